@@ -1,0 +1,31 @@
+/** The median time of one call in milliseconds, after one call that is not counted. */
+export async function medianTime(run: () => unknown, repeats = 9): Promise<number> {
+  await run();
+  const times: number[] = [];
+  for (let i = 0; i < repeats; i++) {
+    const start = performance.now();
+    await run();
+    times.push(performance.now() - start);
+  }
+  times.sort((a, b) => a - b);
+  return times[times.length >> 1];
+}
+
+/** One measured thing beside its baseline; `bound` is the ratio that it should stay below. */
+export interface Ratio {
+  name: string;
+  ms: number;
+  baseline: number;
+  bound?: number;
+}
+
+/** Prints a table of ratios. Nothing is asserted: the figures are for people to judge. */
+export function report(title: string, rows: Ratio[]): void {
+  const lines = rows.map(row => {
+    const ratio = row.ms / row.baseline;
+    const bound =
+      row.bound === undefined ? '' : ` (bound ${row.bound}${ratio <= row.bound ? '' : ', MISSED'})`;
+    return `  ${row.name}: ${row.ms.toFixed(2)} ms, baseline ${row.baseline.toFixed(2)} ms, ratio ${ratio.toFixed(2)}${bound}`;
+  });
+  console.log([`# ${title}`, ...lines].join('\n'));
+}

@@ -1,0 +1,36 @@
+import { playwright } from '@vitest/browser-playwright';
+import { defineConfig } from 'vitest/config';
+
+const executablePath = process.env.TESSARY_BROWSER || '/usr/bin/chromium';
+const shared = { testTimeout: 600_000, fileParallelism: false, disableConsoleIntercept: true };
+
+/** One file at a time: two measurements side by side would slow each other down. */
+export default defineConfig({
+  test: {
+    maxWorkers: 1,
+    projects: [
+      {
+        test: {
+          ...shared,
+          name: 'node',
+          include: ['bench/**/*.bench.ts'],
+          exclude: ['**/*.browser.bench.ts'],
+        },
+      },
+      {
+        test: {
+          ...shared,
+          name: 'browser',
+          include: ['bench/**/*.browser.bench.ts'],
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            provider: playwright({ launchOptions: { executablePath } }),
+            instances: [{ browser: 'chromium', viewport: { width: 1600, height: 1000 } }],
+          },
+        },
+      },
+    ],
+  },
+});

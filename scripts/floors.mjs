@@ -1,0 +1,87 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { dirname, join, normalize, relative } from 'node:path';
+
+/**
+ * Holds the two rules of the house: a file imports from its own floor and from those below, and no files
+ * import each other in a circle. `import type` is free, since it leaves nothing in the built program.
+ */
+const FLOORS = [
+  ['base/', 0],
+  ['core/geometry/', 1],
+  ['core/document/', 2],
+  ['type/engine/', 3],
+  ['type/fonts/', 3],
+  ['type/hyphenation/', 3],
+  ['paint/model/', 3],
+  ['geometry/engine/', 3],
+  ['color/icc/', 3],
+  ['trace/engine/', 3],
+  ['filters/pixel/', 3],
+  ['live/mesh/', 3],
+  ['core/', 4],
+  ['tools/base/', 5],
+  ['tools/operations/', 5],
+  ['shell/', 6],
+  ['install.ts', 8],
+  ['main.ts', 8],
+  ['', 7],
+];
+
+const SRC = 'src';
+const IMPORT = /^\s*(?:import|export)\s+(?!type\b)(?:[^'";]*?\sfrom\s+)?['"](\.[^'"]+)['"]/gm;
+
+const files = readdirSync(SRC, { recursive: true })
+  .map(name => String(name).replaceAll('\\', '/'))
+  .filter(name => /\.ts$/.test(name) && !/\.(test|d)\.ts$/.test(name));
+const known = new Set(files);
+const floorOf = file => FLOORS.find(([prefix]) => file.startsWith(prefix))[1];
+
+const imports = new Map(files.map(file => [file, importsOf(file)]));
+const problems = [...brokenFloors(), ...cycles()];
+for (const problem of problems) console.error(problem);
+console.log(`floors: ${files.length} files, ${problems.length} problems`);
+process.exit(problems.length ? 1 : 0);
+
+function importsOf(file) {
+  const text = readFileSync(join(SRC, file), 'utf8').replace(/\/\*[\s\S]*?\*\//g, '');
+  const found = [];
+  for (const [statement, path] of text.matchAll(IMPORT)) {
+    const names = /\{([^}]*)\}/.exec(statement);
+    const onlyTypes =
+      names &&
+      !/^\s*(?:import|export)\s+\w/.test(statement) &&
+      names[1].split(',').every(name => !name.trim() || /^\s*type\s/.test(name));
+    if (onlyTypes) continue;
+    const target = relative(SRC, normalize(join(SRC, dirname(file), path)));
+    const hit = [target, `${target}.ts`, `${target}/index.ts`].find(name => known.has(name));
+    if (hit) found.push(hit);
+  }
+  return found;
+}
+
+function brokenFloors() {
+  return files.flatMap(file =>
+    imports
+      .get(file)
+      .filter(target => floorOf(target) > floorOf(file))
+      .map(target => `floor ${floorOf(file)} file ${file} imports ${target} of floor ${floorOf(target)}`),
+  );
+}
+
+/** Depth-first search; a file met again while it is still being visited closes a circle. */
+function cycles() {
+  const state = new Map();
+  const found = [];
+  const visit = (file, trail) => {
+    if (state.get(file) === 'done') return;
+    if (state.get(file) === 'open') {
+      found.push(`import cycle: ${[...trail.slice(trail.indexOf(file)), file].join(' -> ')}`);
+      return;
+    }
+    state.set(file, 'open');
+    for (const target of imports.get(file)) visit(target, [...trail, file]);
+    state.set(file, 'done');
+  };
+  for (const file of files) visit(file, []);
+  return found;
+}

@@ -1,0 +1,8 @@
+import { defineConfig } from 'vite';
+
+/** Relative addresses, so that the built page also runs from a sub-folder of any web server. */
+export default defineConfig({
+  base: './',
+  build: { outDir: 'dist/page', target: 'es2023', sourcemap: false, chunkSizeWarningLimit: 1500 },
+  worker: { format: 'es' },
+});
