@@ -1,0 +1,509 @@
+import type { Anchor, Matrix, Point, Rect, Segment, Subpath } from './types';
+
+/** What counts as nothing: a handle this near to its point is no handle, a chord this short has no direction. */
+const EPSILON = 1e-9;
+
+/** Receives the two ends of one straight piece of a flattened curve. */
+export type PieceVisitor = (x0: number, y0: number, x1: number, y1: number) => void;
+
+// Anchors and segments
+
+/** An anchor; without handle arguments it is a plain corner. */
+export function makeAnchor(x: number, y: number, ix = x, iy = y, ox = x, oy = y): Anchor {
+  return { x, y, ix, iy, ox, oy };
+}
+
+export function hasInHandle(anchor: Anchor): boolean {
+  return Math.abs(anchor.ix - anchor.x) > EPSILON || Math.abs(anchor.iy - anchor.y) > EPSILON;
+}
+
+export function hasOutHandle(anchor: Anchor): boolean {
+  return Math.abs(anchor.ox - anchor.x) > EPSILON || Math.abs(anchor.oy - anchor.y) > EPSILON;
+}
+
+/** How many segments an anchor list has: a closed one also joins its last anchor to its first. */
+export function segmentCount(anchors: readonly Anchor[], closed: boolean): number {
+  if (anchors.length < 2) return 0;
+  return closed ? anchors.length : anchors.length - 1;
+}
+
+/** The segment from anchor `i` to the next one, after the last anchor to the first. */
+export function segmentAt(anchors: readonly Anchor[], i: number): Segment {
+  const a = anchors[i];
+  const b = anchors[i + 1 < anchors.length ? i + 1 : 0];
+  return [a.x, a.y, a.ox, a.oy, b.ix, b.iy, b.x, b.y];
+}
+
+/** Whether a segment has no handles. One whose handles merely lie on its chord is `isEffectivelyStraight`. */
+export function isStraightSegment(s: Segment): boolean {
+  return isStraight(s[0], s[1], s[2], s[3], s[4], s[5], s[6], s[7]);
+}
+
+/** Copies of the anchors with points and handles mapped through `m`. */
+export function transformAnchors(anchors: readonly Anchor[], m: Readonly<Matrix>): Anchor[] {
+  const [a, b, c, d, e, f] = m;
+  return anchors.map(anchor => {
+    const { x, y, ix, iy, ox, oy } = anchor;
+    return {
+      ...anchor,
+      x: a * x + c * y + e,
+      y: b * x + d * y + f,
+      ix: a * ix + c * iy + e,
+      iy: b * ix + d * iy + f,
+      ox: a * ox + c * oy + e,
+      oy: b * ox + d * oy + f,
+    };
+  });
+}
+
+/** The same path run the other way. */
+export function reverseAnchors(anchors: readonly Anchor[]): Anchor[] {
+  const reversed: Anchor[] = [];
+  for (let i = anchors.length - 1; i >= 0; i--) {
+    const a = anchors[i];
+    reversed.push({ ...a, ix: a.ox, iy: a.oy, ox: a.ix, oy: a.iy });
+  }
+  return reversed;
+}
+
+/** A copy of an anchor with handles that lead smoothly from its neighbour before to the one after. */
+export function smoothAnchor(anchors: readonly Anchor[], index: number, closed: boolean): Anchor {
+  const anchor = anchors[index];
+  const before = anchors[index - 1] ?? (closed ? anchors.at(-1) : undefined);
+  const after = anchors[index + 1] ?? (closed ? anchors[0] : undefined);
+  if (!before && !after) return { ...anchor };
+  const from = before ?? anchor;
+  const to = after ?? anchor;
+  const span = Math.hypot(to.x - from.x, to.y - from.y) || 1;
+  const dx = (to.x - from.x) / span;
+  const dy = (to.y - from.y) / span;
+  const back = Math.hypot(anchor.x - from.x, anchor.y - from.y) / 3;
+  const ahead = Math.hypot(to.x - anchor.x, to.y - anchor.y) / 3;
+  return {
+    ...anchor,
+    ix: anchor.x - dx * back,
+    iy: anchor.y - dy * back,
+    ox: anchor.x + dx * ahead,
+    oy: anchor.y + dy * ahead,
+  };
+}
+
+/** A new list with one more anchor on segment `index` at `t`; the path keeps its shape. */
+export function insertAnchorAt(
+  anchors: readonly Anchor[],
+  closed: boolean,
+  index: number,
+  t: number,
+): Anchor[] {
+  const result = [...anchors];
+  if (index < 0 || index >= segmentCount(anchors, closed)) return result;
+  const segment = segmentAt(anchors, index);
+  if (isStraightSegment(segment)) {
+    const { x, y } = cubicPoint(segment, t);
+    result.splice(index + 1, 0, makeAnchor(x, y));
+    return result;
+  }
+  const [left, right] = splitCubic(segment, t);
+  const end = (index + 1) % anchors.length;
+  result[index] = { ...anchors[index], ox: left[2], oy: left[3] };
+  result[end] = { ...anchors[end], ix: right[4], iy: right[5] };
+  result.splice(index + 1, 0, makeAnchor(left[6], left[7], left[4], left[5], right[2], right[3]));
+  return result;
+}
+
+// Evaluation
+
+/** The point of the curve at `t`. */
+export function cubicPoint(s: Segment, t: number): Point {
+  return { x: valueAt(s[0], s[2], s[4], s[6], t), y: valueAt(s[1], s[3], s[5], s[7], t) };
+}
+
+/** The first derivative of the curve at `t`: its direction, and how fast it runs there. */
+export function cubicDerivative(s: Segment, t: number): Point {
+  return { x: slopeAt(s[0], s[2], s[4], s[6], t), y: slopeAt(s[1], s[3], s[5], s[7], t) };
+}
+
+/** The two segments that together draw the same curve and meet at `t`. */
+export function splitCubic(s: Segment, t: number): [Segment, Segment] {
+  const [x0, y0, c1x, c1y, c2x, c2y, x1, y1] = s;
+  const ax = x0 + (c1x - x0) * t;
+  const ay = y0 + (c1y - y0) * t;
+  const bx = c1x + (c2x - c1x) * t;
+  const by = c1y + (c2y - c1y) * t;
+  const cx = c2x + (x1 - c2x) * t;
+  const cy = c2y + (y1 - c2y) * t;
+  const abx = ax + (bx - ax) * t;
+  const aby = ay + (by - ay) * t;
+  const bcx = bx + (cx - bx) * t;
+  const bcy = by + (cy - by) * t;
+  const x = abx + (bcx - abx) * t;
+  const y = aby + (bcy - aby) * t;
+  return [
+    [x0, y0, ax, ay, abx, aby, x, y],
+    [x, y, bcx, bcy, cx, cy, x1, y1],
+  ];
+}
+
+// Bounds
+
+/** The exact box of one segment. */
+export function segmentBounds(s: Segment): Rect {
+  const box = openBox();
+  includePoint(box, s[0], s[1]);
+  includeCurve(box, s[0], s[1], s[2], s[3], s[4], s[5], s[6], s[7]);
+  return closeBox(box);
+}
+
+/** The exact box of a path: null without anchors, a box of no size at a single one. */
+export function subpathBounds(anchors: readonly Anchor[], closed: boolean): Rect | null {
+  if (!anchors.length) return null;
+  const box = openBox();
+  includeAnchors(box, anchors, closed);
+  return closeBox(box);
+}
+
+/** The exact box of all subpaths that have anchors, or null. */
+export function subpathsBounds(subpaths: readonly Subpath[]): Rect | null {
+  const box = openBox();
+  for (const { anchors, closed } of subpaths) includeAnchors(box, anchors, closed);
+  return box.x === Number.POSITIVE_INFINITY ? null : closeBox(box);
+}
+
+// Flattening and lengths
+
+/** Visits the straight pieces that replace a curve with an error of at most `tolerance`: 1 to 512 of them. */
+export function flattenSegment(s: Segment, tolerance: number, visit: PieceVisitor): void {
+  flattenCurve(s[0], s[1], s[2], s[3], s[4], s[5], s[6], s[7], tolerance, visit);
+}
+
+/** The corners of the polyline that replaces a path; a closed path ends on its first point again. */
+export function flattenSubpath(anchors: readonly Anchor[], closed: boolean, tolerance = 0.25): Point[] {
+  if (!anchors.length) return [];
+  const points: Point[] = [{ x: anchors[0].x, y: anchors[0].y }];
+  flattenAnchors(anchors, closed, tolerance, (_x0, _y0, x, y) => points.push({ x, y }));
+  return points;
+}
+
+export function segmentLength(s: Segment, tolerance = 0.05): number {
+  let length = 0;
+  flattenSegment(s, tolerance, (x0, y0, x1, y1) => {
+    length += distance(x0, y0, x1, y1);
+  });
+  return length;
+}
+
+export function subpathLength(anchors: readonly Anchor[], closed: boolean): number {
+  let length = 0;
+  flattenAnchors(anchors, closed, 0.05, (x0, y0, x1, y1) => {
+    length += distance(x0, y0, x1, y1);
+  });
+  return length;
+}
+
+/**
+ * The area that a path encloses, positive when it runs clockwise on screen. An open path counts as
+ * joined by a straight line. It is measured from the first point, so that it stays exact far from the origin.
+ */
+export function signedArea(anchors: readonly Anchor[], closed = true): number {
+  if (!anchors.length) return 0;
+  const { x, y } = anchors[0];
+  let doubled = 0;
+  flattenAnchors(anchors, closed, 0.5, (x0, y0, x1, y1) => {
+    doubled += (x0 - x) * (y1 - y) - (x1 - x) * (y0 - y);
+  });
+  return doubled / 2;
+}
+
+/** Whether a segment draws a straight line, be it with handles that lie on its chord. */
+export function isEffectivelyStraight(s: Segment): boolean {
+  if (isStraightSegment(s)) return true;
+  const dx = s[6] - s[0];
+  const dy = s[7] - s[1];
+  const chord = Math.sqrt(dx * dx + dy * dy);
+  if (chord < EPSILON) return false;
+  for (let i = 2; i < 6; i += 2) {
+    const x = s[i] - s[0];
+    const y = s[i + 1] - s[1];
+    if (Math.abs(x * dy - y * dx) / chord > EPSILON) return false;
+    const along = (x * dx + y * dy) / (chord * chord);
+    if (along < -EPSILON || along > 1 + EPSILON) return false;
+  }
+  return true;
+}
+
+/** The length of a segment; exact for one that draws a straight line. */
+export function effectiveSegmentLength(s: Segment): number {
+  return isEffectivelyStraight(s) ? distance(s[0], s[1], s[6], s[7]) : segmentLength(s);
+}
+
+/** The parameter at which the curve has run `length` from its start; 1 when it is shorter. */
+export function tAtLength(s: Segment, length: number): number {
+  if (length <= 0) return 0;
+  if (isEffectivelyStraight(s)) {
+    const chord = distance(s[0], s[1], s[6], s[7]);
+    return chord < EPSILON ? 0 : tForChordRatio(s, Math.min(1, length / chord));
+  }
+  const steps = 256;
+  let run = 0;
+  let x0 = s[0];
+  let y0 = s[1];
+  for (let k = 1; k <= steps; k++) {
+    const x1 = valueAt(s[0], s[2], s[4], s[6], k / steps);
+    const y1 = valueAt(s[1], s[3], s[5], s[7], k / steps);
+    const step = distance(x0, y0, x1, y1);
+    if (run + step >= length) return (k - 1 + (length - run) / Math.max(step, EPSILON)) / steps;
+    run += step;
+    x0 = x1;
+    y0 = y1;
+  }
+  return 1;
+}
+
+/**
+ * The parameter at which a segment that draws a straight line has covered `ratio` of its chord. Its
+ * points don't move evenly with the parameter, hence the search.
+ */
+export function tForChordRatio(s: Segment, ratio: number): number {
+  const chord = distance(s[0], s[1], s[6], s[7]);
+  let low = 0;
+  let high = 1;
+  for (let round = 0; round < 40; round++) {
+    const t = (low + high) / 2;
+    const x = valueAt(s[0], s[2], s[4], s[6], t);
+    const y = valueAt(s[1], s[3], s[5], s[7], t);
+    if (distance(s[0], s[1], x, y) / chord < ratio) low = t;
+    else high = t;
+  }
+  return (low + high) / 2;
+}
+
+// Nearest point
+
+/** The place on a segment that is nearest to a point, and its distance `d`. */
+export function nearestOnSegment(
+  s: Segment,
+  x: number,
+  y: number,
+): { t: number; x: number; y: number; d: number } {
+  const samples = isStraightSegment(s) ? 8 : 48;
+  let sample = 0;
+  let least = Number.POSITIVE_INFINITY;
+  for (let k = 0; k <= samples; k++) {
+    const d = squaredDistanceAt(s, k / samples, x, y);
+    if (d < least) {
+      least = d;
+      sample = k / samples;
+    }
+  }
+  let t = sample;
+  for (let step = 0; step < 6; step++) {
+    const dx = valueAt(s[0], s[2], s[4], s[6], t) - x;
+    const dy = valueAt(s[1], s[3], s[5], s[7], t) - y;
+    const vx = slopeAt(s[0], s[2], s[4], s[6], t);
+    const vy = slopeAt(s[1], s[3], s[5], s[7], t);
+    const bend = dx * bendAt(s[0], s[2], s[4], s[6], t) + dy * bendAt(s[1], s[3], s[5], s[7], t);
+    const denominator = vx * vx + vy * vy + bend;
+    if (Math.abs(denominator) < EPSILON) break;
+    const next = Math.min(1, Math.max(0, t - (dx * vx + dy * vy) / denominator));
+    const moved = Math.abs(next - t);
+    t = next;
+    if (moved < 1e-7) break;
+  }
+  // Near a centre of curvature the refinement can run away from the nearest point.
+  if (squaredDistanceAt(s, t, x, y) > least) t = sample;
+  const point = cubicPoint(s, t);
+  return { t, x: point.x, y: point.y, d: distance(point.x, point.y, x, y) };
+}
+
+/** The nearest place on a whole path with the `index` of its segment, or null without segments. */
+export function nearestOnSubpath(
+  anchors: readonly Anchor[],
+  closed: boolean,
+  x: number,
+  y: number,
+): { index: number; t: number; x: number; y: number; d: number } | null {
+  let best: { t: number; x: number; y: number; d: number } | null = null;
+  let index = 0;
+  const count = segmentCount(anchors, closed);
+  for (let i = 0; i < count; i++) {
+    if (best && hullDistance(anchors[i], anchors[i + 1] ?? anchors[0], x, y) >= best.d) continue;
+    const found = nearestOnSegment(segmentAt(anchors, i), x, y);
+    if (best && found.d >= best.d) continue;
+    best = found;
+    index = i;
+  }
+  return best && { index, ...best };
+}
+
+// The arithmetic behind them, one axis or one pair of plain numbers at a time: nothing is allocated
+
+function valueAt(p0: number, p1: number, p2: number, p3: number, t: number): number {
+  const u = 1 - t;
+  return u * u * u * p0 + 3 * u * u * t * p1 + 3 * u * t * t * p2 + t * t * t * p3;
+}
+
+function slopeAt(p0: number, p1: number, p2: number, p3: number, t: number): number {
+  const u = 1 - t;
+  return 3 * u * u * (p1 - p0) + 6 * u * t * (p2 - p1) + 3 * t * t * (p3 - p2);
+}
+
+function bendAt(p0: number, p1: number, p2: number, p3: number, t: number): number {
+  return 6 * (1 - t) * (p2 - 2 * p1 + p0) + 6 * t * (p3 - 2 * p2 + p1);
+}
+
+function distance(x0: number, y0: number, x1: number, y1: number): number {
+  return Math.sqrt((x1 - x0) * (x1 - x0) + (y1 - y0) * (y1 - y0));
+}
+
+function squaredDistanceAt(s: Segment, t: number, x: number, y: number): number {
+  const dx = valueAt(s[0], s[2], s[4], s[6], t) - x;
+  const dy = valueAt(s[1], s[3], s[5], s[7], t) - y;
+  return dx * dx + dy * dy;
+}
+
+/** How far a point lies outside the box of a segment's control points: the curve is never nearer. */
+function hullDistance(a: Anchor, b: Anchor, x: number, y: number): number {
+  const dx = Math.max(Math.min(a.x, a.ox, b.ix, b.x) - x, x - Math.max(a.x, a.ox, b.ix, b.x), 0);
+  const dy = Math.max(Math.min(a.y, a.oy, b.iy, b.y) - y, y - Math.max(a.y, a.oy, b.iy, b.y), 0);
+  return Math.sqrt(dx * dx + dy * dy);
+}
+
+function isStraight(
+  x0: number,
+  y0: number,
+  c1x: number,
+  c1y: number,
+  c2x: number,
+  c2y: number,
+  x1: number,
+  y1: number,
+): boolean {
+  return (
+    Math.abs(c1x - x0) <= EPSILON &&
+    Math.abs(c1y - y0) <= EPSILON &&
+    Math.abs(c2x - x1) <= EPSILON &&
+    Math.abs(c2y - y1) <= EPSILON
+  );
+}
+
+function flattenAnchors(
+  anchors: readonly Anchor[],
+  closed: boolean,
+  tolerance: number,
+  visit: PieceVisitor,
+): void {
+  const count = segmentCount(anchors, closed);
+  for (let i = 0; i < count; i++) {
+    const a = anchors[i];
+    const b = anchors[i + 1 < anchors.length ? i + 1 : 0];
+    flattenCurve(a.x, a.y, a.ox, a.oy, b.ix, b.iy, b.x, b.y, tolerance, visit);
+  }
+}
+
+function flattenCurve(
+  x0: number,
+  y0: number,
+  c1x: number,
+  c1y: number,
+  c2x: number,
+  c2y: number,
+  x1: number,
+  y1: number,
+  tolerance: number,
+  visit: PieceVisitor,
+): void {
+  if (isStraight(x0, y0, c1x, c1y, c2x, c2y, x1, y1)) {
+    visit(x0, y0, x1, y1);
+    return;
+  }
+  const dx = Math.max(Math.abs(x0 - 2 * c1x + c2x), Math.abs(c1x - 2 * c2x + x1));
+  const dy = Math.max(Math.abs(y0 - 2 * c1y + c2y), Math.abs(c1y - 2 * c2y + y1));
+  const wanted = Math.ceil(Math.sqrt((3 * Math.sqrt(dx * dx + dy * dy)) / (4 * Math.max(tolerance, 0.0001))));
+  const pieces = Math.min(512, Math.max(1, wanted));
+  let fromX = x0;
+  let fromY = y0;
+  for (let k = 1; k <= pieces; k++) {
+    const x = valueAt(x0, c1x, c2x, x1, k / pieces);
+    const y = valueAt(y0, c1y, c2y, y1, k / pieces);
+    visit(fromX, fromY, x, y);
+    fromX = x;
+    fromY = y;
+  }
+}
+
+/** A box under construction: until `closeBox`, `w` and `h` hold the right and the bottom edge. */
+function openBox(): Rect {
+  return {
+    x: Number.POSITIVE_INFINITY,
+    y: Number.POSITIVE_INFINITY,
+    w: Number.NEGATIVE_INFINITY,
+    h: Number.NEGATIVE_INFINITY,
+  };
+}
+
+function closeBox(box: Rect): Rect {
+  box.w -= box.x;
+  box.h -= box.y;
+  return box;
+}
+
+function includePoint(box: Rect, x: number, y: number): void {
+  if (x < box.x) box.x = x;
+  if (x > box.w) box.w = x;
+  if (y < box.y) box.y = y;
+  if (y > box.h) box.h = y;
+}
+
+function includeAnchors(box: Rect, anchors: readonly Anchor[], closed: boolean): void {
+  if (!anchors.length) return;
+  includePoint(box, anchors[0].x, anchors[0].y);
+  const count = segmentCount(anchors, closed);
+  for (let i = 0; i < count; i++) {
+    const a = anchors[i];
+    const b = anchors[i + 1 < anchors.length ? i + 1 : 0];
+    includeCurve(box, a.x, a.y, a.ox, a.oy, b.ix, b.iy, b.x, b.y);
+  }
+}
+
+/** Widens a box that holds the curve's start. Only a control point outside it can lead the curve outside. */
+function includeCurve(
+  box: Rect,
+  x0: number,
+  y0: number,
+  c1x: number,
+  c1y: number,
+  c2x: number,
+  c2y: number,
+  x1: number,
+  y1: number,
+): void {
+  includePoint(box, x1, y1);
+  if (isStraight(x0, y0, c1x, c1y, c2x, c2y, x1, y1)) return;
+  if (Math.min(c1x, c2x) < box.x || Math.max(c1x, c2x) > box.w) {
+    const first = turningPoint(x0, c1x, c2x, x1, 1);
+    const second = turningPoint(x0, c1x, c2x, x1, -1);
+    box.x = Math.min(box.x, first, second);
+    box.w = Math.max(box.w, first, second);
+  }
+  if (Math.min(c1y, c2y) < box.y || Math.max(c1y, c2y) > box.h) {
+    const first = turningPoint(y0, c1y, c2y, y1, 1);
+    const second = turningPoint(y0, c1y, c2y, y1, -1);
+    box.y = Math.min(box.y, first, second);
+    box.h = Math.max(box.h, first, second);
+  }
+}
+
+/**
+ * The value of one axis where it turns back between the ends of a curve, else its start value. The two
+ * roots of the slope are found in the form that loses no digits when the curve is nearly quadratic.
+ */
+function turningPoint(p0: number, p1: number, p2: number, p3: number, root: 1 | -1): number {
+  const a = -p0 + 3 * p1 - 3 * p2 + p3;
+  const b = 2 * (p0 - 2 * p1 + p2);
+  const c = p1 - p0;
+  const discriminant = b * b - 4 * a * c;
+  if (discriminant < 0) return p0;
+  const q = -(b + (b < 0 ? -1 : 1) * Math.sqrt(discriminant)) / 2;
+  const t = root > 0 ? q / a : c / q;
+  return t > 0 && t < 1 ? valueAt(p0, p1, p2, p3, t) : p0;
+}
