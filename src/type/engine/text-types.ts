@@ -202,7 +202,7 @@ export interface PathOptions {
 }
 
 /** The fields that only a text node has, beside those of every node and its paints. */
-export interface TextFields {
+export interface TextNodeFields {
   /** `area` text flows in a frame, `path` text along `pathAnchors`, `point` text from its anchor. */
   kind: 'point' | 'area' | 'path';
   text: string;
@@ -212,8 +212,8 @@ export interface TextFields {
   width: number;
   height: number;
   transform: Matrix;
-  char: Partial<CharAttrs>;
-  para: Partial<ParaAttrs>;
+  char: CharAttrs;
+  para: ParaAttrs;
   runs?: TextRun[];
   paras?: ParagraphOverrides;
   vertical?: boolean;

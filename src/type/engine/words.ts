@@ -1,0 +1,80 @@
+import { clusterEndAfter, clusterStartBefore } from './clusters';
+
+/** Changes letter case without ever changing the length, so that runs stay where they are. */
+export function convertCase(text: string, mode: string): string {
+  switch (mode) {
+    case 'upper':
+      return mapCodePoints(text, toUpper);
+    case 'lower':
+      return mapCodePoints(text, toLower);
+    case 'title': {
+      let inWord = false;
+      return mapCodePoints(text, c => {
+        const word = isCased(c) || /^[\p{Nd}'\u2019]$/u.test(c);
+        const result = word && !inWord ? toUpper(c) : toLower(c);
+        inWord = word;
+        return result;
+      });
+    }
+    case 'sentence': {
+      let starts = true;
+      return mapCodePoints(text, c => {
+        if (/^[.!?\n]$/.test(c)) starts = true;
+        if (!isCased(c)) return c;
+        const result = starts ? toUpper(c) : toLower(c);
+        starts = false;
+        return result;
+      });
+    }
+    default:
+      return text;
+  }
+}
+
+/** The word at an offset, or the gap of white space or punctuation there: what a double click selects. */
+export function wordRangeAt(text: string, offset: number): { start: number; end: number } {
+  if (!text) return { start: 0, end: 0 };
+  let at = Math.max(0, Math.min(offset, text.length));
+  if (!inWord(text[at]) && at > 0 && inWord(text[at - 1])) at--;
+  const belongs = inWord(text[at]) ? inWord : gapTest(text[at]);
+  let start = at;
+  let end = at;
+  while (start > 0 && belongs(text[start - 1])) start--;
+  while (end < text.length && belongs(text[end])) end++;
+  return { start, end: text[start] === '\n' ? end : Math.min(text.length, Math.max(end, start + 1)) };
+}
+
+/** Where a word-wise step to the left of a caret ends. */
+export function wordStartBefore(text: string, offset: number): number {
+  let at = Math.max(0, Math.min(offset, text.length));
+  while (at > 0 && isSpace(text[at - 1])) at--;
+  if (at > 0 && !isWordLetter(text[at - 1])) return clusterStartBefore(text, at);
+  while (at > 0 && isWordLetter(text[at - 1])) at--;
+  return at;
+}
+
+/** Where a word-wise step to the right of a caret ends. */
+export function wordEndAfter(text: string, offset: number): number {
+  let at = Math.max(0, Math.min(offset, text.length));
+  while (at < text.length && isSpace(text[at])) at++;
+  if (at < text.length && !isWordLetter(text[at])) return clusterEndAfter(text, at);
+  while (at < text.length && isWordLetter(text[at])) at++;
+  return at;
+}
+
+const isWordLetter = (c: string | undefined) => c !== undefined && /[\p{L}\p{N}_'\u2019]/u.test(c);
+const inWord = (c: string | undefined) => c === '-' || isWordLetter(c);
+const isSpace = (c: string | undefined) => c !== undefined && /\s/.test(c);
+const isPunctuation = (c: string | undefined) => c === undefined || !/[\s\p{L}\p{N}_]/u.test(c);
+
+/** Which characters continue a gap; a line feed always ends it. */
+function gapTest(c: string | undefined): (c: string | undefined) => boolean {
+  const sameClass = isSpace(c) ? isSpace : isPunctuation;
+  return other => other !== '\n' && sameClass(other);
+}
+
+const mapCodePoints = (text: string, change: (c: string) => string) => Array.from(text, change).join('');
+const isCased = (c: string) => c.toUpperCase() !== c.toLowerCase();
+const toUpper = (c: string) => sameLength(c, c.toUpperCase());
+const toLower = (c: string) => sameLength(c, c.toLowerCase());
+const sameLength = (from: string, to: string) => (to.length === from.length ? to : from);
