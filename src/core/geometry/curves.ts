@@ -1,12 +1,15 @@
+import {
+  bendAt,
+  distance,
+  EPSILON,
+  flattenCurve,
+  isStraight,
+  type PieceVisitor,
+  slopeAt,
+  turningPoint,
+  valueAt,
+} from './cubic';
 import type { Anchor, Matrix, Point, Rect, Segment, Subpath } from './types';
-
-/** What counts as nothing: a handle this near to its point is no handle, a chord this short has no direction. */
-const EPSILON = 1e-9;
-
-/** Receives the two ends of one straight piece of a flattened curve. */
-export type PieceVisitor = (x0: number, y0: number, x1: number, y1: number) => void;
-
-// Anchors and segments
 
 /** An anchor; without handle arguments it is a plain corner. */
 export function makeAnchor(x: number, y: number, ix = x, iy = y, ox = x, oy = y): Anchor {
@@ -111,8 +114,6 @@ export function insertAnchorAt(
   return result;
 }
 
-// Evaluation
-
 /** The point of the curve at `t`. */
 export function cubicPoint(s: Segment, t: number): Point {
   return { x: valueAt(s[0], s[2], s[4], s[6], t), y: valueAt(s[1], s[3], s[5], s[7], t) };
@@ -144,8 +145,6 @@ export function splitCubic(s: Segment, t: number): [Segment, Segment] {
   ];
 }
 
-// Bounds
-
 /** The exact box of one segment. */
 export function segmentBounds(s: Segment): Rect {
   const box = openBox();
@@ -168,8 +167,6 @@ export function subpathsBounds(subpaths: readonly Subpath[]): Rect | null {
   for (const { anchors, closed } of subpaths) includeAnchors(box, anchors, closed);
   return box.x === Number.POSITIVE_INFINITY ? null : closeBox(box);
 }
-
-// Flattening and lengths
 
 /** Visits the straight pieces that replace a curve with an error of at most `tolerance`: 1 to 512 of them. */
 export function flattenSegment(s: Segment, tolerance: number, visit: PieceVisitor): void {
@@ -277,8 +274,6 @@ export function tForChordRatio(s: Segment, ratio: number): number {
   return (low + high) / 2;
 }
 
-// Nearest point
-
 /** The place on a segment that is nearest to a point, and its distance `d`. */
 export function nearestOnSegment(
   s: Segment,
@@ -335,26 +330,6 @@ export function nearestOnSubpath(
   return best && { index, ...best };
 }
 
-// The arithmetic behind them, one axis or one pair of plain numbers at a time: nothing is allocated
-
-function valueAt(p0: number, p1: number, p2: number, p3: number, t: number): number {
-  const u = 1 - t;
-  return u * u * u * p0 + 3 * u * u * t * p1 + 3 * u * t * t * p2 + t * t * t * p3;
-}
-
-function slopeAt(p0: number, p1: number, p2: number, p3: number, t: number): number {
-  const u = 1 - t;
-  return 3 * u * u * (p1 - p0) + 6 * u * t * (p2 - p1) + 3 * t * t * (p3 - p2);
-}
-
-function bendAt(p0: number, p1: number, p2: number, p3: number, t: number): number {
-  return 6 * (1 - t) * (p2 - 2 * p1 + p0) + 6 * t * (p3 - 2 * p2 + p1);
-}
-
-function distance(x0: number, y0: number, x1: number, y1: number): number {
-  return Math.sqrt((x1 - x0) * (x1 - x0) + (y1 - y0) * (y1 - y0));
-}
-
 function squaredDistanceAt(s: Segment, t: number, x: number, y: number): number {
   const dx = valueAt(s[0], s[2], s[4], s[6], t) - x;
   const dy = valueAt(s[1], s[3], s[5], s[7], t) - y;
@@ -368,24 +343,6 @@ function hullDistance(a: Anchor, b: Anchor, x: number, y: number): number {
   return Math.sqrt(dx * dx + dy * dy);
 }
 
-function isStraight(
-  x0: number,
-  y0: number,
-  c1x: number,
-  c1y: number,
-  c2x: number,
-  c2y: number,
-  x1: number,
-  y1: number,
-): boolean {
-  return (
-    Math.abs(c1x - x0) <= EPSILON &&
-    Math.abs(c1y - y0) <= EPSILON &&
-    Math.abs(c2x - x1) <= EPSILON &&
-    Math.abs(c2y - y1) <= EPSILON
-  );
-}
-
 function flattenAnchors(
   anchors: readonly Anchor[],
   closed: boolean,
@@ -397,37 +354,6 @@ function flattenAnchors(
     const a = anchors[i];
     const b = anchors[i + 1 < anchors.length ? i + 1 : 0];
     flattenCurve(a.x, a.y, a.ox, a.oy, b.ix, b.iy, b.x, b.y, tolerance, visit);
-  }
-}
-
-function flattenCurve(
-  x0: number,
-  y0: number,
-  c1x: number,
-  c1y: number,
-  c2x: number,
-  c2y: number,
-  x1: number,
-  y1: number,
-  tolerance: number,
-  visit: PieceVisitor,
-): void {
-  if (isStraight(x0, y0, c1x, c1y, c2x, c2y, x1, y1)) {
-    visit(x0, y0, x1, y1);
-    return;
-  }
-  const dx = Math.max(Math.abs(x0 - 2 * c1x + c2x), Math.abs(c1x - 2 * c2x + x1));
-  const dy = Math.max(Math.abs(y0 - 2 * c1y + c2y), Math.abs(c1y - 2 * c2y + y1));
-  const wanted = Math.ceil(Math.sqrt((3 * Math.sqrt(dx * dx + dy * dy)) / (4 * Math.max(tolerance, 0.0001))));
-  const pieces = Math.min(512, Math.max(1, wanted));
-  let fromX = x0;
-  let fromY = y0;
-  for (let k = 1; k <= pieces; k++) {
-    const x = valueAt(x0, c1x, c2x, x1, k / pieces);
-    const y = valueAt(y0, c1y, c2y, y1, k / pieces);
-    visit(fromX, fromY, x, y);
-    fromX = x;
-    fromY = y;
   }
 }
 
@@ -491,19 +417,4 @@ function includeCurve(
     box.y = Math.min(box.y, first, second);
     box.h = Math.max(box.h, first, second);
   }
-}
-
-/**
- * The value of one axis where it turns back between the ends of a curve, else its start value. The two
- * roots of the slope are found in the form that loses no digits when the curve is nearly quadratic.
- */
-function turningPoint(p0: number, p1: number, p2: number, p3: number, root: 1 | -1): number {
-  const a = -p0 + 3 * p1 - 3 * p2 + p3;
-  const b = 2 * (p0 - 2 * p1 + p2);
-  const c = p1 - p0;
-  const discriminant = b * b - 4 * a * c;
-  if (discriminant < 0) return p0;
-  const q = -(b + (b < 0 ? -1 : 1) * Math.sqrt(discriminant)) / 2;
-  const t = root > 0 ? q / a : c / q;
-  return t > 0 && t < 1 ? valueAt(p0, p1, p2, p3, t) : p0;
 }
