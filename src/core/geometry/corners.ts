@@ -1,0 +1,232 @@
+import { distance, EPSILON } from './cubic';
+import {
+  effectiveSegmentLength,
+  hasInHandle,
+  hasOutHandle,
+  makeAnchor,
+  segmentAt,
+  segmentCount,
+  splitCubic,
+  tAtLength,
+} from './curves';
+import type { Anchor, Point, Segment } from './types';
+
+/** A corner as its widgets and its rounding see it. */
+export interface CornerGeometry extends Point {
+  /** Unit vector from the corner back along the edge that arrives at it. */
+  back: Point;
+  /** Unit vector from the corner along the edge that leaves it. */
+  ahead: Point;
+  /** The angle between the two edges in radians. */
+  theta: number;
+  /** Unit vector half-way between the two edges. */
+  bisector: Point;
+}
+
+/** What becomes of an anchor's live corner. */
+export interface LiveCorner {
+  /** How far from the corner, along both edges, the rounding starts; 0 for a corner that stays sharp. */
+  d: number;
+  /** Whether the edges were too short for the wanted radius. */
+  limited: boolean;
+  geom: CornerGeometry | null;
+}
+
+/**
+ * The path with every corner between two straight edges rounded by one radius, or the very same list when
+ * there is nothing to round.
+ */
+export function roundAnchorCorners(anchors: Anchor[], closed: boolean, radius: number): Anchor[] {
+  if (!(radius > 0) || anchors.length < 3) return anchors;
+  const result: Anchor[] = [];
+  for (let i = 0; i < anchors.length; i++) {
+    const anchor = anchors[i];
+    const before = neighbour(anchors, closed, i, -1);
+    const after = neighbour(anchors, closed, i, 1);
+    const sharp = before && after && straightCorner(before, anchor, after);
+    if (!sharp) {
+      result.push(anchor);
+      continue;
+    }
+    const { back, ahead, shorter, theta } = sharp;
+    const w = Math.min(tangentDistance(radius, theta), shorter / 2);
+    const handle = roundHandle(w, theta);
+    const first = makeAnchor(anchor.x + back.x * w, anchor.y + back.y * w);
+    first.ox -= back.x * handle;
+    first.oy -= back.y * handle;
+    const second = makeAnchor(anchor.x + ahead.x * w, anchor.y + ahead.y * w);
+    second.ix -= ahead.x * handle;
+    second.iy -= ahead.y * handle;
+    result.push(first, second);
+  }
+  return result;
+}
+
+/** The directions in which a path leaves an anchor backwards and forwards; null at the ends of an open one. */
+export function cornerDirections(
+  anchors: readonly Anchor[],
+  closed: boolean,
+  index: number,
+): { back: Point; ahead: Point } | null {
+  const anchor = anchors[index];
+  const before = neighbour(anchors, closed, index, -1);
+  const after = neighbour(anchors, closed, index, 1);
+  if (!before || !after) return null;
+  const { x, y } = anchor;
+  const back =
+    direction(x, y, anchor.ix, anchor.iy) ??
+    direction(x, y, before.ox, before.oy) ??
+    direction(x, y, before.x, before.y);
+  const ahead =
+    direction(x, y, anchor.ox, anchor.oy) ??
+    direction(x, y, after.ix, after.iy) ??
+    direction(x, y, after.x, after.y);
+  return back && ahead && { back, ahead };
+}
+
+/** The corner at an anchor, or null where the path runs nearly straight on or folds back on itself. */
+export function cornerGeometry(
+  anchors: readonly Anchor[],
+  closed: boolean,
+  index: number,
+): CornerGeometry | null {
+  const directions = cornerDirections(anchors, closed, index);
+  if (!directions) return null;
+  const { back, ahead } = directions;
+  const theta = angleBetween(back, ahead);
+  if (theta > Math.PI - 0.02 || theta < 0.02) return null;
+  const bisector = direction(0, 0, back.x + ahead.x, back.y + ahead.y);
+  return bisector && { x: anchors[index].x, y: anchors[index].y, back, ahead, theta, bisector };
+}
+
+/** How far from a corner of angle `theta` a circle of this radius touches its edges. */
+export function tangentDistance(radius: number, theta: number): number {
+  return radius / Math.tan(theta / 2);
+}
+
+/** The radius of the circle that touches both edges at this distance from the corner. */
+export function radiusForDistance(distance: number, theta: number): number {
+  return distance * Math.tan(theta / 2);
+}
+
+export function hasCornerRadii(anchors: readonly Anchor[]): boolean {
+  for (let i = 0; i < anchors.length; i++) if (cornerRadius(anchors[i]) > 0) return true;
+  return false;
+}
+
+/** For each anchor, how much of its edges its live corner takes: at most half of the shorter one. */
+export function liveCornerRadii(anchors: readonly Anchor[], closed: boolean): LiveCorner[] {
+  const count = segmentCount(anchors, closed);
+  return anchors.map((anchor, i) => {
+    const radius = cornerRadius(anchor);
+    const geom = radius > 0 ? cornerGeometry(anchors, closed, i) : null;
+    if (!geom) return { d: 0, limited: false, geom: null };
+    const wanted = anchor.corner?.rounding === 'relative' ? radius : tangentDistance(radius, geom.theta);
+    const arriving = effectiveSegmentLength(segmentAt(anchors, i === 0 ? count - 1 : i - 1));
+    const leaving = effectiveSegmentLength(segmentAt(anchors, i));
+    const limit = Math.min(arriving, leaving) / 2;
+    return { d: Math.min(wanted, limit), limited: wanted > limit + 1e-6, geom };
+  });
+}
+
+/**
+ * The path as drawn with its live corners, or the very same list without any. The result's anchors carry
+ * no live corners any more, so that an expanded path isn't rounded twice.
+ */
+export function applyLiveCorners(anchors: Anchor[], closed: boolean): Anchor[] {
+  if (anchors.length < 3 || !hasCornerRadii(anchors)) return anchors;
+  const corners = liveCornerRadii(anchors, closed);
+  const count = segmentCount(anchors, closed);
+  const edges: Segment[] = [];
+  for (let i = 0; i < count; i++) {
+    edges.push(trimSegment(segmentAt(anchors, i), corners[i].d, corners[(i + 1) % anchors.length].d));
+  }
+  const result: Anchor[] = [];
+  for (let i = 0; i < anchors.length; i++) {
+    const before: Segment | undefined = edges[i === 0 && closed ? count - 1 : i - 1];
+    const after: Segment | undefined = edges[i];
+    const { d, geom } = corners[i];
+    if (d > 0 && geom && before && after) {
+      const first = makeAnchor(before[6], before[7], before[4], before[5]);
+      const second = makeAnchor(after[0], after[1], after[0], after[1], after[2], after[3]);
+      joinCorner(first, second, geom, d, anchors[i].corner?.type ?? 'round');
+      result.push(first, second);
+      continue;
+    }
+    const { corner: _applied, ...single } = anchors[i];
+    if (before) [single.ix, single.iy] = [before[4], before[5]];
+    if (after) [single.ox, single.oy] = [after[2], after[3]];
+    result.push(single);
+  }
+  return result;
+}
+
+/** Sets the handles between the two anchors that replace a corner; without them they join in a straight cut. */
+function joinCorner(first: Anchor, second: Anchor, corner: CornerGeometry, d: number, type: string): void {
+  const t = direction(corner.x, corner.y, first.x, first.y);
+  const r = direction(corner.x, corner.y, second.x, second.y);
+  if (!t || !r) return;
+  if (type === 'round') {
+    const length = roundHandle(d, corner.theta);
+    first.ox -= t.x * length;
+    first.oy -= t.y * length;
+    second.ix -= r.x * length;
+    second.iy -= r.y * length;
+  } else if (type === 'inverted') {
+    const length = (4 / 3) * Math.tan(corner.theta / 4) * d * (t.x * r.y - t.y * r.x >= 0 ? 1 : -1);
+    first.ox -= t.y * length;
+    first.oy += t.x * length;
+    second.ix += r.y * length;
+    second.iy -= r.x * length;
+  }
+}
+
+/** The segment without the given lengths at its start and end. */
+function trimSegment(segment: Segment, start: number, end: number): Segment {
+  let kept = segment;
+  if (end > 0) kept = splitCubic(kept, tAtLength(kept, effectiveSegmentLength(kept) - end))[0];
+  if (start > 0) kept = splitCubic(kept, tAtLength(kept, start))[1];
+  return kept;
+}
+
+/** The corner between two edges without handles, or null for any other anchor. */
+function straightCorner(
+  before: Anchor,
+  anchor: Anchor,
+  after: Anchor,
+): { back: Point; ahead: Point; shorter: number; theta: number } | null {
+  if (hasInHandle(anchor) || hasOutHandle(anchor) || hasOutHandle(before) || hasInHandle(after)) return null;
+  const back = direction(anchor.x, anchor.y, before.x, before.y);
+  const ahead = direction(anchor.x, anchor.y, after.x, after.y);
+  if (!back || !ahead) return null;
+  const theta = angleBetween(back, ahead);
+  if (theta < 0.001 || theta > Math.PI - 0.001) return null;
+  const shorter = Math.min(
+    distance(anchor.x, anchor.y, before.x, before.y),
+    distance(anchor.x, anchor.y, after.x, after.y),
+  );
+  return { back, ahead, shorter, theta };
+}
+
+/** The handle length of an arc that touches both edges at `d` from their corner. */
+function roundHandle(d: number, theta: number): number {
+  return (4 / 3) * Math.tan((Math.PI - theta) / 4) * radiusForDistance(d, theta);
+}
+
+function cornerRadius(anchor: Anchor): number {
+  return anchor.corner?.r ?? 0;
+}
+
+function neighbour(anchors: readonly Anchor[], closed: boolean, i: number, step: 1 | -1): Anchor | undefined {
+  return closed ? anchors[(i + step + anchors.length) % anchors.length] : anchors[i + step];
+}
+
+/** The unit vector from one point to another, or null when they coincide. */
+function direction(x0: number, y0: number, x1: number, y1: number): Point | null {
+  const length = distance(x0, y0, x1, y1);
+  return length < EPSILON ? null : { x: (x1 - x0) / length, y: (y1 - y0) / length };
+}
+
+function angleBetween(a: Point, b: Point): number {
+  return Math.acos(Math.min(1, Math.max(-1, a.x * b.x + a.y * b.y)));
+}
