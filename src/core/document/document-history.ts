@@ -1,0 +1,355 @@
+import { UserError } from '../../base/user-error';
+import { DocumentTree } from './document-tree';
+import {
+  COALESCE_MS,
+  type DocumentSnapshot,
+  HISTORY_LIMIT,
+  type HistoryEntry,
+  type NodeStates,
+  rebaseHistoryEntry,
+  type SelectionBridge,
+  type SelectionSnapshot,
+  type Transaction,
+} from './history';
+import type { Asset, Node } from './node';
+
+/** The review comments of a shared document; their content belongs to collaboration. */
+export type DocumentComments = Record<string, unknown>;
+
+/**
+ * The artwork as one writer takes it into a file. `markSaved` with it tells the document which state the file
+ * holds, however much was edited, undone or received while it was written.
+ */
+export interface SaveState {
+  readonly nodes: ReadonlyMap<string, Node>;
+  readonly assets: ReadonlyMap<string, Asset>;
+  readonly comments: DocumentComments | null;
+  readonly mark: SavedMark;
+}
+
+/** The revisions that a file holds; -1 once no revision of the document can equal them any more. */
+interface SavedMark {
+  revision: number;
+  comments: number;
+}
+
+/** Transactions, undo and redo, remote changes, and the counters that tell whether there is unsaved work. */
+export class DocumentHistory extends DocumentTree {
+  readonly undoStack: HistoryEntry[] = [];
+  readonly redoStack: HistoryEntry[] = [];
+  tx: Transaction | null = null;
+  revision = 0;
+  commentsRevision = 0;
+  comments: DocumentComments | null = null;
+  /** Installed by the document's editor. */
+  selection: SelectionBridge | null = null;
+  /** True for viewers of a shared document, who can't open a transaction. */
+  readOnly = false;
+  historyLimit?: number;
+  private readonly saved: SavedMark = { revision: 0, comments: 0 };
+  /** The marks of files that are being written. */
+  private readonly writing = new Set<SavedMark>();
+
+  /** The revision that the file holds. Set it to -1 for a document that must count as unsaved. */
+  get savedRevision(): number {
+    return this.saved.revision;
+  }
+
+  set savedRevision(revision: number) {
+    this.saved.revision = revision;
+  }
+
+  get savedCommentsRevision(): number {
+    return this.saved.comments;
+  }
+
+  /** Whether there is work that no file holds. */
+  get dirty(): boolean {
+    return this.revision !== this.saved.revision || this.commentsRevision !== this.saved.comments;
+  }
+
+  /** Opens a transaction; `label` is the undo text. Steps with one `coalesce` key soon after each other merge. */
+  begin(label: string, options: { coalesce?: string | null } = {}): Transaction {
+    if (this.tx) throw new Error(`Transaction "${this.tx.label}" is still open`);
+    if (this.readOnly) throw new UserError('This document is view only.');
+    const tx: Transaction = {
+      label,
+      coalesce: options.coalesce ?? null,
+      before: new Map(),
+      selectionBefore: this.selection?.get() ?? null,
+      changed: new Set(),
+      structural: false,
+      owned: new Set(),
+      commit: () => this.tx === tx && this.commit(tx),
+      cancel: () => this.tx === tx && this.cancel(tx),
+    };
+    this.tx = tx;
+    return tx;
+  }
+
+  /** Runs `edit` as one undo step, or as part of the transaction that is already open. An error undoes it all. */
+  transact<T>(label: string, edit: (tx: Transaction) => T, options: { coalesce?: string | null } = {}): T {
+    if (this.tx) return edit(this.tx);
+    const tx = this.begin(label, options);
+    let result: T;
+    try {
+      result = edit(tx);
+    } catch (error) {
+      tx.cancel();
+      throw error;
+    }
+    tx.commit();
+    return result;
+  }
+
+  get canUndo(): boolean {
+    return this.undoStack.length > 0 && !this.tx;
+  }
+
+  get canRedo(): boolean {
+    return this.redoStack.length > 0 && !this.tx;
+  }
+
+  get undoLabel(): string {
+    return this.undoStack.at(-1)?.label ?? '';
+  }
+
+  get redoLabel(): string {
+    return this.redoStack.at(-1)?.label ?? '';
+  }
+
+  undo(): boolean {
+    if (!this.canUndo) return false;
+    const entry = this.undoStack.pop()!;
+    const replaced = this.putBack(entry.before);
+    this.redoStack.push(entry);
+    this.revision--;
+    this.emit('transaction', { label: entry.label, before: replaced, after: entry.before, undo: true });
+    this.announceStep(entry, entry.selectionBefore);
+    return true;
+  }
+
+  redo(): boolean {
+    if (!this.canRedo) return false;
+    const entry = this.redoStack.pop()!;
+    const replaced = this.putBack(entry.after);
+    this.undoStack.push(entry);
+    this.revision++;
+    this.emit('transaction', { label: entry.label, before: replaced, after: entry.after, redo: true });
+    this.announceStep(entry, entry.selectionAfter);
+    return true;
+  }
+
+  /** All steps, done ones first, and how many of them are done. */
+  history(): { steps: { label: string; time: number }[]; index: number } {
+    const steps = [...this.undoStack, ...this.redoStack.toReversed()].map(({ label, time }) => ({
+      label,
+      time,
+    }));
+    return { steps, index: this.undoStack.length };
+  }
+
+  /** Undoes or redoes until exactly `index` steps are done. */
+  goToHistory(index: number): boolean {
+    if (this.tx) return false;
+    const target = Math.min(Math.max(index, 0), this.undoStack.length + this.redoStack.length);
+    while (this.undoStack.length > target) this.undo();
+    while (this.undoStack.length < target) this.redo();
+    return true;
+  }
+
+  clearHistory(): void {
+    if (this.tx) return;
+    this.forgetRedoableSaves();
+    this.undoStack.length = 0;
+    this.redoStack.length = 0;
+    this.emit('history');
+  }
+
+  snapshot(): DocumentSnapshot {
+    return { nodes: new Map(this.nodes), assets: new Map(this.assets) };
+  }
+
+  /** Puts every node back to the snapshot, inside an open transaction; answers how many changed. */
+  restoreSnapshot(snapshot: DocumentSnapshot): number {
+    const ids = new Set<string>();
+    for (const id of new Set([...this.nodes.keys(), ...snapshot.nodes.keys()])) {
+      const record = snapshot.nodes.get(id);
+      if (this.nodes.get(id) === record) continue;
+      this.record(id).owned.delete(id);
+      this.store(id, record);
+      ids.add(id);
+    }
+    for (const [id, asset] of snapshot.assets) if (!this.assets.has(id)) this.assets.set(id, asset);
+    this.openTransaction().structural = true;
+    this.emit('change', { ids, structural: true, live: true });
+    return ids.size;
+  }
+
+  /**
+   * The artwork for a writer: without what an open transaction has done so far. Later edits make a step of
+   * their own, so that they count as unsaved even when they continue the last one.
+   */
+  beginSave(): SaveState {
+    const last = this.undoStack.at(-1);
+    if (last) last.sealed = true;
+    const nodes = new Map(this.nodes);
+    for (const [id, record] of this.tx?.before ?? []) {
+      if (record) nodes.set(id, record);
+      else nodes.delete(id);
+    }
+    const mark: SavedMark = { revision: this.revision, comments: this.commentsRevision };
+    this.writing.add(mark);
+    return { nodes, assets: new Map(this.assets), comments: this.comments, mark };
+  }
+
+  /** The file now holds `state`, or the document as it is. */
+  markSaved(state: SaveState = this.beginSave()): void {
+    this.writing.delete(state.mark);
+    this.saved.revision = state.mark.revision;
+    this.saved.comments = state.mark.comments;
+    this.emit('saved');
+  }
+
+  setComments(comments: DocumentComments | null, { remote = false } = {}): void {
+    if (comments === this.comments) return;
+    this.comments = comments;
+    this.commentsRevision++;
+    if (remote) {
+      // A collaborator's comment never makes a saved document unsaved.
+      for (const mark of this.marks()) if (mark.comments === this.commentsRevision - 1) mark.comments++;
+    }
+    this.emit('comments', { remote });
+  }
+
+  /**
+   * Stores what collaborators changed, without an undo step, and fits the history to it. An id without a record
+   * is a deleted node. Answers the ids that really changed.
+   */
+  applyRemote(changes: NodeStates): Set<string> {
+    if (this.tx) throw new Error(`Transaction "${this.tx.label}" is still open`);
+    const ids = new Set<string>();
+    for (const [id, now] of changes) {
+      const old = this.nodes.get(id);
+      if (old === now || (id === 'root' && !now)) continue;
+      this.store(id, now);
+      ids.add(id);
+      for (const entry of this.undoStack) rebaseHistoryEntry(entry, id, old, now);
+      for (const entry of this.redoStack) rebaseHistoryEntry(entry, id, old, now);
+    }
+    if (!ids.size) return ids;
+    this.revision++;
+    // A clean document stays clean. An unsaved one can't become clean by undo or redo any more, since every
+    // state that it can still reach holds the collaborator's change, which the file lacks.
+    for (const mark of this.marks()) mark.revision = mark.revision === this.revision - 1 ? this.revision : -1;
+    this.emit('change', { ids, structural: true, commit: true, remote: true });
+    return ids;
+  }
+
+  protected openTransaction(): Transaction {
+    if (!this.tx) throw new Error('Document changes must happen inside a transaction');
+    return this.tx;
+  }
+
+  /** Keeps a node's record, or its absence, before the open transaction changes it for the first time. */
+  protected record(id: string): Transaction {
+    const tx = this.openTransaction();
+    if (!tx.before.has(id)) tx.before.set(id, this.nodes.get(id));
+    tx.changed.add(id);
+    return tx;
+  }
+
+  private store(id: string, record: Node | undefined): void {
+    if (record) this.nodes.set(id, record);
+    else this.nodes.delete(id);
+  }
+
+  private commit(tx: Transaction): void {
+    this.tx = null;
+    const after: NodeStates = new Map();
+    for (const [id, record] of tx.before) {
+      const now = this.nodes.get(id);
+      if (now === record) tx.before.delete(id);
+      else after.set(id, now);
+    }
+    const change = { ids: tx.changed, structural: tx.structural, commit: true };
+    if (!after.size) {
+      this.emit('change', change);
+      return;
+    }
+    const last = this.undoStack.at(-1);
+    if (last && this.continues(last, tx)) this.mergeInto(last, tx);
+    else this.pushStep(tx, after);
+    this.emit('transaction', { label: tx.label, before: tx.before, after });
+    this.emit('change', change);
+    this.emit('history');
+  }
+
+  private continues(last: HistoryEntry, tx: Transaction): boolean {
+    return (
+      tx.coalesce !== null &&
+      last.coalesce === tx.coalesce &&
+      !last.sealed &&
+      Date.now() - last.time < COALESCE_MS &&
+      this.redoStack.length === 0 &&
+      this.revision !== this.saved.revision
+    );
+  }
+
+  private mergeInto(last: HistoryEntry, tx: Transaction): void {
+    for (const [id, record] of tx.before) if (!last.before.has(id)) last.before.set(id, record);
+    last.after = new Map([...last.before.keys()].map(id => [id, this.nodes.get(id)]));
+    last.selectionAfter = this.selection?.get() ?? null;
+    last.time = Date.now();
+  }
+
+  private pushStep(tx: Transaction, after: NodeStates): void {
+    this.undoStack.push({
+      label: tx.label,
+      coalesce: tx.coalesce,
+      before: new Map(tx.before),
+      after,
+      selectionBefore: tx.selectionBefore,
+      selectionAfter: this.selection?.get() ?? null,
+      structural: tx.structural,
+      time: Date.now(),
+    });
+    const limit = this.historyLimit || HISTORY_LIMIT;
+    if (this.undoStack.length > limit) this.undoStack.splice(0, this.undoStack.length - limit);
+    this.forgetRedoableSaves();
+    this.redoStack.length = 0;
+    this.revision++;
+  }
+
+  private cancel(tx: Transaction): void {
+    this.tx = null;
+    this.putBack(tx.before);
+    if (tx.selectionBefore) this.selection?.set(tx.selectionBefore);
+    this.emit('change', { ids: tx.changed, structural: true, commit: true });
+  }
+
+  /** A saved state among the steps that are about to be dropped can never come back under its revision. */
+  private forgetRedoableSaves(): void {
+    for (const mark of this.marks()) if (mark.revision > this.revision) mark.revision = -1;
+  }
+
+  private marks(): SavedMark[] {
+    return [this.saved, ...this.writing];
+  }
+
+  /** Puts records in place and answers those that they replaced. */
+  private putBack(records: NodeStates): NodeStates {
+    const replaced: NodeStates = new Map();
+    for (const [id, record] of records) {
+      replaced.set(id, this.nodes.get(id));
+      this.store(id, record);
+    }
+    return replaced;
+  }
+
+  private announceStep(entry: HistoryEntry, selection: SelectionSnapshot | null): void {
+    if (selection) this.selection?.set(selection);
+    this.emit('change', { ids: new Set(entry.before.keys()), structural: true, commit: true, undo: true });
+    this.emit('history');
+  }
+}

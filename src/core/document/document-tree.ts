@@ -1,0 +1,165 @@
+import { Emitter } from '../../base/emitter';
+import type { DocumentView, NodeVisitor } from './document-view';
+import type { NodeStates } from './history';
+import type { Artboard, Asset, LayerNode, Node, RootRecord } from './node';
+import { isContainer } from './node';
+import { VersionedMap } from './versioned';
+
+/** What changed, and how: `commit` when the change is final, `live` while its transaction is still open. */
+export interface DocumentChange {
+  ids: Set<string>;
+  structural: boolean;
+  commit?: boolean;
+  /** The change applied a step of the history, backwards or forwards. */
+  undo?: boolean;
+  live?: boolean;
+  remote?: boolean;
+}
+
+export interface TransactionRecord {
+  label: string;
+  before: NodeStates;
+  after: NodeStates;
+  undo?: boolean;
+  redo?: boolean;
+}
+
+export interface DocumentEvents {
+  transaction: TransactionRecord;
+  change: DocumentChange;
+  history: undefined;
+  saved: undefined;
+  comments: { remote: boolean };
+}
+
+/** The nodes of a document as a tree, and all the questions about it that need no transaction. */
+export class DocumentTree extends Emitter<DocumentEvents> implements DocumentView {
+  readonly nodes = new VersionedMap<string, Node>();
+  readonly assets = new Map<string, Asset>();
+  private order: { version: number; index: Map<string, number> } | null = null;
+
+  get root(): RootRecord {
+    return this.nodes.get('root') as RootRecord;
+  }
+
+  get name(): string {
+    return this.root.name;
+  }
+
+  get artboards(): Artboard[] {
+    return this.root.artboards;
+  }
+
+  get layers(): Node[] {
+    return this.children('root');
+  }
+
+  get(id: string): Node | undefined {
+    return this.nodes.get(id);
+  }
+
+  has(id: string): boolean {
+    return this.nodes.has(id);
+  }
+
+  parentOf(id: string): Node | null {
+    const parent = this.nodes.get(id)?.parent;
+    return (parent && this.nodes.get(parent)) || null;
+  }
+
+  /** The child records, bottom to top. */
+  children(id: string): Node[] {
+    const records: Node[] = [];
+    for (const child of this.nodes.get(id)?.children ?? []) {
+      const record = this.nodes.get(child);
+      if (record) records.push(record);
+    }
+    return records;
+  }
+
+  /** The nearest layer among the node and its ancestors. */
+  layerOf(id: string): LayerNode | null {
+    for (let node = this.nodes.get(id) ?? null; node; node = this.parentOf(node.id)) {
+      if (node.type === 'layer') return node;
+    }
+    return null;
+  }
+
+  /** The node's parent, its parent and so on, without the root. */
+  ancestors(id: string): Node[] {
+    const records: Node[] = [];
+    for (let node = this.parentOf(id); node && node.id !== 'root'; node = this.parentOf(node.id))
+      records.push(node);
+    return records;
+  }
+
+  /** Whether `a` stands somewhere above `b`. */
+  isAncestor(a: string, b: string): boolean {
+    for (let up = this.nodes.get(b)?.parent; up; up = this.nodes.get(up)?.parent) if (up === a) return true;
+    return false;
+  }
+
+  isHidden(id: string): boolean {
+    return this.hasFlag(id, 'hidden');
+  }
+
+  isLocked(id: string): boolean {
+    return this.hasFlag(id, 'locked');
+  }
+
+  /** Visits the start node and its subtree, parents first; from the root, the root itself is left out. */
+  walk(visitor: NodeVisitor, startId = 'root', depth = 0): void {
+    const node = this.nodes.get(startId);
+    if (!node || (startId !== 'root' && visitor(node, depth) === false)) return;
+    for (const child of node.children ?? []) this.walk(visitor, child, depth + 1);
+  }
+
+  /** Everything below the node, parents before their children. */
+  descendants(id: string): Node[] {
+    const records: Node[] = [];
+    const collect = (node: Node | undefined) => {
+      for (const childId of node?.children ?? []) {
+        const child = this.nodes.get(childId);
+        if (!child) continue;
+        records.push(child);
+        if (child.children) collect(child);
+      }
+    };
+    collect(this.nodes.get(id));
+    return records;
+  }
+
+  /** Each node's place in the order of painting, worked out once for a version of the nodes. */
+  paintOrder(): ReadonlyMap<string, number> {
+    if (this.order?.version !== this.nodes.version) {
+      const index = new Map<string, number>();
+      this.walk(node => void index.set(node.id, index.size));
+      this.order = { version: this.nodes.version, index };
+    }
+    return this.order!.index;
+  }
+
+  /** The ids from bottom to top. */
+  sortByPaintOrder(ids: Iterable<string>): string[] {
+    const order = this.paintOrder();
+    return [...ids].sort((a, b) => (order.get(a) ?? 0) - (order.get(b) ?? 0));
+  }
+
+  /** What is painted, bottom to top: no layers or groups, and a compound path as one. */
+  leaves(): Node[] {
+    const records: Node[] = [];
+    this.walk(node => {
+      if (isContainer(node) && node.type !== 'compound') return true;
+      records.push(node);
+      return false;
+    });
+    return records;
+  }
+
+  private hasFlag(id: string, flag: 'hidden' | 'locked'): boolean {
+    for (let node = this.nodes.get(id); node; node = node.parent ? this.nodes.get(node.parent) : undefined) {
+      if (node[flag]) return true;
+    }
+    return false;
+  }
+}

@@ -1,0 +1,28 @@
+import type { Artboard, Asset, Node, RootRecord } from './node';
+
+/** Called with a node and its depth; answering false skips the node's children. */
+export type NodeVisitor = (node: Node, depth: number) => unknown;
+
+/**
+ * What drawing, bounds, live generators and exporters read. A document is one; so are views of a part of it,
+ * of one plate, or of generated artwork laid over it. Whoever only reads takes this, never the class.
+ */
+export interface DocumentView {
+  readonly root: RootRecord;
+  readonly name: string;
+  readonly artboards: Artboard[];
+  readonly assets: ReadonlyMap<string, Asset>;
+  get(id: string): Node | undefined;
+  has(id: string): boolean;
+  walk(visitor: NodeVisitor, startId?: string, depth?: number): void;
+}
+
+/** The records of a node's children, bottom to top, without those that the view doesn't have. */
+export function childRecords(doc: DocumentView, node: Node | null | undefined): Node[] {
+  const records: Node[] = [];
+  for (const id of node?.children ?? []) {
+    const child = doc.get(id);
+    if (child) records.push(child);
+  }
+  return records;
+}

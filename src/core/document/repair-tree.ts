@@ -1,0 +1,70 @@
+import type { Node } from './node';
+
+/** How deep containers may stand in each other; deeper nesting exhausts the stack of whoever walks it. */
+export const MAX_TREE_DEPTH = 1000;
+
+/**
+ * Makes a tree of node records that came from outside, in place, and answers how many listings it removed.
+ * Each id keeps its first listing only; missing nodes, the root and texts that are no ids are dropped from
+ * children lists, and every listed node gets the right `parent`. The walk starts at `root` and goes on with
+ * the containers that it didn't reach, unlisted ones first: some stores stand outside the root on purpose.
+ * Throws when containers stand in each other more than `MAX_TREE_DEPTH` levels deep.
+ */
+export function repairTree(nodes: Map<string, Node>): number {
+  const seen = new Set<string>();
+  let removed = 0;
+
+  const visit = (startId: string) => {
+    seen.add(startId);
+    const open: [id: string, depth: number][] = [[startId, 0]];
+    for (let entry = open.pop(); entry; entry = open.pop()) {
+      const [id, depth] = entry;
+      if (depth > MAX_TREE_DEPTH)
+        throw new Error(`The artwork is nested more than ${MAX_TREE_DEPTH} levels deep.`);
+      const node = nodes.get(id)!;
+      if (!Array.isArray(node.children)) continue;
+      const kept = node.children.filter(child => {
+        if (typeof child !== 'string' || child === 'root' || seen.has(child) || !nodes.has(child))
+          return false;
+        seen.add(child);
+        return true;
+      });
+      if (kept.length < node.children.length) {
+        removed += node.children.length - kept.length;
+        nodes.set(id, { ...node, children: kept } as Node);
+      }
+      for (let i = kept.length - 1; i >= 0; i--) {
+        const child = nodes.get(kept[i])!;
+        if (child.parent !== id) nodes.set(kept[i], { ...child, parent: id });
+        open.push([kept[i], depth + 1]);
+      }
+    }
+  };
+
+  const root = nodes.get('root');
+  if (root) {
+    if (root.parent !== null) nodes.set('root', { ...root, parent: null });
+    visit('root');
+  }
+  const unreached = [...nodes.keys()].filter(id => !seen.has(id) && Array.isArray(nodes.get(id)!.children));
+  if (unreached.length) {
+    const listed = new Set(unreached.flatMap(id => nodes.get(id)!.children!));
+    const starts = [...unreached.filter(id => !listed.has(id)), ...unreached.filter(id => listed.has(id))];
+    for (const id of starts) {
+      if (seen.has(id)) continue;
+      visit(id);
+      if (isOwnAncestor(nodes, id)) nodes.set(id, { ...nodes.get(id)!, parent: null });
+    }
+  }
+  return removed;
+}
+
+/** Whether the `parent` links lead from a node back to it: an endless way for whoever climbs them. */
+function isOwnAncestor(nodes: Map<string, Node>, id: string): boolean {
+  const climbed = new Set<string>();
+  for (let up = nodes.get(id)?.parent; up && !climbed.has(up); up = nodes.get(up)?.parent) {
+    if (up === id) return true;
+    climbed.add(up);
+  }
+  return false;
+}

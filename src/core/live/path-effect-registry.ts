@@ -1,0 +1,57 @@
+import type { DocumentView } from '../document/document-view';
+import type { Effect, Node, StyleFields } from '../document/node';
+import type { Rect, Subpath } from '../geometry/types';
+
+/** A subpath with a style of its own; `fill` or `stroke` as a value means the node's own fill or stroke. */
+export interface PaintedSubpath extends Subpath {
+  paint?: Partial<Record<keyof StyleFields, unknown>>;
+}
+
+/** Outlines that share one style, as effects on whole groups pass them on. */
+export interface StyledSubpaths {
+  style: Partial<StyleFields>;
+  fillRule?: 'nonzero' | 'evenodd';
+  subpaths: PaintedSubpath[];
+  /** The node that the outlines come from. */
+  source: string;
+}
+
+export interface PathEffectContext {
+  bounds: Rect;
+  node: Node;
+  doc: DocumentView;
+  /** Tells that the result is provisional and must not be kept. */
+  pending(): void;
+}
+
+/** A live effect that turns the outlines of a path into others. */
+export interface PathEffect {
+  /** Anything but a list keeps the input. */
+  apply(
+    subpaths: PaintedSubpath[],
+    effect: Effect,
+    context: PathEffectContext,
+  ): PaintedSubpath[] | null | undefined;
+  /** How far the effect may draw outside the node's bounds, in points. */
+  outset?(effect: Effect, context: { bounds: Rect; node: Node }): number;
+  /** Works on all outlines of a group together; null stops the chain. */
+  combine?(
+    entries: StyledSubpaths[],
+    effect: Effect,
+    context: { bounds: Rect; node: Node; doc: DocumentView },
+  ): StyledSubpaths[] | null;
+}
+
+const definitions = new Map<string, PathEffect>();
+
+export function registerPathEffect(type: string, definition: PathEffect): void {
+  definitions.set(type, definition);
+}
+
+export function hasPathEffectType(type: string): boolean {
+  return definitions.has(type);
+}
+
+export function pathEffectDefinition(type: string): PathEffect | null {
+  return definitions.get(type) ?? null;
+}

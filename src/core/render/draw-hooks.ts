@@ -1,0 +1,42 @@
+import type { Paint } from '../../paint/model/paint-types';
+import type { DocumentView } from '../document/document-view';
+import type { Node } from '../document/node';
+import type { Matrix } from '../geometry/types';
+import type { DrawOptions } from './draw-options';
+import type { OffscreenLayer } from './offscreen-layers';
+
+/** A whole-pixel rectangle of a bitmap. */
+export interface DeviceRect {
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+}
+
+/** Places where features take over what node drawing leaves to them; a later one calls the one that it found. */
+export interface DrawHooks {
+  /** Closed shapes at the ends of a path, filled with its stroke's paint. */
+  arrowheads?: (node: Node) => Path2D[] | null;
+  /** The path to stroke instead, shortened for its arrowheads. */
+  strokePath?: (node: Node, geometry: Path2D) => Path2D | null;
+  dashPattern?: (node: Node, widthFactor?: number) => { dash: number[]; offset: number } | null;
+  /** The style of a paint that is neither solid nor linear nor radial. */
+  paintStyle?: (
+    context: CanvasRenderingContext2D,
+    doc: DocumentView,
+    node: Node,
+    paint: Paint,
+    glyphMatrix?: Matrix | null,
+  ) => string | CanvasGradient | CanvasPattern | null;
+  /** Multiplies the layer's alpha by the node's opacity mask. */
+  opacityMask?: (
+    layer: OffscreenLayer,
+    rect: DeviceRect,
+    matrix: Matrix,
+    doc: DocumentView,
+    node: Node,
+    options: DrawOptions,
+  ) => void;
+}
+
+export const drawHooks: DrawHooks = {};

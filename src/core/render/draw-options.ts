@@ -1,0 +1,35 @@
+import type { LayerNode } from '../document/node';
+import type { Rect } from '../geometry/types';
+import type { CanvasPool } from './canvas-pool';
+
+/** What is drawn and how; the same record serves the canvas, exports, thumbnails, previews and masks. */
+export interface DrawOptions {
+  /** Nodes whose visual bounds don't touch this document rectangle are left out. */
+  viewRect?: Rect;
+  /** Draw outlines only. */
+  outline?: boolean;
+  /** Line width of outline drawing in document units. */
+  hairline?: number;
+  outlineColor?: string;
+  /** Device pixels per document unit; absent means 1. */
+  scale?: number;
+  layerPool?: CanvasPool;
+  skip?: ReadonlySet<string>;
+  /** Decides whether a leaf is drawn. */
+  leafFilter?: ((id: string) => boolean) | null;
+  /** Show how overprinting inks mix. */
+  overprint?: boolean;
+  imagesInOutline?: boolean;
+  /** Percentage by which images are faded. */
+  dimImages?: number;
+  /** Honour the `antialias` setting of text. */
+  textHints?: boolean;
+  layerFilter?: (layer: LayerNode) => boolean;
+  /** Fade the images of each layer as the layer says. */
+  dimLayers?: boolean;
+  /**
+   * Let every error pass. On screen a node that can't be drawn is left out; a file with a silent hole is worse
+   * than none, so exports set this.
+   */
+  strict?: boolean;
+}

@@ -1,0 +1,14 @@
+import type { App } from './shell/app/app';
+
+/** Registers one feature's commands, tools, panels and hooks. */
+export type Installer = (app: App) => void;
+
+/**
+ * The features in the order in which they are installed. The order is behaviour: later ones wrap, replace or
+ * read what earlier ones registered.
+ */
+export const INSTALLERS: readonly Installer[] = [];
+
+export function installFeatures(app: App): void {
+  for (const install of INSTALLERS) install(app);
+}

@@ -1,0 +1,200 @@
+import { clamp } from '../../base/numbers';
+import type { Cmyk } from './paint-types';
+
+/** Red, green and blue from 0 to 255. Fractions are kept until the colour becomes hex text. */
+export interface Rgb {
+  r: number;
+  g: number;
+  b: number;
+}
+
+/** Hue in degrees, saturation and brightness from 0 to 100. */
+export interface Hsv {
+  h: number;
+  s: number;
+  v: number;
+}
+
+/** CIE L*a*b* under D65, in which distances follow the eye. */
+export interface Lab {
+  l: number;
+  a: number;
+  b: number;
+}
+
+/**
+ * The one conversion between screen and ink. It starts without any profile; colour management replaces the
+ * three operations, after which they convert for whatever document is active at the call: keep no results.
+ */
+export const colorConverter: {
+  toCmyk(color: Rgb): Cmyk;
+  /** Not rounded. */
+  toRgb(ink: Cmyk): Rgb;
+  /** The colour that would be printed instead, or null for one that prints unchanged. */
+  gamut(color: Rgb): Rgb | null;
+} = { toCmyk: rgbToCmyk, toRgb: cmykToRgb, gamut: () => null };
+
+/** The colour of hex text in three or six digits, with or without `#`; black for anything else. */
+export function hexToRgb(text: string | null | undefined): Rgb {
+  let digits = (text ?? '').trim().replace(/^#/, '');
+  if (digits.length === 3 || digits.length === 4) digits = doubleDigits(digits.slice(0, 3));
+  if (!/^[0-9a-f]{6}/i.test(digits)) return { r: 0, g: 0, b: 0 };
+  const value = Number.parseInt(digits.slice(0, 6), 16);
+  return { r: value >> 16, g: (value >> 8) & 255, b: value & 255 };
+}
+
+/** `#rrggbb` in lower case; channels are rounded and limited here. */
+export function rgbToHex({ r, g, b }: Rgb): string {
+  const value = 0x1000000 + (hexChannel(r) << 16) + (hexChannel(g) << 8) + hexChannel(b);
+  return `#${value.toString(16).slice(1)}`;
+}
+
+/** Whether a person's text is a colour in three or six hex digits. */
+export function isHexColor(text: string): boolean {
+  return /^#?([0-9a-f]{3}|[0-9a-f]{6})$/i.test(text.trim());
+}
+
+export function normalizeHex(text: string): string {
+  return rgbToHex(hexToRgb(text));
+}
+
+export function rgbToHsv({ r, g, b }: Rgb): Hsv {
+  const max = Math.max(r, g, b);
+  const d = max - Math.min(r, g, b);
+  let h = 0;
+  if (d !== 0) {
+    if (max === r) h = ((g - b) / d) % 6;
+    else if (max === g) h = (b - r) / d + 2;
+    else h = (r - g) / d + 4;
+    h *= 60;
+    if (h < 0) h += 360;
+  }
+  return { h, s: max === 0 ? 0 : (d / max) * 100, v: (max / 255) * 100 };
+}
+
+export function hsvToRgb({ h, s, v }: Hsv): Rgb {
+  const sector = wrapHue(h) / 60;
+  const top = (v / 100) * 255;
+  const chroma = top * (s / 100);
+  const between = top - chroma + chroma * (1 - Math.abs((sector % 2) - 1));
+  const low = top - chroma;
+  if (sector < 1) return { r: top, g: between, b: low };
+  if (sector < 2) return { r: between, g: top, b: low };
+  if (sector < 3) return { r: low, g: top, b: between };
+  if (sector < 4) return { r: low, g: between, b: top };
+  if (sector < 5) return { r: between, g: low, b: top };
+  return { r: top, g: low, b: between };
+}
+
+export function hexToHsv(hex: string): Hsv {
+  return rgbToHsv(hexToRgb(hex));
+}
+
+/** Any hue is taken round the circle; saturation and brightness are limited to 0 to 100. */
+export function hsvToHex(h: number, s: number, v: number): string {
+  return rgbToHex(hsvToRgb({ h, s: clamp(s, 0, 100), v: clamp(v, 0, 100) }));
+}
+
+/** Ink without a profile: black replaces all the gray that the other three would mix. */
+export function rgbToCmyk({ r, g, b }: Rgb): Cmyk {
+  const max = Math.max(r, g, b);
+  if (max <= 0) return { c: 0, m: 0, y: 0, k: 100 };
+  return {
+    c: ((max - r) / max) * 100,
+    m: ((max - g) / max) * 100,
+    y: ((max - b) / max) * 100,
+    k: (1 - max / 255) * 100,
+  };
+}
+
+/** The screen colour of ink without a profile. */
+export function cmykToRgb({ c, m, y, k }: Cmyk): Rgb {
+  const light = 255 * (1 - k / 100);
+  return { r: light * (1 - c / 100), g: light * (1 - m / 100), b: light * (1 - y / 100) };
+}
+
+/** The black ink in percent that looks as dark as a colour. */
+export function rgbToGray({ r, g, b }: Rgb): number {
+  return 100 - ((0.299 * r + 0.587 * g + 0.114 * b) / 255) * 100;
+}
+
+export function grayToRgb(ink: number): Rgb {
+  const light = 255 * (1 - ink / 100);
+  return { r: light, g: light, b: light };
+}
+
+/** The nearest colour of the web palette, whose channels are multiples of 51. */
+export function webSafeColor(hex: string): string {
+  const { r, g, b } = hexToRgb(hex);
+  return rgbToHex({ r: Math.round(r / 51) * 51, g: Math.round(g / 51) * 51, b: Math.round(b / 51) * 51 });
+}
+
+/** The colour across the hue circle. */
+export function complementColor(hex: string): string {
+  const { h, s, v } = hexToHsv(hex);
+  return hsvToHex(h + 180, s, v);
+}
+
+export function invertColor(hex: string): string {
+  const { r, g, b } = hexToRgb(hex);
+  return rgbToHex({ r: 255 - r, g: 255 - g, b: 255 - b });
+}
+
+/** The colour `t` of the way from one to another; beyond 0 to 1 it goes on until the channels end. */
+export function mixColors(hexA: string, hexB: string, t: number): string {
+  const a = hexToRgb(hexA);
+  const b = hexToRgb(hexB);
+  return rgbToHex({ r: a.r + (b.r - a.r) * t, g: a.g + (b.g - a.g) * t, b: a.b + (b.b - a.b) * t });
+}
+
+export function hexToLab(hex: string): Lab {
+  const rgb = hexToRgb(hex);
+  const r = linearChannel(rgb.r);
+  const g = linearChannel(rgb.g);
+  const b = linearChannel(rgb.b);
+  const x = labCurve((0.4124 * r + 0.3576 * g + 0.1805 * b) / 0.95047);
+  const y = labCurve(0.2126 * r + 0.7152 * g + 0.0722 * b);
+  const z = labCurve((0.0193 * r + 0.1192 * g + 0.9505 * b) / 1.08883);
+  return { l: 116 * y - 16, a: 500 * (x - y), b: 200 * (y - z) };
+}
+
+/** The CIE76 difference of two colours. */
+export function labDistance(a: Lab, b: Lab): number {
+  return Math.sqrt((a.l - b.l) ** 2 + (a.a - b.a) ** 2 + (a.b - b.b) ** 2);
+}
+
+/** The palette's colour that looks most like `hex`, in lower case; `hex` itself for an empty palette. */
+export function nearestColor(hex: string, palette: readonly string[]): string {
+  const lab = hexToLab(hex);
+  let nearest = hex;
+  let least = Number.POSITIVE_INFINITY;
+  for (const entry of palette) {
+    const d = labDistance(lab, hexToLab(entry));
+    if (d < least) {
+      least = d;
+      nearest = entry.toLowerCase();
+    }
+  }
+  return nearest;
+}
+
+function hexChannel(value: number): number {
+  return clamp(Math.round(value), 0, 255);
+}
+
+function doubleDigits(digits: string): string {
+  return digits.replace(/./gs, '$&$&');
+}
+
+function wrapHue(h: number): number {
+  return ((h % 360) + 360) % 360;
+}
+
+function linearChannel(value: number): number {
+  const c = value / 255;
+  return c <= 0.04045 ? c / 12.92 : ((c + 0.055) / 1.055) ** 2.4;
+}
+
+function labCurve(t: number): number {
+  return t > 0.008856 ? Math.cbrt(t) : 7.787 * t + 16 / 116;
+}

@@ -1,0 +1,104 @@
+/**
+ * The cloud desktop's client object, and what the local host and the device store offer in its place. Whoever
+ * calls a member that may be absent tests for it first.
+ */
+export interface CloudSdk {
+  /** `app` inside the desktop, `web` elsewhere. */
+  env?: string;
+  /** True for the device store. */
+  offline?: boolean;
+  authToken?: string;
+  auth: CloudAuth;
+  fs: CloudFileSystem;
+  perms?: CloudPermissions;
+  ui?: CloudInterface;
+  kv?: CloudKeyValueStore;
+  workers?: CloudWorkers;
+  peer?: CloudPeers;
+  exit?(): void;
+}
+
+export interface CloudUser {
+  username: string;
+  uuid?: string;
+}
+
+export interface CloudAuth {
+  isSignedIn(): boolean;
+  getUser(): Promise<CloudUser | null>;
+  getProfilePicture?(): Promise<string | null>;
+  signIn?(): Promise<unknown>;
+  signOut?(): Promise<unknown>;
+}
+
+export interface CloudItem {
+  name: string;
+  path?: string;
+  is_dir?: boolean;
+  isDir?: boolean;
+  /** Seconds when below 10^12, else milliseconds. */
+  modified?: number;
+  size?: number;
+  read?(): Promise<Blob>;
+}
+
+export interface CloudWriteOptions {
+  overwrite?: boolean;
+  /** Choose a free name instead of failing. */
+  dedupeName?: boolean;
+  createMissingParents?: boolean;
+}
+
+/** Paths are absolute, or relative to the program's own folder. Failures carry `code`, `status`, `name`, `message`. */
+export interface CloudFileSystem {
+  read(path: string): Promise<Blob>;
+  write(path: string, data: Blob | string, options?: CloudWriteOptions): Promise<CloudItem>;
+  readdir(path: string): Promise<CloudItem[]>;
+  stat(path: string): Promise<CloudItem>;
+  rename?(path: string, newName: string): Promise<CloudItem>;
+  delete(path: string, options?: { recursive?: boolean }): Promise<unknown>;
+  mkdir(path: string, options?: CloudWriteOptions): Promise<CloudItem>;
+  getReadURL?(path: string, expiry?: string): Promise<string>;
+}
+
+export interface CloudPermissions {
+  check(kind: 'folder', options: { name: string; access: string }): Promise<unknown>;
+  request(kind: 'folder', options: { name: string; access: string }): Promise<unknown>;
+}
+
+/** A picker's answer may carry a second promise that settles with nothing when the user cancels. */
+export type PickerResult<T> = Promise<T> & { orCancelled?: Promise<T | undefined> };
+
+export interface CloudInterface {
+  showOpenFilePicker?(options: {
+    multiple?: boolean;
+    accept?: string[];
+  }): PickerResult<CloudItem | CloudItem[]>;
+  showSaveFilePicker?(data: Blob, suggestedName: string): PickerResult<CloudItem | undefined>;
+  showDirectoryPicker?(options?: { multiple?: boolean }): PickerResult<CloudItem | undefined>;
+  onLaunchedWithItems?(callback: (items: CloudItem[]) => void): void;
+  onItemsOpened?(callback: (items: CloudItem[]) => void): void;
+  setWindowTitle?(text: string): void;
+  onWindowClose?(callback: () => void): void;
+}
+
+export interface CloudKeyValueStore {
+  get(key: string): Promise<unknown>;
+  set(key: string, value: unknown, options?: number | { disableSharing?: boolean }): Promise<unknown>;
+  del(key: string): Promise<unknown>;
+}
+
+export interface CloudWorkers {
+  create(name: string, scriptPath: string): Promise<{ url?: string }>;
+  exec(address: string, request: RequestInit): Promise<Response>;
+}
+
+export interface CloudPeers {
+  serve(): Promise<unknown>;
+  connect(inviteCode: string): Promise<unknown>;
+}
+
+declare global {
+  /** Defined by the platform, by the local host's page or by the device store. */
+  var cirrane: CloudSdk | undefined;
+}

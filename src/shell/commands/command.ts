@@ -1,0 +1,16 @@
+import type { App } from '../app/app';
+
+/** An action that menus, shortcuts, buttons and other features can run by its id. */
+export interface Command<Argument = unknown> {
+  /** Dotted: area, then action. */
+  id: string;
+  label: string | ((app: App) => string);
+  shortcut?: string | string[];
+  altShortcuts?: string[];
+  /** The feature's own shortcuts, which return when the user removes an override. */
+  defaultShortcut?: string | string[];
+  defaultAltShortcuts?: string[];
+  enabled?(app: App, argument?: Argument): unknown;
+  checked?(app: App, argument?: Argument): unknown;
+  run(app: App, argument?: Argument): unknown;
+}

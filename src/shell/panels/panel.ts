@@ -1,0 +1,67 @@
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../app/app';
+import type { MenuSpec } from '../commands/menu-types';
+
+export interface PanelClass {
+  new (app: App): Panel;
+  readonly id: string;
+  readonly title: string;
+  readonly icon: string;
+  readonly placement: 'strip' | 'dock';
+  readonly shortcut: string;
+}
+
+/** The base of every panel. The dock makes one of each class and calls the hooks; content is built when first shown. */
+export class Panel {
+  static readonly id: string = 'panel';
+  static readonly title: string = 'Panel';
+  static readonly icon: string = 'square-dashed';
+  static readonly placement: 'strip' | 'dock' = 'strip';
+  static readonly shortcut: string = '';
+
+  readonly app: App;
+  readonly el: HTMLElement;
+  built = false;
+  visible = false;
+
+  constructor(app: App) {
+    this.app = app;
+    this.el = document.createElement('div');
+    this.el.className = `panel-body panel-${this.id}`;
+  }
+
+  get id(): string {
+    return (this.constructor as typeof Panel).id;
+  }
+
+  get editor(): Editor | null {
+    return this.app.editor;
+  }
+
+  /** Builds the content once; a build that throws is tried again next time. */
+  ensureBuilt(): void {
+    if (this.built) return;
+    this.build();
+    this.built = true;
+  }
+
+  /** Makes the content in `el`. */
+  build(): void {}
+  /** Brings the content up to the active editor. */
+  update(): void {}
+
+  /** The entries of the panel's own menu. */
+  menu(): MenuSpec[] {
+    return [];
+  }
+
+  shown(): void {
+    this.visible = true;
+    this.ensureBuilt();
+    this.update();
+  }
+
+  hidden(): void {
+    this.visible = false;
+  }
+}

@@ -1,0 +1,81 @@
+/** One button in the footer of a dialog. */
+export interface DialogButton {
+  label: string;
+  /** What the dialog resolves to; a function is called when the button closes it. */
+  value?: unknown;
+  /** Clicked by Enter. */
+  primary?: boolean;
+  danger?: boolean;
+  /** Stands at the left end of the footer. */
+  left?: boolean;
+  disabled?: boolean;
+  /** Runs on click; anything but true keeps the dialog open. */
+  validate?(): unknown;
+}
+
+export interface DialogOptions {
+  title: string;
+  body: HTMLElement;
+  buttons?: DialogButton[];
+  className?: string;
+  onOpen?(
+    dialog: HTMLDialogElement,
+    close: (value?: unknown) => void,
+    footer: HTMLElement | null,
+    body: HTMLElement,
+  ): void;
+  onClose?(value: unknown): void;
+  initialFocus?(): HTMLElement | null;
+  describedBy?: string;
+}
+
+/** One field of a form dialog. */
+export interface FormField {
+  /** The value's name in the result; a heading has none. */
+  key?: string;
+  label: string;
+  type?:
+    | 'length'
+    | 'number'
+    | 'angle'
+    | 'percent'
+    | 'checkbox'
+    | 'radio'
+    | 'select'
+    | 'range'
+    | 'refpoint'
+    | 'color'
+    | 'textarea'
+    | 'text'
+    | 'heading';
+  value?: unknown;
+  options?: { value: string; label: string }[];
+  min?: number;
+  max?: number;
+  step?: number;
+  /** Bounds of a slider beside the text. */
+  slider?: [number, number];
+  sliderStep?: number;
+  dial?: boolean;
+  inline?: boolean;
+  rows?: number;
+  help?: string;
+  disabled?(values: FormValues): boolean;
+  onInput?(value: unknown, form: FormAccess): void;
+}
+
+export type FormValues = Record<string, unknown>;
+
+export interface FormAccess {
+  get(key: string): unknown;
+  set(key: string, value: unknown): void;
+  values(): FormValues;
+}
+
+/** Lets a recorder watch dialogs and fill them in; a later hook calls the one that it found. */
+export interface DialogHooks {
+  open?(options: DialogOptions, build: (options: DialogOptions) => Promise<unknown>): Promise<unknown>;
+  fields?(title: string, fields: FormField[]): FormField[] | null | undefined;
+}
+
+export const dialogHooks: DialogHooks = {};

@@ -1,0 +1,95 @@
+import type { Document } from '../../core/document/document';
+import type { Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import type { ThemeColors } from '../../core/render/canvas-hooks';
+import type { App } from '../../shell/app/app';
+
+/** A tool class as the application registers it; `id` is its key. */
+export interface ToolClass {
+  new (app: App): Tool;
+  readonly id: string;
+  readonly label: string;
+  readonly shortcut: string;
+  readonly icon: string;
+  readonly hint: string;
+}
+
+/**
+ * The base of every tool. One instance serves all open documents through `editor`, so what a gesture needs lives
+ * no longer than the gesture. A transaction that a tool opens on the way ends with the gesture.
+ */
+export class Tool {
+  static readonly id: string = 'tool';
+  static readonly label: string = 'Tool';
+  /** One key with optional `Shift` and `Alt`. */
+  static readonly shortcut: string = '';
+  static readonly icon: string = 'mouse-pointer-2';
+  /** Shown in the status bar; alternatives are joined by " | ". */
+  static readonly hint: string = '';
+
+  readonly app: App;
+  cursor = 'default';
+  /** With `direct` the overlay shows the anchors and handles of selected paths. */
+  selectionMode: 'object' | 'direct' = 'object';
+  showsBoundingBox = false;
+
+  constructor(app: App) {
+    this.app = app;
+  }
+
+  get id(): string {
+    return (this.constructor as typeof Tool).id;
+  }
+
+  get editor(): Editor | null {
+    return this.app.editor;
+  }
+
+  get doc(): Document | null {
+    return this.editor?.doc ?? null;
+  }
+
+  /** The tool became current, or temporary. */
+  activate(): void {}
+  deactivate(): void {}
+  onPointerDown(_event: ToolEvent): void {}
+  onPointerMove(_event: ToolEvent): void {}
+  onPointerUp(_event: ToolEvent): void {}
+  /** The pointer moves while no gesture is under way; never called for touch. */
+  onHover(_event: ToolEvent): void {}
+  /** Called instead of `onPointerDown` for the second press; no moves or release of it follow. */
+  onDoubleClick(_event: ToolEvent): void {}
+
+  /** Answers whether the tool consumed the key. */
+  onKeyDown(_event: KeyboardEvent): boolean {
+    return false;
+  }
+
+  /** Draws the tool's own feedback in screen pixels. */
+  drawOverlay(_context: CanvasRenderingContext2D, _editor: Editor, _colors: ThemeColors): void {}
+  /** Abandons the gesture and undoes what it has changed. */
+  cancel(): void {}
+  /** Finishes pending work before another tool or document takes over. */
+  commit(): void {}
+  openOptions?(): unknown;
+  /** The object under the pointer, for the context menu. */
+  hitAt?(event: ToolEvent): Node | null;
+  /** Whether the tool wants a key that is also a command's shortcut. */
+  claimsKey?(event: KeyboardEvent): boolean;
+
+  setCursor(name: string): void {
+    this.cursor = name;
+    this.app.setCanvasCursor(name);
+  }
+
+  /** Has the overlay drawn again on the next display frame. */
+  overlay(): void {
+    this.editor?.emit('overlay');
+  }
+
+  /** Shows a text in the status bar, or the tool's hint. */
+  status(text = (this.constructor as typeof Tool).hint): void {
+    this.app.setStatusHint(text);
+  }
+}

@@ -1,0 +1,58 @@
+import type { Paint } from '../../paint/model/paint-types';
+import type { ResolvedStyle } from './text-types';
+
+/** One bar of an underline or strikethrough; no paint means the text's own fill. */
+export interface DecorationRect {
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+  paint: Paint | null;
+}
+
+/** Bars drawn for one stretch; a received file may ask for dashes of any length. */
+const MOST_DASHES = 10_000;
+
+/** Where a rule lies (its top edge, down from the baseline) and how it is drawn. */
+export function decorationStyle(style: ResolvedStyle, size: number, kind: string) {
+  const own = kind === 'underline' ? style.underlineStyle : style.strikeStyle;
+  const weight = own?.weight ?? 0;
+  const thickness = weight > 0 ? weight : Math.max(style.fontSize / 18, 0.25);
+  const offset = typeof own?.offset === 'number' ? own.offset : null;
+  const length = own?.dash?.[0] ?? 0;
+  const gap = own?.dash?.[1] ?? 0;
+  return {
+    offset:
+      kind === 'underline'
+        ? (offset ?? 0.12 * style.fontSize)
+        : offset === null
+          ? -0.3 * size
+          : -(offset + thickness),
+    thickness,
+    paint: own?.color ?? null,
+    dash: length > 0 ? { length, gap: gap > 0 ? gap : length } : null,
+  };
+}
+
+/** The bars of a style's underline and strikethrough over [x0, x1). */
+export function decorationRects(
+  style: ResolvedStyle,
+  size: number,
+  x0: number,
+  x1: number,
+  baseline: number,
+): DecorationRect[] {
+  if (!(x1 > x0)) return [];
+  const rects: DecorationRect[] = [];
+  for (const kind of ['underline', 'strike'] as const) {
+    if (!style[kind]) continue;
+    const { offset, thickness, paint, dash } = decorationStyle(style, size, kind);
+    const bar = { y: baseline + offset, h: thickness, paint };
+    const step = dash ? dash.length + dash.gap : 0;
+    if (!dash || (x1 - x0) / step > MOST_DASHES) rects.push({ x: x0, w: x1 - x0, ...bar });
+    else {
+      for (let x = x0; x < x1 - 1e-6; x += step) rects.push({ x, w: Math.min(dash.length, x1 - x), ...bar });
+    }
+  }
+  return rects;
+}
