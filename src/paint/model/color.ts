@@ -45,7 +45,7 @@ export function hexToRgb(text: string | null | undefined): Rgb {
 
 /** `#rrggbb` in lower case; channels are rounded and limited here. */
 export function rgbToHex({ r, g, b }: Rgb): string {
-  const value = 0x1000000 + (hexChannel(r) << 16) + (hexChannel(g) << 8) + hexChannel(b);
+  const value = 0x1000000 | (hexChannel(r) << 16) | (hexChannel(g) << 8) | hexChannel(b);
   return `#${value.toString(16).slice(1)}`;
 }
 
@@ -176,6 +176,102 @@ export function nearestColor(hex: string, palette: readonly string[]): string {
     }
   }
   return nearest;
+}
+
+/**
+ * The colour of a CSS text as hex and alpha, or null for none, transparent and anything unreadable. Alpha is
+ * as written: 1 or more means opaque, 0 or less invisible.
+ */
+export function parseCssColor(text: string | null | undefined): { hex: string; alpha: number } | null {
+  const css = (text ?? '').trim().toLowerCase();
+  if (css.startsWith('#')) return parseHashColor(css.slice(1));
+  if (Object.hasOwn(NAMED_COLORS, css)) return { hex: NAMED_COLORS[css], alpha: 1 };
+  const [, model, inside] = /^(rgb|hsl)a?\(([^()]*)\)$/.exec(css) ?? [];
+  if (!model) return null;
+  const [first, second, third, last = '1'] = inside.split(/[\s,/]+/).filter(Boolean);
+  const alpha = cssNumber(last, 1);
+  const color =
+    model === 'rgb'
+      ? { r: cssNumber(first, 255), g: cssNumber(second, 255), b: cssNumber(third, 255) }
+      : hslToRgb(Number.parseFloat(first), Number.parseFloat(second) / 100, Number.parseFloat(third) / 100);
+  if (![color.r, color.g, color.b, alpha].every(Number.isFinite)) return null;
+  return { hex: rgbToHex(color), alpha };
+}
+
+/** The CSS colour names that files and styles may use. */
+export const NAMED_COLORS: Readonly<Record<string, string>> = {
+  black: '#000000',
+  white: '#ffffff',
+  red: '#ff0000',
+  green: '#008000',
+  blue: '#0000ff',
+  yellow: '#ffff00',
+  cyan: '#00ffff',
+  aqua: '#00ffff',
+  magenta: '#ff00ff',
+  fuchsia: '#ff00ff',
+  gray: '#808080',
+  grey: '#808080',
+  silver: '#c0c0c0',
+  maroon: '#800000',
+  olive: '#808000',
+  lime: '#00ff00',
+  teal: '#008080',
+  navy: '#000080',
+  purple: '#800080',
+  orange: '#ffa500',
+  pink: '#ffc0cb',
+  brown: '#a52a2a',
+  gold: '#ffd700',
+  indigo: '#4b0082',
+  violet: '#ee82ee',
+  coral: '#ff7f50',
+  salmon: '#fa8072',
+  tomato: '#ff6347',
+  crimson: '#dc143c',
+  khaki: '#f0e68c',
+  beige: '#f5f5dc',
+  ivory: '#fffff0',
+  lavender: '#e6e6fa',
+  turquoise: '#40e0d0',
+  tan: '#d2b48c',
+  chocolate: '#d2691e',
+  darkgray: '#a9a9a9',
+  darkgrey: '#a9a9a9',
+  lightgray: '#d3d3d3',
+  lightgrey: '#d3d3d3',
+  darkblue: '#00008b',
+  darkred: '#8b0000',
+  darkgreen: '#006400',
+  lightblue: '#add8e6',
+  lightgreen: '#90ee90',
+  steelblue: '#4682b4',
+  skyblue: '#87ceeb',
+  royalblue: '#4169e1',
+  slategray: '#708090',
+  dimgray: '#696969',
+  whitesmoke: '#f5f5f5',
+};
+
+function parseHashColor(digits: string): { hex: string; alpha: number } | null {
+  if (/^[0-9a-f]{8}$/.test(digits)) {
+    return { hex: `#${digits.slice(0, 6)}`, alpha: Number.parseInt(digits.slice(6), 16) / 255 };
+  }
+  if (/^[0-9a-f]{4}$/.test(digits)) {
+    return { hex: normalizeHex(digits), alpha: Number.parseInt(digits[3], 16) / 15 };
+  }
+  return isHexColor(`#${digits}`) ? { hex: normalizeHex(digits), alpha: 1 } : null;
+}
+
+/** A number, or a percentage of `whole`; NaN for anything else. */
+function cssNumber(text: string | undefined, whole: number): number {
+  if (!text) return Number.NaN;
+  return text.endsWith('%') ? (Number(text.slice(0, -1)) / 100) * whole : Number(text);
+}
+
+function hslToRgb(h: number, s: number, l: number): Rgb {
+  const v = l + s * Math.min(l, 1 - l);
+  return hsvToRgb({ h, s: v === 0 ? 0 : 200 * (1 - l / v), v: v * 100 });
 }
 
 function hexChannel(value: number): number {
