@@ -1,0 +1,59 @@
+import { it } from 'vitest';
+import { createPath } from '../src/core/document/create-node';
+import { Document } from '../src/core/document/document';
+import { medianTime, report } from './measure';
+
+const path = () => createPath([{ x: 0, y: 0, ix: 0, iy: 0, ox: 0, oy: 0 }], true);
+
+function documentOf(count: number): Document {
+  const doc = Document.create();
+  const layer = doc.layers[0].id;
+  doc.transact('Fill', () => {
+    for (let i = 0; i < count; i++) doc.insert(path(), layer);
+  });
+  return doc;
+}
+
+const updates = (doc: Document) => {
+  const [id] = doc.layers[0].children!;
+  return () => {
+    for (let i = 0; i < 1000; i++) doc.transact('Name', () => doc.update(id, { name: `${i}` }));
+  };
+};
+
+it('document', async () => {
+  const [small, large] = [documentOf(100), documentOf(100_000)];
+  const insert = (count: number) => () => documentOf(count);
+  const edited = documentOf(10_000);
+  const inserting = await medianTime(insert(10_000));
+  report('Document', [
+    {
+      name: 'update one of 100,000 nodes, against one of 100 (1,000 transactions)',
+      ms: await medianTime(updates(large)),
+      baseline: await medianTime(updates(small)),
+      bound: 2,
+    },
+    {
+      name: 'insert 10,000 nodes, against ten times 1,000',
+      ms: inserting,
+      baseline: 10 * (await medianTime(insert(1000))),
+      bound: 2,
+    },
+    {
+      name: 'undo and redo inserting 10,000 nodes, against inserting them twice',
+      ms: await medianTime(() => edited.undo() && edited.redo()),
+      baseline: 2 * inserting,
+      bound: 1,
+    },
+    {
+      name: 'delete 10,000 nodes one by one and undo it, against inserting them twice',
+      ms: await medianTime(() => {
+        const ids = [...edited.layers[0].children!].reverse();
+        edited.transact('Delete', () => ids.forEach(id => void edited.remove(id)));
+        edited.undo();
+      }),
+      baseline: 2 * inserting,
+      bound: 2,
+    },
+  ]);
+});
