@@ -1,0 +1,50 @@
+import type { DocumentView } from '../../core/document/document-view';
+import type { Mixed, Paint } from './paint-types';
+
+/** Stands for a value that differs across a selection or a range of text: test for it before `type`. */
+export const MIXED: Mixed = 'mixed';
+
+const matchKeys = new WeakMap<Paint, string>();
+
+/**
+ * A text that two paints share when they look alike in a swatch: links to swatches and the place of a
+ * gradient on its object don't count. It is computed once a record.
+ */
+export function swatchMatchKey(paint: Paint): string {
+  let key = matchKeys.get(paint);
+  if (key === undefined) matchKeys.set(paint, (key = canonicalText(bareLook(paint))));
+  return key;
+}
+
+/** The swatch that a paint shows: the one it is linked to, else the first that looks the same. */
+export function matchingSwatchId(doc: DocumentView, paint: Paint | null | undefined): string | null {
+  if (!paint) return null;
+  const swatches = doc.root.swatches;
+  const linked = 'swatchId' in paint && swatches.find(swatch => swatch.id === paint.swatchId);
+  const match = linked || swatches.find(swatch => looksLike(swatch.paint, paint));
+  return match ? match.id : null;
+}
+
+function looksLike(a: Paint | null, b: Paint): boolean {
+  if (!a || a.type !== b.type) return false;
+  if (a.type === 'solid' && b.type === 'solid') return a.color.toLowerCase() === b.color.toLowerCase();
+  if (a.type === 'pattern' && b.type === 'pattern') return a.id === b.id;
+  return swatchMatchKey(a) === swatchMatchKey(b);
+}
+
+function bareLook(paint: Paint): object {
+  const look: Record<string, unknown> = { ...paint };
+  const ignored = ['swatchId'];
+  if (paint.type === 'linear' || paint.type === 'radial') ignored.push('x1', 'y1', 'x2', 'y2');
+  for (const field of ignored) look[field] = undefined;
+  return look;
+}
+
+/** JSON with the fields of every record in one order, so that equal values give equal texts. */
+function canonicalText(value: object): string {
+  return JSON.stringify(value, (_key, part) =>
+    part && typeof part === 'object' && !Array.isArray(part)
+      ? Object.fromEntries(Object.entries(part).sort(([a], [b]) => (a < b ? -1 : 1)))
+      : part,
+  );
+}
