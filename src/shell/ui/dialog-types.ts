@@ -79,3 +79,30 @@ export interface DialogHooks {
 }
 
 export const dialogHooks: DialogHooks = {};
+
+/** A button that closes a form with its values and the button's `action`. */
+export interface FormAction extends Omit<DialogButton, 'value'> {
+  action: string;
+}
+
+export interface FormDialogOptions {
+  title: string;
+  fields: FormField[];
+  okLabel?: string;
+  extraButtons?: FormAction[];
+  /** Called with all values after each change, while the whole form is valid. */
+  onChange?(values: FormValues): void;
+  description?: string;
+  /** Calls `onChange` once with the initial values, so that a live preview shows from the start. */
+  previewToggle?: boolean;
+  className?: string;
+}
+
+export interface ConfirmOptions {
+  title: string;
+  message: string;
+  okLabel?: string;
+  cancelLabel?: string;
+  danger?: boolean;
+  extra?: { label: string; value: unknown };
+}

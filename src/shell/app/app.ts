@@ -1,0 +1,403 @@
+import { Emitter } from '../../base/emitter';
+import { type CreateOptions, Document } from '../../core/document/document';
+import type { Preferences } from '../../core/document/preferences';
+import { Editor, type FileBinding } from '../../core/editor/editor';
+import type { PointerInput } from '../../core/editor/pointer-input';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { CanvasRenderer } from '../../core/render/canvas-renderer';
+import type { Tool, ToolClass } from '../../tools/base/tool';
+import { CommandRegistry } from '../commands/command-registry';
+import { registerCoreCommands } from '../commands/core-commands';
+import { CANVAS_CONTEXT_MENU } from '../commands/menu-bar-table';
+import { menuItems } from '../commands/menu-items';
+import type { MenuItem, MenuSource, MenuSpec } from '../commands/menu-types';
+import { contextMenu, type MenuHandle, popupMenu } from '../commands/popup-menu';
+import { showShortcuts } from '../commands/shortcut-reference';
+import type { PanelClass } from '../panels/panel';
+import type { ConfirmOptions, DialogOptions, FormDialogOptions, FormValues } from '../ui/dialog-types';
+import { announce, buildElement } from '../ui/element';
+import { closePopover } from '../ui/popover';
+import type { RulerOrigin } from '../workspace/chrome-types';
+import { renderAccount } from './account';
+import { type AppChrome, buildChrome } from './chrome';
+import type { CloudSdk, CloudUser } from './cloud-sdk';
+import { isCompactWindow } from './compact-window';
+import { describeSelection } from './describe-selection';
+import { appDialogs } from './dialogs';
+import { renderIsolationBar, renderTabs } from './document-tabs';
+import { scheduleSelectionAnnouncement, watchEditor } from './editor-events';
+import { installKeyboard } from './keyboard';
+import { applyTheme } from './themes';
+import { showToast } from './toasts';
+
+export interface AppEvents {
+  /** The window is built; panel commands are registered on it. */
+  started: undefined;
+  /** Start-up is over. */
+  ready: undefined;
+  'active-editor': Editor | null;
+  /** The current tool's id. */
+  tool: string;
+  /** After each refresh of the window around the canvas. */
+  chrome: undefined;
+  /** The active editor's view has changed. */
+  view: undefined;
+  closed: Editor;
+  'show-home': undefined;
+  user: undefined;
+}
+
+export interface AppOptions {
+  prefs: Preferences;
+  /** `app` inside the cloud desktop. */
+  env?: string;
+  user?: CloudUser | null;
+  picture?: string | null;
+  onSignIn?: (() => unknown) | null;
+  onSignOut?: (() => unknown) | null;
+  /** The built-in tools; features may replace them. */
+  tools?: readonly ToolClass[];
+}
+
+export interface NotifyOptions {
+  error?: boolean;
+  /** Only speak the message to assistive technology. */
+  polite?: boolean;
+  /** Milliseconds until the notice fades. */
+  timeout?: number;
+}
+
+/** The dialogs that feature code opens without importing them. */
+export interface AppDialogs {
+  /** The values on OK, also with `__action` for an extra button, or nothing. */
+  form(options: FormDialogOptions): Promise<FormValues | undefined>;
+  confirm(options: ConfirmOptions): Promise<unknown>;
+  alert(options: { title: string; message: string }): Promise<unknown>;
+  open(options: DialogOptions): Promise<unknown>;
+  /** The Move, Rotate, Reflect, Scale, Shear and Transform Each dialogs. */
+  transform(kind: string, options?: unknown): Promise<unknown>;
+  average(): Promise<unknown>;
+}
+
+/**
+ * Members that features put on the `App`; each declares its own here by declaration merging. Those listed in
+ * this file are the ones that the shell itself calls when they are set.
+ */
+export interface AppExtras {
+  /** Fills the start screen; later features wrap it. */
+  renderHome?: (host: HTMLElement) => unknown;
+  newDocumentDialog?: () => unknown;
+  /** Hands what was copied to the system's clipboard. */
+  clipboardToSystem?: () => unknown;
+  recentMenuItems?: () => MenuItem[];
+  fontMenuItems?: () => MenuItem[];
+  sizeMenuItems?: () => MenuItem[];
+  /** Decides which tools the tool bar shows; null shows all. */
+  toolbarFilter?: ((toolId: string) => boolean) | null;
+  openToolDrawer?: (anchor: HTMLElement) => unknown;
+  openColorPicker?: (which: 'fill' | 'stroke') => unknown;
+  rulerOrigin?: RulerOrigin;
+  /** Shows the pointer's position. */
+  setPointerStatus?: (event: ToolEvent | null) => void;
+}
+
+// biome-ignore lint/suspicious/noUnsafeDeclarationMerging: features and the chrome add their members by merging
+export interface App extends AppExtras, AppChrome {}
+
+/**
+ * The one application object of a page: open documents, registries, the window around the canvas. Members that
+ * features replace at run time are always called through the object.
+ */
+// biome-ignore lint/suspicious/noUnsafeDeclarationMerging: see the interface above
+export class App extends Emitter<AppEvents> {
+  readonly root: HTMLElement;
+  readonly prefs: Preferences;
+  readonly env: string;
+  user: CloudUser | null;
+  picture: string | null;
+  readonly onSignIn: (() => unknown) | null;
+  readonly onSignOut: (() => unknown) | null;
+  /** Open editors in the order of their tabs. */
+  readonly editors: Editor[] = [];
+  editor: Editor | null = null;
+  readonly toolClasses = new Map<string, ToolClass>();
+  readonly tools = new Map<string, Tool>();
+  readonly menuSources = new Map<string, MenuSource>();
+  toolId = 'selection';
+  /** The selection tool that Mod brings back for as long as it is held. */
+  lastSelectionTool = 'selection';
+  readonly commands: CommandRegistry;
+  alignTo = 'selection';
+  alignKey: string | null = null;
+  /** Points, or null for even distribution. */
+  distributeSpacing: number | null = null;
+  readonly views = new Map<Editor, CanvasRenderer>();
+  dockOpen: boolean;
+  readonly dialogs: AppDialogs;
+  /** The panels to dock at start. */
+  readonly panelClasses: PanelClass[] = [];
+  /** The cloud desktop, or what stands in for it; null without one. Set before any feature is installed. */
+  cirrane: CloudSdk | null = null;
+  /** Normalised shortcuts of the tools. */
+  toolKeys = new Map<string, string>();
+  /** How many documents were named by the program. */
+  untitled = 0;
+  input!: PointerInput;
+
+  constructor(root: HTMLElement, options: AppOptions) {
+    super();
+    this.root = root;
+    this.prefs = options.prefs;
+    this.env = options.env ?? 'web';
+    this.user = options.user ?? null;
+    this.picture = options.picture ?? null;
+    this.onSignIn = options.onSignIn ?? null;
+    this.onSignOut = options.onSignOut ?? null;
+    this.commands = new CommandRegistry(this);
+    this.dockOpen = this.prefs.get('dockOpen') !== false && !isCompactWindow();
+    this.dialogs = appDialogs(this);
+    for (const tool of options.tools ?? []) this.registerTool(tool);
+    registerCoreCommands(this);
+  }
+  /** Stores the class under its id; a later one with the same id takes its place. */
+  registerTool(tool: ToolClass): void {
+    this.toolClasses.set(tool.id, tool);
+  }
+
+  /** Docks the panel at start; one registered later is not docked. */
+  registerPanel(panel: PanelClass): void {
+    this.panelClasses.push(panel);
+  }
+
+  getTool(id: string): Tool | null {
+    const made = this.tools.get(id);
+    if (made) return made;
+    const ToolOfId = this.toolClasses.get(id);
+    if (!ToolOfId) return null;
+    const tool = new ToolOfId(this);
+    this.tools.set(id, tool);
+    return tool;
+  }
+
+  get tool(): Tool | null {
+    return this.getTool(this.toolId);
+  }
+
+  /** Builds the window; called once, after all features are installed. */
+  start(): void {
+    applyTheme(this.prefs.get('theme'));
+    buildChrome(this);
+    installKeyboard(this);
+    window.addEventListener('beforeunload', event => {
+      if (this.env !== 'app' && this.editors.some(editor => editor.doc.dirty)) event.preventDefault();
+    });
+    this.root.setAttribute('aria-busy', 'false');
+    this.refreshChrome();
+    this.emit('started');
+  }
+
+  setUser(user: CloudUser | null, picture: string | null): void {
+    this.user = user;
+    this.picture = picture;
+    this.renderAccount();
+    this.emit('user');
+  }
+
+  renderAccount(): void {
+    renderAccount(this);
+  }
+
+  /** Shows or hides the panels; a narrow window doesn't remember it. */
+  setDockOpen(open: boolean): void {
+    this.dockOpen = open;
+    if (!isCompactWindow()) this.prefs.set('dockOpen', open);
+    this.root.classList.toggle('dock-closed', !open);
+    this.statusbar.refresh();
+    if (open) this.dock.update();
+  }
+
+  openPanel(id: string): void {
+    if (!this.dock.panels.has(id)) return;
+    if (!this.dockOpen) this.setDockOpen(true);
+    this.dock.openPanel(id);
+  }
+
+  /** The canvas's own menu, at a point of the window. */
+  showContextMenu(x: number, y: number): void {
+    contextMenu(this, CANVAS_CONTEXT_MENU, x, y, 'Canvas context menu');
+  }
+
+  /** A menu below the element that opened it. */
+  showMenuAt(anchor: HTMLElement, entries: MenuSpec[], label: string): MenuHandle {
+    const { left, bottom } = anchor.getBoundingClientRect();
+    return popupMenu(this, menuItems(this, entries), { x: left, y: bottom + 4, anchor, label });
+  }
+
+  setCanvasCursor(cursor: string): void {
+    this.canvasHost.style.cursor = canvasCursor(cursor);
+  }
+
+  setStatusHint(text: string): void {
+    this.statusbar?.setHint(text);
+  }
+
+  /** A notice that fades by itself; before the window is built there is nowhere to show one. */
+  notify(message: string, options: NotifyOptions = {}): void {
+    if (!this.toastHost) return;
+    if (options.polite) announce(message);
+    else showToast(this.toastHost, message, options);
+  }
+
+  describeSelection(editor: Editor | null = this.editor): string {
+    return describeSelection(editor);
+  }
+
+  addDocument(
+    doc: Document,
+    { file = null, activate = true }: { file?: FileBinding | null; activate?: boolean } = {},
+  ): Editor {
+    const editor = new Editor(doc, file, this.prefs);
+    this.editors.push(editor);
+    watchEditor(this, editor);
+    if (activate) this.activate(editor);
+    else this.renderTabs();
+    return editor;
+  }
+
+  newDocument(options: CreateOptions = {}): Editor {
+    const name = options.name ?? `Untitled-${++this.untitled}`;
+    return this.addDocument(Document.create({ ...options, name }));
+  }
+
+  /** Makes a document the one that is shown and edited; null shows the start screen. */
+  activate(editor: Editor | null): void {
+    if (editor && editor === this.editor) return;
+    this.tool?.commit();
+    if (this.editor) this.viewHost(this.editor)?.setAttribute('hidden', '');
+    this.editor = editor;
+    if (editor) {
+      this.showEditor(editor);
+      this.home.hidden = true;
+    } else if (this.prefs.get('showStartScreen') !== false) this.showHome();
+    this.root.classList.toggle('no-doc', !editor);
+    if (editor) scheduleSelectionAnnouncement(this, editor);
+    this.refreshChrome();
+    this.tool?.activate();
+    this.emit('active-editor', editor);
+  }
+
+  /** Answers whether the document was closed; the user may keep it open. */
+  async closeDocument(editor: Editor | null = this.editor, { force = false } = {}): Promise<boolean> {
+    if (!editor) return true;
+    if (!force && editor.doc.dirty && !(await this.settleUnsavedChanges(editor))) return false;
+    const index = this.editors.indexOf(editor);
+    if (index < 0) return true;
+    this.editors.splice(index, 1);
+    const host = this.viewHost(editor);
+    this.views.get(editor)?.destroy();
+    this.views.delete(editor);
+    host?.remove();
+    if (this.editor === editor) this.activate(this.editors[index] ?? this.editors.at(-1) ?? null);
+    else this.renderTabs();
+    this.emit('closed', editor);
+    return true;
+  }
+
+  showHome(): void {
+    this.home.hidden = false;
+    this.emit('show-home');
+    this.renderHome?.(this.home);
+  }
+
+  renderTabs(): void {
+    renderTabs(this);
+  }
+
+  /** Brings everything around the canvas up to date. */
+  refreshChrome(): void {
+    this.renderTabs();
+    this.toolbar.refreshTool();
+    this.toolbar.refreshPaint();
+    this.statusbar.refresh();
+    this.rulers.refresh();
+    this.dock.update();
+    renderIsolationBar(this);
+    this.emit('chrome');
+  }
+
+  setTool(id: string): void {
+    const next = this.getTool(id);
+    if (!next) return;
+    closePopover();
+    const tool = this.tool;
+    if (tool && tool.id !== id) {
+      tool.commit();
+      tool.deactivate();
+    }
+    this.toolId = id;
+    if (SELECTION_TOOLS.has(id)) this.lastSelectionTool = id;
+    if (this.editor) {
+      this.editor.tool = next;
+      this.editor.hover = null;
+      next.activate();
+      this.editor.emit('overlay');
+    }
+    this.toolbar.refreshTool();
+    this.statusbar.refresh();
+    this.emit('tool', id);
+  }
+
+  /** The document point under a pointer event. */
+  eventToDoc(event: { clientX: number; clientY: number }): { x: number; y: number } {
+    const editor = this.editor;
+    const host = (editor && this.viewHost(editor)) || this.canvasHost;
+    const { left, top } = host.getBoundingClientRect();
+    const point = { x: event.clientX - left, y: event.clientY - top };
+    return editor ? editor.view.toDoc(point.x, point.y) : point;
+  }
+
+  showShortcuts(): Promise<unknown> {
+    return showShortcuts(this);
+  }
+
+  private viewHost(editor: Editor): HTMLElement | null {
+    return this.views.get(editor)?.host ?? null;
+  }
+
+  /** Puts the editor's canvas on show; it is made when the editor is shown for the first time. */
+  private showEditor(editor: Editor): void {
+    let view = this.views.get(editor);
+    if (!view) {
+      const host = buildElement('div.view-host');
+      this.canvasHost.append(host);
+      view = new CanvasRenderer(host, editor, { theme: this.prefs.get('theme') });
+      this.views.set(editor, view);
+    }
+    view.host.removeAttribute('hidden');
+    view.resize();
+    view.invalidate();
+    editor.tool = this.tool;
+  }
+
+  /** Asks what to do with unsaved work; answers whether the document may close. */
+  private async settleUnsavedChanges(editor: Editor): Promise<boolean> {
+    const answer = await this.dialogs.open({
+      title: 'Tessary',
+      body: buildElement('p', `Save changes to "${editor.name}" before closing?`),
+      buttons: [
+        { label: "Don't Save", value: 'discard', left: true },
+        { label: 'Cancel', value: 'cancel' },
+        { label: 'Save', value: 'save', primary: true },
+      ],
+    });
+    if (answer === 'save') return !!(await this.commands.run('file.save', { editor }));
+    return answer === 'discard';
+  }
+}
+
+/** The tools that Mod may bring back while another tool is current. */
+export const SELECTION_TOOLS: ReadonlySet<string> = new Set([
+  'selection',
+  'direct-selection',
+  'group-selection',
+]);

@@ -1,0 +1,58 @@
+import type { Editor } from '../../core/editor/editor';
+import type { Panel, PanelClass } from '../panels/panel';
+
+/** The tool bar at the left edge. */
+export interface Toolbar {
+  readonly el: HTMLElement;
+  /** Shows which tool is current. */
+  refreshTool(): void;
+  /** Shows the active editor's fill and stroke. */
+  refreshPaint(): void;
+  /** Renews the tooltips after shortcuts have changed. */
+  refreshTips(): void;
+  closeFlyout(): void;
+  /** Builds all sections again from the registered tools. */
+  rebuild(): void;
+}
+
+/** Which panels are tabs and which are buttons of the strip; part of a workspace. */
+export interface DockLayout {
+  dock: string[];
+  strip: string[];
+  active: string | null;
+}
+
+/** The panels at the right edge. */
+export interface Dock {
+  readonly el: HTMLElement;
+  readonly panels: ReadonlyMap<string, Panel>;
+  readonly flyoutId: string | null;
+  register(panelClass: PanelClass): Panel;
+  /** Shows the stored tab; called once all panels are registered. */
+  start(): void;
+  showTab(id: string): void;
+  openPanel(id: string, options?: { focus?: boolean }): void;
+  closeFlyout(returnFocus?: boolean): void;
+  isOpen(id: string): boolean;
+  getLayout(): DockLayout;
+  setLayout(layout: Partial<DockLayout>): void;
+  /** Brings the visible panels up to date; requests within one display frame are one. */
+  update(): void;
+}
+
+/** The line below the canvas. */
+export interface StatusBar {
+  readonly el: HTMLElement;
+  refresh(): void;
+  setHint(text: string): void;
+}
+
+/** The rulers along the canvas. */
+export interface Rulers {
+  refresh(): void;
+  /** Marks a position in screen pixels of the canvas; null takes the mark away. */
+  setPointer(position: { sx: number; sy: number } | null): void;
+}
+
+/** Where the rulers count from, when it isn't the active artboard. */
+export type RulerOrigin = (editor: Editor) => { x: number; y: number } | null | undefined;
