@@ -11,7 +11,11 @@ export class FontMeter {
   private readonly bearings = new Map<string, [number, number]>();
   private heights: FontHeights | null = null;
 
-  constructor(readonly font: string) {}
+  readonly font: string;
+
+  constructor(font: string) {
+    this.font = font;
+  }
 
   advance(character: string): number {
     let width = this.advances.get(character);

@@ -1,0 +1,238 @@
+import { isWordSpace, SOFT_HYPHEN, trimEnd } from './characters';
+import { isBurasagariChar } from './east-asian';
+import { distributeJustification, endsLetterGap } from './justify';
+import type { ListMarker } from './list-markers';
+import { hyphenWidth, measureTextWidth } from './measure-text';
+import { justificationSettings } from './settings';
+import { sortedTabStops, type TabContext, tabAdvance } from './tabs';
+import type {
+  CharMetrics,
+  LineExtra,
+  LineMetrics,
+  ParaAttrs,
+  TabStop,
+  TextAlign,
+  TextLine,
+} from './text-types';
+
+/** All that placing a line needs to know beside its characters. */
+export interface LinePlan {
+  start: number;
+  end: number;
+  /** First and last line of its paragraph. */
+  first: boolean;
+  last: boolean;
+  /** The free stretch for the line; both are the anchor for point text. */
+  x0: number;
+  x1: number;
+  point: boolean;
+  /** Where tab positions and leaders count from. */
+  cellLeft: number;
+  marker: ListMarker | null;
+  /** The composer broke the line inside a word. */
+  hyphen: boolean;
+  metrics: LineMetrics;
+}
+
+/** The indent of a line, with room for the list marker on a first line. */
+export function lineIndent(attrs: ParaAttrs, first: boolean, marker: ListMarker | null): number {
+  const indent = attrs.indentLeft + (first ? attrs.indentFirst : 0);
+  return first && marker ? Math.max(attrs.indentLeft, indent + marker.w + marker.gap) : indent;
+}
+
+/** Places the characters of one line; offsets count as in `chars`, and the baseline is left at 0. */
+export function composeLine(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): TextLine {
+  const { start, end, x0, x1, point, metrics } = plan;
+  const { text } = chars;
+  const marker = plan.first ? plan.marker : null;
+  const contentEnd = trimEnd(text, start, end);
+  const indent = lineIndent(attrs, plan.first, marker);
+  const tabs: TabContext = {
+    stops: sortedTabStops(attrs.tabs),
+    origin: point ? indent : x0 - plan.cellLeft + indent,
+  };
+  const reached: ReachedTab[] = [];
+  const xs = lineOffsets(chars, start, end, tabs, reached);
+  const hyphen = !plan.last && end > start && (plan.hyphen || text[end - 1] === SOFT_HYPHEN);
+  const hyphenWide = hyphen ? hyphenWidth(chars, end - 1) : 0;
+  const natural = xs[contentEnd - start] + hyphenWide;
+  const room = x1 - x0 - indent - attrs.indentRight;
+  const [left, right] = protrusions(chars, attrs, plan, contentEnd, hyphenWide, natural - room);
+  const width = natural - left - right;
+
+  let align: TextAlign = attrs.align || 'left';
+  let position = x0 + indent - left;
+  let extra = 0;
+  if (point) {
+    if (align === 'center' || align === 'justify-center') {
+      position = x0 - width / 2 + (indent - attrs.indentRight) / 2 - left;
+    } else if (align === 'right' || align === 'justify-right') {
+      position = x0 - width - attrs.indentRight - left;
+    }
+  } else {
+    const spaces = hasWordSpace(text, start, contentEnd);
+    if (align.startsWith('justify')) {
+      const { singleWord } = justificationSettings(attrs);
+      if (!plan.last && contentEnd > start && !spaces && singleWord !== 'justify') align = singleWord;
+    }
+    const fills = align === 'justify-all' || (align.startsWith('justify') && !plan.last);
+    if ((fills && room > width) || (align.startsWith('justify') && spaces && width > room + 1e-6)) {
+      extra = contentEnd > start ? room - width : 0;
+      align = 'left';
+    } else {
+      align = align === 'justify-center' ? 'center' : align === 'justify-right' ? 'right' : align;
+      if (align === 'center') position += (room - width) / 2;
+      else if (align === 'right') position += room - width;
+    }
+  }
+
+  const shares = extra
+    ? distributeJustification(chars, start, contentEnd, extra, justificationSettings(attrs))
+    : null;
+  let moved = position;
+  for (let i = start; i <= end; i++) {
+    xs[i - start] += moved;
+    if (!shares || i >= contentEnd) continue;
+    if (isWordSpace(text[i])) moved += shares.space;
+    else if (endsLetterGap(chars, i)) {
+      moved += chars.gw[i] * (shares.glyph - 1) + (i < contentEnd - 1 ? shares.letter : 0);
+    }
+  }
+
+  const extras: LineExtra[] = [];
+  if (marker) {
+    const flush = align === 'left' || align === 'justify' || align === 'justify-all';
+    const u = flush ? x0 + attrs.indentLeft + attrs.indentFirst : xs[0] - marker.w - marker.gap;
+    extras.push({ str: marker.str, u, style: marker.style, size: marker.size, w: marker.w });
+  }
+  for (const tab of reached) addLeader(extras, chars, tab, xs[tab.i - start], xs[tab.i - start + 1], plan);
+  if (hyphen) {
+    const u = xs[contentEnd - start];
+    extras.push({ str: '-', u, style: chars.sty[end - 1], size: chars.size[end - 1], w: hyphenWide });
+  }
+  return {
+    start,
+    end,
+    contentEnd,
+    xs,
+    x: xs[0],
+    width: xs[contentEnd - start] - xs[0],
+    y: 0,
+    asc: metrics.asc,
+    desc: metrics.desc,
+    lead: metrics.lead,
+    para: 0,
+    justified: extra !== 0,
+    spread: !!shares && (shares.letter !== 0 || shares.glyph !== 1),
+    gscale: shares?.glyph ?? 1,
+    hyphen,
+    text: text.slice(start, end),
+    ...(extras.length ? { extras } : null),
+  };
+}
+
+/** A tab of a line with the set stop that it reached, if any. */
+export interface ReachedTab {
+  i: number;
+  stop: TabStop | null;
+}
+
+/** The pen offset of every boundary from `start` to `end`, counted from the line's own start. */
+export function lineOffsets(
+  chars: CharMetrics,
+  start: number,
+  end: number,
+  tabs: TabContext,
+  reached?: ReachedTab[],
+): Float64Array {
+  const { text, adv, kern, manual } = chars;
+  const offsets = new Float64Array(end - start + 1);
+  let pen = 0;
+  for (let i = start; i < end; i++) {
+    if (i > start) {
+      // Kerning stands in front of a unit and moves its own start, so it belongs to the boundary.
+      pen += kern[i] + manual[i];
+      offsets[i - start] = pen;
+    }
+    if (text[i] === '\t') {
+      const { adv: advance, stop } = tabAdvance(chars, i, pen, tabs, end);
+      reached?.push({ i, stop });
+      pen += advance;
+    } else pen += adv[i];
+    offsets[i - start + 1] = pen;
+  }
+  return offsets;
+}
+
+/** How far the first and the last character of the content stand outside the margins. */
+function protrusions(
+  chars: CharMetrics,
+  attrs: ParaAttrs,
+  plan: LinePlan,
+  contentEnd: number,
+  hyphenWide: number,
+  excess: number,
+): [number, number] {
+  const { text, adv } = chars;
+  const last = contentEnd - 1;
+  if (last < plan.start) return [0, 0];
+  let left = 0;
+  let right = 0;
+  if (attrs.opticalMargin) {
+    left = opticalProtrusion(text[plan.start]) * adv[plan.start];
+    right = opticalProtrusion(text[last]) * adv[last];
+  } else if (attrs.hangingPunctuation) {
+    left = hangingAmount(text[plan.start]) * adv[plan.start];
+    right = hyphenWide || hangingAmount(text[last]) * adv[last];
+  }
+  if (!plan.point && attrs.burasagari !== 'none' && isBurasagariChar(text[last])) {
+    if (attrs.burasagari === 'forced' || excess - left > 1e-6) right = adv[last];
+  }
+  return [left, right];
+}
+
+const QUOTES_AND_STOPS = '.,\'"\u2018\u2019\u201c\u201d\u201a\u201e';
+const GUILLEMETS = '\u00ab\u00bb\u2039\u203a';
+
+/** The part of a character's width that optical margins let stand outside. */
+export function opticalProtrusion(c: string): number {
+  if (QUOTES_AND_STOPS.includes(c)) return 1;
+  if ('-\u2010\u2011\u00ad'.includes(c)) return 0.75;
+  if (`:;\u2013\u2014*\u2022${GUILLEMETS}`.includes(c)) return 0.5;
+  return 'AJTVWYtvwy'.includes(c) ? 0.05 : 0;
+}
+
+/** The same for hanging punctuation, which hangs it whole. */
+export function hangingAmount(c: string): number {
+  return `${QUOTES_AND_STOPS}:;-\u2010\u2013\u2014${GUILLEMETS}`.includes(c) ? 1 : 0;
+}
+
+function hasWordSpace(text: string, start: number, end: number): boolean {
+  for (let i = start; i < end; i++) if (isWordSpace(text[i])) return true;
+  return false;
+}
+
+/** Copies of a leader in one tab; a received file may put a stop anywhere. */
+const MOST_LEADERS = 10_000;
+
+/** Fills a tab with copies of its leader, on a grid that all lines of the cell share. */
+function addLeader(
+  extras: LineExtra[],
+  chars: CharMetrics,
+  tab: ReachedTab,
+  from: number,
+  to: number,
+  plan: LinePlan,
+): void {
+  const leader = tab.stop?.leader;
+  if (!leader?.trim()) return;
+  const style = chars.sty[tab.i];
+  const step = measureTextWidth(leader, style);
+  if (step < 0.5) return;
+  const grid = plan.point ? plan.x0 : plan.cellLeft;
+  const first = Math.ceil((from - grid) / step - 1e-9);
+  const count = Math.min(MOST_LEADERS, Math.floor((to + 0.01 - grid) / step) - first);
+  for (let k = 0; k < count; k++) {
+    extras.push({ str: leader, u: grid + (first + k) * step, style, size: style.fontSize, w: step });
+  }
+}

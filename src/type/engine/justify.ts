@@ -1,0 +1,77 @@
+import { isWordSpace } from './characters';
+import { spaceWidth } from './measure-text';
+import type { CharMetrics, JustificationSettings } from './text-types';
+
+/** How a line takes up its extra width. */
+export interface JustificationShares {
+  /** Added to every word space. */
+  space: number;
+  /** Added to every gap between letters. */
+  letter: number;
+  /** Factor of glyph widths. */
+  glyph: number;
+}
+
+/** Whether justification may part the unit from the next: it shows something and is no word space. */
+export function endsLetterGap(chars: CharMetrics, i: number): boolean {
+  return chars.adv[i] !== 0 && !isWordSpace(chars.text[i]);
+}
+
+/**
+ * Spreads `extra` points (taken away when negative) over the content [start, end): first over the word
+ * spaces, then the letter gaps, then the glyphs, each within its limits; what is left to stretch goes to
+ * the word spaces, or to the letter gaps of a line without any.
+ */
+export function distributeJustification(
+  chars: CharMetrics,
+  start: number,
+  end: number,
+  extra: number,
+  settings: JustificationSettings,
+): JustificationShares {
+  let spaces = 0;
+  let spaceTotal = 0;
+  let glyphTotal = 0;
+  let gaps = 0;
+  let letterUnit = 0;
+  for (let i = start; i < end; i++) {
+    if (isWordSpace(chars.text[i])) {
+      spaces++;
+      spaceTotal += chars.adv[i];
+    } else if (endsLetterGap(chars, i)) {
+      letterUnit ||= spaceWidth(chars.sty[i], chars.size[i]);
+      glyphTotal += chars.gw[i];
+      if (i < end - 1) gaps++;
+    }
+  }
+  const stretch = extra > 0;
+  const word = settings.wordDesired || 100;
+  const glyph = settings.glyphDesired || 100;
+  const { letterDesired } = settings;
+  const capacity = {
+    word: (spaceTotal * (stretch ? settings.wordMax - word : word - settings.wordMin)) / word,
+    letter:
+      (gaps *
+        letterUnit *
+        (stretch ? settings.letterMax - letterDesired : letterDesired - settings.letterMin)) /
+      100,
+    glyph: (glyphTotal * (stretch ? settings.glyphMax - glyph : glyph - settings.glyphMin)) / glyph,
+  };
+  let need = Math.abs(extra);
+  const take = (most: number) => {
+    const amount = Math.min(need, Math.max(0, most));
+    need -= amount;
+    return amount;
+  };
+  let wordAmount = take(capacity.word);
+  let letterAmount = take(capacity.letter);
+  const glyphAmount = take(capacity.glyph);
+  if (stretch && spaces) wordAmount += need;
+  else if (stretch) letterAmount += need;
+  const sign = stretch ? 1 : -1;
+  return {
+    space: spaces ? (sign * wordAmount) / spaces : 0,
+    letter: gaps ? (sign * letterAmount) / gaps : 0,
+    glyph: glyphTotal ? 1 + (sign * glyphAmount) / glyphTotal : 1,
+  };
+}

@@ -1,0 +1,108 @@
+import { multiplyMatrix, rotateMatrix } from '../../core/geometry/matrix';
+import type { Matrix } from '../../core/geometry/types';
+import { isWordSpace, LINE_BREAK, SOFT_HYPHEN } from './characters';
+import { baselineShiftOf, scaledFontMetrics } from './measure-text';
+import { pathGlyphMatrix } from './path-text';
+import { COVERED, type PlacedGlyph, type TextLayout, type TextLine } from './text-types';
+
+/** In upright vertical text, how far below a character's top its baseline lies, in em. */
+const VERTICAL_BASELINE = 0.82;
+
+/** Every glyph of a layout with its place, in text order, followed by the extras. */
+export function placedGlyphs(layout: TextLayout): PlacedGlyph[] {
+  const known = placed.get(layout);
+  if (known) return known;
+  const glyphs: PlacedGlyph[] = [];
+  const { chars } = layout;
+  for (const line of layout.lines) {
+    const end = Math.min(line.contentEnd, line.visibleEnd ?? line.contentEnd);
+    for (let i = line.start; i < end; i++) {
+      if (!isDrawn(chars.text[i]) || chars.joined?.[i] || chars.glyph?.[i] === COVERED) continue;
+      const style = chars.sty[i];
+      const size = chars.size[i];
+      const h = horizontal(style);
+      const advance = chars.adv[i] - (style.tracking / 1000) * style.fontSize;
+      let m = glyphMatrix(layout, line, i);
+      if (style.rotation) {
+        m = multiplyMatrix(m, rotateMatrix(-style.rotation, advance / h / 2, -0.35 * size));
+      }
+      const glyph = chars.glyph && chars.glyph[i] >= 0 ? chars.glyph[i] : null;
+      glyphs.push({ i, ch: shownText(layout, i), style, size, adv: chars.adv[i], w: advance / h, m, glyph });
+    }
+  }
+  const all = glyphs.concat(extraGlyphs(layout));
+  placed.set(layout, all);
+  return all;
+}
+
+/** List markers, tab leaders and hyphens. */
+export function extraGlyphs(layout: TextLayout): PlacedGlyph[] {
+  const known = extras.get(layout);
+  if (known) return known;
+  const glyphs: PlacedGlyph[] = [];
+  for (const line of layout.kind === 'path' ? [] : layout.lines) {
+    for (const { str, u, style, size, w } of line.extras ?? []) {
+      const h = horizontal(style);
+      const s = vertical(style);
+      const m: Matrix = layout.vertical
+        ? [
+            h,
+            0,
+            0,
+            s,
+            layout.toLocal(0, line.y).x - w / 2,
+            layout.toLocal(u + VERTICAL_BASELINE * style.fontSize * s, line.y).y,
+          ]
+        : [h, 0, 0, s, u, line.y - baselineShiftOf(style, layout.chars.tm)];
+      glyphs.push({ i: line.start, ch: str, style, size, adv: 0, w: w / h, m, glyph: null, extra: true });
+    }
+  }
+  extras.set(layout, glyphs);
+  return glyphs;
+}
+
+const placed = new WeakMap<TextLayout, PlacedGlyph[]>();
+const extras = new WeakMap<TextLayout, PlacedGlyph[]>();
+
+const horizontal = (style: { horizontalScale: number }) => (style.horizontalScale ?? 100) / 100;
+const vertical = (style: { verticalScale: number }) => (style.verticalScale ?? 100) / 100;
+
+function isDrawn(c: string): boolean {
+  return c !== '\n' && c !== '\t' && !isWordSpace(c) && c !== LINE_BREAK && c !== SOFT_HYPHEN;
+}
+
+/** The character, with those that its ligature absorbed. */
+function shownText(layout: TextLayout, i: number): string {
+  const { disp, glyph } = layout.chars;
+  let text = disp[i];
+  for (let k = i + 1; glyph && glyph[k] === COVERED; k++) text += disp[k];
+  return text;
+}
+
+function glyphMatrix(layout: TextLayout, line: TextLine, i: number): Matrix {
+  if (layout.kind === 'path') return pathGlyphMatrix(layout, line, i);
+  const { chars } = layout;
+  const style = chars.sty[i];
+  const h = horizontal(style);
+  const s = vertical(style);
+  const shift = baselineShiftOf(style, chars.tm);
+  const p = line.xs[i - line.start];
+  if (!layout.vertical) {
+    return [h * (chars.gs?.[i] ?? 1) * line.gscale, 0, 0, s, p, line.y - shift];
+  }
+  const em = style.fontSize * s;
+  const axis = layout.toLocal(0, line.y).x;
+  const group = chars.tcy?.[i];
+  if (group) {
+    const fit = group.w > em ? em / group.w : 1;
+    const top = group.s >= line.start ? line.xs[group.s - line.start] : p;
+    const y = layout.toLocal(top + VERTICAL_BASELINE * em, line.y).y;
+    return [h * fit, 0, 0, s, axis - (group.w * fit) / 2 + group.off * fit + shift, y];
+  }
+  if (chars.rot?.[i]) {
+    const { ascent, descent } = scaledFontMetrics(style);
+    const middle = (s * (chars.size[i] / style.fontSize) * (ascent - descent)) / 2;
+    return [0, h, -s, 0, axis - middle + shift, layout.toLocal(p, line.y).y];
+  }
+  return [h, 0, 0, s, axis - chars.gw[i] / 2 + shift, layout.toLocal(p + VERTICAL_BASELINE * em, line.y).y];
+}
