@@ -1,0 +1,312 @@
+import { Emitter } from '../../base/emitter';
+
+/**
+ * The keys that the tables below hold. Whatever else a feature stores it declares in its own folder as an
+ * optional key, by declaration merging; such a key reads as undefined until the feature writes it.
+ */
+export interface PreferenceValues {
+  theme: string;
+  /** Points that an arrow key moves the selection; ten times as far with Shift. */
+  keyboardIncrement: number;
+  units: string;
+  previewBounds: boolean;
+  scaleStrokes: boolean;
+  scaleCorners: boolean;
+  autoAddDelete: boolean;
+  fillNewPencil: boolean;
+  contextualTaskbar: boolean;
+  toolbarColumns: 'auto' | 1 | 2;
+  undoLevels: number;
+  constrainAngle: number;
+  cornerRadius: number;
+  dockTab: string;
+  dockOpen: boolean;
+  openPanels: string[];
+  recentFiles: RecentFileEntry[];
+  alignmentGuides: boolean;
+  showStartScreen: boolean;
+  lastRect: { w: number; h: number } | null;
+  lastEllipse: { w: number; h: number } | null;
+  exportScale: number;
+
+  doubleClickToIsolate: boolean;
+  /** Screen pixels, as is `snapTolerance`. */
+  selectionTolerance: number;
+  selectBehind: boolean;
+  anchorSize: number;
+  strokeUnits: string;
+  typeUnits: string;
+  guideColor: string;
+  guideStyle: 'lines' | 'dots';
+  gridColor: string;
+  gridStyle: 'lines' | 'dots';
+  gridSpacing: number;
+  gridSubdivisions: number;
+  gridsInBack: boolean;
+  alignmentGuideColor: string;
+  alignmentGuideLabels: boolean;
+  alignmentGuideHighlight: boolean;
+  snapTolerance: number;
+  autosaveEnabled: boolean;
+  autosaveMinutes: number;
+  /** Whose file dialog opens: the program's own or the platform's. */
+  filesSaveDialog: 'tessary' | 'cirrane';
+  filesUseDocuments: boolean;
+  filesOfferSignIn: boolean;
+  recentFilesMax: number;
+  transformPatterns: boolean;
+  showTooltips: boolean;
+  zoomWithWheel: boolean;
+  objectSelectionByPath: boolean;
+  zoomToSelection: boolean;
+  showMultiHandles: boolean;
+  showArtboardNames: boolean;
+  typeSizeIncrement: number;
+  typeTrackingIncrement: number;
+  typeBaselineIncrement: number;
+  typePlaceholder: boolean;
+  showRecentFonts: boolean;
+  recentFontsCount: number;
+  bareNumbersArePoints: boolean;
+  showSliceNumbers: boolean;
+  sliceLineColor: string;
+  showPixelGrid: boolean;
+  canvasColor: 'match' | 'white';
+
+  /** The section in which the Preferences dialog opens. */
+  prefsSection?: string;
+}
+
+/** A file that was opened or saved: one of the cloud by its path, a local one by its stored handle. */
+export interface RecentFileEntry {
+  kind: 'cirrane' | 'local';
+  path: string | null;
+  name: string;
+  /** Milliseconds since 1970. */
+  when: number;
+  handleId?: string;
+}
+
+/** What a store starts with. */
+export const PREFERENCE_DEFAULTS = {
+  theme: 'system',
+  keyboardIncrement: 1,
+  units: 'pt',
+  previewBounds: false,
+  scaleStrokes: false,
+  scaleCorners: false,
+  autoAddDelete: true,
+  fillNewPencil: false,
+  contextualTaskbar: true,
+  toolbarColumns: 'auto',
+  undoLevels: 200,
+  constrainAngle: 0,
+  cornerRadius: 12,
+  dockTab: 'properties',
+  dockOpen: true,
+  openPanels: [],
+  recentFiles: [],
+  alignmentGuides: true,
+  showStartScreen: true,
+  lastRect: null,
+  lastEllipse: null,
+  exportScale: 2,
+} satisfies Partial<PreferenceValues>;
+
+/** What the Preferences dialog edits, with the values that its reset writes back. */
+export const PREFERENCES_DIALOG_DEFAULTS = {
+  constrainAngle: 0,
+  cornerRadius: 12,
+  doubleClickToIsolate: true,
+  selectionTolerance: 3,
+  selectBehind: true,
+  anchorSize: 6,
+  strokeUnits: 'pt',
+  typeUnits: 'pt',
+  guideColor: 'cyan',
+  guideStyle: 'lines',
+  gridColor: 'default',
+  gridStyle: 'lines',
+  gridSpacing: 72,
+  gridSubdivisions: 8,
+  gridsInBack: true,
+  alignmentGuideColor: 'magenta',
+  alignmentGuideLabels: true,
+  alignmentGuideHighlight: true,
+  snapTolerance: 5,
+  autosaveEnabled: true,
+  autosaveMinutes: 2,
+  filesSaveDialog: 'tessary',
+  filesUseDocuments: true,
+  filesOfferSignIn: true,
+  recentFilesMax: 20,
+  transformPatterns: true,
+  showTooltips: true,
+  zoomWithWheel: false,
+  showStartScreen: true,
+  objectSelectionByPath: false,
+  zoomToSelection: true,
+  showMultiHandles: true,
+  showArtboardNames: true,
+  typeSizeIncrement: 2,
+  typeTrackingIncrement: 20,
+  typeBaselineIncrement: 2,
+  typePlaceholder: true,
+  showRecentFonts: true,
+  recentFontsCount: 10,
+  bareNumbersArePoints: false,
+  showSliceNumbers: true,
+  sliceLineColor: '#e8590c',
+  showPixelGrid: true,
+  canvasColor: 'match',
+  undoLevels: 200,
+} satisfies Partial<PreferenceValues>;
+
+/** Stored keys of earlier versions and their names today. */
+export const PREFERENCE_RENAMES: Readonly<Record<string, keyof PreferenceValues>> = {
+  smartGuides: 'alignmentGuides',
+  smartGuideColor: 'alignmentGuideColor',
+  smartGuideHighlight: 'alignmentGuideHighlight',
+  smartGuideLabels: 'alignmentGuideLabels',
+};
+
+/** Earlier names of the sections that `prefsSection` can hold. */
+export const PREFS_SECTION_RENAMES: Readonly<Record<string, string>> = { smart: 'alignment' };
+
+/** The part of the page's small key-value store that preferences need. */
+export interface PreferenceStorage {
+  getItem(key: string): string | null;
+  setItem(key: string, text: string): void;
+}
+
+export interface PreferenceEvents {
+  change: { key: keyof PreferenceValues; value: unknown };
+}
+
+const STORAGE_KEY = 'tessary:prefs';
+
+/**
+ * The settings of all features in one stored record. The store never shows an error: without storage its
+ * values hold for this run, and `set` and `save` answer whether they were written.
+ */
+export class Preferences extends Emitter<PreferenceEvents> {
+  readonly storage: PreferenceStorage | null;
+  /** Every key's value. Writing a member here changes what `get` returns without saving and without an event. */
+  readonly values: PreferenceValues;
+  /** The keys that this window has set, and those among them whose value isn't written yet. */
+  private readonly own = new Set<string>();
+  private readonly unsaved = new Set<string>();
+
+  constructor(storage: PreferenceStorage | null = defaultPreferenceStorage()) {
+    super();
+    this.storage = storage;
+    const values: Record<string, unknown> = { ...PREFERENCE_DEFAULTS, ...(readStored(storage) ?? {}) };
+    this.carryOver(values);
+    this.values = values as unknown as PreferenceValues;
+    if (this.unsaved.size) this.save();
+  }
+
+  get<K extends keyof PreferenceValues>(key: K): PreferenceValues[K] {
+    return this.values[key];
+  }
+
+  /**
+   * Changes and saves a value and then emits `change`; the very same value again does nothing. Answers
+   * whether the value is safely stored.
+   */
+  set<K extends keyof PreferenceValues>(key: K, value: PreferenceValues[K]): boolean {
+    if (value === this.values[key]) return !this.unsaved.has(key);
+    this.values[key] = value;
+    this.touch(key);
+    const saved = this.save();
+    this.emit('change', { key, value });
+    return saved;
+  }
+
+  /**
+   * Takes a value afresh from storage. Whoever adds to a list that other windows may have changed meanwhile
+   * reads it this way first, else their entries would be lost.
+   */
+  reread<K extends keyof PreferenceValues>(key: K): PreferenceValues[K] {
+    const stored = this.unsaved.has(key) ? null : readStored(this.storage);
+    if (stored && Object.hasOwn(stored, key)) this.values[key] = stored[key] as PreferenceValues[K];
+    return this.values[key];
+  }
+
+  /**
+   * Lays what this window has set over what is stored by now, so that windows don't undo each other's
+   * settings. Answers whether it could be written.
+   */
+  save(): boolean {
+    const stored = readStored(this.storage);
+    if (!this.storage || !stored) return false;
+    const record = { ...this.pick(this.own), ...stored, ...this.pick(this.unsaved) };
+    for (const old of Object.keys(PREFERENCE_RENAMES)) delete record[old];
+    try {
+      this.storage.setItem(STORAGE_KEY, JSON.stringify(record));
+    } catch {
+      return false;
+    }
+    this.unsaved.clear();
+    return true;
+  }
+
+  private touch(key: string): void {
+    this.own.add(key);
+    this.unsaved.add(key);
+  }
+
+  private pick(keys: ReadonlySet<string>): Record<string, unknown> {
+    return Object.fromEntries([...keys].map(key => [key, this.values[key as keyof PreferenceValues]]));
+  }
+
+  /** Gives stored values of earlier versions their names of today. */
+  private carryOver(values: Record<string, unknown>): void {
+    for (const [old, current] of Object.entries(PREFERENCE_RENAMES)) {
+      if (!Object.hasOwn(values, old)) continue;
+      values[current] = values[old];
+      delete values[old];
+      this.touch(current);
+    }
+    const section = String(values.prefsSection);
+    if (Object.hasOwn(PREFS_SECTION_RENAMES, section)) {
+      values.prefsSection = PREFS_SECTION_RENAMES[section];
+      this.touch('prefsSection');
+    }
+  }
+}
+
+/** Fills in the Preferences dialog's defaults where the store has no value; nothing is saved. */
+export function mergePreferenceDefaults(store: Preferences): void {
+  const values = store.values as unknown as Record<string, unknown>;
+  for (const [key, value] of Object.entries(PREFERENCES_DIALOG_DEFAULTS)) {
+    if (values[key] === undefined) values[key] = value;
+  }
+}
+
+/** The page's own store, or null where there is none or the browser refuses it. */
+export function defaultPreferenceStorage(): PreferenceStorage | null {
+  try {
+    return globalThis.localStorage ?? null;
+  } catch {
+    return null;
+  }
+}
+
+/** The stored record, empty when its text can't be read; null when there is no access to it at all. */
+function readStored(storage: PreferenceStorage | null): Record<string, unknown> | null {
+  let text: string | null;
+  try {
+    text = storage ? storage.getItem(STORAGE_KEY) : null;
+  } catch {
+    return null;
+  }
+  try {
+    const stored: unknown = JSON.parse(text ?? '{}');
+    return stored && typeof stored === 'object' && !Array.isArray(stored)
+      ? (stored as Record<string, unknown>)
+      : {};
+  } catch {
+    return {};
+  }
+}
