@@ -13,17 +13,22 @@ export interface DialogButton {
   validate?(): unknown;
 }
 
+/** What a dialog hands to the feature that opened it, once it shows. */
+export interface OpenedDialog {
+  dialog: HTMLDialogElement;
+  close(value?: unknown): void;
+  /** Holds the buttons; absent without any. */
+  footer: HTMLElement | null;
+  /** The part that scrolls, around the given body. */
+  content: HTMLElement;
+}
+
 export interface DialogOptions {
   title: string;
   body: HTMLElement;
   buttons?: DialogButton[];
   className?: string;
-  onOpen?(
-    dialog: HTMLDialogElement,
-    close: (value?: unknown) => void,
-    footer: HTMLElement | null,
-    body: HTMLElement,
-  ): void;
+  onOpen?(opened: OpenedDialog): void;
   onClose?(value: unknown): void;
   initialFocus?(): HTMLElement | null;
   describedBy?: string;

@@ -1,0 +1,78 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+
+/**
+ * Writes src/shell/ui/icon-set.generated.ts: the general drawings of the interface, taken from the Lucide set
+ * under the program's own names. Run `node scripts/icons.mjs` after changing the table or the package.
+ */
+const SAME_NAME = `
+  mouse-pointer-2 pen-tool pencil plus minus menu x check chevron-down chevron-right chevron-left chevron-up
+  chevrons-left chevrons-right eye eye-off lock lock-open copy sun moon monitor file-plus folder-open save
+  download upload image image-plus undo redo ellipsis ellipsis-vertical settings keyboard info user cloud
+  cloud-off panel-right panel-left layers palette pipette rotate-cw rotate-ccw group ungroup link trash
+  sliders-horizontal grip sparkles italic underline strikethrough text-align-center text-align-justify
+  type frame crop ruler magnet layout-grid combine squares-unite squares-subtract squares-intersect
+  squares-exclude square-dashed component paint-bucket droplet contrast blend file-image file-code file-text
+  files clock pin maximize minimize fullscreen printer file-down search zoom-in zoom-out crosshair focus target
+  arrow-left-right arrow-up-down move refresh-cw scaling spline wand message-square panels-top-left app-window
+  baseline case-sensitive pilcrow ratio scissors hexagon star square circle rectangle-horizontal
+`;
+
+const OTHER_NAMES = {
+  unlink: 'link-broken',
+  bold: 'letter-b',
+  'letter-text': 'text-initial',
+  home: 'house',
+  share: 'share-2',
+  help: 'circle-question-mark',
+  logout: 'log-out',
+  login: 'log-in',
+  swatches: 'swatch-book',
+  'align-left': 'align-start-vertical',
+  'align-hcenter': 'align-center-vertical',
+  'align-right': 'align-end-vertical',
+  'align-top': 'align-start-horizontal',
+  'align-vcenter': 'align-center-horizontal',
+  'align-bottom': 'align-end-horizontal',
+  'distribute-left': 'align-horizontal-distribute-start',
+  'distribute-hcenter': 'align-horizontal-distribute-center',
+  'distribute-right': 'align-horizontal-distribute-end',
+  'distribute-top': 'align-vertical-distribute-start',
+  'distribute-vcenter': 'align-vertical-distribute-center',
+  'distribute-bottom': 'align-vertical-distribute-end',
+  'distribute-hspace': 'align-horizontal-space-around',
+  'distribute-vspace': 'align-vertical-space-around',
+  'flip-h': 'carets-to-axis-dashed-vertical',
+  'flip-v': 'carets-to-axis-dashed-horizontal',
+  'bring-front': 'bring-to-front',
+  'send-back': 'send-to-back',
+  'text-align-left': 'text-align-start',
+  'text-align-right': 'text-align-end',
+  grid: 'grid-3x3',
+};
+
+const nodes = JSON.parse(readFileSync('node_modules/lucide-static/icon-nodes.json', 'utf8'));
+const names = {
+  ...Object.fromEntries(
+    SAME_NAME.trim()
+      .split(/\s+/)
+      .map(name => [name, name]),
+  ),
+  ...OTHER_NAMES,
+};
+
+const rows = Object.entries(names).map(([name, source]) => {
+  if (!nodes[source]) throw new Error(`The icon set has no drawing "${source}".`);
+  return `  ${JSON.stringify(name)}: ${JSON.stringify(nodes[source])},`;
+});
+
+writeFileSync(
+  'src/shell/ui/icon-set.generated.ts',
+  `// Made by scripts/icons.mjs from lucide-static (ISC license). Don't edit.
+import type { IconDrawing } from './icons';
+
+export const ICON_SET: Readonly<Record<string, IconDrawing>> = {
+${rows.join('\n')}
+};
+`,
+);
+console.log(`${rows.length} drawings`);

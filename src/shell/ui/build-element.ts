@@ -1,0 +1,96 @@
+type Handlers = {
+  [E in keyof HTMLElementEventMap as `on${E}`]?: ((event: HTMLElementEventMap[E]) => unknown) | false | null;
+};
+
+/**
+ * What `buildElement` sets on an element: handlers, properties and attributes by name. Values that are null,
+ * missing or false are left out.
+ */
+export interface ElementAttributes extends Handlers {
+  /** Markup that the program itself wrote; text from anywhere else is passed as a child. */
+  html?: string;
+  dataset?: Record<string, string | number | boolean>;
+  /** Custom properties keep their name, others are named as in scripts. */
+  style?: string | Record<string, string | number | null | undefined>;
+  /** Replaces the class names of the selector. */
+  class?: string;
+  [name: string]: unknown;
+}
+
+/** Text, an element or a list of them; null, missing and false stand for nothing. */
+export type ElementChild = Node | string | number | false | null | undefined | readonly ElementChild[];
+
+type TagOf<Spec extends string> = Spec extends `${infer Head}.${string}`
+  ? TagOf<Head>
+  : Spec extends `${infer Head}#${string}`
+    ? Head
+    : Spec;
+/** The type that a selector's tag names: `input.hex` is an `HTMLInputElement`. */
+export type ElementOf<Spec extends string> =
+  TagOf<Spec> extends keyof HTMLElementTagNameMap ? HTMLElementTagNameMap[TagOf<Spec>] : HTMLElement;
+
+/**
+ * Makes an element from a selector ("p#note.hint", ".toast"), its attributes and its children. The attributes
+ * may be left out: `buildElement('h1.app-title', 'Tessary')`.
+ */
+export function buildElement<Spec extends string>(
+  spec: Spec,
+  ...rest: [attributes: ElementAttributes, ...ElementChild[]] | ElementChild[]
+): ElementOf<Spec> {
+  const [head = '', ...classes] = spec.split('.');
+  const [tag, id] = head.split('#');
+  const element = document.createElement(tag || 'div');
+  if (id) element.id = id;
+  if (classes.length) element.className = classes.join(' ');
+
+  const [first, ...others] = rest;
+  const attributes = isAttributes(first) ? first : {};
+  const entries = Object.entries(attributes).filter(([, value]) => value != null && value !== false);
+  for (const [name, value] of entries) if (name !== 'value') setAttribute(element, name, value);
+  appendChildren(element, (isAttributes(first) ? others : rest) as ElementChild[]);
+  // Last, since a slider clamps its value to its bounds and a drop-down needs its entries.
+  for (const [name, value] of entries) if (name === 'value') setAttribute(element, name, value);
+  return element as ElementOf<Spec>;
+}
+
+/** Adds children to an element, lists of any depth flattened, and gives the element. */
+export function appendChildren<E extends Element>(element: E, children: readonly ElementChild[]): E {
+  for (const child of children) {
+    if (child == null || child === false) continue;
+    if (Array.isArray(child)) appendChildren(element, child);
+    else element.append(child instanceof Node ? child : String(child));
+  }
+  return element;
+}
+
+function isAttributes(value: ElementAttributes | ElementChild): value is ElementAttributes {
+  return value != null && typeof value === 'object' && !Array.isArray(value) && !(value instanceof Node);
+}
+
+const ATTRIBUTES_ONLY = new Set(['role', 'for', 'list', 'form']);
+
+function setAttribute(element: HTMLElement, name: string, value: unknown): void {
+  if (name.startsWith('on') && typeof value === 'function') {
+    element.addEventListener(name.slice(2), value as EventListener);
+  } else if (name === 'html') {
+    element.innerHTML = String(value);
+  } else if (name === 'dataset') {
+    Object.assign(element.dataset, value);
+  } else if (name === 'style' && typeof value === 'object') {
+    setStyle(element, value as Record<string, string | number | null | undefined>);
+  } else if (name === 'class') {
+    element.className = String(value);
+  } else if (name.includes('-') || ATTRIBUTES_ONLY.has(name) || !(name in element)) {
+    element.setAttribute(name, value === true ? '' : String(value));
+  } else {
+    Reflect.set(element, name, value);
+  }
+}
+
+function setStyle(element: HTMLElement, style: Record<string, string | number | null | undefined>): void {
+  for (const [name, value] of Object.entries(style)) {
+    const text = value == null ? '' : String(value);
+    if (name.startsWith('--')) element.style.setProperty(name, text);
+    else Reflect.set(element.style, name, text);
+  }
+}
