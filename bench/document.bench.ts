@@ -17,7 +17,7 @@ function documentOf(count: number): Document {
 const updates = (doc: Document) => {
   const [id] = doc.layers[0].children!;
   return () => {
-    for (let i = 0; i < 1000; i++) doc.transact('Name', () => doc.update(id, { name: `${i}` }));
+    for (let i = 0; i < 20_000; i++) doc.transact('Name', () => doc.update(id, { name: `${i}` }));
   };
 };
 
@@ -28,15 +28,15 @@ it('document', async () => {
   const inserting = await medianTime(insert(10_000));
   report('Document', [
     {
-      name: 'update one of 100,000 nodes, against one of 100 (1,000 transactions)',
+      name: 'update one of 100,000 nodes, against one of 100 (20,000 transactions)',
       ms: await medianTime(updates(large)),
       baseline: await medianTime(updates(small)),
       bound: 2,
     },
     {
-      name: 'insert 10,000 nodes, against ten times 1,000',
-      ms: inserting,
-      baseline: 10 * (await medianTime(insert(1000))),
+      name: 'insert 40,000 nodes into one layer, against four times 10,000',
+      ms: await medianTime(insert(40_000)),
+      baseline: 4 * inserting,
       bound: 2,
     },
     {
