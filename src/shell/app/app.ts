@@ -15,7 +15,8 @@ import { contextMenu, type MenuHandle, popupMenu } from '../commands/popup-menu'
 import { showShortcuts } from '../commands/shortcut-reference';
 import type { PanelClass } from '../panels/panel';
 import type { ConfirmOptions, DialogOptions, FormDialogOptions, FormValues } from '../ui/dialog-types';
-import { announce, buildElement } from '../ui/element';
+import { announce } from '../ui/announce';
+import { buildElement } from '../ui/build-element';
 import { closePopover } from '../ui/popover';
 import type { RulerOrigin } from '../workspace/chrome-types';
 import { renderAccount } from './account';
