@@ -1,0 +1,364 @@
+import { IS_MAC } from '../../base/platform';
+import type { App } from '../../shell/app/app';
+import type { Tool } from '../../tools/base/tool';
+import type { Point } from '../geometry/types';
+import type { Editor } from './editor';
+import type { ToolEvent } from './tool-event';
+
+/** A one-finger touch reaches its tool this late, so that a second finger can make a gesture of it. */
+const TAP_DELAY = 90;
+/** A touch that moves further than this reaches its tool at once. */
+const TOUCH_SLOP = 4;
+const LONG_PRESS = 550;
+const LONG_PRESS_SLOP = 8;
+const DOUBLE_CLICK_TIME = 400;
+const DOUBLE_CLICK_DISTANCE = 6;
+/** The platform's own menu event that follows a long press within this time is ignored. */
+const MENU_SUPPRESSION = 1500;
+const WHEEL_LINE = 16;
+
+/** Two fingers on the canvas: where they and the view were when the second one landed. */
+interface Gesture {
+  distance: number;
+  center: Point;
+  zoom: number;
+  panX: number;
+  panY: number;
+}
+
+/** A press that waits for a second finger. */
+interface PendingTouch {
+  event: PointerEvent;
+  timer: number;
+}
+
+/**
+ * Turns pointers and wheel of the canvas area into calls on the current tool. What no tool does itself happens here:
+ * panning, zooming, two-finger gestures, double clicks, the long press and temporary tools.
+ */
+export class PointerInput {
+  readonly app: App;
+  readonly host: HTMLElement;
+  /** The pointers that are down, in window coordinates. */
+  readonly pointers = new Map<number, Point & { type: string }>();
+  gesture: Gesture | null = null;
+  /** The tool that is dragging, and the pointer that it follows. */
+  active: { id: number; tool: Tool } | null = null;
+  pan: (Point & { panX: number; panY: number }) | null = null;
+  /** Space is held; the application's key handling tells. */
+  spaceDown = false;
+  tempTool: Tool | null = null;
+
+  private lastClick = { time: 0, x: 0, y: 0 };
+  private pendingTouch: PendingTouch | null = null;
+  /** Where the finger landed; a drag from there is no long press. */
+  private touchStart: Point | null = null;
+  private longPressTimer = 0;
+  private longPressed = false;
+  private lastTouchMenu = Number.NEGATIVE_INFINITY;
+
+  constructor(app: App, host: HTMLElement) {
+    this.app = app;
+    this.host = host;
+    host.style.touchAction = 'none';
+    host.addEventListener('pointerdown', event => this.press(event));
+    host.addEventListener('pointermove', event => this.move(event));
+    host.addEventListener('pointerup', event => this.release(event));
+    host.addEventListener('pointercancel', event => this.cancel(event));
+    host.addEventListener('pointerleave', () => this.leave());
+    host.addEventListener('wheel', event => this.wheel(event), { passive: false });
+    host.addEventListener('contextmenu', event => this.contextMenu(event));
+    host.addEventListener('gesturestart', event => event.preventDefault());
+  }
+
+  toEvent(event: PointerEvent | MouseEvent): ToolEvent {
+    const { x: sx, y: sy } = this.toCanvas(event.clientX, event.clientY);
+    const at = this.app.editor?.view.toDoc(sx, sy) ?? { x: sx, y: sy };
+    const pointer = event as Partial<PointerEvent>;
+    return {
+      x: at.x,
+      y: at.y,
+      sx,
+      sy,
+      shift: event.shiftKey,
+      alt: event.altKey,
+      mod: IS_MAC ? event.metaKey : event.ctrlKey,
+      button: event.button,
+      pointerType: pointer.pointerType || 'mouse',
+      pressure: pointer.pressure || 0.5,
+      native: event,
+    };
+  }
+
+  currentTool(): Tool | null {
+    return this.tempTool ?? this.app.tool;
+  }
+
+  /** Puts a tool in the place of the current one for as long as a key is held; null ends that. */
+  setTempTool(tool: Tool | null): void {
+    if (this.active || tool === this.tempTool) return;
+    this.tempTool?.deactivate();
+    this.tempTool = tool;
+    tool?.activate();
+    this.showToolCursor();
+    this.app.editor?.emit('overlay');
+  }
+
+  /** The platform has abandoned the pointer: so does whatever followed it. */
+  cancel(event: PointerEvent): void {
+    if (this.pendingTouch?.event.pointerId === event.pointerId) this.dropPendingTouch();
+    this.stopLongPress();
+    this.longPressed = false;
+    this.touchStart = null;
+    this.pointers.delete(event.pointerId);
+    if (this.active?.id === event.pointerId) this.cancelTool();
+    this.endPan();
+    if (this.pointers.size < 2) this.gesture = null;
+  }
+
+  leave(): void {
+    this.app.rulers?.setPointer(null);
+    const { editor } = this.app;
+    if (!editor?.hover || this.active) return;
+    editor.hover = null;
+    editor.emit('overlay');
+  }
+
+  startPan(event: PointerEvent): void {
+    const view = this.app.editor?.view;
+    if (!view) return;
+    this.pan = { x: event.clientX, y: event.clientY, panX: view.panX, panY: view.panY };
+    this.app.setCanvasCursor('grabbing');
+  }
+
+  startGesture(): void {
+    const view = this.app.editor?.view;
+    const fingers = this.fingers();
+    if (view && fingers) this.gesture = { ...fingers, zoom: view.zoom, panX: view.panX, panY: view.panY };
+  }
+
+  contextMenu(event: MouseEvent): void {
+    event.preventDefault();
+    if (!this.app.editor || this.gesture || event.timeStamp - this.lastTouchMenu < MENU_SUPPRESSION) return;
+    this.openMenu(event);
+  }
+
+  private press(event: PointerEvent): void {
+    const { editor } = this.app;
+    if (!editor) return;
+    this.host.focus({ preventScroll: true });
+    const touch = event.pointerType === 'touch';
+    this.pointers.set(event.pointerId, { x: event.clientX, y: event.clientY, type: event.pointerType });
+    if (touch && this.pointers.size === 2) {
+      this.dropPendingTouch();
+      this.stopLongPress();
+      this.cancelTool();
+      this.startGesture();
+      return;
+    }
+    if (this.pointers.size > 2) return;
+    this.capture(event.pointerId);
+    if (event.button === 1 || (event.button === 0 && this.spaceDown && !this.tempTool)) {
+      event.preventDefault();
+      this.startPan(event);
+    } else if (event.button === 2) return;
+    else if (touch) this.holdBack(event);
+    else this.deliver(event);
+  }
+
+  /** Hands a press to the current tool. */
+  private deliver(event: PointerEvent): void {
+    const tool = this.currentTool();
+    if (!tool) return;
+    const at = this.toEvent(event);
+    const { time, x, y } = this.lastClick;
+    const double =
+      time > 0 &&
+      event.timeStamp - time < DOUBLE_CLICK_TIME &&
+      Math.hypot(at.sx - x, at.sy - y) < DOUBLE_CLICK_DISTANCE;
+    // After a double click the next press starts afresh.
+    this.lastClick = { time: double ? 0 : event.timeStamp, x: at.sx, y: at.sy };
+    if (double) {
+      tool.onDoubleClick(at);
+      return;
+    }
+    this.active = { id: event.pointerId, tool };
+    tool.onPointerDown(at);
+  }
+
+  private holdBack(event: PointerEvent): void {
+    this.longPressed = false;
+    this.touchStart = { x: event.clientX, y: event.clientY };
+    this.pendingTouch = { event, timer: window.setTimeout(() => this.releasePendingTouch(), TAP_DELAY) };
+    this.stopLongPress();
+    this.longPressTimer = window.setTimeout(() => this.longPress(event), LONG_PRESS);
+  }
+
+  private releasePendingTouch(): void {
+    const pending = this.pendingTouch;
+    this.dropPendingTouch();
+    if (pending && this.pointers.has(pending.event.pointerId)) this.deliver(pending.event);
+  }
+
+  private dropPendingTouch(): void {
+    window.clearTimeout(this.pendingTouch?.timer);
+    this.pendingTouch = null;
+  }
+
+  private longPress(event: PointerEvent): void {
+    this.longPressTimer = 0;
+    const alone = this.pointers.size === 1 && this.pointers.has(event.pointerId);
+    if (!alone || this.gesture || !this.app.editor) return;
+    this.dropPendingTouch();
+    this.cancelTool();
+    this.longPressed = true;
+    this.lastTouchMenu = performance.now();
+    this.openMenu(event);
+  }
+
+  private stopLongPress(): void {
+    window.clearTimeout(this.longPressTimer);
+    this.longPressTimer = 0;
+  }
+
+  private move(event: PointerEvent): void {
+    const { app } = this;
+    const { editor } = app;
+    if (!editor) return;
+    const down = this.pointers.get(event.pointerId);
+    if (down) {
+      down.x = event.clientX;
+      down.y = event.clientY;
+      if (down.type === 'touch' && !this.touchMoved(event)) return;
+    }
+    if (this.gesture) return this.followGesture(editor, this.gesture);
+    if (this.pan) {
+      const { x, y, panX, panY } = this.pan;
+      editor.view.set({ panX: panX + event.clientX - x, panY: panY + event.clientY - y });
+      editor.viewChanged();
+      return;
+    }
+    const at = this.toEvent(event);
+    app.rulers?.setPointer(at);
+    app.setPointerStatus?.(at);
+    if (this.active?.id === event.pointerId) this.active.tool.onPointerMove(at);
+    else if (!this.active && event.pointerType !== 'touch') this.currentTool()?.onHover(at);
+  }
+
+  /** Answers whether the move of a finger that is down goes on to gesture, pan or tool. */
+  private touchMoved(event: PointerEvent): boolean {
+    if (this.longPressed) return false;
+    const start = this.touchStart;
+    const distance = start ? Math.hypot(event.clientX - start.x, event.clientY - start.y) : 0;
+    if (distance > LONG_PRESS_SLOP) this.stopLongPress();
+    if (distance > TOUCH_SLOP) this.releasePendingTouch();
+    return !this.pendingTouch;
+  }
+
+  private release(event: PointerEvent): void {
+    if (event.pointerType === 'touch') {
+      this.stopLongPress();
+      if (this.longPressed) {
+        this.longPressed = false;
+        this.pointers.delete(event.pointerId);
+        return;
+      }
+      if (this.pendingTouch?.event.pointerId === event.pointerId) this.releasePendingTouch();
+      this.touchStart = null;
+    }
+    this.pointers.delete(event.pointerId);
+    if (this.pointers.size < 2) this.gesture = null;
+    this.endPan();
+    if (this.active?.id !== event.pointerId) return;
+    const { tool } = this.active;
+    if (!this.app.editor) return this.cancelTool();
+    this.active = null;
+    tool.onPointerUp(this.toEvent(event));
+  }
+
+  /** Moves and zooms the view with two fingers; the canvas never turns. */
+  private followGesture(editor: Editor, gesture: Gesture): void {
+    const { view } = editor;
+    const fingers = this.fingers();
+    if (!fingers) return;
+    const { x, y } = fingers.center;
+    view.set({
+      zoom: gesture.zoom,
+      panX: gesture.panX + x - gesture.center.x,
+      panY: gesture.panY + y - gesture.center.y,
+    });
+    const at = this.toCanvas(x, y);
+    view.zoomAt((gesture.zoom * fingers.distance) / gesture.distance, at.x, at.y);
+    editor.viewChanged();
+  }
+
+  private wheel(event: WheelEvent): void {
+    event.preventDefault();
+    const { editor, prefs } = this.app;
+    if (!editor) return;
+    const { view } = editor;
+    const unit = event.deltaMode === WheelEvent.DOM_DELTA_LINE ? WHEEL_LINE : 1;
+    const dx = event.deltaX * unit;
+    const dy = event.deltaY * unit;
+    const { ctrlKey, metaKey, altKey, shiftKey } = event;
+    const zooms =
+      prefs.get('zoomWithWheel') && !shiftKey ? !altKey && !metaKey : ctrlKey || metaKey || altKey;
+    if (zooms) {
+      // A pinch on a trackpad arrives as small wheel turns with Ctrl.
+      const rate = ctrlKey && !metaKey && Math.abs(dy) < 50 ? 0.01 : 0.0025;
+      const at = this.toCanvas(event.clientX, event.clientY);
+      view.zoomAt(view.zoom * Math.exp(-dy * rate), at.x, at.y);
+    } else if (shiftKey && !dx) view.set({ panX: view.panX - dy });
+    else view.set({ panX: view.panX - dx, panY: view.panY - dy });
+    editor.viewChanged();
+  }
+
+  private openMenu(event: MouseEvent): void {
+    const { editor } = this.app;
+    const hit = this.active ? null : this.currentTool()?.hitAt?.(this.toEvent(event));
+    const target = hit && editor?.selectionTarget(hit.id);
+    if (editor && target && !editor.selection.has(target.id)) editor.select([target.id]);
+    this.app.showContextMenu(event.clientX, event.clientY);
+  }
+
+  private cancelTool(): void {
+    const tool = this.active?.tool;
+    this.active = null;
+    tool?.cancel();
+  }
+
+  private endPan(): void {
+    if (!this.pan) return;
+    this.pan = null;
+    this.showToolCursor();
+  }
+
+  private showToolCursor(): void {
+    this.app.setCanvasCursor(this.currentTool()?.cursor || 'default');
+  }
+
+  private capture(pointerId: number): void {
+    try {
+      this.host.setPointerCapture(pointerId);
+    } catch {
+      // The pointer is gone already; its cancel or release follows.
+    }
+  }
+
+  /** Distance and middle of the first two pointers. */
+  private fingers(): { distance: number; center: Point } | null {
+    const [a, b] = this.pointers.values();
+    if (!a || !b) return null;
+    return {
+      distance: Math.hypot(b.x - a.x, b.y - a.y) || 1,
+      center: { x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 },
+    };
+  }
+
+  /** Window coordinates as screen pixels of the active editor's canvas. */
+  private toCanvas(x: number, y: number): Point {
+    const { editor, views } = this.app;
+    const { left, top } = ((editor && views.get(editor)?.host) ?? this.host).getBoundingClientRect();
+    return { x: x - left, y: y - top };
+  }
+}
