@@ -58,6 +58,12 @@ export function skewMatrix(degreesX: number, degreesY = 0, cx = 0, cy = 0): Matr
   return [1, ty, tx, 1, 0 - tx * cy, 0 - ty * cx];
 }
 
+/** Mirrors across the line through a point at an angle; 90 swaps left and right. */
+export function reflectMatrix(cx: number, cy: number, degrees: number): Matrix {
+  const [cos, sin] = [cosDegrees(2 * degrees), sinDegrees(2 * degrees)];
+  return [cos, sin, sin, -cos, cx - cos * cx - sin * cy, cy - sin * cx + cos * cy];
+}
+
 /** Where `m` puts the point (`x`, `y`). */
 export function applyMatrix(m: Readonly<Matrix>, x: number, y: number): Point {
   return { x: m[0] * x + m[2] * y + m[4], y: m[1] * x + m[3] * y + m[5] };

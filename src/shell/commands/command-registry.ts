@@ -1,0 +1,131 @@
+import { isExpectedError } from '../../base/user-error';
+import type { App } from '../app/app';
+import type { Command } from './command';
+import { type KeyPress, normalizeShortcut, shortcutDisplay, shortcutFromEvent } from './shortcuts';
+
+/** All commands of the program by id, and which keys run them. */
+export class CommandRegistry {
+  readonly app: App;
+  /** In the order of first registration. */
+  readonly commands = new Map<string, Command>();
+  readonly byShortcut = new Map<string, string>();
+  /** The user's own shortcuts by command id; an empty one means none. */
+  overrides = new Map<string, string>();
+
+  constructor(app: App) {
+    this.app = app;
+  }
+
+  /** Adds commands. One that exists is replaced in its place; a key goes to the command that claims it last. */
+  register(commands: Command | readonly Command[]): void {
+    for (const given of [commands].flat() as Command[]) {
+      const command = { ...given };
+      if (!('defaultShortcut' in command)) {
+        command.defaultShortcut = command.shortcut;
+        command.defaultAltShortcuts = command.altShortcuts;
+      }
+      if (this.commands.has(command.id)) this.releaseKeys(command.id);
+      this.commands.set(command.id, command);
+      this.applyOverride(command);
+      this.claimKeys(command);
+    }
+  }
+
+  /** Replaces some members of a command; `change` gets the earlier record, so that it can call it. */
+  wrap(id: string, change: (earlier: Command) => Partial<Command>): void {
+    const earlier = this.commands.get(id);
+    if (earlier) this.register({ ...earlier, ...change(earlier) });
+  }
+
+  /** Takes a command out again, for those that stand for something the user can delete. */
+  unregister(id: string): void {
+    if (this.commands.delete(id)) this.indexShortcuts();
+  }
+
+  /** Lays the user's shortcuts over those of the features; nothing brings all of the features' own back. */
+  setOverrides(overrides?: Readonly<Record<string, string>> | null): void {
+    this.overrides = new Map(Object.entries(overrides ?? {}));
+    for (const command of this.commands.values()) {
+      command.shortcut = command.defaultShortcut;
+      command.altShortcuts = command.defaultAltShortcuts;
+      this.applyOverride(command);
+    }
+    this.indexShortcuts();
+  }
+
+  get(id: string): Command | undefined {
+    return this.commands.get(id);
+  }
+
+  isEnabled(id: string, argument?: unknown): boolean {
+    const command = this.commands.get(id);
+    if (!command) return false;
+    try {
+      return !command.enabled || !!command.enabled(this.app, argument);
+    } catch {
+      return false;
+    }
+  }
+
+  isChecked(id: string, argument?: unknown): boolean {
+    return !!this.commands.get(id)?.checked?.(this.app, argument);
+  }
+
+  label(id: string): string {
+    const label = this.commands.get(id)?.label;
+    return typeof label === 'function' ? label(this.app) : (label ?? id);
+  }
+
+  /** Runs an enabled command and answers its result. What goes wrong is shown to the user and ends here. */
+  async run(id: string, argument?: unknown): Promise<unknown> {
+    const command = this.commands.get(id);
+    if (!command) {
+      console.warn(`Unknown command ${id}`);
+      return undefined;
+    }
+    if (!this.isEnabled(id, argument)) return undefined;
+    try {
+      return await command.run(this.app, argument);
+    } catch (error) {
+      if (!isExpectedError(error)) console.error(error);
+      const message = (error as { message?: unknown } | null | undefined)?.message;
+      this.app.notify(message ? String(message) : 'Something went wrong.', { error: true });
+      return undefined;
+    }
+  }
+
+  /** The command that the pressed keys run. */
+  match(event: KeyPress): string | null {
+    return this.byShortcut.get(shortcutFromEvent(event)) ?? null;
+  }
+
+  /** The command's first shortcut as it is shown, or the empty text. */
+  shortcutLabel(id: string): string {
+    return shortcutDisplay(listed(this.commands.get(id)?.shortcut)[0]);
+  }
+
+  private applyOverride(command: Command): void {
+    const override = this.overrides.get(command.id);
+    if (override === undefined) return;
+    command.shortcut = override || undefined;
+    command.altShortcuts = undefined;
+  }
+
+  private indexShortcuts(): void {
+    this.byShortcut.clear();
+    for (const command of this.commands.values()) this.claimKeys(command);
+  }
+
+  private claimKeys(command: Command): void {
+    for (const shortcut of [...listed(command.shortcut), ...(command.altShortcuts ?? [])])
+      this.byShortcut.set(normalizeShortcut(shortcut), command.id);
+  }
+
+  private releaseKeys(id: string): void {
+    for (const [keys, owner] of this.byShortcut) if (owner === id) this.byShortcut.delete(keys);
+  }
+}
+
+function listed(shortcut: string | string[] | undefined): string[] {
+  return typeof shortcut === 'string' ? (shortcut ? [shortcut] : []) : (shortcut ?? []);
+}

@@ -1,0 +1,73 @@
+import type { App } from '../app/app';
+import { buildElement } from '../ui/build-element';
+import type { Menu } from './menu-bar-table';
+import { menuItems } from './menu-items';
+import { type MenuHandle, popupMenu } from './popup-menu';
+
+type Focus = 'first' | 'last' | 'menu';
+
+/** The bar of application menus. While one of them is open, the pointer switches between them. */
+export function menuBar(app: App, menus: readonly Menu[]): HTMLElement {
+  let open: { button: HTMLElement; handle: MenuHandle } | null = null;
+
+  const buttons = menus.map(({ label }, index) =>
+    buildElement(
+      'button.menubar-button',
+      {
+        type: 'button',
+        role: 'menuitem',
+        tabindex: index ? '-1' : '0',
+        'aria-haspopup': 'menu',
+        'aria-expanded': 'false',
+        onclick: () => (open?.button === buttons[index] ? open.handle.close('toggle') : show(index, 'first')),
+        onpointerenter: event => {
+          if (open && open.button !== buttons[index] && event.pointerType !== 'touch') show(index, 'menu');
+        },
+        onkeydown: event => onKey(event, index),
+      },
+      label,
+    ),
+  );
+
+  const focusButton = (index: number) => {
+    for (const [i, button] of buttons.entries()) button.tabIndex = i === index ? 0 : -1;
+    buttons[index]!.focus();
+  };
+
+  const neighbour = (index: number, direction: number) =>
+    (index + direction + buttons.length) % buttons.length;
+
+  const show = (index: number, focus: Focus) => {
+    open?.handle.close('switch');
+    const button = buttons[index]!;
+    const { left, bottom } = button.getBoundingClientRect();
+    const handle = popupMenu(app, menuItems(app, menus[index]!.submenu), {
+      x: left,
+      y: bottom + 2,
+      anchor: button,
+      label: menus[index]!.label,
+      focus,
+      onClose: reason => {
+        if (open?.button === button) open = null;
+        button.setAttribute('aria-expanded', 'false');
+        if (reason === 'escape') focusButton(index);
+      },
+    });
+    handle.onNavigate = direction => show(neighbour(index, direction), 'first');
+    open = { button, handle };
+    button.setAttribute('aria-expanded', 'true');
+  };
+
+  const onKey = (event: KeyboardEvent, index: number) => {
+    const { key } = event;
+    if (key === 'ArrowLeft' || key === 'ArrowRight') {
+      focusButton(neighbour(index, key === 'ArrowLeft' ? -1 : 1));
+    } else if (key === 'ArrowDown' || key === 'Enter' || key === ' ') show(index, 'first');
+    else if (key === 'ArrowUp') show(index, 'last');
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+
+  return buildElement('div.menubar', { role: 'menubar', 'aria-label': 'Application menu' }, buttons);
+}

@@ -1,0 +1,313 @@
+import type { App } from '../app/app';
+import { buildElement } from '../ui/build-element';
+import { icon } from '../ui/icons';
+import { menuItems, pruneMenu } from './menu-items';
+import type { MenuItem, MenuSpec } from './menu-types';
+import './menus.css';
+
+/** Why a menu level closed. */
+export type MenuCloseReason =
+  'activate' | 'sub' | 'switch' | 'toggle' | 'escape' | 'back' | 'tab' | 'outside' | 'close';
+
+export interface PopupMenuOptions {
+  /** Pixels of the window. */
+  x?: number;
+  y?: number;
+  /** The element that opened the menu; presses on it are its own business. */
+  anchor?: HTMLElement | null;
+  onClose?(reason: MenuCloseReason): void;
+  parentMenu?: MenuHandle | null;
+  label?: string;
+  /** What gets the focus; `menu` leaves all items alone. */
+  focus?: 'first' | 'last' | 'menu';
+  /** Place the menu's lower edge at `y`. */
+  above?: boolean;
+}
+
+/** One open level of a menu. */
+export interface MenuHandle {
+  readonly el: HTMLElement;
+  readonly parentMenu: MenuHandle | null;
+  /** Where the focus goes once an item was chosen; top levels only. */
+  readonly returnFocus: HTMLElement | null;
+  child: MenuHandle | null;
+  /** The row of the parent that opened this level. */
+  row: HTMLElement | null;
+  /** Set by the menu bar: shows the neighbouring menu. */
+  onNavigate: ((direction: 1 | -1) => void) | null;
+  close(reason?: MenuCloseReason): void;
+  closeAll(reason?: MenuCloseReason): void;
+  /** Takes the focus back after the open submenu closed itself. */
+  refocus(): void;
+}
+
+const MARGIN = 4;
+
+/** Shows a menu and gives its handle. */
+export function popupMenu(app: App, items: readonly MenuItem[], options: PopupMenuOptions = {}): MenuHandle {
+  return new PopupMenu(app, items, options);
+}
+
+/** Shows what applies of a menu at a point of the window; nothing at all when nothing applies. */
+export function contextMenu(
+  app: App,
+  entries: readonly MenuSpec[],
+  x: number,
+  y: number,
+  label = 'Context menu',
+): MenuHandle | null {
+  const items = pruneMenu(menuItems(app, entries));
+  return items.length ? popupMenu(app, items, { x, y, label }) : null;
+}
+
+class PopupMenu implements MenuHandle {
+  readonly el: HTMLElement;
+  readonly parentMenu: MenuHandle | null;
+  readonly returnFocus: HTMLElement | null;
+  child: MenuHandle | null = null;
+  row: HTMLElement | null = null;
+  onNavigate: ((direction: 1 | -1) => void) | null = null;
+
+  private readonly app: App;
+  private readonly options: PopupMenuOptions;
+  private readonly items = new Map<HTMLElement, MenuItem>();
+  private open = true;
+
+  constructor(app: App, items: readonly MenuItem[], options: PopupMenuOptions) {
+    this.app = app;
+    this.options = options;
+    this.parentMenu = options.parentMenu ?? null;
+    this.returnFocus = this.parentMenu ? null : this.focusAfterwards();
+    this.el = buildElement('div.menu', {
+      role: 'menu',
+      'aria-label': options.label ?? 'Menu',
+      tabindex: '-1',
+      onkeydown: event => this.onKey(event),
+      oncontextmenu: event => event.preventDefault(),
+    });
+    if (this.parentMenu) this.el.append(this.backRow(options.label ?? ''));
+    for (const item of items) this.el.append(this.makeRow(item));
+    this.show();
+  }
+
+  close(reason: MenuCloseReason = 'close'): void {
+    if (!this.open) return;
+    this.open = false;
+    this.child?.close('sub');
+    const hadFocus = this.el.contains(document.activeElement);
+    this.el.remove();
+    document.removeEventListener('pointerdown', this.onOutsidePress, true);
+    this.row?.setAttribute('aria-expanded', 'false');
+    if (hadFocus && !this.parentMenu && (reason === 'escape' || reason === 'tab'))
+      (this.options.anchor ?? this.returnFocus)?.focus({ preventScroll: true });
+    this.options.onClose?.(reason);
+  }
+
+  closeAll(reason: MenuCloseReason = 'activate'): void {
+    this.close(reason);
+    this.parentMenu?.closeAll(reason);
+  }
+
+  refocus(): void {
+    const row = this.child?.row ?? this.navigable()[0];
+    this.child = null;
+    row?.focus();
+  }
+
+  private focusAfterwards(): HTMLElement | null {
+    const { anchor } = this.options;
+    if (anchor?.closest('[role="menubar"]')) return this.app.editor ? this.app.canvasHost : anchor;
+    return document.activeElement instanceof HTMLElement ? document.activeElement : null;
+  }
+
+  private show(): void {
+    // A modal dialog makes everything outside it unreachable, so its menus open inside it.
+    const from = this.parentMenu?.el ?? this.options.anchor;
+    (from?.closest('dialog[open]') ?? document.body).append(this.el);
+    this.place();
+    if (!this.parentMenu) document.addEventListener('pointerdown', this.onOutsidePress, true);
+    const { focus = 'first' } = this.options;
+    const rows = this.navigable();
+    const target = focus === 'first' ? rows[0] : focus === 'last' ? rows.at(-1) : null;
+    (target ?? this.el).focus({ preventScroll: true });
+  }
+
+  private place(): void {
+    const { offsetWidth: width, offsetHeight: height } = this.el;
+    const [right, bottom] = [window.innerWidth - MARGIN, window.innerHeight - MARGIN];
+    let { x = 0, y = 0 } = this.options;
+    if (this.options.above) y = Math.max(MARGIN, y - height);
+    if (x + width > right) {
+      const beside = this.parentMenu && x - width - (this.parentMenu.el.offsetWidth - MARGIN);
+      x = Math.max(MARGIN, beside ?? right - width);
+    }
+    if (y + height > bottom) y = Math.max(MARGIN, bottom - height);
+    Object.assign(this.el.style, { left: `${x}px`, top: `${y}px` });
+  }
+
+  /** Where a submenu covers its parent, on phones, this row leads back. */
+  private backRow(label: string): HTMLElement {
+    return buildElement(
+      'div.menu-back',
+      { 'aria-hidden': 'true', onclick: () => this.back() },
+      icon('chevron-left', 16),
+      label,
+    );
+  }
+
+  private makeRow(item: MenuItem): HTMLElement {
+    if (item.type === 'sep') return buildElement('div.menu-separator', { role: 'separator' });
+    const { label = '', checked = null } = item;
+    const isSubmenu = item.type === 'sub';
+    const row = buildElement(
+      'div.menu-item',
+      {
+        role: checked === null ? 'menuitem' : 'menuitemcheckbox',
+        tabindex: '-1',
+        'aria-checked': checked === null ? null : String(checked),
+        'aria-disabled': !isSubmenu && item.enabled === false ? 'true' : null,
+        'aria-haspopup': isSubmenu ? 'menu' : null,
+        'aria-expanded': isSubmenu ? 'false' : null,
+        onclick: () => this.choose(row),
+        onpointerenter: event => this.onEnter(row, event),
+      },
+      buildElement('span.menu-check', checked && icon('check', 14)),
+      buildElement('span.menu-label', label),
+      isSubmenu
+        ? icon('chevron-right', 14, 'menu-arrow')
+        : item.shortcut && buildElement('kbd.menu-shortcut', item.shortcut),
+    );
+    this.items.set(row, item);
+    return row;
+  }
+
+  /** What the keyboard can reach: enabled commands and all submenus. */
+  private navigable(): HTMLElement[] {
+    return [...this.items].filter(([, item]) => isEnabled(item)).map(([row]) => row);
+  }
+
+  private choose(row: HTMLElement): void {
+    const item = this.items.get(row)!;
+    if (item.type === 'sub') this.openSubmenu(row, 'first');
+    else if (isEnabled(item)) this.activate(item);
+  }
+
+  private activate(item: MenuItem): void {
+    let top: MenuHandle = this;
+    while (top.parentMenu) top = top.parentMenu;
+    this.closeAll('activate');
+    const target = top.returnFocus;
+    const focused = document.activeElement;
+    if (target?.isConnected && target !== document.body && (!focused || focused === document.body))
+      target.focus({ preventScroll: true });
+    if (item.run) void item.run(this.app);
+    else if (item.id) void this.app.commands.run(item.id);
+  }
+
+  private openSubmenu(row: HTMLElement, focus: 'first' | 'menu'): void {
+    if (this.child?.row === row && this.child.el.isConnected) {
+      if (focus === 'first')
+        this.child.el.querySelector<HTMLElement>('.menu-item:not([aria-disabled])')?.focus();
+      return;
+    }
+    this.child?.close('sub');
+    const { right, top } = row.getBoundingClientRect();
+    const item = this.items.get(row)!;
+    const focused = document.activeElement as HTMLElement | null;
+    const child = popupMenu(this.app, item.items ?? [], {
+      x: right - 2,
+      y: top - 4,
+      parentMenu: this,
+      label: item.label,
+      focus,
+    });
+    child.row = row;
+    this.child = child;
+    row.setAttribute('aria-expanded', 'true');
+    if (focus === 'menu') focused?.focus({ preventScroll: true });
+  }
+
+  private onEnter(row: HTMLElement, event: PointerEvent): void {
+    // A finger that lands on a row is about to choose it.
+    if (event.pointerType === 'touch') return;
+    row.focus({ preventScroll: true });
+    if (this.items.get(row)!.type === 'sub') this.openSubmenu(row, 'menu');
+    else {
+      this.child?.close('sub');
+      this.child = null;
+    }
+  }
+
+  private back(): void {
+    const parent = this.parentMenu;
+    this.close('back');
+    parent?.refocus();
+  }
+
+  private readonly onOutsidePress = (event: PointerEvent): void => {
+    const target = event.target as Node | null;
+    if (this.options.anchor?.contains(target)) return;
+    for (let level: MenuHandle | null = this; level; level = level.child)
+      if (level.el.contains(target)) return;
+    this.close('outside');
+  };
+
+  private onKey(event: KeyboardEvent): void {
+    event.stopPropagation();
+    const rows = this.navigable();
+    const at = rows.indexOf(document.activeElement as HTMLElement);
+    const row = rows[at];
+    const isSubmenu = !!row && this.items.get(row)!.type === 'sub';
+    const focus = (index: number) => rows.at(index % rows.length)?.focus();
+    switch (event.key) {
+      case 'ArrowDown':
+        focus(at + 1);
+        break;
+      case 'ArrowUp':
+        focus(at < 0 ? -1 : at - 1);
+        break;
+      case 'Home':
+        focus(0);
+        break;
+      case 'End':
+        focus(-1);
+        break;
+      case 'ArrowRight':
+        if (isSubmenu) this.openSubmenu(row, 'first');
+        else if (!this.parentMenu) this.onNavigate?.(1);
+        break;
+      case 'ArrowLeft':
+        if (this.parentMenu) this.back();
+        else this.onNavigate?.(-1);
+        break;
+      case 'Escape': {
+        const parent = this.parentMenu;
+        this.close('escape');
+        parent?.refocus();
+        break;
+      }
+      case 'Tab':
+        this.closeAll('tab');
+        break;
+      case 'Enter':
+      case ' ':
+        if (row) this.choose(row);
+        break;
+      default:
+        if (event.key.length === 1 && !event.ctrlKey && !event.metaKey) this.typeAhead(event.key, rows, at);
+        return;
+    }
+    event.preventDefault();
+  }
+
+  /** Focuses the next item that starts with the typed character. */
+  private typeAhead(key: string, rows: HTMLElement[], at: number): void {
+    const wanted = key.toLowerCase();
+    const following = [...rows.slice(at + 1), ...rows.slice(0, at + 1)];
+    following.find(row => this.items.get(row)!.label?.toLowerCase().startsWith(wanted))?.focus();
+  }
+}
+
+function isEnabled(item: MenuItem): boolean {
+  return item.type === 'sub' || item.enabled !== false;
+}
