@@ -46,6 +46,10 @@ export class DocumentTree extends Emitter<DocumentEvents> implements DocumentVie
     return this.root.name;
   }
 
+  get nodesVersion(): number {
+    return this.nodes.version;
+  }
+
   get artboards(): Artboard[] {
     return this.root.artboards;
   }

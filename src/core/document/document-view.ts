@@ -12,6 +12,8 @@ export interface DocumentView {
   readonly name: string;
   readonly artboards: Artboard[];
   readonly assets: ReadonlyMap<string, Asset>;
+  /** Rises with every change of a node, so that what is derived from many nodes can be kept; absent if unknown. */
+  readonly nodesVersion?: number;
   get(id: string): Node | undefined;
   has(id: string): boolean;
   walk(visitor: NodeVisitor, startId?: string, depth?: number): void;

@@ -1,0 +1,92 @@
+import type { DocumentView } from '../document/document-view';
+import { liveGeneratorOf } from '../document/live-kinds';
+import type { ImageNode, Node, PathNode, TextNode } from '../document/node';
+import { subpathBounds, transformAnchors } from '../geometry/curves';
+import { multiplyMatrix, rotateMatrix } from '../geometry/matrix';
+import type { Frame, Rect } from '../geometry/types';
+import { generateLive } from '../live/generate-live';
+import { boundsVersion, clippingPath, geometricBounds, localBounds, visualBounds } from './node-bounds';
+import { effectMargin, strokeOutset } from './outsets';
+import {
+  angleThroughMatrix,
+  inflateRect,
+  normalizeAngle,
+  pointsBounds,
+  transformedRectCorners,
+  unionRect,
+} from './rects';
+
+/** The last angle in which a leaf was measured: a drag asks for the same one again and again. */
+interface TurnedBounds {
+  epoch: number;
+  angle: number;
+  bounds: Rect | null;
+}
+
+const turned = new WeakMap<Node, TurnedBounds>();
+
+/** The angle of the frame in which a node is upright; 0 for one that was never turned. */
+export function frameAngleOf(node: Node | null | undefined): number {
+  if (!node) return 0;
+  if (typeof node.frameAngle === 'number') return normalizeAngle(node.frameAngle);
+  if ((node.type === 'text' || node.type === 'image') && node.transform)
+    return angleThroughMatrix(0, node.transform);
+  if (node.type === 'path' && node.shape && 'angle' in node.shape && node.shape.angle)
+    return normalizeAngle(node.shape.angle);
+  return 0;
+}
+
+/** A node's bounds measured in a frame that is turned by `angle` about the document's origin. */
+export function rotatedFrameBounds(
+  doc: DocumentView,
+  node: Node | null | undefined,
+  angle: number,
+  visual = false,
+): Rect | null {
+  if (!node) return null;
+  if (!angle) return visual ? visualBounds(doc, node) : geometricBounds(doc, node);
+  if (node.type === 'path' || node.type === 'text' || node.type === 'image') {
+    const bounds = turnedLeafBounds(node, angle);
+    return bounds && inflateRect(bounds, visual ? strokeOutset(node) + effectMargin(node) : 0);
+  }
+  if (node.type === 'group' && node.clip && node.children.length)
+    return rotatedFrameBounds(doc, clippingPath(doc, node), angle);
+  let union: Rect | null = null;
+  if (!node.children && liveGeneratorOf(node)) {
+    const { items, vdoc } = generateLive(doc, node);
+    for (const item of items)
+      if (!item.hidden) union = unionRect(union, rotatedFrameBounds(vdoc ?? doc, item, angle, visual));
+    return union;
+  }
+  const compound = node.type === 'compound';
+  for (const id of node.children ?? []) {
+    const child = doc.get(id);
+    if (child && (compound || !child.hidden))
+      union = unionRect(union, rotatedFrameBounds(doc, child, angle, visual && !compound));
+  }
+  if (!union || !visual) return union;
+  return inflateRect(union, (compound ? strokeOutset(node) : 0) + effectMargin(node));
+}
+
+/** The bounds of nodes in the frame that all of them were turned by, or upright ones when they differ. */
+export function selectionFrameBounds(doc: DocumentView, ids: Iterable<string>, visual = false): Frame | null {
+  const nodes = [...ids].flatMap(id => doc.get(id) ?? []);
+  const first = frameAngleOf(nodes[0]);
+  const common = nodes.every(node => Math.abs(normalizeAngle(frameAngleOf(node) - first)) <= 1e-6);
+  const angle = common ? first : 0;
+  let union: Rect | null = null;
+  for (const node of nodes) union = unionRect(union, rotatedFrameBounds(doc, node, angle, visual));
+  return union && { ...union, angle };
+}
+
+function turnedLeafBounds(node: PathNode | TextNode | ImageNode, angle: number): Rect | null {
+  const known = turned.get(node);
+  if (known?.angle === angle && known.epoch === boundsVersion()) return known.bounds;
+  const turn = rotateMatrix(-angle);
+  const bounds =
+    node.type === 'path'
+      ? subpathBounds(transformAnchors(node.anchors, turn), node.closed)
+      : pointsBounds(transformedRectCorners(localBounds(node), multiplyMatrix(turn, node.transform)));
+  turned.set(node, { epoch: boundsVersion(), angle, bounds });
+  return bounds;
+}

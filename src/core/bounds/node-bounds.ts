@@ -1,0 +1,236 @@
+import { onTextCachesReset } from '../../type/engine/hooks';
+import { layoutText } from '../../type/engine/layout';
+import type { DocumentView } from '../document/document-view';
+import { liveGeneratorOf } from '../document/live-kinds';
+import type { ImageNode, Node, TextNode } from '../document/node';
+import { subpathBounds, subpathsBounds } from '../geometry/curves';
+import type { Rect } from '../geometry/types';
+import { generateLive, type LiveResult } from '../live/generate-live';
+import {
+  activePathEffects,
+  effectSubpaths,
+  onPathEffectCachesCleared,
+  pathEffectOutset,
+} from '../live/path-effects';
+import { warnOfDamage } from './damaged-nodes';
+import { effectMargin, strokeOutset } from './outsets';
+import { inflateRect, transformRectBounds, unionRect } from './rects';
+
+/** What bounds hold: the bare outline, or everything that is painted. */
+export type BoundsKind = 'geometric' | 'visual';
+
+/** Bounds by kind; null is a known lack of any, undefined not yet measured. */
+type Measured = Partial<Record<BoundsKind, Rect | null>>;
+
+/** Bounds of containers, which hold as long as no node of their document changes. */
+interface ContainerBounds {
+  version: number;
+  epoch: number;
+  byRecord: Map<Node, Measured>;
+}
+
+let leaves = new WeakMap<Node, Measured>();
+let liveResults = new WeakMap<LiveResult, Measured>();
+const containers = new WeakMap<DocumentView, ContainerBounds>();
+let epoch = 0;
+
+onTextCachesReset(resetBoundsCaches);
+onPathEffectCachesCleared(() => {
+  liveResults = new WeakMap();
+  epoch++;
+});
+
+/** Forgets all bounds. To be called when text is set differently although no record changed. */
+export function resetBoundsCaches(): void {
+  leaves = new WeakMap();
+  liveResults = new WeakMap();
+  epoch++;
+}
+
+/** Rises whenever bounds may have changed without a change of the document. */
+export function boundsVersion(): number {
+  return epoch;
+}
+
+/** The bounds of a node's outline, without stroke and effects. */
+export function geometricBounds(doc: DocumentView, node: Node | null | undefined): Rect | null {
+  return copy(sharedBounds(doc, node, 'geometric'));
+}
+
+/** The bounds of all that a node paints: strokes, arrowheads and effects included. */
+export function visualBounds(doc: DocumentView, node: Node | null | undefined): Rect | null {
+  return copy(sharedBounds(doc, node, 'visual'));
+}
+
+/** The union of the bounds of all given nodes that exist. */
+export function idsBounds(doc: DocumentView, ids: Iterable<string>, visual = false): Rect | null {
+  const kind = visual ? 'visual' : 'geometric';
+  let union: Rect | null = null;
+  for (const id of ids) union = unionRect(union, sharedBounds(doc, doc.get(id), kind));
+  return union;
+}
+
+/** The union of the bounds of a live node's generated artwork. */
+export function liveBounds(doc: DocumentView, node: Node, visual: boolean): Rect | null {
+  return copy(sharedLiveBounds(doc, node, visual ? 'visual' : 'geometric'));
+}
+
+/**
+ * Bounds as the caches hold them, for loops over many nodes. The record is shared: nobody may change it. A damaged
+ * node has none.
+ */
+export function sharedBounds(
+  doc: DocumentView,
+  node: Node | null | undefined,
+  kind: BoundsKind,
+): Rect | null {
+  if (!node) return null;
+  const measured = measuredBefore(doc, node);
+  const known = measured?.[kind];
+  if (known !== undefined) return known;
+  let bounds: Rect | null = null;
+  try {
+    bounds = finite(kind === 'visual' ? measureVisual(doc, node) : measureGeometric(doc, node));
+  } catch (error) {
+    warnOfDamage(node, error);
+  }
+  if (measured) measured[kind] = bounds;
+  return bounds;
+}
+
+/** Where the bounds of a node are kept, or null when they can't be. */
+function measuredBefore(doc: DocumentView, node: Node): Measured | null {
+  const { type } = node;
+  if (type === 'path' || type === 'text' || type === 'image') {
+    // Live artwork of leaves depends on more than their record; its bounds are kept with the artwork.
+    if (type !== 'image' && liveGeneratorOf(node)) return null;
+    return remembered(leaves, node);
+  }
+  const version = doc.nodesVersion;
+  if (version === undefined) return null;
+  let known = containers.get(doc);
+  if (known?.version !== version || known.epoch !== epoch)
+    containers.set(doc, (known = { version, epoch, byRecord: new Map() }));
+  return remembered(known.byRecord, node);
+}
+
+function remembered<K>(
+  map: { get(key: K): Measured | undefined; set(key: K, value: Measured): unknown },
+  key: K,
+) {
+  let measured = map.get(key);
+  if (!measured) map.set(key, (measured = {}));
+  return measured;
+}
+
+function measureGeometric(doc: DocumentView, node: Node): Rect | null {
+  const kind = liveGeneratorOf(node);
+  const standsForItself = !kind || kind.bounds === 'source';
+  switch (node.type) {
+    case 'path':
+      return standsForItself
+        ? subpathBounds(node.anchors, node.closed)
+        : sharedLiveBounds(doc, node, 'geometric');
+    case 'text':
+    case 'image':
+      return transformRectBounds(localBounds(node), node.transform);
+    case 'compound':
+    case 'group':
+      if (!standsForItself) return sharedLiveBounds(doc, node, 'geometric');
+      if (node.type === 'group' && node.clip && node.children.length)
+        return sharedBounds(doc, clippingPath(doc, node), 'geometric');
+      return childrenBounds(doc, node, 'geometric');
+    case 'layer':
+    case 'root':
+      return childrenBounds(doc, node, 'geometric');
+    default:
+      return kind ? sharedLiveBounds(doc, node, 'geometric') : null;
+  }
+}
+
+function measureVisual(doc: DocumentView, node: Node): Rect | null {
+  if (node.type !== 'image' && liveGeneratorOf(node))
+    return grown(sharedLiveBounds(doc, node, 'visual'), effectMargin(node));
+  switch (node.type) {
+    case 'path':
+    case 'compound':
+      if (activePathEffects(node)) return reshapedBounds(doc, node);
+      return strokedBounds(doc, node);
+    case 'text':
+    case 'image':
+      return strokedBounds(doc, node);
+    case 'group':
+      if (node.clip && node.children.length) return sharedBounds(doc, clippingPath(doc, node), 'geometric');
+      return grown(childrenBounds(doc, node, 'visual'), effectMargin(node));
+    case 'layer':
+    case 'root':
+      return grown(childrenBounds(doc, node, 'visual'), effectMargin(node));
+    default:
+      return null;
+  }
+}
+
+function strokedBounds(doc: DocumentView, node: Node): Rect | null {
+  const bounds = sharedBounds(doc, node, 'geometric');
+  return bounds && grown(bounds, strokeOutset(node) + effectMargin(node, bounds));
+}
+
+function reshapedBounds(doc: DocumentView, node: Node): Rect | null {
+  const bounds = subpathsBounds(effectSubpaths(doc, node));
+  return (
+    bounds &&
+    inflateRect(bounds, strokeOutset(node) + effectMargin(node, bounds) + pathEffectOutset(node, bounds))
+  );
+}
+
+function sharedLiveBounds(doc: DocumentView, node: Node, kind: BoundsKind): Rect | null {
+  const result = generateLive(doc, node);
+  const measured = remembered(liveResults, result);
+  if (measured[kind] === undefined) {
+    let union: Rect | null = null;
+    for (const item of result.items)
+      if (!item.hidden) union = unionRect(union, sharedBounds(result.vdoc ?? doc, item, kind));
+    measured[kind] = union;
+  }
+  return measured[kind];
+}
+
+/** The union of what the children show. Members of a compound path always count: they only shape it. */
+function childrenBounds(doc: DocumentView, node: Node, kind: BoundsKind): Rect | null {
+  let [x0, y0, x1, y1] = [Infinity, Infinity, -Infinity, -Infinity];
+  for (const id of node.children ?? []) {
+    const child = doc.get(id);
+    if (!child || (child.hidden && node.type !== 'compound')) continue;
+    const bounds = sharedBounds(doc, child, kind);
+    if (!bounds) continue;
+    if (bounds.x < x0) x0 = bounds.x;
+    if (bounds.y < y0) y0 = bounds.y;
+    if (bounds.x + bounds.w > x1) x1 = bounds.x + bounds.w;
+    if (bounds.y + bounds.h > y1) y1 = bounds.y + bounds.h;
+  }
+  return x0 === Infinity ? null : { x: x0, y: y0, w: x1 - x0, h: y1 - y0 };
+}
+
+/** The bounds of a text or image in its own space, before its `transform`. */
+export function localBounds(node: TextNode | ImageNode): Rect {
+  return node.type === 'text' ? layoutText(node).bounds : { x: 0, y: 0, w: node.width, h: node.height };
+}
+
+/** The last child of a clip group, which shows only what lies inside it. */
+export function clippingPath(doc: DocumentView, group: Node): Node | undefined {
+  const id = group.children?.at(-1);
+  return id === undefined ? undefined : doc.get(id);
+}
+
+function grown(bounds: Rect | null, margin: number): Rect | null {
+  return bounds && margin > 0 ? inflateRect(bounds, margin) : bounds;
+}
+
+function finite(bounds: Rect | null): Rect | null {
+  if (!bounds || Number.isFinite(bounds.x + bounds.y + bounds.w + bounds.h)) return bounds;
+  throw new Error('Coordinates that are not numbers');
+}
+
+function copy(bounds: Rect | null): Rect | null {
+  return bounds && { x: bounds.x, y: bounds.y, w: bounds.w, h: bounds.h };
+}

@@ -1,0 +1,50 @@
+import type { Arrowhead, Effect, Node } from '../document/node';
+import type { Rect } from '../geometry/types';
+
+/** Answers how far an effect reaches beyond the bounds of its node, in points. */
+export type EffectMarginProvider = (effect: Effect, bounds: Rect | null) => number | null | undefined;
+
+/** Margins of effect types that features bring; they are set when the feature is installed. */
+export const effectMarginProviders = new Map<string, EffectMarginProvider>();
+
+/** How far a node's stroke reaches beyond its outline. */
+export function strokeOutset(node: Node): number {
+  const width = node.strokeWidth;
+  if (!node.stroke || !width) return 0;
+  let outset = width / 2;
+  if (node.strokeAlign === 'inside') outset = 0;
+  else if (node.strokeAlign === 'outside') outset = width;
+  if ((node.strokeJoin ?? 'miter') === 'miter' && node.type !== 'text')
+    outset *= Math.min(node.miterLimit || 10, 4);
+  if (node.strokeCap === 'square') outset = Math.max(outset, (width / 2) * Math.SQRT2);
+  return Math.max(outset, arrowOutset(node.arrowStart, width), arrowOutset(node.arrowEnd, width));
+}
+
+/** How far the farthest of a node's visible effects reaches beyond its bounds. */
+export function effectMargin(node: Node, bounds: Rect | null = null): number {
+  let margin = 0;
+  for (const effect of node.effects ?? []) {
+    if (effect.hidden) continue;
+    const provided = effectMarginProviders.get(effect.type)?.(effect, bounds) || 0;
+    margin = Math.max(margin, provided, builtInMargin(effect));
+  }
+  return margin;
+}
+
+function builtInMargin(effect: Effect): number {
+  const number = (key: string, missing = 0) => Number(effect[key] ?? missing) || 0;
+  switch (effect.type) {
+    case 'dropShadow':
+      return Math.hypot(number('x'), number('y')) + 2 * number('blur');
+    case 'blur':
+      return 3 * number('radius');
+    case 'outerGlow':
+      return 3 * number('blur', 5);
+    default:
+      return 0;
+  }
+}
+
+function arrowOutset(arrow: Arrowhead | null | undefined, strokeWidth: number): number {
+  return arrow ? (8 * strokeWidth * (arrow.scale ?? 100)) / 100 : 0;
+}

@@ -1,0 +1,100 @@
+import {
+  applyMatrix,
+  invertMatrix,
+  isIdentityMatrix,
+  multiplyMatrix,
+  rotateMatrix,
+} from '../geometry/matrix';
+import type { Frame, Matrix, Point, Rect } from '../geometry/types';
+
+/** The smallest rectangle around both, as a new record; null stands for nothing. */
+export function unionRect(a: Rect | null | undefined, b: Rect | null | undefined): Rect | null {
+  if (!a) return b ? { x: b.x, y: b.y, w: b.w, h: b.h } : null;
+  if (!b) return { x: a.x, y: a.y, w: a.w, h: a.h };
+  const x = Math.min(a.x, b.x);
+  const y = Math.min(a.y, b.y);
+  return { x, y, w: Math.max(a.x + a.w, b.x + b.w) - x, h: Math.max(a.y + a.h, b.y + b.h) - y };
+}
+
+/** Whether two rectangles overlap or touch. */
+export function rectsIntersect(a: Rect, b: Rect): boolean {
+  return a.x <= b.x + b.w && b.x <= a.x + a.w && a.y <= b.y + b.h && b.y <= a.y + a.h;
+}
+
+export function inflateRect(rect: Rect, margin: number): Rect {
+  return { x: rect.x - margin, y: rect.y - margin, w: rect.w + 2 * margin, h: rect.h + 2 * margin };
+}
+
+/** The mapped corners: top left, top right, bottom right, bottom left. */
+export function transformedRectCorners(rect: Rect, matrix: Readonly<Matrix>): [Point, Point, Point, Point] {
+  const right = rect.x + rect.w;
+  const bottom = rect.y + rect.h;
+  return [
+    applyMatrix(matrix, rect.x, rect.y),
+    applyMatrix(matrix, right, rect.y),
+    applyMatrix(matrix, right, bottom),
+    applyMatrix(matrix, rect.x, bottom),
+  ];
+}
+
+/** The upright bounds of a rectangle after a matrix; always a new record. */
+export function transformRectBounds(rect: Rect, matrix: Readonly<Matrix> | null | undefined): Rect {
+  if (!matrix || isIdentityMatrix(matrix)) return { x: rect.x, y: rect.y, w: rect.w, h: rect.h };
+  return pointsBounds(transformedRectCorners(rect, matrix));
+}
+
+/** The bounds of at least one point. */
+export function pointsBounds(points: readonly Point[]): Rect {
+  let [x0, y0, x1, y1] = [Infinity, Infinity, -Infinity, -Infinity];
+  for (const { x, y } of points) {
+    if (x < x0) x0 = x;
+    if (x > x1) x1 = x;
+    if (y < y0) y0 = y;
+    if (y > y1) y1 = y;
+  }
+  return { x: x0, y: y0, w: x1 - x0, h: y1 - y0 };
+}
+
+/** The same direction in (−180, 180]; what is whole but for rounding errors becomes whole. */
+export function normalizeAngle(degrees: number): number {
+  const turn = ((degrees % 360) + 360) % 360;
+  const angle = turn > 180 ? turn - 360 : turn;
+  const whole = Math.round(angle);
+  if (Math.abs(angle - whole) >= 1e-7) return angle;
+  return whole === -180 ? 180 : whole + 0;
+}
+
+/**
+ * The direction that an angle has after a matrix. A mirrored direction and its opposite describe the same frame,
+ * so that the one closer to upright is taken.
+ */
+export function angleThroughMatrix(degrees: number, matrix: Readonly<Matrix>): number {
+  const [a, b, c, d] = matrix;
+  const [cos, sin] = [Math.cos((degrees * Math.PI) / 180), Math.sin((degrees * Math.PI) / 180)];
+  const x = a * cos + c * sin;
+  const y = b * cos + d * sin;
+  if (Math.hypot(x, y) < 1e-12) return normalizeAngle(degrees);
+  const direction = normalizeAngle((Math.atan2(y, x) * 180) / Math.PI);
+  if (a * d - b * c >= 0) return direction;
+  const opposite = normalizeAngle(direction + 180);
+  return Math.abs(opposite) < Math.abs(direction) ? opposite : direction;
+}
+
+type Turned = Pick<Frame, 'angle'>;
+
+/** A document point in the coordinates of a turned frame. */
+export function toFramePoint(frame: Partial<Turned>, x: number, y: number): Point {
+  return frame.angle ? applyMatrix(rotateMatrix(-frame.angle), x, y) : { x, y };
+}
+
+/** A point of a turned frame in document coordinates. */
+export function fromFramePoint(frame: Partial<Turned>, x: number, y: number): Point {
+  return frame.angle ? applyMatrix(rotateMatrix(frame.angle), x, y) : { x, y };
+}
+
+/** The document matrix that does what `matrix` does in the frame's own coordinates. */
+export function frameMatrix(frame: Partial<Turned>, matrix: Matrix): Matrix {
+  if (!frame.angle) return matrix;
+  const turn = rotateMatrix(frame.angle);
+  return multiplyMatrix(multiplyMatrix(turn, matrix), invertMatrix(turn));
+}

@@ -1,0 +1,82 @@
+import type { TransformOptions } from '../bounds/transform-options';
+import type { DocumentChange } from '../document/document-tree';
+import type { Node } from '../document/node';
+import type { Matrix, Point } from '../geometry/types';
+import type { Editor } from './editor';
+
+/** Events of an editor; features add their own by declaration merging. Only some carry a payload. */
+export interface EditorEvents {
+  /** Objects or anchors were selected or deselected. */
+  selection: undefined;
+  /** The document changed, and the editor has brought its own state in line. */
+  'doc-change': DocumentChange;
+  isolation: undefined;
+  /** The selection moved to another layer. */
+  'active-layer': undefined;
+  artboard: undefined;
+  style: undefined;
+  'view-options': undefined;
+  /** The view or a view option changed. */
+  view: undefined;
+  /** Everything has to be painted again. */
+  invalidate: undefined;
+  /** Only handles, guides and feedback have to be painted again. */
+  overlay: undefined;
+}
+
+/** Where the file service keeps an open document. */
+export interface FileBinding {
+  kind: 'cirrane' | 'local' | 'download' | 'import';
+  name: string;
+  path?: string | null;
+  handle?: FileSystemFileHandle | null;
+  handleId?: string | null;
+  format?: string | null;
+}
+
+/** The container that new artwork goes into, and its place there. */
+export interface DrawTarget {
+  parentId: string;
+  index: number;
+}
+
+/** The text being edited, with its caret and the other end of its range; the type tools add what they need. */
+export interface TextEdit {
+  id: string;
+  caret: number;
+  anchor: number;
+}
+
+/** What Transform Again repeats. */
+export interface LastTransform {
+  matrix?: Matrix;
+  opts?: TransformOptions;
+  copy?: boolean;
+  /** The parameters of Transform Each, which moves every object for itself. */
+  each?: Record<string, unknown>;
+}
+
+/** A drag of many objects that is shown by moving their picture, while the document stays as it is. */
+export interface DragPreview {
+  /** Stands for the drag: another object, another drag. */
+  session: object;
+  /** Every moving node, descendants included, as the drag found it. */
+  ids: ReadonlyMap<string, Node>;
+  matrix: Matrix;
+}
+
+/** Lines and labels that show how a dragged object aligns, in document points. */
+export interface AlignmentGuides {
+  lines: { x1: number; y1: number; x2: number; y2: number }[];
+  labels: (Point & { text: string })[];
+}
+
+/** The measures beside the pointer; `sx` and `sy` are screen pixels. */
+export interface PointerFeedback {
+  sx: number;
+  sy: number;
+  text: string;
+}
+
+/** Answers another place for new artwork, or nothing for the usual one. */
+export type DrawTargetHook = (editor: Editor, target: DrawTarget) => DrawTarget | null | undefined;

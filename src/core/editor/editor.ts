@@ -1,0 +1,429 @@
+import { Emitter } from '../../base/emitter';
+import { clamp } from '../../base/numbers';
+import type { Tool } from '../../tools/base/tool';
+import { selectionFrameBounds } from '../bounds/frame-bounds';
+import { boundsVersion, geometricBounds, idsBounds } from '../bounds/node-bounds';
+import { rectsIntersect, unionRect } from '../bounds/rects';
+import { createGroup } from '../document/create-node';
+import type { Document } from '../document/document';
+import type { DocumentChange } from '../document/document-tree';
+import type { SelectionSnapshot } from '../document/history';
+import type { Artboard, Node, StyleFields } from '../document/node';
+import { DEFAULT_STYLE } from '../document/node-defaults';
+import type { Preferences } from '../document/preferences';
+import { VersionedSet } from '../document/versioned';
+import type { Frame, Rect } from '../geometry/types';
+import type {
+  AlignmentGuides,
+  DragPreview,
+  DrawTarget,
+  DrawTargetHook,
+  EditorEvents,
+  FileBinding,
+  LastTransform,
+  PointerFeedback,
+  TextEdit,
+} from './editor-types';
+import { View } from './view';
+import { VIEW_OPTION_DEFAULTS, type ViewOptions } from './view-options';
+
+/** How a selection call treats what was selected before: with neither it is replaced. */
+export interface SelectOptions {
+  add?: boolean;
+  toggle?: boolean;
+}
+
+/** State that features keep on an editor; they add it here by declaration merging. */
+// biome-ignore lint/suspicious/noEmptyInterface: features fill it
+export interface EditorExtras {}
+
+export interface Editor extends EditorExtras {}
+
+/**
+ * The editing state of one open document: selection, active layer and artboard, isolation, the view, and the style
+ * and place of new artwork. Tools, panels and commands reach the document through it.
+ */
+// biome-ignore lint/suspicious/noUnsafeDeclarationMerging: every member of it is optional
+export class Editor extends Emitter<EditorEvents> {
+  readonly doc: Document;
+  readonly prefs: Preferences;
+  /** Null for a document that no file holds yet. */
+  file: FileBinding | null;
+  readonly view = new View();
+  /** Selected node ids in the order in which they were selected. */
+  selection = new VersionedSet<string>();
+  /** For each path of which single anchors are selected, their indexes. */
+  anchors = new Map<string, Set<number>>();
+  /** Replaced whole on every change. */
+  viewOptions: ViewOptions = { ...VIEW_OPTION_DEFAULTS };
+  /** The style of newly drawn artwork. */
+  style: StyleFields = { ...DEFAULT_STYLE };
+  /** The paint that the colour controls edit. */
+  focusPaint: 'fill' | 'stroke' = 'fill';
+  activeLayerId: string | undefined;
+  activeArtboard = 0;
+  /** The object whose inside is being edited while all else is out of reach. */
+  isolation: string | null = null;
+  /** The single object that was isolated before new artwork made a group of it. */
+  isolationLeaf: string | null = null;
+  /** The node under the pointer. */
+  hover: string | null = null;
+  textEdit: TextEdit | null = null;
+  lastTransform: LastTransform | null = null;
+  /** Whether the view was fitted to its canvas once. */
+  viewInitialized = false;
+  dragPreview: DragPreview | null = null;
+  drawTargetHook: DrawTargetHook | null = null;
+  alignmentGuides: AlignmentGuides | null = null;
+  feedback: PointerFeedback | null = null;
+  /** The tool in hand. */
+  tool: Tool | null = null;
+
+  private readonly memoized = new Map<string, unknown>();
+  private readonly memoKey = new SelectionKey();
+  private topIds: string[] = [];
+  private readonly topKey = new SelectionKey();
+
+  constructor(doc: Document, prefs: Preferences, file: FileBinding | null = null) {
+    super();
+    this.doc = doc;
+    this.prefs = prefs;
+    this.file = file;
+    this.activeLayerId = doc.root.children.at(-1);
+    doc.selection = {
+      get: () => this.selectionSnapshot(),
+      set: snapshot => this.restoreSelection(snapshot),
+    };
+    doc.on('change', change => this.followDocument(change));
+  }
+
+  /** The file's name, else the document's. */
+  get name(): string {
+    return this.file?.name || this.doc.name;
+  }
+
+  /** Selects whole objects. Ids that the document doesn't have are left out. */
+  select(ids: Iterable<string>, { add = false, toggle = false }: SelectOptions = {}): void {
+    const wanted = [...ids];
+    if (!add && !toggle) this.dropSelection();
+    for (const id of wanted) {
+      if (!this.doc.has(id)) continue;
+      if (toggle && this.selection.has(id)) this.selection.delete(id);
+      else this.selection.add(id);
+      this.anchors.delete(id);
+    }
+    this.followLayer();
+    this.followArtboard();
+    this.emit('selection');
+  }
+
+  clearSelection(): void {
+    if (!this.selection.size && !this.anchors.size) return;
+    this.dropSelection();
+    this.emit('selection');
+  }
+
+  /** Selects single anchors of a path. */
+  selectAnchors(
+    pathId: string,
+    indexes: Iterable<number>,
+    { add = false, toggle = false }: SelectOptions = {},
+  ): void {
+    const wanted = [...indexes];
+    if (!add && !toggle) this.dropSelection();
+    const selected = this.anchors.get(pathId) ?? new Set<number>();
+    this.anchors.set(pathId, selected);
+    for (const index of wanted) {
+      if (toggle && selected.has(index)) selected.delete(index);
+      else selected.add(index);
+    }
+    this.selection.add(pathId);
+    this.followLayer();
+    this.emit('selection');
+  }
+
+  /** The selected anchors of a path: all of them when the path or something around it is selected as a whole. */
+  selectedAnchors(pathId: string): Set<number> {
+    const node = this.doc.get(pathId);
+    if (node?.type !== 'path') return new Set();
+    const stored = this.anchors.get(pathId);
+    if (stored) return stored;
+    return this.isInSelection(pathId) ? new Set(node.anchors.keys()) : new Set();
+  }
+
+  isPartiallySelected(pathId: string): boolean {
+    const node = this.doc.get(pathId);
+    const stored = this.anchors.get(pathId);
+    return !!stored && node?.type === 'path' && stored.size < node.anchors.length;
+  }
+
+  hasSelection(): boolean {
+    return this.selection.size > 0;
+  }
+
+  /** The selected records, bottom to top. */
+  selectedNodes(): Node[] {
+    return this.doc.sortByPaintOrder(this.selection).flatMap(id => this.doc.get(id) ?? []);
+  }
+
+  /** The selected ids that stand in no other selected object, bottom to top. */
+  topSelection(): string[] {
+    if (this.topKey.changed(this)) {
+      const top = [...this.selection].filter(id => !this.hasSelectedAncestor(id));
+      this.topIds = this.doc.sortByPaintOrder(top);
+    }
+    return [...this.topIds];
+  }
+
+  /** What a click on a node selects: the outermost object around it that the isolation allows. */
+  selectionTarget(id: string): Node | null {
+    let node = this.doc.get(id) ?? null;
+    while (node && node.id !== this.isolation) {
+      const parent = this.doc.parentOf(node.id);
+      if (!parent || parent.type === 'layer' || parent.type === 'root' || parent.id === this.isolation) break;
+      node = parent;
+    }
+    return node;
+  }
+
+  selectionBounds(visual = this.previewBounds): Rect | null {
+    const bounds = this.memo(`bounds:${visual}`, () => idsBounds(this.doc, this.topSelection(), visual));
+    return bounds && { ...bounds };
+  }
+
+  /** The bounds of the selection in the frame that all selected objects were turned by. */
+  selectionFrame(visual = this.previewBounds): Frame | null {
+    const frame = this.memo(`frame:${visual}`, () =>
+      selectionFrameBounds(this.doc, this.topSelection(), visual),
+    );
+    return frame && { ...frame };
+  }
+
+  /** The function's value, worked out once until the selection or the document changes. */
+  memo<T>(key: string, compute: () => T): T {
+    if (this.memoKey.changed(this)) this.memoized.clear();
+    if (!this.memoized.has(key)) this.memoized.set(key, compute());
+    return this.memoized.get(key) as T;
+  }
+
+  nodeBounds(id: string): Rect | null {
+    return geometricBounds(this.doc, this.doc.get(id));
+  }
+
+  /** Whether a node can be reached: always without isolation, else only in the isolated object. */
+  inIsolation(id: string): boolean {
+    return !this.isolation || id === this.isolation || this.doc.isAncestor(this.isolation, id);
+  }
+
+  /**
+   * The container that receives new artwork. An isolated single object becomes a group here, so that what is drawn
+   * joins it in the same undo step; that needs an open transaction.
+   */
+  targetLayer(): Node | null {
+    const isolated = this.isolation ? this.doc.get(this.isolation) : undefined;
+    if (isolated)
+      return isolated.children && isolated.type !== 'compound' ? isolated : this.groupIsolated(isolated);
+    const active = this.activeLayerId ? this.doc.get(this.activeLayerId) : undefined;
+    return active?.type === 'layer' ? active : this.topLayer();
+  }
+
+  /** The place of new artwork: on top of the target layer, but below the path that clips an isolated clip group. */
+  drawTarget(): DrawTarget | null {
+    const layer = this.targetLayer();
+    if (!layer) return null;
+    const count = layer.children?.length ?? 0;
+    const clipped = layer.type === 'group' && layer.clip && count > 0;
+    const target = { parentId: layer.id, index: clipped ? count - 1 : count };
+    return this.drawTargetHook?.(this, target) ?? target;
+  }
+
+  /** Inserts new artwork at the draw target, inside a transaction, and answers its id. */
+  insertDrawn(node: Node, descendants: readonly Node[] = []): string {
+    const target = this.drawTarget();
+    if (!target) throw new Error('The document has no layer to draw on');
+    return this.doc.insert(node, target.parentId, target.index, descendants).id;
+  }
+
+  canDrawInTarget(): boolean {
+    const layer = this.targetLayer();
+    return !!layer && !this.doc.isLocked(layer.id) && !this.doc.isHidden(layer.id);
+  }
+
+  setStyle(patch: Partial<StyleFields>): void {
+    this.style = { ...this.style, ...patch };
+    this.emit('style');
+  }
+
+  /** The artboard at an index; an index beyond the last means the last. */
+  artboard(index = this.activeArtboard): Artboard | null {
+    const { artboards } = this.doc;
+    return artboards[Math.min(index, artboards.length - 1)] ?? null;
+  }
+
+  setActiveArtboard(index: number): void {
+    this.activeArtboard = clamp(index, 0, Math.max(0, this.doc.artboards.length - 1));
+    this.emit('artboard');
+  }
+
+  /** The index of the topmost artboard that holds the point, or -1. */
+  artboardAt(x: number, y: number): number {
+    return this.doc.artboards.findLastIndex(
+      board => x >= board.x && x <= board.x + board.w && y >= board.y && y <= board.y + board.h,
+    );
+  }
+
+  setViewOption<K extends keyof ViewOptions>(key: K, value: ViewOptions[K]): void {
+    this.viewOptions = { ...this.viewOptions, [key]: value };
+    this.emit('view-options');
+    this.emit('view');
+  }
+
+  /** To be called after every change of the view. */
+  viewChanged(): void {
+    this.emit('view');
+  }
+
+  fitArtboard(index = this.activeArtboard): void {
+    this.view.fit(this.artboard(index), 48);
+    this.emit('view');
+  }
+
+  fitAll(): void {
+    this.view.fit(this.doc.artboards.reduce<Rect | null>(unionRect, null), 48);
+    this.emit('view');
+  }
+
+  actualSize(): void {
+    this.view.zoomAt(1, this.view.width / 2, this.view.height / 2);
+    this.emit('view');
+  }
+
+  /** Has everything painted again. */
+  invalidate(): void {
+    this.emit('invalidate');
+  }
+
+  private get previewBounds(): boolean {
+    return !!this.prefs.get('previewBounds');
+  }
+
+  private dropSelection(): void {
+    this.selection.clear();
+    this.anchors.clear();
+  }
+
+  private hasSelectedAncestor(id: string): boolean {
+    for (let up = this.doc.get(id)?.parent; up; up = this.doc.get(up)?.parent)
+      if (this.selection.has(up)) return true;
+    return false;
+  }
+
+  private isInSelection(id: string): boolean {
+    return this.selection.has(id) || this.hasSelectedAncestor(id);
+  }
+
+  private topLayer(): Node | null {
+    return this.doc.layers.at(-1) ?? null;
+  }
+
+  private followLayer(): void {
+    const last = [...this.selection].at(-1);
+    const layer = last && this.doc.layerOf(last);
+    if (!layer || layer.id === this.activeLayerId) return;
+    this.activeLayerId = layer.id;
+    this.emit('active-layer');
+  }
+
+  /** The one artboard that the selection touches becomes the active one. */
+  private followArtboard(): void {
+    const { artboards } = this.doc;
+    if (artboards.length < 2 || !this.selection.size) return;
+    const bounds = idsBounds(this.doc, this.selection);
+    if (!bounds) return;
+    const touched = artboards.flatMap((board, i) => (rectsIntersect(board, bounds) ? i : []));
+    if (touched.length === 1 && touched[0] !== this.activeArtboard) this.setActiveArtboard(touched[0]);
+  }
+
+  private groupIsolated(node: Node): Node | null {
+    const parent = this.doc.parentOf(node.id);
+    if (!parent || !this.doc.tx) return parent ?? this.topLayer();
+    const group = this.doc.insert(createGroup(), parent.id, parent.children!.indexOf(node.id));
+    this.doc.move(node.id, group.id);
+    this.isolationLeaf = node.id;
+    this.isolation = group.id;
+    this.emit('isolation');
+    return this.doc.get(group.id)!;
+  }
+
+  private followDocument(change: DocumentChange): void {
+    if (change.structural && this.pruneSelection()) this.emit('selection');
+    if (change.commit && this.isolation && !this.doc.has(this.isolation)) {
+      this.isolation = this.isolationLeaf && this.doc.has(this.isolationLeaf) ? this.isolationLeaf : null;
+      this.isolationLeaf = null;
+      this.emit('isolation');
+    }
+    if (!this.activeLayerId || !this.doc.has(this.activeLayerId)) this.activeLayerId = this.topLayer()?.id;
+    this.emit('doc-change', change);
+  }
+
+  /** Drops what the document no longer has; answers whether there was any. */
+  private pruneSelection(): boolean {
+    let pruned = false;
+    for (const id of this.selection) {
+      if (this.doc.has(id)) continue;
+      this.selection.delete(id);
+      pruned = true;
+    }
+    for (const [id, indexes] of this.anchors) {
+      const node = this.doc.get(id);
+      if (!node) {
+        this.anchors.delete(id);
+        pruned = true;
+        continue;
+      }
+      const count = node.type === 'path' ? node.anchors.length : 0;
+      for (const index of indexes) if (index >= count) pruned = indexes.delete(index);
+    }
+    return pruned;
+  }
+
+  private selectionSnapshot(): SelectionSnapshot {
+    return {
+      ids: [...this.selection],
+      anchors: Array.from(this.anchors, ([id, indexes]) => [id, [...indexes]]),
+    };
+  }
+
+  private restoreSelection({ ids, anchors }: SelectionSnapshot): void {
+    this.selection = new VersionedSet(ids.filter(id => this.doc.has(id)));
+    this.anchors = new Map(
+      anchors.flatMap(([id, indexes]) => (this.doc.has(id) ? [[id, new Set(indexes)]] : [])),
+    );
+    this.emit('selection');
+  }
+}
+
+/** Remembers for which state of selection, nodes and fonts something was worked out. */
+class SelectionKey {
+  private selection: VersionedSet<string> | null = null;
+  private version = -1;
+  private nodes = -1;
+  private bounds = -1;
+
+  /** Whether anything changed since the last call. */
+  changed({ selection, doc }: Editor): boolean {
+    const bounds = boundsVersion();
+    if (
+      this.selection === selection &&
+      this.version === selection.version &&
+      this.nodes === doc.nodes.version &&
+      this.bounds === bounds
+    )
+      return false;
+    this.selection = selection;
+    this.version = selection.version;
+    this.nodes = doc.nodes.version;
+    this.bounds = bounds;
+    return true;
+  }
+}

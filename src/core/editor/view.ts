@@ -1,0 +1,184 @@
+import { clamp, isFiniteNumber } from '../../base/numbers';
+import { transformRectBounds } from '../bounds/rects';
+import {
+  applyMatrix,
+  invertMatrix,
+  multiplyMatrix,
+  rotateMatrix,
+  scaleMatrix,
+  translateMatrix,
+} from '../geometry/matrix';
+import type { Matrix, Point, Rect } from '../geometry/types';
+
+/** The zoom levels of the zoom commands; the first and the last bound every zoom. */
+export const ZOOM_STEPS: readonly number[] = Object.freeze([
+  0.0313, 0.0625, 0.0833, 0.125, 0.1667, 0.25, 0.3333, 0.5, 0.6667, 1, 1.5, 2, 3, 4, 6, 8, 12, 16, 24, 32, 48,
+  64, 96, 128, 192, 256, 384, 512, 640,
+]);
+
+const MIN_ZOOM = ZOOM_STEPS[0];
+const MAX_ZOOM = ZOOM_STEPS[ZOOM_STEPS.length - 1];
+
+/** Where the camera stands, without the size of its canvas. */
+export interface ViewSnapshot {
+  /** Screen pixels per document point. */
+  zoom: number;
+  /** Screen position of the document's origin. */
+  panX: number;
+  panY: number;
+  /** Degrees clockwise on screen. */
+  rotation: number;
+}
+
+export interface ViewState extends ViewSnapshot {
+  width: number;
+  height: number;
+  /** Device pixels per screen pixel. */
+  dpr: number;
+}
+
+/**
+ * The camera of one canvas: maps document points to screen pixels of the canvas and back. It emits nothing;
+ * whoever changes it calls `viewChanged` of its editor.
+ */
+export class View {
+  private readonly state: ViewState = {
+    zoom: 1,
+    panX: 0,
+    panY: 0,
+    rotation: 0,
+    width: 1,
+    height: 1,
+    dpr: 1,
+  };
+  private toScreenMatrix: Matrix | null = null;
+  private toDocMatrix: Matrix | null = null;
+
+  get zoom(): number {
+    return this.state.zoom;
+  }
+
+  get panX(): number {
+    return this.state.panX;
+  }
+
+  get panY(): number {
+    return this.state.panY;
+  }
+
+  get rotation(): number {
+    return this.state.rotation;
+  }
+
+  get width(): number {
+    return this.state.width;
+  }
+
+  get height(): number {
+    return this.state.height;
+  }
+
+  get dpr(): number {
+    return this.state.dpr;
+  }
+
+  /** Changes any of the values; one that is not a finite number would lose the drawing and is left out. */
+  set(values: Partial<ViewState>): void {
+    for (const key of Object.keys(this.state) as (keyof ViewState)[]) {
+      const value = values[key];
+      if (isFiniteNumber(value)) this.state[key] = value;
+    }
+    this.state.zoom = clampZoom(this.state.zoom);
+    this.toScreenMatrix = this.toDocMatrix = null;
+  }
+
+  /** From document points to screen pixels. */
+  get matrix(): Matrix {
+    if (!this.toScreenMatrix) {
+      const { zoom, panX, panY, rotation } = this.state;
+      const turned = multiplyMatrix(rotateMatrix(rotation), scaleMatrix(zoom));
+      this.toScreenMatrix = multiplyMatrix(translateMatrix(panX, panY), turned);
+    }
+    return this.toScreenMatrix;
+  }
+
+  /** From screen pixels to document points. */
+  get inverse(): Matrix {
+    this.toDocMatrix ??= invertMatrix(this.matrix);
+    return this.toDocMatrix;
+  }
+
+  toScreen(x: number, y: number): Point {
+    return applyMatrix(this.matrix, x, y);
+  }
+
+  toDoc(x: number, y: number): Point {
+    return applyMatrix(this.inverse, x, y);
+  }
+
+  /** The document length of one screen pixel. */
+  get unit(): number {
+    return 1 / this.state.zoom;
+  }
+
+  /** The upright document rectangle around the canvas, grown by `margin` screen pixels on every side. */
+  visibleRect(margin = 0): Rect {
+    const { width, height } = this.state;
+    const canvas = { x: -margin, y: -margin, w: width + 2 * margin, h: height + 2 * margin };
+    return transformRectBounds(canvas, this.inverse);
+  }
+
+  /** Zooms so that the document point under the screen point stays there. */
+  zoomAt(zoom: number, sx: number, sy: number): void {
+    const fixed = this.toDoc(sx, sy);
+    this.set({ zoom });
+    const moved = this.toScreen(fixed.x, fixed.y);
+    this.set({ panX: this.panX + sx - moved.x, panY: this.panY + sy - moved.y });
+  }
+
+  /** Zooms to the next level, in for a positive direction. */
+  stepZoom(direction: number, sx = this.width / 2, sy = this.height / 2): void {
+    // The factor keeps a zoom that is as good as on a level from stepping to that level.
+    const next =
+      direction > 0
+        ? (ZOOM_STEPS.find(step => step > this.zoom * 1.001) ?? MAX_ZOOM)
+        : (ZOOM_STEPS.findLast(step => step < this.zoom / 1.001) ?? MIN_ZOOM);
+    this.zoomAt(next, sx, sy);
+  }
+
+  /** Shows the whole rectangle in the middle, unrotated, with `padding` screen pixels around it. */
+  fit(rect: Rect | null | undefined, padding = 40): void {
+    if (!rect || !(rect.w > 0) || !(rect.h > 0)) return;
+    const { width, height } = this.state;
+    const zoom = clampZoom(
+      Math.min(Math.max(1, width - 2 * padding) / rect.w, Math.max(1, height - 2 * padding) / rect.h),
+    );
+    this.set({
+      zoom,
+      rotation: 0,
+      panX: width / 2 - (rect.x + rect.w / 2) * zoom,
+      panY: height / 2 - (rect.y + rect.h / 2) * zoom,
+    });
+  }
+
+  centerOn(x: number, y: number): void {
+    const at = this.toScreen(x, y);
+    this.set({ panX: this.panX + this.width / 2 - at.x, panY: this.panY + this.height / 2 - at.y });
+  }
+
+  /** Turns the canvas to an angle about its own centre. */
+  rotateView(degrees: number): void {
+    const center = this.toDoc(this.width / 2, this.height / 2);
+    this.set({ rotation: ((degrees % 360) + 360) % 360 });
+    this.centerOn(center.x, center.y);
+  }
+
+  snapshot(): ViewSnapshot {
+    const { zoom, panX, panY, rotation } = this.state;
+    return { zoom, panX, panY, rotation };
+  }
+}
+
+function clampZoom(zoom: number): number {
+  return clamp(zoom, MIN_ZOOM, MAX_ZOOM);
+}

@@ -1,0 +1,133 @@
+import type { DocumentView } from '../document/document-view';
+import { liveGeneratorOf, type RegisteredLiveKind } from '../document/live-kinds';
+import type { Node } from '../document/node';
+import { GenerationCount, GenerationLimitError } from './generation-count';
+import { VirtualDocument, virtualDocument } from './virtual-document';
+
+/** The artwork that stands for a live node. */
+export interface LiveResult {
+  /** In drawing order. */
+  readonly items: readonly Node[];
+  /** Resolves the document's and the generated nodes; null only for a node that isn't live. */
+  readonly vdoc: DocumentView | null;
+  readonly extra: ReadonlyMap<string, Node>;
+  /** Why there is nothing. The screen shows the hole; whoever writes a file throws this. */
+  readonly error?: unknown;
+}
+
+export const EMPTY_LIVE_RESULT: LiveResult = Object.freeze({
+  items: Object.freeze([]) as readonly Node[],
+  vdoc: null,
+  extra: new Map<string, Node>(),
+});
+
+/** A result with all that it was made from, compared by identity. */
+interface Generated {
+  doc: DocumentView;
+  /** The version of the document for which the records below the node were last found unchanged. */
+  version: number | undefined;
+  below: readonly Node[];
+  deps: readonly unknown[];
+  result: LiveResult;
+  count: GenerationCount;
+}
+
+const generated = new WeakMap<Node, Generated>();
+let running: GenerationCount | null = null;
+
+/**
+ * The artwork of a live node, made again only when a record below the node or one of the kind's dependencies was
+ * replaced. While the whole document is unchanged, that costs no look at the records. A kind that throws yields
+ * nothing and a warning.
+ */
+export function generateLive(doc: DocumentView, node: Node | null | undefined): LiveResult {
+  const kind = liveGeneratorOf(node);
+  if (!kind || !node) return EMPTY_LIVE_RESULT;
+  const known = generated.get(node);
+  const deps = dependencies(kind, doc, node);
+  const version = doc.nodesVersion;
+  if (known && known.doc === doc && sameValues(known.deps, deps)) {
+    if (version !== undefined && known.version === version) return known.result;
+    if (sameValues(known.below, recordsBelow(doc, node))) {
+      known.version = version;
+      return known.result;
+    }
+  }
+  known?.count.forget();
+  const count = new GenerationCount(running ?? (doc instanceof VirtualDocument ? doc.count : null));
+  const result = generate(kind, doc, node, count);
+  generated.set(node, { doc, version, below: recordsBelow(doc, node), deps, result, count });
+  return result;
+}
+
+/** As `generateLive`, but an error comes through: a file with a silent hole is worse than none. */
+export function generateLiveStrictly(doc: DocumentView, node: Node): LiveResult {
+  const result = generateLive(doc, node);
+  if (result.error) throw result.error;
+  return result;
+}
+
+/** Artwork as a kind answers it, with ids looked up and missing items left out. */
+export function resolveArtwork(
+  doc: DocumentView,
+  artwork: { items: readonly (Node | string)[]; extra?: unknown },
+): LiveResult {
+  const extra: ReadonlyMap<string, Node> = artwork.extra instanceof Map ? artwork.extra : new Map();
+  const vdoc = virtualDocument(doc, extra);
+  const items = artwork.items.flatMap(item => (typeof item === 'string' ? vdoc.get(item) : item) ?? []);
+  return { items, vdoc, extra };
+}
+
+/** Every record below a node, parents before their children. */
+export function recordsBelow(doc: DocumentView, node: Node, records: Node[] = []): Node[] {
+  for (const id of node.children ?? []) {
+    const child = doc.get(id);
+    if (!child) continue;
+    records.push(child);
+    if (child.children) recordsBelow(doc, child, records);
+  }
+  return records;
+}
+
+/** Whether two lists hold the very same values. */
+export function sameValues(a: readonly unknown[], b: readonly unknown[]): boolean {
+  if (a.length !== b.length) return false;
+  for (let i = 0; i < a.length; i++) if (a[i] !== b[i]) return false;
+  return true;
+}
+
+function generate(
+  kind: RegisteredLiveKind,
+  doc: DocumentView,
+  node: Node,
+  count: GenerationCount,
+): LiveResult {
+  const outer = running;
+  running = count;
+  try {
+    const result = count.run(() => resolveArtwork(doc, kind.generate(doc, node)));
+    if (result.vdoc instanceof VirtualDocument && result.vdoc !== doc) {
+      result.vdoc.count = count;
+      result.vdoc.complete = true;
+    }
+    return result;
+  } catch (error) {
+    if (!(error instanceof GenerationLimitError) || count.warnOnce())
+      console.warn(`Live ${kind.key} failed to generate`, error);
+    count.forget();
+    return { items: [], vdoc: doc, extra: new Map(), error };
+  } finally {
+    running = outer;
+  }
+}
+
+function dependencies(kind: RegisteredLiveKind, doc: DocumentView, node: Node): readonly unknown[] {
+  if (!kind.deps) return NOTHING;
+  try {
+    return kind.deps(doc, node).filter(value => value !== undefined && value !== null);
+  } catch {
+    return NOTHING;
+  }
+}
+
+const NOTHING: readonly unknown[] = Object.freeze([]);

@@ -1,0 +1,159 @@
+import type { DocumentView } from '../document/document-view';
+import type { Effect, Node } from '../document/node';
+import { applyLiveCorners, hasCornerRadii, roundAnchorCorners } from '../geometry/corners';
+import { subpathsBounds } from '../geometry/curves';
+import type { Rect, Subpath } from '../geometry/types';
+import {
+  hasPathEffectType,
+  type PaintedSubpath,
+  pathEffectDefinition,
+  registerPathEffect,
+} from './path-effect-registry';
+
+registerPathEffect('roundCorners', {
+  apply: (subpaths, effect) => {
+    const radius = Number(effect.radius) || 0;
+    return reshape(subpaths, ({ anchors, closed }) => roundAnchorCorners(anchors, closed, radius));
+  },
+});
+
+registerPathEffect('liveCorners', {
+  apply: subpaths => reshape(subpaths, ({ anchors, closed }) => applyLiveCorners(anchors, closed)),
+});
+
+const LIVE_CORNERS: Effect = Object.freeze({ type: 'liveCorners' });
+
+/** Whether some anchor of a path record is a live corner. */
+const cornerFlags = new WeakMap<Node, boolean>();
+
+interface EffectResult {
+  children: readonly Node[];
+  subpaths: PaintedSubpath[];
+}
+
+let results = new WeakMap<Node, EffectResult>();
+let state: object = {};
+const listeners = new Set<() => void>();
+
+/** Another object after every clearing. Live kinds that read path effects name it among their dependencies. */
+export function pathEffectState(): object {
+  return state;
+}
+
+/**
+ * Forgets the results of all path effects. To be called when something outside the records changed that effects
+ * read: the answer of an asynchronous computation, a loaded font.
+ */
+export function clearPathEffectCaches(): void {
+  results = new WeakMap();
+  state = {};
+  for (const listener of [...listeners]) listener();
+}
+
+/** Calls back after every clearing; answers the function that ends it. */
+export function onPathEffectCachesCleared(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+/** The effects that reshape a node's outlines, in order, or null. Live corners come first. */
+export function activePathEffects(node: Node | null | undefined): Effect[] | null {
+  if (!node) return null;
+  const corners = node.type === 'path' && hasLiveCorners(node);
+  if (!corners && !node.effects?.length) return null;
+  const active = (node.effects ?? []).filter(
+    effect => effect && !effect.hidden && hasPathEffectType(effect.type),
+  );
+  if (corners) active.unshift(LIVE_CORNERS);
+  return active.length ? active : null;
+}
+
+export function hasPathEffects(node: Node | null | undefined): boolean {
+  return activePathEffects(node) !== null;
+}
+
+/** How far a node's path effects may draw outside its bounds, in points. */
+export function pathEffectOutset(node: Node, bounds: Rect): number {
+  let outset = 0;
+  for (const effect of activePathEffects(node) ?? [])
+    outset = Math.max(outset, pathEffectDefinition(effect.type)?.outset?.(effect, { bounds, node }) || 0);
+  return outset;
+}
+
+/** A path's or compound path's outlines as they are drawn by hand. */
+export function rawSubpaths(doc: DocumentView, node: Node): Subpath[] {
+  if (node.type === 'path') return [{ anchors: node.anchors, closed: node.closed }];
+  if (node.type !== 'compound') return [];
+  return node.children.flatMap(id => {
+    const child = doc.get(id);
+    return child?.type === 'path' ? { anchors: child.anchors, closed: child.closed } : [];
+  });
+}
+
+/** The outlines after the node's path effects, kept until the node or a member of the compound is replaced. */
+export function effectSubpaths(doc: DocumentView, node: Node): PaintedSubpath[] {
+  const raw = rawSubpaths(doc, node);
+  const effects = activePathEffects(node);
+  if (!effects) return raw;
+  const known = results.get(node);
+  if (known && unchangedChildren(doc, node, known.children)) return known.subpaths;
+  const children = (node.children ?? []).flatMap(id => doc.get(id) ?? []);
+  const { subpaths, pending } = applyPathEffects(doc, node, raw, effects, subpathsBounds(raw));
+  if (!pending) results.set(node, { children, subpaths });
+  return subpaths;
+}
+
+/**
+ * Runs effects over outlines, each measured by its own frame or by `bounds`. One that throws is left out with a
+ * warning. `pending` tells that a result is provisional.
+ */
+export function applyPathEffects(
+  doc: DocumentView,
+  node: Node,
+  subpaths: PaintedSubpath[],
+  effects: readonly Effect[],
+  bounds: Rect | null,
+): { subpaths: PaintedSubpath[]; pending: boolean } {
+  let pending = false;
+  let current = subpaths;
+  for (const effect of effects) {
+    const frame = effect.frame ?? bounds;
+    if (!frame) break;
+    try {
+      const next = pathEffectDefinition(effect.type)?.apply(current, effect, {
+        bounds: frame,
+        node,
+        doc,
+        pending: () => {
+          pending = true;
+        },
+      });
+      if (Array.isArray(next)) current = next.filter(subpath => subpath.anchors.length > 0);
+    } catch (error) {
+      console.warn(`Effect ${effect.type} failed`, error);
+    }
+  }
+  return { subpaths: current, pending };
+}
+
+function hasLiveCorners(node: Node & { type: 'path' }): boolean {
+  let flag = cornerFlags.get(node);
+  if (flag === undefined) cornerFlags.set(node, (flag = hasCornerRadii(node.anchors)));
+  return flag;
+}
+
+function unchangedChildren(doc: DocumentView, node: Node, records: readonly Node[]): boolean {
+  let i = 0;
+  for (const id of node.children ?? []) {
+    const child = doc.get(id);
+    if (child && child !== records[i++]) return false;
+  }
+  return i === records.length;
+}
+
+function reshape(
+  subpaths: PaintedSubpath[],
+  outline: (subpath: PaintedSubpath) => Subpath['anchors'],
+): PaintedSubpath[] {
+  return subpaths.map(subpath => ({ ...subpath, anchors: outline(subpath) }));
+}
