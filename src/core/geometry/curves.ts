@@ -274,40 +274,35 @@ export function tForChordRatio(s: Segment, ratio: number): number {
   return (low + high) / 2;
 }
 
-/** The place on a segment that is nearest to a point, and its distance `d`. */
+/**
+ * The place on a segment that is nearest to a point, and its distance `d`. The curve is sampled, and every
+ * dip of the distance is refined: the deepest isn't always the one with the nearest sample.
+ */
 export function nearestOnSegment(
   s: Segment,
   x: number,
   y: number,
 ): { t: number; x: number; y: number; d: number } {
   const samples = isStraightSegment(s) ? 8 : 48;
-  let sample = 0;
+  let nearest = 0;
   let least = Number.POSITIVE_INFINITY;
+  let before = Number.POSITIVE_INFINITY;
+  let here = squaredDistanceAt(s, 0, x, y);
   for (let k = 0; k <= samples; k++) {
-    const d = squaredDistanceAt(s, k / samples, x, y);
-    if (d < least) {
-      least = d;
-      sample = k / samples;
+    const after = k < samples ? squaredDistanceAt(s, (k + 1) / samples, x, y) : Number.POSITIVE_INFINITY;
+    if (here < before && here <= after) {
+      const t = refineNearest(s, k / samples, x, y);
+      const d = squaredDistanceAt(s, t, x, y);
+      if (d < least) {
+        least = d;
+        nearest = t;
+      }
     }
+    before = here;
+    here = after;
   }
-  let t = sample;
-  for (let step = 0; step < 6; step++) {
-    const dx = valueAt(s[0], s[2], s[4], s[6], t) - x;
-    const dy = valueAt(s[1], s[3], s[5], s[7], t) - y;
-    const vx = slopeAt(s[0], s[2], s[4], s[6], t);
-    const vy = slopeAt(s[1], s[3], s[5], s[7], t);
-    const bend = dx * bendAt(s[0], s[2], s[4], s[6], t) + dy * bendAt(s[1], s[3], s[5], s[7], t);
-    const denominator = vx * vx + vy * vy + bend;
-    if (Math.abs(denominator) < EPSILON) break;
-    const next = Math.min(1, Math.max(0, t - (dx * vx + dy * vy) / denominator));
-    const moved = Math.abs(next - t);
-    t = next;
-    if (moved < 1e-7) break;
-  }
-  // Near a centre of curvature the refinement can run away from the nearest point.
-  if (squaredDistanceAt(s, t, x, y) > least) t = sample;
-  const point = cubicPoint(s, t);
-  return { t, x: point.x, y: point.y, d: distance(point.x, point.y, x, y) };
+  const point = cubicPoint(s, nearest);
+  return { t: nearest, x: point.x, y: point.y, d: distance(point.x, point.y, x, y) };
 }
 
 /** The nearest place on a whole path with the `index` of its segment, or null without segments. */
@@ -328,6 +323,26 @@ export function nearestOnSubpath(
     index = i;
   }
   return best && { index, ...best };
+}
+
+/** Up to six Newton steps from a sample to the nearest place around it. */
+function refineNearest(s: Segment, sample: number, x: number, y: number): number {
+  let t = sample;
+  for (let step = 0; step < 6; step++) {
+    const dx = valueAt(s[0], s[2], s[4], s[6], t) - x;
+    const dy = valueAt(s[1], s[3], s[5], s[7], t) - y;
+    const vx = slopeAt(s[0], s[2], s[4], s[6], t);
+    const vy = slopeAt(s[1], s[3], s[5], s[7], t);
+    const bend = dx * bendAt(s[0], s[2], s[4], s[6], t) + dy * bendAt(s[1], s[3], s[5], s[7], t);
+    const denominator = vx * vx + vy * vy + bend;
+    if (Math.abs(denominator) < EPSILON) break;
+    const next = Math.min(1, Math.max(0, t - (dx * vx + dy * vy) / denominator));
+    const moved = Math.abs(next - t);
+    t = next;
+    if (moved < 1e-7) break;
+  }
+  // Near a centre of curvature the steps can run away from the nearest place.
+  return squaredDistanceAt(s, t, x, y) <= squaredDistanceAt(s, sample, x, y) ? t : sample;
 }
 
 function squaredDistanceAt(s: Segment, t: number, x: number, y: number): number {
