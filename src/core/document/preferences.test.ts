@@ -1,0 +1,88 @@
+import { expect, it } from 'vitest';
+import { mergePreferenceDefaults, type PreferenceStorage, Preferences } from './preferences';
+
+/** Storage as two windows of one browser share it. */
+function sharedStorage(text?: string) {
+  const shelf = {
+    text: text ?? null,
+    writes: 0,
+    full: false,
+    getItem: () => shelf.text,
+    setItem(_key: string, next: string) {
+      if (shelf.full) throw new Error('quota');
+      shelf.text = next;
+      shelf.writes++;
+    },
+    stored: () => JSON.parse(shelf.text ?? 'null'),
+  };
+  return shelf satisfies PreferenceStorage;
+}
+
+it('starts from the defaults and writes nothing until something is set', () => {
+  for (const text of [undefined, 'not json', '[1]', 'null']) {
+    const storage = sharedStorage(text);
+    const prefs = new Preferences(storage);
+    expect([prefs.get('theme'), prefs.get('undoLevels'), storage.writes]).toEqual(['system', 200, 0]);
+    mergePreferenceDefaults(prefs);
+    expect([prefs.get('selectionTolerance'), storage.writes]).toEqual([3, 0]);
+    expect(prefs.set('theme', 'dark')).toBe(true);
+    expect(storage.stored()).toEqual({ theme: 'dark' });
+  }
+});
+
+it('keeps stored values over both tables of defaults, null included', () => {
+  const prefs = new Preferences(sharedStorage('{"undoLevels": 50, "typeUnits": null}'));
+  mergePreferenceDefaults(prefs);
+  expect([prefs.get('undoLevels'), prefs.get('typeUnits')]).toEqual([50, null]);
+});
+
+it('gives the keys of earlier versions their new names at once', () => {
+  const storage = sharedStorage('{"smartGuides": false, "prefsSection": "smart", "kept": 1}');
+  expect(new Preferences(storage).get('alignmentGuides')).toBe(false);
+  expect(storage.stored()).toEqual({ alignmentGuides: false, prefsSection: 'alignment', kept: 1 });
+});
+
+it('tells of a change once, after it is stored; a new list is always a change', () => {
+  const storage = sharedStorage();
+  const prefs = new Preferences(storage);
+  const heard: unknown[] = [];
+  prefs.on('change', change => heard.push([change, storage.writes]));
+  prefs.set('dockOpen', false);
+  prefs.set('dockOpen', false);
+  prefs.set('openPanels', []);
+  expect(heard).toEqual([
+    [{ key: 'dockOpen', value: false }, 1],
+    [{ key: 'openPanels', value: [] }, 2],
+  ]);
+});
+
+it('without room the values hold for this run, are owned up to, and are written when there is room again', () => {
+  const storage = sharedStorage();
+  const prefs = new Preferences(storage);
+  storage.full = true;
+  expect([prefs.set('theme', 'dark'), prefs.set('theme', 'dark'), prefs.get('theme')]).toEqual([
+    false,
+    false,
+    'dark',
+  ]);
+  storage.full = false;
+  expect(prefs.set('units', 'mm')).toBe(true);
+  expect(storage.stored()).toEqual({ theme: 'dark', units: 'mm' });
+  expect([new Preferences(null).set('theme', 'dark'), new Preferences(null).save()]).toEqual([false, false]);
+});
+
+it('two windows keep each other’s settings', () => {
+  const storage = sharedStorage('{"theme": "light"}');
+  const [first, second] = [new Preferences(storage), new Preferences(storage)];
+  first.set('openPanels', ['a']);
+  second.set('units', 'mm');
+  expect(storage.stored()).toEqual({ theme: 'light', openPanels: ['a'], units: 'mm' });
+
+  second.set('openPanels', [...second.reread('openPanels'), 'b']);
+  first.set('theme', 'dark');
+  expect(storage.stored()).toEqual({ theme: 'dark', openPanels: ['a', 'b'], units: 'mm' });
+
+  storage.text = 'damaged';
+  first.set('cornerRadius', 4);
+  expect(storage.stored()).toEqual({ theme: 'dark', openPanels: ['a'], cornerRadius: 4 });
+});
