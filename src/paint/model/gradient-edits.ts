@@ -1,0 +1,210 @@
+import { clamp, roundTo } from '../../base/numbers';
+import { cosDegrees, sinDegrees } from '../../core/geometry/matrix';
+import { gradientColorAt, hasGradientVector, sortStops as sortedStops } from './gradient';
+import type { ColorFields, FreeformPaint, FreeformPoint, GradientPaint, GradientStop } from './paint-types';
+
+/** A changed gradient with the place of the stop that the change was about, -1 for none. */
+export interface StopEdit<P extends GradientPaint = GradientPaint> {
+  paint: P;
+  index: number;
+}
+
+/** What is offered while no gradient was used yet. */
+export const DEFAULT_GRADIENT: GradientPaint = Object.freeze({
+  type: 'linear',
+  angle: 0,
+  stops: Object.freeze([
+    Object.freeze({ offset: 0, color: '#ffffff', opacity: 1 }),
+    Object.freeze({ offset: 1, color: '#000000', opacity: 1 }),
+  ]) as unknown as GradientStop[],
+});
+
+export function gradientWithStops<P extends GradientPaint>(paint: P, stops: GradientStop[]): P {
+  return { ...paint, stops };
+}
+
+/** The gradient with its stops in order, and where the stop at `index` went. */
+export function sortStops<P extends GradientPaint>(paint: P, index: number): StopEdit<P> {
+  const stop = paint.stops[index];
+  const stops = sortedStops(paint.stops);
+  return { paint: gradientWithStops(paint, stops), index: stop ? stops.indexOf(stop) : -1 };
+}
+
+/** Adds a stop that leaves the colours as they are. */
+export function addStop<P extends GradientPaint>(paint: P, offset: number): StopEdit<P> {
+  const place = clamp(offset, 0, 1);
+  const { color, opacity } = gradientColorAt(paint.stops, place);
+  const stop: GradientStop = { offset: place, color, opacity: roundTo(opacity, 3) };
+  return sortStops(gradientWithStops(paint, [...paint.stops, stop]), paint.stops.length);
+}
+
+/** A gradient always keeps two stops. */
+export function removeStop<P extends GradientPaint>(paint: P, index: number): P {
+  if (paint.stops.length <= 2 || !paint.stops[index]) return paint;
+  return gradientWithStops(paint, paint.stops.toSpliced(index, 1));
+}
+
+export function moveStop<P extends GradientPaint>(paint: P, index: number, offset: number): StopEdit<P> {
+  return sortStops(updateStop(paint, index, { offset: clamp(offset, 0, 1) }), index);
+}
+
+export function updateStop<P extends GradientPaint>(
+  paint: P,
+  index: number,
+  patch: Partial<GradientStop>,
+): P {
+  return gradientWithStops(
+    paint,
+    paint.stops.map((stop, i) => (i === index ? recolored(stop, patch) : stop)),
+  );
+}
+
+export function setStopMidpoint<P extends GradientPaint>(paint: P, index: number, midpoint: number): P {
+  return updateStop(paint, index, { midpoint: clamp(midpoint, 0.05, 0.95) });
+}
+
+/**
+ * A solid paint, stop or colour point with changed fields. Another colour takes the ink values of the old one away,
+ * or the old ink would still be printed.
+ */
+export function recolored<T extends Partial<ColorFields>>(record: T, patch: Partial<T>): T {
+  const changed = { ...record, ...patch };
+  if (patch.color === undefined || patch.color === record.color) return changed;
+  if (!patch.cmyk) delete changed.cmyk;
+  if (!patch.mode) delete changed.mode;
+  return changed;
+}
+
+/** The gradient run the other way; angle and vector stay. */
+export function reverseGradient<P extends GradientPaint>(paint: P): P {
+  const sorted = sortedStops(paint.stops);
+  const stops = sorted.toReversed().map((stop, k) => {
+    const { midpoint: _, ...reversed } = { ...stop, offset: clamp(1 - stop.offset, 0, 1) };
+    const midpoint = sorted[sorted.length - 2 - k]?.midpoint;
+    return midpoint === undefined ? reversed : { ...reversed, midpoint: 1 - midpoint };
+  });
+  return gradientWithStops(paint, stops);
+}
+
+/** The stops in order, with all values in their ranges and written out. */
+export function normalizeStops<P extends GradientPaint>(paint: P): P {
+  const stops = sortedStops(paint.stops).map(stop => ({
+    ...stop,
+    offset: clamp(stop.offset, 0, 1),
+    opacity: clamp(stop.opacity ?? 1, 0, 1),
+  }));
+  return gradientWithStops(paint, stops);
+}
+
+/** The direction in degrees, counter-clockwise on screen; with a vector that of the vector. */
+export function gradientAngle(paint: GradientPaint): number {
+  if (!hasGradientVector(paint)) return paint.angle ?? 0;
+  return (-Math.atan2(paint.y2 - paint.y1, paint.x2 - paint.x1) * 180) / Math.PI + 0;
+}
+
+/** The angle in (−180, 180], rounded to a thousandth. */
+export function normalizeGradientAngle(degrees: number): number {
+  const angle = ((((degrees + 180) % 360) + 360) % 360) - 180;
+  return Math.abs(angle + 180) < 1e-9 ? 180 : roundTo(angle, 3);
+}
+
+export function setGradientVector<P extends GradientPaint>(
+  paint: P,
+  x1: number,
+  y1: number,
+  x2: number,
+  y2: number,
+): P {
+  const moved = { ...paint, x1, y1, x2, y2 };
+  return { ...moved, angle: normalizeGradientAngle(gradientAngle(moved)) };
+}
+
+/** Turns a gradient: a radial one with a vector about its centre, a linear one about the middle of its vector. */
+export function setGradientAngle<P extends GradientPaint>(paint: P, degrees: number): P {
+  const angle = normalizeGradientAngle(degrees);
+  if (!hasGradientVector(paint)) return { ...paint, angle };
+  const { x1, y1, x2, y2 } = paint;
+  const length = Math.hypot(x2 - x1, y2 - y1);
+  const [dx, dy] = [length * cosDegrees(angle), -length * sinDegrees(angle)];
+  if (paint.type === 'radial') return { ...paint, angle, x2: x1 + dx, y2: y1 + dy };
+  const [mx, my] = [(x1 + x2) / 2, (y1 + y2) / 2];
+  return { ...paint, angle, x1: mx - dx / 2, y1: my - dy / 2, x2: mx + dx / 2, y2: my + dy / 2 };
+}
+
+/** Has the gradient fit its object again. */
+export function dropGradientVector<P extends GradientPaint>(paint: P): P {
+  const { x1, y1, x2, y2, ...rest } = paint;
+  return rest as P;
+}
+
+/** The gradient as it is remembered for other objects: without its place and its swatch. */
+export function stripGradientGeometry<P extends GradientPaint>(paint: P): P {
+  const { swatchId, ...rest } = dropGradientVector(paint);
+  return rest as P;
+}
+
+/** How far along a vector a point lies, 0 at its start and 1 at its end. */
+export function projectOnVector(
+  { x1, y1, x2, y2 }: { x1: number; y1: number; x2: number; y2: number },
+  x: number,
+  y: number,
+): number {
+  const square = (x2 - x1) ** 2 + (y2 - y1) ** 2;
+  return square < 1e-12 ? 0 : ((x - x1) * (x2 - x1) + (y - y1) * (y2 - y1)) / square;
+}
+
+/** The paint as another kind of gradient, with the colours that it has. */
+export function convertGradientType(
+  paint: GradientPaint | FreeformPaint,
+  type: 'linear' | 'radial' | 'freeform',
+): GradientPaint | FreeformPaint {
+  if (paint.type === type) return paint;
+  if (type === 'freeform') return freeformFromGradient(paint as GradientPaint);
+  if (paint.type !== 'freeform') return { ...paint, type } as GradientPaint;
+  const points: ColorFields[] = paint.points.length ? [...paint.points] : [{ color: '#000000' }];
+  if (points.length === 1) points.push(points[0]);
+  const stops = points.map(({ color, opacity = 1 }, i) => ({
+    offset: i / (points.length - 1),
+    color,
+    opacity,
+  }));
+  return { type, angle: 0, stops };
+}
+
+/** Colour points where the stops lie: along the direction of a linear gradient, outwards in a radial one. */
+function freeformFromGradient(paint: GradientPaint): FreeformPaint {
+  const angle = gradientAngle(paint);
+  const [u, v] = [cosDegrees(angle), 0 - sinDegrees(angle)];
+  const at = (stop: GradientStop, x: number, y: number): FreeformPoint => ({
+    x: clamp(x, 0, 1),
+    y: clamp(y, 0, 1),
+    color: stop.color,
+    ...(stop.opacity === undefined || stop.opacity === 1 ? {} : { opacity: stop.opacity }),
+    spread: 0,
+  });
+  const stops = sortedStops(paint.stops);
+  if (paint.type === 'linear') {
+    const reach = (Math.abs(u) + Math.abs(v)) / 2;
+    const points = stops.map(stop => {
+      const from = (2 * stop.offset - 1) * reach;
+      return at(stop, 0.5 + u * from, 0.5 + v * from);
+    });
+    return { type: 'freeform', mode: 'points', points };
+  }
+  return { type: 'freeform', mode: 'points', points: stops.flatMap(stop => ring(stop, at)) };
+}
+
+/** The centre for the innermost colour, four points around it for the others. */
+function ring(
+  stop: GradientStop,
+  at: (stop: GradientStop, x: number, y: number) => FreeformPoint,
+): FreeformPoint[] {
+  const from = clamp(stop.offset, 0, 1) / 2;
+  if (from < 0.01) return [at(stop, 0.5, 0.5)];
+  return [
+    [-from, -from],
+    [from, -from],
+    [from, from],
+    [-from, from],
+  ].map(([dx, dy]) => at(stop, 0.5 + dx, 0.5 + dy));
+}

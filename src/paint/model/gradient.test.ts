@@ -1,0 +1,187 @@
+import { describe, expect, it } from 'vitest';
+import type { Rect } from '../../core/geometry/types';
+import {
+  absoluteGradient,
+  expandedGradientStops,
+  gradientColorAt,
+  gradientGeometry,
+  radialFocalOffset,
+  transformGradientGeometry,
+} from './gradient';
+import {
+  addStop,
+  convertGradientType,
+  DEFAULT_GRADIENT,
+  gradientAngle,
+  moveStop,
+  normalizeGradientAngle,
+  recolored,
+  removeStop,
+  reverseGradient,
+  setGradientAngle,
+  setGradientVector,
+  updateStop,
+} from './gradient-edits';
+import type { GradientPaint, GradientStop } from './paint-types';
+
+const linear = (stops: GradientStop[], extra: Partial<GradientPaint> = {}) =>
+  ({ type: 'linear', angle: 0, stops, ...extra }) as GradientPaint;
+const red = { offset: 0, color: '#ff0000' };
+const blue = { offset: 1, color: '#0000ff' };
+const box: Rect = { x: 10, y: 20, w: 200, h: 100 };
+
+describe('colours', () => {
+  it('are half-way where the midpoint lies', () => {
+    expect(gradientColorAt([{ ...red, midpoint: 0.25 }, blue], 0.25)).toEqual({
+      color: '#800080',
+      opacity: 1,
+    });
+    expect(gradientColorAt([blue, red], 0)).toEqual({ color: '#ff0000', opacity: 1 });
+    expect(gradientColorAt([], 0.5)).toEqual({ color: '#000000', opacity: 1 });
+  });
+
+  it('change at once between two stops in one place, where the earlier one counts', () => {
+    const stops = [red, { ...red, offset: 0.5 }, { ...blue, offset: 0.5 }, blue];
+    expect(gradientColorAt(stops, 0.5).color).toBe('#ff0000');
+    expect(gradientColorAt(stops, 0.5001).color).toBe('#0000ff');
+  });
+
+  it('get further stops only where the way between two is bent', () => {
+    expect(expandedGradientStops([red, blue])).toHaveLength(2);
+    const bent = expandedGradientStops([{ ...red, midpoint: 0.3 }, blue]);
+    expect(bent).toHaveLength(13);
+    expect(bent[6]).toMatchObject({
+      offset: 0.5,
+      color: gradientColorAt([{ ...red, midpoint: 0.3 }, blue], 0.5).color,
+    });
+  });
+});
+
+describe('place', () => {
+  it.each([
+    ['to the right', linear([red, blue]), { x1: 10, y1: 70, x2: 210, y2: 70, r: 200 }],
+    ['upwards', linear([red, blue], { angle: 90 }), { x1: 110, y1: 120, x2: 110, y2: 20, r: 100 }],
+    [
+      'from the centre',
+      { ...linear([red, blue]), type: 'radial' },
+      { x1: 110, y1: 70, x2: 210, y2: 70, r: 100 },
+    ],
+  ] as [string, GradientPaint, object][])('fits the object: %s', (_, paint, geometry) => {
+    expect(gradientGeometry(paint, box)).toEqual(geometry);
+  });
+
+  it('becomes a vector in the direction of the angle', () => {
+    const radial: GradientPaint = { type: 'radial', angle: 90, stops: [red, blue] };
+    expect(absoluteGradient(radial, box)).toMatchObject({ x1: 110, y1: 70, x2: 110, y2: -30 });
+  });
+
+  it('is found again in the space of a scaled object', () => {
+    const geometry = { x1: 0, y1: 0, x2: 20, y2: 0, r: 20 };
+    expect(transformGradientGeometry(geometry, [2, 0, 0, 2, 10, 0])).toEqual({
+      x1: -5,
+      y1: 0,
+      x2: 5,
+      y2: 0,
+      r: 10,
+    });
+  });
+
+  it('has its focal point along and across the main axis', () => {
+    const radial: GradientPaint = {
+      type: 'radial',
+      angle: 90,
+      stops: [red, blue],
+      focal: [0.5, 0.25],
+      aspect: 2,
+    };
+    const geometry = gradientGeometry(radial, box);
+    expect(radialFocalOffset(radial, geometry)).toEqual({ x: 50, y: -50, r: 0 });
+    expect(radialFocalOffset({ ...radial, focal: undefined, focalRadius: 0.1 }, geometry)).toEqual({
+      x: 0,
+      y: 0,
+      r: 10,
+    });
+  });
+});
+
+describe('edits', () => {
+  it('add, move and remove stops and follow them', () => {
+    const two = linear([
+      { offset: 0, color: '#ffffff', midpoint: 0.25 },
+      { offset: 1, color: '#000000' },
+    ]);
+    const added = addStop(two, 0.25);
+    expect(added).toMatchObject({ index: 1, paint: { stops: [{}, { offset: 0.25, color: '#808080' }, {}] } });
+    expect(addStop(two, 1.3)).toMatchObject({
+      index: 2,
+      paint: { stops: [{}, {}, { offset: 1, color: '#000000' }] },
+    });
+    expect(removeStop(two, 0)).toBe(two);
+    expect(removeStop(added.paint, 1).stops).toEqual(two.stops);
+    const three = linear([red, { ...red, offset: 0.5 }, blue]);
+    const moved = moveStop(three, 0, 0.9);
+    expect(moved.index).toBe(1);
+    expect(moved.paint.stops.map(stop => stop.offset)).toEqual([0.5, 0.9, 1]);
+  });
+
+  it('give up the ink values of a colour that is replaced, and only then', () => {
+    const inked = { ...red, cmyk: { c: 0, m: 100, y: 100, k: 0 }, mode: 'cmyk' as const };
+    expect(updateStop(linear([inked, blue]), 0, { color: '#00ff00' }).stops[0]).toEqual({
+      offset: 0,
+      color: '#00ff00',
+    });
+    expect(updateStop(linear([inked, blue]), 0, { opacity: 0.5 }).stops[0]).toEqual({
+      ...inked,
+      opacity: 0.5,
+    });
+    const cmyk = { c: 100, m: 0, y: 0, k: 0 };
+    expect(recolored(inked, { color: '#00aaee', cmyk, mode: 'cmyk' })).toMatchObject({ cmyk, mode: 'cmyk' });
+  });
+
+  it('mirror midpoints when reversed', () => {
+    const stops = reverseGradient(linear([{ ...red, midpoint: 0.3 }, blue])).stops;
+    expect(stops).toEqual([
+      { ...blue, offset: 0, midpoint: 0.7 },
+      { ...red, offset: 1 },
+    ]);
+  });
+
+  it('turn a vector about its middle', () => {
+    const turned = setGradientAngle(linear([red, blue], { x1: 0, y1: 0, x2: 10, y2: 0 }), 90);
+    expect(turned).toMatchObject({ angle: 90, x1: 5, y1: 5, x2: 5, y2: -5 });
+    expect(gradientAngle(turned)).toBe(90);
+    expect(setGradientAngle(linear([red, blue]), 450)).toEqual(linear([red, blue], { angle: 90 }));
+    expect(setGradientVector(linear([red, blue]), 0, 0, -1, 0).angle).toBe(180);
+  });
+
+  it.each([
+    [-180, 180],
+    [540, 180],
+    [-190, 170],
+    [12.34567, 12.346],
+  ])('normalise %d° to %d°', (given, angle) => {
+    expect(normalizeGradientAngle(given)).toBe(angle);
+  });
+
+  it('convert freeform gradients and back', () => {
+    const point = { x: 0.5, y: 0.5, color: '#123456' };
+    const colors = (points: (typeof point)[]) =>
+      (
+        convertGradientType({ type: 'freeform', mode: 'points', points }, 'linear') as GradientPaint
+      ).stops.map(({ offset, color }) => [offset, color]);
+    expect(colors([point])).toEqual([
+      [0, '#123456'],
+      [1, '#123456'],
+    ]);
+    expect(colors([])).toEqual([
+      [0, '#000000'],
+      [1, '#000000'],
+    ]);
+    expect(convertGradientType(DEFAULT_GRADIENT, 'freeform')).toMatchObject({
+      points: [
+        { x: 0, y: 0.5, color: '#ffffff' },
+        { x: 1, y: 0.5, color: '#000000' },
+      ],
+    });
+  });
+});

@@ -1,0 +1,162 @@
+import { clamp } from '../../base/numbers';
+import {
+  applyLinear,
+  applyMatrix,
+  cosDegrees,
+  invertMatrix,
+  isIdentityMatrix,
+  matrixScaleFactor,
+  sinDegrees,
+} from '../../core/geometry/matrix';
+import type { Matrix, Point, Rect } from '../../core/geometry/types';
+import { mixColors } from './color';
+import type { GradientPaint, GradientStop, Paint } from './paint-types';
+
+export { mixColors as mixHex } from './color';
+
+/** Where a gradient runs: from its origin, or the centre of a radial one, to its end, `r` apart. */
+export interface GradientGeometry {
+  x1: number;
+  y1: number;
+  x2: number;
+  y2: number;
+  r: number;
+}
+
+/** The colour of one place in a gradient. */
+export interface GradientColor {
+  color: string;
+  opacity: number;
+}
+
+export function isGradientPaint(paint: Paint | string | null | undefined): paint is GradientPaint {
+  return typeof paint === 'object' && (paint?.type === 'linear' || paint?.type === 'radial');
+}
+
+/** The stops by offset; those with one offset keep their order. */
+export function sortStops(stops: readonly GradientStop[]): GradientStop[] {
+  return stops.toSorted((a, b) => a.offset - b.offset);
+}
+
+/** Bends a fraction of the way between two stops so that it is a half where the midpoint lies. */
+export function midpointCurve(t: number, midpoint = 0.5): number {
+  const middle = clamp(midpoint, 0.01, 0.99);
+  return Math.abs(middle - 0.5) < 1e-6 ? t : clamp(t, 0, 1) ** (Math.log(0.5) / Math.log(middle));
+}
+
+/** The colour at an offset; before the first and after the last stop their colours go on. */
+export function gradientColorAt(stops: readonly GradientStop[], offset: number): GradientColor {
+  const sorted = sortStops(stops);
+  const first = sorted[0];
+  if (!first) return { color: '#000000', opacity: 1 };
+  if (offset <= first.offset) return ownColor(first);
+  for (let i = 1; i < sorted.length; i++) {
+    const [a, b] = [sorted[i - 1], sorted[i]];
+    if (offset > b.offset) continue;
+    const span = b.offset - a.offset;
+    return colorBetween(a, b, span < 1e-9 ? 1 : (offset - a.offset) / span);
+  }
+  return ownColor(sorted[sorted.length - 1]);
+}
+
+/**
+ * The sorted stops, with further ones where a midpoint bends the way between two: for whoever can only go straight
+ * from one stop to the next.
+ */
+export function expandedGradientStops(
+  stops: readonly GradientStop[],
+  samples = 12,
+): (GradientColor & { offset: number })[] {
+  const sorted = sortStops(stops);
+  return sorted.flatMap((stop, i) => {
+    const own = { offset: clamp(stop.offset, 0, 1), ...ownColor(stop) };
+    const next = sorted[i + 1];
+    if (!next || Math.abs((stop.midpoint ?? 0.5) - 0.5) < 1e-6 || next.offset - stop.offset < 1e-6)
+      return own;
+    const between = Array.from({ length: samples - 1 }, (_, k) => {
+      const t = (k + 1) / samples;
+      const offset = clamp(stop.offset + (next.offset - stop.offset) * t, 0, 1);
+      return { offset, ...colorBetween(stop, next, t) };
+    });
+    return [own, ...between];
+  });
+}
+
+/** Where a gradient runs over an object with these bounds. Without a vector of its own it fits the object. */
+export function gradientGeometry(paint: GradientPaint, bounds: Rect): GradientGeometry {
+  if (hasGradientVector(paint)) {
+    const { x1, y1, x2, y2 } = paint;
+    return { x1, y1, x2, y2, r: Math.hypot(x2 - x1, y2 - y1) };
+  }
+  const { w, h } = bounds;
+  const cx = bounds.x + w / 2;
+  const cy = bounds.y + h / 2;
+  if (paint.type === 'radial') {
+    const r = Math.max(w, h) / 2;
+    return { x1: cx, y1: cy, x2: cx + r, y2: cy, r };
+  }
+  const { x: u, y: v } = gradientDirection(paint);
+  const half = (Math.abs(u) * w + Math.abs(v) * h) / 2;
+  return { x1: cx - u * half, y1: cy - v * half, x2: cx + u * half, y2: cy + v * half, r: 2 * half };
+}
+
+/** The gradient with the vector that it has over these bounds. */
+export function absoluteGradient<P extends GradientPaint>(paint: P, bounds: Rect): P {
+  const { x1, y1, x2, y2, r } = gradientGeometry(paint, bounds);
+  if (paint.type === 'linear' || hasGradientVector(paint)) return { ...paint, x1, y1, x2, y2 };
+  const { x: u, y: v } = gradientDirection(paint);
+  return { ...paint, x1, y1, x2: x1 + u * r, y2: y1 + v * r };
+}
+
+/** The same place expressed in the space that `matrix` maps into the document. */
+export function transformGradientGeometry(
+  geometry: GradientGeometry,
+  matrix: Readonly<Matrix> | null | undefined,
+): GradientGeometry {
+  if (!matrix || isIdentityMatrix(matrix)) return geometry;
+  const inverse = invertMatrix(matrix);
+  const start = applyMatrix(inverse, geometry.x1, geometry.y1);
+  const end = applyMatrix(inverse, geometry.x2, geometry.y2);
+  const r = geometry.r / (matrixScaleFactor(matrix) || 1);
+  return { x1: start.x, y1: start.y, x2: end.x, y2: end.y, r };
+}
+
+/** The focal point of a radial gradient relative to its centre, and the radius of the circle that it starts from. */
+export function radialFocalOffset(
+  paint: GradientPaint,
+  geometry: GradientGeometry,
+  aspect = (paint.type === 'radial' && paint.aspect) || 1,
+): Point & { r: number } {
+  if (paint.type !== 'radial') return { x: 0, y: 0, r: 0 };
+  const r = Math.max(0, (paint.focalRadius ?? 0) * geometry.r);
+  if (!paint.focal) return { x: 0, y: 0, r };
+  const [along, across] = paint.focal;
+  const direction = gradientDirection(paint);
+  const axis = hasGradientVector(paint)
+    ? { x: geometry.x2 - geometry.x1, y: geometry.y2 - geometry.y1 }
+    : { x: direction.x * geometry.r, y: direction.y * geometry.r };
+  const point = applyLinear([axis.x, axis.y, -axis.y * aspect, axis.x * aspect, 0, 0], along, across);
+  return { ...point, r };
+}
+
+/** Whether the gradient lies at a fixed place instead of fitting its object. */
+export function hasGradientVector<P extends GradientPaint>(
+  paint: P,
+): paint is P & Record<'x1' | 'y1' | 'x2' | 'y2', number> {
+  return typeof paint.x1 === 'number';
+}
+
+/** The unit vector of a gradient's angle, which turns counter-clockwise on screen. */
+function gradientDirection({ angle = 0 }: GradientPaint): Point {
+  return { x: cosDegrees(angle), y: 0 - sinDegrees(angle) };
+}
+
+function ownColor({ color, opacity = 1 }: GradientStop): GradientColor {
+  return { color, opacity };
+}
+
+function colorBetween(a: GradientStop, b: GradientStop, t: number): GradientColor {
+  const mix = midpointCurve(t, a.midpoint);
+  const [from, to] = [a.opacity ?? 1, b.opacity ?? 1];
+  return { color: mixColors(a.color, b.color, mix), opacity: from + (to - from) * mix };
+}
