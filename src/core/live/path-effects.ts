@@ -1,5 +1,5 @@
 import type { DocumentView } from '../document/document-view';
-import type { Effect, Node } from '../document/node';
+import type { Effect, Node, StyleFields } from '../document/node';
 import { applyLiveCorners, hasCornerRadii, roundAnchorCorners } from '../geometry/corners';
 import { subpathsBounds } from '../geometry/curves';
 import type { Rect, Subpath } from '../geometry/types';
@@ -134,6 +134,43 @@ export function applyPathEffects(
     }
   }
   return { subpaths: current, pending };
+}
+
+/** Outlines that are painted alike; the style holds only what differs from the node's own. */
+export interface PaintedGroup {
+  style: Partial<StyleFields>;
+  subpaths: PaintedSubpath[];
+}
+
+/**
+ * Sorts outlines by the paint that effects gave them, in order of first appearance; null when none has any. A paint
+ * that refers to the node's own fill or stroke takes it from `style`.
+ */
+export function groupSubpathsByPaint(
+  style: Partial<StyleFields>,
+  subpaths: readonly PaintedSubpath[],
+): PaintedGroup[] | null {
+  if (!subpaths.some(subpath => subpath.paint)) return null;
+  const groups = new Map<string, PaintedGroup>();
+  for (const subpath of subpaths) {
+    const key = subpath.paint ? JSON.stringify(subpath.paint) : '';
+    let group = groups.get(key);
+    if (!group) groups.set(key, (group = { style: ownPaints(style, subpath.paint ?? {}), subpaths: [] }));
+    group.subpaths.push(subpath);
+  }
+  return [...groups.values()];
+}
+
+function ownPaints(
+  style: Partial<StyleFields>,
+  paint: NonNullable<PaintedSubpath['paint']>,
+): Partial<StyleFields> {
+  const resolved = { ...paint };
+  for (const key of ['fill', 'stroke'] as const) {
+    const value = paint[key];
+    if (value === 'fill' || value === 'stroke') resolved[key] = style[value] ?? null;
+  }
+  return resolved as Partial<StyleFields>;
 }
 
 function hasLiveCorners(node: Node & { type: 'path' }): boolean {
