@@ -1,0 +1,48 @@
+import { PATTERN_FILES, type PatternKey } from './pattern-files';
+
+/** Stands for an empty or missing language tag. */
+export const DEFAULT_LANGUAGE = 'en-US';
+
+/** The languages that text may be marked as, in the order of the menus. */
+export const DOCUMENT_LANGUAGES: readonly { code: string; label: string }[] = [
+  { code: 'none', label: 'None' },
+  { code: 'en-US', label: 'English: USA' },
+  { code: 'en-GB', label: 'English: UK' },
+  { code: 'en-CA', label: 'English: Canada' },
+  { code: 'en-AU', label: 'English: Australia' },
+  { code: 'da-DK', label: 'Danish' },
+  { code: 'nl-NL', label: 'Dutch' },
+  { code: 'fi-FI', label: 'Finnish' },
+  { code: 'fr-FR', label: 'French' },
+  { code: 'fr-CA', label: 'French: Canada' },
+  { code: 'de-DE', label: 'German' },
+  { code: 'de-CH', label: 'German: Switzerland' },
+  { code: 'it-IT', label: 'Italian' },
+  { code: 'nb-NO', label: 'Norwegian' },
+  { code: 'pl-PL', label: 'Polish' },
+  { code: 'pt-BR', label: 'Portuguese: Brazil' },
+  { code: 'pt-PT', label: 'Portuguese' },
+  { code: 'es-ES', label: 'Spanish' },
+  { code: 'sv-SE', label: 'Swedish' },
+  { code: 'cs-CZ', label: 'Czech' },
+  { code: 'ru-RU', label: 'Russian' },
+  { code: 'ja-JP', label: 'Japanese' },
+  { code: 'zh-CN', label: 'Chinese' },
+];
+
+export function languageLabel(code: string): string {
+  const tag = code || DEFAULT_LANGUAGE;
+  return DOCUMENT_LANGUAGES.find(language => language.code === tag)?.label ?? tag;
+}
+
+export function baseLanguage(tag: string): string {
+  return (tag || DEFAULT_LANGUAGE).toLowerCase().split(/[-_]/)[0];
+}
+
+/** The pattern file that hyphenates a language, or null. */
+export function patternKey(tag: string): PatternKey | null {
+  const [base, region] = (tag || DEFAULT_LANGUAGE).toLowerCase().split(/[-_]/);
+  if (base === 'en') return ['gb', 'au', 'nz', 'ie'].includes(region) ? 'en-gb' : 'en-us';
+  if (base === 'nb' || base === 'nn') return 'no';
+  return Object.hasOwn(PATTERN_FILES, base) ? (base as PatternKey) : null;
+}
