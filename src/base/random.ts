@@ -9,3 +9,8 @@ export function seededRandom(seed: number): () => number {
     return ((t ^ (t >>> 14)) >>> 0) / 4294967296;
   };
 }
+
+/** Six random letters and digits, for ids that only have to differ on one page. */
+export function randomToken(): string {
+  return Math.random().toString(36).slice(2, 8).padEnd(6, '0');
+}

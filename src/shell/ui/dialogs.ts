@@ -1,0 +1,174 @@
+import { buildElement } from './build-element';
+import { type ConfirmOptions, type DialogButton, type DialogOptions, dialogHooks } from './dialog-types';
+import { followPointer } from './follow-pointer';
+import { iconButton } from './small-controls';
+import './dialogs.css';
+
+/** From the first to the topmost one. */
+const openDialogs: HTMLDialogElement[] = [];
+let count = 0;
+
+/** Shows a modal dialog; resolves once it has closed, to its button's value or to nothing. */
+export function showDialog(options: DialogOptions): Promise<unknown> {
+  return dialogHooks.open ? dialogHooks.open(options, buildDialog) : buildDialog(options);
+}
+
+/** Shows a dialog without asking the hooks, which themselves end here. */
+export function buildDialog(options: DialogOptions): Promise<unknown> {
+  const { title, body, buttons = [], className = '' } = options;
+  const titleId = `dlg-${++count}-title`;
+  let result: unknown;
+
+  const close = (value?: unknown): void => {
+    result = value;
+    dialog.close();
+  };
+  const header = buildElement(
+    'header.dialog-header',
+    buildElement('h2.dialog-title', { id: titleId }, title),
+    iconButton('x', 'Close', () => close()),
+  );
+  const content = buildElement('div.dialog-body', body);
+  const footer = buttons.length
+    ? buildElement(
+        'footer.dialog-footer',
+        buttons.map(button => footerButton(button, close)),
+      )
+    : null;
+  const dialog = buildElement(
+    'dialog',
+    {
+      class: `dialog ${className}`.trim(),
+      'aria-labelledby': titleId,
+      'aria-describedby': options.describedBy,
+      onkeydown: event => pressPrimary(event, footer),
+    },
+    header,
+    content,
+    footer,
+  );
+  dialog.addEventListener('cancel', event => {
+    // A file field inside sends an event of the same name when its picker is dismissed.
+    if (event.target !== dialog) return;
+    event.preventDefault();
+    close();
+  });
+  dragSheet(dialog, header);
+
+  document.body.append(dialog);
+  dialog.showModal();
+  openDialogs.push(dialog);
+  focusFirst(options.initialFocus?.() ?? firstField(content) ?? primaryButton(footer));
+  const closed = new Promise<unknown>(resolve => {
+    dialog.addEventListener('close', () => {
+      openDialogs.splice(openDialogs.indexOf(dialog), 1);
+      options.onClose?.(result);
+      dialog.remove();
+      resolve(result);
+    });
+  });
+  options.onOpen?.({ dialog, close, footer, content });
+  return closed;
+}
+
+/** Asks yes or no: true, false, the extra button's value, or nothing when it was dismissed. */
+export function confirmDialog(options: ConfirmOptions): Promise<unknown> {
+  const { title, message, okLabel = 'OK', cancelLabel = 'Cancel', danger = false, extra } = options;
+  const buttons: DialogButton[] = [
+    { label: cancelLabel, value: false },
+    // Enter must not confirm what can't be taken back.
+    { label: okLabel, value: true, primary: !danger, danger },
+  ];
+  if (extra) buttons.unshift({ ...extra, left: true });
+  return showDialog({ title, body: buildElement('p', message), buttons, className: 'message' });
+}
+
+export function alertDialog({ title, message }: { title: string; message: string }): Promise<unknown> {
+  const buttons = [{ label: 'OK', value: true, primary: true }];
+  return showDialog({ title, body: buildElement('p', message), buttons, className: 'message' });
+}
+
+/** Cancels every open dialog, the topmost first; answers whether there was any. Waits a second at most. */
+export async function closeOpenDialogs(): Promise<boolean> {
+  const dialogs = openDialogs.toReversed();
+  if (!dialogs.length) return false;
+  const closed = dialogs.map(
+    dialog => new Promise(resolve => dialog.addEventListener('close', resolve, { once: true })),
+  );
+  for (const dialog of dialogs) dialog.dispatchEvent(new Event('cancel', { cancelable: true }));
+  await Promise.race([Promise.all(closed), new Promise(resolve => setTimeout(resolve, 1000))]);
+  await new Promise(resolve => setTimeout(resolve));
+  return true;
+}
+
+/** Lets the header move the dialog, except on a phone, where dialogs are sheets. */
+export function dragSheet(dialog: HTMLElement, header: HTMLElement): void {
+  header.addEventListener('pointerdown', press => {
+    if (press.button !== 0 || window.innerWidth <= 760 || (press.target as Element).closest('button')) return;
+    const { left, top } = dialog.getBoundingClientRect();
+    followPointer(header, press, event => {
+      dialog.style.margin = '0';
+      dialog.style.left = `${Math.max(0, left + event.clientX - press.clientX)}px`;
+      dialog.style.top = `${Math.max(0, top + event.clientY - press.clientY)}px`;
+    });
+  });
+}
+
+function footerButton(button: DialogButton, close: (value?: unknown) => void): HTMLButtonElement {
+  let checking = false;
+  const press = async (): Promise<void> => {
+    if (checking) return;
+    checking = true;
+    try {
+      if (button.validate && (await button.validate()) !== true) return;
+      close(typeof button.value === 'function' ? button.value() : button.value);
+    } finally {
+      checking = false;
+    }
+  };
+  const kinds = [button.primary && 'primary', button.danger && 'danger', button.left && 'left'];
+  return buildElement(
+    'button',
+    {
+      type: 'button',
+      class: ['btn', ...kinds.filter(Boolean)].join(' '),
+      disabled: button.disabled,
+      onclick: press,
+    },
+    button.label,
+  );
+}
+
+/** Keys stay in the dialog. Enter presses the default button, where it has no meaning of its own. */
+function pressPrimary(event: KeyboardEvent, footer: HTMLElement | null): void {
+  event.stopPropagation();
+  const focus = event.target as HTMLElement;
+  if (event.key !== 'Enter' || event.isComposing || focus.closest('textarea, button, summary, a[href]'))
+    return;
+  const button = primaryButton(footer);
+  if (!button || button.disabled) return;
+  event.preventDefault();
+  // What was typed last counts.
+  if (focus instanceof HTMLInputElement) focus.dispatchEvent(new Event('change', { bubbles: true }));
+  button.click();
+}
+
+function primaryButton(footer: HTMLElement | null): HTMLButtonElement | null {
+  return footer?.querySelector<HTMLButtonElement>('.primary') ?? null;
+}
+
+function firstField(content: HTMLElement): HTMLElement | null {
+  const field = content.querySelector<HTMLElement>(
+    ':is(input:not([type="hidden"]), select, textarea, button):not(:disabled)',
+  );
+  if (!(field instanceof HTMLInputElement) || field.type !== 'radio') return field;
+  return content.querySelector<HTMLElement>(`input[name="${CSS.escape(field.name)}"]:checked`) ?? field;
+}
+
+function focusFirst(element: HTMLElement | null | undefined): void {
+  element?.focus();
+  const holdsText =
+    element instanceof HTMLTextAreaElement ||
+    (element instanceof HTMLInputElement && !/^(checkbox|radio|range|color|file|button)$/.test(element.type));
+  if (holdsText) element.select();
+}

@@ -1,0 +1,218 @@
+import { clamp } from '../../base/numbers';
+import type { ToolClass } from '../../tools/base/tool';
+import type { App } from '../app/app';
+import type { MenuSpec } from '../commands/menu-types';
+import { shortcutDisplay } from '../commands/shortcuts';
+import { buildElement } from './build-element';
+import { followPointer } from './follow-pointer';
+import { icon } from './icons';
+import { iconButton } from './small-controls';
+import './floating-tool-panel.css';
+
+export interface FloatingToolPanelOptions {
+  ids: readonly string[];
+  label: string;
+  /** In pixels of the window. */
+  x?: number;
+  y?: number;
+  vertical?: boolean;
+  /** Tools can be added, removed and dropped. */
+  editable?: boolean;
+  /** The groups that the menu for adding tools offers. */
+  sections?: readonly { label: string; ids: readonly string[] }[];
+  onClose?(): unknown;
+  onChange?(change: { ids?: string[]; vertical?: boolean; x?: number; y?: number }): unknown;
+}
+
+export interface FloatingToolPanel {
+  el: HTMLElement;
+  readonly ids: string[];
+  setIds(ids: readonly string[]): void;
+  refresh(): void;
+  remove(): void;
+}
+
+/** What a tool that is dragged to a bar carries its id under. */
+const DRAG_TYPES = ['text/x-tq-tool', 'text/x-tq-toolbar'];
+
+/** A small bar of tools that floats over the canvas: a torn-off group, or a tool bar of the user's own. */
+export function floatingToolPanel(app: App, options: FloatingToolPanelOptions): FloatingToolPanel {
+  const { label, editable = false, onChange } = options;
+  let vertical = options.vertical ?? false;
+  let ids = knownTools(app, options.ids);
+
+  const list = buildElement('div.floating-tools-list');
+  const head = buildElement(
+    'div.floating-tools-head',
+    buildElement('span.floating-tools-grip', { 'data-tip': 'Drag to move' }, icon('grip', 12)),
+    smallButton('arrow-left-right', 'Toggle orientation', 'Horizontal or vertical', () => {
+      vertical = !vertical;
+      orient();
+      placeAt(el.offsetLeft, el.offsetTop);
+      onChange?.({ vertical });
+    }),
+    smallButton('x', `Close ${label}`, 'Close', () => options.onClose?.()),
+  );
+  const el = buildElement(
+    'div.floating-tools',
+    { role: 'toolbar', 'aria-label': label, onkeydown: event => moveFocus(event) },
+    head,
+    list,
+  );
+
+  const orient = (): void => {
+    el.classList.toggle('vertical', vertical);
+    el.setAttribute('aria-orientation', vertical ? 'vertical' : 'horizontal');
+  };
+  const placeAt = (x: number, y: number): { x: number; y: number } => {
+    const left = clamp(x, 0, Math.max(0, window.innerWidth - el.offsetWidth));
+    const top = clamp(y, 0, Math.max(0, window.innerHeight - el.offsetHeight));
+    el.style.left = `${left}px`;
+    el.style.top = `${top}px`;
+    return { x: left, y: top };
+  };
+  const setIds = (next: readonly string[]): void => {
+    ids = knownTools(app, next);
+    refresh();
+    onChange?.({ ids: [...ids] });
+  };
+
+  const toolButton = (tool: ToolClass): HTMLButtonElement => {
+    const button = iconButton(tool.icon, tool.label, () => app.setTool(tool.id), {
+      shortcut: shortcutDisplay(tool.shortcut),
+      size: 18,
+      pressed: false,
+    });
+    button.dataset.tool = tool.id;
+    button.addEventListener('dblclick', () => app.tool?.openOptions?.());
+    if (editable) {
+      button.addEventListener('contextmenu', event => {
+        event.preventDefault();
+        const remove = () => setIds(ids.filter(id => id !== tool.id));
+        app.showMenuAt(button, [{ label: 'Remove from Toolbar', run: remove }], tool.label);
+      });
+    }
+    return button;
+  };
+  const addButton = (): HTMLButtonElement => {
+    const button = smallButton('plus', 'Add tool', 'Add a tool', () =>
+      app.showMenuAt(
+        button,
+        toolsToAdd(app, options.sections, ids, id => setIds([...ids, id])),
+        'Add tool',
+      ),
+    );
+    button.setAttribute('aria-haspopup', 'menu');
+    return button;
+  };
+
+  const refresh = (): void => {
+    list.replaceChildren(...ids.map(id => toolButton(app.toolClasses.get(id)!)));
+    if (editable) list.append(addButton());
+    showCurrent();
+  };
+  const buttons = (): HTMLButtonElement[] => [...list.querySelectorAll('button')];
+  const showCurrent = (): void => {
+    for (const button of buttons())
+      if (button.dataset.tool)
+        button.setAttribute('aria-pressed', String(button.dataset.tool === app.toolId));
+    const all = buttons();
+    setTabStop(all.find(button => button.dataset.tool === app.toolId) ?? all[0]);
+  };
+  const setTabStop = (stop: HTMLButtonElement | undefined): void => {
+    for (const button of buttons()) button.tabIndex = button === stop ? 0 : -1;
+  };
+  const moveFocus = (event: KeyboardEvent): void => {
+    if (event.key === 'Escape') {
+      event.stopPropagation();
+      app.canvasHost.focus();
+      return;
+    }
+    const [back, on] = vertical ? ['ArrowUp', 'ArrowDown'] : ['ArrowLeft', 'ArrowRight'];
+    const all = buttons();
+    const from = all.indexOf(document.activeElement as HTMLButtonElement);
+    if ((event.key !== back && event.key !== on) || from < 0) return;
+    event.preventDefault();
+    event.stopPropagation();
+    const next = all[(from + (event.key === on ? 1 : -1) + all.length) % all.length]!;
+    setTabStop(next);
+    next.focus();
+  };
+
+  head.addEventListener('pointerdown', press => {
+    if (press.button !== 0 || (press.target as Element).closest('button')) return;
+    const { offsetLeft, offsetTop } = el;
+    let at = { x: offsetLeft, y: offsetTop };
+    followPointer(
+      head,
+      press,
+      event => {
+        at = placeAt(offsetLeft + event.clientX - press.clientX, offsetTop + event.clientY - press.clientY);
+      },
+      () => onChange?.(at),
+    );
+  });
+  if (editable) acceptTools(el, id => app.toolClasses.has(id) && setIds([...ids, id]));
+
+  orient();
+  refresh();
+  document.body.append(el);
+  placeAt(options.x ?? 80, options.y ?? 80);
+  const unfollow = app.on('tool', showCurrent);
+  return {
+    el,
+    get ids() {
+      return [...ids];
+    },
+    setIds,
+    refresh,
+    remove() {
+      unfollow();
+      el.remove();
+    },
+  };
+}
+
+function smallButton(
+  iconName: string,
+  label: string,
+  tip: string,
+  onClick: () => unknown,
+): HTMLButtonElement {
+  const button = iconButton(iconName, label, onClick, { size: 12, className: 'small' });
+  button.dataset.tip = tip;
+  return button;
+}
+
+function knownTools(app: App, ids: readonly string[]): string[] {
+  return [...new Set(ids)].filter(id => app.toolClasses.has(id));
+}
+
+function toolsToAdd(
+  app: App,
+  sections: FloatingToolPanelOptions['sections'] = [{ label: 'Tools', ids: [...app.toolClasses.keys()] }],
+  present: readonly string[],
+  add: (id: string) => void,
+): MenuSpec[] {
+  const menus = sections.map(section => ({
+    label: section.label,
+    submenu: knownTools(app, section.ids)
+      .filter(id => !present.includes(id))
+      .map(id => ({ label: app.toolClasses.get(id)!.label, run: () => add(id) })),
+  }));
+  const offered = menus.filter(menu => menu.submenu.length > 0);
+  if (offered.length) return offered;
+  return [{ label: 'Every tool is in this toolbar', enabled: false, run: () => {} }];
+}
+
+function acceptTools(el: HTMLElement, add: (id: string) => unknown): void {
+  el.addEventListener('dragover', event => {
+    if (event.dataTransfer?.types.some(type => DRAG_TYPES.includes(type))) event.preventDefault();
+  });
+  el.addEventListener('drop', event => {
+    const id = DRAG_TYPES.map(type => event.dataTransfer?.getData(type)).find(Boolean);
+    if (!id) return;
+    event.preventDefault();
+    add(id);
+  });
+}

@@ -1,0 +1,164 @@
+import { clamp, isFiniteNumber, roundTo } from '../../base/numbers';
+import { randomToken } from '../../base/random';
+import { evaluateExpression, formatLength, parseLength, UNITS } from '../../core/document/units';
+import type { Mixed } from '../../paint/model/paint-types';
+import { buildElement } from './build-element';
+import { followPointer } from './follow-pointer';
+import { icon } from './icons';
+import { numericText } from './numeric-text';
+import './number-field.css';
+
+export type NumberFieldValue = number | Mixed | null | undefined;
+
+export interface NumberFieldOptions {
+  label?: string;
+  /** Lengths are in points, whatever the unit. */
+  kind?: 'length' | 'angle' | 'percent' | 'number';
+  value?: NumberFieldValue;
+  unit?: string;
+  /** `live` while the caption is being dragged: such values belong to one gesture. */
+  onCommit?(value: number, info: { live: boolean }): unknown;
+  /** Every change of the text; NaN while it says no number. */
+  onInput?(value: number): unknown;
+  /** In the field's unit. */
+  step?: number;
+  min?: number;
+  max?: number;
+  /** Stands in place of the caption, which becomes its tooltip. */
+  icon?: string;
+  /** Of the text, in pixels or as CSS says it. */
+  width?: number | string;
+  ariaLabel?: string;
+  digits?: number;
+}
+
+export interface NumberField {
+  el: HTMLElement;
+  input: HTMLInputElement;
+  set(value: NumberFieldValue): void;
+  setUnit(unit: string): void;
+}
+
+/** How far the pointer moves on the caption before the press becomes a drag, in pixels. */
+const DRAG_THRESHOLD = 2;
+
+/**
+ * A number that is typed (with units and arithmetic), stepped with the arrow keys or dragged on its caption.
+ * Only values that a person entered are handed over.
+ */
+export function numberField(options: NumberFieldOptions): NumberField {
+  const { kind = 'length', label = '', step = 1, digits } = options;
+  const { min = Number.NEGATIVE_INFINITY, max = Number.POSITIVE_INFINITY } = options;
+  let unit = options.unit ?? 'pt';
+
+  const input = buildElement('input.number-text', {
+    type: 'text',
+    id: `nf-${randomToken()}`,
+    inputmode: 'decimal',
+    autocomplete: 'off',
+    spellcheck: 'false',
+    'aria-label': options.ariaLabel ?? (label || null),
+    style: { width: typeof options.width === 'number' ? `${options.width}px` : options.width },
+  });
+  const caption = buildElement(
+    'label.number-caption',
+    { for: input.id, 'data-tip': options.icon && label },
+    options.icon ? icon(options.icon, 14) : label,
+  );
+  const el = buildElement('div.number-field', (label || options.icon) && caption, input);
+
+  const format = (value: number): string => {
+    if (!Number.isFinite(value)) return '';
+    if (kind === 'length') return formatLength(value, unit, { digits });
+    if (kind === 'angle') return `${roundTo(value, digits ?? 2)}°`;
+    if (kind === 'percent') return `${roundTo(value, digits ?? 1)}%`;
+    return String(roundTo(value, digits ?? 3));
+  };
+  const text = numericText(input, format, typed =>
+    kind === 'length' ? parseLength(typed, unit) : evaluateExpression(typed),
+  );
+  let stored = Number.NaN;
+
+  const set = (value: NumberFieldValue): void => {
+    stored = isFiniteNumber(value) ? value : Number.NaN;
+    input.placeholder = value === 'mixed' ? 'Mixed' : '';
+    if (document.activeElement === input) text.keep(stored);
+    else text.show(stored);
+  };
+
+  /** Shown and stored before it is handed over, so that whoever refuses a value can set another at once. */
+  const take = (value: number, live = false): void => {
+    stored = value;
+    text.show(value);
+    options.onCommit?.(value, { live });
+  };
+
+  const commit = (): void => {
+    const typed = text.read();
+    const value = clamp(typed, min, max);
+    if (!text.edited() || !Number.isFinite(typed) || value === stored) text.show(stored);
+    else take(value);
+  };
+
+  /** `steps` times the field's step away from a value; ten times as far with Shift. */
+  const stepped = (from: number, steps: number, shift: boolean): number => {
+    const size = step * (kind === 'length' ? (UNITS[unit]?.factor ?? 1) : 1) * (shift ? 10 : 1);
+    return clamp(from + steps * size, min, max);
+  };
+
+  input.addEventListener('input', () => options.onInput?.(text.read()));
+  input.addEventListener('focus', () => input.select());
+  input.addEventListener('blur', commit);
+  input.addEventListener('keydown', event => {
+    event.stopPropagation();
+    if (event.key === 'Enter') {
+      commit();
+      input.select();
+    } else if (event.key === 'Escape') {
+      text.show(stored);
+      input.blur();
+    } else if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {
+      event.preventDefault();
+      const base = [text.read(), stored, 0].find(Number.isFinite)!;
+      take(stepped(base, event.key === 'ArrowUp' ? 1 : -1, event.shiftKey));
+    }
+  });
+  scrubOnCaption(caption, input, {
+    value: () => stored,
+    move: (from, steps, shift) => take(stepped(from, steps, shift), true),
+  });
+
+  set(options.value);
+  return {
+    el,
+    input,
+    set,
+    setUnit(next) {
+      if (next === unit) return;
+      unit = next;
+      text.show(stored);
+    },
+  };
+}
+
+interface Scrubbing {
+  value(): number;
+  move(from: number, steps: number, shift: boolean): void;
+}
+
+/** Dragging sideways on the caption changes the value by one step every two pixels; a mere press focuses the text. */
+function scrubOnCaption(caption: HTMLElement, input: HTMLInputElement, { value, move }: Scrubbing): void {
+  let dragged = false;
+  caption.addEventListener('pointerdown', press => {
+    dragged = false;
+    const from = value();
+    if (press.button !== 0 || input.disabled || !Number.isFinite(from)) return;
+    followPointer(caption, press, event => {
+      const distance = event.clientX - press.clientX;
+      dragged ||= Math.abs(distance) > DRAG_THRESHOLD;
+      if (dragged) move(from, Math.round(distance / 2), event.shiftKey);
+    });
+  });
+  // The caption is tied to the text, so a click on it sets the focus there, but not the click that ends a drag.
+  caption.addEventListener('click', event => dragged && event.preventDefault());
+}

@@ -1,0 +1,91 @@
+import { clamp } from '../../base/numbers';
+import { buildElement } from './build-element';
+import './popover.css';
+
+export interface Popover {
+  el: HTMLElement;
+  close(): void;
+}
+
+/** What a popover hangs beside: an element, or whatever has a place and can take the focus. */
+export interface PopoverAnchor {
+  getBoundingClientRect(): DOMRect;
+  focus(): void;
+}
+
+export interface PopoverOptions {
+  label?: string;
+  onClose?(): unknown;
+  /** `left` of the anchor; anything else is below it. */
+  placement?: 'left' | 'below' | 'right';
+}
+
+let open: Popover | null = null;
+
+/** Shows content beside an anchor until a press outside, Escape or another popover closes it. */
+export function openPopover(
+  anchor: PopoverAnchor,
+  content: HTMLElement,
+  { label = 'Popover', onClose, placement = 'left' }: PopoverOptions = {},
+): Popover {
+  closePopover();
+  const element = anchor instanceof Element ? anchor : null;
+  const el = buildElement(
+    'div.popover',
+    {
+      role: 'dialog',
+      'aria-label': label,
+      tabindex: '-1',
+      onkeydown: event => {
+        if (event.key !== 'Escape') return;
+        event.preventDefault();
+        event.stopPropagation();
+        popover.close();
+        anchor.focus();
+      },
+    },
+    content,
+  );
+  const pressOutside = (event: PointerEvent): void => {
+    const target = event.target as Node;
+    if (!el.contains(target) && !element?.contains(target)) popover.close();
+  };
+  const popover: Popover = {
+    el,
+    close() {
+      if (open === popover) open = null;
+      if (!el.isConnected) return;
+      document.removeEventListener('pointerdown', pressOutside, true);
+      el.remove();
+      onClose?.();
+    },
+  };
+
+  // Everything outside a modal dialog is out of reach, so what a dialog opens belongs inside it.
+  (element?.closest('dialog') ?? document.body).append(el);
+  place(el, anchor.getBoundingClientRect(), placement === 'left');
+  document.addEventListener('pointerdown', pressOutside, true);
+  open = popover;
+  (firstFocusable(content) ?? el).focus({ preventScroll: true });
+  return popover;
+}
+
+export function closePopover(): void {
+  open?.close();
+}
+
+function place(el: HTMLElement, anchor: DOMRect, beside: boolean): void {
+  const { offsetWidth: width, offsetHeight: height } = el;
+  let left = beside ? anchor.left - width - 8 : anchor.left;
+  const top = beside ? anchor.top - 8 : anchor.bottom + 6;
+  if (left < 4) left = Math.min(window.innerWidth - width - 4, anchor.right + 8);
+  el.style.left = `${Math.max(4, left)}px`;
+  el.style.top = `${clamp(top, 4, Math.max(4, window.innerHeight - height - 4))}px`;
+}
+
+function firstFocusable(content: HTMLElement): HTMLElement | null {
+  return (
+    content.querySelector<HTMLElement>('[data-autofocus]') ??
+    content.querySelector<HTMLElement>('button, input, [tabindex="0"]')
+  );
+}

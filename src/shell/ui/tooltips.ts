@@ -1,0 +1,91 @@
+import { clamp } from '../../base/numbers';
+import { buildElement } from './build-element';
+import './tooltips.css';
+
+const POINTER_DELAY = 550;
+const FOCUS_DELAY = 300;
+/** Tooltips of wider elements open below them. */
+const WIDE = 60;
+
+/**
+ * Shows the `data-tip` text of whatever the pointer rests on or the keyboard reaches. There is one tooltip for
+ * the whole page; `data-tooltips="off"` on its root element silences it.
+ */
+export function installTooltips(root: Document | HTMLElement = document): void {
+  const tip = buildElement('div.tooltip', { id: 'app-tooltip', role: 'tooltip', popover: 'manual' });
+  document.body.append(tip);
+  let pending: ReturnType<typeof setTimeout> | undefined;
+  let shownFor: HTMLElement | null = null;
+  let described = false;
+
+  const hide = (): void => {
+    clearTimeout(pending);
+    if (!shownFor) return;
+    tip.hidePopover();
+    if (described) shownFor.removeAttribute('aria-describedby');
+    shownFor = null;
+  };
+  const show = (target: HTMLElement): void => {
+    hide();
+    const text = target.dataset.tip;
+    if (!text || !target.isConnected || document.documentElement.dataset.tooltips === 'off') return;
+    tip.textContent = text;
+    // The top layer, so that it also shows over dialogs.
+    tip.showPopover();
+    place(tip, target);
+    shownFor = target;
+    described = !target.hasAttribute('aria-describedby') && text !== accessibleName(target);
+    if (described) target.setAttribute('aria-describedby', tip.id);
+  };
+  const showSoon = (target: HTMLElement, delay: number): void => {
+    clearTimeout(pending);
+    pending = setTimeout(show, delay, target);
+  };
+
+  const on = <E extends Event>(name: string, listener: (event: E) => void, capture = false): void =>
+    root.addEventListener(name, listener as EventListener, capture);
+  on<PointerEvent>('pointerover', event => {
+    const target = tipTarget(event);
+    if (!target || event.pointerType === 'touch') hide();
+    else if (target !== shownFor) showSoon(target, POINTER_DELAY);
+  });
+  on<PointerEvent>('pointerout', event => {
+    const target = tipTarget(event);
+    if (target && !target.contains(event.relatedTarget as Node | null)) hide();
+  });
+  on<FocusEvent>('focusin', event => {
+    const target = tipTarget(event);
+    if (target && (event.target as Element).matches(':focus-visible')) showSoon(target, FOCUS_DELAY);
+  });
+  on('focusout', hide);
+  on('pointerdown', hide, true);
+  on<KeyboardEvent>('keydown', event => event.key === 'Escape' && hide(), true);
+}
+
+function tipTarget(event: Event): HTMLElement | null {
+  return event.target instanceof Element ? event.target.closest<HTMLElement>('[data-tip]') : null;
+}
+
+function accessibleName(element: HTMLElement): string {
+  return element.getAttribute('aria-label') ?? element.textContent.trim();
+}
+
+/**
+ * Beside narrow elements, such as those of a vertical bar, and below all others (above them at the window's
+ * bottom, so as not to cover them); always inside the window.
+ */
+function place(tip: HTMLElement, target: HTMLElement): void {
+  const anchor = target.getBoundingClientRect();
+  const { offsetWidth: width, offsetHeight: height } = tip;
+  const below =
+    target.closest('[data-tip-below]') || window.innerWidth - anchor.left < width + 40 || anchor.width > WIDE;
+  const left = below ? anchor.left + (anchor.width - width) / 2 : anchor.right + 8;
+  const fitsBelow = anchor.bottom + 6 + height + 4 <= window.innerHeight;
+  const top = !below
+    ? anchor.top + (anchor.height - height) / 2
+    : fitsBelow
+      ? anchor.bottom + 6
+      : anchor.top - height - 6;
+  tip.style.left = `${Math.round(clamp(left, 4, window.innerWidth - width - 4))}px`;
+  tip.style.top = `${Math.round(clamp(top, 4, window.innerHeight - height - 4))}px`;
+}
