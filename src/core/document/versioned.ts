@@ -1,20 +1,44 @@
-/** An ordered map whose `version` rises with every store, delete and clear, so that caches can compare it. */
+/** How many changed keys a map remembers at least. */
+const REMEMBERED_CHANGES = 4096;
+
+/**
+ * An ordered map whose `version` rises with every store, delete and clear, so that caches can compare it. It also
+ * tells what has changed since a version, so that what is derived from many entries can be mended instead of redone.
+ */
 export class VersionedMap<K, V> extends Map<K, V> {
   version = 0;
+  /** The keys of the latest changes, one a version. */
+  private changed: K[] = [];
 
   override set(key: K, value: V): this {
-    this.version = (this.version ?? 0) + 1;
+    this.note(key);
     return super.set(key, value);
   }
 
   override delete(key: K): boolean {
-    this.version++;
+    this.note(key);
     return super.delete(key);
   }
 
   override clear(): void {
     this.version++;
+    this.changed = [];
     super.clear();
+  }
+
+  /** The keys stored or deleted since an earlier version, repeated ones too; null when that is too long ago. */
+  changesSince(version: number): K[] | null {
+    const { length } = this.changed;
+    const count = this.version - version;
+    return count <= length ? this.changed.slice(length - count) : null;
+  }
+
+  /** Entries given to the constructor arrive before the fields exist. */
+  private note(key: K): void {
+    if (!this.changed) return;
+    this.version++;
+    if (this.changed.length >= 2 * REMEMBERED_CHANGES) this.changed = this.changed.slice(REMEMBERED_CHANGES);
+    this.changed.push(key);
   }
 }
 
