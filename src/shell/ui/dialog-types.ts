@@ -54,12 +54,12 @@ export interface FormField {
     | 'text'
     | 'heading';
   value?: unknown;
-  options?: { value: string; label: string }[];
+  options?: readonly { value: string | number; label: string }[];
   min?: number;
   max?: number;
   step?: number;
   /** Bounds of a slider beside the text. */
-  slider?: [number, number];
+  slider?: readonly [number, number];
   sliderStep?: number;
   dial?: boolean;
   inline?: boolean;

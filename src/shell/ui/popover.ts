@@ -50,11 +50,13 @@ export function openPopover(
     const target = event.target as Node;
     if (!el.contains(target) && !element?.contains(target)) popover.close();
   };
+  let closed = false;
   const popover: Popover = {
     el,
     close() {
       if (open === popover) open = null;
-      if (!el.isConnected) return;
+      if (closed) return;
+      closed = true;
       document.removeEventListener('pointerdown', pressOutside, true);
       el.remove();
       onClose?.();
@@ -79,7 +81,7 @@ function place(el: HTMLElement, anchor: DOMRect, beside: boolean): void {
   let left = beside ? anchor.left - width - 8 : anchor.left;
   const top = beside ? anchor.top - 8 : anchor.bottom + 6;
   if (left < 4) left = Math.min(window.innerWidth - width - 4, anchor.right + 8);
-  el.style.left = `${Math.max(4, left)}px`;
+  el.style.left = `${clamp(left, 4, Math.max(4, window.innerWidth - width - 4))}px`;
   el.style.top = `${clamp(top, 4, Math.max(4, window.innerHeight - height - 4))}px`;
 }
 

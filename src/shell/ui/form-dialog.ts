@@ -1,0 +1,99 @@
+import { randomToken } from '../../base/random';
+import type { App } from '../app/app';
+import { buildElement } from './build-element';
+import {
+  dialogHooks,
+  type FormAccess,
+  type FormDialogOptions,
+  type FormField,
+  type FormValues,
+} from './dialog-types';
+import { showDialog } from './dialogs';
+import { type FieldControl, fieldControl, isNumeric, isValid, setDisabled } from './form-fields';
+import './form-dialog.css';
+
+/** The heading above the option fields of a dialog. */
+export const OPTIONS_HEADING: FormField = Object.freeze({ type: 'heading', label: 'Options' });
+
+/**
+ * Asks for values in a modal dialog. Resolves to them by key on OK, with `__action` added for an extra button,
+ * and to nothing when the person cancels.
+ */
+export async function formDialog(app: App, options: FormDialogOptions): Promise<FormValues | undefined> {
+  const { title, okLabel = 'OK', extraButtons = [], onChange, description } = options;
+  const fields = dialogHooks.fields?.(title, options.fields) ?? options.fields;
+  const unit = app.editor?.doc.root.units ?? 'pt';
+
+  const controls: FieldControl[] = [];
+  const rows = buildElement('div.form-rows');
+  for (const field of fields) {
+    if (field.type === 'heading') {
+      rows.append(buildElement('h3.form-heading', field.label));
+      continue;
+    }
+    const control = fieldControl(field, unit);
+    controls.push(control);
+    const line = rows.lastElementChild;
+    if (field.type !== 'checkbox') rows.append(control.el);
+    else if (field.inline && line?.classList.contains('form-checks')) line.append(control.el);
+    else rows.append(buildElement('div.form-checks', control.el));
+  }
+  const error = buildElement('p.form-error', { role: 'alert' });
+  const intro = description
+    ? buildElement('p.form-description', { id: `form-${randomToken()}` }, description)
+    : null;
+  const body = buildElement('div.form', intro, rows, error);
+
+  const values = (): FormValues =>
+    Object.fromEntries(controls.map(control => [control.field.key ?? '', control.get()]));
+  const byKey = (key: string) => controls.find(control => control.field.key === key);
+  const form: FormAccess = {
+    get: key => byKey(key)?.get(),
+    set: (key, value) => byKey(key)?.set(value),
+    values,
+  };
+  const refreshDisabled = (): void => {
+    const current = values();
+    for (const control of controls) {
+      if (control.field.disabled) setDisabled(control, !!control.field.disabled(current));
+    }
+  };
+  const changed = (event: Event): void => {
+    const control = controls.find(each => each.el.contains(event.target as Node));
+    const value = control?.get();
+    if (control?.field.onInput && (!isNumeric(control.field) || Number.isFinite(value))) {
+      control.field.onInput(value, form);
+    }
+    refreshDisabled();
+    if (controls.every(isValid)) onChange?.(values());
+  };
+  const validate = (): boolean => {
+    const wrong = controls.find(control => !isValid(control));
+    error.textContent = wrong ? `Enter a valid value for ${wrong.field.label}.` : '';
+    wrong?.input.focus();
+    return !wrong;
+  };
+
+  body.addEventListener('input', changed);
+  body.addEventListener('change', changed);
+  refreshDisabled();
+  const result = await showDialog({
+    title,
+    body,
+    className: options.className,
+    describedBy: intro?.id,
+    buttons: [
+      ...extraButtons.map(({ action, ...button }) => ({
+        ...button,
+        value: () => ({ ...values(), __action: action }),
+        validate: async () => validate() && (!button.validate || (await button.validate()) === true),
+      })),
+      { label: 'Cancel' },
+      { label: okLabel, primary: true, value: values, validate },
+    ],
+    onOpen: () => {
+      if (options.previewToggle && controls.every(isValid)) onChange?.(values());
+    },
+  });
+  return (result as FormValues | null) ?? undefined;
+}
