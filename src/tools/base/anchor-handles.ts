@@ -1,0 +1,119 @@
+import type { PathNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { hasInHandle, hasOutHandle } from '../../core/geometry/curves';
+import type { Anchor } from '../../core/geometry/types';
+
+/** How near the pointer has to be to an anchor or handle, in screen pixels. */
+const REACH = 5;
+
+/** What counts as straight through an anchor: the sine between its two handles. */
+const SMOOTH_BEND = 0.02;
+
+export type HandlePart = 'in' | 'out';
+
+/** An anchor, or one of its handles, under the pointer. */
+export interface AnchorHit {
+  path: PathNode;
+  index: number;
+  part: 'anchor' | HandlePart;
+}
+
+/** The anchor or visible handle next to a screen point; where several are as near, the one drawn last. */
+export function anchorHandleAt(
+  editor: Editor,
+  sx: number,
+  sy: number,
+  paths: Iterable<PathNode>,
+  { handles = true } = {},
+): AnchorHit | null {
+  const { x, y } = editor.view.toDoc(sx, sy);
+  const reach = REACH * editor.view.unit;
+  let nearest = reach * reach;
+  let hit: AnchorHit | null = null;
+  const consider = (path: PathNode, index: number, part: AnchorHit['part'], px: number, py: number) => {
+    const distance = (px - x) ** 2 + (py - y) ** 2;
+    if (distance > nearest) return;
+    nearest = distance;
+    hit = { path, index, part };
+  };
+  for (const path of paths) {
+    const { anchors } = path;
+    const shows = handles ? handlesShown(editor, path) : null;
+    for (let i = 0; i < anchors.length; i++) {
+      const anchor = anchors[i];
+      consider(path, i, 'anchor', anchor.x, anchor.y);
+      if (shows?.(i, 'in')) consider(path, i, 'in', anchor.ix, anchor.iy);
+      if (shows?.(i, 'out')) consider(path, i, 'out', anchor.ox, anchor.oy);
+    }
+  }
+  return hit;
+}
+
+/**
+ * Tells which handles of a path can be seen and dragged: those of selected anchors, and while single anchors are
+ * selected, those of the neighbouring segments that end at them.
+ */
+function handlesShown(editor: Editor, path: PathNode): (index: number, part: HandlePart) => boolean {
+  const { anchors, closed } = path;
+  const selected = editor.selectedAnchors(path.id);
+  if (!selected.size) return () => false;
+  const single = editor.anchors.has(path.id);
+  const last = anchors.length - 1;
+  return (index, part) => {
+    const incoming = part === 'in';
+    if (!(incoming ? hasInHandle : hasOutHandle)(anchors[index])) return false;
+    if (!closed && index === (incoming ? 0 : last)) return false;
+    if (selected.has(index)) return true;
+    if (!single) return false;
+    if (incoming) return selected.has(index === 0 ? last : index - 1);
+    return selected.has(index === last ? 0 : index + 1);
+  };
+}
+
+/** Whether the path runs through an anchor without a corner: both handles are there and lie on one line. */
+export function isSmoothAnchor(anchor: Anchor): boolean {
+  if (!hasInHandle(anchor) || !hasOutHandle(anchor)) return false;
+  const [ax, ay] = [anchor.x - anchor.ix, anchor.y - anchor.iy];
+  const [bx, by] = [anchor.ox - anchor.x, anchor.oy - anchor.y];
+  const lengths = Math.hypot(ax, ay) * Math.hypot(bx, by);
+  return Math.abs(ax * by - ay * bx) < SMOOTH_BEND * lengths && ax * bx + ay * by > 0;
+}
+
+/**
+ * The anchor with the handle opposite to `part` turned straight away from it, at its own length. An anchor that lacks
+ * one of the two stays as it is.
+ */
+export function alignOppositeHandle(anchor: Anchor, part: HandlePart): Anchor {
+  const { x, y, ix, iy, ox, oy } = anchor;
+  const into = Math.hypot(ix - x, iy - y);
+  const out = Math.hypot(ox - x, oy - y);
+  if (!into || !out) return anchor;
+  if (part === 'out') {
+    const ratio = into / out;
+    return { ...anchor, ix: x - (ox - x) * ratio, iy: y - (oy - y) * ratio };
+  }
+  const ratio = out / into;
+  return { ...anchor, ox: x - (ix - x) * ratio, oy: y - (iy - y) * ratio };
+}
+
+/** The anchors, of which those with the given indexes are moved together with their handles. */
+export function offsetAnchors(
+  anchors: readonly Anchor[],
+  indexes: ReadonlySet<number>,
+  dx: number,
+  dy: number,
+): Anchor[] {
+  return anchors.map((anchor, i) =>
+    indexes.has(i)
+      ? {
+          ...anchor,
+          x: anchor.x + dx,
+          y: anchor.y + dy,
+          ix: anchor.ix + dx,
+          iy: anchor.iy + dy,
+          ox: anchor.ox + dx,
+          oy: anchor.oy + dy,
+        }
+      : anchor,
+  );
+}
