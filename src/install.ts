@@ -1,4 +1,6 @@
 import type { App } from './shell/app/app';
+import { installHome } from './shell/app/start-screen';
+import { installPanelPack } from './shell/panels/panel-pack';
 
 /** Registers one feature's commands, tools, panels and hooks. */
 export type Installer = (app: App) => void;
@@ -7,7 +9,7 @@ export type Installer = (app: App) => void;
  * The features in the order in which they are installed. The order is behaviour: later ones wrap, replace or
  * read what earlier ones registered.
  */
-export const INSTALLERS: readonly Installer[] = [];
+export const INSTALLERS: readonly Installer[] = [installHome, installPanelPack];
 
 export function installFeatures(app: App): void {
   for (const install of INSTALLERS) install(app);

@@ -1,8 +1,8 @@
 import { Emitter } from '../../base/emitter';
 import { type CreateOptions, Document } from '../../core/document/document';
 import type { Preferences } from '../../core/document/preferences';
-import { Editor, type FileBinding } from '../../core/editor/editor';
-import type { PointerInput } from '../../core/editor/pointer-input';
+import { Editor } from '../../core/editor/editor';
+import type { FileBinding } from '../../core/editor/editor-types';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { CanvasRenderer } from '../../core/render/canvas-renderer';
 import type { Tool, ToolClass } from '../../tools/base/tool';
@@ -14,9 +14,9 @@ import type { MenuItem, MenuSource, MenuSpec } from '../commands/menu-types';
 import { contextMenu, type MenuHandle, popupMenu } from '../commands/popup-menu';
 import { showShortcuts } from '../commands/shortcut-reference';
 import type { PanelClass } from '../panels/panel';
-import type { ConfirmOptions, DialogOptions, FormDialogOptions, FormValues } from '../ui/dialog-types';
 import { announce } from '../ui/announce';
 import { buildElement } from '../ui/build-element';
+import type { ConfirmOptions, DialogOptions, FormDialogOptions, FormValues } from '../ui/dialog-types';
 import { closePopover } from '../ui/popover';
 import type { RulerOrigin } from '../workspace/chrome-types';
 import { renderAccount } from './account';
@@ -28,6 +28,7 @@ import { appDialogs } from './dialogs';
 import { renderIsolationBar, renderTabs } from './document-tabs';
 import { scheduleSelectionAnnouncement, watchEditor } from './editor-events';
 import { installKeyboard } from './keyboard';
+import { SELECTION_TOOLS } from './selection-tools';
 import { applyTheme } from './themes';
 import { showToast } from './toasts';
 
@@ -102,14 +103,13 @@ export interface AppExtras {
   setPointerStatus?: (event: ToolEvent | null) => void;
 }
 
-// biome-ignore lint/suspicious/noUnsafeDeclarationMerging: features and the chrome add their members by merging
 export interface App extends AppExtras, AppChrome {}
 
 /**
  * The one application object of a page: open documents, registries, the window around the canvas. Members that
  * features replace at run time are always called through the object.
  */
-// biome-ignore lint/suspicious/noUnsafeDeclarationMerging: see the interface above
+// biome-ignore lint/suspicious/noUnsafeDeclarationMerging: the chrome exists from `start` on, all else is optional
 export class App extends Emitter<AppEvents> {
   readonly root: HTMLElement;
   readonly prefs: Preferences;
@@ -143,7 +143,6 @@ export class App extends Emitter<AppEvents> {
   toolKeys = new Map<string, string>();
   /** How many documents were named by the program. */
   untitled = 0;
-  input!: PointerInput;
 
   constructor(root: HTMLElement, options: AppOptions) {
     super();
@@ -235,7 +234,7 @@ export class App extends Emitter<AppEvents> {
   }
 
   setCanvasCursor(cursor: string): void {
-    this.canvasHost.style.cursor = canvasCursor(cursor);
+    this.canvasHost.style.cursor = cursor || 'default';
   }
 
   setStatusHint(text: string): void {
@@ -257,7 +256,7 @@ export class App extends Emitter<AppEvents> {
     doc: Document,
     { file = null, activate = true }: { file?: FileBinding | null; activate?: boolean } = {},
   ): Editor {
-    const editor = new Editor(doc, file, this.prefs);
+    const editor = new Editor(doc, this.prefs, file);
     this.editors.push(editor);
     watchEditor(this, editor);
     if (activate) this.activate(editor);
@@ -395,10 +394,3 @@ export class App extends Emitter<AppEvents> {
     return answer === 'discard';
   }
 }
-
-/** The tools that Mod may bring back while another tool is current. */
-export const SELECTION_TOOLS: ReadonlySet<string> = new Set([
-  'selection',
-  'direct-selection',
-  'group-selection',
-]);

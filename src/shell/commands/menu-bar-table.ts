@@ -9,7 +9,7 @@ export interface Menu {
 
 /** Entries written as text: command ids separated by blanks, "|" for a separator. */
 function menu(label: string, ...entries: MenuSpec[]): Menu {
-  const submenu = entries.flatMap(entry =>
+  const submenu = entries.flatMap((entry): MenuSpec[] =>
     typeof entry === 'string' ? entry.split(' ').map(id => (id === '|' ? '-' : id)) : [entry],
   );
   return { label, submenu };

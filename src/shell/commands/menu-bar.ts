@@ -10,7 +10,7 @@ type Focus = 'first' | 'last' | 'menu';
 export function menuBar(app: App, menus: readonly Menu[]): HTMLElement {
   let open: { button: HTMLElement; handle: MenuHandle } | null = null;
 
-  const buttons = menus.map(({ label }, index) =>
+  const buttons: HTMLElement[] = menus.map(({ label }, index) =>
     buildElement(
       'button.menubar-button',
       {
@@ -19,7 +19,10 @@ export function menuBar(app: App, menus: readonly Menu[]): HTMLElement {
         tabindex: index ? '-1' : '0',
         'aria-haspopup': 'menu',
         'aria-expanded': 'false',
-        onclick: () => (open?.button === buttons[index] ? open.handle.close('toggle') : show(index, 'first')),
+        onclick: () => {
+          if (open && open.button === buttons[index]) open.handle.close('toggle');
+          else show(index, 'first');
+        },
         onpointerenter: event => {
           if (open && open.button !== buttons[index] && event.pointerType !== 'touch') show(index, 'menu');
         },

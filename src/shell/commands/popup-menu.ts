@@ -1,4 +1,5 @@
 import type { App } from '../app/app';
+import { isCompactWindow } from '../app/compact-window';
 import { buildElement } from '../ui/build-element';
 import { icon } from '../ui/icons';
 import { menuItems, pruneMenu } from './menu-items';
@@ -82,6 +83,7 @@ class PopupMenu implements MenuHandle {
       role: 'menu',
       'aria-label': options.label ?? 'Menu',
       tabindex: '-1',
+      popover: 'manual',
       onkeydown: event => this.onKey(event),
       oncontextmenu: event => event.preventDefault(),
     });
@@ -124,6 +126,7 @@ class PopupMenu implements MenuHandle {
     // A modal dialog makes everything outside it unreachable, so its menus open inside it.
     const from = this.parentMenu?.el ?? this.options.anchor;
     (from?.closest('dialog[open]') ?? document.body).append(this.el);
+    this.el.showPopover();
     this.place();
     if (!this.parentMenu) document.addEventListener('pointerdown', this.onOutsidePress, true);
     const { focus = 'first' } = this.options;
@@ -136,6 +139,7 @@ class PopupMenu implements MenuHandle {
     const { offsetWidth: width, offsetHeight: height } = this.el;
     const [right, bottom] = [window.innerWidth - MARGIN, window.innerHeight - MARGIN];
     let { x = 0, y = 0 } = this.options;
+    if (this.parentMenu && isCompactWindow()) ({ x, y } = this.parentMenu.el.getBoundingClientRect());
     if (this.options.above) y = Math.max(MARGIN, y - height);
     if (x + width > right) {
       const beside = this.parentMenu && x - width - (this.parentMenu.el.offsetWidth - MARGIN);
@@ -159,7 +163,7 @@ class PopupMenu implements MenuHandle {
     if (item.type === 'sep') return buildElement('div.menu-separator', { role: 'separator' });
     const { label = '', checked = null } = item;
     const isSubmenu = item.type === 'sub';
-    const row = buildElement(
+    const row: HTMLElement = buildElement(
       'div.menu-item',
       {
         role: checked === null ? 'menuitem' : 'menuitemcheckbox',

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { INSTALLERS } from './install';
+
+/** Every feature in its place; those that don't exist yet leave a gap. */
+const ORDER = `
+  installHome installIO installFiles installForeignFormats installPathOperations installPaintPanels
+  installArrangement installReshapeTools installRepeat installInterlace installPerspective installBrushes
+  installImageTrace installVectorEffects installThreeD installPixelEffects installEnvelopes installPatterns
+  installSlices installViewAndWindow installColorManagement initColorManagement installType
+  installPaintRegions installSymbols installLibraries installScripts installVariables
+  installSvgInteractivity installPanelPack installLayerCommands installMesh installGraphs installFlare
+  installDimensions installCornerWidgets installGenerative installPhotoTools installShapeWidgets
+  installCustomToolbars installDrawModes installToolSettingsSection installCollaboration installShortcutSets
+`
+  .trim()
+  .split(/\s+/);
+
+test('features are installed in their order', () => {
+  const names = INSTALLERS.map(install => install.name);
+  expect(names).toEqual(ORDER.filter(name => names.includes(name)));
+});

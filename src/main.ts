@@ -1,0 +1,8 @@
+import { Preferences } from './core/document/preferences';
+import { installFeatures } from './install';
+import { startApp } from './shell/app/start-app';
+import { applyTheme } from './shell/app/themes';
+
+const prefs = new Preferences();
+applyTheme(prefs.get('theme'));
+void startApp({ prefs, install: installFeatures, tools: [], expectSdk: false });

@@ -1,0 +1,50 @@
+import type { MenuItem } from '../commands/menu-types';
+import { popupMenu } from '../commands/popup-menu';
+import { buildElement } from '../ui/build-element';
+import { icon } from '../ui/icons';
+import type { App } from './app';
+
+/** Who is signed in, or the way to sign in where there is one. */
+export function renderAccount(app: App): void {
+  app.accountEl?.replaceChildren(
+    ...(app.user ? [accountButton(app)] : app.onSignIn ? [signInButton(app)] : []),
+  );
+}
+
+function accountButton(app: App): HTMLElement {
+  const name = app.user?.username ?? '';
+  const button: HTMLElement = buildElement(
+    'button.account-button',
+    {
+      type: 'button',
+      'aria-label': `Account: ${name}`,
+      'aria-haspopup': 'menu',
+      'data-tip': name,
+      onclick: () => openAccountMenu(app, button, name),
+    },
+    app.picture
+      ? buildElement('img', { src: app.picture, alt: '', referrerPolicy: 'no-referrer' })
+      : [...name][0]?.toUpperCase() || '?',
+  );
+  return button;
+}
+
+function signInButton(app: App): HTMLElement {
+  return buildElement(
+    'button.sign-in',
+    { type: 'button', onclick: () => app.onSignIn?.() },
+    icon('login', 14),
+    'Sign in',
+  );
+}
+
+function openAccountMenu(app: App, anchor: HTMLElement, name: string): void {
+  const items: MenuItem[] = [{ type: 'cmd', label: `Signed in as ${name}`, enabled: false, checked: null }];
+  if (app.env !== 'app' && app.onSignOut)
+    items.push(
+      { type: 'sep' },
+      { type: 'cmd', label: 'Sign out', enabled: true, checked: null, run: () => app.onSignOut?.() },
+    );
+  const { right, bottom } = anchor.getBoundingClientRect();
+  popupMenu(app, items, { x: right - 200, y: bottom + 4, anchor, label: 'Account' });
+}

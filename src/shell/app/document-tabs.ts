@@ -1,0 +1,82 @@
+import { roundTo } from '../../base/numbers';
+import { displayName } from '../../core/document/display-name';
+import type { Editor } from '../../core/editor/editor';
+import { shortcutDisplay } from '../commands/shortcuts';
+import { buildElement } from '../ui/build-element';
+import { icon } from '../ui/icons';
+import type { App } from './app';
+
+interface Tab {
+  el: HTMLElement;
+  button: HTMLButtonElement;
+  close: HTMLButtonElement;
+}
+
+/** A tab lives as long as its document, so that a refresh moves neither the focus nor the pointer's target. */
+const tabs = new WeakMap<Editor, Tab>();
+
+/** Brings the tabs of the open documents and the window's title up to date. */
+export function renderTabs(app: App): void {
+  const { tabsEl, editors, editor: active } = app;
+  const elements = editors.map(editor => {
+    const tab = tabs.get(editor) ?? makeTab(app, editor);
+    updateTab(tab, editor, editor === active);
+    return tab.el;
+  });
+  if (elements.length !== tabsEl.children.length || elements.some((el, i) => tabsEl.children[i] !== el))
+    tabsEl.replaceChildren(...elements);
+  tabsEl.hidden = !editors.length;
+  if (active) scrollIntoStrip(tabsEl, tabs.get(active)!.el);
+  document.title = active ? `${active.name}${star(active)} - Tessary` : 'Tessary';
+}
+
+/** Shows which object is isolated, and the way out. */
+export function renderIsolationBar(app: App): void {
+  const { isolationBar, editor } = app;
+  isolationBar.hidden = !editor?.isolation;
+  if (!editor?.isolation) return;
+  const node = editor.doc.get(editor.isolation);
+  const layer = editor.doc.layerOf(editor.isolation)?.name || 'Layer';
+  isolationBar.lastElementChild!.textContent = `${layer} › ${node ? displayName(node) : '<Group>'}`;
+}
+
+function makeTab(app: App, editor: Editor): Tab {
+  const close = buildElement(
+    'button.tab-close',
+    {
+      type: 'button',
+      'data-tip': `Close (${shortcutDisplay('Mod+W')})`,
+      onclick: () => app.closeDocument(editor),
+    },
+    icon('x', 14),
+  );
+  const button = buildElement('button.tab-button', { type: 'button', onclick: () => app.activate(editor) });
+  const tab = { el: buildElement('div.tab', close, button), button, close };
+  tabs.set(editor, tab);
+  return tab;
+}
+
+function updateTab({ el, button, close }: Tab, editor: Editor, active: boolean): void {
+  const mode = editor.doc.root.colorMode === 'CMYK' ? 'CMYK' : 'RGB';
+  const view = editor.viewOptions.mode === 'outline' ? 'Outline' : 'Preview';
+  const zoom = roundTo(editor.view.zoom * 100, 2);
+  const text = `${editor.name}${star(editor)} @ ${zoom}% (${mode}/${view})`;
+  if (button.textContent !== text) button.textContent = button.title = text;
+  close.setAttribute('aria-label', `Close ${editor.name}`);
+  el.classList.toggle('active', active);
+  if (active) button.setAttribute('aria-current', 'true');
+  else button.removeAttribute('aria-current');
+}
+
+const star = (editor: Editor) => (editor.doc.dirty ? '*' : '');
+
+/** Scrolls as little as needed to show the tab whole. */
+function scrollIntoStrip(strip: HTMLElement, tab: HTMLElement): void {
+  if (strip.scrollWidth <= strip.clientWidth) return;
+  const [left, right] = [
+    tab.offsetLeft - strip.offsetLeft,
+    tab.offsetLeft - strip.offsetLeft + tab.offsetWidth,
+  ];
+  if (left < strip.scrollLeft) strip.scrollLeft = left;
+  else if (right > strip.scrollLeft + strip.clientWidth) strip.scrollLeft = right - strip.clientWidth;
+}

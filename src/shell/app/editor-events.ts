@@ -1,0 +1,65 @@
+import type { Editor } from '../../core/editor/editor';
+import { announce } from '../ui/announce';
+import type { App } from './app';
+
+/** While a transaction is open, the window around the canvas follows this much later than a display frame. */
+const LIVE_REFRESH = 120;
+const TAB_REFRESH = 200;
+const ANNOUNCEMENT_DELAY = 250;
+
+const refreshing = new WeakSet<App>();
+const tabTimers = new WeakMap<App, ReturnType<typeof setTimeout>>();
+const announcements = new WeakMap<App, ReturnType<typeof setTimeout>>();
+
+/** Has the window around the canvas follow a document that was opened. */
+export function watchEditor(app: App, editor: Editor): void {
+  const refresh = () => scheduleRefresh(app, editor);
+  editor.on('selection', () => {
+    refresh();
+    scheduleSelectionAnnouncement(app, editor);
+  });
+  for (const event of ['style', 'artboard', 'active-layer', 'isolation', 'view-options'] as const)
+    editor.on(event, refresh);
+  editor.on('doc-change', refresh);
+  editor.on('view', () => refreshView(app, editor));
+  for (const event of ['history', 'saved'] as const) editor.doc.on(event, () => app.renderTabs());
+}
+
+/** However many events come, the chrome is brought up to date once a display frame. */
+function scheduleRefresh(app: App, editor: Editor): void {
+  if (editor !== app.editor || refreshing.has(app)) return;
+  refreshing.add(app);
+  const run = () => {
+    refreshing.delete(app);
+    if (app.root.isConnected) app.refreshChrome();
+  };
+  if (editor.doc.tx) setTimeout(run, LIVE_REFRESH);
+  else requestAnimationFrame(run);
+}
+
+function refreshView(app: App, editor: Editor): void {
+  if (editor !== app.editor) return;
+  app.statusbar.refresh();
+  app.rulers.refresh();
+  if (!tabTimers.has(app)) {
+    const timer = setTimeout(() => {
+      tabTimers.delete(app);
+      if (app.root.isConnected) app.renderTabs();
+    }, TAB_REFRESH);
+    tabTimers.set(app, timer);
+  }
+  app.emit('view');
+}
+
+/** Puts the selection into words once it has been quiet for a moment. */
+export function scheduleSelectionAnnouncement(app: App, editor: Editor): void {
+  clearTimeout(announcements.get(app));
+  const timer = setTimeout(() => {
+    if (app.editor !== editor || !app.root.isConnected) return;
+    const description = app.describeSelection(editor);
+    if (description === app.canvasDesc.textContent) return;
+    app.canvasDesc.textContent = description;
+    if (document.activeElement === app.canvasHost) announce(description);
+  }, ANNOUNCEMENT_DELAY);
+  announcements.set(app, timer);
+}

@@ -1,0 +1,186 @@
+import { IS_MAC } from '../../base/platform';
+import { moveSelectionBy } from '../../tools/operations/move-selection';
+import { keyFromEvent, normalizeShortcut } from '../commands/shortcuts';
+import { defaultFillStroke, setPaintKind, swapFillStroke } from '../ui/paint-application';
+import { closePopover } from '../ui/popover';
+import type { App } from './app';
+import { SELECTION_TOOLS } from './selection-tools';
+
+/** Controls that do something themselves on Enter and Space. */
+export const FOCUSABLE_SELECTOR = [
+  'button, a[href], summary, select',
+  ...'button menuitem menuitemcheckbox menuitemradio tab option treeitem checkbox radio switch slider'
+    .split(' ')
+    .map(role => `[role="${role}"]`),
+].join(', ');
+
+/** Keys that a tool is asked about before a command that they run. */
+const TOOL_FIRST = new Set(['Enter', 'Escape', 'Delete', 'Backspace']);
+
+const ARROWS: Record<string, [dx: number, dy: number]> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+};
+
+const PAINT_KINDS: Record<string, 'color' | 'gradient' | 'none'> = {
+  ',': 'color',
+  '.': 'gradient',
+  '/': 'none',
+};
+
+/** The one place where the keys of the page are handled, once all features have their shortcuts. */
+export function installKeyboard(app: App): void {
+  indexToolShortcuts(app);
+  document.addEventListener('keydown', event => onKeyDown(app, event));
+  document.addEventListener('keyup', event => onKeyUp(app, event));
+  window.addEventListener('blur', () => {
+    app.input.spaceDown = false;
+    app.input.setTempTool(null);
+  });
+}
+
+/** Maps the tools' keys to tools; of two with the same key the one registered later wins. */
+export function indexToolShortcuts(app: App): void {
+  app.toolKeys = new Map();
+  for (const { id, shortcut } of app.toolClasses.values())
+    if (shortcut) app.toolKeys.set(normalizeShortcut(shortcut), id);
+}
+
+/** Each step answers whether the key is settled, and the first that does ends the matter. */
+function onKeyDown(app: App, event: KeyboardEvent): void {
+  if (event.defaultPrevented || document.querySelector('dialog:modal')) return;
+  if (app.editor?.textEdit && app.tool?.onKeyDown(event)) {
+    event.preventDefault();
+    return;
+  }
+  if (belongsToTarget(event)) return;
+  if (runShortcut(app, event) || !app.editor) return;
+  if (offerToTools(app, event)) return;
+  if (holdSpace(app, event) || holdMod(app, event)) return;
+  if (event.metaKey || event.ctrlKey) return;
+  if (nudge(app, event) || leave(app, event) || hidePanels(app, event) || changePaint(app, event)) return;
+  chooseTool(app, event);
+}
+
+/** Fields keep all keys, other controls those that press them. */
+function belongsToTarget(event: KeyboardEvent): boolean {
+  const { target } = event;
+  if (!(target instanceof HTMLElement)) return false;
+  if (isEditable(target)) return true;
+  const presses = event.key === 'Enter' || event.key === ' ';
+  return presses && !event.metaKey && !event.ctrlKey && !event.altKey && !!target.closest(FOCUSABLE_SELECTOR);
+}
+
+function isEditable(target: HTMLElement): boolean {
+  if (target instanceof HTMLInputElement)
+    return !['checkbox', 'radio', 'button', 'range'].includes(target.type);
+  return target.isContentEditable || target.matches('textarea, select');
+}
+
+/** A disabled command still takes its key, so that it never means something else by surprise. */
+function runShortcut(app: App, event: KeyboardEvent): boolean {
+  const id = app.commands.match(event);
+  if (!id) return false;
+  const tool = app.editor && app.tool;
+  const asked = tool && (TOOL_FIRST.has(event.key) || tool.claimsKey?.(event));
+  event.preventDefault();
+  if (!asked || !tool.onKeyDown(event)) void app.commands.run(id);
+  return true;
+}
+
+function offerToTools(app: App, event: KeyboardEvent): boolean {
+  if (!app.input.tempTool?.onKeyDown(event) && !app.tool?.onKeyDown(event)) return false;
+  event.preventDefault();
+  return true;
+}
+
+/** Space brings the hand for as long as it is held, with Mod the zoom tool. */
+function holdSpace(app: App, event: KeyboardEvent): boolean {
+  if (event.code !== 'Space') return false;
+  event.preventDefault();
+  const { input } = app;
+  if (input.spaceDown) return true;
+  input.spaceDown = true;
+  const mod = IS_MAC ? event.metaKey : event.ctrlKey;
+  input.setTempTool(app.getTool(mod ? 'zoom' : 'hand'));
+  if (mod && event.altKey) app.setCanvasCursor('zoom-out');
+  return true;
+}
+
+/** Mod brings the last selection tool while another kind of tool is in hand. */
+function holdMod(app: App, event: KeyboardEvent): boolean {
+  if (!isModKey(event)) return false;
+  if (!SELECTION_TOOLS.has(app.toolId) && !app.input.spaceDown)
+    app.input.setTempTool(app.getTool(app.lastSelectionTool));
+  return true;
+}
+
+function nudge(app: App, event: KeyboardEvent): boolean {
+  const direction = ARROWS[event.key];
+  if (!direction || !app.editor!.hasSelection()) return false;
+  event.preventDefault();
+  const step = app.prefs.get('keyboardIncrement') * (event.shiftKey ? 10 : 1);
+  moveSelectionBy(app.editor!, direction[0] * step, direction[1] * step, { copy: event.altKey });
+  return true;
+}
+
+function leave(app: App, event: KeyboardEvent): boolean {
+  if (event.key !== 'Escape') return false;
+  closePopover();
+  if (app.editor!.isolation) void app.commands.run('object.exitIsolation');
+  else app.tool?.cancel();
+  return true;
+}
+
+/** After a click into the canvas, Tab clears the view; whoever came by keyboard moves on with it. */
+function hidePanels(app: App, event: KeyboardEvent): boolean {
+  if (event.key !== 'Tab' || event.target !== app.canvasHost || app.canvasHost.matches(':focus-visible'))
+    return false;
+  event.preventDefault();
+  app.root.classList.toggle(event.shiftKey ? 'hide-dock' : 'hide-panels');
+  return true;
+}
+
+function changePaint(app: App, event: KeyboardEvent): boolean {
+  const editor = app.editor!;
+  const { shiftKey: shift, altKey: alt } = event;
+  const key = keyFromEvent(event);
+  const kind = PAINT_KINDS[key];
+  if (alt) return false;
+  if (key === 'x' && shift) swapFillStroke(editor);
+  else if (key === 'x') {
+    editor.focusPaint = editor.focusPaint === 'fill' ? 'stroke' : 'fill';
+    editor.emit('style');
+  } else if (key === 'd' && !shift) defaultFillStroke(editor);
+  else if (kind && !(kind === 'none' && shift)) setPaintKind(editor, kind);
+  else return false;
+  event.preventDefault();
+  return true;
+}
+
+function chooseTool(app: App, event: KeyboardEvent): void {
+  const keys = [event.altKey && 'alt', event.shiftKey && 'shift', keyFromEvent(event)]
+    .filter(Boolean)
+    .join('+');
+  const id = app.toolKeys.get(keys);
+  if (!id) return;
+  event.preventDefault();
+  app.setTool(id);
+}
+
+function onKeyUp(app: App, event: KeyboardEvent): void {
+  const { input, tool } = app;
+  if (event.code === 'Space' && input.spaceDown) {
+    input.spaceDown = false;
+    input.setTempTool(null);
+    tool?.status();
+  } else if (isModKey(event) && input.tempTool && !input.spaceDown) {
+    input.setTempTool(null);
+    tool?.status();
+    tool?.activate();
+  }
+}
+
+const isModKey = ({ key }: KeyboardEvent) => key === (IS_MAC ? 'Meta' : 'Control');

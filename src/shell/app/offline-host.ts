@@ -1,0 +1,73 @@
+import type { App } from './app';
+
+/** What needs a server; every command of the generative features does too. */
+export const OFFLINE_DISABLED_COMMANDS: ReadonlySet<string> = new Set([
+  'file.invite',
+  'file.shareReview',
+  'type.matchFont',
+  'expandImage.fill',
+  'expandImage.expand',
+  'expandImage.bleed',
+]);
+
+declare global {
+  interface WindowEventMap {
+    /** Messages of the device's own program around the page; the detail is a text. */
+    'tessary-native-error': CustomEvent<string>;
+    'tessary-native-command': CustomEvent<string>;
+  }
+}
+
+/** Switches off what needs a server, and follows the commands of the host. */
+export function adaptToOfflineHost(app: App): void {
+  for (const { id, label } of [...app.commands.commands.values()]) {
+    if (!id.startsWith('generative.') && !OFFLINE_DISABLED_COMMANDS.has(id)) continue;
+    app.commands.wrap(id, () => ({ enabled: () => false, label: `${label} (недоступно офлайн)` }));
+  }
+  window.addEventListener('tessary-native-error', ({ detail }) => app.notify(detail, { error: true }));
+  window.addEventListener('tessary-native-command', ({ detail }) =>
+    follow(app, detail).catch((error: Error) => app.notify(error.message, { error: true })),
+  );
+}
+
+async function follow(app: App, command: string): Promise<void> {
+  switch (command) {
+    case 'file.open':
+      await app.commands.run('file.openLocal');
+      break;
+    case 'file.save':
+      await app.commands.run('file.save');
+      break;
+    case 'app.pause':
+      (app.getTool('type') as { endEditing?(options: { select: boolean }): void } | null)?.endEditing?.({
+        select: false,
+      });
+      await app.files?.autosaver.flush();
+      break;
+    case 'app.back':
+      await goBack(app);
+      break;
+  }
+}
+
+const closing = new WeakSet<App>();
+
+/** Back dismisses the topmost dialog; without one it closes all documents and then the program. */
+async function goBack(app: App): Promise<void> {
+  const dialog = [...document.querySelectorAll('dialog:modal')].at(-1);
+  if (dialog) {
+    dialog.dispatchEvent(new Event('cancel', { cancelable: true }));
+    return;
+  }
+  if (closing.has(app)) return;
+  closing.add(app);
+  try {
+    for (const editor of [...app.editors]) {
+      app.activate(editor);
+      if (!(await app.closeDocument(editor))) return;
+    }
+    (globalThis as { TessaryNative?: { closeApp?(): void } }).TessaryNative?.closeApp?.();
+  } finally {
+    closing.delete(app);
+  }
+}

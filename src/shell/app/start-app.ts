@@ -1,0 +1,87 @@
+import type { Preferences } from '../../core/document/preferences';
+import type { ToolClass } from '../../tools/base/tool';
+import { App } from './app';
+import type { CloudSdk, CloudUser } from './cloud-sdk';
+import { adaptToOfflineHost } from './offline-host';
+
+const SDK_TIMEOUT = 5000;
+const SDK_POLL = 50;
+
+export interface StartOptions {
+  prefs: Preferences;
+  /** Installs all features in their order. */
+  install(app: App): void;
+  tools: readonly ToolClass[];
+  /** False when nobody will define the cloud desktop's object, so that there is nothing to wait for. */
+  expectSdk: boolean;
+}
+
+/** Turns the page into the running editor. */
+export async function startApp({ prefs, install, tools, expectSdk }: StartOptions): Promise<App> {
+  const sdk = expectSdk ? await waitForCloudSdk() : (globalThis.cirrane ?? null);
+  const env = sdk?.env || 'web';
+  const signedIn = sdk && (env === 'app' || sdk.auth.isSignedIn());
+  const { user, picture } = signedIn ? await loadUser(sdk) : { user: null, picture: null };
+  const online = sdk && !sdk.offline;
+
+  const app: App = new App(document.getElementById('app')!, {
+    prefs,
+    env,
+    user,
+    picture,
+    tools,
+    onSignIn: online ? () => signIn(app, sdk) : null,
+    onSignOut: online && env !== 'app' ? () => signOut(app, sdk) : null,
+  });
+  app.cirrane = sdk;
+  install(app);
+  if (sdk?.offline) adaptToOfflineHost(app);
+  app.start();
+  window.addEventListener('themechange', () => {
+    for (const view of app.views.values()) view.refreshColors();
+    app.rulers.refresh();
+  });
+  app.emit('ready');
+  if (!app.editors.length && prefs.get('showStartScreen') !== false) app.showHome();
+  return app;
+}
+
+/** The cloud desktop's object, which may be defined after this code has started; null when it never comes. */
+export function waitForCloudSdk(timeout = SDK_TIMEOUT): Promise<CloudSdk | null> {
+  if (globalThis.cirrane) return Promise.resolve(globalThis.cirrane);
+  const start = performance.now();
+  return new Promise(resolve => {
+    const timer = setInterval(() => {
+      const late = performance.now() - start > timeout;
+      if (!globalThis.cirrane && !late) return;
+      clearInterval(timer);
+      resolve(globalThis.cirrane ?? null);
+    }, SDK_POLL);
+  });
+}
+
+/** Who is signed in. Without an answer nobody is; a missing picture is only a missing picture. */
+export async function loadUser(sdk: CloudSdk): Promise<{ user: CloudUser | null; picture: string | null }> {
+  try {
+    const user = await sdk.auth.getUser();
+    const picture = await Promise.resolve(sdk.auth.getProfilePicture?.()).catch(() => null);
+    return { user, picture: picture ?? null };
+  } catch {
+    return { user: null, picture: null };
+  }
+}
+
+async function signIn(app: App, sdk: CloudSdk): Promise<void> {
+  try {
+    await sdk.auth.signIn?.();
+    const { user, picture } = await loadUser(sdk);
+    app.setUser(user, picture);
+  } catch {
+    app.notify('Sign in was cancelled.');
+  }
+}
+
+async function signOut(app: App, sdk: CloudSdk): Promise<void> {
+  await sdk.auth.signOut?.();
+  app.setUser(null, null);
+}

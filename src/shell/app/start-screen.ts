@@ -1,0 +1,155 @@
+import type { CreateOptions } from '../../core/document/document';
+import { buildElement, type ElementChild } from '../ui/build-element';
+import { icon } from '../ui/icons';
+import type { App } from './app';
+import { platformLink } from './platform-link';
+import { recentFilesSection } from './recent-list';
+import './start-screen.css';
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    homeHidePresets?: boolean;
+  }
+}
+
+interface Preset extends Required<Pick<CreateOptions, 'width' | 'height' | 'units'>> {
+  name: string;
+  note: string;
+}
+
+const preset = (name: string, width: number, height: number, units: string, note: string): Preset => ({
+  name,
+  width,
+  height,
+  units,
+  note,
+});
+
+/** The sizes that a new document can have at once; in points. */
+export const START_SCREEN_PRESETS: readonly Preset[] = [
+  preset('Letter', 612, 792, 'pt', '8.5 x 11 in'),
+  preset('A4', 595.28, 841.89, 'mm', '210 x 297 mm'),
+  preset('Postcard', 288, 560, 'pt', '288 x 560 pt'),
+  preset('Web', 1920, 1080, 'px', '1920 x 1080 px'),
+  preset('Mobile', 390, 844, 'px', '390 x 844 px'),
+  preset('Square', 1080, 1080, 'px', '1080 x 1080 px'),
+  preset('Icon', 512, 512, 'px', '512 x 512 px'),
+  preset('Poster', 1296, 1728, 'in', '18 x 24 in'),
+];
+
+/** The longer side of a preset's page, and the least that a side is drawn with, in pixels. */
+const PAGE_SIZE = 64;
+const PAGE_MIN = 8;
+
+/** Makes the start screen the `App`'s; later features wrap it to add their own sections. */
+export function installHome(app: App): void {
+  app.renderHome = host => renderStartScreen(app, host);
+}
+
+/** Fills the host with the start screen; resolves once the recent files are listed. */
+export async function renderStartScreen(app: App, host: HTMLElement): Promise<void> {
+  const recent = recentFilesSection(app);
+  const { username } = app.user ?? {};
+  host.replaceChildren(
+    navigation(app, host),
+    buildElement(
+      'div.home-main',
+      buildElement('h2.home-title', username ? `Welcome back, ${username}` : 'Welcome to Tessary'),
+      buildElement('p.home-lead', 'Draw logos, icons, illustrations and layouts with precise vector tools.'),
+      presetSection(app),
+      recent.el,
+    ),
+    buildElement('footer.home-footer', platformLink()),
+  );
+  await recent.load();
+}
+
+function navigation(app: App, host: HTMLElement): HTMLElement {
+  const { commands, editors } = app;
+  const run = (id: string) => () => commands.run(id);
+  const scrollTo = (id: string) => () =>
+    host.querySelector(`#${id}`)?.scrollIntoView({ behavior: 'smooth', block: 'start' });
+  return buildElement(
+    'nav.home-nav',
+    { 'aria-label': 'Home' },
+    navButton('New file', run('file.new'), 'plus', 'btn primary'),
+    commands.get('file.open') && navButton('Open', run('file.open'), 'folder-open', 'btn'),
+    editors.length > 0 && navButton('Back to document', () => backToDocument(app), 'chevron-left', 'btn'),
+    buildElement(
+      'div.home-links',
+      navButton('Home', () => host.scrollTo({ top: 0, behavior: 'smooth' })),
+      navButton('Recent', scrollTo('home-recent')),
+      navButton('Your files', scrollTo('home-files')),
+      commands.get('file.newFromTemplate') &&
+        navButton('Templates', run('file.newFromTemplate'), 'file-plus'),
+    ),
+  );
+}
+
+function navButton(
+  label: string,
+  onclick: () => unknown,
+  iconName = '',
+  className = 'home-link',
+): HTMLElement {
+  return buildElement(
+    'button',
+    { type: 'button', class: className, onclick },
+    iconName && icon(iconName),
+    label,
+  );
+}
+
+function backToDocument(app: App): void {
+  const { editor } = app;
+  if (editor) app.home.hidden = true;
+  else app.activate(app.editors[0] ?? null);
+}
+
+function presetSection(app: App): HTMLElement {
+  const row = buildElement(
+    'div.preset-row',
+    { id: 'home-presets', hidden: !!app.prefs.get('homeHidePresets') },
+    START_SCREEN_PRESETS.map(({ name, note, ...size }) =>
+      presetCard(name, note, pageShape(size.width, size.height), () => app.newDocument(size)),
+    ),
+    presetCard('More Presets', 'All sizes and settings', icon('ellipsis', 24), () =>
+      app.commands.run('file.new'),
+    ),
+  );
+  const toggle = buildElement('button.btn.small', {
+    type: 'button',
+    'aria-controls': 'home-presets',
+    onclick: () => {
+      row.hidden = !row.hidden;
+      app.prefs.set('homeHidePresets', row.hidden);
+      showState();
+    },
+  });
+  const showState = () => {
+    toggle.textContent = row.hidden ? 'Show' : 'Hide';
+    toggle.setAttribute('aria-expanded', String(!row.hidden));
+  };
+  showState();
+  return buildElement(
+    'section.home-section',
+    buildElement('div.home-heading', buildElement('h3', 'Start a new file fast'), toggle),
+    row,
+  );
+}
+
+function presetCard(name: string, note: string, picture: ElementChild, onclick: () => unknown): HTMLElement {
+  return buildElement(
+    'button.preset',
+    { type: 'button', onclick },
+    buildElement('span.preset-picture', picture),
+    buildElement('span.preset-name', name),
+    buildElement('span.preset-note', note),
+  );
+}
+
+function pageShape(width: number, height: number): HTMLElement {
+  const scale = PAGE_SIZE / Math.max(width, height);
+  const side = (length: number) => `${Math.max(PAGE_MIN, Math.round(length * scale))}px`;
+  return buildElement('span.preset-page', { style: { width: side(width), height: side(height) } });
+}

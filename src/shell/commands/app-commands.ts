@@ -1,0 +1,103 @@
+import type { App } from '../app/app';
+import { platformLink } from '../app/platform-link';
+import { applyTheme, THEME_CHOICES } from '../app/themes';
+import { buildElement } from '../ui/build-element';
+import type { Command } from './command';
+
+/** The commands of the window itself: documents as a whole, panels, themes, help. */
+export const APP_COMMANDS: readonly Command[] = [
+  {
+    id: 'file.new',
+    label: 'New...',
+    shortcut: 'Mod+N',
+    run: app => (app.newDocumentDialog ? app.newDocumentDialog() : app.newDocument()),
+  },
+  {
+    id: 'file.close',
+    label: 'Close',
+    shortcut: 'Mod+W',
+    enabled: app => !!app.editor,
+    run: app => app.closeDocument(),
+  },
+  {
+    id: 'file.closeAll',
+    label: 'Close All',
+    shortcut: 'Alt+Mod+W',
+    enabled: app => app.editors.length > 0,
+    run: async app => {
+      for (const editor of [...app.editors]) if (!(await app.closeDocument(editor))) return;
+    },
+  },
+  {
+    id: 'window.toggleDock',
+    label: app => (app.dockOpen ? 'Hide Panels' : 'Show Panels'),
+    run: app => app.setDockOpen(!app.dockOpen),
+  },
+  {
+    id: 'window.resetWorkspace',
+    label: 'Reset Standard',
+    run: app => {
+      app.setDockOpen(true);
+      app.root.classList.remove('hide-panels', 'hide-dock');
+      app.dock.closeFlyout();
+      app.dock.showTab('properties');
+    },
+  },
+  { id: 'window.screenMode', label: 'Change Screen Mode', shortcut: 'F', run: toggleFullScreen },
+  ...THEME_CHOICES.map(
+    ({ value, label }): Command => ({
+      id: `theme.${value}`,
+      label,
+      checked: app => app.prefs.get('theme') === value,
+      run: app => {
+        app.prefs.set('theme', value);
+        applyTheme(value);
+      },
+    }),
+  ),
+  {
+    id: 'help.shortcuts',
+    label: 'Keyboard Shortcuts',
+    shortcut: 'Alt+Shift+Mod+K',
+    run: app => app.showShortcuts(),
+  },
+  { id: 'edit.keyboardShortcuts', label: 'Keyboard Shortcuts...', run: app => app.showShortcuts() },
+  { id: 'help.about', label: 'About Tessary', run: showAbout },
+];
+
+/** A command for each docked panel that has none of its own. */
+export function registerPanelCommands(app: App): void {
+  for (const [id, panel] of app.dock.panels) {
+    const { title, shortcut } = panel.constructor as unknown as { title: string; shortcut: string };
+    if (app.commands.get(`panel.${id}`)) continue;
+    app.commands.register({
+      id: `panel.${id}`,
+      label: title,
+      shortcut: shortcut || undefined,
+      checked: () => app.dock.isOpen(id),
+      run: () => app.openPanel(id),
+    });
+  }
+}
+
+async function toggleFullScreen(): Promise<void> {
+  if (document.fullscreenElement) await document.exitFullscreen();
+  // Browsers refuse without saying anything useful, for example inside a frame.
+  else await document.documentElement.requestFullscreen?.().catch(() => {});
+}
+
+function showAbout(app: App): Promise<unknown> {
+  const body = buildElement(
+    'div',
+    buildElement(
+      'p',
+      'Tessary is a free, open-source vector illustration editor. Your files are stored in your own Cirrane cloud.',
+    ),
+    buildElement('p', platformLink()),
+  );
+  return app.dialogs.open({
+    title: 'About Tessary',
+    body,
+    buttons: [{ label: 'OK', primary: true, value: true }],
+  });
+}

@@ -1,0 +1,21 @@
+import type { App } from '../app/app';
+import { APP_COMMANDS, registerPanelCommands } from './app-commands';
+import { DOCUMENT_COMMANDS, SWITCH_UNITS } from './document-commands';
+import { EDIT_COMMANDS } from './edit-commands';
+import { LAYER_COMMANDS } from './layer-commands';
+import { selectCommands } from './select-commands';
+import { VIEW_COMMANDS } from './view-commands';
+
+/** Registers what every document needs, before any feature; of two commands with one shortcut the later has it. */
+export function registerCoreCommands(app: App): void {
+  app.commands.register([
+    ...EDIT_COMMANDS,
+    ...selectCommands(),
+    ...VIEW_COMMANDS,
+    SWITCH_UNITS,
+    ...LAYER_COMMANDS,
+    ...DOCUMENT_COMMANDS,
+    ...APP_COMMANDS,
+  ]);
+  app.on('started', () => registerPanelCommands(app));
+}

@@ -1,0 +1,55 @@
+import { unionRect } from '../../core/bounds/rects';
+import { createPath } from '../../core/document/create-node';
+import type { Guide, Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import type { Rect } from '../../core/geometry/types';
+
+/** Anchors that differ by less stand on one vertical or horizontal line. */
+const STRAIGHT = 0.000001;
+
+/** Released guides reach this far beyond the artboards. */
+const OVERHANG = 200;
+
+/** Makes guides of the selected lines that are vertical or horizontal. */
+export function makeGuides(editor: Editor): void {
+  const { doc } = editor;
+  doc.transact('Make Guides', () => {
+    const guides = [...(doc.root.guides ?? [])];
+    for (const node of editor.selectedNodes()) {
+      const guide = guideOf(node);
+      if (!guide) continue;
+      guides.push(guide);
+      doc.remove(node.id);
+    }
+    doc.updateRoot({ guides });
+  });
+}
+
+function guideOf(node: Node): Guide | null {
+  if (node.type !== 'path' || node.anchors.length !== 2) return null;
+  const [a, b] = node.anchors;
+  if (Math.abs(a!.x - b!.x) < STRAIGHT) return { axis: 'x', pos: a!.x };
+  return Math.abs(a!.y - b!.y) < STRAIGHT ? { axis: 'y', pos: a!.y } : null;
+}
+
+/** Turns all guides into black lines that cross every artboard, and selects them. */
+export function releaseGuides(editor: Editor): void {
+  const { doc } = editor;
+  const boards = doc.artboards.reduce<Rect | null>(unionRect, null) ?? { x: 0, y: 0, w: 0, h: 0 };
+  const [left, top] = [boards.x - OVERHANG, boards.y - OVERHANG];
+  const [right, bottom] = [boards.x + boards.w + OVERHANG, boards.y + boards.h + OVERHANG];
+  doc.transact('Release Guides', () => {
+    const lines = (doc.root.guides ?? []).map(({ axis, pos }) => {
+      const ends =
+        axis === 'x' ? [corner(pos, top), corner(pos, bottom)] : [corner(left, pos), corner(right, pos)];
+      const style = { fill: null, stroke: { type: 'solid' as const, color: '#000000' }, strokeWidth: 1 };
+      return editor.insertDrawn(createPath(ends, false, style));
+    });
+    doc.updateRoot({ guides: [] });
+    editor.select(lines);
+  });
+}
+
+function corner(x: number, y: number) {
+  return { x, y, ix: x, iy: y, ox: x, oy: y };
+}

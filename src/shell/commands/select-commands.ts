@@ -1,0 +1,94 @@
+import {
+  type ObjectKind,
+  type SameCriterion,
+  selectAll,
+  selectAllOnArtboard,
+  selectInverse,
+  selectObjects,
+  selectSame,
+  selectSibling,
+} from '../../tools/operations/select-objects';
+import type { Command } from './command';
+import { hasEditor, hasSelectedObjects, onEditor } from './conditions';
+
+/** What Select > Same offers, with the menu's labels. */
+const SAME: [SameCriterion, string][] = [
+  ['fill', 'Fill Color'],
+  ['stroke', 'Stroke Color'],
+  ['fillStroke', 'Fill & Stroke'],
+  ['strokeWeight', 'Stroke Weight'],
+  ['opacity', 'Opacity'],
+  ['blendMode', 'Blending Mode'],
+  ['appearance', 'Appearance'],
+  ['shape', 'Shape'],
+];
+
+const KINDS: [ObjectKind, string, Command['enabled']][] = [
+  ['sameLayer', 'All on Same Layers', hasSelectedObjects],
+  ['text', 'Text Objects', hasEditor],
+  ['clipping', 'Clipping Masks', hasEditor],
+  ['stray', 'Stray Points', hasEditor],
+];
+
+export function selectCommands(): Command[] {
+  /** What the last Deselect let go of, for Reselect. */
+  let remembered: string[] = [];
+  return [
+    { id: 'select.all', label: 'All', shortcut: 'Mod+A', enabled: hasEditor, run: onEditor(selectAll) },
+    {
+      id: 'select.allArtboard',
+      label: 'All on Active Artboard',
+      shortcut: 'Alt+Mod+A',
+      enabled: hasEditor,
+      run: onEditor(selectAllOnArtboard),
+    },
+    {
+      id: 'select.none',
+      label: 'Deselect',
+      shortcut: 'Shift+Mod+A',
+      enabled: hasSelectedObjects,
+      run: onEditor(editor => {
+        remembered = [...editor.selection];
+        editor.clearSelection();
+      }),
+    },
+    {
+      id: 'select.reselect',
+      label: 'Reselect',
+      shortcut: 'Mod+6',
+      enabled: app => hasEditor(app) && remembered.length > 0,
+      run: onEditor(editor => editor.select(remembered)),
+    },
+    { id: 'select.inverse', label: 'Inverse', enabled: hasEditor, run: onEditor(selectInverse) },
+    {
+      id: 'select.nextAbove',
+      label: 'Next Object Above',
+      shortcut: 'Alt+Mod+]',
+      enabled: hasSelectedObjects,
+      run: onEditor(editor => selectSibling(editor, 1)),
+    },
+    {
+      id: 'select.nextBelow',
+      label: 'Next Object Below',
+      shortcut: 'Alt+Mod+[',
+      enabled: hasSelectedObjects,
+      run: onEditor(editor => selectSibling(editor, -1)),
+    },
+    ...SAME.map(
+      ([criterion, label]): Command => ({
+        id: `select.same.${criterion}`,
+        label,
+        enabled: hasSelectedObjects,
+        run: onEditor(editor => selectSame(editor, criterion)),
+      }),
+    ),
+    ...KINDS.map(
+      ([kind, label, enabled]): Command => ({
+        id: `select.object.${kind}`,
+        label,
+        enabled,
+        run: onEditor(editor => selectObjects(editor, kind)),
+      }),
+    ),
+  ];
+}

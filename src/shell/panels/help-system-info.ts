@@ -1,0 +1,199 @@
+import type { App } from '../app/app';
+import { buildElement } from '../ui/build-element';
+
+/** One part of the report: a title with labels and values. */
+export interface InfoSection {
+  title: string;
+  rows: [label: string, value: string][];
+}
+
+export interface GraphicsProbe {
+  webgl: 'WebGL 2' | 'WebGL 1' | false;
+  renderer?: string;
+  vendor?: string;
+  /** Pixels. */
+  maxTex?: number;
+}
+
+/** What some browsers offer beyond the types that the compiler knows. */
+interface NavigatorExtras {
+  userAgentData?: { platform?: string };
+  deviceMemory?: number;
+  gpu?: unknown;
+}
+
+const UNKNOWN = 'Unknown';
+const yesNo = (value: unknown) => (value ? 'Yes' : 'No');
+
+/** Asks for the graphics hardware without showing anything. */
+export function probeGraphics(): GraphicsProbe {
+  try {
+    const canvas = document.createElement('canvas');
+    const second = canvas.getContext('webgl2');
+    const gl = second ?? canvas.getContext('webgl');
+    if (!gl) return { webgl: false };
+    const names = gl.getExtension('WEBGL_debug_renderer_info');
+    const probe: GraphicsProbe = {
+      webgl: second ? 'WebGL 2' : 'WebGL 1',
+      renderer: text(gl.getParameter(names?.UNMASKED_RENDERER_WEBGL ?? gl.RENDERER)),
+      vendor: text(gl.getParameter(names?.UNMASKED_VENDOR_WEBGL ?? gl.VENDOR)),
+      maxTex: gl.getParameter(gl.MAX_TEXTURE_SIZE) ?? undefined,
+    };
+    gl.getExtension('WEBGL_lose_context')?.loseContext();
+    return probe;
+  } catch {
+    return { webgl: false };
+  }
+}
+
+const text = (value: unknown) => (value ? String(value) : undefined);
+
+/** The report on the surroundings that the program runs in; whatever the browser keeps to itself has a text too. */
+export async function collectSystemInfo(app: App): Promise<InfoSection[]> {
+  return [application(app), browser(), display(), graphics(), hardware(), await storage()];
+}
+
+/** The report as text for a message to support. */
+export function formatSystemInfo(sections: readonly InfoSection[]): string {
+  return sections
+    .map(({ title, rows }) => [title, ...rows.map(([label, value]) => `  ${label}: ${value}`)].join('\n'))
+    .join('\n\n');
+}
+
+/** "512 B", "1.5 KB", "40 KB", "2.5 MB". */
+export function formatBytes(count: number): string {
+  if (count < 1024) return `${count} B`;
+  if (count < 1024 ** 2) return `${(count / 1024).toFixed(count < 10240 ? 1 : 0)} KB`;
+  return `${(count / 1024 ** 2).toFixed(1)} MB`;
+}
+
+/** Shows the report; resolves when its dialog closes. */
+export async function openSystemInfo(app: App): Promise<void> {
+  const sections = await collectSystemInfo(app);
+  const copy = async () => {
+    try {
+      await navigator.clipboard.writeText(formatSystemInfo(sections));
+      app.notify('Copied system info.', { polite: true });
+    } catch {
+      app.notify('Could not copy to the clipboard.');
+    }
+    return false;
+  };
+  const body = buildElement(
+    'div.system-info',
+    { tabindex: '0', role: 'region', 'aria-label': 'System information' },
+    sections.map(({ title, rows }) => [
+      buildElement('h3', title),
+      buildElement(
+        'dl',
+        rows.map(([label, value]) => [buildElement('dt', label), buildElement('dd', value)]),
+      ),
+    ]),
+  );
+  await app.dialogs.open({
+    title: 'System Info',
+    className: 'wide',
+    body,
+    buttons: [
+      { label: 'Copy', left: true, validate: copy },
+      { label: 'Close', primary: true },
+    ],
+  });
+}
+
+function application({ env, user, editors, prefs }: App): InfoSection {
+  return {
+    title: 'Application',
+    rows: [
+      ['Environment', env === 'app' ? 'Cirrane desktop' : 'Web browser'],
+      ['Signed in', user ? `Yes (${user.username})` : 'No'],
+      ['Open documents', String(editors.length)],
+      ['Theme', prefs.get('theme')],
+    ],
+  };
+}
+
+function browser(): InfoSection {
+  const { userAgent, platform, languages, language, onLine } = navigator;
+  const hint = (navigator as NavigatorExtras).userAgentData?.platform;
+  return {
+    title: 'Browser',
+    rows: [
+      ['User agent', userAgent || UNKNOWN],
+      ['Platform', hint || platform || UNKNOWN],
+      ['Languages', languages?.join(', ') || language || UNKNOWN],
+      ['Online', yesNo(onLine !== false)],
+    ],
+  };
+}
+
+function display(): InfoSection {
+  const { screen, innerWidth, innerHeight, devicePixelRatio } = window;
+  const size = screen && `${screen.width} x ${screen.height} px, ${screen.colorDepth || '?'}-bit color`;
+  return {
+    title: 'Display',
+    rows: [
+      ['Screen', size || UNKNOWN],
+      ['Window', `${innerWidth} x ${innerHeight} px`],
+      ['Pixel ratio', String(devicePixelRatio || 1)],
+      ['Wide color (P3)', yesNo(matchMedia('(color-gamut: p3)').matches)],
+    ],
+  };
+}
+
+function graphics(): InfoSection {
+  const { webgl, renderer, vendor, maxTex } = probeGraphics();
+  const gpu = renderer && (vendor ? `${renderer} (${vendor})` : renderer);
+  return {
+    title: 'Graphics',
+    rows: [
+      ['WebGL', webgl || 'Not available'],
+      ['GPU', gpu || 'Not shared by the browser'],
+      ['Max texture size', maxTex ? `${maxTex} px` : UNKNOWN],
+      ['WebGPU', yesNo((navigator as NavigatorExtras).gpu)],
+      ['Off-screen canvas', yesNo('OffscreenCanvas' in window)],
+      ['WebAssembly', yesNo('WebAssembly' in window)],
+    ],
+  };
+}
+
+function hardware(): InfoSection {
+  const { hardwareConcurrency, maxTouchPoints } = navigator;
+  const memory = (navigator as NavigatorExtras).deviceMemory;
+  return {
+    title: 'Hardware',
+    rows: [
+      ['CPU threads', String(hardwareConcurrency || UNKNOWN)],
+      ['Memory', memory ? `About ${memory} GB` : 'Not shared by the browser'],
+      ['Touch points', String(maxTouchPoints || 0)],
+    ],
+  };
+}
+
+async function storage(): Promise<InfoSection> {
+  const area = navigator.storage as StorageManager | undefined;
+  const estimate = await ask(() => area?.estimate());
+  const persisted = await ask(() => area?.persisted());
+  const { usage, quota } = estimate ?? {};
+  const space =
+    usage !== undefined && quota ? `${formatBytes(usage)} used of ${formatBytes(quota)} available` : UNKNOWN;
+  return {
+    title: 'Storage',
+    rows: [
+      ['Site storage', space],
+      ['Persistent storage', persisted === undefined ? UNKNOWN : yesNo(persisted)],
+      ['Private file system', yesNo(area && 'getDirectory' in area)],
+      ['Save to files in place', yesNo('showSaveFilePicker' in window)],
+      ['Clipboard images', yesNo('ClipboardItem' in window && navigator.clipboard?.write)],
+      ['Local fonts', yesNo('queryLocalFonts' in window)],
+    ],
+  };
+}
+
+async function ask<T>(question: () => Promise<T> | undefined): Promise<T | undefined> {
+  try {
+    return await question();
+  } catch {
+    return undefined;
+  }
+}
