@@ -1,0 +1,302 @@
+import type { Paint } from '../../paint/model/paint-types';
+import { transformTextFrame } from '../../type/engine/transform-frame';
+import type { Document } from '../document/document';
+import type { DocumentView } from '../document/document-view';
+import { liveGeneratorOf } from '../document/live-kinds';
+import type { CompoundNode, Node, NodePatch, PathNode } from '../document/node';
+import { transformAnchors } from '../geometry/curves';
+import { IDENTITY_MATRIX, matrixScaleFactor, multiplyMatrix } from '../geometry/matrix';
+import { liveShapeOutline } from '../geometry/shapes';
+import type { Anchor, LiveShape, Matrix, Rect } from '../geometry/types';
+import { VirtualDocument } from '../live/virtual-document';
+import { frameAngleOf } from './frame-bounds';
+import { geometricBounds } from './node-bounds';
+import { angleThroughMatrix, unionRect } from './rects';
+import { transformHooks } from './transform-hooks';
+import { liveShapeTransform } from './transform-live-shape';
+import type { TransformOptions } from './transform-options';
+import { onlyMoves, transformPaint } from './transform-paint';
+
+/** Changed fields by node id. */
+export type Patches = Map<string, NodePatch>;
+
+/**
+ * Adds to `patches` what carries a matrix out on a node and everything in it. Nothing is written, and nothing is
+ * added for a matrix that isn't made of numbers.
+ */
+export function transformNode(
+  doc: DocumentView,
+  node: Node,
+  matrix: Matrix,
+  options: TransformOptions = {},
+  patches: Patches = new Map(),
+): Patches {
+  if (!matrix.every(Number.isFinite)) return patches;
+  if (options.transformObjects === false) {
+    if (options.transformPatterns !== false) movePatterns(doc, node, matrix, patches);
+    return patches;
+  }
+  if (node.type === 'group' || node.type === 'layer') {
+    const inner = transformContainer(doc, node, matrix, options, patches);
+    for (const id of node.children) {
+      const child = doc.get(id);
+      if (child) transformNode(doc, child, inner ?? matrix, options, patches);
+    }
+  } else if (node.type === 'compound') {
+    addPatch(
+      patches,
+      node,
+      paintedPatch(node, matrix, options, () => geometricBounds(doc, node)),
+    );
+    for (const id of node.children) {
+      const child = doc.get(id);
+      if (child?.type === 'path')
+        addPatch(patches, child, {
+          anchors: transformAnchors(child.anchors, matrix),
+          ...withoutShape(child),
+        });
+    }
+  } else {
+    addPatch(patches, node, leafPatch(doc, node, matrix, options));
+  }
+  applyHooks(doc, node, matrix, options, patches);
+  return patches;
+}
+
+/** Transforms nodes inside an open transaction. A result that isn't made of finite numbers changes nothing. */
+export function transformNodes(
+  doc: Document,
+  ids: Iterable<string>,
+  matrix: Matrix,
+  options: TransformOptions = {},
+): void {
+  const patches: Patches = new Map();
+  for (const id of ids) {
+    const node = doc.get(id);
+    if (node) transformNode(doc, node, matrix, options, patches);
+  }
+  write(doc, patches);
+}
+
+/** The fields that earlier previews of a drag have changed. */
+const previewedFields = new WeakMap<ReadonlyMap<string, Node>, Set<string>>();
+
+/**
+ * Shows one step of a drag, always counted from `start`: the records of all dragged nodes as the drag found them,
+ * parents before their children. What an earlier step changed and this one doesn't is put back.
+ */
+export function transformSubtreePaints(
+  doc: Document,
+  start: ReadonlyMap<string, Node>,
+  matrix: Matrix,
+  options: TransformOptions = {},
+): void {
+  if (!matrix.every(Number.isFinite)) return;
+  const patches: Patches = new Map();
+  if (options.transformObjects === false) {
+    if (options.transformPatterns === false) return;
+    for (const node of start.values()) addPatch(patches, node, patternPatch(node, matrix));
+    write(doc, patches);
+    return;
+  }
+  const view = new VirtualDocument(doc, start);
+  const handedDown = new Map<string, Matrix>();
+  for (const node of start.values()) {
+    const own = handedDown.get(node.id) ?? matrix;
+    if (node.type === 'group' || node.type === 'layer') {
+      const inner = transformContainer(view, node, own, options, patches) ?? handedDown.get(node.id);
+      if (inner) for (const id of node.children) handedDown.set(id, inner);
+    } else if (node.type === 'compound') {
+      addPatch(
+        patches,
+        node,
+        paintedPatch(node, own, options, () => membersBounds(view, node)),
+      );
+    } else {
+      addPatch(patches, node, leafPatch(doc, node, own, options));
+    }
+    applyHooks(view, node, own, options, patches);
+  }
+  restoreEarlierFields(doc, start, patches);
+  write(doc, patches);
+}
+
+/** The given nodes with all their descendants, each once, parents first. */
+export function collectSubtree(doc: DocumentView, ids: Iterable<string>): Map<string, Node> {
+  const records = new Map<string, Node>();
+  const collect = (id: string) => {
+    const node = doc.get(id);
+    if (!node || records.has(id)) return;
+    records.set(id, node);
+    for (const child of node.children ?? []) collect(child);
+  };
+  for (const id of ids) collect(id);
+  return records;
+}
+
+/** Whether any of the nodes or something in them is painted with a pattern. */
+export function hasPatternPaint(doc: DocumentView, ids: Iterable<string>): boolean {
+  for (const node of collectSubtree(doc, ids).values())
+    if (node.fill?.type === 'pattern' || node.stroke?.type === 'pattern') return true;
+  return false;
+}
+
+/** The new frame angle of a node, or no field while it has none and keeps its direction. */
+export function frameAnglePatch(node: Node, matrix: Readonly<Matrix>): { frameAngle?: number } {
+  if (onlyMoves(matrix, 1e-12)) return {};
+  const old = frameAngleOf(node);
+  const frameAngle = angleThroughMatrix(old, matrix);
+  return node.frameAngle === undefined && Math.abs(frameAngle - old) < 1e-9 ? {} : { frameAngle };
+}
+
+/** Adds a container's own patch; answers the matrix for its children when its live kind gives them another. */
+function transformContainer(
+  doc: DocumentView,
+  node: Node,
+  matrix: Matrix,
+  options: TransformOptions,
+  patches: Patches,
+): Matrix | null {
+  if (node.type !== 'group') return null;
+  const kind = liveGeneratorOf(node);
+  const taken = kind?.transform?.(doc, node, matrix, options);
+  if (taken) {
+    if (taken.patch) addPatch(patches, node, taken.patch);
+    return taken.matrix ?? null;
+  }
+  addPatch(patches, node, {
+    ...frameAnglePatch(node, matrix),
+    ...kind?.transformParams?.(node, matrix, options),
+  });
+  return null;
+}
+
+/** The patch of a node that holds no others. */
+function leafPatch(doc: DocumentView, node: Node, matrix: Matrix, options: TransformOptions): NodePatch {
+  if (node.type === 'path')
+    return {
+      ...pathPatch(node, matrix, options),
+      ...paintedPatch(node, matrix, options, () => geometricBounds(doc, node)),
+    };
+  if (node.type === 'text') {
+    const place = transformTextFrame(node, matrix) ?? placedPatch(node, matrix);
+    return { ...place, ...paintedPatch(node, matrix, options, () => geometricBounds(doc, node)) };
+  }
+  if (node.type === 'image' || (node.type as string) === 'instance')
+    return { ...placedPatch(node, matrix), ...frameAnglePatch(node, matrix) };
+  const params = liveGeneratorOf(node)?.transformParams?.(node, matrix, options);
+  return params ? { ...params, ...frameAnglePatch(node, matrix) } : {};
+}
+
+function pathPatch(node: PathNode, matrix: Matrix, options: TransformOptions): NodePatch {
+  const shape = liveShapeTransform(node.shape, matrix, options);
+  const factor = options.scaleCorners ? matrixScaleFactor(matrix) : 1;
+  let anchors = (hasRoundCorners(shape) && liveShapeOutline(shape)) || transformAnchors(node.anchors, matrix);
+  if (factor !== 1) anchors = anchors.map(anchor => scaleCorner(anchor, factor));
+  return 'shape' in node ? { anchors, shape } : { anchors };
+}
+
+/** Paints, stroke width and frame angle, the same for all that is painted. */
+function paintedPatch(
+  node: Node,
+  matrix: Matrix,
+  options: TransformOptions,
+  bounds: () => Rect | null,
+): NodePatch {
+  const patch: NodePatch = frameAnglePatch(node, matrix);
+  if (node.fill !== undefined) patch.fill = transformPaint(node.fill, matrix, bounds, options);
+  if (node.stroke !== undefined) patch.stroke = transformPaint(node.stroke, matrix, bounds, options);
+  if (options.scaleStrokes && node.strokeWidth)
+    patch.strokeWidth = node.strokeWidth * matrixScaleFactor(matrix);
+  return patch;
+}
+
+function placedPatch(node: Node, matrix: Matrix): NodePatch {
+  const own = 'transform' in node && node.transform ? node.transform : IDENTITY_MATRIX;
+  return { transform: multiplyMatrix(matrix, own as Matrix) };
+}
+
+function movePatterns(doc: DocumentView, node: Node, matrix: Matrix, patches: Patches): void {
+  addPatch(patches, node, patternPatch(node, matrix));
+  if (node.type !== 'group' && node.type !== 'layer') return;
+  for (const id of node.children) {
+    const child = doc.get(id);
+    if (child) movePatterns(doc, child, matrix, patches);
+  }
+}
+
+function patternPatch(node: Node, matrix: Matrix): NodePatch {
+  const moved = (paint: Paint | null | undefined) =>
+    paint?.type === 'pattern' && transformPaint(paint, matrix);
+  const [fill, stroke] = [moved(node.fill), moved(node.stroke)];
+  return { ...(fill && { fill }), ...(stroke && { stroke }) };
+}
+
+function applyHooks(
+  doc: DocumentView,
+  node: Node,
+  matrix: Matrix,
+  options: TransformOptions,
+  patches: Patches,
+): void {
+  for (const hook of transformHooks) {
+    const patch = hook(node, matrix, options, doc);
+    if (patch) addPatch(patches, node, patch);
+  }
+}
+
+function restoreEarlierFields(doc: Document, start: ReadonlyMap<string, Node>, patches: Patches): void {
+  let fields = previewedFields.get(start);
+  if (!fields) previewedFields.set(start, (fields = new Set(['frameAngle'])));
+  for (const patch of patches.values()) for (const field of Object.keys(patch)) fields.add(field);
+  for (const [id, node] of start) {
+    const now = doc.get(id);
+    const patch = patches.get(id) ?? {};
+    for (const field of fields as Set<keyof NodePatch>) {
+      const value = (node as NodePatch)[field];
+      if (!(field in patch) && now && (now as NodePatch)[field] !== value)
+        addPatch(patches, node, { [field]: value });
+    }
+  }
+}
+
+function addPatch(patches: Patches, node: Node, patch: NodePatch): void {
+  if (Object.keys(patch).length) patches.set(node.id, { ...patches.get(node.id), ...patch });
+}
+
+/** Writes all patches, or none when the transform would leave the numbers. A node that already had is left out. */
+function write(doc: Document, patches: Patches): void {
+  for (const [id, patch] of patches) {
+    if (isFiniteValue(patch)) continue;
+    const before = doc.get(id) as NodePatch | undefined;
+    if (Object.keys(patch).every(field => isFiniteValue(before?.[field as keyof NodePatch]))) return;
+    patches.delete(id);
+  }
+  for (const [id, patch] of patches) doc.update(id, patch);
+}
+
+/** Whether no number in a value is infinite or missing, however deep. */
+function isFiniteValue(value: unknown): boolean {
+  if (typeof value === 'number') return Number.isFinite(value);
+  if (typeof value !== 'object' || value === null) return true;
+  for (const key in value) if (!isFiniteValue((value as Record<string, unknown>)[key])) return false;
+  return true;
+}
+
+function membersBounds(doc: DocumentView, node: CompoundNode): Rect | null {
+  let union: Rect | null = null;
+  for (const id of node.children) union = unionRect(union, geometricBounds(doc, doc.get(id)));
+  return union;
+}
+
+function hasRoundCorners(shape: LiveShape | undefined): shape is LiveShape & { kind: 'rect' } {
+  return shape?.kind === 'rect' && [shape.radii ?? 0].flat().some(r => r > 0);
+}
+
+function scaleCorner(anchor: Anchor, factor: number): Anchor {
+  return anchor.corner?.r ? { ...anchor, corner: { ...anchor.corner, r: anchor.corner.r * factor } } : anchor;
+}
+
+function withoutShape(node: PathNode): NodePatch {
+  return 'shape' in node ? { shape: undefined } : {};
+}

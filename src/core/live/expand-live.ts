@@ -1,0 +1,78 @@
+import type { Document } from '../document/document';
+import type { DocumentView } from '../document/document-view';
+import { newVirtualId } from '../document/ids';
+import { liveGeneratorOf } from '../document/live-kinds';
+import type { GroupNode, Node, Subtree } from '../document/node';
+import { generateLiveStrictly, resolveArtwork } from './generate-live';
+import { hasPathEffectType } from './path-effect-registry';
+
+/**
+ * The plain nodes that stand for a live one: a group with the look that the live node had as a whole, holding its
+ * artwork. Throws when the artwork can't be made, so that nobody replaces a drawing by nothing.
+ */
+export function expandLiveToNodes(doc: DocumentView, node: Node): Subtree {
+  const kind = liveGeneratorOf(node);
+  const source = kind?.expandNode?.(node) ?? node;
+  const { items, vdoc } = kind?.expandArtwork
+    ? resolveArtwork(doc, kind.expandArtwork(doc, source))
+    : generateLiveStrictly(doc, source);
+  const taken = new Set<string>();
+  const nodes: Node[] = [];
+
+  const add = (record: Node, parent: string): string => {
+    // Artwork may show one node several times; each showing becomes a node of its own.
+    const id = taken.has(record.id) ? newVirtualId(record.id) : record.id;
+    taken.add(id);
+    const { source: _, ...plain } = record;
+    const at = nodes.push(plain as Node) - 1;
+    const children = record.children?.flatMap(child => {
+      const childRecord = (vdoc ?? doc).get(child);
+      return childRecord ? add(childRecord, id) : [];
+    });
+    nodes[at] = { ...plain, id, parent, ...(children && { children }) } as Node;
+    return id;
+  };
+
+  const group = standInGroup(node);
+  nodes.push(group);
+  taken.add(group.id);
+  nodes[0] = { ...group, children: items.map(item => add(item, group.id)) };
+  return { root: group.id, nodes };
+}
+
+/** Replaces a live node by plain ones, inside an open transaction. Answers the new top node, or null. */
+export function expandLiveNode(doc: Document, id: string): Node | null {
+  const node = doc.get(id);
+  const kind = liveGeneratorOf(node);
+  if (!node || !kind) return null;
+  if (kind.expand) return kind.expand(doc, node);
+  return replaceNode(doc, node, expandLiveToNodes(doc, node));
+}
+
+/** Puts a subtree in the place of a node. */
+export function replaceNode(doc: Document, node: Node, subtree: Subtree): Node {
+  const index = doc.parentOf(node.id)?.children?.indexOf(node.id) ?? -1;
+  doc.remove(node.id);
+  return doc.importSubtree(subtree, node.parent ?? 'root', index < 0 ? undefined : index);
+}
+
+/** An empty group that looks as a whole like the node: path effects stay out, since the artwork has them. */
+function standInGroup(node: Node): GroupNode {
+  const group: GroupNode = {
+    id: newVirtualId(node.id),
+    type: 'group',
+    name: node.name || '',
+    children: [],
+    clip: false,
+    hidden: false,
+    locked: false,
+  };
+  if (node.opacity !== undefined) group.opacity = node.opacity;
+  if (node.blendMode !== undefined) group.blendMode = node.blendMode;
+  if (node.isolate !== undefined) group.isolate = node.isolate;
+  if (node.knockout !== undefined) group.knockout = node.knockout;
+  if (node.opacityMask) group.opacityMask = node.opacityMask;
+  const effects = node.effects?.filter(effect => !hasPathEffectType(effect.type));
+  if (effects?.length) group.effects = effects;
+  return group;
+}

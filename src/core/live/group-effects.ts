@@ -1,0 +1,83 @@
+import { idsBounds } from '../bounds/node-bounds';
+import type { DocumentView } from '../document/document-view';
+import { newVirtualId } from '../document/ids';
+import type { GeneratedArtwork, LiveKind } from '../document/live-kinds';
+import type { Effect, Node } from '../document/node';
+import type { Rect } from '../geometry/types';
+import { pathEffectDefinition, type StyledSubpaths } from './path-effect-registry';
+import { activePathEffects, applyPathEffects, hasPathEffects, pathEffectState } from './path-effects';
+import { buildEffectArtwork, collectStyledSubpaths } from './styled-subpaths';
+
+/** A group whose path effects work on the artwork in it, all measured by the group's own frame. */
+export const groupEffectsKind: LiveKind = {
+  bounds: 'source',
+  test: node =>
+    node.type === 'group' && !node.live && !('blend' in node && node.blend) && hasPathEffects(node),
+  deps: () => [pathEffectState()],
+  generate: generateGroupEffects,
+};
+
+function generateGroupEffects(doc: DocumentView, group: Node): GeneratedArtwork {
+  const visible = (group.children ?? []).filter(id => !doc.get(id)?.hidden);
+  const frame = idsBounds(doc, visible);
+  if (!frame) return { items: [] };
+  const effects = (activePathEffects(group) ?? []).map(effect => ({
+    ...effect,
+    frame: effect.frame ?? frame,
+  }));
+  if (effects.some(effect => pathEffectDefinition(effect.type)?.combine)) {
+    const entries = combineEffects(doc, group, collectStyledSubpaths(doc, group), effects, frame);
+    return buildEffectArtwork(entries, group.id);
+  }
+  return pushDown(doc, group, effects);
+}
+
+/** Runs effects over all outlines: some see them together, others one entry after the other. */
+function combineEffects(
+  doc: DocumentView,
+  group: Node,
+  collected: StyledSubpaths[],
+  effects: readonly (Effect & { frame: Rect })[],
+  bounds: Rect,
+): StyledSubpaths[] {
+  let entries = collected;
+  for (const effect of effects) {
+    const definition = pathEffectDefinition(effect.type);
+    if (definition?.combine) {
+      try {
+        const combined = definition.combine(entries, effect, { bounds: effect.frame, node: group, doc });
+        if (!combined) break;
+        entries = combined;
+      } catch (error) {
+        console.warn(`Effect ${effect.type} failed`, error);
+      }
+    } else {
+      entries = entries.map(entry => ({
+        ...entry,
+        subpaths: applyPathEffects(doc, group, entry.subpaths, [effect], bounds).subpaths,
+      }));
+    }
+  }
+  return entries;
+}
+
+/** A copy of the group in which every path, compound path and text has the group's effects after its own. */
+function pushDown(doc: DocumentView, group: Node, effects: readonly Effect[]): GeneratedArtwork {
+  const extra = new Map<string, Node>();
+  const copy = (node: Node, changes: Partial<Node>): string => {
+    const id = newVirtualId(node.id);
+    const children = node.children?.flatMap(child => copyChild(child) ?? []);
+    extra.set(id, { ...node, ...changes, id, ...(children && { children }) } as Node);
+    return id;
+  };
+  const copyChild = (id: string): string | null => {
+    const node = doc.get(id);
+    if (!node) return null;
+    if (node.type === 'group') return copy(node, {});
+    if (node.type !== 'path' && node.type !== 'compound' && node.type !== 'text') return id;
+    return copy(node, { source: node.source ?? id, effects: [...(node.effects ?? []), ...effects] });
+  };
+  // The group itself is drawn with its own opacity, blend mode and mask.
+  const top = copy(group, { effects: [], opacity: 1, blendMode: 'normal', opacityMask: undefined });
+  return { items: [top], extra };
+}
