@@ -47,27 +47,48 @@ export interface LiveKind {
 /** A kind as the registry keeps it. */
 export type RegisteredLiveKind = LiveKind & { key: string };
 
-let kinds = new Map<string, RegisteredLiveKind>();
+/**
+ * Kinds that may fit one node at the same time, in the order in which they are tried: a stack of fills and strokes
+ * first, since the copies that it makes are then drawn by the others. Kinds not named here follow.
+ */
+const TRIED_IN_ORDER = ['appearance', 'groupEffects', 'blend', 'brush', 'variableWidth', 'strokeGradient'];
 
-/** Stores a kind. One registered again keeps its place in the order in which kinds are tried. */
+let kinds: RegisteredLiveKind[] = [];
+let found = new WeakMap<Node, RegisteredLiveKind | null>();
+
+/** Stores a kind, whenever its feature is installed; one registered again keeps its place among the others. */
 export function registerLiveKind(key: string, kind: LiveKind): void {
-  kinds.set(key, { key, ...kind });
-  if (kind.first) {
-    const all = [...kinds.values()];
-    const ordered = [...all.filter(each => each.first), ...all.filter(each => !each.first)];
-    kinds = new Map(ordered.map(each => [each.key, each]));
-  }
+  const at = kinds.findIndex(each => each.key === key);
+  kinds = kinds.toSpliced(at < 0 ? kinds.length : at, at < 0 ? 0 : 1, { key, ...kind });
+  kinds.sort((a, b) => turn(a) - turn(b));
+  forgetLiveGenerators();
+}
+
+/** Has the kinds tried again on every node. To be called when something was registered that their tests ask for. */
+export function forgetLiveGenerators(): void {
+  found = new WeakMap();
 }
 
 /** The kind that makes a node's artwork: the one that its `live` record names, else the first whose test passes. */
 export function liveGeneratorOf(node: Node | null | undefined): RegisteredLiveKind | null {
   if (!node || node.type === 'root' || node.type === 'layer') return null;
-  const named = node.live && kinds.get(node.live.kind);
-  if (named && (!named.test || named.test(node))) return named;
-  for (const kind of kinds.values()) if (kind.test?.(node)) return kind;
-  return null;
+  let kind = found.get(node);
+  if (kind === undefined) found.set(node, (kind = findKind(node)));
+  return kind;
 }
 
 export function isLiveNode(node: Node | null | undefined): boolean {
   return liveGeneratorOf(node) !== null;
+}
+
+function findKind(node: Node): RegisteredLiveKind | null {
+  const named = node.live && kinds.find(kind => kind.key === node.live!.kind);
+  if (named && (!named.test || named.test(node))) return named;
+  return kinds.find(kind => kind.test?.(node)) ?? null;
+}
+
+function turn(kind: RegisteredLiveKind): number {
+  if (kind.first) return -1;
+  const place = TRIED_IN_ORDER.indexOf(kind.key);
+  return place < 0 ? TRIED_IN_ORDER.length : place;
 }

@@ -13,6 +13,7 @@ import { DEFAULT_STYLE } from '../document/node-defaults';
 import type { Preferences } from '../document/preferences';
 import { VersionedSet } from '../document/versioned';
 import type { Frame, Rect } from '../geometry/types';
+import '../live/core-live-kinds';
 import type {
   AlignmentGuides,
   DragPreview,

@@ -23,6 +23,7 @@ export const EMPTY_LIVE_RESULT: LiveResult = Object.freeze({
 
 /** A result with all that it was made from, compared by identity. */
 interface Generated {
+  kind: string;
   doc: DocumentView;
   /** The version of the document for which the records below the node were last found unchanged. */
   version: number | undefined;
@@ -35,18 +36,22 @@ interface Generated {
 const generated = new WeakMap<Node, Generated>();
 let running: GenerationCount | null = null;
 
-/**
- * The artwork of a live node, made again only when a record below the node or one of the kind's dependencies was
- * replaced. While the whole document is unchanged, that costs no look at the records. A kind that throws yields
- * nothing and a warning.
- */
+/** The artwork of a live node; nothing for other nodes. */
 export function generateLive(doc: DocumentView, node: Node | null | undefined): LiveResult {
   const kind = liveGeneratorOf(node);
-  if (!kind || !node) return EMPTY_LIVE_RESULT;
+  return kind && node ? generateAs(kind, doc, node) : EMPTY_LIVE_RESULT;
+}
+
+/**
+ * The artwork that a kind makes of a node. It is made again only when a record below the node or one of the kind's
+ * dependencies was replaced; while the whole document is unchanged, that costs no look at the records. A kind that
+ * throws yields nothing and a warning.
+ */
+export function generateAs(kind: RegisteredLiveKind, doc: DocumentView, node: Node): LiveResult {
   const known = generated.get(node);
   const deps = dependencies(kind, doc, node);
   const version = doc.nodesVersion;
-  if (known && known.doc === doc && sameValues(known.deps, deps)) {
+  if (known && known.doc === doc && known.kind === kind.key && sameValues(known.deps, deps)) {
     if (version !== undefined && known.version === version) return known.result;
     if (sameValues(known.below, recordsBelow(doc, node))) {
       known.version = version;
@@ -56,7 +61,7 @@ export function generateLive(doc: DocumentView, node: Node | null | undefined): 
   known?.count.forget();
   const count = new GenerationCount(running ?? (doc instanceof VirtualDocument ? doc.count : null));
   const result = generate(kind, doc, node, count);
-  generated.set(node, { doc, version, below: recordsBelow(doc, node), deps, result, count });
+  generated.set(node, { kind: kind.key, doc, version, below: recordsBelow(doc, node), deps, result, count });
   return result;
 }
 

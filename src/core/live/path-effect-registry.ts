@@ -1,4 +1,5 @@
 import type { DocumentView } from '../document/document-view';
+import { forgetLiveGenerators } from '../document/live-kinds';
 import type { Effect, Node, StyleFields } from '../document/node';
 import type { Rect, Subpath } from '../geometry/types';
 
@@ -46,6 +47,7 @@ const definitions = new Map<string, PathEffect>();
 
 export function registerPathEffect(type: string, definition: PathEffect): void {
   definitions.set(type, definition);
+  forgetLiveGenerators();
 }
 
 export function hasPathEffectType(type: string): boolean {

@@ -1,0 +1,166 @@
+import type { Paint } from '../../paint/model/paint-types';
+import { dropRunKeys } from '../../type/engine/restyle-text';
+import type { DocumentView } from '../document/document-view';
+import { newVirtualId } from '../document/ids';
+import { type GeneratedArtwork, liveGeneratorOf } from '../document/live-kinds';
+import type { AppearanceItem, Effect, Node } from '../document/node';
+import { subpathsBounds } from '../geometry/curves';
+import type { Rect } from '../geometry/types';
+import {
+  appearanceItemPaint,
+  appearanceStrokeProps,
+  effectiveAppearance,
+  isPathOrCompound,
+  isVisibleStroke,
+} from './appearance';
+import { hasPathEffectType } from './path-effect-registry';
+import { rawSubpaths } from './path-effects';
+
+/** What a generated copy never takes from its node: the whole stack is drawn with it. */
+const OF_THE_WHOLE = { appearance: undefined, opacityMask: undefined, graphicStyle: undefined };
+const NO_BRUSH = { brush: undefined, brushPressure: undefined, widthProfile: undefined };
+const NO_ARROWS = { arrowStart: null, arrowEnd: null };
+
+/** The nodes that draw a stack, bottom to top: a copy of the node for each fill and stroke, and its contents. */
+export function generateAppearance(doc: DocumentView, node: Node): GeneratedArtwork {
+  const extra = new Map<string, Node>();
+  const container = node.type === 'group' || node.type === 'layer';
+  const spread = container ? [] : framedEffects(doc, node);
+  const items = effectiveAppearance(node).flatMap(item => {
+    if (item.hidden) return [];
+    if (item.type === 'contents') {
+      if (container && showsChildrenDirectly(node)) return node.children!;
+      return keep(extra, contentsNode(node, container ? pathEffectsOf(node) : spread));
+    }
+    if (!appearanceItemPaint(node, item) || (item.type === 'stroke' && !isVisibleStroke(node, item)))
+      return [];
+    return container ? itemGroup(doc, node, item, extra) : keep(extra, itemNode(node, item, spread));
+  });
+  return { items, extra };
+}
+
+function contentsNode(node: Node, effects: Effect[]): Node {
+  return generated(node, {
+    ...OF_THE_WHOLE,
+    opacity: 1,
+    blendMode: 'normal',
+    effects,
+    isolate: undefined,
+    knockout: node.knockout ? true : undefined,
+  });
+}
+
+/** A copy of a path or text that shows one item. */
+function itemNode(node: Node, item: AppearanceItem, spread: Effect[]): Node {
+  return generated(node, {
+    ...OF_THE_WHOLE,
+    isolate: undefined,
+    knockout: undefined,
+    name: '',
+    ...itemPaints(node, node, item),
+    opacity: item.opacity ?? 1,
+    blendMode: item.blendMode ?? 'normal',
+    effects: [...(item.effects ?? []), ...spread],
+    appearanceItem: itemName(item),
+  });
+}
+
+/** A group of copies of all that a container holds, painted with one item. */
+function itemGroup(doc: DocumentView, node: Node, item: AppearanceItem, extra: Map<string, Node>): string {
+  const [onLeaves, onWhole] = partition(item.effects ?? [], effect => hasPathEffectType(effect.type));
+  const clips = node.type === 'group' && node.clip;
+
+  const repaintChildren = (parent: Node): string[] =>
+    (parent.children ?? []).flatMap((id, i, all) => {
+      const child = doc.get(id);
+      if (!child || child.hidden) return [];
+      if (parent.type === 'group' && parent.clip && i === all.length - 1) return id;
+      return repaint(child) ?? [];
+    });
+
+  const repaint = (child: Node): string | null => {
+    const plain = { ...OF_THE_WHOLE, opacity: 1, blendMode: 'normal' } as const;
+    if (isPathOrCompound(child) || child.type === 'text') {
+      const effects = [...pathEffectsOf(child), ...onLeaves];
+      return keep(
+        extra,
+        generated(child, { ...plain, ...NO_BRUSH, ...itemPaints(child, node, item), effects }),
+      );
+    }
+    if (child.type !== 'group' || !isPlainGroup(child)) return null;
+    const children = repaintChildren(child);
+    return keep(extra, generated(child, { ...plain, effects: pathEffectsOf(child), children }));
+  };
+
+  return keep(extra, {
+    id: newVirtualId(node.id),
+    type: 'group',
+    name: '',
+    children: repaintChildren(node),
+    clip: clips,
+    hidden: false,
+    locked: false,
+    opacity: item.opacity ?? 1,
+    blendMode: item.blendMode ?? 'normal',
+    effects: onWhole,
+    source: node.source ?? node.id,
+    appearanceItem: item.type,
+  });
+}
+
+/** The paints and stroke attributes that make `copy` show an item of `owner` and nothing else. */
+function itemPaints(copy: Node, owner: Node, item: AppearanceItem): Record<string, unknown> {
+  const paint: Paint | null = appearanceItemPaint(owner, item);
+  const runs =
+    copy.type === 'text' && !item.base ? { runs: dropRunKeys(copy, ['fill', 'stroke', 'strokeWidth']) } : {};
+  if (item.type === 'fill')
+    return { ...runs, ...NO_BRUSH, ...NO_ARROWS, fill: paint, stroke: null, dashAlign: undefined };
+  const props =
+    item.base && copy === owner
+      ? {}
+      : { ...NO_BRUSH, dashAlign: undefined, ...appearanceStrokeProps(owner, item) };
+  return { ...runs, ...props, fill: null, stroke: paint };
+}
+
+function generated(node: Node, changes: Record<string, unknown>): Node {
+  return { ...node, ...changes, id: newVirtualId(node.id), source: node.source ?? node.id } as Node;
+}
+
+function keep(extra: Map<string, Node>, node: Node): string {
+  extra.set(node.id, node);
+  return node.id;
+}
+
+function itemName(item: AppearanceItem): string {
+  return item.base ? `${item.type} base` : item.type;
+}
+
+/** A layer's children are drawn as they are, and so are a group's unless the group does something with them. */
+function showsChildrenDirectly(node: Node): boolean {
+  return (
+    node.type === 'layer' ||
+    (node.type === 'group' && !node.clip && !node.knockout && !pathEffectsOf(node).length)
+  );
+}
+
+function isPlainGroup(node: Node): boolean {
+  if ('blend' in node && node.blend) return false;
+  const key = liveGeneratorOf(node)?.key;
+  return !key || key === 'appearance' || key === 'groupEffects';
+}
+
+function pathEffectsOf(node: Node): Effect[] {
+  return (node.effects ?? []).filter(effect => effect && !effect.hidden && hasPathEffectType(effect.type));
+}
+
+/** A node's path effects, measured by its own outline whatever effects an item puts before them. */
+function framedEffects(doc: DocumentView, node: Node): Effect[] {
+  const effects = pathEffectsOf(node);
+  if (!effects.length || node.type === 'text') return effects;
+  const frame: Rect | null = subpathsBounds(rawSubpaths(doc, node));
+  return effects.map(effect => (effect.frame || !frame ? effect : { ...effect, frame }));
+}
+
+function partition<T>(list: readonly T[], test: (value: T) => boolean): [T[], T[]] {
+  return [list.filter(test), list.filter(value => !test(value))];
+}
