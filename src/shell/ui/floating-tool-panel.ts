@@ -7,6 +7,7 @@ import { buildElement } from './build-element';
 import { followPointer } from './follow-pointer';
 import { icon } from './icons';
 import { iconButton } from './small-controls';
+import { setTabStop, stepFocus } from './tab-stop';
 import './floating-tool-panel.css';
 
 export interface FloatingToolPanelOptions {
@@ -117,10 +118,7 @@ export function floatingToolPanel(app: App, options: FloatingToolPanelOptions): 
       if (button.dataset.tool)
         button.setAttribute('aria-pressed', String(button.dataset.tool === app.toolId));
     const all = buttons();
-    setTabStop(all.find(button => button.dataset.tool === app.toolId) ?? all[0]);
-  };
-  const setTabStop = (stop: HTMLButtonElement | undefined): void => {
-    for (const button of buttons()) button.tabIndex = button === stop ? 0 : -1;
+    setTabStop(all, all.find(button => button.dataset.tool === app.toolId) ?? all[0]);
   };
   const moveFocus = (event: KeyboardEvent): void => {
     if (event.key === 'Escape') {
@@ -128,15 +126,7 @@ export function floatingToolPanel(app: App, options: FloatingToolPanelOptions): 
       app.canvasHost.focus();
       return;
     }
-    const [back, on] = vertical ? ['ArrowUp', 'ArrowDown'] : ['ArrowLeft', 'ArrowRight'];
-    const all = buttons();
-    const from = all.indexOf(document.activeElement as HTMLButtonElement);
-    if ((event.key !== back && event.key !== on) || from < 0) return;
-    event.preventDefault();
-    event.stopPropagation();
-    const next = all[(from + (event.key === on ? 1 : -1) + all.length) % all.length]!;
-    setTabStop(next);
-    next.focus();
+    stepFocus(event, buttons(), vertical ? { ArrowUp: -1, ArrowDown: 1 } : { ArrowLeft: -1, ArrowRight: 1 });
   };
 
   head.addEventListener('pointerdown', press => {

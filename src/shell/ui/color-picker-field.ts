@@ -1,0 +1,181 @@
+import { clamp } from '../../base/numbers';
+import { hexToHsv, hexToRgb, hsvToHex, isHexColor, normalizeHex, rgbToHex } from '../../paint/model/color';
+import { buildElement } from './build-element';
+import { followPointer } from './follow-pointer';
+import { iconButton } from './small-controls';
+import './color-picker-field.css';
+
+export interface ColorPickerOptions {
+  value?: string;
+  label?: string;
+  /** Every change, also while dragging. */
+  onInput?(hex: string): unknown;
+  /** Once a change is final. */
+  onCommit?(hex: string): unknown;
+}
+
+export interface ColorPickerField {
+  el: HTMLElement;
+  /** Shows another colour without calling back. */
+  set(hex: string): void;
+  value(): string;
+}
+
+/** The platform's screen colour picker, where there is one. */
+declare global {
+  var EyeDropper: (new () => { open(): Promise<{ sRGBHex: string }> }) | undefined;
+}
+
+const STEPS: Record<string, [s: number, v: number]> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, 1],
+  ArrowDown: [0, -1],
+};
+
+/** Picks a colour by saturation, brightness and hue, by its numbers, or from the screen. */
+export function colorPickerField(options: ColorPickerOptions = {}): ColorPickerField {
+  const { label = 'Color', onInput, onCommit } = options;
+  // Hue is kept beside the colour, since black, white and greys have none.
+  let state = hexToHsv(options.value ?? '#000000');
+  const current = (): string => hsvToHex(state.h, state.s, state.v);
+
+  const knob = buildElement('div.color-knob', {
+    role: 'slider',
+    tabindex: '0',
+    'aria-label': `${label} saturation and brightness`,
+    'aria-valuemin': '0',
+    'aria-valuemax': '100',
+  });
+  const square = buildElement('div.color-square', knob);
+  const hue = buildElement('input.color-hue', {
+    type: 'range',
+    min: 0,
+    max: 360,
+    step: 1,
+    'aria-label': `${label} hue`,
+  });
+  const preview = buildElement('div.color-preview');
+  const hex = buildElement('input', {
+    type: 'text',
+    maxLength: 7,
+    spellcheck: 'false',
+    autocomplete: 'off',
+    'aria-label': `${label} hex value`,
+  });
+  const channels = ['R', 'G', 'B'].map(name =>
+    buildElement('input', { type: 'number', min: 0, max: 255, 'aria-label': `${label} ${name}` }),
+  );
+
+  const show = (): void => {
+    const color = current();
+    const { r, g, b } = hexToRgb(color);
+    hex.value = color.slice(1).toUpperCase();
+    [r, g, b].forEach((value, i) => {
+      channels[i]!.value = String(value);
+    });
+    hue.value = String(Math.round(state.h));
+    knob.style.left = `${state.s}%`;
+    knob.style.top = `${100 - state.v}%`;
+    knob.setAttribute('aria-valuenow', String(Math.round(state.s)));
+    knob.setAttribute(
+      'aria-valuetext',
+      `Saturation ${Math.round(state.s)}%, brightness ${Math.round(state.v)}%`,
+    );
+    el.style.setProperty('--color', color);
+    el.style.setProperty('--hue-color', hsvToHex(state.h, 100, 100));
+  };
+  const emit = (final: boolean): void => {
+    onInput?.(current());
+    if (final) onCommit?.(current());
+  };
+  const take = (color: string): void => {
+    const next = hexToHsv(normalizeHex(color));
+    state = next.s === 0 || next.v === 0 ? { ...next, h: state.h } : next;
+    show();
+  };
+  const shade = (s: number, v: number, final: boolean): void => {
+    state = { ...state, s: clamp(s, 0, 100), v: clamp(v, 0, 100) };
+    show();
+    emit(final);
+  };
+
+  square.addEventListener('pointerdown', press => {
+    if (press.button !== 0) return;
+    const pick = (event: PointerEvent): void => {
+      const { left, top, width, height } = square.getBoundingClientRect();
+      shade(((event.clientX - left) / width) * 100, 100 - ((event.clientY - top) / height) * 100, false);
+    };
+    press.preventDefault();
+    knob.focus({ preventScroll: true });
+    followPointer(square, press, pick, () => onCommit?.(current()));
+    pick(press);
+  });
+  knob.addEventListener('keydown', event => {
+    const step = STEPS[event.key];
+    if (!step) return;
+    event.preventDefault();
+    event.stopPropagation();
+    const size = event.shiftKey ? 10 : 1;
+    shade(state.s + step[0] * size, state.v + step[1] * size, true);
+  });
+  hue.addEventListener('input', () => {
+    const h = hue.valueAsNumber;
+    state = { ...state, h };
+    show();
+    emit(false);
+  });
+  hue.addEventListener('change', () => onCommit?.(current()));
+  hex.addEventListener('change', () => {
+    if (!isHexColor(hex.value)) return;
+    take(hex.value);
+    emit(true);
+  });
+  for (const channel of channels) {
+    channel.addEventListener('change', () => {
+      const [r, g, b] = channels.map(each => clamp(each.valueAsNumber || 0, 0, 255));
+      take(rgbToHex({ r: r!, g: g!, b: b! }));
+      emit(true);
+    });
+  }
+  for (const field of [hex, ...channels]) {
+    field.addEventListener('keydown', event => event.key !== 'Escape' && event.stopPropagation());
+  }
+
+  const pickFromScreen = async (): Promise<void> => {
+    // Whoever dismisses the picker changes nothing.
+    const picked = await new EyeDropper!().open().catch(() => null);
+    if (!picked) return;
+    take(picked.sRGBHex);
+    emit(true);
+  };
+  const el = buildElement(
+    'div.color-picker',
+    square,
+    buildElement(
+      'div.color-picker-row',
+      preview,
+      hue,
+      globalThis.EyeDropper && iconButton('pipette', 'Pick a color from the screen', pickFromScreen),
+    ),
+    buildElement(
+      'div.color-picker-row',
+      captioned('#', hex),
+      ['R', 'G', 'B'].map((name, i) => captioned(name, channels[i]!)),
+    ),
+  );
+  show();
+
+  return {
+    el,
+    set(color) {
+      if (!color || color.toLowerCase() === current()) return;
+      take(color);
+    },
+    value: current,
+  };
+}
+
+function captioned(caption: string, field: HTMLElement): HTMLElement {
+  return buildElement('label.color-number', buildElement('span', { 'aria-hidden': 'true' }, caption), field);
+}

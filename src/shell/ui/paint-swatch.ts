@@ -1,0 +1,81 @@
+import type { BlendMode } from '../../core/document/node';
+import { hexToRgb, isHexColor, normalizeHex } from '../../paint/model/color';
+import { sortStops } from '../../paint/model/gradient';
+import type { FreeformPaint, GradientStop, Paint, PatternPaint } from '../../paint/model/paint-types';
+import { buildElement } from './build-element';
+import './paint-swatch.css';
+
+export const BLEND_MODE_LABELS: Readonly<Record<BlendMode, string>> = {
+  normal: 'Normal',
+  darken: 'Darken',
+  multiply: 'Multiply',
+  colorBurn: 'Color Burn',
+  lighten: 'Lighten',
+  screen: 'Screen',
+  colorDodge: 'Color Dodge',
+  overlay: 'Overlay',
+  softLight: 'Soft Light',
+  hardLight: 'Hard Light',
+  difference: 'Difference',
+  exclusion: 'Exclusion',
+  hue: 'Hue',
+  saturation: 'Saturation',
+  color: 'Color',
+  luminosity: 'Luminosity',
+};
+
+/** How paints that features own are shown as a CSS background; each feature sets its own. */
+export const paintCssRenderers: {
+  freeform?(paint: FreeformPaint): string | null | undefined;
+  pattern?(paint: PatternPaint): string | null | undefined;
+} = {};
+
+/** A small field that shows a paint, crossed out for none and with a question mark for several. */
+export function paintSwatch(
+  paint: Paint | null | undefined,
+  { className = '', mixed = false }: { className?: string; mixed?: boolean } = {},
+): HTMLElement {
+  const chip = buildElement('span', { class: `paint-swatch ${className}`.trim() });
+  updatePaintSwatch(chip, paint, mixed);
+  return chip;
+}
+
+export function updatePaintSwatch(chip: HTMLElement, paint: Paint | null | undefined, mixed = false): void {
+  chip.classList.toggle('none', !paint && !mixed);
+  chip.classList.toggle('mixed', mixed);
+  chip.style.background = (!mixed && paintToCss(paint)) || '';
+}
+
+/** A paint as a CSS background, or null when there is nothing to show. */
+export function paintToCss(paint: Paint | null | undefined): string | null {
+  if (!paint) return null;
+  switch (paint.type) {
+    case 'solid':
+      return plainColor(paint.color);
+    case 'linear':
+      return `linear-gradient(${90 - (paint.angle || 0)}deg, ${stopList(paint.stops)})`;
+    case 'radial':
+      return `radial-gradient(circle, ${stopList(paint.stops)})`;
+    case 'freeform':
+      return paintCssRenderers.freeform?.(paint) ?? null;
+    case 'pattern':
+      return paintCssRenderers.pattern?.(paint) ?? null;
+  }
+}
+
+function stopList(stops: readonly GradientStop[]): string {
+  return sortStops(stops)
+    .map(({ offset, color, opacity = 1 }) => `${cssColor(color, opacity)} ${Math.round(offset * 100)}%`)
+    .join(', ');
+}
+
+function cssColor(color: string, opacity: number): string {
+  if (opacity >= 1) return plainColor(color);
+  const { r, g, b } = hexToRgb(color);
+  return `rgba(${r}, ${g}, ${b}, ${opacity})`;
+}
+
+/** Colours come from documents: anything but a colour could make the style load something from elsewhere. */
+function plainColor(color: string): string {
+  return color.startsWith('#') && isHexColor(color) ? color : normalizeHex(color);
+}
