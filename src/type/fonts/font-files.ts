@@ -1,0 +1,17 @@
+/** Addresses of the fonts that come with the program; the build copies the files beside the page. */
+const FILES = import.meta.glob<string>(
+  [
+    '/node_modules/@fontsource/{inter,roboto,open-sans,lato,montserrat,poppins,oswald,bebas-neue}/files/*-latin-{400,700}-{normal,italic}.woff',
+    '/node_modules/@fontsource/{source-serif-4,merriweather,playfair-display,lora,roboto-mono}/files/*-latin-{400,700}-{normal,italic}.woff',
+    '/node_modules/@fontsource/{source-code-pro,pacifico,lobster,dancing-script,permanent-marker,noto-sans}/files/*-latin-{400,700}-{normal,italic}.woff',
+  ],
+  { query: '?url', import: 'default', eager: true },
+);
+
+/** The file of a face, such as `inter-latin-700-italic`. */
+export function fontFileUrl(family: string, weight: number, style: string): string {
+  const name = family.toLowerCase().replaceAll(' ', '-');
+  const url = FILES[`/node_modules/@fontsource/${name}/files/${name}-latin-${weight}-${style}.woff`];
+  if (!url) throw new Error(`No file for ${family} ${weight} ${style}`);
+  return url;
+}

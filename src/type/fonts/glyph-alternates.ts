@@ -1,0 +1,77 @@
+import { unwrapSubtable } from './gsub';
+import type { Coverage, GsubSubtable, ParsedFont } from './parsed-font';
+
+/** Which glyphs a font offers in the place of others. */
+export interface AlternatesIndex {
+  /** From a glyph to its alternates, each with the feature that gives it. */
+  alts: Map<number, { glyph: number; tag: string }[]>;
+  /** From an alternate to the glyph it stands for. */
+  base: Map<number, number>;
+}
+
+/** Features that belong to the text itself and offer no choice. */
+const AUTOMATIC = new Set(
+  'ccmp locl rlig liga clig calt dlig frac init medi fina isol rvrn mark mkmk kern'.split(' '),
+);
+
+const indexes = new WeakMap<ParsedFont, AlternatesIndex>();
+
+export function glyphAlternates(font: ParsedFont): AlternatesIndex {
+  const known = indexes.get(font);
+  if (known) return known;
+  const index: AlternatesIndex = { alts: new Map(), base: new Map() };
+  const { gsub } = font.tables;
+  for (const { tag, feature } of gsub?.features ?? []) {
+    if (AUTOMATIC.has(tag)) continue;
+    for (const lookup of feature.lookupListIndexes) {
+      const { lookupType, subtables } = gsub!.lookups[lookup];
+      for (const subtable of subtables) {
+        const { type, table } = unwrapSubtable(lookupType, subtable);
+        addAlternates(index, tag, type, table);
+      }
+    }
+  }
+  indexes.set(font, index);
+  return index;
+}
+
+/** The character that a glyph stands for, if need be through the glyphs it is an alternate of. */
+export function glyphCharacter(font: ParsedFont, glyph: number): string | null {
+  const { base } = glyphAlternates(font);
+  let at: number | undefined = glyph;
+  for (let step = 0; at !== undefined && step <= 8; step++) {
+    const found = font.glyphs.get(at);
+    const unicode = found?.unicode ?? found?.unicodes?.[0];
+    if (unicode !== undefined) return String.fromCodePoint(unicode);
+    at = base.get(at);
+  }
+  return null;
+}
+
+function addAlternates(index: AlternatesIndex, tag: string, type: number, table: GsubSubtable): void {
+  if (type !== 1 && type !== 3) return;
+  coveredGlyphs(table.coverage).forEach((glyph, k) => {
+    const alternates =
+      type === 3
+        ? (table.alternateSets?.[k] ?? [])
+        : [
+            table.substFormat === 1
+              ? (glyph + (table.deltaGlyphId ?? 0) + 65536) % 65536
+              : table.substitute?.[k],
+          ];
+    for (const alternate of alternates) {
+      if (!alternate || alternate === glyph) continue;
+      const known = index.alts.get(glyph) ?? [];
+      if (known.some(entry => entry.glyph === alternate)) continue;
+      index.alts.set(glyph, [...known, { glyph: alternate, tag }]);
+      if (!index.base.has(alternate)) index.base.set(alternate, glyph);
+    }
+  });
+}
+
+function coveredGlyphs(coverage: Coverage | undefined): number[] {
+  if (coverage?.format !== 2) return coverage?.glyphs ?? [];
+  return (coverage.ranges ?? []).flatMap(({ start, end }) =>
+    Array.from({ length: end - start + 1 }, (_, k) => start + k),
+  );
+}

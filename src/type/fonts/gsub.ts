@@ -1,0 +1,192 @@
+import type {
+  ClassDefinition,
+  ContextRule,
+  Coverage,
+  GsubSubtable,
+  GsubTable,
+  LookupRecord,
+  ParsedFont,
+} from './parsed-font';
+
+/** One glyph of a run during substitution. */
+export interface RunGlyph {
+  /** Glyph id; 0 for what the font doesn't have. */
+  g: number;
+  /** Index of its first character in the run. */
+  ci: number;
+  /** Characters it stands for. */
+  n: number;
+  /** Its first character. */
+  c: string;
+}
+
+/** Lookups inside lookups go no deeper. */
+const DEEPEST = 8;
+
+/** The lookups of a feature in the font's order. */
+export function featureLookups(font: ParsedFont, tag: string): number[] {
+  let byTag = lookupsOfFont.get(font);
+  if (!byTag) lookupsOfFont.set(font, (byTag = new Map()));
+  let lookups = byTag.get(tag);
+  if (!lookups) byTag.set(tag, (lookups = findLookups(font.tables.gsub, tag)));
+  return lookups;
+}
+
+const lookupsOfFont = new WeakMap<ParsedFont, Map<string, number[]>>();
+
+function findLookups(gsub: GsubTable | undefined, tag: string): number[] {
+  if (!gsub) return [];
+  const { scripts, features } = gsub;
+  const script = scripts.find(s => s.tag === 'latn') ?? scripts.find(s => s.tag === 'DFLT') ?? scripts[0];
+  const listed = script?.script.defaultLangSys?.featureIndexes ?? [];
+  const own = features.flatMap((feature, index) => (feature.tag === tag ? [index] : []));
+  const inScript = own.filter(index => listed.includes(index));
+  const chosen = inScript.length ? inScript : own;
+  const lookups = new Set(chosen.flatMap(index => features[index].feature.lookupListIndexes));
+  return [...lookups].sort((a, b) => a - b);
+}
+
+/** Applies one lookup at one place of a run, which it changes; tells whether it did anything. */
+export function applyLookup(
+  gsub: GsubTable,
+  index: number,
+  run: RunGlyph[],
+  at: number,
+  options: { alternate?: number } = {},
+  depth = 0,
+): boolean {
+  const lookup = gsub.lookups[index];
+  if (!lookup || depth > DEEPEST || at >= run.length) return false;
+  return lookup.subtables.some(wrapped => {
+    const { type, table } = unwrapSubtable(lookup.lookupType, wrapped);
+    if (type === 5 || type === 6) {
+      const records = matchContextRule(type, table, run, at);
+      if (!records) return false;
+      for (const { sequenceIndex, lookupListIndex } of records) {
+        applyLookup(gsub, lookupListIndex, run, at + sequenceIndex, options, depth + 1);
+      }
+      return true;
+    }
+    const covered = coverageIndex(table.coverage, run[at].g);
+    return covered >= 0 && substitute(type, table, covered, run, at, options.alternate ?? 0);
+  });
+}
+
+/** An extension subtable only points to the real one. */
+export function unwrapSubtable(type: number, table: GsubSubtable): { type: number; table: GsubSubtable } {
+  return type === 7 && table.extension
+    ? { type: table.lookupType ?? 0, table: table.extension }
+    : { type, table };
+}
+
+function substitute(
+  type: number,
+  table: GsubSubtable,
+  covered: number,
+  run: RunGlyph[],
+  at: number,
+  alternate: number,
+): boolean {
+  const entry = run[at];
+  if (type === 1) {
+    const glyph =
+      table.substFormat === 1
+        ? (entry.g + (table.deltaGlyphId ?? 0) + 65536) % 65536
+        : table.substitute?.[covered];
+    if (glyph === undefined) return false;
+    run[at] = { ...entry, g: glyph };
+    return true;
+  }
+  if (type === 3) {
+    const set = table.alternateSets?.[covered] ?? [];
+    if (!set.length) return false;
+    run[at] = { ...entry, g: set[Math.max(0, Math.min(alternate, set.length - 1))] };
+    return true;
+  }
+  if (type !== 4) return false;
+  const ligature = table.ligatureSets?.[covered]?.find(({ components }) =>
+    components.every((glyph, k) => run[at + 1 + k]?.g === glyph),
+  );
+  if (!ligature) return false;
+  const absorbed = run.splice(at + 1, ligature.components.length);
+  const n = absorbed.reduce((sum, part) => sum + part.n, entry.n);
+  run[at] = { ...entry, g: ligature.ligGlyph, n };
+  return true;
+}
+
+/** What a context lookup does at a place whose surroundings match one of its rules, else null. */
+export function matchContextRule(
+  type: number,
+  table: GsubSubtable,
+  run: readonly RunGlyph[],
+  at: number,
+): LookupRecord[] | null {
+  const chained = type === 6;
+  const glyph = (offset: number) => run[at + offset]?.g;
+  if (table.substFormat === 3) {
+    const input = (chained ? table.inputCoverage : table.coverages) ?? [];
+    const covers = (list: Coverage[] | undefined, place: (k: number) => number) =>
+      (list ?? []).every((coverage, k) => coverageIndex(coverage, glyph(place(k))) >= 0);
+    const matches =
+      covers(input, k => k) &&
+      (!chained ||
+        (covers(table.backtrackCoverage, k => -1 - k) &&
+          covers(table.lookaheadCoverage, k => input.length + k)));
+    return matches ? (table.lookupRecords ?? []) : null;
+  }
+  const covered = coverageIndex(table.coverage, glyph(0));
+  if (covered < 0) return null;
+  let rules: ContextRule[] | null | undefined;
+  // How a rule names a glyph: by its id, or by its class.
+  let input = (g: number) => g;
+  let backtrack = input;
+  let lookahead = input;
+  if (table.substFormat === 1) rules = (chained ? table.chainRuleSets : table.ruleSets)?.[covered];
+  else {
+    const inputClasses = chained ? table.inputClassDef : table.classDef;
+    input = g => glyphClass(inputClasses, g);
+    backtrack = g => glyphClass(table.backtrackClassDef, g);
+    lookahead = g => glyphClass(table.lookaheadClassDef, g);
+    rules = (chained ? table.chainClassSet : table.classSets)?.[input(glyph(0))];
+  }
+  const follows = (wanted: number[], name: (g: number) => number, place: (k: number) => number) =>
+    wanted.every((value, k) => {
+      const g = glyph(place(k));
+      return g !== undefined && name(g) === value;
+    });
+  const rule = rules?.find(candidate => {
+    const rest = candidate.input ?? candidate.classes ?? [];
+    if (!follows(rest, input, k => k + 1)) return false;
+    if (!chained) return true;
+    return (
+      follows(candidate.backtrack ?? [], backtrack, k => -1 - k) &&
+      follows(candidate.lookahead ?? [], lookahead, k => rest.length + 1 + k)
+    );
+  });
+  return rule?.lookupRecords ?? null;
+}
+
+/** The place of a glyph in a coverage table, or -1. */
+export function coverageIndex(coverage: Coverage | undefined, glyph: number | undefined): number {
+  if (!coverage || glyph === undefined) return -1;
+  if (coverage.format === 2) {
+    const range = coverage.ranges?.find(({ start, end }) => glyph >= start && glyph <= end);
+    return range ? range.index + glyph - range.start : -1;
+  }
+  const glyphs = coverage.glyphs ?? [];
+  let low = 0;
+  let high = glyphs.length - 1;
+  while (low <= high) {
+    const middle = (low + high) >> 1;
+    if (glyphs[middle] === glyph) return middle;
+    if (glyphs[middle] < glyph) low = middle + 1;
+    else high = middle - 1;
+  }
+  return -1;
+}
+
+function glyphClass(definition: ClassDefinition | undefined, glyph: number): number {
+  if (!definition) return 0;
+  if (definition.format === 1) return definition.classes?.[glyph - (definition.startGlyph ?? 0)] ?? 0;
+  return definition.ranges?.find(({ start, end }) => glyph >= start && glyph <= end)?.classId ?? 0;
+}

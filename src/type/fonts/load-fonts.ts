@@ -1,0 +1,192 @@
+import { Emitter } from '../../base/emitter';
+import { resetTextCaches } from '../engine/hooks';
+import type { ResolvedStyle } from '../engine/text-types';
+import { type FontFace, type FontFamily, findFontFamily, matchFace, queryLocalFontFamilies } from './catalog';
+import type { ParsedFont } from './parsed-font';
+
+export const fontEvents = new Emitter<{
+  /** Faces became available, and what was measured without them is forgotten. */
+  loaded: undefined;
+  /** No face is being loaded any more. */
+  idle: undefined;
+  /** Installed fonts were listed. */
+  local: undefined;
+}>();
+
+/** Where the bytes of a font file come from; tests put their own reader here. */
+export const fontSource = {
+  async read(url: string): Promise<ArrayBuffer> {
+    const response = await fetch(url);
+    if (!response.ok) throw new Error(`${response.status} ${response.statusText}`);
+    return response.arrayBuffer();
+  },
+};
+
+/** One face file on its way; each is asked for once a run, whatever comes of it. */
+export interface FaceLoad {
+  status: 'loading' | 'loaded' | 'error';
+  bytes: ArrayBuffer | null;
+  done: Promise<FaceLoad>;
+}
+
+type FaceWish = Pick<ResolvedStyle, 'fontFamily' | 'fontWeight' | 'fontStyle'>;
+
+const loads = new Map<string, FaceLoad>();
+let inProgress = 0;
+
+/** Loads the file of a face and hands it to the platform, so that text is measured and drawn with it. */
+export function loadFaceFile(family: FontFamily, face: FontFace): Promise<FaceLoad> {
+  const key = faceKey(family, face);
+  const known = loads.get(key);
+  if (known) return known.done;
+  const load: FaceLoad = { status: 'loading', bytes: null, done: null as unknown as Promise<FaceLoad> };
+  loads.set(key, load);
+  inProgress++;
+  load.done = readFace(family, face, load)
+    .catch(error => {
+      load.status = 'error';
+      console.warn(`Font ${family.family} failed to load`, error);
+    })
+    .then(() => {
+      if (--inProgress === 0) fontEvents.emit('idle');
+      return load;
+    });
+  return load.done;
+}
+
+async function readFace(family: FontFamily, face: FontFace, load: FaceLoad): Promise<void> {
+  load.bytes = await fontSource.read(face.url!);
+  if (typeof document !== 'undefined' && typeof FontFace !== 'undefined') {
+    const { weight, style } = face;
+    const registered = new FontFace(family.family, load.bytes.slice(0), {
+      weight: String(weight),
+      style,
+      display: 'block',
+    });
+    document.fonts.add(await registered.load());
+  }
+  load.status = 'loaded';
+  announceFaces();
+}
+
+/** Loads the face that serves a style; null for installed and unknown families. */
+export function loadStyleFace({ fontFamily, fontWeight, fontStyle }: FaceWish): Promise<FaceLoad> | null {
+  const family = findFontFamily(fontFamily);
+  const face = family && matchFace(family, fontWeight || 400, fontStyle);
+  return face?.url ? loadFaceFile(family!, face) : null;
+}
+
+export function loadFontFace(
+  fontFamily: string,
+  fontWeight = 400,
+  fontStyle: FaceWish['fontStyle'] = 'normal',
+) {
+  return loadStyleFace({ fontFamily, fontWeight, fontStyle });
+}
+
+/** Resolves when no face is being loaded. */
+export async function whenFontsIdle(): Promise<void> {
+  if (!inProgress) return;
+  await new Promise<void>(resolve => {
+    const stop = fontEvents.on('idle', () => {
+      stop();
+      resolve();
+    });
+  });
+}
+
+/** Lists the installed fonts as families of their own and gives their number. */
+export async function listLocalFonts(): Promise<number> {
+  const count = await queryLocalFontFamilies();
+  fontEvents.emit('local');
+  return count;
+}
+
+/** Reads the outlines and tables of a font file. */
+export async function parseFontBytes(bytes: ArrayBuffer): Promise<ParsedFont> {
+  const { parse } = await import('opentype.js');
+  return parse(bytes);
+}
+
+/** The key of the face that serves a style, or null. */
+export function fontFaceKey({ fontFamily, fontWeight, fontStyle }: FaceWish): string | null {
+  const family = findFontFamily(fontFamily);
+  const face = family && matchFace(family, fontWeight || 400, fontStyle);
+  return face ? faceKey(family!, face) : null;
+}
+
+const parses = new Map<string, Promise<ParsedFont | null>>();
+const parsed = new Map<string, ParsedFont | null>();
+const awaited = new Set<string>();
+
+/** The parsed font of the face that serves a style; null when it has none that can be read. */
+export async function loadParsedFont(style: FaceWish): Promise<ParsedFont | null> {
+  const family = findFontFamily(style.fontFamily);
+  const face = family && matchFace(family, style.fontWeight || 400, style.fontStyle);
+  if (!family || !face) return null;
+  const key = faceKey(family, face);
+  let parse = parses.get(key);
+  if (!parse) {
+    parse = parseFace(family, face).then(font => {
+      parsed.set(key, font);
+      return font;
+    });
+    parses.set(key, parse);
+  }
+  return parse;
+}
+
+/** The parsed font if its parse has ended; undefined, without starting one, as long as it has not. */
+export function loadedParsedFont(style: FaceWish): ParsedFont | null | undefined {
+  const key = fontFaceKey(style);
+  return key === null ? null : parsed.get(key);
+}
+
+/**
+ * The parsed font as far as it is there now. The first call for a face starts the parse; once the font is
+ * there, text that was set without it is set again.
+ */
+export function parsedFontFor(style: FaceWish): ParsedFont | null {
+  const key = fontFaceKey(style);
+  if (key === null) return null;
+  const font = parsed.get(key);
+  if (font === undefined && !awaited.has(key)) {
+    awaited.add(key);
+    loadParsedFont(style).then(loaded => {
+      if (loaded) announceParsedFonts();
+    });
+  }
+  return font ?? null;
+}
+
+async function parseFace(family: FontFamily, face: FontFace): Promise<ParsedFont | null> {
+  try {
+    const bytes = face.data
+      ? await (await face.data.blob()).arrayBuffer()
+      : (await loadFaceFile(family, face)).bytes;
+    return bytes && (await parseFontBytes(bytes));
+  } catch (error) {
+    console.warn(`Cannot read outlines of ${family.family}`, error);
+    return null;
+  }
+}
+
+const faceKey = (family: FontFamily, face: FontFace) =>
+  `${family.family.toLowerCase()}|${face.weight}|${face.style}`;
+
+const announceFaces = afterBurst(resetForFonts);
+const announceParsedFonts = afterBurst(resetForFonts);
+
+function resetForFonts(): void {
+  resetTextCaches();
+  fontEvents.emit('loaded');
+}
+
+/** Runs once, 16 ms after the last of several calls. */
+function afterBurst(run: () => void): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  return () => {
+    clearTimeout(timer);
+    timer = setTimeout(run, 16);
+  };
+}

@@ -1,0 +1,108 @@
+import { TextEngineHooks } from '../engine/hooks';
+import { type CharMetrics, COVERED, type ResolvedStyle, UNSHAPED } from '../engine/text-types';
+import { findFontFamily, matchFace } from './catalog';
+import { hasOpenTypeFeatures } from './features';
+import { fontFaceKey, parsedFontFor } from './load-fonts';
+import { opticalKernPair } from './optical-kern';
+import type { ParsedGlyph } from './parsed-font';
+import { substituteGlyphs } from './substitute-glyphs';
+
+/** Lets the engine shape text, draw glyphs by their outlines and kern by their shapes. */
+export function installShapingHooks(): void {
+  TextEngineHooks.shape = shapeRun;
+  TextEngineHooks.glyphPath = glyphDrawPath;
+  TextEngineHooks.opticalKern = opticalKernPair;
+}
+
+/**
+ * Puts the glyphs that a style's OpenType switches ask for in the place of the measured characters of
+ * [start, end); false when the style asks for none or its font isn't parsed yet.
+ */
+export function shapeRun(
+  style: ResolvedStyle,
+  _text: string,
+  start: number,
+  end: number,
+  chars: CharMetrics,
+): boolean {
+  const font = hasOpenTypeFeatures(style) ? parsedFontFor(style) : null;
+  if (!font) return false;
+  chars.glyph ??= new Int32Array(chars.text.length).fill(UNSHAPED);
+  const em = font.unitsPerEm || 1000;
+  const h = (style.horizontalScale ?? 100) / 100;
+  const tracking = (style.tracking / 1000) * style.fontSize;
+  let previous: ParsedGlyph | null = null;
+  for (const { g, ci, n } of substituteGlyphs(font, chars.disp.slice(start, end), style)) {
+    const glyph = g ? font.glyphs.get(g) : undefined;
+    if (!glyph) {
+      previous = null;
+      continue;
+    }
+    const i = start + ci;
+    const scale = (chars.size[i] / em) * h;
+    chars.glyph[i] = g;
+    chars.gw[i] = (glyph.advanceWidth ?? 0) * scale;
+    if (!chars.vertical) {
+      chars.adv[i] = chars.gw[i] + tracking;
+      if (previous) chars.kern[i] = font.getKerningValue(previous, glyph) * scale;
+    }
+    for (let k = i + 1; k < i + n; k++) {
+      chars.glyph[k] = COVERED;
+      chars.adv[k] = 0;
+      chars.gw[k] = 0;
+      chars.kern[k] = 0;
+    }
+    previous = glyph;
+  }
+  return true;
+}
+
+const paths = new Map<string, Path2D>();
+
+/** The outline of a glyph as the drawing surface takes it, slanted where the family has no italic. */
+export function glyphDrawPath(style: ResolvedStyle, glyph: number, size: number): Path2D | null {
+  const outline = parsedFontFor(style)?.glyphs.get(glyph);
+  if (!outline) return null;
+  const slant = isSyntheticItalic(style) ? SYNTHETIC_SLANT : 0;
+  const key = `${fontFaceKey(style)} ${glyph} ${size} ${slant}`;
+  const known = paths.get(key);
+  if (known) return known;
+  const path = new Path2D();
+  let [x0, y0] = [0, 0];
+  const x = (px: number, py: number) => px - slant * py;
+  for (const c of outline.getPath(0, 0, size).commands) {
+    if (c.type === 'Z') {
+      path.closePath();
+      continue;
+    }
+    if (c.type === 'M') path.moveTo(x(c.x, c.y), c.y);
+    else if (c.type === 'L') path.lineTo(x(c.x, c.y), c.y);
+    else {
+      const [x1, y1, x2, y2] =
+        c.type === 'C'
+          ? [c.x1, c.y1, c.x2, c.y2]
+          : [
+              x0 + (2 / 3) * (c.x1 - x0),
+              y0 + (2 / 3) * (c.y1 - y0),
+              c.x + (2 / 3) * (c.x1 - c.x),
+              c.y + (2 / 3) * (c.y1 - c.y),
+            ];
+      path.bezierCurveTo(x(x1, y1), y1, x(x2, y2), y2, x(c.x, c.y), c.y);
+    }
+    [x0, y0] = [c.x, c.y];
+  }
+  if (paths.size > 4000) paths.clear();
+  paths.set(key, path);
+  return path;
+}
+
+/** How far an upright glyph leans for every unit of height when it stands in for an italic one. */
+export const SYNTHETIC_SLANT = 0.21;
+
+/** Whether italic type is asked of a family whose nearest face is upright. */
+export function isSyntheticItalic(style: ResolvedStyle): boolean {
+  if (style.fontStyle !== 'italic') return false;
+  const family = findFontFamily(style.fontFamily);
+  const face = family && matchFace(family, style.fontWeight, style.fontStyle);
+  return !!face && face.style !== 'italic';
+}
