@@ -203,6 +203,11 @@ export class DocumentHistory extends DocumentTree {
     return { nodes, assets: new Map(this.assets), comments: this.comments, mark };
   }
 
+  /** Forgets a state that was written elsewhere, or not at all. */
+  endSave(state: SaveState): void {
+    this.writing.delete(state.mark);
+  }
+
   /** The file now holds `state`, or the document as it is. */
   markSaved(state: SaveState = this.beginSave()): void {
     this.writing.delete(state.mark);

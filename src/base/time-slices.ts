@@ -1,0 +1,26 @@
+/** Settles in a later task, after the page had the chance to take input and to draw. */
+export function nextTask(): Promise<void> {
+  return new Promise(resolve => {
+    // Timers are slowed down when they follow each other and in hidden pages; messages are not.
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => {
+      port1.close();
+      resolve();
+    };
+    port2.postMessage(null);
+  });
+}
+
+/**
+ * Cuts long work into slices: await the answered function often. It lets the page run only when the
+ * current slice has lasted its time, so it costs next to nothing otherwise.
+ */
+export function timeSlices(milliseconds = 8): () => Promise<void> | undefined {
+  let end = performance.now() + milliseconds;
+  return () => {
+    if (performance.now() < end) return undefined;
+    return nextTask().then(() => {
+      end = performance.now() + milliseconds;
+    });
+  };
+}

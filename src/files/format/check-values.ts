@@ -1,0 +1,40 @@
+import { isFiniteNumber } from '../../base/numbers';
+
+/** A value of a file, before anything is known about it. */
+export type Raw = Record<string, unknown>;
+
+export function isRecord(value: unknown): value is Raw {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+export const isText = (value: unknown): value is string => typeof value === 'string';
+
+export const isFlag = (value: unknown): value is boolean => typeof value === 'boolean';
+
+export const isNumberList = (value: unknown): value is number[] =>
+  Array.isArray(value) && value.every(isFiniteNumber);
+
+export const isMatrix = (value: unknown): boolean => isNumberList(value) && value.length === 6;
+
+/** The list without the entries that fail the check; the same list when all pass, nothing when it is none. */
+export function soundList<T>(value: unknown, check: (entry: unknown) => entry is T): T[] | undefined {
+  if (!Array.isArray(value)) return undefined;
+  return value.every(check) ? value : value.filter(check);
+}
+
+/**
+ * The record with every field that has another type than the same field of `model` taken from the model; the
+ * same record when all agree. Fields that are null in the model say nothing about their type.
+ */
+export function soundLike<T extends object>(value: unknown, model: T): T {
+  if (!isRecord(value)) return model;
+  let sound = value;
+  for (const [key, expected] of Object.entries(model)) {
+    const given = value[key];
+    if (given === undefined || expected === null) continue;
+    if (typeof given === typeof expected && (typeof given !== 'number' || Number.isFinite(given))) continue;
+    if (sound === value) sound = { ...value };
+    sound[key] = expected;
+  }
+  return sound as T;
+}

@@ -1,0 +1,80 @@
+import { isFiniteNumber } from '../../base/numbers';
+
+export const DOCUMENT_EXTENSION = '.tessary';
+export const DOCUMENT_MIME = 'application/x-tessary';
+
+const KNOWN_EXTENSION = /\.(?:tessary|svgz?|ai|epsf?|ps|pdf|dxf|json|png|jpe?g|webp|gif|tiff?|bmp|psd)$/i;
+const UNTITLED = /^Untitled-(\d+)(?:\.tessary)?$/i;
+
+/** The next free "Untitled-N", after the counter and after every given name of that form. */
+export function nextUntitledName(
+  counter = 0,
+  names: Iterable<string> = [],
+): { name: string; counter: number } {
+  let highest = isFiniteNumber(counter) ? counter : 0;
+  for (const name of names) highest = Math.max(highest, Number(UNTITLED.exec(name)?.[1] ?? 0));
+  return { name: `Untitled-${highest + 1}`, counter: highest + 1 };
+}
+
+export function baseName(path: string): string {
+  return path.replace(/[/\\]+$/, '').replace(/^.*[/\\]/s, '');
+}
+
+export function parentPath(path: string): string {
+  const slash = path.lastIndexOf('/');
+  return slash > 0 ? path.slice(0, slash) : slash === 0 ? '/' : '';
+}
+
+export function joinPath(dir: string, name: string): string {
+  return dir ? `${dir.replace(/\/+$/, '')}/${name.replace(/^\/+/, '')}` : name;
+}
+
+/** The last dot and what follows it in lower case, or nothing. */
+export function fileExtension(name: string): string {
+  return /\.[^./\\]+$/.exec(name)?.[0].toLowerCase() ?? '';
+}
+
+export function stripKnownExtension(name: string): string {
+  return name.replace(KNOWN_EXTENSION, '');
+}
+
+/** A name that every file system takes, at most 120 characters long. */
+export function sanitizeFileName(name: string): string {
+  return safeFileName(name, 'Untitled', 120);
+}
+
+/**
+ * A name without characters that file systems or servers read in their own way; leading dots would hide the
+ * file. With nothing left, the fallback.
+ */
+export function safeFileName(name: string | null | undefined, fallback = 'Untitled', length = 180): string {
+  const safe = String(name ?? '')
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what must go.
+    .replace(/[\0-\x1f\\/:*?"<>|]+/g, '-')
+    .replace(/\s+/g, ' ')
+    .replace(/^[.\s]+/, '')
+    .slice(0, length)
+    .trim();
+  return safe || fallback;
+}
+
+/** The safe name with exactly this extension in place of any known one. */
+export function withExtension(name: string, extension = DOCUMENT_EXTENSION): string {
+  const trimmed = name.trim();
+  const stem = trimmed.toLowerCase().endsWith(extension.toLowerCase())
+    ? trimmed.slice(0, -extension.length)
+    : stripKnownExtension(trimmed);
+  return sanitizeFileName(stem) + extension;
+}
+
+export function documentFileName(name: string | null | undefined): string {
+  return withExtension(name || 'Untitled');
+}
+
+/** A file size for people: "812 B", "10.0 KB", "3.4 MB". */
+export function formatBytes(count: number): string {
+  if (!Number.isFinite(count)) return '';
+  if (count < 1024) return `${count} B`;
+  if (count < 1_048_576) return `${(count / 1024).toFixed(count < 10_240 ? 1 : 0)} KB`;
+  return `${(count / 1_048_576).toFixed(1)} MB`;
+}

@@ -1,0 +1,142 @@
+import { canCompress, decompress, SizeLimitError } from '../../base/compression';
+import { Document } from '../../core/document/document';
+import { isRecord } from './check-values';
+import { FileFormatError } from './file-format-error';
+import { type CheckedData, validateData } from './validate-data';
+import { FORMAT_VERSION, MAX_DECODED_BYTES, tooLarge } from './write-document';
+
+/** What a caller may hand in as a file. */
+export type FileInput =
+  | string
+  | ArrayBuffer
+  | ArrayBufferView
+  | { arrayBuffer(): Promise<ArrayBuffer> }
+  | { text(): Promise<string> };
+
+export interface ParsedDocument {
+  doc: Document;
+  /** Who wrote the file, when, and its thumbnail; never used to build the document. */
+  meta: Record<string, unknown>;
+  /** The version in the file, 0 when it has none. */
+  version: number;
+  migrated: boolean;
+  /** How many damaged things had to go. */
+  repaired: number;
+  compressed: boolean;
+}
+
+/** Steps from an older version to a later one, by the version that they take. */
+export const MIGRATIONS: Record<number, (data: CheckedData) => CheckedData> = {
+  0: data => ({ ...data, version: 1 }),
+};
+
+export function isGzip(bytes: Uint8Array): boolean {
+  return bytes[0] === 0x1f && bytes[1] === 0x8b;
+}
+
+export async function toBytes(input: FileInput): Promise<Uint8Array> {
+  if (typeof input === 'string') return new TextEncoder().encode(input);
+  if (input instanceof Uint8Array) return input;
+  if (input instanceof ArrayBuffer) return new Uint8Array(input);
+  if (ArrayBuffer.isView(input)) return new Uint8Array(input.buffer, input.byteOffset, input.byteLength);
+  const file = input as { arrayBuffer?: () => Promise<ArrayBuffer>; text?: () => Promise<string> } | null;
+  if (typeof file?.arrayBuffer === 'function') return new Uint8Array(await file.arrayBuffer());
+  if (typeof file?.text === 'function') return new TextEncoder().encode(await file.text());
+  throw new FileFormatError('Nothing to open: the file is empty or unreadable.', 'empty');
+}
+
+/** The JSON value in a file's bytes, packed or plain. */
+export async function decodeBytes(bytes: Uint8Array): Promise<unknown> {
+  if (!bytes.length) throw new FileFormatError('The file is empty.', 'empty');
+  const compressed = isGzip(bytes);
+  const plain = compressed ? await unpack(bytes) : bytes;
+  const text = new TextDecoder().decode(plain).replace(/^\ufeff/, '');
+  const start = /\S/.exec(text)?.index ?? 0;
+  if (text[start] === '<')
+    throw new FileFormatError('This is an SVG or XML file, not a Tessary document.', 'svg');
+  if (text.startsWith('%PDF', start))
+    throw new FileFormatError('This is a PDF file, not a Tessary document.', 'format');
+  try {
+    return JSON.parse(text);
+  } catch {
+    throw new FileFormatError(
+      compressed
+        ? 'The file is damaged: its contents are not valid.'
+        : 'This file is not a Tessary document.',
+      'damaged',
+    );
+  }
+}
+
+export function migrate(data: CheckedData): { data: CheckedData; migrated: boolean } {
+  let now = data;
+  while (now.version < FORMAT_VERSION) {
+    const step = MIGRATIONS[now.version];
+    if (!step)
+      throw new FileFormatError(
+        `This document uses an old format (version ${now.version}) that cannot be upgraded.`,
+        'version',
+      );
+    now = step(now);
+  }
+  return { data: now, migrated: now !== data };
+}
+
+/** Opens a file's bytes: repairs what can be repaired and refuses the rest with a `FileFormatError`. */
+export async function parseDocument(input: FileInput): Promise<ParsedDocument> {
+  const bytes = await toBytes(input);
+  if (bytes.length > MAX_DECODED_BYTES) throw tooLarge();
+  const value = await decodeBytes(bytes);
+  try {
+    const { data: checked, repaired } = validateData(value);
+    const { data, migrated } = migrate(checked);
+    return {
+      doc: buildDocument(data),
+      meta: data.meta,
+      version: checked.version,
+      migrated,
+      repaired,
+      compressed: isGzip(bytes),
+    };
+  } catch (error) {
+    if (error instanceof FileFormatError) throw error;
+    const reason = error instanceof Error ? error.message : String(error);
+    throw new FileFormatError(`The document could not be read: ${reason}`, 'damaged');
+  }
+}
+
+/** The picture that a file's `meta` carries, if it is one inside the file and no larger than 1 MB. */
+export function thumbnailOf(meta: Record<string, unknown>): string | null {
+  const { thumbnail } = meta;
+  const isPicture = typeof thumbnail === 'string' && thumbnail.startsWith('data:image/');
+  return isPicture && thumbnail.length <= 1_048_576 ? thumbnail : null;
+}
+
+/** The picture of the first artboard that a file carries, or null; never fails. */
+export async function readThumbnail(input: FileInput): Promise<string | null> {
+  try {
+    const value = await decodeBytes(await toBytes(input));
+    return isRecord(value) && isRecord(value.meta) ? thumbnailOf(value.meta) : null;
+  } catch {
+    return null;
+  }
+}
+
+async function unpack(bytes: Uint8Array): Promise<Uint8Array> {
+  if (!canCompress())
+    throw new FileFormatError('This browser cannot decompress Tessary files.', 'unsupported');
+  try {
+    return await decompress(bytes, 'gzip', MAX_DECODED_BYTES);
+  } catch (error) {
+    if (error instanceof SizeLimitError) throw tooLarge();
+    throw new FileFormatError('The file is damaged: it could not be decompressed.', 'damaged');
+  }
+}
+
+function buildDocument(data: CheckedData): Document {
+  const doc = new Document();
+  for (const [id, node] of data.nodes) doc.nodes.set(id, node);
+  for (const [id, asset] of data.assets) doc.assets.set(id, asset);
+  doc.comments = data.comments;
+  return doc;
+}

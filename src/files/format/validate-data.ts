@@ -1,0 +1,172 @@
+import { isFiniteNumber } from '../../base/numbers';
+import type { Artboard, Asset, LayerNode, Node, RootRecord, Sides } from '../../core/document/node';
+import { DEFAULT_SWATCHES } from '../../core/document/node-defaults';
+import { repairTree } from '../../core/document/repair-tree';
+import { checkNode, isSoundSubtree } from './check-nodes';
+import { isNumberList, isRecord, isText, type Raw, soundList } from './check-values';
+import { FileFormatError } from './file-format-error';
+import { FORMAT_VERSION } from './write-document';
+
+/**
+ * File data whose nodes and assets can be trusted. Their ids come from outside, so they are keys of maps and
+ * never of plain objects.
+ */
+export interface CheckedData {
+  version: number;
+  nodes: Map<string, Node>;
+  assets: Map<string, Asset>;
+  comments: Raw | null;
+  /** Who wrote the file, when, and its thumbnail; never used to build the document. */
+  meta: Raw;
+}
+
+/**
+ * Checks a parsed file and repairs its artwork; `repaired` counts what had to go. What can't be a document is
+ * refused with a `FileFormatError`.
+ */
+export function validateData(value: unknown): { data: CheckedData; repaired: number } {
+  const { version, nodes: rawNodes, assets, comments, meta } = checkEnvelope(value);
+  const nodes = new Map<string, Node>([['root', soundRoot(rawNodes.root as Raw)]]);
+  let repaired = 0;
+  for (const id of Object.keys(rawNodes)) {
+    if (id === 'root') continue;
+    const raw = rawNodes[id];
+    const named = isRecord(raw) && raw.id !== id ? { ...raw, id } : raw;
+    const node = checkNode(named);
+    if (node !== named) repaired++;
+    if (node) nodes.set(id, node);
+  }
+  repaired += repairTree(nodes);
+  ensureLayer(nodes);
+  const data = {
+    version,
+    nodes,
+    assets: soundAssets(assets),
+    comments: isRecord(comments) ? comments : null,
+    meta: isRecord(meta) ? meta : {},
+  };
+  return { data, repaired };
+}
+
+/** A number for all sides, or a record whose bad or missing sides count as 0. */
+export function normalizeBleed(value: unknown): Sides {
+  const side = (each: unknown) => (isFiniteNumber(each) && each >= 0 ? each : 0);
+  if (isFiniteNumber(value)) return { top: value, bottom: value, left: value, right: value };
+  const { top, bottom, left, right } = isRecord(value) ? value : {};
+  return { top: side(top), bottom: side(bottom), left: side(left), right: side(right) };
+}
+
+/** The members of the file, once it is clear that this is a document of a version that can be read. */
+function checkEnvelope(value: unknown): Raw & { version: number; nodes: Raw } {
+  if (!isRecord(value)) throw new FileFormatError('This file is not a Tessary document.');
+  const { format, version = 0, nodes } = value;
+  if (format && format !== 'tessary')
+    throw new FileFormatError(
+      `This file is a "${String(format).slice(0, 40)}" file, not a Tessary document.`,
+      'format',
+    );
+  if (typeof version !== 'number' || !Number.isInteger(version) || version < 0)
+    throw new FileFormatError('The document version is not valid.', 'version');
+  if (version > FORMAT_VERSION)
+    throw new FileFormatError(
+      `This document was saved by a newer version of Tessary (format ${version}). Reload the app to get the latest version, then open it again.`,
+      'newer',
+    );
+  if (!isRecord(nodes))
+    throw new FileFormatError('The document has no artwork data. The file may be damaged.', 'damaged');
+  if (!isRecord(nodes.root))
+    throw new FileFormatError('The document is missing its root. The file may be damaged.', 'damaged');
+  return { ...value, version, nodes };
+}
+
+/** The root with everything that the program reads from it unasked. */
+function soundRoot(raw: Raw): RootRecord {
+  const { children, guides, swatches, paraStyles, units, grid, name, colorMode, rasterResolution } = raw;
+  const root = {
+    ...withoutBadArtwork(raw),
+    id: 'root',
+    type: 'root',
+    children: Array.isArray(children) ? children : [],
+    artboards: soundArtboards(raw.artboards),
+    guides: soundList(guides, isGuide) ?? [],
+    swatches: soundList(swatches, isSwatch) ?? DEFAULT_SWATCHES.map(swatch => ({ ...swatch })),
+    paraStyles: soundList(paraStyles, isNamed) ?? [],
+    units: isText(units) ? units : 'pt',
+    grid: isGrid(grid) ? grid : { spacing: 72, subdivisions: 8 },
+    name: isText(name) ? name : 'Untitled',
+    colorMode: colorMode === 'CMYK' ? 'CMYK' : 'RGB',
+    bleed: normalizeBleed(raw.bleed),
+    rasterResolution: isFiniteNumber(rasterResolution) && rasterResolution > 0 ? rasterResolution : 72,
+  };
+  return root as unknown as RootRecord;
+}
+
+function soundArtboards(value: unknown): Artboard[] {
+  const artboards = soundList(value, isArtboard);
+  if (artboards?.length) return artboards;
+  return [{ id: 'a-recovered', name: 'Artboard 1', x: 0, y: 0, w: 612, h: 792 }];
+}
+
+const isArtboard = (value: unknown): value is Artboard =>
+  isRecord(value) && isNumberList([value.x, value.y, value.w, value.h]) && +value.w! > 0 && +value.h! > 0;
+
+const isNamed = (value: unknown): value is Raw => isRecord(value) && isText(value.id);
+
+const isSwatch = (value: unknown): value is Raw => isNamed(value) && isRecord(value.paint);
+
+const isGuide = (value: unknown): value is Raw =>
+  isRecord(value) && (value.axis === 'x' || value.axis === 'y') && isFiniteNumber(value.pos);
+
+const isGrid = (value: unknown) =>
+  isRecord(value) &&
+  isNumberList([value.spacing, value.subdivisions]) &&
+  +value.spacing! > 0 &&
+  +value.subdivisions! >= 1;
+
+/**
+ * Patterns, brushes and their like carry artwork of their own in the root's lists. An entry whose artwork runs in
+ * circles would hang whoever draws it, so it goes.
+ */
+function withoutBadArtwork(root: Raw): Raw {
+  const sound = { ...root };
+  for (const [key, value] of Object.entries(root)) {
+    if (Array.isArray(value)) sound[key] = value.filter(entry => hasSoundArtwork(entry, 0));
+  }
+  return sound;
+}
+
+function hasSoundArtwork(value: unknown, depth: number): boolean {
+  if (typeof value !== 'object' || value === null) return true;
+  if (depth > 100) return false;
+  if (isRecord(value) && isText(value.root) && Array.isArray(value.nodes)) return isSoundSubtree(value);
+  return Object.values(value).every(member => hasSoundArtwork(member, depth + 1));
+}
+
+/** A document without any layer can't take new artwork. */
+function ensureLayer(nodes: Map<string, Node>): void {
+  const root = nodes.get('root') as RootRecord;
+  if (root.children.some(id => nodes.get(id)?.type === 'layer')) return;
+  const layer: LayerNode = {
+    id: 'l-recovered',
+    type: 'layer',
+    name: 'Layer 1',
+    color: '#4f80ff',
+    children: [],
+    hidden: false,
+    locked: false,
+    parent: 'root',
+  };
+  nodes.set(layer.id, layer);
+  nodes.set('root', { ...root, children: [...root.children, layer.id] });
+}
+
+/** Pictures are data inside the file, unless they are marked as links. */
+function soundAssets(value: unknown): Map<string, Asset> {
+  const assets = new Map<string, Asset>();
+  if (!isRecord(value)) return assets;
+  for (const [id, asset] of Object.entries(value)) {
+    if (!isRecord(asset) || !isText(asset.data)) continue;
+    if (asset.external === true || asset.data.startsWith('data:')) assets.set(id, asset as unknown as Asset);
+  }
+  return assets;
+}

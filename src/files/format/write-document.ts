@@ -1,0 +1,139 @@
+import { joinBytes } from '../../base/bytes';
+import { canCompress, compressor, SizeLimitError } from '../../base/compression';
+import { timeSlices } from '../../base/time-slices';
+import { Document } from '../../core/document/document';
+import type { SaveState } from '../../core/document/document-history';
+import type { Asset, Node } from '../../core/document/node';
+import { FileFormatError } from './file-format-error';
+
+export const FORMAT_VERSION = 1;
+
+/** No file, and nothing that a file unpacks to, may be larger: 128 MiB. */
+export const MAX_DECODED_BYTES = 134_217_728;
+
+export interface FileMeta {
+  app: string;
+  /** ISO 8601 in UTC. */
+  saved: string;
+  /** A picture of the first artboard as a data URL. */
+  thumbnail: string | null;
+}
+
+/** The one JSON object in a `.tessary` file, with its members in this order. */
+export interface DocumentData {
+  format: 'tessary';
+  version: number;
+  nodes: Record<string, Node>;
+  assets: Record<string, Asset>;
+  comments?: Record<string, unknown>;
+  meta: FileMeta;
+}
+
+export interface MetaOptions {
+  thumbnail?: string | null;
+  savedAt?: Date;
+  app?: string;
+}
+
+/** The sentence for whatever is larger than a document may be. */
+export function tooLarge(): FileFormatError {
+  return new FileFormatError('Document exceeds 128 MiB', 'too-large');
+}
+
+/** The whole file content as one object. */
+export function documentData(doc: Document, options: MetaOptions = {}): DocumentData {
+  const data = doc.toJSON();
+  const references = assetReferences(doc.assets);
+  references.look(JSON.stringify(data.nodes));
+  return {
+    ...data,
+    assets: Object.fromEntries(references.found()),
+    meta: fileMeta(options),
+  };
+}
+
+/**
+ * The bytes of the file for a document, or for the state of it that `beginSave` gave. The records are those of
+ * the moment of the call, and without the changes of an open transaction; the work is done in slices, so that
+ * whoever types goes on typing.
+ */
+export async function serializeDocument(
+  source: Document | SaveState,
+  options: MetaOptions & { compress?: boolean } = {},
+): Promise<Uint8Array<ArrayBuffer>> {
+  const state = source instanceof Document ? source.beginSave() : source;
+  if (source instanceof Document) source.endSave(state);
+  const packs = options.compress !== false && canCompress();
+  const sink = packs ? compressor('gzip', MAX_DECODED_BYTES) : plainSink();
+  const encoder = new TextEncoder();
+  const pause = timeSlices();
+  let size = 0;
+  try {
+    for (const text of documentTexts(state, fileMeta(options))) {
+      const bytes = encoder.encode(text);
+      size += bytes.length;
+      if (size > MAX_DECODED_BYTES) throw tooLarge();
+      await sink.write(bytes);
+      await pause();
+    }
+    return await sink.finish();
+  } catch (error) {
+    sink.abort();
+    throw error instanceof SizeLimitError ? tooLarge() : error;
+  }
+}
+
+/** The JSON text in pieces that are worth a call of the encoder each. */
+function* documentTexts(state: SaveState, meta: FileMeta): Generator<string> {
+  const references = assetReferences(state.assets);
+  let piece = `{"format":"tessary","version":${FORMAT_VERSION},"nodes":{`;
+  let comma = '';
+  for (const [id, node] of state.nodes) {
+    piece += `${comma}${JSON.stringify(id)}:${JSON.stringify(node)}`;
+    comma = ',';
+    if (piece.length < 65_536) continue;
+    references.look(piece);
+    yield piece;
+    piece = '';
+  }
+  references.look(piece);
+  yield `${piece}},"assets":{`;
+  comma = '';
+  for (const [id, asset] of references.found()) {
+    yield `${comma}${JSON.stringify(id)}:${JSON.stringify(asset)}`;
+    comma = ',';
+  }
+  const comments = state.comments ? `,"comments":${JSON.stringify(state.comments)}` : '';
+  yield `}${comments},"meta":${JSON.stringify(meta)}}`;
+}
+
+/**
+ * Finds which assets the nodes mention. Nodes name an asset by its id; a colour profile, whose asset is called
+ * `icc-` and a number, is named `icc:` and that number.
+ */
+function assetReferences(assets: ReadonlyMap<string, Asset>) {
+  const missing = new Map<string, string>();
+  for (const [id, asset] of assets) {
+    const isProfile = asset.mime === 'application/vnd.iccprofile' && id.startsWith('icc-');
+    missing.set(id, isProfile ? `icc:${id.slice(4)}` : JSON.stringify(id));
+  }
+  return {
+    look(text: string): void {
+      for (const [id, mention] of missing) if (text.includes(mention)) missing.delete(id);
+    },
+    found: (): [string, Asset][] => [...assets].filter(([id]) => !missing.has(id)),
+  };
+}
+
+function fileMeta({ thumbnail = null, savedAt = new Date(), app = 'Tessary' }: MetaOptions): FileMeta {
+  return { app, saved: savedAt.toISOString(), thumbnail };
+}
+
+function plainSink() {
+  const parts: Uint8Array[] = [];
+  return {
+    write: async (bytes: Uint8Array) => void parts.push(bytes),
+    finish: async () => joinBytes(parts),
+    abort: () => void parts.splice(0),
+  };
+}
