@@ -133,20 +133,26 @@ export class DocumentTree extends Emitter<DocumentEvents> implements DocumentVie
     return records;
   }
 
-  /** Each node's place in the order of painting, worked out once for a version of the nodes. */
+  /** Each node's place in the order of painting, worked out again only when a container has changed. */
   paintOrder(): ReadonlyMap<string, number> {
-    if (this.order?.version !== this.nodes.version) {
+    const { version } = this.nodes;
+    if (this.order?.version === version) return this.order.index;
+    const changes = this.order && this.nodes.changesSince(this.order.version);
+    if (changes?.every(id => this.isPlacedLeaf(id))) this.order!.version = version;
+    else {
       const index = new Map<string, number>();
       this.walk(node => void index.set(node.id, index.size));
-      this.order = { version: this.nodes.version, index };
+      this.order = { version, index };
     }
     return this.order!.index;
   }
 
   /** The ids from bottom to top. */
   sortByPaintOrder(ids: Iterable<string>): string[] {
+    const list = [...ids];
+    if (list.length < 2) return list;
     const order = this.paintOrder();
-    return [...ids].sort((a, b) => (order.get(a) ?? 0) - (order.get(b) ?? 0));
+    return list.sort((a, b) => (order.get(a) ?? 0) - (order.get(b) ?? 0));
   }
 
   /** What is painted, bottom to top: no layers or groups, and a compound path as one. */
@@ -158,6 +164,12 @@ export class DocumentTree extends Emitter<DocumentEvents> implements DocumentVie
       return false;
     });
     return records;
+  }
+
+  /** Whether a changed node can have left the order as it was. A leaf that came, went or moved changed a container. */
+  private isPlacedLeaf(id: string): boolean {
+    const node = this.nodes.get(id);
+    return !!node && !node.children;
   }
 
   private hasFlag(id: string, flag: 'hidden' | 'locked'): boolean {

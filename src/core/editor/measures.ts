@@ -1,0 +1,38 @@
+import { isFiniteNumber } from '../../base/numbers';
+import type { Preferences } from '../document/preferences';
+import { formatLength } from '../document/units';
+import { IDENTITY_MATRIX } from '../geometry/matrix';
+import type { Matrix, Point } from '../geometry/types';
+import type { Editor } from './editor';
+
+export { seededRandom } from '../../base/random';
+
+/** How near counts as a hit, in document points; `pixels` is what the preference stands for by default. */
+export function hitTolerance(editor: Editor, pixels = 4): number {
+  return (pixels * ((editor.prefs.get('selectionTolerance') || 3) / 3)) / editor.view.zoom;
+}
+
+/** The angle from which constrained directions are counted, in degrees counter-clockwise on screen. */
+export function constrainAngle({ prefs }: { prefs: Preferences }): number {
+  const angle = Number(prefs.get('constrainAngle'));
+  return isFiniteNumber(angle) ? angle : 0;
+}
+
+/** The point as far from (`x0`, `y0`) as (`x`, `y`), in the nearest of eight directions. */
+export function constrainTo45(x0: number, y0: number, x: number, y: number, baseAngle = 0): Point {
+  const step = Math.PI / 4;
+  const base = (-baseAngle * Math.PI) / 180;
+  const direction = Math.round((Math.atan2(y - y0, x - x0) - base) / step) * step + base;
+  const distance = Math.hypot(x - x0, y - y0);
+  return { x: x0 + Math.cos(direction) * distance, y: y0 + Math.sin(direction) * distance };
+}
+
+/** A length with the document's unit, as the feedback of a drag shows it. */
+export function formatDocLength(editor: Editor, points: number, digits = 2): string {
+  return formatLength(points, editor.doc.root.units || 'pt', { digits });
+}
+
+/** Whether a matrix changes nothing that anyone could see. */
+export function isIdentityTransform(matrix: Readonly<Matrix>): boolean {
+  return matrix.every((value, i) => Math.abs(value - IDENTITY_MATRIX[i]) < 1e-9);
+}
