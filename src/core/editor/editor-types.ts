@@ -1,3 +1,4 @@
+import type { TransformEachParams } from '../../tools/operations/transform-each';
 import type { TransformOptions } from '../bounds/transform-options';
 import type { DocumentChange } from '../document/document-tree';
 import type { Node } from '../document/node';
@@ -53,7 +54,7 @@ export interface LastTransform {
   opts?: TransformOptions;
   copy?: boolean;
   /** The parameters of Transform Each, which moves every object for itself. */
-  each?: Record<string, unknown>;
+  each?: TransformEachParams;
 }
 
 /** A drag of many objects that is shown by moving their picture, while the document stays as it is. */

@@ -56,7 +56,9 @@ export function anchorHandleAt(
 function handlesShown(editor: Editor, path: PathNode): (index: number, part: HandlePart) => boolean {
   const { anchors, closed } = path;
   const selected = editor.selectedAnchors(path.id);
-  if (!selected.size) return () => false;
+  // What the overlay doesn't show can't be taken.
+  const hidden = selected.size > 1 && editor.prefs.get('showMultiHandles') === false;
+  if (!selected.size || hidden) return () => false;
   const single = editor.anchors.has(path.id);
   const last = anchors.length - 1;
   return (index, part) => {

@@ -1,0 +1,258 @@
+import { clippingPath, sharedBounds } from '../../core/bounds/node-bounds';
+import { unionRect } from '../../core/bounds/rects';
+import type { DocumentView } from '../../core/document/document-view';
+import { liveGeneratorOf } from '../../core/document/live-kinds';
+import type { GroupNode, ImageNode, Node, TextNode } from '../../core/document/node';
+import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
+import type { Point, Rect } from '../../core/geometry/types';
+import { hasAppearance } from '../../core/live/appearance';
+import { appearanceExpansion } from '../../core/live/appearance-kind';
+import { generateLive } from '../../core/live/generate-live';
+import { childTable } from '../../core/render/child-table';
+import { hitTestText } from '../../type/engine/caret';
+import { layoutText } from '../../type/engine/layout';
+import { hitPathNode, insideOutline } from './hit-path';
+
+/** What a click may hit. */
+export interface HitOptions {
+  /** Only outlines count, as in outline view. */
+  outline?: boolean;
+  /** Answers the member of a compound path instead of the compound. */
+  intoCompound?: boolean;
+  /** A test that what is hit has to pass. */
+  filter?: ((node: Node) => boolean) | null;
+  /** Ids of nodes that the click goes through. */
+  skip?: ReadonlySet<string> | null;
+  /** Strokes don't count. */
+  fillOnly?: boolean;
+}
+
+/** The topmost visible, unlocked node under a document point: a leaf, a compound path or a clipping path. */
+export function hitTestDocument(
+  doc: DocumentView,
+  x: number,
+  y: number,
+  tolerance: number,
+  options: HitOptions = {},
+): Node | null {
+  const layers = doc.root.children;
+  for (let i = layers.length - 1; i >= 0; i--) {
+    const layer = doc.get(layers[i]);
+    const hit = isFree(layer, options) && hitLayer(doc, layer, x, y, tolerance, options);
+    if (hit) return hit;
+  }
+  return null;
+}
+
+/** The topmost node hit among the descendants of a layer or group. */
+export function hitTestContainer(
+  doc: DocumentView,
+  container: Node,
+  x: number,
+  y: number,
+  tolerance: number,
+  options: HitOptions = {},
+): Node | null {
+  const children = container.children ?? [];
+  if (
+    container.type === 'group' &&
+    container.clip &&
+    children.length &&
+    !insideClipPath(doc, container, x, y)
+  ) {
+    // Outside, nothing of the group shows but the outline that clips it.
+    const clipping = clippingPath(doc, container);
+    const hit =
+      isFree(clipping, options) && hitTestNode(doc, clipping, x, y, tolerance, { ...options, outline: true });
+    return hit && passes(clipping, options) ? clipping : null;
+  }
+  const boxes = childTable(doc, container)?.boxes;
+  for (let i = children.length - 1; i >= 0; i--) {
+    if (boxes) {
+      const k = 4 * i;
+      if (x < boxes[k] - tolerance || x > boxes[k + 2] + tolerance) continue;
+      if (y < boxes[k + 1] - tolerance || y > boxes[k + 3] + tolerance) continue;
+    }
+    const child = doc.get(children[i]);
+    const hit = isFree(child, options) && hitChild(doc, child, x, y, tolerance, options);
+    if (hit) return hit;
+  }
+  return null;
+}
+
+/** Whether a point hits one node: its fill or stroke, its text, its picture, or the artwork generated for it. */
+export function hitTestNode(
+  doc: DocumentView,
+  node: Node,
+  x: number,
+  y: number,
+  tolerance: number,
+  options: Pick<HitOptions, 'outline' | 'fillOnly'> = {},
+): boolean {
+  const { outline = false, fillOnly = false } = options;
+  const drawn = node.type === 'path' || node.type === 'compound';
+  const live = (!outline || !(drawn || node.type === 'text')) && !!liveGeneratorOf(node);
+  let bounds = sharedBounds(doc, node, 'visual');
+  if (live && drawn) bounds = unionRect(bounds, sharedBounds(doc, node, 'geometric'));
+  if (!bounds || !inRect(bounds, x, y, tolerance)) return false;
+  if (live && hitLiveItems(doc, node, x, y, tolerance, { outline, fillOnly })) return true;
+  if (drawn) return !(live && fillOnly) && hitPathNode(doc, node, x, y, tolerance, outline || live, fillOnly);
+  if (live) return false;
+  if (node.type === 'text' || node.type === 'image') return hitPlaced(node, x, y, tolerance);
+  return false;
+}
+
+/** The document's node for which the artwork of a live node is hit, or null. */
+export function hitLiveItems(
+  doc: DocumentView,
+  node: Node,
+  x: number,
+  y: number,
+  tolerance: number,
+  options: HitOptions = {},
+): Node | null {
+  const { items, vdoc } = generateLive(doc, node);
+  for (let i = items.length - 1; i >= 0; i--) {
+    const item = items[i];
+    if (doc.get(item.id) === item) {
+      // The node shows one of its own children as it is.
+      const hit = isFree(item, options) && hitChild(doc, item, x, y, tolerance, options);
+      if (hit) return hit;
+      continue;
+    }
+    const generated = hitGenerated(vdoc ?? doc, item, x, y, tolerance, options);
+    if (!generated) continue;
+    const source = generated.source === undefined ? undefined : doc.get(generated.source);
+    const answer = isFree(source, options) ? source : (firstLeaf(doc, node) ?? node);
+    if (passes(answer, options)) return answer;
+  }
+  return null;
+}
+
+/** The node whose paint is hit in what a layer's own appearance stack adds to its contents. */
+export function hitLayerAppearance(
+  doc: DocumentView,
+  layer: Node,
+  x: number,
+  y: number,
+  tolerance: number,
+  options: HitOptions = {},
+): Node | null {
+  const { items, vdoc } = appearanceExpansion(doc, layer);
+  for (let i = items.length - 1; i >= 0; i--) {
+    const item = items[i];
+    if (doc.get(item.id) === item) continue;
+    const hit = hitGenerated(vdoc ?? doc, item, x, y, tolerance, options);
+    let source = hit?.source === undefined ? undefined : doc.get(hit.source);
+    const parent = source && doc.get(source.parent ?? '');
+    if (parent?.type === 'compound' && !options.intoCompound) source = parent;
+    if (source && isReachable(doc, source, options) && passes(source, options)) return source;
+  }
+  return null;
+}
+
+/** Whether a point lies inside the path that clips a group; a missing one clips nothing. */
+export function insideClipPath(doc: DocumentView, group: GroupNode, x: number, y: number): boolean {
+  const path = clippingPath(doc, group);
+  if (!path) return true;
+  if (path.type === 'path' || path.type === 'compound') return insideOutline(doc, path, x, y);
+  const bounds = sharedBounds(doc, path, 'geometric');
+  return !bounds || inRect(bounds, x, y, 0);
+}
+
+/** The lowest descendant that is no group. */
+export function firstLeaf(doc: DocumentView, container: Node): Node | null {
+  for (const id of container.children ?? []) {
+    const child = doc.get(id);
+    const leaf = child?.type === 'group' ? firstLeaf(doc, child) : child;
+    if (leaf) return leaf;
+  }
+  return null;
+}
+
+function hitLayer(
+  doc: DocumentView,
+  layer: Node,
+  x: number,
+  y: number,
+  tolerance: number,
+  options: HitOptions,
+): Node | null {
+  const outline = options.outline || (layer.type === 'layer' && !!layer.outline);
+  const own = outline === !!options.outline ? options : { ...options, outline };
+  const hit = hitTestContainer(doc, layer, x, y, tolerance, own);
+  if (hit || outline || !hasAppearance(layer)) return hit;
+  return hitLayerAppearance(doc, layer, x, y, tolerance, own);
+}
+
+/** One free child of a container, as the container's own test sees it. */
+function hitChild(
+  doc: DocumentView,
+  child: Node,
+  x: number,
+  y: number,
+  tolerance: number,
+  options: HitOptions,
+): Node | null {
+  if (child.type === 'layer') return hitLayer(doc, child, x, y, tolerance, options);
+  const drawn = child.type === 'path' || child.type === 'compound';
+  if (!drawn && liveGeneratorOf(child)) return hitLiveItems(doc, child, x, y, tolerance, options);
+  if (child.type === 'group') return hitTestContainer(doc, child, x, y, tolerance, options);
+  if (!passes(child, options) && !(child.type === 'compound' && options.intoCompound)) return null;
+  if (!hitTestNode(doc, child, x, y, tolerance, options)) return null;
+  if (child.type !== 'compound' || !options.intoCompound) return child;
+  for (let i = child.children.length - 1; i >= 0; i--) {
+    const member = doc.get(child.children[i]);
+    if (member && passes(member, options) && hitTestNode(doc, member, x, y, tolerance, { outline: true }))
+      return member;
+  }
+  return passes(child, options) ? child : null;
+}
+
+/** The generated node that is hit: an item, or something in it. */
+function hitGenerated(
+  vdoc: DocumentView,
+  item: Node,
+  x: number,
+  y: number,
+  tolerance: number,
+  options: HitOptions,
+): Node | null {
+  if (item.hidden) return null;
+  if (item.type !== 'group' || liveGeneratorOf(item))
+    return hitTestNode(vdoc, item, x, y, tolerance, options) ? item : null;
+  if (item.clip && item.children.length && !insideClipPath(vdoc, item, x, y)) return null;
+  for (let i = item.children.length - 1; i >= 0; i--) {
+    const child = vdoc.get(item.children[i]);
+    const hit = child && hitGenerated(vdoc, child, x, y, tolerance, options);
+    if (hit) return hit;
+  }
+  return null;
+}
+
+/** Text and pictures are tested in their own space. */
+function hitPlaced(node: TextNode | ImageNode, x: number, y: number, tolerance: number): boolean {
+  const { transform } = node;
+  const at: Point = applyMatrix(invertMatrix(transform), x, y);
+  const reach = tolerance / Math.max(1e-6, Math.hypot(transform[0], transform[1]));
+  if (node.type === 'text') return hitTestText(layoutText(node), at.x, at.y, reach);
+  return inRect({ x: 0, y: 0, w: node.width, h: node.height }, at.x, at.y, reach);
+}
+
+function isFree(node: Node | undefined, { skip }: HitOptions): node is Node {
+  return !!node && !node.hidden && !node.locked && !skip?.has(node.id);
+}
+
+function isReachable(doc: DocumentView, node: Node, options: HitOptions): boolean {
+  for (let up: Node | undefined = node; up; up = doc.get(up.parent ?? ''))
+    if (!isFree(up, options)) return false;
+  return true;
+}
+
+function passes(node: Node | undefined, { filter }: HitOptions): boolean {
+  return !!node && (!filter || filter(node));
+}
+
+function inRect({ x, y, w, h }: Rect, px: number, py: number, margin: number): boolean {
+  return px >= x - margin && px <= x + w + margin && py >= y - margin && py <= y + h + margin;
+}

@@ -1,0 +1,125 @@
+import { sharedBounds } from '../../core/bounds/node-bounds';
+import { rectsIntersect } from '../../core/bounds/rects';
+import type { DocumentView } from '../../core/document/document-view';
+import { liveGeneratorOf } from '../../core/document/live-kinds';
+import type { Node, PathNode } from '../../core/document/node';
+import { flattenSegment, segmentAt, segmentCount } from '../../core/geometry/curves';
+import type { Point, Rect } from '../../core/geometry/types';
+import { insideOutline } from './hit-path';
+
+/** How far the straight pieces that stand for a curve may lie beside it, in points. */
+const FLATNESS = 0.5;
+
+/** The rectangle between two corners in any order. */
+export function dragRect({ x0, y0, x, y }: { x0: number; y0: number; x: number; y: number }): Rect {
+  return { x: Math.min(x0, x), y: Math.min(y0, y), w: Math.abs(x - x0), h: Math.abs(y - y0) };
+}
+
+export interface MarqueeOptions {
+  /** Members of compound paths count for themselves. */
+  intoCompound?: boolean;
+  includeLocked?: boolean;
+}
+
+/** The visible, unlocked objects that a rectangle touches, in document order; groups are looked into. */
+export function nodesInRect(doc: DocumentView, rect: Rect, options: MarqueeOptions = {}): Node[] {
+  const found: Node[] = [];
+  for (const id of doc.root.children) {
+    const layer = doc.get(id);
+    if (layer && !layer.hidden && !layer.locked) collect(doc, layer, rect, options, found);
+  }
+  return found;
+}
+
+function collect(
+  doc: DocumentView,
+  container: Node,
+  rect: Rect,
+  options: MarqueeOptions,
+  found: Node[],
+): void {
+  for (const id of container.children ?? []) {
+    const child = doc.get(id);
+    if (!child || child.hidden || (child.locked && !options.includeLocked)) continue;
+    if (child.type === 'layer' || (child.type === 'group' && !liveGeneratorOf(child)?.ownSpace))
+      collect(doc, child, rect, options, found);
+    else if (child.type === 'compound' && options.intoCompound) {
+      for (const member of members(doc, child)) if (outlineMeets(member, rect)) found.push(member);
+    } else if (nodeIntersectsRect(doc, child, rect)) found.push(child);
+  }
+}
+
+/** Whether a node touches a rectangle: a path by its line or, around the rectangle, by its fill. */
+export function nodeIntersectsRect(doc: DocumentView, node: Node, rect: Rect): boolean {
+  const bounds = sharedBounds(doc, node, 'geometric');
+  if (!bounds || !rectsIntersect(bounds, rect)) return false;
+  if (node.type !== 'path' && node.type !== 'compound') return true;
+  if (contains(rect, bounds)) return true;
+  const paths = node.type === 'path' ? [node] : members(doc, node);
+  if (paths.some(path => outlineMeets(path, rect))) return true;
+  // The line meets no side: the rectangle lies wholly inside or wholly outside.
+  const filled = !!node.fill && (node.type === 'compound' || node.closed);
+  return filled && insideOutline(doc, node, rect.x + rect.w / 2, rect.y + rect.h / 2);
+}
+
+/** Whether the line of a path, without its fill, meets a rectangle. */
+export function outlineMeets({ anchors, closed }: Pick<PathNode, 'anchors' | 'closed'>, rect: Rect): boolean {
+  if (anchors.length === 1) return pointInRect(anchors[0], rect);
+  let meets = false;
+  for (let i = segmentCount(anchors, closed) - 1; i >= 0 && !meets; i--)
+    flattenSegment(segmentAt(anchors, i), FLATNESS, (x0, y0, x1, y1) => {
+      meets ||= segmentIntersectsRect(x0, y0, x1, y1, rect);
+    });
+  return meets;
+}
+
+/** Whether a straight line between two points meets a rectangle. */
+export function segmentIntersectsRect(x0: number, y0: number, x1: number, y1: number, rect: Rect): boolean {
+  let enters = 0;
+  let leaves = 1;
+  /** Cuts off what lies beyond one side; `toward` is the way towards it, `room` how far it is. */
+  const cut = (toward: number, room: number): boolean => {
+    if (toward === 0) return room >= 0;
+    const t = room / toward;
+    if (toward < 0) enters = Math.max(enters, t);
+    else leaves = Math.min(leaves, t);
+    return enters <= leaves;
+  };
+  return (
+    cut(x0 - x1, x0 - rect.x) &&
+    cut(x1 - x0, rect.x + rect.w - x0) &&
+    cut(y0 - y1, y0 - rect.y) &&
+    cut(y1 - y0, rect.y + rect.h - y0)
+  );
+}
+
+/** Whether a point lies inside a loop; what a loop encloses twice counts as outside. */
+export function pointInPolygon(x: number, y: number, points: readonly Point[]): boolean {
+  let inside = false;
+  let b = points.at(-1);
+  for (const a of points) {
+    if (b && a.y > y !== b.y > y && x < ((b.x - a.x) * (y - a.y)) / (b.y - a.y) + a.x) inside = !inside;
+    b = a;
+  }
+  return inside;
+}
+
+export function pointInRect({ x, y }: Point, rect: Rect): boolean {
+  return x >= rect.x && x <= rect.x + rect.w && y >= rect.y && y <= rect.y + rect.h;
+}
+
+function members(doc: DocumentView, compound: Node): PathNode[] {
+  return (compound.children ?? []).flatMap(id => {
+    const member = doc.get(id);
+    return member?.type === 'path' ? member : [];
+  });
+}
+
+function contains(outer: Rect, inner: Rect): boolean {
+  return (
+    inner.x >= outer.x &&
+    inner.y >= outer.y &&
+    inner.x + inner.w <= outer.x + outer.w &&
+    inner.y + inner.h <= outer.y + outer.h
+  );
+}

@@ -1,0 +1,145 @@
+import { sharedBounds } from '../../core/bounds/node-bounds';
+import { rectsIntersect } from '../../core/bounds/rects';
+import { liveGeneratorOf } from '../../core/document/live-kinds';
+import type { Guide, Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import type { Point, Rect } from '../../core/geometry/types';
+
+/** A place that attracts what is dragged; the label is shown when it does. */
+export interface SnapPoint extends Point {
+  kind: string;
+  label?: string;
+}
+
+/** What attracts during one drag, gathered when it starts. */
+export interface SnapContext {
+  index: SnapPointIndex;
+  /** The ruler guides in force. */
+  guides: readonly Guide[];
+}
+
+/** Adds snap points of a feature's own; objects whose ids are in `exclude` are being dragged. */
+export type SnapPointProvider = (
+  editor: Editor,
+  points: SnapPoint[],
+  scope: { exclude: ReadonlySet<string>; visible: Rect },
+) => void;
+
+export const snapPointProviders = new Set<SnapPointProvider>();
+
+/** Gathering ends once there are more. */
+export const MAX_SNAP_POINTS = 20_000;
+
+const NOTHING: ReadonlySet<string> = new Set();
+
+/** Gathers what attracts around the visible part of the document: all but the excluded subtrees. */
+export function collectSnapPoints(editor: Editor, exclude: ReadonlySet<string> = NOTHING): SnapContext {
+  const { doc, view, viewOptions } = editor;
+  const visible = view.visibleRect(view.width / 2);
+  const points: SnapPoint[] = [];
+  for (const artboard of doc.artboards) addBox(points, artboard, 'artboard');
+  const collect = (id: string): void => {
+    const node = doc.get(id);
+    if (points.length > MAX_SNAP_POINTS || !node || node.hidden || exclude.has(id)) return;
+    if (node.type === 'layer' || (node.type === 'group' && !liveGeneratorOf(node)?.ownSpace)) {
+      for (const child of node.children) collect(child);
+      return;
+    }
+    const bounds = sharedBounds(doc, node, 'geometric');
+    if (!bounds || !rectsIntersect(bounds, visible)) return;
+    addBox(points, bounds, 'bounds');
+    addAnchors(points, node);
+    if (node.type === 'compound') for (const member of node.children) addAnchors(points, doc.get(member));
+  };
+  for (const layer of doc.root.children) collect(layer);
+  for (const provide of snapPointProviders) {
+    if (points.length > MAX_SNAP_POINTS) break;
+    provide(editor, points, { exclude, visible });
+  }
+  return { index: new SnapPointIndex(points), guides: viewOptions.guides ? doc.root.guides : [] };
+}
+
+/** The corners, the middles of the edges and the centre of a rectangle. */
+function addBox(points: SnapPoint[], { x, y, w, h }: Rect, kind: string): void {
+  const [middle, right] = [x + w / 2, x + w];
+  const [center, bottom] = [y + h / 2, y + h];
+  points.push(
+    { x, y, kind },
+    { x: middle, y, kind },
+    { x: right, y, kind },
+    { x: right, y: center, kind },
+    { x: right, y: bottom, kind },
+    { x: middle, y: bottom, kind },
+    { x, y: bottom, kind },
+    { x, y: center, kind },
+    { x: middle, y: center, kind: 'center' },
+  );
+}
+
+function addAnchors(points: SnapPoint[], node: Node | undefined): void {
+  if (node?.type === 'path') for (const { x, y } of node.anchors) points.push({ x, y, kind: 'anchor' });
+}
+
+/** Snap points sorted along both axes, so that a query looks only at those within its tolerance. */
+export class SnapPointIndex {
+  readonly byX: readonly SnapPoint[];
+  readonly byY: readonly SnapPoint[];
+  private readonly xs: Float64Array;
+  private readonly ys: Float64Array;
+
+  constructor(points: readonly SnapPoint[]) {
+    this.byX = points.toSorted((a, b) => a.x - b.x);
+    this.byY = points.toSorted((a, b) => a.y - b.y);
+    this.xs = Float64Array.from(this.byX, point => point.x);
+    this.ys = Float64Array.from(this.byY, point => point.y);
+  }
+
+  /** The point next to (x, y), at most `tolerance` away. */
+  nearest(x: number, y: number, tolerance: number): SnapPoint | null {
+    let found: SnapPoint | null = null;
+    let least = tolerance;
+    for (let i = lowerBound(this.xs, x - tolerance); i < this.xs.length && this.xs[i] <= x + tolerance; i++) {
+      const distance = Math.hypot(this.xs[i] - x, this.byX[i].y - y);
+      if (distance > least) continue;
+      least = distance;
+      found = this.byX[i];
+    }
+    return found;
+  }
+
+  /** The point whose `x` is closest, less than `tolerance` away. */
+  alignX(x: number, tolerance: number): SnapPoint | null {
+    return closest(this.xs, this.byX, x, tolerance);
+  }
+
+  /** The point whose `y` is closest, less than `tolerance` away. */
+  alignY(y: number, tolerance: number): SnapPoint | null {
+    return closest(this.ys, this.byY, y, tolerance);
+  }
+}
+
+/** The first index whose value is not below the target. */
+export function lowerBound(sorted: ArrayLike<number>, target: number): number {
+  let low = 0;
+  let high = sorted.length;
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (sorted[middle] < target) low = middle + 1;
+    else high = middle;
+  }
+  return low;
+}
+
+/** Sorted values have the closest one next to the target; of equal ones the first is taken. */
+function closest(
+  sorted: Float64Array,
+  points: readonly SnapPoint[],
+  target: number,
+  tolerance: number,
+): SnapPoint | null {
+  const above = lowerBound(sorted, target);
+  const over = above < sorted.length ? sorted[above] - target : Number.POSITIVE_INFINITY;
+  const under = above > 0 ? target - sorted[above - 1] : Number.POSITIVE_INFINITY;
+  if (Math.min(over, under) >= tolerance) return null;
+  return under <= over ? points[lowerBound(sorted, sorted[above - 1])] : points[above];
+}

@@ -1,0 +1,178 @@
+import type { Guide } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import type { AlignmentGuides } from '../../core/editor/editor-types';
+import type { Point, Rect } from '../../core/geometry/types';
+import type { SnapContext, SnapPoint } from './snap-points';
+
+export interface SnapOptions {
+  /** How near a place has to be, in screen pixels; by default the user's choice. */
+  tolPx?: number;
+}
+
+/** A dragged point, pulled to where it snaps, with the lines and labels that say to what. */
+export interface PointSnap extends Point, AlignmentGuides {
+  snapped: boolean;
+}
+
+/** A corrected displacement of a dragged box, with the lines and labels that say what it aligns with. */
+export interface MoveSnap extends AlignmentGuides {
+  dx: number;
+  dy: number;
+}
+
+/** What a snapped point says about the place that pulled it. */
+const LABELS: Record<string, string> = { center: 'center', anchor: 'anchor', artboard: 'artboard' };
+
+/**
+ * Pulls a point to the grid, else to the nearest place, else into line with places and guides, else to whole points,
+ * as the editor's view options say. Without a context only grid and whole points count.
+ */
+export function snapPoint(
+  editor: Editor,
+  x: number,
+  y: number,
+  context: SnapContext | null,
+  options: SnapOptions = {},
+): PointSnap {
+  const { snapToGrid, snapToPoint, snapToPixel, alignmentGuides } = editor.viewOptions;
+  const result: PointSnap = { x, y, lines: [], labels: [], snapped: false };
+  if (snapToGrid) return { ...result, x: roundToGrid(editor, x), y: roundToGrid(editor, y), snapped: true };
+  if (context) {
+    const tolerance = toleranceOf(editor, options);
+    const near = (snapToPoint || alignmentGuides) && context.index.nearest(x, y, tolerance);
+    if (near) {
+      const text = near.label ?? LABELS[near.kind] ?? 'point';
+      const labels = alignmentGuides ? [{ x: near.x, y: near.y, text }] : [];
+      return { x: near.x, y: near.y, lines: [], labels, snapped: true };
+    }
+    if (alignmentGuides) alignPoint(result, context, tolerance);
+    for (const { axis, pos } of context.guides) {
+      if (Math.abs(pos - result[axis]) >= tolerance) continue;
+      result[axis] = pos;
+      result.snapped = true;
+    }
+  }
+  if (snapToPixel) {
+    result.x = Math.round(result.x);
+    result.y = Math.round(result.y);
+  }
+  return result;
+}
+
+/** Puts a point into line with others, on each axis for itself. */
+function alignPoint(result: PointSnap, { index }: SnapContext, tolerance: number): void {
+  const { x, y } = result;
+  const above = index.alignX(x, tolerance);
+  const beside = index.alignY(y, tolerance);
+  if (above) {
+    result.x = above.x;
+    result.lines.push({ x1: above.x, y1: Math.min(above.y, y), x2: above.x, y2: Math.max(above.y, y) });
+  }
+  if (beside) {
+    result.y = beside.y;
+    result.lines.push({ x1: Math.min(beside.x, x), y1: beside.y, x2: Math.max(beside.x, x), y2: beside.y });
+  }
+  if (above && beside) result.labels.push({ x: result.x, y: result.y, text: 'intersect' });
+  else if (beside?.label) result.labels.push({ x: result.x, y: result.y, text: beside.label });
+  result.snapped = !!(above || beside);
+}
+
+/**
+ * Corrects the displacement of a box so that an edge or centre line of it aligns with a place or a guide. `box` is
+ * where the drag found it.
+ */
+export function snapMove(
+  editor: Editor,
+  box: Rect,
+  dx: number,
+  dy: number,
+  context: SnapContext | null,
+  options: SnapOptions = {},
+): MoveSnap {
+  const { snapToGrid, snapToPoint, snapToPixel, alignmentGuides } = editor.viewOptions;
+  const result: MoveSnap = { dx, dy, lines: [], labels: [] };
+  if (snapToGrid) {
+    result.dx = roundToGrid(editor, box.x + dx) - box.x;
+    result.dy = roundToGrid(editor, box.y + dy) - box.y;
+    return result;
+  }
+  if (context && (alignmentGuides || snapToPoint)) {
+    alignBox(result, box, context, toleranceOf(editor, options));
+    if (!alignmentGuides) result.lines = result.labels = [];
+  }
+  if (snapToPixel) {
+    result.dx = Math.round(box.x + result.dx) - box.x;
+    result.dy = Math.round(box.y + result.dy) - box.y;
+  }
+  return result;
+}
+
+function alignBox(result: MoveSnap, box: Rect, { index, guides }: SnapContext, tolerance: number): void {
+  const left = box.x + result.dx;
+  const top = box.y + result.dy;
+  const across = bestMatch(
+    [left, left + box.w / 2, left + box.w],
+    edge => index.alignX(edge, tolerance),
+    guides,
+    'x',
+    tolerance,
+  );
+  const down = bestMatch(
+    [top, top + box.h / 2, top + box.h],
+    edge => index.alignY(edge, tolerance),
+    guides,
+    'y',
+    tolerance,
+  );
+  result.dx += across?.offset ?? 0;
+  result.dy += down?.offset ?? 0;
+  const { x, y } = { x: box.x + result.dx, y: box.y + result.dy };
+  if (across) {
+    const { x: at = x, y: from = y } = across;
+    result.lines.push({ x1: at, y1: Math.min(from, y), x2: at, y2: Math.max(from, y + box.h) });
+  }
+  if (down) {
+    const { x: from = x, y: at = y } = down;
+    result.lines.push({ x1: Math.min(from, x), y1: at, x2: Math.max(from, x + box.w), y2: at });
+    if (down.label) result.labels.push({ x: from, y: at, text: down.label });
+  }
+}
+
+/** A place or guide that an edge matches, and how far the edge is from it. */
+interface Match extends Partial<SnapPoint> {
+  offset: number;
+}
+
+/** The closest match of the three lines of a box on one axis; guides come second. */
+function bestMatch(
+  edges: readonly number[],
+  align: (edge: number) => SnapPoint | null,
+  guides: readonly Guide[],
+  axis: 'x' | 'y',
+  tolerance: number,
+): Match | null {
+  let best: Match | null = null;
+  const closer = (offset: number) => Math.abs(offset) < (best ? Math.abs(best.offset) : tolerance);
+  for (const edge of edges) {
+    const point = align(edge);
+    if (point && closer(point[axis] - edge)) best = { ...point, offset: point[axis] - edge };
+  }
+  for (const guide of guides) {
+    if (guide.axis !== axis) continue;
+    for (const edge of edges)
+      if (closer(guide.pos - edge)) best = { [axis]: guide.pos, offset: guide.pos - edge };
+  }
+  return best;
+}
+
+/** The nearest line of the document's grid, its subdivisions included. */
+export function roundToGrid(editor: Editor, value: number): number {
+  const { spacing = 72, subdivisions = 8 } = editor.doc.root.grid ?? {};
+  const usable = spacing > 0 && subdivisions > 0 && Number.isFinite(spacing / subdivisions);
+  const step = usable ? spacing / subdivisions : 9;
+  return Math.round(value / step) * step;
+}
+
+function toleranceOf(editor: Editor, { tolPx }: SnapOptions): number {
+  return (tolPx ?? (editor.prefs.get('snapTolerance') || 5)) * editor.view.unit;
+}

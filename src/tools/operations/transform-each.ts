@@ -1,0 +1,76 @@
+import { selectionFrameBounds } from '../../core/bounds/frame-bounds';
+import { frameMatrix, fromFramePoint } from '../../core/bounds/rects';
+import { transformNodes } from '../../core/bounds/transform-nodes';
+import type { TransformOptions } from '../../core/bounds/transform-options';
+import type { Editor } from '../../core/editor/editor';
+import { seededRandom } from '../../core/editor/measures';
+import { multiplyMatrix, rotateMatrix, scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
+import type { Frame, Matrix } from '../../core/geometry/types';
+import { copyInPlace } from './copy-in-place';
+
+/** What Transform Each does to every object about its own reference point. */
+export interface TransformEachParams {
+  /** Percent, or with `absolute` the size wanted in points. */
+  scaleX?: number;
+  scaleY?: number;
+  absolute?: boolean;
+  moveX?: number;
+  moveY?: number;
+  /** Degrees counter-clockwise on screen. */
+  angle?: number;
+  reflectX?: boolean;
+  reflectY?: boolean;
+  /** Every object gets a random part of move, angle and scale; the same one again for the same seed. */
+  random?: boolean;
+  seed?: number;
+  /** The reference point in fractions of the object's frame. */
+  refX?: number;
+  refY?: number;
+  scaleStrokes?: boolean;
+  scaleCorners?: boolean;
+  objects?: boolean;
+  patterns?: boolean;
+}
+
+/** Transforms every selected object, or its copy, for itself. Runs inside an open transaction. */
+export function transformEach(editor: Editor, params: TransformEachParams, copy = false): void {
+  const { doc, prefs } = editor;
+  const top = editor.topSelection();
+  const random = params.random ? (params.seed === undefined ? Math.random : seededRandom(params.seed)) : null;
+  const options: TransformOptions = {
+    scaleStrokes: params.scaleStrokes ?? !!prefs.get('scaleStrokes'),
+    scaleCorners: params.scaleCorners ?? !!prefs.get('scaleCorners'),
+    transformPatterns: params.patterns ?? prefs.get('transformPatterns') !== false,
+    ...(params.objects === false && { transformObjects: false }),
+  };
+  const visual = !!prefs.get('previewBounds');
+  for (const id of copy ? copyInPlace(editor, top) : top) {
+    const frame = selectionFrameBounds(doc, [id], visual);
+    if (frame) transformNodes(doc, [id], matrixInFrame(frame, params, random), options);
+  }
+}
+
+function matrixInFrame(frame: Frame, params: TransformEachParams, random: (() => number) | null): Matrix {
+  const { refX = 0.5, refY = 0.5, reflectX, reflectY } = params;
+  let { moveX = 0, moveY = 0, angle = 0 } = params;
+  let sx = scaleFactor(params.scaleX, frame.w, params.absolute);
+  let sy = scaleFactor(params.scaleY, frame.h, params.absolute);
+  if (random) {
+    // The order of the draws is what a seed stands for.
+    moveX *= 2 * random() - 1;
+    moveY *= 2 * random() - 1;
+    angle *= 2 * random() - 1;
+    sx = 1 + (sx - 1) * random();
+    sy = 1 + (sy - 1) * random();
+  }
+  const [fx, fy] = [frame.x + frame.w * refX, frame.y + frame.h * refY];
+  const held = fromFramePoint(frame, fx, fy);
+  const scaled = frameMatrix(frame, scaleMatrix(reflectX ? -sx : sx, reflectY ? -sy : sy, fx, fy));
+  const turned = multiplyMatrix(rotateMatrix(-angle, held.x, held.y), scaled);
+  return multiplyMatrix(translateMatrix(moveX, moveY), turned);
+}
+
+function scaleFactor(wanted: number | undefined, size: number, absolute = false): number {
+  if (!absolute) return (wanted ?? 100) / 100;
+  return size > 1e-9 ? (wanted ?? size) / size : 1;
+}

@@ -1,0 +1,78 @@
+import { transformNodes } from '../../core/bounds/transform-nodes';
+import type { TransformOptions } from '../../core/bounds/transform-options';
+import type { Editor } from '../../core/editor/editor';
+import { reflectMatrix, rotateMatrix } from '../../core/geometry/matrix';
+import type { Matrix, Point } from '../../core/geometry/types';
+import { copyInPlace } from './copy-in-place';
+import { transformEach } from './transform-each';
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    /** What exact transforms move; absent means both. */
+    transformMode?: 'object' | 'pattern' | 'both';
+  }
+}
+
+export interface SelectionTransform {
+  /** Transforms copies, which become the selection. */
+  copy?: boolean;
+  /** In place of what the user's preferences say. */
+  opts?: TransformOptions;
+}
+
+/** Transforms the selected objects, or copies of them, as one undo step that Transform Again can repeat. */
+export function applySelectionTransform(
+  editor: Editor,
+  label: string,
+  matrix: Matrix,
+  { copy = false, opts = preferredOptions(editor) }: SelectionTransform = {},
+): void {
+  editor.doc.transact(label, () => transformTop(editor, matrix, copy, opts));
+  editor.lastTransform = { matrix, copy, opts };
+}
+
+/** Repeats the last transform, also on what has been selected since. */
+export function transformAgain(editor: Editor): void {
+  const { lastTransform: last } = editor;
+  if (!last) return;
+  editor.doc.transact('Transform Again', () => {
+    if (last.each) transformEach(editor, last.each, last.copy);
+    else if (last.matrix) transformTop(editor, last.matrix, !!last.copy, last.opts);
+  });
+}
+
+/** Mirrors the selection about its centre. */
+export function flipSelection(editor: Editor, axis: 'horizontal' | 'vertical'): void {
+  const center = selectionCenter(editor);
+  if (!center) return;
+  const horizontal = axis === 'horizontal';
+  const matrix = reflectMatrix(center.x, center.y, horizontal ? 90 : 0);
+  applySelectionTransform(editor, horizontal ? 'Flip Horizontal' : 'Flip Vertical', matrix);
+}
+
+/** Turns the selection about its centre, clockwise on screen for positive degrees. */
+export function rotateSelection(editor: Editor, degrees: number): void {
+  const center = selectionCenter(editor);
+  if (center) applySelectionTransform(editor, 'Rotate', rotateMatrix(degrees, center.x, center.y));
+}
+
+/** The middle of the selection's bounds, strokes and effects not counted. */
+export function selectionCenter(editor: Editor): Point | null {
+  const bounds = editor.selectionBounds(false);
+  return bounds && { x: bounds.x + bounds.w / 2, y: bounds.y + bounds.h / 2 };
+}
+
+function transformTop(editor: Editor, matrix: Matrix, copy: boolean, opts?: TransformOptions): void {
+  const ids = editor.topSelection();
+  transformNodes(editor.doc, copy ? copyInPlace(editor, ids) : ids, matrix, opts);
+}
+
+function preferredOptions({ prefs }: Editor): TransformOptions {
+  const mode = prefs.get('transformMode') ?? 'both';
+  return {
+    scaleStrokes: !!prefs.get('scaleStrokes'),
+    scaleCorners: !!prefs.get('scaleCorners'),
+    transformPatterns: mode === 'pattern' || (mode === 'both' && prefs.get('transformPatterns') !== false),
+    ...(mode === 'pattern' && { transformObjects: false }),
+  };
+}
