@@ -1,5 +1,6 @@
+import { averageDialog } from '../ui/average-dialog';
 import { alertDialog, confirmDialog, showDialog } from '../ui/dialogs';
-import { averageDialog, formDialog } from '../ui/form-dialog';
+import { formDialog } from '../ui/form-dialog';
 import type { App, AppDialogs } from './app';
 
 /** The dialogs as the `App` offers them; the tools replace `transform`, which they own. */
