@@ -43,11 +43,13 @@ export type BlendMode =
   | 'color'
   | 'luminosity';
 
-/** An arrowhead at the end of an open path; `scale` is in percent, `align` tells whether tip or path reaches the end. */
+/** An arrowhead at the end of an open path. */
 export interface Arrowhead {
-  type: string;
+  shape: string;
+  /** Percent; absent means 100. */
   scale?: number;
-  align?: 'end' | 'tip';
+  /** `end`: the tip sits on the path's end, and the line is shortened. Absent or `beyond`: it lies beyond the end. */
+  align?: 'beyond' | 'end';
 }
 
 /** One live effect; the parameters are those of its type. */

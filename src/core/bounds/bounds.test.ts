@@ -1,0 +1,164 @@
+import { describe, expect, it, vi } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { createCompound, createGroup, createImage } from '../document/create-node';
+import type { Effect, Node, StyleFields } from '../document/node';
+import { rotateMatrix } from '../geometry/matrix';
+import { frameAngleOf, rotatedFrameBounds, selectionFrameBounds } from './frame-bounds';
+import { geometricBounds, idsBounds, sharedBounds, visualBounds } from './node-bounds';
+import { effectMargin, effectMarginProviders, strokeOutset } from './outsets';
+import {
+  angleThroughMatrix,
+  frameMatrix,
+  fromFramePoint,
+  normalizeAngle,
+  rectsIntersect,
+  toFramePoint,
+} from './rects';
+import { transformNodes } from './transform-nodes';
+
+const black = { type: 'solid', color: '#000000' } as const;
+const stroked = { stroke: black, strokeWidth: 2 } as const;
+
+describe('outsets', () => {
+  it.each([
+    ['a pointed join', {}, 4],
+    ['a round join', { strokeJoin: 'round' }, 1],
+    ['a stroke inside', { strokeAlign: 'inside' }, 0],
+    ['square ends', { strokeJoin: 'round', strokeCap: 'square' }, Math.SQRT2],
+    ['no stroke', { stroke: null }, 0],
+    ['an arrowhead', { arrowEnd: { shape: 'arrow', scale: 50 } }, 8],
+  ] as [string, Partial<StyleFields>, number][])('%s', (_, style, outset) => {
+    expect(strokeOutset(rectPath('a', 0, 0, 1, 1, { ...stroked, ...style }))).toBeCloseTo(outset);
+  });
+
+  it('take the farthest visible effect, registered ones too', () => {
+    const margin = (...effects: Effect[]) => effectMargin(rectPath('a', 0, 0, 1, 1, { effects }));
+    expect(margin({ type: 'dropShadow', x: 3, y: 4, blur: 2 })).toBe(9);
+    expect(margin({ type: 'outerGlow' }, { type: 'blur', radius: 100, hidden: true })).toBe(15);
+    effectMarginProviders.set('far', () => 40);
+    expect(margin({ type: 'far' }, { type: 'outerGlow' })).toBe(40);
+    effectMarginProviders.delete('far');
+  });
+});
+
+describe('bounds', () => {
+  it('of a clip group are those of its clipping path, whatever it clips and however it is stroked', () => {
+    const clip = createGroup([], { id: 'g', clip: true });
+    const doc = drawing([clip, rectPath('big', -500, 0, 900, 900), rectPath('path', 5, 5, 10, 10, stroked)]);
+    for (const bounds of [geometricBounds, visualBounds])
+      expect(bounds(doc, doc.get('g'))).toEqual({ x: 5, y: 5, w: 10, h: 10 });
+  });
+
+  it('count hidden members of a compound path, but not of a group', () => {
+    const members = [rectPath('m', 0, 0, 10, 10), rectPath('n', 90, 0, 10, 10, { hidden: true })];
+    const group = drawing([createGroup([], { id: 'g' }), ...members]);
+    expect(geometricBounds(group, group.get('g'))!.w).toBe(10);
+    const compound = drawing([createCompound([], { stroke: null }, { id: 'c' }), ...members]);
+    expect(visualBounds(compound, compound.get('c'))!.w).toBe(100);
+  });
+
+  it('follow every change below a container, and belong to the caller', () => {
+    const doc = drawing([createGroup([], { id: 'g' }), rectPath('a', 0, 0, 10, 10)]);
+    geometricBounds(doc, doc.get('layer'))!.w = 99;
+    expect(geometricBounds(doc, doc.get('layer'))!.w).toBe(10);
+    doc.transact('Move', () => transformNodes(doc, ['a'], [1, 0, 0, 1, 5, 0]));
+    expect(geometricBounds(doc, doc.get('layer'))).toEqual({ x: 5, y: 0, w: 10, h: 10 });
+  });
+
+  it('leave out damaged records with one warning and go on', () => {
+    const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+    const broken = { ...rectPath('x', 0, 0, 1, 1), anchors: undefined } as unknown as Node;
+    const lost = rectPath('y', Number.NaN, 0, 1, 1);
+    const doc = drawing(broken, lost, rectPath('a', 0, 0, 10, 10));
+    expect(visualBounds(doc, doc.get('layer'))!.w).toBe(10);
+    expect(sharedBounds(doc, doc.get('x'), 'visual')).toBeNull();
+    expect(warn).toHaveBeenCalledTimes(2);
+    warn.mockRestore();
+  });
+
+  it('of nothing are null', () => {
+    const doc = drawing();
+    expect([idsBounds(doc, []), idsBounds(doc, ['gone']), geometricBounds(doc, undefined)]).toEqual([
+      null,
+      null,
+      null,
+    ]);
+  });
+});
+
+describe('frames', () => {
+  it('of turned objects keep their size, and stay upright when angles differ', () => {
+    const doc = drawing(
+      rectPath('a', 0, 0, 40, 20),
+      createImage('', 30, 10, [1, 0, 0, 1, 100, 0], { id: 'i' }),
+    );
+    doc.transact('Rotate', () => {
+      transformNodes(doc, ['a'], rotateMatrix(30, 7, 3));
+      transformNodes(doc, ['i'], rotateMatrix(45, 7, 3));
+    });
+    expect(selectionFrameBounds(doc, ['a'])).toMatchObject({
+      angle: 30,
+      w: expect.closeTo(40),
+      h: expect.closeTo(20),
+    });
+    expect(selectionFrameBounds(doc, ['i'])).toMatchObject({
+      angle: 45,
+      w: expect.closeTo(30),
+      h: expect.closeTo(10),
+    });
+    expect(selectionFrameBounds(doc, ['a', 'i'])!.angle).toBe(0);
+  });
+
+  it('of an angle grow by strokes only when asked for what is painted', () => {
+    const doc = drawing([
+      createGroup([], { id: 'g' }),
+      rectPath('a', 0, 0, 40, 20, { ...stroked, strokeJoin: 'round' }),
+    ]);
+    expect(rotatedFrameBounds(doc, doc.get('g'), 90)).toMatchObject({
+      w: expect.closeTo(20),
+      h: expect.closeTo(40),
+    });
+    expect(rotatedFrameBounds(doc, doc.get('g'), 90, true)!.w).toBeCloseTo(22);
+  });
+
+  it('come from the record, the transform or the live shape', () => {
+    const shape = { kind: 'rect', cx: 0, cy: 0, w: 1, h: 1, angle: 200 } as const;
+    const nodes: [Node | undefined, number][] = [
+      [rectPath('a', 0, 0, 1, 1, { frameAngle: 370, shape }), 10],
+      [rectPath('a', 0, 0, 1, 1, { shape }), -160],
+      [createImage('', 1, 1, rotateMatrix(-30)), -30],
+      [undefined, 0],
+    ];
+    for (const [node, angle] of nodes) expect(frameAngleOf(node)).toBe(angle);
+  });
+
+  it('map points and matrices', () => {
+    const frame = { angle: 90 };
+    expect(toFramePoint(frame, 0, 5)).toEqual({ x: 5, y: 0 });
+    expect(fromFramePoint(frame, 5, 0)).toEqual({ x: 0, y: 5 });
+    expect(frameMatrix(frame, [2, 0, 0, 1, 0, 0])).toEqual([1, 0, 0, 2, 0, 0]);
+  });
+});
+
+describe('angles and rectangles', () => {
+  it.each([
+    [-180, 180],
+    [540, 180],
+    [270, -90],
+    [-0, 0],
+    [29.99999999, 30],
+  ])('%d° is %d°', (given, angle) => {
+    expect(normalizeAngle(given)).toBe(angle);
+  });
+
+  it('a mirrored direction is the one closer to upright', () => {
+    expect(angleThroughMatrix(0, [-1, 0, 0, 1, 0, 0])).toBe(0);
+    expect(angleThroughMatrix(30, [-1, 0, 0, 1, 0, 0])).toBe(-30);
+    expect(angleThroughMatrix(30, [0, 0, 0, 0, 5, 5])).toBe(30);
+  });
+
+  it('rectangles that share an edge touch', () => {
+    expect(rectsIntersect({ x: 0, y: 0, w: 5, h: 5 }, { x: 5, y: 0, w: 5, h: 5 })).toBe(true);
+    expect(rectsIntersect({ x: 0, y: 0, w: 5, h: 5 }, { x: 5.1, y: 0, w: 5, h: 5 })).toBe(false);
+  });
+});

@@ -1,0 +1,190 @@
+import { describe, expect, it } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import type { Paint } from '../../paint/model/paint-types';
+import { createCompound, createGroup, createText } from '../document/create-node';
+import { registerLiveKind } from '../document/live-kinds';
+import type { PathNode } from '../document/node';
+import { rotateMatrix, scaleMatrix, translateMatrix } from '../geometry/matrix';
+import { liveShapeOutline } from '../geometry/shapes';
+import type { LiveShape, Matrix } from '../geometry/types';
+import { geometricBounds } from './node-bounds';
+import { transformHooks } from './transform-hooks';
+import { liveShapeTransform } from './transform-live-shape';
+import { collectSubtree, transformNodes, transformSubtreePaints } from './transform-nodes';
+import type { TransformOptions } from './transform-options';
+
+const rect: LiveShape = { kind: 'rect', cx: 10, cy: 10, w: 20, h: 10 };
+const ellipse: LiveShape = { kind: 'ellipse', cx: 0, cy: 0, w: 20, h: 10 };
+const flip: Matrix = [-1, 0, 0, 1, 0, 0];
+const gradient: Paint = {
+  type: 'linear',
+  angle: 0,
+  stops: [
+    { offset: 0, color: '#000000' },
+    { offset: 1, color: '#ffffff' },
+  ],
+};
+const pattern: Paint = { type: 'pattern', id: 'dots' };
+
+describe('live shapes', () => {
+  it.each([
+    ['moved', rect, translateMatrix(5, 5), { ...rect, cx: 15, cy: 15 }],
+    ['scaled along its axes', ellipse, scaleMatrix(2, 1), { ...ellipse, w: 40 }],
+    ['scaled across its axes', { ...ellipse, angle: 30 }, scaleMatrix(2, 1), undefined],
+    [
+      'mirrored with different corners',
+      { ...rect, cx: 0, radii: [1, 2, 3, 4] },
+      flip,
+      { ...rect, cx: 0, angle: 180, radii: [4, 3, 2, 1] },
+    ],
+    [
+      'a mirrored polygon',
+      { kind: 'polygon', cx: 0, cy: 0, r: 5, sides: 5 },
+      flip,
+      { kind: 'polygon', cx: 0, cy: 0, r: 5, sides: 5, angle: 0 },
+    ],
+    [
+      'a mirrored star',
+      { kind: 'star', cx: 0, cy: 0, r1: 5, r2: 2, points: 6 },
+      flip,
+      { kind: 'star', cx: 0, cy: 0, r1: 5, r2: 2, points: 6, angle: 0 },
+    ],
+    ['a stretched polygon', { kind: 'polygon', cx: 0, cy: 0, r: 5, sides: 5 }, scaleMatrix(2, 1), undefined],
+    [
+      'a mirrored pie',
+      { ...ellipse, pieStart: 0, pieEnd: 90 },
+      flip,
+      { ...ellipse, angle: 0, pieStart: 90, pieEnd: 180 },
+    ],
+    [
+      'a sheared line',
+      { kind: 'line', x1: 0, y1: 0, x2: 0, y2: 10 },
+      [1, 0, 1, 1, 0, 0],
+      { kind: 'line', x1: 0, y1: 0, x2: 10, y2: 10 },
+    ],
+  ] as [string, LiveShape, Matrix, LiveShape | undefined][])('%s', (_, shape, matrix, expected) => {
+    expect(liveShapeTransform(shape, matrix)).toEqual(expected);
+  });
+
+  it('always describe the outline that the path really has', () => {
+    const shapes: LiveShape[] = [
+      { ...rect, angle: 20, radii: [1, 2, 3, 4] },
+      { ...ellipse, angle: -40, pieStart: 20, pieEnd: 250 },
+      { kind: 'star', cx: 3, cy: 4, r1: 9, r2: 4, points: 7, angle: 11 },
+    ];
+    const matrices = [rotateMatrix(33, 5, 6), [-0.6, 0.8, 0.8, 0.6, 3, 4] as Matrix, scaleMatrix(-2)];
+    for (const shape of shapes) {
+      for (const matrix of matrices) {
+        const path = rectPath('a', 0, 0, 1, 1, { shape, anchors: liveShapeOutline(shape)! });
+        const doc = drawing({ ...path, shape: undefined });
+        doc.transact('Transform', () => transformNodes(doc, ['a'], matrix));
+        const redrawn = drawing(
+          rectPath('a', 0, 0, 1, 1, {
+            anchors: liveShapeOutline(liveShapeTransform(shape, matrix, { scaleCorners: true })!)!,
+          }),
+        );
+        const [real, described] = [doc, redrawn].map(each => geometricBounds(each, each.get('a'))!);
+        for (const side of ['x', 'y', 'w', 'h'] as const) expect(described[side]).toBeCloseTo(real[side], 6);
+      }
+    }
+  });
+});
+
+/** The path `a` after one transform. */
+function transformed(extra: Partial<PathNode>, matrix: Matrix, options: TransformOptions = {}): PathNode {
+  const doc = drawing(rectPath('a', 0, 0, 20, 10, extra));
+  doc.transact('Transform', () => transformNodes(doc, ['a'], matrix, options));
+  return doc.get('a') as PathNode;
+}
+
+describe('nodes', () => {
+  it('keep relative gradients while they only move', () => {
+    expect(transformed({ fill: gradient }, translateMatrix(5, 0)).fill).toBe(gradient);
+    expect(transformed({ fill: gradient }, rotateMatrix(90)).fill).toMatchObject({
+      x1: -5,
+      y1: 0,
+      x2: -5,
+      y2: 20,
+    });
+  });
+
+  it('scale strokes and corners when asked to', () => {
+    const corner = { r: 4 };
+    const extra = {
+      strokeWidth: 2,
+      anchors: rectPath('', 0, 0, 20, 10).anchors.map(anchor => ({ ...anchor, corner })),
+    };
+    const scaled = transformed(extra, scaleMatrix(4, 1), { scaleStrokes: true, scaleCorners: true });
+    expect([scaled.strokeWidth, scaled.anchors[0].corner?.r]).toEqual([4, 8]);
+    const kept = transformed(extra, scaleMatrix(4, 1));
+    expect([kept.strokeWidth, kept.anchors[0].corner?.r]).toEqual([2, 4]);
+  });
+
+  it('keep the corners of a stretched live rectangle circular', () => {
+    const shape: LiveShape = { kind: 'rect', cx: 10, cy: 5, w: 20, h: 10, radii: 2 };
+    const stretched = transformed({ shape, anchors: liveShapeOutline(shape)! }, scaleMatrix(3, 1));
+    expect(stretched.anchors[1]).toMatchObject({ x: 2, y: 0 });
+  });
+
+  it('move only patterns when objects stay', () => {
+    const moved = transformed({ fill: pattern, stroke: gradient }, translateMatrix(5, 0), {
+      transformObjects: false,
+    });
+    expect(moved.fill).toEqual({ ...pattern, transform: [1, 0, 0, 1, 5, 0] });
+    expect([moved.stroke, moved.anchors[0].x]).toEqual([gradient, 0]);
+    expect(transformed({ fill: pattern }, translateMatrix(5, 0), { transformPatterns: false }).fill).toBe(
+      pattern,
+    );
+  });
+
+  it('stay as they are when the result would leave the numbers', () => {
+    const doc = drawing(rectPath('a', 1, 1, 20, 10), rectPath('b', 0, 0, 1, 1));
+    const before = [doc.get('a'), doc.get('b')];
+    for (const factor of [Number.NaN, Number.POSITIVE_INFINITY, 1e308])
+      doc.transact('Scale', () => transformNodes(doc, ['b', 'a'], scaleMatrix(factor)));
+    expect([doc.get('a'), doc.get('b')]).toEqual(before);
+    expect(doc.canUndo).toBe(false);
+  });
+
+  it('in groups follow the matrix that a live kind hands down', () => {
+    registerLiveKind('halfway', {
+      generate: () => ({ items: [] }),
+      transform: (_doc, node, [, , , , e, f]) => ({
+        patch: { name: `${node.name}!` },
+        matrix: translateMatrix(e / 2, f / 2),
+      }),
+    });
+    const group = createGroup([], { id: 'g', name: 'g', live: { kind: 'halfway' } });
+    for (const preview of [false, true]) {
+      const doc = drawing([group, [createGroup([], { id: 'inner' }), rectPath('a', 0, 0, 10, 10)]]);
+      doc.transact('Move', () => {
+        if (preview) transformSubtreePaints(doc, collectSubtree(doc, ['g']), translateMatrix(8, 0));
+        else transformNodes(doc, ['g'], translateMatrix(8, 0));
+      });
+      expect([doc.get('g')!.name, geometricBounds(doc, doc.get('a'))!.x]).toEqual(['g!', 4]);
+    }
+  });
+});
+
+describe('the preview of a drag', () => {
+  it('always starts from the records that the drag found', () => {
+    const hook = transformHooks.push((node, [a]) => (a === 1 ? null : { name: `${node.name}*` }));
+    const members = [createCompound([], { fill: gradient }, { id: 'c' }), rectPath('m', 0, 0, 20, 10)];
+    const doc = drawing(
+      members,
+      createText('Text', 5, 5, { id: 't' }),
+      rectPath('a', 0, 0, 20, 10, { fill: gradient, name: 'a' }),
+    );
+    const start = collectSubtree(doc, ['layer']);
+    doc.transact('Drag', () => {
+      transformSubtreePaints(doc, start, rotateMatrix(90));
+      expect(doc.get('a')).toMatchObject({ frameAngle: 90, name: 'a*', fill: { x1: -5 } });
+      expect(doc.get('c')!.fill).toMatchObject({ x1: -5, y2: 20 });
+      transformSubtreePaints(doc, start, translateMatrix(5, 0));
+    });
+    transformHooks.splice(hook - 1, 1);
+    expect(doc.get('a')).toMatchObject({ frameAngle: undefined, name: 'a', fill: gradient });
+    expect(doc.get('t')).toMatchObject({ frameAngle: undefined, transform: [1, 0, 0, 1, 5, 0] });
+    expect(geometricBounds(doc, doc.get('c'))).toEqual({ x: 5, y: 0, w: 20, h: 10 });
+  });
+});
