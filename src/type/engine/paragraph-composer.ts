@@ -164,7 +164,7 @@ function chooseBreaks(
   const { pen, spaces, glyphs, at, content, kind, word, hyphen } = table;
   const { text, kern, manual, adv } = chars;
   const justification = justificationSettings(attrs);
-  const { limit, zone } = hyphenationSettings(attrs);
+  const settings = hyphenationSettings(attrs);
   const justified = attrs.align.startsWith('justify');
   const desired = justification.wordDesired || 100;
   const shrinkRatio = justified ? Math.max(0, 1 - justification.wordMin / desired) : 0;
@@ -178,16 +178,20 @@ function chooseBreaks(
   const last = at.length - 1;
   let firstCandidate = 0;
   while (at[firstCandidate] <= start) firstCandidate++;
-  const total = new Float64Array(last + 1).fill(Number.POSITIVE_INFINITY);
-  const from = new Int32Array(last + 1).fill(-1);
-  const hyphenCount = new Int32Array(last + 1);
+  // A place is reached separately with each number of hyphenated lines above it, since the limit on them
+  // decides where the text may go on from there.
+  const limit = settings.limit <= MOST_HYPHENS ? settings.limit : 0;
+  const counts = limit > 0 ? limit + 1 : 1;
+  const total = new Float64Array((last + 1) * counts).fill(Number.POSITIVE_INFINITY);
+  const from = new Int32Array(total.length).fill(-1);
+  const startTotal = new Float64Array(counts).fill(Number.POSITIVE_INFINITY);
+  startTotal[Math.min(hyphens, counts - 1)] = 0;
 
   for (let h = firstCandidate - 1; h < last; h++) {
     const isFirst = h < firstCandidate;
-    if (!isFirst && total[h] === Number.POSITIVE_INFINITY) continue;
+    const reached = isFirst ? startTotal : total.subarray(h * counts, (h + 1) * counts);
+    if (!reached.some(Number.isFinite)) continue;
     const lineStart = isFirst ? start : at[h];
-    const cost = isFirst ? 0 : total[h];
-    const above = isFirst ? hyphens : hyphenCount[h];
     const afterHyphen = !isFirst && kind[h] === IN_WORD;
     const width = isFirst ? firstWidth : otherWidth;
     const room = width + FIT_TOLERANCE;
@@ -199,62 +203,62 @@ function chooseBreaks(
       const stop = Math.max(lineStart, content[c]);
       let natural = stop > lineStart ? pen[stop] - origin : 0;
       if (hangs && stop > lineStart && isBurasagariChar(text[stop - 1])) natural -= adv[stop - 1];
-      const isLast = c === last;
-      const fills = justified && (!isLast || attrs.align === 'justify-all');
       const spaceAdvance = spaces[stop] - spaces[lineStart];
       const shrink = spaceAdvance * shrinkRatio;
       if (natural - shrink > room) break;
       const inWord = kind[c] === IN_WORD;
-      const needed = natural + hyphen[c];
-      const tooWide = needed - shrink > room || (inWord && limit > 0 && above >= limit);
-      if (tooWide || (inWord && !justified && zone > 0 && fitsBeforeWord(c))) {
-        if (kind[c] === FORCED) break;
-        continue;
-      }
-      const slack = width - needed;
-      let badness = 0;
-      if (fills) {
-        const gaps = Math.max(0, stop - lineStart - 1);
-        const stretch =
-          spaceAdvance * stretchRatio +
-          gaps * letterStretch +
-          (glyphs[stop] - glyphs[lineStart]) * glyphStretch;
-        badness = 100 * Math.min(10, justifiedRatio(slack, stretch, shrink)) ** 3;
-      } else if (!isLast) {
-        badness = 100 * ((3 * slack) / Math.max(1, width)) ** 2;
-      } else if (slack < 0 && shrink > 0) {
-        badness = 100 * Math.min(10, -slack / shrink) ** 3;
-      }
-      const penalty = inWord ? (afterHyphen ? 13_000 : 3_000) : 0;
-      const sum = cost + (10 + badness) ** 2 + penalty;
-      if (sum < total[c]) {
-        total[c] = sum;
-        from[c] = h;
-        hyphenCount[c] = inWord ? above + 1 : 0;
+      const slack = width - natural - hyphen[c];
+      const fits = slack + shrink >= -FIT_TOLERANCE;
+      if (fits && !(inWord && !justified && settings.zone > 0 && isFullBeforeWord(c))) {
+        let badness = 0;
+        if (justified && (c < last || attrs.align === 'justify-all')) {
+          const gaps = Math.max(0, stop - lineStart - 1);
+          const glyphWidth = glyphs[stop] - glyphs[lineStart];
+          const stretch = spaceAdvance * stretchRatio + gaps * letterStretch + glyphWidth * glyphStretch;
+          badness = justifiedBadness(slack, stretch, shrink, width);
+        } else if (c < last) badness = 100 * ((3 * slack) / Math.max(1, width)) ** 2;
+        else if (slack < 0 && shrink > 0) badness = 100 * Math.min(10, -slack / shrink) ** 3;
+        const demerits = (10 + badness) ** 2 + (inWord ? (afterHyphen ? 13_000 : 3_000) : 0);
+        for (let count = 0; count < counts; count++) {
+          if (inWord && limit > 0 && count >= limit) break;
+          const state = c * counts + (inWord && limit > 0 ? count + 1 : 0);
+          if (reached[count] + demerits >= total[state]) continue;
+          total[state] = reached[count] + demerits;
+          from[state] = isFirst ? -1 : h * counts + count;
+        }
       }
       if (kind[c] === FORCED) break;
     }
 
     /** Whether the line would be full enough without a part of the candidate's word. */
-    function fitsBeforeWord(c: number): boolean {
+    function isFullBeforeWord(c: number): boolean {
       if (word[c] <= lineStart) return false;
       const stop = Math.max(lineStart, trimEnd(text, lineStart, word[c]));
-      return width - (stop > lineStart ? pen[stop] - origin : 0) < zone;
+      return width - (stop > lineStart ? pen[stop] - origin : 0) < settings.zone;
     }
   }
 
-  if (total[last] === Number.POSITIVE_INFINITY) return null;
+  if (total[last * counts] === Number.POSITIVE_INFINITY) return null;
   const breaks: BreakMap = new Map();
-  for (let c = last; c >= firstCandidate; c = from[c]) {
-    const lineStart = from[c] < firstCandidate ? start : at[from[c]];
+  for (let state = last * counts; state >= 0; state = from[state]) {
+    const c = Math.floor(state / counts);
+    const lineStart = from[state] < 0 ? start : at[Math.floor(from[state] / counts)];
     breaks.set(lineStart, { end: at[c], hyph: kind[c] === IN_WORD });
   }
   return breaks;
 }
 
-/** How far a justified line is from its natural spacing; 1 is as far as the settings like. */
-function justifiedRatio(slack: number, stretch: number, shrink: number): number {
-  if (slack < 0) return shrink > 0 ? -slack / shrink : 10;
-  if (stretch > 0) return slack / stretch;
-  return slack > 1 ? 10 : 0;
+/** Limits on consecutive hyphens above this count as none. */
+const MOST_HYPHENS = 25;
+
+/**
+ * How far a justified line is from its natural spacing: 100 where it takes all that the settings like.
+ * Lines beyond all measure are told apart by their gaps, so that the least ugly of them is taken.
+ */
+function justifiedBadness(slack: number, stretch: number, shrink: number, width: number): number {
+  let ratio = 0;
+  if (slack < 0) ratio = shrink > 0 ? -slack / shrink : 10;
+  else if (stretch > 0) ratio = slack / stretch;
+  else if (slack > 1) ratio = 10;
+  return ratio < 10 ? 100 * ratio ** 3 : 100_000 * (1 + Math.abs(slack) / Math.max(1, width));
 }
