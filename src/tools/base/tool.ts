@@ -1,3 +1,4 @@
+import { UserError } from '../../base/user-error';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
@@ -77,6 +78,21 @@ export class Tool {
   hitAt?(event: ToolEvent): Node | null;
   /** Whether the tool wants a key that is also a command's shortcut. */
   claimsKey?(event: KeyboardEvent): boolean;
+
+  /**
+   * Begins a change of the document by hand. Answers null where the document takes none: while another change is
+   * open, and for viewers, who are told.
+   */
+  protected beginChange<T>(begin: () => T): T | null {
+    if (this.doc?.tx) return null;
+    try {
+      return begin();
+    } catch (error) {
+      if (!(error instanceof UserError)) throw error;
+      this.app.notify(error.message, { error: true });
+      return null;
+    }
+  }
 
   setCursor(name: string): void {
     this.cursor = name;

@@ -1,0 +1,136 @@
+import { collectSubtree, transformSubtreePaints } from '../../core/bounds/transform-nodes';
+import type { TransformOptions } from '../../core/bounds/transform-options';
+import type { Document } from '../../core/document/document';
+import type { Transaction } from '../../core/document/history';
+import type { Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { isIdentityTransform } from '../../core/editor/measures';
+import { identityMatrix } from '../../core/geometry/matrix';
+import type { Matrix } from '../../core/geometry/types';
+import { copyInPlace } from '../operations/copy-in-place';
+
+declare module '../../core/editor/editor' {
+  interface EditorExtras {
+    /** Drags move the patterns in the selected objects instead of the objects. */
+    patternsOnly?: boolean;
+  }
+}
+
+/** From so many moving records on, a drag shows a moved picture and changes the document once, at its end. */
+const PREVIEWED = 400;
+
+export interface TransformSessionOptions {
+  /** Moves copies instead of the selected objects. */
+  duplicate?: boolean;
+  /** The undo text while copies are moved; by default the label. */
+  copyLabel?: string;
+}
+
+/**
+ * One transform of the selection by hand, from its start to `commit` or `cancel`. Every step counts from the records
+ * as the drag found them, so that nothing is rounded twice. The document takes no other change meanwhile.
+ */
+export class TransformSession {
+  readonly editor: Editor;
+  readonly doc: Document;
+  readonly patternsOnly: boolean;
+  matrix: Matrix = identityMatrix();
+  duplicate = false;
+  /** What is being moved: the selected objects, or their copies. */
+  ids: string[] = [];
+
+  private readonly labels: { move: string; copy: string };
+  private tx: Transaction;
+  private start: ReadonlyMap<string, Node> = new Map();
+  private preview = false;
+
+  constructor(editor: Editor, label: string, options: TransformSessionOptions = {}) {
+    const { duplicate = false, copyLabel = label } = options;
+    this.editor = editor;
+    this.doc = editor.doc;
+    this.patternsOnly = !!editor.patternsOnly;
+    this.labels = { move: label, copy: copyLabel };
+    this.tx = this.open(duplicate);
+  }
+
+  get opts(): TransformOptions {
+    const { prefs } = this.editor;
+    return {
+      scaleStrokes: !!prefs.get('scaleStrokes'),
+      scaleCorners: !!prefs.get('scaleCorners'),
+      transformPatterns: this.patternsOnly || prefs.get('transformPatterns') !== false,
+      ...(this.patternsOnly && { transformObjects: false }),
+    };
+  }
+
+  /** Shows the selection transformed by a matrix. One that isn't made of numbers leaves the last step standing. */
+  apply(matrix: Matrix): void {
+    if (!matrix.every(Number.isFinite)) return;
+    this.matrix = matrix;
+    if (!this.preview) {
+      transformSubtreePaints(this.doc, this.start, matrix, this.opts);
+      return;
+    }
+    this.editor.dragPreview = { session: this, ids: this.start, matrix };
+    this.editor.invalidate();
+  }
+
+  /** Goes on with copies instead of the objects, which return to their places, or the other way round. */
+  setDuplicate(duplicate: boolean): void {
+    if (duplicate === this.duplicate) return;
+    this.clearPreview();
+    this.tx.cancel();
+    this.tx = this.open(duplicate);
+    this.apply(this.matrix);
+  }
+
+  commit(): void {
+    if (this.preview) {
+      this.clearPreview();
+      transformSubtreePaints(this.doc, this.start, this.matrix, this.opts);
+    }
+    this.tx.commit();
+    if (isIdentityTransform(this.matrix)) return;
+    this.editor.lastTransform = { matrix: this.matrix, copy: this.duplicate, opts: this.opts };
+  }
+
+  /** Puts document and selection back to how the session found them. */
+  cancel(): void {
+    this.clearPreview();
+    this.tx.cancel();
+  }
+
+  private open(duplicate: boolean): Transaction {
+    const { editor, doc, labels } = this;
+    const tx = doc.begin(duplicate ? labels.copy : labels.move);
+    this.duplicate = duplicate;
+    const top = editor.topSelection();
+    this.ids = duplicate ? copyInPlace(editor, top) : top;
+    this.start = collectSubtree(doc, this.ids);
+    this.preview =
+      this.start.size > PREVIEWED && !this.ids.some(id => doc.ancestors(id).some(blendsContents));
+    return tx;
+  }
+
+  private clearPreview(): void {
+    if (this.editor.dragPreview?.session !== this) return;
+    this.editor.dragPreview = null;
+    this.editor.invalidate();
+  }
+}
+
+/** Whether artwork looks different in a container than on its own, so that a moved picture of it would be wrong. */
+function blendsContents(node: Node): boolean {
+  const {
+    opacity = 1,
+    blendMode = 'normal',
+    effects,
+    blend,
+    maskEdit,
+  } = node as Node & {
+    blend?: unknown;
+    maskEdit?: unknown;
+  };
+  const clips = node.type === 'group' && node.clip;
+  return opacity < 1 || blendMode !== 'normal' || !!effects?.length || clips || !!blend || !!maskEdit;
+}
