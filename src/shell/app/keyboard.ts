@@ -1,7 +1,7 @@
 import { IS_MAC } from '../../base/platform';
 import { moveSelectionBy } from '../../tools/operations/move-selection';
 import { keyFromEvent, normalizeShortcut } from '../commands/shortcuts';
-import { defaultFillStroke, setPaintKind, swapFillStroke } from '../ui/paint-application';
+import { defaultFillStroke, setPaintKind, swapFillStroke } from '../ui/apply-paint';
 import { closePopover } from '../ui/popover';
 import type { App } from './app';
 import { SELECTION_TOOLS } from './selection-tools';

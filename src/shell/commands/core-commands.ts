@@ -4,12 +4,14 @@ import { DOCUMENT_COMMANDS, SWITCH_UNITS } from './document-commands';
 import { EDIT_COMMANDS } from './edit-commands';
 import { LAYER_COMMANDS } from './layer-commands';
 import { selectCommands } from './select-commands';
+import { TRANSFORM_COMMANDS } from './transform-commands';
 import { VIEW_COMMANDS } from './view-commands';
 
 /** Registers what every document needs, before any feature; of two commands with one shortcut the later has it. */
 export function registerCoreCommands(app: App): void {
   app.commands.register([
     ...EDIT_COMMANDS,
+    ...TRANSFORM_COMMANDS,
     ...selectCommands(),
     ...VIEW_COMMANDS,
     SWITCH_UNITS,
