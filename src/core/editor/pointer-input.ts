@@ -222,8 +222,7 @@ export class PointerInput {
   }
 
   private move(event: PointerEvent): void {
-    const { app } = this;
-    const { editor } = app;
+    const { editor } = this.app;
     if (!editor) return;
     const down = this.pointers.get(event.pointerId);
     if (down) {
@@ -231,13 +230,17 @@ export class PointerInput {
       down.y = event.clientY;
       if (down.type === 'touch' && !this.touchMoved(event)) return;
     }
-    if (this.gesture) return this.followGesture(editor, this.gesture);
-    if (this.pan) {
+    if (this.gesture) this.followGesture(editor, this.gesture);
+    else if (this.pan) {
       const { x, y, panX, panY } = this.pan;
       editor.view.set({ panX: panX + event.clientX - x, panY: panY + event.clientY - y });
       editor.viewChanged();
-      return;
-    }
+    } else this.point(event);
+  }
+
+  /** A move that is neither gesture nor pan. */
+  private point(event: PointerEvent): void {
+    const { app } = this;
     const at = this.toEvent(event);
     app.rulers?.setPointer(at);
     app.setPointerStatus?.(at);
@@ -271,9 +274,9 @@ export class PointerInput {
     this.endPan();
     if (this.active?.id !== event.pointerId) return;
     const { tool } = this.active;
-    if (!this.app.editor) return this.cancelTool();
     this.active = null;
-    tool.onPointerUp(this.toEvent(event));
+    if (this.app.editor) tool.onPointerUp(this.toEvent(event));
+    else tool.cancel();
   }
 
   /** Moves and zooms the view with two fingers; the canvas never turns. */

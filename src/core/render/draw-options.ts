@@ -2,6 +2,13 @@ import type { LayerNode } from '../document/node';
 import type { Rect } from '../geometry/types';
 import type { CanvasPool } from './canvas-pool';
 
+/** Places in a document's paint order, both ends included. */
+export interface PaintRange {
+  order: ReadonlyMap<string, number>;
+  from: number;
+  to: number;
+}
+
 /** What is drawn and how; the same record serves the canvas, exports, thumbnails, previews and masks. */
 export interface DrawOptions {
   /** Nodes whose visual bounds don't touch this document rectangle are left out. */
@@ -17,6 +24,8 @@ export interface DrawOptions {
   skip?: ReadonlySet<string>;
   /** Decides whether a leaf is drawn. */
   leafFilter?: ((id: string) => boolean) | null;
+  /** Tells that `leafFilter` rejects all leaves outside this range, which then aren't even asked about. */
+  paintRange?: PaintRange | null;
   /** Show how overprinting inks mix. */
   overprint?: boolean;
   imagesInOutline?: boolean;

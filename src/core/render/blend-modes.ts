@@ -1,0 +1,31 @@
+import type { BlendMode } from '../document/node';
+
+const OPERATIONS: ReadonlyMap<string, GlobalCompositeOperation> = new Map<
+  BlendMode,
+  GlobalCompositeOperation
+>([
+  ['normal', 'source-over'],
+  ['multiply', 'multiply'],
+  ['screen', 'screen'],
+  ['overlay', 'overlay'],
+  ['darken', 'darken'],
+  ['lighten', 'lighten'],
+  ['colorDodge', 'color-dodge'],
+  ['colorBurn', 'color-burn'],
+  ['hardLight', 'hard-light'],
+  ['softLight', 'soft-light'],
+  ['difference', 'difference'],
+  ['exclusion', 'exclusion'],
+  ['hue', 'hue'],
+  ['saturation', 'saturation'],
+  ['color', 'color'],
+  ['luminosity', 'luminosity'],
+]);
+
+/** All blend modes in the order of menus. */
+export const BLEND_MODES = [...OPERATIONS.keys()] as readonly BlendMode[];
+
+/** The drawing surface's name of a blend mode; what is no mode draws normally. */
+export function blendOperation(mode: string | null | undefined): GlobalCompositeOperation {
+  return (mode && OPERATIONS.get(mode)) || 'source-over';
+}

@@ -1,0 +1,68 @@
+import { fromFramePoint } from '../bounds/rects';
+import type { Editor } from '../editor/editor';
+import type { Frame, Point, Rect } from '../geometry/types';
+import { polygon } from './selection-outlines';
+
+export type HandleName = 'nw' | 'n' | 'ne' | 'e' | 'se' | 's' | 'sw' | 'w';
+
+/** A handle of a selection frame: on screen, in the document, and in the frame's own coordinates. */
+export interface FrameHandle extends Point {
+  dx: number;
+  dy: number;
+  fx: number;
+  fy: number;
+}
+
+/** Fractions of the frame's width and height at which the handles stand. */
+const PLACES: readonly (readonly [HandleName, number, number])[] = [
+  ['nw', 0, 0],
+  ['n', 0.5, 0],
+  ['ne', 1, 0],
+  ['e', 1, 0.5],
+  ['se', 1, 1],
+  ['s', 0.5, 1],
+  ['sw', 0, 1],
+  ['w', 0, 0.5],
+];
+
+/** Below this size on screen the handles in the middle of the sides would cover the corners. */
+const LEAST_SIDE = 16;
+
+export function boundingBoxHandles(
+  editor: Pick<Editor, 'view'>,
+  frame: Rect & Partial<Frame>,
+): Record<HandleName, FrameHandle> {
+  const handles = PLACES.map(([name, u, v]) => {
+    const fx = frame.x + u * frame.w;
+    const fy = frame.y + v * frame.h;
+    const at = fromFramePoint(frame, fx, fy);
+    return [name, { ...editor.view.toScreen(at.x, at.y), dx: at.x, dy: at.y, fx, fy }];
+  });
+  return Object.fromEntries(handles);
+}
+
+export function drawBoundingBox(
+  context: CanvasRenderingContext2D,
+  editor: Pick<Editor, 'view'>,
+  frame: Rect & Partial<Frame>,
+  color: string,
+): void {
+  const handles = boundingBoxHandles(editor, frame);
+  const { zoom } = editor.view;
+  const small = frame.w * zoom < LEAST_SIDE || frame.h * zoom < LEAST_SIDE;
+  context.strokeStyle = color;
+  context.lineWidth = 1;
+  context.setLineDash([]);
+  context.beginPath();
+  polygon(context, [handles.nw, handles.ne, handles.se, handles.sw]);
+  context.stroke();
+  context.fillStyle = '#ffffff';
+  context.beginPath();
+  for (const [name] of PLACES) {
+    if (small && name.length === 1) continue;
+    const { x, y } = handles[name];
+    context.rect(Math.round(x - 3.5) + 0.5, Math.round(y - 3.5) + 0.5, 6, 6);
+  }
+  context.fill();
+  context.stroke();
+}

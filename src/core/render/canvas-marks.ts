@@ -1,0 +1,133 @@
+import type { Editor } from '../editor/editor';
+import type { ThemeColors } from './canvas-hooks';
+
+declare module '../document/node' {
+  interface Guide {
+    selected?: boolean;
+  }
+}
+
+const FONT = 'Inter, system-ui, sans-serif';
+const LABEL_HEIGHT = 16;
+const MOST_LABELS = 200;
+
+/** Draws the ruler guides across the view. */
+export function drawGuides(context: CanvasRenderingContext2D, editor: Editor, colors: ThemeColors): void {
+  const { view, doc, viewOptions } = editor;
+  const guides = doc.root.guides ?? [];
+  if (!viewOptions.guides || !guides.length) return;
+  const seen = view.visibleRect(2);
+  context.save();
+  context.lineWidth = 1;
+  context.setLineDash(colors.guideDots ? [1, 3] : []);
+  for (const { axis, pos, selected } of guides) {
+    const upright = axis === 'x';
+    const start = upright ? view.toScreen(pos, seen.y) : view.toScreen(seen.x, pos);
+    const end = upright ? view.toScreen(pos, seen.y + seen.h) : view.toScreen(seen.x + seen.w, pos);
+    context.strokeStyle = selected ? colors.selection : colors.guide;
+    context.beginPath();
+    context.moveTo(start.x, start.y);
+    context.lineTo(end.x, end.y);
+    context.stroke();
+  }
+  context.restore();
+}
+
+/** Writes number and name above each artboard that is in sight. */
+export function drawArtboardLabels(
+  context: CanvasRenderingContext2D,
+  editor: Editor,
+  colors: ThemeColors,
+): void {
+  const { view, doc, viewOptions, prefs } = editor;
+  if (!viewOptions.artboards || view.rotation || prefs.get('showArtboardNames') === false) return;
+  doc.artboards.forEach((artboard, i) => {
+    const { x, y } = view.toScreen(artboard.x, artboard.y);
+    if (x > view.width || y < 0 || y > view.height + 20) return;
+    const text = `${String(i + 1).padStart(2, '0')} - ${artboard.name}`;
+    const weight = i === editor.activeArtboard ? 600 : 400;
+    const label = artboardLabelImage(text, weight, colors.artboardLabel, view.dpr);
+    context.drawImage(label.image, Math.round(x), Math.round(y - 19), label.width, LABEL_HEIGHT);
+  });
+}
+
+/** Draws the lines and measures that show how a dragged object aligns. */
+export function drawAlignmentGuides(
+  context: CanvasRenderingContext2D,
+  editor: Editor,
+  colors: ThemeColors,
+): void {
+  const guides = editor.alignmentGuides;
+  if (!guides) return;
+  const { view } = editor;
+  context.strokeStyle = colors.alignment;
+  context.lineWidth = 1;
+  context.setLineDash([]);
+  context.beginPath();
+  for (const { x1, y1, x2, y2 } of guides.lines) {
+    const start = view.toScreen(x1, y1);
+    const end = view.toScreen(x2, y2);
+    context.moveTo(start.x, start.y);
+    context.lineTo(end.x, end.y);
+  }
+  context.stroke();
+  if (editor.prefs.get('alignmentGuideLabels') === false) return;
+  context.font = `10px ${FONT}`;
+  context.textBaseline = 'alphabetic';
+  for (const { x, y, text } of guides.labels) {
+    const at = view.toScreen(x, y);
+    context.fillStyle = colors.alignment;
+    context.fillRect(at.x + 6, at.y + 6, context.measureText(text).width + 8, 16);
+    context.fillStyle = '#ffffff';
+    context.fillText(text, at.x + 10, at.y + 18);
+  }
+}
+
+/** Draws the box of measures beside the pointer, kept inside the view. */
+export function drawFeedback(context: CanvasRenderingContext2D, { feedback, view }: Editor): void {
+  if (!feedback?.text) return;
+  const lines = feedback.text.split('\n');
+  context.font = `11px ${FONT}`;
+  const width = Math.max(...lines.map(line => context.measureText(line).width)) + 12;
+  const height = lines.length * 14 + 8;
+  const x = Math.min(feedback.sx + 14, view.width - width - 4);
+  const y = Math.min(feedback.sy + 14, view.height - height - 4);
+  context.fillStyle = 'rgba(40, 40, 40, 0.92)';
+  context.fillRect(x, y, width, height);
+  context.fillStyle = '#ffffff';
+  context.textBaseline = 'top';
+  lines.forEach((line, i) => {
+    context.fillText(line, x + 6, y + 5 + 14 * i);
+  });
+}
+
+interface Label {
+  image: HTMLCanvasElement;
+  /** Screen pixels. */
+  width: number;
+}
+
+const labels = new Map<string, Label>();
+
+/** A label as a bitmap: text is slow to draw on every move of the pointer. */
+function artboardLabelImage(text: string, weight: number, color: string, ratio: number): Label {
+  const key = `${weight} ${color} ${ratio} ${text}`;
+  const known = labels.get(key);
+  if (known) return known;
+  if (labels.size > MOST_LABELS) labels.clear();
+  const image = document.createElement('canvas');
+  const context = image.getContext('2d')!;
+  const font = `${weight} 11px ${FONT}`;
+  context.font = font;
+  const width = Math.ceil(context.measureText(text).width) + 2;
+  image.width = Math.max(1, Math.ceil(width * ratio));
+  image.height = Math.ceil(LABEL_HEIGHT * ratio);
+  context.scale(ratio, ratio);
+  context.font = font;
+  context.fillStyle = color;
+  context.textBaseline = 'bottom';
+  context.fillText(text, 0, 15);
+  const label = { image, width };
+  labels.set(key, label);
+  return label;
+}

@@ -1,0 +1,291 @@
+import type { Editor } from '../editor/editor';
+import { invertMatrix, multiplyMatrix } from '../geometry/matrix';
+import type { Matrix } from '../geometry/types';
+import { canvasRenderHooks, type ThemeColors } from './canvas-hooks';
+import { CanvasPool } from './canvas-pool';
+import { imageLoadHook } from './decoded-images';
+import { drawDragPreview, type PreviewCache } from './drag-preview';
+import { drawInteraction, type Interaction } from './interaction';
+import { newLayer } from './offscreen-layers';
+import { paintOverlay } from './overlay';
+import { drawPixelPreview } from './pixel-preview';
+import { deviceMatrix, dimsIsolation, drawIsolated, drawScene, drawVeil, type Scene } from './scene';
+import { ScratchBitmaps } from './scratch-bitmaps';
+import { readThemeColors } from './theme-colors';
+
+/** After this time without a change of the view, artwork that takes long is drawn sharply again. */
+export const RENDER_SETTLE_MS = 140;
+/** From here on, a transaction's frames are put together from pictures of what it doesn't change. */
+const SLOW_SCENE_MS = 8;
+/** From here on, moving the view first moves the picture. */
+const SLOW_VIEW_MS = 14;
+const FRAME_MS = 17;
+
+/**
+ * Shows one editor's document in its host element: the artwork on one canvas, handles and guides on another above it.
+ * Both are drawn on demand, at most once a display frame.
+ */
+export class CanvasRenderer {
+  readonly host: HTMLElement;
+  readonly editor: Editor;
+  readonly theme: string;
+  readonly art: HTMLCanvasElement;
+  readonly actx: CanvasRenderingContext2D;
+  readonly overlay: HTMLCanvasElement;
+  readonly octx: CanvasRenderingContext2D;
+  readonly layerPool = new CanvasPool(1, 1);
+  artDirty = true;
+  overlayDirty = true;
+  /** How long the last art pass took: the script, and the painting where that held up the next display frame. */
+  lastRenderMs = 0;
+  slowScene = false;
+  fastMode = false;
+  /** Nodes that are not drawn; whoever sets it calls `invalidate`. */
+  skip: ReadonlySet<string> | null = null;
+
+  private frame = 0;
+  private settleTimer = 0;
+  private paintWatch = 0;
+  private colorCache: ThemeColors | null = null;
+  /** The view that the art canvas shows, while it shows the document as it is. */
+  private shownMatrix: Matrix | null = null;
+  private snapshot: { canvas: HTMLCanvasElement; matrix: Matrix } | null = null;
+  private previewCache: PreviewCache | null = null;
+  private interaction: Interaction | null = null;
+  private readonly bitmaps: ScratchBitmaps;
+  private readonly sizeObserver: ResizeObserver;
+  private readonly unsubscribe: (() => void)[];
+
+  constructor(host: HTMLElement, editor: Editor, options: { theme?: string } = {}) {
+    this.host = host;
+    this.editor = editor;
+    this.theme = options.theme ?? '';
+    this.art = appendCanvas(host, 'canvas-art');
+    this.actx = this.art.getContext('2d', { alpha: false })!;
+    this.overlay = appendCanvas(host, 'canvas-overlay');
+    this.octx = this.overlay.getContext('2d')!;
+    this.bitmaps = new ScratchBitmaps(this.art);
+    this.sizeObserver = new ResizeObserver(() => this.resize());
+    this.sizeObserver.observe(host);
+    this.unsubscribe = [
+      editor.on('doc-change', () => this.invalidate()),
+      editor.on('invalidate', () => this.invalidate()),
+      editor.on('view', () => this.viewChanged()),
+      editor.on('selection', () => this.invalidateOverlay()),
+      editor.on('overlay', () => this.invalidateOverlay()),
+      editor.on('isolation', () => this.invalidate()),
+      editor.on('view-options', () => this.invalidate()),
+      imageLoadHook.on('ready', () => this.invalidate()),
+    ];
+    this.resize();
+  }
+
+  destroy(): void {
+    this.sizeObserver.disconnect();
+    for (const end of this.unsubscribe.splice(0)) end();
+    cancelAnimationFrame(this.frame);
+    cancelAnimationFrame(this.paintWatch);
+    window.clearTimeout(this.settleTimer);
+    this.frame = this.settleTimer = this.paintWatch = 0;
+    this.bitmaps.clear();
+    this.art.remove();
+    this.overlay.remove();
+  }
+
+  /** Fits the canvases to their host; the document point in the middle stays there. */
+  resize(): void {
+    const { editor } = this;
+    const { view } = editor;
+    const rect = this.host.getBoundingClientRect();
+    const dpr = Math.min(window.devicePixelRatio || 1, 3);
+    const width = Math.max(1, Math.round(rect.width));
+    const height = Math.max(1, Math.round(rect.height));
+    if (view.width === width && view.height === height && view.dpr === dpr && editor.viewInitialized) return;
+    const center = view.width > 1 ? view.toDoc(view.width / 2, view.height / 2) : null;
+    view.set({ width, height, dpr });
+    for (const canvas of [this.art, this.overlay]) {
+      canvas.width = Math.round(width * dpr);
+      canvas.height = Math.round(height * dpr);
+      canvas.style.width = `${width}px`;
+      canvas.style.height = `${height}px`;
+    }
+    this.layerPool.resize(this.art.width, this.art.height);
+    if (!editor.viewInitialized && width > 10 && height > 10) {
+      editor.viewInitialized = true;
+      editor.fitArtboard();
+    } else if (center) view.centerOn(center.x, center.y);
+    this.endFastMode();
+    this.shownMatrix = null;
+    this.invalidate();
+    editor.viewChanged();
+  }
+
+  /** The canvas colours as the page has them now. */
+  colors(): ThemeColors {
+    return readThemeColors(this.host);
+  }
+
+  refreshColors(): void {
+    this.colorCache = null;
+    this.invalidate();
+  }
+
+  invalidate(): void {
+    this.artDirty = true;
+    this.invalidateOverlay();
+  }
+
+  invalidateOverlay(): void {
+    this.overlayDirty = true;
+    this.schedule();
+  }
+
+  /** The view was panned, zoomed or turned. Artwork that takes long follows as a picture until the view settles. */
+  viewChanged(): void {
+    if (this.fastMode || (this.lastRenderMs > SLOW_VIEW_MS && this.takeSnapshot())) {
+      this.fastMode = true;
+      window.clearTimeout(this.settleTimer);
+      this.settleTimer = window.setTimeout(() => {
+        this.endFastMode();
+        this.invalidate();
+      }, RENDER_SETTLE_MS);
+    } else this.artDirty = true;
+    this.invalidateOverlay();
+  }
+
+  /** Draws at once what is waiting for the next display frame. */
+  renderNow(): void {
+    const { artDirty, overlayDirty } = this;
+    this.artDirty = this.overlayDirty = false;
+    if (this.fastMode && this.snapshot) this.drawSnapshot(this.snapshot);
+    else if (artDirty) this.renderArt();
+    if (overlayDirty || this.fastMode) this.renderOverlay();
+  }
+
+  private schedule(): void {
+    if (this.frame) return;
+    this.frame = requestAnimationFrame(() => {
+      this.frame = 0;
+      this.renderNow();
+    });
+  }
+
+  private get scene(): Scene {
+    this.colorCache ??= this.colors();
+    return { editor: this.editor, colors: this.colorCache, layerPool: this.layerPool, skip: this.skip };
+  }
+
+  private renderArt(): void {
+    const start = performance.now();
+    const { actx, editor, scene } = this;
+    const full = !this.renderPreview(scene) && !this.renderInteraction(scene);
+    if (full) this.renderScene(scene);
+    for (const hook of canvasRenderHooks.postArt) {
+      actx.save();
+      hook(actx, editor, editor.view);
+      actx.restore();
+    }
+    this.shownMatrix = [...editor.view.matrix];
+    this.lastRenderMs = performance.now() - start;
+    if (!full) return;
+    this.slowScene = this.lastRenderMs > SLOW_SCENE_MS;
+    this.watchPainting();
+  }
+
+  private renderPreview(scene: Scene): boolean {
+    const { editor, bitmaps } = this;
+    const { dragPreview } = editor;
+    this.previewCache =
+      dragPreview && !editor.viewOptions.pixelPreview
+        ? drawDragPreview(this.actx, scene, bitmaps, dragPreview, this.previewCache)
+        : null;
+    return !!this.previewCache;
+  }
+
+  private renderInteraction(scene: Scene): boolean {
+    const { editor, bitmaps } = this;
+    this.interaction =
+      editor.doc.tx && this.slowScene && !editor.viewOptions.pixelPreview
+        ? drawInteraction(this.actx, scene, bitmaps, this.interaction)
+        : null;
+    return !!this.interaction;
+  }
+
+  private renderScene(scene: Scene): void {
+    const { actx, art, editor } = this;
+    drawScene(actx, scene, { background: true, borders: true });
+    if (dimsIsolation(editor)) {
+      drawVeil(actx);
+      drawIsolated(actx, scene);
+    }
+    if (editor.viewOptions.pixelPreview)
+      drawPixelPreview(actx, art, editor.view, editor.prefs.get('showPixelGrid') !== false);
+  }
+
+  private renderOverlay(): void {
+    const { octx, overlay, editor } = this;
+    octx.reset();
+    octx.clearRect(0, 0, overlay.width, overlay.height);
+    octx.scale(editor.view.dpr, editor.view.dpr);
+    paintOverlay(octx, editor, this.scene.colors);
+  }
+
+  /**
+   * The browser paints only after the script, so that a quick pass may still be slow to see. That shows in the next
+   * display frame, which comes late.
+   */
+  private watchPainting(): void {
+    cancelAnimationFrame(this.paintWatch);
+    const done = performance.now();
+    this.paintWatch = requestAnimationFrame(() => {
+      const late = performance.now() - done - FRAME_MS;
+      // A page in the background gets no frames at all.
+      if (late <= 0 || late > 1000) return;
+      this.lastRenderMs += late;
+      this.slowScene ||= this.lastRenderMs > SLOW_SCENE_MS;
+    });
+  }
+
+  /** Keeps what the art canvas shows; answers false when that isn't the document as it is. */
+  private takeSnapshot(): boolean {
+    if (this.artDirty || !this.shownMatrix) return false;
+    const { width, height } = this.art;
+    let canvas = this.snapshot?.canvas;
+    if (canvas?.width !== width || canvas.height !== height) canvas = newLayer(width, height).canvas;
+    const context = canvas.getContext('2d')!;
+    context.globalCompositeOperation = 'copy';
+    context.drawImage(this.art, 0, 0);
+    this.snapshot = { canvas, matrix: this.shownMatrix };
+    return true;
+  }
+
+  private drawSnapshot({ canvas, matrix }: { canvas: HTMLCanvasElement; matrix: Matrix }): void {
+    const { actx, art, editor } = this;
+    const now = deviceMatrix(editor);
+    const then = multiplyMatrix([editor.view.dpr, 0, 0, editor.view.dpr, 0, 0], matrix);
+    actx.save();
+    actx.resetTransform();
+    actx.fillStyle = this.scene.colors.pasteboard;
+    actx.fillRect(0, 0, art.width, art.height);
+    actx.setTransform(...multiplyMatrix(now, invertMatrix(then)));
+    actx.imageSmoothingQuality = 'low';
+    actx.drawImage(canvas, 0, 0);
+    actx.restore();
+    // The canvas shows a moved picture now, which is no source for the next one.
+    this.shownMatrix = null;
+  }
+
+  private endFastMode(): void {
+    window.clearTimeout(this.settleTimer);
+    this.settleTimer = 0;
+    this.fastMode = false;
+  }
+}
+
+function appendCanvas(host: HTMLElement, className: string): HTMLCanvasElement {
+  const canvas = document.createElement('canvas');
+  canvas.className = className;
+  canvas.setAttribute('aria-hidden', 'true');
+  host.append(canvas);
+  return canvas;
+}

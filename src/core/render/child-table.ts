@@ -1,0 +1,196 @@
+import { boundsVersion, sharedBounds } from '../bounds/node-bounds';
+import { DocumentTree } from '../document/document-tree';
+import type { DocumentView } from '../document/document-view';
+import { liveGeneratorOf } from '../document/live-kinds';
+import type { Node } from '../document/node';
+import { blendOperation } from './blend-modes';
+import { isPlainPath, type PlainPath } from './plain-path';
+
+/** A child that only node drawing itself can draw. */
+export const ANY_CHILD = 0;
+/** A child that needs no more than a fill and a stroke. */
+export const PLAIN_PATH = 1;
+/** A group or layer that is just its children. */
+export const PLAIN_GROUP = 2;
+
+/**
+ * The children of one container as drawing needs them: records, boxes and kinds in parallel arrays, so that passing
+ * over a hundred thousand children outside the view costs next to nothing. Tables are kept with the document and
+ * mended where it has changed.
+ */
+export class ChildTable {
+  readonly record: Node;
+  readonly nodes: (Node | undefined)[] = [];
+  /** Left, top, right and bottom of all that a child paints; a child without a box of its own has no limits. */
+  readonly boxes: Float64Array;
+  readonly roles: Uint8Array;
+  /** What plain paths are drawn with, from the first time on. */
+  readonly plain: (PlainPath | undefined)[] = [];
+  /** Children that have to be looked at again. */
+  readonly stale = new Set<string>();
+
+  constructor(record: Node) {
+    const count = record.children!.length;
+    this.record = record;
+    this.boxes = new Float64Array(4 * count);
+    this.roles = new Uint8Array(count);
+  }
+}
+
+interface DocumentTables {
+  version: number;
+  epoch: number;
+  byContainer: Map<string, ChildTable>;
+}
+
+const documents = new WeakMap<DocumentTree, DocumentTables>();
+
+/** Above this many changes, starting afresh is quicker than mending. */
+const MOST_MENDED = 2000;
+
+/** The table of a container's children, or null in a view that tells nothing about its changes. */
+export function childTable(doc: DocumentView, container: Node): ChildTable | null {
+  if (!(doc instanceof DocumentTree) || !container.children || doc.get(container.id) !== container)
+    return null;
+  return tableOf(doc, tablesOf(doc), container);
+}
+
+function tablesOf(doc: DocumentTree): DocumentTables {
+  const { version } = doc.nodes;
+  const epoch = boundsVersion();
+  let tables = documents.get(doc);
+  if (tables?.version === version && tables.epoch === epoch) return tables;
+  const changes = tables?.epoch === epoch ? doc.nodes.changesSince(tables.version) : null;
+  if (tables && changes && changes.length <= MOST_MENDED) {
+    markStale(doc, tables, changes);
+    tables.version = version;
+  } else documents.set(doc, (tables = { version, epoch, byContainer: new Map() }));
+  return tables;
+}
+
+/** A changed node changes the boxes of all that it stands in. */
+function markStale(doc: DocumentTree, { byContainer }: DocumentTables, changes: readonly string[]): void {
+  const seen = new Set<string>();
+  for (const id of changes) {
+    let node = doc.get(id);
+    if (!node) byContainer.delete(id);
+    while (node?.parent && !seen.has(node.id)) {
+      seen.add(node.id);
+      byContainer.get(node.parent)?.stale.add(node.id);
+      node = doc.get(node.parent);
+    }
+  }
+}
+
+function tableOf(doc: DocumentTree, tables: DocumentTables, container: Node): ChildTable {
+  const known = tables.byContainer.get(container.id);
+  if (known?.record === container) {
+    if (known.stale.size) mend(doc, tables, known);
+    return known;
+  }
+  const table = new ChildTable(container);
+  const children = container.children!;
+  // Most often something was added or removed at one place: from both ends the rest is the same.
+  const shift = known ? children.length - known.nodes.length : 0;
+  for (let i = 0; i < children.length; i++) {
+    const node = doc.get(children[i]);
+    const before = known && node && !known.stale.has(node.id) ? sameSlot(known, node, i, i - shift) : -1;
+    if (before < 0) fillSlot(doc, tables, table, i, node);
+    else copySlot(known!, before, table, i);
+  }
+  tables.byContainer.set(container.id, table);
+  return table;
+}
+
+function mend(doc: DocumentTree, tables: DocumentTables, table: ChildTable): void {
+  const children = table.record.children!;
+  const { stale } = table;
+  if (stale.size < 8) {
+    for (const id of stale) {
+      const slot = children.indexOf(id);
+      if (slot >= 0) fillSlot(doc, tables, table, slot, doc.get(id));
+    }
+  } else {
+    for (let i = 0; i < children.length; i++)
+      if (stale.has(children[i])) fillSlot(doc, tables, table, i, doc.get(children[i]));
+  }
+  stale.clear();
+}
+
+function sameSlot(table: ChildTable, node: Node, a: number, b: number): number {
+  if (table.nodes[a] === node) return a;
+  return table.nodes[b] === node ? b : -1;
+}
+
+function copySlot(from: ChildTable, slot: number, to: ChildTable, i: number): void {
+  to.nodes[i] = from.nodes[slot];
+  to.plain[i] = from.plain[slot];
+  to.roles[i] = from.roles[slot];
+  for (let k = 0; k < 4; k++) to.boxes[4 * i + k] = from.boxes[4 * slot + k];
+}
+
+function fillSlot(
+  doc: DocumentTree,
+  tables: DocumentTables,
+  table: ChildTable,
+  i: number,
+  node: Node | undefined,
+): void {
+  table.nodes[i] = node;
+  table.plain[i] = undefined;
+  table.roles[i] = ANY_CHILD;
+  const { boxes } = table;
+  if (!node || node.hidden) {
+    setBox(boxes, i, Infinity, Infinity, -Infinity, -Infinity);
+    return;
+  }
+  if (isPlainGroup(node)) {
+    table.roles[i] = PLAIN_GROUP;
+    joinBoxes(tableOf(doc, tables, node).boxes, boxes, i);
+    return;
+  }
+  // Live artwork may depend on anything, and a damaged node has no box: node drawing looks at both itself.
+  const bounds = liveGeneratorOf(node) ? null : sharedBounds(doc, node, 'visual');
+  if (!bounds) {
+    setBox(boxes, i, -Infinity, -Infinity, Infinity, Infinity);
+    return;
+  }
+  setBox(boxes, i, bounds.x, bounds.y, bounds.x + bounds.w, bounds.y + bounds.h);
+  if (isPlainPath(node)) table.roles[i] = PLAIN_PATH;
+}
+
+/** Whether drawing the node is drawing its children, one after the other. */
+function isPlainGroup(node: Node): boolean {
+  return (
+    (node.type === 'group' || node.type === 'layer') &&
+    !(node.type === 'group' && node.clip) &&
+    (node.opacity ?? 1) >= 1 &&
+    blendOperation(node.blendMode) === 'source-over' &&
+    !node.effects?.length &&
+    !node.appearance?.length &&
+    !node.isolate &&
+    !node.knockout &&
+    !node.opacityMask &&
+    !node.overprintFill &&
+    !node.overprintStroke &&
+    !liveGeneratorOf(node)
+  );
+}
+
+function setBox(boxes: Float64Array, i: number, x0: number, y0: number, x1: number, y1: number): void {
+  boxes[4 * i] = x0;
+  boxes[4 * i + 1] = y0;
+  boxes[4 * i + 2] = x1;
+  boxes[4 * i + 3] = y1;
+}
+
+function joinBoxes(inner: Float64Array, boxes: Float64Array, i: number): void {
+  let [x0, y0, x1, y1] = [Infinity, Infinity, -Infinity, -Infinity];
+  for (let k = 0; k < inner.length; k += 4) {
+    if (inner[k] < x0) x0 = inner[k];
+    if (inner[k + 1] < y0) y0 = inner[k + 1];
+    if (inner[k + 2] > x1) x1 = inner[k + 2];
+    if (inner[k + 3] > y1) y1 = inner[k + 3];
+  }
+  setBox(boxes, i, x0, y0, x1, y1);
+}

@@ -1,0 +1,136 @@
+import { clippingPath, sharedBounds } from '../bounds/node-bounds';
+import { childRecords, type DocumentView } from '../document/document-view';
+import type { GroupNode, Node } from '../document/node';
+import { contextMatrix, devicePixelRect } from './device-rect';
+import type { DrawOptions } from './draw-options';
+import { drawPath } from './draw-path';
+import { drawTextNode } from './draw-text';
+import { fillRuleOf, nodePath } from './node-path';
+import { offscreenLayerPool } from './offscreen-layers';
+import { resolvePaint } from './paint-style';
+import { strokeAligned } from './stroke-path';
+
+/** Draws what a clip group shows: all children but the clipping object, which is the last one. */
+export type DrawClipped = (context: CanvasRenderingContext2D) => void;
+
+/**
+ * Clips the drawing of a group's other children to its last child. That one's own stroke lies above them; its fill is
+ * never drawn.
+ */
+export function drawClipped(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  group: GroupNode,
+  options: DrawOptions,
+  drawOthers: DrawClipped,
+): void {
+  const clip = clippingPath(doc, group);
+  if (!clip) {
+    drawOthers(context);
+    return;
+  }
+  if (!options.outline && holdsText(doc, clip)) {
+    drawMasked(context, doc, clip, options, drawOthers);
+    return;
+  }
+  if (options.outline) drawOutlined(context, doc, clip, options);
+  context.save();
+  try {
+    context.clip(clipShape(doc, clip), fillRuleOf(clip));
+    drawOthers(context);
+  } finally {
+    context.restore();
+  }
+  if (options.outline || (clip.type !== 'path' && clip.type !== 'compound')) return;
+  const path = clip.strokeWidth > 0 ? nodePath(doc, clip) : null;
+  const style = path && resolvePaint(context, doc, clip, clip.stroke);
+  if (!path || !style) return;
+  context.strokeStyle = style;
+  strokeAligned(context, clip, path, 'nonzero');
+}
+
+/** Glyphs can't be made a clip shape, so that their picture cuts out what is shown. */
+function drawMasked(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  clip: Node,
+  options: DrawOptions,
+  drawOthers: DrawClipped,
+): void {
+  const bounds = sharedBounds(doc, clip, 'geometric');
+  const rect = bounds && devicePixelRect(context, bounds);
+  if (!rect) return;
+  const [a, b, c, d, e, f] = contextMatrix(context);
+  const content = offscreenLayerPool.acquire(rect.w, rect.h);
+  const mask = offscreenLayerPool.acquire(rect.w, rect.h);
+  try {
+    for (const layer of [content, mask]) layer.context.setTransform(a, b, c, d, e - rect.x, f - rect.y);
+    drawOthers(content.context);
+    drawSilhouette(mask.context, doc, clip, options);
+    content.context.resetTransform();
+    content.context.globalAlpha = 1;
+    content.context.globalCompositeOperation = 'destination-in';
+    content.context.drawImage(mask.canvas, 0, 0);
+    context.save();
+    context.resetTransform();
+    context.drawImage(content.canvas, rect.x, rect.y);
+    context.restore();
+  } finally {
+    offscreenLayerPool.release(mask);
+    offscreenLayerPool.release(content);
+  }
+}
+
+function drawSilhouette(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  node: Node,
+  options: DrawOptions,
+): void {
+  if (node.type === 'text')
+    drawTextNode(context, doc, node, {
+      scale: options.scale,
+      outline: true,
+      outlineColor: '#000',
+      hairline: 0,
+    });
+  else if (node.type === 'group')
+    for (const child of childRecords(doc, node)) drawSilhouette(context, doc, child, options);
+  else {
+    const path = nodePath(doc, node);
+    context.fillStyle = '#000';
+    if (path) context.fill(path, fillRuleOf(node));
+  }
+}
+
+/** The area inside a clipping object: its bare outline, or its box where it has none. */
+function clipShape(doc: DocumentView, node: Node): Path2D {
+  const path = nodePath(doc, node);
+  if (path) return path;
+  const shape = new Path2D();
+  if (node.type === 'group')
+    for (const child of childRecords(doc, node)) shape.addPath(clipShape(doc, child));
+  else {
+    const bounds = sharedBounds(doc, node, 'geometric');
+    if (bounds) shape.rect(bounds.x, bounds.y, bounds.w, bounds.h);
+  }
+  return shape;
+}
+
+function drawOutlined(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  node: Node,
+  options: DrawOptions,
+): void {
+  if (node.type === 'path' || node.type === 'compound') drawPath(context, doc, node, options);
+  else if (node.type === 'text') drawTextNode(context, doc, node, options);
+  else for (const child of childRecords(doc, node)) drawOutlined(context, doc, child, options);
+}
+
+function holdsText(doc: DocumentView, node: Node): boolean {
+  return (
+    node.type === 'text' ||
+    (node.type === 'group' && childRecords(doc, node).some(child => holdsText(doc, child)))
+  );
+}

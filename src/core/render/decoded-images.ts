@@ -1,0 +1,34 @@
+import { Emitter } from '../../base/emitter';
+import type { DocumentView } from '../document/document-view';
+import type { Asset } from '../document/node';
+
+/** Tells everyone who shows images that one more can be drawn. */
+export const imageLoadHook = new Emitter<{ ready: Asset }>();
+
+const images = new WeakMap<Asset, HTMLImageElement | null>();
+
+/** The picture of an image asset, or null until it is decoded; the first request starts that. */
+export function decodedImage(doc: DocumentView, assetId: string): HTMLImageElement | null {
+  const asset = doc.assets.get(assetId);
+  if (!asset) return null;
+  const known = images.get(asset);
+  if (known !== undefined) return known;
+  images.set(asset, null);
+  void decode(asset);
+  return null;
+}
+
+/** A picture that can't be decoded stays missing; it is not tried again. */
+async function decode(asset: Asset): Promise<void> {
+  // A document may hold any text here; an address would tell its server who opens the file.
+  if (!/^(data|blob):/i.test(asset.data)) return;
+  const image = new Image();
+  image.src = asset.data;
+  try {
+    await image.decode();
+  } catch {
+    return;
+  }
+  images.set(asset, image);
+  imageLoadHook.emit('ready', asset);
+}

@@ -1,0 +1,94 @@
+import type { DocumentView } from '../document/document-view';
+import type { Node } from '../document/node';
+import { type ChildTable, childTable, PLAIN_GROUP, PLAIN_PATH } from './child-table';
+import type { DrawOptions, PaintRange } from './draw-options';
+import type { PaintNode } from './knockout-group';
+import { PlainPathPainter, plainPath } from './plain-path';
+
+/**
+ * Draws the first `count` children of a container by its table, and answers whether there is one. This is the loop
+ * that most of a pass is spent in: for a plain path it does no more than compare its box and paint it.
+ */
+export function drawChildTable(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  container: Node,
+  options: DrawOptions,
+  count: number,
+  paintNode: PaintNode,
+): boolean {
+  const table = childTable(doc, container);
+  if (!table) return false;
+  const pass: Pass = {
+    context,
+    doc,
+    options,
+    paintNode,
+    painter: new PlainPathPainter(context),
+    // Outlines and simulated inks change how paths look; node drawing knows about them.
+    quick: !options.outline && !options.overprint,
+  };
+  drawRange(pass, table, count);
+  pass.painter.pause();
+  return true;
+}
+
+interface Pass {
+  context: CanvasRenderingContext2D;
+  doc: DocumentView;
+  options: DrawOptions;
+  paintNode: PaintNode;
+  painter: PlainPathPainter;
+  quick: boolean;
+}
+
+function drawRange(pass: Pass, table: ChildTable, count: number): void {
+  const { context, doc, options, paintNode, painter, quick } = pass;
+  const { nodes, boxes, roles, plain } = table;
+  const { viewRect, skip, leafFilter, paintRange } = options;
+  const left = viewRect ? viewRect.x : -Infinity;
+  const top = viewRect ? viewRect.y : -Infinity;
+  const right = viewRect ? viewRect.x + viewRect.w : Infinity;
+  const bottom = viewRect ? viewRect.y + viewRect.h : Infinity;
+  const [first, end] = paintRange ? slotsInRange(table, count, paintRange) : [0, count];
+  for (let i = first, k = 4 * first; i < end; i++, k += 4) {
+    if (boxes[k] > right || boxes[k + 2] < left || boxes[k + 1] > bottom || boxes[k + 3] < top) continue;
+    const node = nodes[i]!;
+    if (quick && roles[i] === PLAIN_PATH) {
+      if ((leafFilter && !leafFilter(node.id)) || skip?.has(node.id)) continue;
+      const ready = (plain[i] ??= plainPath(context, doc, node as Node & { type: 'path' }));
+      painter.draw(ready);
+    } else if (roles[i] === PLAIN_GROUP) {
+      if (!skip?.has(node.id)) drawRange(pass, childTable(doc, node)!, node.children!.length);
+    } else {
+      painter.pause();
+      paintNode(context, doc, node, options);
+    }
+  }
+}
+
+/**
+ * The slots whose subtrees reach into a range of the paint order, which rises along the children. A child that the
+ * order doesn't know makes all count.
+ */
+function slotsInRange(
+  { nodes }: ChildTable,
+  count: number,
+  { order, from, to }: PaintRange,
+): [number, number] {
+  const firstAfter = (place: number) => {
+    let low = 0;
+    let high = count;
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      const at = order.get(nodes[middle]?.id ?? '');
+      if (at === undefined) return -1;
+      if (at > place) high = middle;
+      else low = middle + 1;
+    }
+    return low;
+  };
+  const first = firstAfter(from);
+  const end = firstAfter(to);
+  return first < 0 || end < 0 ? [0, count] : [Math.max(0, first - 1), end];
+}

@@ -1,0 +1,40 @@
+import type { DocumentView } from '../document/document-view';
+import type { ImageNode } from '../document/node';
+import { decodedImage } from './decoded-images';
+import type { DrawOptions } from './draw-options';
+import { strokeHairline } from './draw-path';
+
+/** Draws an image, or its frame with both diagonals in outline mode; nothing until it is decoded. */
+export function drawImageNode(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  node: ImageNode,
+  options: DrawOptions,
+): void {
+  const { width, height } = node;
+  context.save();
+  context.transform(...node.transform);
+  if (options.outline && !options.imagesInOutline)
+    strokeHairline(context, crossedFrame(width, height), options);
+  else {
+    const image = decodedImage(doc, node.asset);
+    if (image) {
+      const dim = Math.min(100, options.dimImages ?? 0);
+      if (dim > 0) context.globalAlpha *= 1 - dim / 100;
+      context.imageSmoothingEnabled = true;
+      context.imageSmoothingQuality = 'high';
+      context.drawImage(image, 0, 0, width, height);
+    }
+  }
+  context.restore();
+}
+
+function crossedFrame(width: number, height: number): Path2D {
+  const path = new Path2D();
+  path.rect(0, 0, width, height);
+  path.moveTo(0, 0);
+  path.lineTo(width, height);
+  path.moveTo(width, 0);
+  path.lineTo(0, height);
+  return path;
+}

@@ -1,0 +1,309 @@
+import { warnOfDamage } from '../bounds/damaged-nodes';
+import { sharedBounds } from '../bounds/node-bounds';
+import { inflateRect, rectsIntersect } from '../bounds/rects';
+import type { DocumentView } from '../document/document-view';
+import { liveGeneratorOf, type RegisteredLiveKind } from '../document/live-kinds';
+import type { BlendMode, Effect, GroupNode, LayerNode, Node } from '../document/node';
+import { hasAppearance } from '../live/appearance';
+import { appearanceExpansion } from '../live/appearance-kind';
+import { generateLive, generateLiveStrictly } from '../live/generate-live';
+import { blendOperation } from './blend-modes';
+import { drawClipped } from './clip-group';
+import { contextMatrix, devicePixelRect } from './device-rect';
+import { drawChildTable } from './draw-children';
+import { drawHooks } from './draw-hooks';
+import { drawImageNode } from './draw-image';
+import type { DrawOptions } from './draw-options';
+import { drawPath } from './draw-path';
+import { drawTextNode } from './draw-text';
+import { drawKnockout } from './knockout-group';
+import { offscreenLayerPool } from './offscreen-layers';
+import { activeRasterEffects, applyRasterEffects, rasterEffectMargin } from './raster-effects';
+
+declare module '../document/node' {
+  interface NodeBase {
+    /** The fill's, or the stroke's, ink is printed over what lies beneath instead of replacing it. */
+    overprintFill?: boolean;
+    overprintStroke?: boolean;
+  }
+  interface LayerNode {
+    template?: boolean;
+    /** Draw the layer as outlines. */
+    outline?: boolean;
+    /** Percent by which images are faded; absent means 50 on template layers and 0 on others. */
+    dimImages?: number;
+  }
+}
+
+/** Draws a document's visible layers, bottom to top. */
+export function drawLayers(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  options: DrawOptions = {},
+): void {
+  context.save();
+  try {
+    for (const id of doc.root.children) {
+      const layer = doc.get(id);
+      if (layer?.type !== 'layer') paintNode(context, doc, layer, options);
+      else if (options.layerFilter?.(layer) !== false)
+        paintNode(context, doc, layer, layerOptions(layer, options));
+    }
+  } finally {
+    context.restore();
+  }
+}
+
+/** Draws a node with all below it; a node that is missing, hidden or out of sight draws nothing. */
+export function drawNode(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  node: Node | null | undefined,
+  options: DrawOptions = {},
+): void {
+  context.save();
+  try {
+    paintNode(context, doc, node, options);
+  } finally {
+    context.restore();
+  }
+}
+
+function layerOptions(layer: LayerNode, options: DrawOptions): DrawOptions {
+  const dimImages = options.dimLayers ? (layer.dimImages ?? (layer.template ? 50 : 0)) : options.dimImages;
+  if (!layer.outline && dimImages === options.dimImages) return options;
+  return { ...options, dimImages, outline: layer.outline || options.outline };
+}
+
+/** As `drawNode`, but fill, stroke and line settings of the context stay as the node needed them. */
+export function paintNode(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  node: Node | null | undefined,
+  options: DrawOptions,
+): void {
+  if (!node || node.hidden || options.skip?.has(node.id)) return;
+  if (options.leafFilter && isLeaf(node) && !options.leafFilter(node.id)) return;
+  if (options.viewRect) {
+    const bounds = sharedBounds(doc, node, 'visual');
+    // A damaged node has no bounds. An export must not pass over it as if nothing were there.
+    if (bounds ? !rectsIntersect(bounds, options.viewRect) : !options.strict) return;
+  }
+  try {
+    composite(context, doc, node, options);
+  } catch (error) {
+    if (options.strict) throw error;
+    warnOfDamage(node, error);
+  }
+}
+
+/** Draws a node with its opacity, blend mode, mask and raster effects, on a layer of its own where they need one. */
+function composite(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  node: Node,
+  options: DrawOptions,
+): void {
+  if (options.outline) {
+    drawContent(context, doc, node, options);
+    return;
+  }
+  const alpha = node.opacity ?? 1;
+  const operation = operationOf(node, options);
+  const effects = activeRasterEffects(node);
+  const masked = !!node.opacityMask && !node.opacityMask.disabled && !!drawHooks.opacityMask;
+  const blends = alpha < 1 || operation !== 'source-over';
+  if (masked || effects || ((blends || node.isolate || node.knockout) && isComposed(node))) {
+    drawOnLayer(context, doc, node, options, { alpha, operation, effects, masked });
+    return;
+  }
+  if (!blends) {
+    drawContent(context, doc, node, options);
+    return;
+  }
+  context.save();
+  try {
+    if (alpha < 1) context.globalAlpha *= alpha;
+    context.globalCompositeOperation = operation;
+    drawContent(context, doc, node, options);
+  } finally {
+    context.restore();
+  }
+}
+
+interface Compositing {
+  alpha: number;
+  operation: GlobalCompositeOperation;
+  effects: Effect[] | null;
+  masked: boolean;
+}
+
+function drawOnLayer(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  node: Node,
+  options: DrawOptions,
+  { alpha, operation, effects, masked }: Compositing,
+): void {
+  const scale = options.scale ?? 1;
+  const margin = rasterEffectMargin(effects, scale);
+  const bounds = sharedBounds(doc, node, 'visual');
+  const rect = bounds && devicePixelRect(context, bounds, margin);
+  if (!rect) return;
+  // Effects spread: they need what lies just outside the view.
+  const { viewRect } = options;
+  const inner =
+    effects && viewRect ? { ...options, viewRect: inflateRect(viewRect, margin / scale) } : options;
+  const transform = contextMatrix(context);
+  const [a, b, c, d, e, f] = transform;
+  const layer = offscreenLayerPool.acquire(rect.w, rect.h);
+  try {
+    layer.context.setTransform(a, b, c, d, e - rect.x, f - rect.y);
+    drawContent(layer.context, doc, node, inner);
+    if (masked) drawHooks.opacityMask!(layer, rect, transform, doc, node, options);
+    context.save();
+    try {
+      context.resetTransform();
+      context.globalAlpha *= alpha;
+      context.globalCompositeOperation = operation;
+      applyRasterEffects(
+        context,
+        layer,
+        effects,
+        scale,
+        offscreenLayerPool,
+        rect.x,
+        rect.y,
+        { transform, doc, node, x: rect.x, y: rect.y },
+        options.strict ? undefined : error => warnOfDamage(node, error),
+      );
+    } finally {
+      context.restore();
+    }
+  } finally {
+    offscreenLayerPool.release(layer);
+  }
+}
+
+function drawContent(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  node: Node,
+  options: DrawOptions,
+): void {
+  if (node.type === 'image') {
+    drawImageNode(context, doc, node, options);
+    return;
+  }
+  const kind = liveGeneratorOf(node);
+  switch (node.type) {
+    case 'path':
+    case 'compound':
+      if (kind && !options.outline) drawLive(context, doc, node, kind, options);
+      else drawPath(context, doc, node, options);
+      return;
+    case 'text':
+      if (kind && !options.outline) drawLive(context, doc, node, kind, options);
+      else drawTextNode(context, doc, node, options);
+      return;
+    case 'group':
+      if (kind) drawLive(context, doc, node, kind, options);
+      else drawGroup(context, doc, node, options);
+      return;
+    case 'layer':
+      if (hasAppearance(node) && !options.outline) {
+        const { items, vdoc, error } = appearanceExpansion(doc, node);
+        if (error && options.strict) throw error;
+        for (const item of items) paintNode(context, vdoc ?? doc, item, options);
+      } else drawMembers(context, doc, node, options, node.children.length);
+      return;
+    default:
+      if (kind) drawLive(context, doc, node, kind, options);
+  }
+}
+
+/** Draws the artwork that a live node stands for. The node itself is the leaf that a filter decides on. */
+function drawLive(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  node: Node,
+  kind: RegisteredLiveKind,
+  options: DrawOptions,
+): void {
+  if (options.leafFilter && !options.leafFilter(node.id)) return;
+  const inner = options.leafFilter ? { ...options, leafFilter: null, paintRange: null } : options;
+  if (kind.draw) {
+    restoringStates(context, () => kind.draw!(context, doc, node, inner));
+    return;
+  }
+  const { items, vdoc } = options.strict ? generateLiveStrictly(doc, node) : generateLive(doc, node);
+  const view = vdoc ?? doc;
+  if (node.knockout && !options.outline && !hasAppearance(node))
+    drawKnockout(context, view, items, inner, paintNode);
+  else for (const item of items) paintNode(context, view, item, inner);
+}
+
+function drawGroup(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  group: GroupNode,
+  options: DrawOptions,
+): void {
+  const count = group.children.length;
+  if (!group.clip || !count) drawMembers(context, doc, group, options, count);
+  else
+    drawClipped(context, doc, group, options, target => drawMembers(target, doc, group, options, count - 1));
+}
+
+/** Draws the first `count` children of a container. */
+function drawMembers(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  container: GroupNode | LayerNode,
+  options: DrawOptions,
+  count: number,
+): void {
+  if (container.knockout && !options.outline) {
+    const members = container.children.slice(0, count).flatMap(id => doc.get(id) ?? []);
+    drawKnockout(context, doc, members, options, paintNode);
+  } else if (!drawChildTable(context, doc, container, options, count, paintNode))
+    for (let i = 0; i < count; i++) paintNode(context, doc, doc.get(container.children[i]), options);
+}
+
+function operationOf(node: Node, options: DrawOptions): GlobalCompositeOperation {
+  const operation = blendOperation(node.blendMode as BlendMode);
+  const inks = options.overprint && (node.overprintFill || node.overprintStroke);
+  return inks && operation === 'source-over' ? 'multiply' : operation;
+}
+
+/** Whether a node consists of several drawn objects, which opacity and blend mode take as one. */
+function isComposed(node: Node): boolean {
+  return node.type === 'group' || node.type === 'layer' || (node.type !== 'image' && !!liveGeneratorOf(node));
+}
+
+function isLeaf(node: Node): boolean {
+  return node.type === 'compound' || !node.children;
+}
+
+/** Runs a feature's own drawing; what it leaves saved when it throws is restored. */
+function restoringStates(context: CanvasRenderingContext2D, draw: () => void): void {
+  const { save, restore } = context;
+  let depth = 0;
+  context.save = () => {
+    depth++;
+    save.call(context);
+  };
+  context.restore = () => {
+    depth--;
+    restore.call(context);
+  };
+  save.call(context);
+  try {
+    draw();
+  } finally {
+    for (; depth > 0; depth--) restore.call(context);
+    restore.call(context);
+    context.save = save;
+    context.restore = restore;
+  }
+}

@@ -1,0 +1,87 @@
+import type { DocumentView } from '../document/document-view';
+import type { CompoundNode, Node, PathNode } from '../document/node';
+import { effectSubpaths, groupSubpathsByPaint, hasPathEffects } from '../live/path-effects';
+import { drawHooks } from './draw-hooks';
+import type { DrawOptions } from './draw-options';
+import { effectPath, fillRuleOf, nodePath } from './node-path';
+import { fillWithPaint, resolvePaint } from './paint-style';
+import { strokeAligned } from './stroke-path';
+import { tracedPath } from './trace-path';
+
+/** Draws a path or compound path with its fill and stroke, or as an outline. */
+export function drawPath(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  node: PathNode | CompoundNode,
+  options: DrawOptions,
+): void {
+  const path = options.outline ? nodePath(doc, node) : effectPath(doc, node);
+  if (!path) return;
+  if (options.outline) {
+    strokeHairline(context, path, options);
+    return;
+  }
+  const parts = hasPathEffects(node) ? paintedParts(doc, node) : null;
+  if (!parts) fillAndStroke(context, doc, node, path, true);
+  else for (const part of parts) fillAndStroke(context, doc, part.node, part.path, false);
+}
+
+/** Strokes a path as outline drawing does. */
+export function strokeHairline(
+  context: CanvasRenderingContext2D,
+  path: Path2D,
+  options: DrawOptions,
+  scale = 1,
+): void {
+  context.strokeStyle = options.outlineColor ?? '#000';
+  context.lineWidth = (options.hairline ?? 1) / scale;
+  context.setLineDash([]);
+  context.stroke(path);
+}
+
+/**
+ * Paints a shape with a node's fill and stroke. `whole` tells that it is the node's entire outline, which its
+ * arrowheads belong to.
+ */
+export function fillAndStroke(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  node: Node,
+  path: Path2D,
+  whole: boolean,
+): void {
+  const fillRule = fillRuleOf(node);
+  if (node.fill) fillWithPaint(context, doc, node, node.fill, path, fillRule);
+  if (!node.strokeWidth || node.strokeWidth <= 0) return;
+  const style = resolvePaint(context, doc, node, node.stroke);
+  if (!style) return;
+  context.strokeStyle = style;
+  strokeAligned(context, node, (whole && drawHooks.strokePath?.(node, path)) || path, fillRule);
+  const arrowheads = whole && drawHooks.arrowheads?.(node);
+  if (!arrowheads) return;
+  context.fillStyle = style;
+  for (const arrowhead of arrowheads) context.fill(arrowhead);
+}
+
+interface PaintedPart {
+  node: Node;
+  path: Path2D;
+}
+
+/** Parts that path effects have given paints of their own, by the list that the effects answered. */
+const painted = new WeakMap<object, PaintedPart[] | null>();
+
+function paintedParts(doc: DocumentView, node: PathNode | CompoundNode): PaintedPart[] | null {
+  const subpaths = effectSubpaths(doc, node);
+  let parts = painted.get(subpaths);
+  if (parts === undefined) {
+    const groups = groupSubpathsByPaint(node, subpaths);
+    parts =
+      groups?.map(group => ({
+        node: { ...node, ...group.style } as Node,
+        path: tracedPath(group.subpaths),
+      })) ?? null;
+    painted.set(subpaths, parts);
+  }
+  return parts;
+}

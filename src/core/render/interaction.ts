@@ -1,0 +1,157 @@
+import type { DocumentTree } from '../document/document-tree';
+import { changedFieldNames, type Transaction } from '../document/history';
+import { liveGeneratorOf } from '../document/live-kinds';
+import type { Node } from '../document/node';
+import type { Matrix } from '../geometry/types';
+import { blendOperation } from './blend-modes';
+import type { Scene } from './scene';
+import type { ScratchBitmaps } from './scratch-bitmaps';
+import {
+  composeSplitScene,
+  drawStretchLeaves,
+  type SplitScene,
+  type Stretch,
+  splitScene,
+} from './split-scene';
+
+/** What is kept while one transaction changes the same nodes again and again. */
+export interface Interaction {
+  transaction: Transaction;
+  /** How many nodes it had changed. */
+  changes: number;
+  /** The changed containers: another record may mean another order of painting. */
+  containers: Map<string, Node>;
+  matrix: Matrix;
+  width: number;
+  height: number;
+  isolation: string | null;
+  stretch: Stretch;
+  pictures: SplitScene;
+}
+
+/**
+ * Draws a frame of an open transaction: only the stretch of the paint order that it changes is drawn anew. Answers
+ * what the next frame needs, or null when the change reaches further, so that everything has to be drawn.
+ */
+export function drawInteraction(
+  context: CanvasRenderingContext2D,
+  scene: Scene,
+  bitmaps: ScratchBitmaps,
+  known: Interaction | null,
+): Interaction | null {
+  const { doc, view, isolation } = scene.editor;
+  const transaction = doc.tx;
+  if (!transaction) return null;
+  const { width, height } = context.canvas;
+  let interaction = known;
+  const stands =
+    interaction?.transaction === transaction &&
+    interaction.changes === transaction.changed.size &&
+    interaction.width === width &&
+    interaction.height === height &&
+    interaction.isolation === isolation &&
+    sameMatrix(interaction.matrix, view.matrix) &&
+    [...interaction.containers].every(([id, record]) => doc.get(id) === record);
+  if (!stands) {
+    const stretch = changedStretch(doc, transaction);
+    if (!stretch) return null;
+    const containers = [...transaction.changed].flatMap(id => {
+      const node = doc.get(id);
+      return node?.children ? [[id, node] as const] : [];
+    });
+    interaction = {
+      transaction,
+      changes: transaction.changed.size,
+      containers: new Map(containers),
+      matrix: [...view.matrix],
+      width,
+      height,
+      isolation,
+      stretch,
+      pictures: splitScene(scene, bitmaps, '', stretch),
+    };
+  }
+  const { pictures, stretch } = interaction!;
+  composeSplitScene(context, pictures, isolated => drawStretchLeaves(context, scene, stretch, isolated));
+  return interaction;
+}
+
+export function sameMatrix(a: Readonly<Matrix>, b: Readonly<Matrix>): boolean {
+  return a.every((value, i) => Math.abs(value - b[i]) <= 1e-9);
+}
+
+/** From the lowest to the highest leaf that the transaction changes; null when more than these may look different. */
+function changedStretch(doc: DocumentTree, transaction: Transaction): Stretch | null {
+  const order = doc.paintOrder();
+  let from = Number.POSITIVE_INFINITY;
+  let to = -1;
+  for (const id of transaction.changed) {
+    const node = doc.get(id);
+    if (!node) continue;
+    if (node.type === 'root' || node.type === 'layer' || node.type === 'group') {
+      if (looksDifferent(transaction.before.get(id), node)) return null;
+      continue;
+    }
+    if (carries(node, 'textWrap') || carries(node, 'threadNext') || carries(node, 'threadPrev')) return null;
+    const parent = doc.parentOf(id);
+    const leaf = parent?.type === 'compound' ? parent : node;
+    const place = order.get(leaf.id);
+    if (place === undefined) return null;
+    from = Math.min(from, place);
+    to = Math.max(to, place);
+    for (let up = doc.parentOf(leaf.id); up && up.type !== 'root'; up = doc.parentOf(up.id)) {
+      if (isComposited(up)) return null;
+      if (liveGeneratorOf(up)) from = Math.min(from, order.get(up.id) ?? from);
+    }
+  }
+  if (to < 0) return null;
+  return { order, from, to: lastBlending(doc, order, to) };
+}
+
+/** Moving artwork changes a group's list of children and its frame; anything else shows on all that it holds. */
+function looksDifferent(before: Node | undefined, now: Node): boolean {
+  return (
+    !!before &&
+    changedFieldNames(before, now).some(name => !['children', 'frameAngle', 'parent'].includes(name))
+  );
+}
+
+/** Whether a container's children are drawn together before they reach the canvas. */
+function isComposited(node: Node): boolean {
+  return (
+    (node.opacity ?? 1) < 1 ||
+    blendOperation(node.blendMode) !== 'source-over' ||
+    !!node.effects?.length ||
+    !!node.isolate ||
+    !!node.knockout ||
+    !!node.opacityMask ||
+    (node.type === 'group' && node.clip) ||
+    carries(node, 'maskEdit')
+  );
+}
+
+/**
+ * The end of the highest artwork above `place` that blends with what lies beneath it. On a picture of its own it would
+ * have nothing to blend with, so the stretch reaches up to it.
+ */
+function lastBlending(doc: DocumentTree, order: ReadonlyMap<string, number>, place: number): number {
+  let last = place;
+  doc.walk(node => {
+    if (node.hidden || blendOperation(node.blendMode) === 'source-over')
+      return !node.hidden && !isComposited(node);
+    let end = node;
+    while (end.children?.length) {
+      const child = doc.get(end.children[end.children.length - 1]);
+      if (!child) break;
+      end = child;
+    }
+    last = Math.max(last, order.get(end.id) ?? last);
+    return false;
+  });
+  return last;
+}
+
+/** Reads a field that a feature above this floor keeps on nodes. */
+function carries(node: Node, field: string): boolean {
+  return !!(node as unknown as Record<string, unknown>)[field];
+}

@@ -1,0 +1,67 @@
+import type { DocumentView } from '../document/document-view';
+import type { Node } from '../document/node';
+import { contextMatrix } from './device-rect';
+import { drawHooks } from './draw-hooks';
+import type { DrawOptions } from './draw-options';
+import { type OffscreenLayer, offscreenLayerPool } from './offscreen-layers';
+
+export type PaintNode = (
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  node: Node | null | undefined,
+  options: DrawOptions,
+) => void;
+
+/**
+ * Draws nodes onto a layer so that each hides everything beneath it within its shape, however transparent it is
+ * itself. The context must be that of the group's own layer.
+ */
+export function drawKnockout(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  members: readonly Node[],
+  options: DrawOptions,
+  paintNode: PaintNode,
+): void {
+  const transform = contextMatrix(context);
+  const { width, height } = context.canvas;
+  const layers: OffscreenLayer[] = [];
+  const picture = (node: Node) => {
+    const layer = offscreenLayerPool.acquire(width, height);
+    layers.push(layer);
+    layer.context.setTransform(...transform);
+    paintNode(layer.context, doc, node, options);
+    return layer.canvas;
+  };
+  for (const member of members) {
+    if (member.hidden) continue;
+    try {
+      const look = picture(member);
+      const shape = isSeeThrough(member) && !member.knockoutShape ? picture(solidCopy(member)) : look;
+      context.save();
+      context.resetTransform();
+      context.globalCompositeOperation = 'destination-out';
+      context.drawImage(shape, 0, 0);
+      context.globalCompositeOperation = 'source-over';
+      context.drawImage(look, 0, 0);
+      context.restore();
+    } finally {
+      for (const layer of layers.splice(0)) offscreenLayerPool.release(layer);
+    }
+  }
+}
+
+function isSeeThrough(node: Node): boolean {
+  return (
+    (node.opacity ?? 1) < 1 || (!!node.opacityMask && !node.opacityMask.disabled && !!drawHooks.opacityMask)
+  );
+}
+
+const solidCopies = new WeakMap<Node, Node>();
+
+/** The node at full opacity and without its mask; one record for each, since everything derived is kept by record. */
+function solidCopy(node: Node): Node {
+  let copy = solidCopies.get(node);
+  if (!copy) solidCopies.set(node, (copy = { ...node, opacity: 1, opacityMask: undefined }));
+  return copy;
+}

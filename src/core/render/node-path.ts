@@ -1,0 +1,44 @@
+import type { DocumentView } from '../document/document-view';
+import type { CompoundNode, Node } from '../document/node';
+import { effectSubpaths, hasPathEffects } from '../live/path-effects';
+import { tracedPath } from './trace-path';
+
+/** Drawable outlines by record; those of a compound path stand while its members are the same records. */
+const paths = new WeakMap<Node, Path2D>();
+const compounds = new WeakMap<Node, { members: Node[]; path: Path2D }>();
+/** Outlines after path effects, by the list that the effects answered. */
+const reshaped = new WeakMap<object, Path2D>();
+
+/** The outline of a path or compound path as it was drawn by hand; null for other nodes. */
+export function nodePath(doc: DocumentView, node: Node): Path2D | null {
+  if (node.type === 'compound') return compoundPath(doc, node);
+  if (node.type !== 'path') return null;
+  let path = paths.get(node);
+  if (!path) paths.set(node, (path = tracedPath([node])));
+  return path;
+}
+
+/** The outline of a path or compound path after its path effects. */
+export function effectPath(doc: DocumentView, node: Node): Path2D | null {
+  if (!hasPathEffects(node)) return nodePath(doc, node);
+  if (node.type !== 'path' && node.type !== 'compound') return null;
+  const subpaths = effectSubpaths(doc, node);
+  let path = reshaped.get(subpaths);
+  if (!path) reshaped.set(subpaths, (path = tracedPath(subpaths)));
+  return path;
+}
+
+/** How overlapping parts of a node's outline fill: only compound paths say. */
+export function fillRuleOf(node: Node): CanvasFillRule {
+  return (node.type === 'compound' && node.fillRule) || 'nonzero';
+}
+
+function compoundPath(doc: DocumentView, node: CompoundNode): Path2D {
+  const members = node.children.flatMap(id => doc.get(id) ?? []);
+  const known = compounds.get(node);
+  if (known && known.members.length === members.length && members.every((m, i) => m === known.members[i]))
+    return known.path;
+  const path = tracedPath(members.flatMap(member => (member.type === 'path' ? member : [])));
+  compounds.set(node, { members, path });
+  return path;
+}

@@ -1,0 +1,134 @@
+import { sharedBounds } from '../bounds/node-bounds';
+import type { Node } from '../document/node';
+import type { Editor } from '../editor/editor';
+import { applyMatrix } from '../geometry/matrix';
+import { drawBoundingBox } from './bounding-box';
+import { overlayPainters, type ThemeColors } from './canvas-hooks';
+import { drawAlignmentGuides, drawArtboardLabels, drawFeedback, drawGuides } from './canvas-marks';
+import { nodePath } from './node-path';
+import { OverlayBatch } from './overlay-batch';
+import {
+  drawNodeOutline,
+  drawPathAnchors,
+  type HighlightLeaf,
+  highlightLeaves,
+  layerColorOf,
+  polygon,
+  textOrigin,
+} from './selection-outlines';
+
+/** Draws all that lies above the artwork without being part of it; one unit is one screen pixel. */
+export function paintOverlay(context: CanvasRenderingContext2D, editor: Editor, colors: ThemeColors): void {
+  drawArtboardLabels(context, editor, colors);
+  drawGuides(context, editor, colors);
+  drawHover(context, editor);
+  if (editor.viewOptions.edges && !editor.textEdit && !editor.dragPreview) drawSelection(context, editor);
+  drawSelectionBox(context, editor);
+  for (const paint of overlayPainters) {
+    context.save();
+    paint(context, editor, colors);
+    context.restore();
+  }
+  drawAlignmentGuides(context, editor, colors);
+  editor.tool?.drawOverlay(context, editor, colors);
+  drawFeedback(context, editor);
+}
+
+function drawHover(context: CanvasRenderingContext2D, editor: Editor): void {
+  const { hover, doc, view, selection, prefs } = editor;
+  const node = hover && !selection.has(hover) ? doc.get(hover) : undefined;
+  if (!node || prefs.get('alignmentGuideHighlight') === false) return;
+  for (const leaf of highlightLeaves(doc, node))
+    drawNodeOutline(context, doc, view, leaf, layerColorOf(editor, leaf.id), 1.5);
+}
+
+/** Outlines, handles and anchors of the selection; anchors lie above outlines, handles below both. */
+function drawSelection(context: CanvasRenderingContext2D, editor: Editor): void {
+  const { doc, view } = editor;
+  const mode = editor.tool?.selectionMode ?? 'object';
+  const batch = new OverlayBatch();
+  const anchorsOf = (node: Node | undefined, color: string) => {
+    if (node?.type === 'path') drawPathAnchors(context, editor, node, color, mode, batch);
+  };
+  const { leaves, colors, boxes } = editor.memo('selection-leaves', () => selectionLeaves(editor));
+  // Anchors and handles of a path may lie outside its outline.
+  const { x, y, w, h } = view.visibleRect(Math.max(view.width, view.height));
+  leaves.forEach((leaf, i) => {
+    const [left, top, right, bottom] = [boxes[4 * i], boxes[4 * i + 1], boxes[4 * i + 2], boxes[4 * i + 3]];
+    if (left > x + w || right < x || top > y + h || bottom < y) return;
+    const color = colors[i];
+    const path = nodePath(doc, leaf);
+    if (path) batch.outline(path, color);
+    else drawNodeOutline(context, doc, view, leaf, color);
+    if (leaf.type === 'compound') for (const child of leaf.children) anchorsOf(doc.get(child), color);
+    else if (leaf.type === 'text' && mode !== 'direct') {
+      const origin = textOrigin(leaf);
+      const at = view.toScreen(origin.x, origin.y);
+      batch.anchor(at.x, at.y, color, true, 5);
+    } else if (!leaf.standIn) anchorsOf(leaf, color);
+  });
+  for (const id of editor.anchors.keys())
+    if (!editor.selection.has(id)) anchorsOf(doc.get(id), layerColorOf(editor, id));
+  batch.flushOutlines(context, view);
+  batch.flushAnchors(context);
+}
+
+interface SelectionLeaves {
+  leaves: HighlightLeaf[];
+  colors: string[];
+  /** Left, top, right and bottom of each. */
+  boxes: Float64Array;
+}
+
+/** What the selection outlines: with thousands selected, finding it takes longer than drawing what is in sight. */
+function selectionLeaves(editor: Editor): SelectionLeaves {
+  const { doc } = editor;
+  const leaves: HighlightLeaf[] = [];
+  const colors: string[] = [];
+  for (const id of editor.selection) {
+    const node = doc.get(id);
+    if (!node || doc.isHidden(id)) continue;
+    const color = layerColorOf(editor, id);
+    for (const leaf of highlightLeaves(doc, node)) {
+      leaves.push(leaf);
+      colors.push(color);
+    }
+  }
+  const boxes = new Float64Array(4 * leaves.length);
+  leaves.forEach((leaf, i) => {
+    const box = sharedBounds(doc, leaf, 'geometric');
+    if (box) boxes.set([box.x, box.y, box.x + box.w, box.y + box.h], 4 * i);
+    else boxes.set([1, 1, -1, -1], 4 * i);
+  });
+  return { leaves, colors, boxes };
+}
+
+/** The selection's frame with its handles, or the dragged box while a drag is only previewed. */
+function drawSelectionBox(context: CanvasRenderingContext2D, editor: Editor): void {
+  const { dragPreview, view } = editor;
+  if (!editor.selection.size) return;
+  if (dragPreview) {
+    const box = editor.selectionBounds(false);
+    if (!box) return;
+    const { x, y, w, h } = box;
+    const corners = [
+      [x, y],
+      [x + w, y],
+      [x + w, y + h],
+      [x, y + h],
+    ].map(([cx, cy]) => {
+      const at = applyMatrix(dragPreview.matrix, cx, cy);
+      return view.toScreen(at.x, at.y);
+    });
+    context.strokeStyle = layerColorOf(editor, editor.topSelection()[0]);
+    context.lineWidth = 1;
+    context.setLineDash([]);
+    context.beginPath();
+    polygon(context, corners);
+    context.stroke();
+    return;
+  }
+  if (!editor.tool?.showsBoundingBox || !editor.viewOptions.boundingBox || editor.textEdit) return;
+  const frame = editor.selectionFrame();
+  if (frame) drawBoundingBox(context, editor, frame, layerColorOf(editor, editor.topSelection()[0]));
+}

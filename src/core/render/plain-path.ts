@@ -1,0 +1,137 @@
+import type { Paint } from '../../paint/model/paint-types';
+import type { DocumentView } from '../document/document-view';
+import { liveGeneratorOf } from '../document/live-kinds';
+import type { Node, PathNode } from '../document/node';
+import { hasPathEffects } from '../live/path-effects';
+import { blendOperation } from './blend-modes';
+import { nodePath } from './node-path';
+import { type CanvasStyle, isElliptical, resolvePaint } from './paint-style';
+import { activeRasterEffects } from './raster-effects';
+
+/** Line settings that many strokes share. */
+interface StrokePen {
+  cap: CanvasLineCap;
+  join: CanvasLineJoin;
+  miterLimit: number;
+  dash: number[];
+  dashOffset: number;
+}
+
+/**
+ * All that drawing a plain path takes, worked out once a record: most artwork consists of paths that are just filled
+ * and stroked, and a pass over thousands of them must cost hardly more than the fills and strokes themselves.
+ */
+export interface PlainPath {
+  path: Path2D;
+  fill: CanvasStyle | null;
+  stroke: CanvasStyle | null;
+  width: number;
+  pen: StrokePen;
+  alpha: number;
+}
+
+/** Whether a path needs neither effects nor masks nor any feature's help. */
+export function isPlainPath(node: Node): node is PathNode {
+  return (
+    node.type === 'path' &&
+    (!node.strokeAlign || node.strokeAlign === 'center' || !node.closed) &&
+    !node.arrowStart &&
+    !node.arrowEnd &&
+    !node.dashAlign &&
+    !node.opacityMask &&
+    !node.overprintFill &&
+    !node.overprintStroke &&
+    blendOperation(node.blendMode) === 'source-over' &&
+    isPlainPaint(node.fill) &&
+    isPlainPaint(node.stroke) &&
+    !liveGeneratorOf(node) &&
+    !activeRasterEffects(node) &&
+    !hasPathEffects(node)
+  );
+}
+
+export function plainPath(context: CanvasRenderingContext2D, doc: DocumentView, node: PathNode): PlainPath {
+  const stroked = !!node.stroke && node.strokeWidth > 0;
+  return {
+    path: nodePath(doc, node)!,
+    fill: resolvePaint(context, doc, node, node.fill),
+    stroke: stroked ? resolvePaint(context, doc, node, node.stroke) : null,
+    width: node.strokeWidth,
+    pen: penOf(node),
+    alpha: node.opacity ?? 1,
+  };
+}
+
+/** Draws plain paths one after the other, setting only what differs from the one before. */
+export class PlainPathPainter {
+  private readonly context: CanvasRenderingContext2D;
+  private readonly baseAlpha: number;
+  private alpha = 1;
+  private pen: StrokePen | null = null;
+
+  constructor(context: CanvasRenderingContext2D) {
+    this.context = context;
+    this.baseAlpha = context.globalAlpha;
+  }
+
+  draw(plain: PlainPath): void {
+    const { context } = this;
+    if (plain.alpha !== this.alpha) this.setAlpha(plain.alpha);
+    if (plain.fill) {
+      context.fillStyle = plain.fill;
+      context.fill(plain.path);
+    }
+    if (!plain.stroke) return;
+    if (plain.pen !== this.pen) this.setPen(plain.pen);
+    context.strokeStyle = plain.stroke;
+    context.lineWidth = plain.width;
+    context.stroke(plain.path);
+  }
+
+  /** Leaves the context to other drawing, which finds its alpha as it was and may change the lines. */
+  pause(): void {
+    if (this.alpha !== 1) this.setAlpha(1);
+    this.pen = null;
+  }
+
+  private setAlpha(alpha: number): void {
+    this.alpha = alpha;
+    this.context.globalAlpha = this.baseAlpha * alpha;
+  }
+
+  private setPen(pen: StrokePen): void {
+    const { context } = this;
+    this.pen = pen;
+    context.lineCap = pen.cap;
+    context.lineJoin = pen.join;
+    context.miterLimit = pen.miterLimit;
+    context.setLineDash(pen.dash);
+    context.lineDashOffset = pen.dashOffset;
+  }
+}
+
+const pens = new Map<string, StrokePen>();
+const MOST_PENS = 1000;
+
+/** One record for all strokes with the same line settings, so that comparing them is one comparison. */
+function penOf({ strokeCap, strokeJoin, miterLimit, dash, dashOffset }: PathNode): StrokePen {
+  const key = `${strokeCap} ${strokeJoin} ${miterLimit} ${dashOffset} ${dash ?? ''}`;
+  let pen = pens.get(key);
+  if (!pen) {
+    if (pens.size >= MOST_PENS) pens.clear();
+    pen = {
+      cap: strokeCap ?? 'butt',
+      join: strokeJoin ?? 'miter',
+      miterLimit: miterLimit ?? 10,
+      dash: dash ?? [],
+      dashOffset: dashOffset ?? 0,
+    };
+    pens.set(key, pen);
+  }
+  return pen;
+}
+
+function isPlainPaint(paint: Paint | null | undefined): boolean {
+  if (!paint || paint.type === 'solid' || paint.type === 'linear') return true;
+  return paint.type === 'radial' && !isElliptical(paint);
+}

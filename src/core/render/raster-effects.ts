@@ -1,0 +1,203 @@
+import { clamp } from '../../base/numbers';
+import { hexToRgb } from '../../paint/model/color';
+import type { DocumentView } from '../document/document-view';
+import type { Effect, Node } from '../document/node';
+import type { Matrix } from '../geometry/types';
+import { blendOperation } from './blend-modes';
+import { blurLayer, copyLayer, drawShadowOnly, featherLayer, innerGlowLayer } from './layer-filters';
+import type { LayerPool, OffscreenLayer } from './offscreen-layers';
+
+/** Where a layer comes from and stands: what an effect needs that reads more than pixels. */
+export interface RasterEffectContext {
+  /** The target's transform from document points to device pixels. */
+  transform: Matrix;
+  doc: DocumentView;
+  node: Node;
+  /** The layer's upper left corner on the target, in device pixels. */
+  x: number;
+  y: number;
+}
+
+/** Answers a new layer from the pool, or nothing to leave the layer as it is; `scale` is device pixels a point. */
+export type RasterEffectRenderer = (
+  layer: OffscreenLayer,
+  effect: Effect,
+  scale: number,
+  pool: LayerPool,
+  context: RasterEffectContext,
+) => OffscreenLayer | null | undefined;
+
+interface RegisteredEffect {
+  draw: RasterEffectRenderer;
+  margin?: (effect: Effect) => number;
+}
+
+/** The types of effects that are drawn on pixels. */
+export const RASTER_EFFECT_TYPES = new Set(['dropShadow', 'outerGlow', 'innerGlow', 'blur', 'feather']);
+
+const registered = new Map<string, RegisteredEffect>();
+
+/** Brings a raster effect type; `margin` tells how far an effect reaches beyond its node, in points. */
+export function registerRasterEffect(
+  type: string,
+  draw: RasterEffectRenderer,
+  options: { margin?: (effect: Effect) => number } = {},
+): void {
+  RASTER_EFFECT_TYPES.add(type);
+  registered.set(type, { draw, margin: options.margin });
+}
+
+/** A node's visible raster effects in order, or null. */
+export function activeRasterEffects(node: Pick<Node, 'effects'>): Effect[] | null {
+  const { effects } = node;
+  if (!effects?.length) return null;
+  const active = effects.filter(effect => effect && !effect.hidden && RASTER_EFFECT_TYPES.has(effect.type));
+  return active.length ? active : null;
+}
+
+/** How many device pixels around the bitmap an object with these effects may need. */
+export function rasterEffectMargin(
+  effects: readonly Effect[] | null,
+  scale: number,
+  minimum = 96,
+  maximum = 1536,
+): number {
+  let margin = minimum;
+  for (const effect of effects ?? []) {
+    const own = registered.get(effect.type)?.margin?.(effect);
+    if (own) margin = Math.max(margin, own * scale + 8);
+  }
+  return Math.min(maximum, margin);
+}
+
+/**
+ * Draws a layer with its effects at a place of the target, whose alpha and composite operation already are the
+ * node's. Filters change the layer one after the other; shadows and glows lie beneath the result. With `failed`, an
+ * effect that throws is reported and left out.
+ */
+export function applyRasterEffects(
+  target: CanvasRenderingContext2D,
+  layer: OffscreenLayer,
+  effects: readonly Effect[] | null,
+  scale: number,
+  pool: LayerPool,
+  x: number,
+  y: number,
+  context: RasterEffectContext,
+  failed?: (error: unknown) => void,
+): void {
+  const made: OffscreenLayer[] = [];
+  const attempt = (draw: () => void) => {
+    if (!failed) return draw();
+    try {
+      draw();
+    } catch (error) {
+      failed(error);
+    }
+  };
+  let current = layer;
+  try {
+    for (const effect of effects ?? []) {
+      attempt(() => {
+        const next = filterEffectLayer(current, effect, scale, pool, context);
+        if (!next || next === current) return;
+        made.push(next);
+        current = next;
+      });
+    }
+    for (const effect of effects ?? [])
+      attempt(() => drawBeneath(target, current, effect, scale, pool, x, y));
+    target.drawImage(current.canvas, x, y);
+  } finally {
+    for (const each of made) pool.release(each);
+  }
+}
+
+/** A colour with an opacity, as the drawing surface reads it. */
+export function effectColor(effect: Effect, missing: string): string {
+  const { r, g, b } = hexToRgb(typeof effect.color === 'string' ? effect.color : missing);
+  return `rgba(${r},${g},${b},${clamp(numberOf(effect, 'opacity', 0.75), 0, 1)})`;
+}
+
+/** A number of an effect's parameters; what is missing or no number counts as the given value. */
+export function numberOf(effect: Effect, key: string, missing: number): number {
+  const value = effect[key];
+  return typeof value === 'number' && Number.isFinite(value) ? value : missing;
+}
+
+function filterEffectLayer(
+  layer: OffscreenLayer,
+  effect: Effect,
+  scale: number,
+  pool: LayerPool,
+  context: RasterEffectContext,
+): OffscreenLayer | null | undefined {
+  const own = registered.get(effect.type);
+  if (own) return own.draw(layer, effect, scale, pool, context);
+  if (effect.type === 'blur') return blurLayer(layer, numberOf(effect, 'radius', 0) * scale, pool);
+  if (effect.type === 'feather')
+    return featherLayer(layer, Math.max(0, numberOf(effect, 'radius', 0) * scale), pool);
+  if (effect.type !== 'innerGlow') return null;
+  return innerGlowLayer(layer, pool, {
+    blur: Math.max(0, 2 * numberOf(effect, 'blur', 5) * scale),
+    color: effectColor(effect, '#ffffff'),
+    fromCenter: effect.source === 'center',
+    operation: blendOperation(typeof effect.mode === 'string' ? effect.mode : 'screen'),
+  });
+}
+
+/** Draws the shadow or glow of one effect, if it has any. */
+function drawBeneath(
+  target: CanvasRenderingContext2D,
+  layer: OffscreenLayer,
+  effect: Effect,
+  scale: number,
+  pool: LayerPool,
+  x: number,
+  y: number,
+): void {
+  if (effect.type !== 'dropShadow' && effect.type !== 'outerGlow') return;
+  const composite = target.globalCompositeOperation;
+  const alpha = target.globalAlpha;
+  if (typeof effect.mode === 'string' && effect.mode !== 'normal')
+    target.globalCompositeOperation = blendOperation(effect.mode);
+  try {
+    if (effect.type === 'outerGlow') {
+      const blur = Math.max(0, 2 * numberOf(effect, 'blur', 5) * scale);
+      const color = effectColor(effect, '#ffff00');
+      drawShadowOnly(target, layer.canvas, color, blur, 0, 0, x, y);
+      drawShadowOnly(target, layer.canvas, color, blur / 2, 0, 0, x, y);
+      return;
+    }
+    const dx = numberOf(effect, 'x', 0) * scale;
+    const dy = numberOf(effect, 'y', 0) * scale;
+    const blur = Math.max(0, numberOf(effect, 'blur', 0) * scale);
+    if (effect.shadowFrom !== 'darkness') {
+      drawShadowOnly(target, layer.canvas, effectColor(effect, '#000000'), blur, dx, dy, x, y);
+      return;
+    }
+    const shadow = darkenedLayer(layer, clamp(numberOf(effect, 'darkness', 1), 0, 1), blur / 2, pool);
+    target.globalAlpha = alpha * clamp(numberOf(effect, 'opacity', 0.75), 0, 1);
+    target.drawImage(shadow.canvas, x + dx, y + dy);
+    pool.release(shadow);
+  } finally {
+    target.globalCompositeOperation = composite;
+    target.globalAlpha = alpha;
+  }
+}
+
+/** A blurred copy of the content that black darkens: a shadow in the content's own colours. */
+function darkenedLayer(
+  layer: OffscreenLayer,
+  darkness: number,
+  sigma: number,
+  pool: LayerPool,
+): OffscreenLayer {
+  const copy = copyLayer(layer, pool);
+  copy.context.globalCompositeOperation = 'source-atop';
+  copy.context.fillStyle = `rgba(0,0,0,${darkness})`;
+  copy.context.fillRect(0, 0, copy.canvas.width, copy.canvas.height);
+  const blurred = blurLayer(copy, sigma, pool);
+  pool.release(copy);
+  return blurred;
+}

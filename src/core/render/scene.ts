@@ -1,0 +1,185 @@
+import { isFiniteNumber } from '../../base/numbers';
+import type { Node, Sides } from '../document/node';
+import type { Editor } from '../editor/editor';
+import { multiplyMatrix, scaleMatrix } from '../geometry/matrix';
+import type { Matrix, Rect } from '../geometry/types';
+import { canvasRenderHooks, type ThemeColors } from './canvas-hooks';
+import type { CanvasPool } from './canvas-pool';
+import { drawDocumentGrid, drawTransparencyGrid } from './document-grid';
+import { drawLayers, drawNode } from './draw-node';
+import type { DrawOptions } from './draw-options';
+
+/** The leaves that a partial pass draws. */
+export type LeafChoice = Pick<DrawOptions, 'leafFilter' | 'paintRange'>;
+
+/** What a pass over an editor's document draws beside the artwork. */
+export interface SceneParts {
+  /** Pasteboard, artboards and a grid behind the artwork. */
+  background?: boolean;
+  /** Borders of artboards and bleed, and a grid in front. */
+  borders?: boolean;
+  /** Keep what the bitmap shows. */
+  keep?: boolean;
+  leaves?: LeafChoice;
+}
+
+/** An editor's document with all that decides how its canvas shows it. */
+export interface Scene {
+  editor: Editor;
+  colors: ThemeColors;
+  layerPool: CanvasPool;
+  skip: ReadonlySet<string> | null;
+}
+
+const VEIL = 'rgba(255, 255, 255, 0.55)';
+
+/** From document points to the pixels of the canvas. */
+export function deviceMatrix({ view }: Pick<Editor, 'view'>): Matrix {
+  return multiplyMatrix(scaleMatrix(view.dpr), view.matrix);
+}
+
+/** Draws the document, or chosen leaves of it, onto a bitmap of the canvas's size. */
+export function drawScene(context: CanvasRenderingContext2D, scene: Scene, parts: SceneParts = {}): void {
+  const { editor, colors } = scene;
+  const { view, viewOptions, doc } = editor;
+  const { width, height } = context.canvas;
+  context.save();
+  try {
+    context.resetTransform();
+    context.fillStyle = colors.pasteboard;
+    if (parts.background) context.fillRect(0, 0, width, height);
+    else if (!parts.keep) context.clearRect(0, 0, width, height);
+    context.setTransform(...deviceMatrix(editor));
+    if (parts.background) {
+      if (viewOptions.artboards) fillArtboards(context, editor);
+      if (viewOptions.grid && !viewOptions.gridInFront) drawGrid(context, editor, colors);
+    }
+    let options: DrawOptions = {
+      ...sceneOptions(scene),
+      ...parts.leaves,
+      imagesInOutline: !!doc.root.showImagesInOutline,
+    };
+    for (const hook of canvasRenderHooks.artOptions) options = hook(editor, options) ?? options;
+    context.save();
+    try {
+      const clip = firstClip(editor);
+      if (clip) context.clip(clip);
+      drawLayers(context, doc, options);
+      if (!parts.leaves) for (const hook of canvasRenderHooks.afterArt) hook(context, editor, view, options);
+    } finally {
+      context.restore();
+    }
+    if (!parts.borders) return;
+    if (viewOptions.grid && viewOptions.gridInFront) drawGrid(context, editor, colors);
+    if (viewOptions.artboards) strokeArtboards(context, editor, colors);
+  } finally {
+    context.restore();
+  }
+}
+
+/** The object whose inside is being edited while all else is dimmed. */
+export function isolatedNode({ isolation, doc }: Editor): Node | null {
+  const node = isolation ? doc.get(isolation) : undefined;
+  return node ?? null;
+}
+
+/** Whether what surrounds the isolated object is dimmed. */
+export function dimsIsolation(editor: Editor): boolean {
+  return !!isolatedNode(editor) && !canvasRenderHooks.dimIsolation.some(allowed => allowed(editor) === false);
+}
+
+/** Dims all that the bitmap shows. */
+export function drawVeil(context: CanvasRenderingContext2D): void {
+  context.save();
+  context.resetTransform();
+  context.fillStyle = VEIL;
+  context.fillRect(0, 0, context.canvas.width, context.canvas.height);
+  context.restore();
+}
+
+/** Draws the isolated object alone, or chosen leaves of it, over what the bitmap shows. */
+export function drawIsolated(context: CanvasRenderingContext2D, scene: Scene, leaves?: LeafChoice): void {
+  context.save();
+  try {
+    context.setTransform(...deviceMatrix(scene.editor));
+    drawNode(context, scene.editor.doc, isolatedNode(scene.editor), { ...sceneOptions(scene), ...leaves });
+  } finally {
+    context.restore();
+  }
+}
+
+function sceneOptions({ editor, layerPool, skip }: Scene): DrawOptions {
+  const { view, viewOptions } = editor;
+  return {
+    viewRect: view.visibleRect(4),
+    outline: viewOptions.mode === 'outline',
+    hairline: view.unit,
+    outlineColor: '#000000',
+    scale: view.zoom * view.dpr,
+    layerPool,
+    skip: skip ?? undefined,
+  };
+}
+
+function firstClip(editor: Editor): Path2D | null {
+  for (const hook of canvasRenderHooks.clipArt) {
+    const clip = hook(editor);
+    if (clip) return clip;
+  }
+  return null;
+}
+
+function fillArtboards(context: CanvasRenderingContext2D, { doc, view, viewOptions }: Editor): void {
+  const settings = doc.root.transparencyGrid;
+  const paper = (settings?.simulatePaper && settings.color1) || '#ffffff';
+  for (const artboard of doc.artboards) {
+    if (viewOptions.transparencyGrid) drawTransparencyGrid(context, artboard, view.zoom, settings);
+    else {
+      context.fillStyle = paper;
+      context.fillRect(artboard.x, artboard.y, artboard.w, artboard.h);
+    }
+  }
+}
+
+function strokeArtboards(
+  context: CanvasRenderingContext2D,
+  { doc, view }: Editor,
+  colors: ThemeColors,
+): void {
+  context.lineWidth = view.unit;
+  context.lineJoin = 'miter';
+  context.setLineDash([]);
+  context.strokeStyle = colors.artboardBorder;
+  for (const { x, y, w, h } of doc.artboards) context.strokeRect(x, y, w, h);
+  const bleed = bleedSides(doc.root.bleed);
+  if (!bleed) return;
+  context.strokeStyle = colors.bleed;
+  for (const artboard of doc.artboards) {
+    const { x, y, w, h } = bledRect(artboard, bleed);
+    context.strokeRect(x, y, w, h);
+  }
+}
+
+function bledRect({ x, y, w, h }: Rect, { top, right, bottom, left }: Sides): Rect {
+  return { x: x - left, y: y - top, w: w + left + right, h: h + top + bottom };
+}
+
+/** The bleed of all sides, or null without any; a document may give one number for all. */
+function bleedSides(bleed: Partial<Sides> | number | undefined): Sides | null {
+  const side = (value: unknown) => (isFiniteNumber(value) && value > 0 ? value : 0);
+  const given =
+    typeof bleed === 'number' ? { top: bleed, right: bleed, bottom: bleed, left: bleed } : (bleed ?? {});
+  const sides = {
+    top: side(given.top),
+    right: side(given.right),
+    bottom: side(given.bottom),
+    left: side(given.left),
+  };
+  return sides.top || sides.right || sides.bottom || sides.left ? sides : null;
+}
+
+function drawGrid(context: CanvasRenderingContext2D, editor: Editor, colors: ThemeColors): void {
+  const { view, doc, prefs } = editor;
+  const style = prefs.get('gridStyle') === 'dots' ? 'dots' : 'lines';
+  drawDocumentGrid(context, view.visibleRect(), view.zoom, doc.root.grid, style, colors.grid);
+}

@@ -1,0 +1,186 @@
+import { layoutText } from '../../type/engine/layout';
+import { hasAreaShape } from '../../type/engine/layout-bounds';
+import { sharedBounds } from '../bounds/node-bounds';
+import { transformedRectCorners } from '../bounds/rects';
+import { createPath } from '../document/create-node';
+import { childRecords, type DocumentView } from '../document/document-view';
+import { liveGeneratorOf } from '../document/live-kinds';
+import type { ImageNode, Node, PathNode, TextNode } from '../document/node';
+import type { Editor } from '../editor/editor';
+import type { View } from '../editor/view';
+import { hasInHandle, hasOutHandle } from '../geometry/curves';
+import { applyMatrix, matrixScaleFactor, multiplyMatrix } from '../geometry/matrix';
+import type { Point } from '../geometry/types';
+import { nodePath } from './node-path';
+import { drawHandleLine, type OverlayBatch, withDocumentTransform } from './overlay-batch';
+import { tracedPath } from './trace-path';
+
+/** A box that is outlined in the place of a group's own artwork; it has no anchors to show. */
+export type HighlightLeaf = Node & { standIn?: boolean };
+
+const NO_LAYER_COLOR = '#4f80ff';
+
+/** The highlight colour of the layer that a node stands in. */
+export function layerColorOf(editor: Pick<Editor, 'doc'>, id: string): string {
+  return editor.doc.layerOf(id)?.color || NO_LAYER_COLOR;
+}
+
+/**
+ * The objects whose outlines stand for a node: itself, or all in a group or layer, hidden ones too. Artwork in a live
+ * group's own space has no outlines on the canvas.
+ */
+export function outlineLeaves(doc: DocumentView, node: Node): Node[] {
+  for (let up: Node | undefined = node; up; up = up.parent ? doc.get(up.parent) : undefined)
+    if (hasOwnSpace(up)) return [];
+  const leaves: Node[] = [];
+  const collect = (each: Node) => {
+    if (each.type !== 'group' && each.type !== 'layer') leaves.push(each);
+    else if (!hasOwnSpace(each)) for (const child of childRecords(doc, each)) collect(child);
+  };
+  collect(node);
+  return leaves;
+}
+
+/** What is outlined when a node is selected or pointed at. */
+export function highlightLeaves(doc: DocumentView, node: Node): HighlightLeaf[] {
+  if (node.type !== 'group' || liveGeneratorOf(node)?.highlight !== 'bounds') return outlineLeaves(doc, node);
+  const box = sharedBounds(doc, node, 'geometric');
+  if (!box) return [];
+  const corners = transformedRectCorners(box, [1, 0, 0, 1, 0, 0]);
+  const anchors = corners.map(({ x, y }) => ({ x, y, ix: x, iy: y, ox: x, oy: y }));
+  return [{ ...createPath(anchors, true, {}, { id: `${node.id}~box` }), standIn: true }];
+}
+
+/** Outlines one object as wide as `width` screen pixels. */
+export function drawNodeOutline(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  view: View,
+  node: Node,
+  color: string,
+  width = 1,
+): void {
+  context.strokeStyle = color;
+  context.setLineDash([]);
+  if (node.type === 'text') drawTextOutline(context, view, node, width);
+  else if (node.type === 'image') drawImageFrame(context, view, node, width);
+  else {
+    const path = nodePath(doc, node);
+    if (!path) return;
+    withDocumentTransform(context, view, () => {
+      context.lineWidth = width / view.zoom;
+      context.stroke(path);
+    });
+  }
+}
+
+/** Adds the anchors of a path; with `direct`, the handles next to the selected ones are drawn at once. */
+export function drawPathAnchors(
+  context: CanvasRenderingContext2D,
+  editor: Editor,
+  path: PathNode,
+  color: string,
+  mode: 'object' | 'direct',
+  batch: OverlayBatch,
+): void {
+  const { anchors } = path;
+  const [a, b, c, d, e, f] = editor.view.matrix;
+  if (mode === 'object') {
+    for (const { x, y } of anchors) batch.anchor(a * x + c * y + e, b * x + d * y + f, color, true, 4);
+    return;
+  }
+  const selected = editor.selectedAnchors(path.id);
+  const partial = editor.anchors.has(path.id);
+  drawHandles(context, editor, path, color, selected, partial);
+  const size = editor.prefs.get('anchorSize') || 6;
+  anchors.forEach(({ x, y }, i) => {
+    batch.anchor(a * x + c * y + e, b * x + d * y + f, color, selected.has(i), size);
+  });
+}
+
+/** Handles show at selected anchors, and where the neighbours' handles bend a segment next to them. */
+function drawHandles(
+  context: CanvasRenderingContext2D,
+  editor: Editor,
+  { anchors, closed }: PathNode,
+  color: string,
+  selected: ReadonlySet<number>,
+  partial: boolean,
+): void {
+  if (selected.size > 1 && editor.prefs.get('showMultiHandles') === false) return;
+  const count = anchors.length;
+  const shown = new Set(selected);
+  if (partial) for (const i of selected) for (const n of [i - 1, i + 1]) shown.add((n + count) % count);
+  const draw = (anchor: Point, x: number, y: number) => {
+    const from = editor.view.toScreen(anchor.x, anchor.y);
+    const to = editor.view.toScreen(x, y);
+    drawHandleLine(context, from.x, from.y, to.x, to.y, color);
+  };
+  for (const i of shown) {
+    const anchor = anchors[i];
+    if (!anchor) continue;
+    const before = selected.has(i) || (partial && selected.has((i + count - 1) % count));
+    const after = selected.has(i) || (partial && selected.has((i + 1) % count));
+    if (before && hasInHandle(anchor) && (closed || i > 0)) draw(anchor, anchor.ix, anchor.iy);
+    if (after && hasOutHandle(anchor) && (closed || i < count - 1)) draw(anchor, anchor.ox, anchor.oy);
+  }
+}
+
+/** Text shows its baselines, and the frame or path that it follows. */
+function drawTextOutline(context: CanvasRenderingContext2D, view: View, node: TextNode, width: number): void {
+  const layout = layoutText(node);
+  const path = new Path2D();
+  if (node.kind === 'area') {
+    if (hasAreaShape(node) && !node.vertical)
+      path.addPath(tracedPath([{ anchors: node.areaPath, closed: true }]));
+    else path.rect(node.x, node.y, node.width, node.height);
+  }
+  if (layout.kind === 'path')
+    path.addPath(tracedPath([{ anchors: node.pathAnchors ?? [], closed: !!node.pathClosed }]));
+  else {
+    for (const line of layout.lines) {
+      const toLocal = line.toLocal ?? layout.toLocal;
+      const start = toLocal(line.x, line.y);
+      const end = toLocal(line.x + Math.max(line.width, 1), line.y);
+      path.moveTo(start.x, start.y);
+      path.lineTo(end.x, end.y);
+    }
+  }
+  withDocumentTransform(context, view, () => {
+    context.transform(...node.transform);
+    context.lineWidth = width / (matrixScaleFactor(multiplyMatrix(view.matrix, node.transform)) || 1);
+    context.stroke(path);
+  });
+}
+
+function drawImageFrame(context: CanvasRenderingContext2D, view: View, node: ImageNode, width: number): void {
+  const frame = { x: 0, y: 0, w: node.width, h: node.height };
+  const [nw, ne, se, sw] = transformedRectCorners(frame, multiplyMatrix(view.matrix, node.transform));
+  context.lineWidth = width;
+  context.beginPath();
+  polygon(context, [nw, ne, se, sw]);
+  context.moveTo(nw.x, nw.y);
+  context.lineTo(se.x, se.y);
+  context.moveTo(ne.x, ne.y);
+  context.lineTo(sw.x, sw.y);
+  context.stroke();
+}
+
+/** Adds a closed polygon to the context's path. */
+export function polygon(context: CanvasRenderingContext2D, points: readonly Point[]): void {
+  points.forEach(({ x, y }, i) => {
+    if (i) context.lineTo(x, y);
+    else context.moveTo(x, y);
+  });
+  context.closePath();
+}
+
+/** Where a text begins: the point that is marked while it is selected. */
+export function textOrigin(node: TextNode): Point {
+  const { x, y } = (node.kind === 'path' && node.pathAnchors?.[0]) || node;
+  return applyMatrix(node.transform, x, y);
+}
+
+function hasOwnSpace(node: Node): boolean {
+  return node.type === 'group' && !!liveGeneratorOf(node)?.ownSpace;
+}
