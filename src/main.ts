@@ -2,7 +2,8 @@ import { Preferences } from './core/document/preferences';
 import { installFeatures } from './install';
 import { startApp } from './shell/app/start-app';
 import { applyTheme } from './shell/app/themes';
+import { TOOL_CLASSES } from './tools/tool-classes';
 
 const prefs = new Preferences();
 applyTheme(prefs.get('theme'));
-void startApp({ prefs, install: installFeatures, tools: [], expectSdk: false });
+void startApp({ prefs, install: installFeatures, tools: TOOL_CLASSES, expectSdk: false });

@@ -76,9 +76,9 @@ export interface AppDialogs {
   confirm(options: ConfirmOptions): Promise<unknown>;
   alert(options: { title: string; message: string }): Promise<unknown>;
   open(options: DialogOptions): Promise<unknown>;
-  /** The Move, Rotate, Reflect, Scale, Shear and Transform Each dialogs. */
-  transform(kind: string, options?: unknown): Promise<unknown>;
-  average(): Promise<unknown>;
+  /** The Move, Rotate, Reflect, Scale, Shear and Transform Each dialogs; the tools set it. */
+  transform?(kind: string, options?: unknown): Promise<unknown>;
+  average?(): Promise<unknown>;
 }
 
 /**

@@ -6,8 +6,8 @@ const dialog = (kind: string, label: string, shortcut?: string): Command => ({
   id: `object.transform.${kind}`,
   label,
   shortcut,
-  enabled: hasSelectedObjects,
-  run: (app, argument) => app.dialogs.transform(kind, argument),
+  enabled: app => app.dialogs.transform && hasSelectedObjects(app),
+  run: (app, argument) => app.dialogs.transform?.(kind, argument),
 });
 
 export const TRANSFORM_COMMANDS: readonly Command[] = [
