@@ -21,7 +21,8 @@ export type DocumentComments = Record<string, unknown>;
  * holds, however much was edited, undone or received while it was written.
  */
 export interface SaveState {
-  readonly nodes: ReadonlyMap<string, Node>;
+  /** In the order of the document's node map. A list is made in a moment, where a map would be felt. */
+  readonly nodes: readonly Node[];
   readonly assets: ReadonlyMap<string, Asset>;
   readonly comments: DocumentComments | null;
   readonly mark: SavedMark;
@@ -193,10 +194,12 @@ export class DocumentHistory extends DocumentTree {
   beginSave(): SaveState {
     const last = this.undoStack.at(-1);
     if (last) last.sealed = true;
-    const nodes = new Map(this.nodes);
-    for (const [id, record] of this.tx?.before ?? []) {
-      if (record) nodes.set(id, record);
-      else nodes.delete(id);
+    let nodes = [...this.nodes.values()];
+    const before = this.tx?.before;
+    if (before?.size) {
+      const untouched = nodes.map(node => (before.has(node.id) ? before.get(node.id) : node));
+      const deleted = [...before].map(([id, record]) => (this.nodes.has(id) ? undefined : record));
+      nodes = [...untouched, ...deleted].filter(node => node !== undefined);
     }
     const mark: SavedMark = { revision: this.revision, comments: this.commentsRevision };
     this.writing.add(mark);

@@ -219,7 +219,7 @@ describe('history', () => {
     rename(doc, 'one', 'typing');
     let save = doc.beginSave();
     rename(doc, 'two', 'typing');
-    expect(save.nodes.get('a')!.name).toBe('one');
+    expect(save.nodes.find(node => node.id === 'a')!.name).toBe('one');
     doc.markSaved(save);
     expect(doc.dirty).toBe(true);
 
@@ -248,11 +248,8 @@ describe('history', () => {
     doc.remove('b');
     const added = doc.insert(square(), layer);
     const save = doc.beginSave();
-    expect([save.nodes.get('a')!.name, save.nodes.has('b'), save.nodes.has(added.id)]).toEqual([
-      '',
-      true,
-      false,
-    ]);
+    const names = new Map(save.nodes.map(node => [node.id, node.name]));
+    expect([names.get('a'), names.has('b'), names.has(added.id)]).toEqual(['', true, false]);
     tx.cancel();
     doc.markSaved(save);
     expect(doc.dirty).toBe(false);

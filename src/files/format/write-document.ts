@@ -1,5 +1,5 @@
 import { joinBytes } from '../../base/bytes';
-import { canCompress, compressor, SizeLimitError } from '../../base/compression';
+import { type ByteSink, canCompress, compressor, SizeLimitError } from '../../base/compression';
 import { timeSlices } from '../../base/time-slices';
 import { Document } from '../../core/document/document';
 import type { SaveState } from '../../core/document/document-history';
@@ -66,7 +66,6 @@ export async function serializeDocument(
   const packs = options.compress !== false && canCompress();
   const sink = packs ? compressor('gzip', MAX_DECODED_BYTES) : plainSink();
   const encoder = new TextEncoder();
-  const pause = timeSlices();
   let size = 0;
   try {
     for (const text of documentTexts(state, fileMeta(options))) {
@@ -74,7 +73,6 @@ export async function serializeDocument(
       size += bytes.length;
       if (size > MAX_DECODED_BYTES) throw tooLarge();
       await sink.write(bytes);
-      await pause();
     }
     return await sink.finish();
   } catch (error) {
@@ -88,8 +86,8 @@ function* documentTexts(state: SaveState, meta: FileMeta): Generator<string> {
   const references = assetReferences(state.assets);
   let piece = `{"format":"tessary","version":${FORMAT_VERSION},"nodes":{`;
   let comma = '';
-  for (const [id, node] of state.nodes) {
-    piece += `${comma}${JSON.stringify(id)}:${JSON.stringify(node)}`;
+  for (const node of state.nodes) {
+    piece += `${comma}${JSON.stringify(node.id)}:${JSON.stringify(node)}`;
     comma = ',';
     if (piece.length < 65_536) continue;
     references.look(piece);
@@ -129,10 +127,14 @@ function fileMeta({ thumbnail = null, savedAt = new Date(), app = 'Tessary' }: M
   return { app, saved: savedAt.toISOString(), thumbnail };
 }
 
-function plainSink() {
+function plainSink(): ByteSink {
   const parts: Uint8Array[] = [];
+  const pause = timeSlices();
   return {
-    write: async (bytes: Uint8Array) => void parts.push(bytes),
+    async write(bytes) {
+      parts.push(bytes);
+      await pause();
+    },
     finish: async () => joinBytes(parts),
     abort: () => void parts.splice(0),
   };
