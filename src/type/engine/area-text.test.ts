@@ -46,6 +46,7 @@ describe('breaking lines', () => {
     ['parts a word wider than the frame', 'aaaaaaa', {}, 24, ['aaaa', 'aaa']],
     ['ends a line at a forced break', 'a\u2028b', {}, 50, ['a\u2028', 'b']],
     ['breaks after hyphens', 'aaaa-bbbb', {}, 30, ['aaaa-', 'bbbb']],
+    ['starts no line with the space after a dash', 'aaa — bbb', {}, 26.5, ['aaa — ', 'bbb']],
     ['breaks between ideographs', '日本語文', {}, 12, ['日本', '語文']],
     ['never parts an emoji of several units', 'a👩‍👧👍🏽', {}, 12, ['a👩‍👧', '👍🏽']],
     ['shows a soft hyphen only where it fits', 'bb aaaa\u00adcccc', {}, 38, ['bb ', 'aaaa\u00ad', 'cccc']],

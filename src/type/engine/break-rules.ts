@@ -1,4 +1,4 @@
-import { isHyphenLike, isLetter, trimEnd } from './characters';
+import { isHyphenLike, isLetter, isSpaceChar, trimEnd } from './characters';
 import { breaksAnywhere, kinsokuAllows } from './east-asian';
 import { type CharMetrics, COVERED } from './text-types';
 
@@ -22,8 +22,9 @@ export function breakAllowed(chars: CharMetrics, b: number, end: number): boolea
   return !group || group.s >= b;
 }
 
-/** Whether a line may end after unit `i` although no space stands there. */
+/** Whether a line may end after unit `i`, which is no space; a space that follows stays on the line. */
 export function breaksAfter(text: string, i: number, end: number): boolean {
+  if (i + 1 < end && isSpaceChar(text[i + 1])) return false;
   return isHyphenLike(text[i]) || breaksAnywhere(text[i]) || (i + 1 < end && breaksAnywhere(text[i + 1]));
 }
 

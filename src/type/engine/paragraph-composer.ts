@@ -215,7 +215,7 @@ function chooseBreaks(
           const gaps = Math.max(0, stop - lineStart - 1);
           const glyphWidth = glyphs[stop] - glyphs[lineStart];
           const stretch = spaceAdvance * stretchRatio + gaps * letterStretch + glyphWidth * glyphStretch;
-          badness = justifiedBadness(slack, stretch, shrink, width);
+          badness = justifiedBadness(slack, stretch, shrink, letterUnit);
         } else if (c < last) badness = 100 * ((3 * slack) / Math.max(1, width)) ** 2;
         else if (slack < 0 && shrink > 0) badness = 100 * Math.min(10, -slack / shrink) ** 3;
         const demerits = (10 + badness) ** 2 + (inWord ? (afterHyphen ? 13_000 : 3_000) : 0);
@@ -252,13 +252,14 @@ function chooseBreaks(
 const MOST_HYPHENS = 25;
 
 /**
- * How far a justified line is from its natural spacing: 100 where it takes all that the settings like.
- * Lines beyond all measure are told apart by their gaps, so that the least ugly of them is taken.
+ * How far a justified line is from its natural spacing: 100 where it takes all that the settings like. It
+ * grows without end, or one line with a hole would cost no more than a loose one. A line without anything
+ * to stretch counts as one with a single word space.
  */
-function justifiedBadness(slack: number, stretch: number, shrink: number, width: number): number {
+function justifiedBadness(slack: number, stretch: number, shrink: number, space: number): number {
   let ratio = 0;
   if (slack < 0) ratio = shrink > 0 ? -slack / shrink : 10;
   else if (stretch > 0) ratio = slack / stretch;
-  else if (slack > 1) ratio = 10;
-  return ratio < 10 ? 100 * ratio ** 3 : 100_000 * (1 + Math.abs(slack) / Math.max(1, width));
+  else if (slack > 1) ratio = Math.max(10, (3 * slack) / (space || 1));
+  return 100 * ratio ** 3;
 }
