@@ -25,12 +25,26 @@ const PAINT_KINDS: Record<string, 'color' | 'gradient' | 'none'> = {
 /** The one place where the keys of the page are handled, once all features have their shortcuts. */
 export function installKeyboard(app: App): void {
   indexToolShortcuts(app);
-  document.addEventListener('keydown', event => onKeyDown(app, event));
-  document.addEventListener('keyup', event => onKeyUp(app, event));
+  document.addEventListener('keydown', event => app.root.isConnected && onKeyDown(app, event));
+  document.addEventListener('keyup', event => app.root.isConnected && onKeyUp(app, event));
+  followCanvasFocus(app.canvasHost);
   window.addEventListener('blur', () => {
     app.input.spaceDown = false;
     app.input.setTempTool(null);
   });
+}
+
+/**
+ * Browsers show the focus ring as soon as any key is pressed. On the canvas it would come and go with every
+ * shortcut, so that it stays away from whoever came there by pointer.
+ */
+function followCanvasFocus(host: HTMLElement): void {
+  const byPointer = () => {
+    host.dataset.byPointer = '';
+  };
+  host.addEventListener('pointerdown', byPointer);
+  host.addEventListener('focus', () => host.matches(':focus-visible') || byPointer());
+  host.addEventListener('blur', () => delete host.dataset.byPointer);
 }
 
 /** Maps the tools' keys to tools; of two with the same key the one registered later wins. */
@@ -119,7 +133,7 @@ function leave(app: App, event: KeyboardEvent): boolean {
 
 /** After a click into the canvas, Tab clears the view; whoever came by keyboard moves on with it. */
 function hidePanels(app: App, event: KeyboardEvent): boolean {
-  if (event.key !== 'Tab' || event.target !== app.canvasHost || app.canvasHost.matches(':focus-visible'))
+  if (event.key !== 'Tab' || event.target !== app.canvasHost || !('byPointer' in app.canvasHost.dataset))
     return false;
   event.preventDefault();
   app.root.classList.toggle(event.shiftKey ? 'hide-dock' : 'hide-panels');
