@@ -32,44 +32,37 @@ export function anchorHandleAt(
   let hit: AnchorHit | null = null;
   const consider = (path: PathNode, index: number, part: AnchorHit['part'], px: number, py: number) => {
     const distance = (px - x) ** 2 + (py - y) ** 2;
-    if (distance > nearest) return;
+    if (distance > nearest || (part !== 'anchor' && !isHandleShown(editor, path, index, part))) return;
     nearest = distance;
     hit = { path, index, part };
   };
   for (const path of paths) {
-    const { anchors } = path;
-    const shows = handles ? handlesShown(editor, path) : null;
-    for (let i = 0; i < anchors.length; i++) {
-      const anchor = anchors[i];
+    path.anchors.forEach((anchor, i) => {
       consider(path, i, 'anchor', anchor.x, anchor.y);
-      if (shows?.(i, 'in')) consider(path, i, 'in', anchor.ix, anchor.iy);
-      if (shows?.(i, 'out')) consider(path, i, 'out', anchor.ox, anchor.oy);
-    }
+      if (!handles) return;
+      consider(path, i, 'in', anchor.ix, anchor.iy);
+      consider(path, i, 'out', anchor.ox, anchor.oy);
+    });
   }
   return hit;
 }
 
 /**
- * Tells which handles of a path can be seen and dragged: those of selected anchors, and while single anchors are
- * selected, those of the neighbouring segments that end at them.
+ * Whether a handle can be seen: that of a selected anchor, and while single anchors are selected, that of a
+ * neighbour which bends the segment between them.
  */
-function handlesShown(editor: Editor, path: PathNode): (index: number, part: HandlePart) => boolean {
+function isHandleShown(editor: Editor, path: PathNode, index: number, part: HandlePart): boolean {
   const { anchors, closed } = path;
-  const selected = editor.selectedAnchors(path.id);
-  // What the overlay doesn't show can't be taken.
-  const hidden = selected.size > 1 && editor.prefs.get('showMultiHandles') === false;
-  if (!selected.size || hidden) return () => false;
-  const single = editor.anchors.has(path.id);
   const last = anchors.length - 1;
-  return (index, part) => {
-    const incoming = part === 'in';
-    if (!(incoming ? hasInHandle : hasOutHandle)(anchors[index])) return false;
-    if (!closed && index === (incoming ? 0 : last)) return false;
-    if (selected.has(index)) return true;
-    if (!single) return false;
-    if (incoming) return selected.has(index === 0 ? last : index - 1);
-    return selected.has(index === last ? 0 : index + 1);
-  };
+  const incoming = part === 'in';
+  if (!(incoming ? hasInHandle : hasOutHandle)(anchors[index])) return false;
+  if (!closed && index === (incoming ? 0 : last)) return false;
+  const selected = editor.selectedAnchors(path.id);
+  if (selected.size > 1 && editor.prefs.get('showMultiHandles') === false) return false;
+  if (selected.has(index)) return true;
+  if (!editor.anchors.has(path.id)) return false;
+  if (incoming) return selected.has(index === 0 ? last : index - 1);
+  return selected.has(index === last ? 0 : index + 1);
 }
 
 /** Whether the path runs through an anchor without a corner: both handles are there and lie on one line. */

@@ -78,6 +78,8 @@ export class Tool {
   hitAt?(event: ToolEvent): Node | null;
   /** Whether the tool wants a key that is also a command's shortcut. */
   claimsKey?(event: KeyboardEvent): boolean;
+  /** Begins to edit a text; only the type tool does. */
+  editText?(id: string, event: ToolEvent): void;
 
   /**
    * Begins a change of the document by hand. Answers null where the document takes none: while another change is

@@ -1,12 +1,9 @@
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
+import type { Gesture } from '../base/gesture';
 
 /** What follows the pointer once a handle was pressed. */
-export interface WidgetDrag {
-  move(event: ToolEvent): void;
-  end(event: ToolEvent): void;
-  cancel(): void;
-}
+export type WidgetDrag = Pick<Gesture, 'move' | 'end' | 'cancel'>;
 
 /** A control on the canvas that the pointer is on. */
 export interface WidgetHandle {

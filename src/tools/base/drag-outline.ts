@@ -1,0 +1,39 @@
+import type { Editor } from '../../core/editor/editor';
+import type { Point, Rect } from '../../core/geometry/types';
+
+const COLOR = '#7a7a7a';
+
+/** Draws the dashed line around what a drag encloses; the points are in document points. */
+export function drawDragOutline(
+  context: CanvasRenderingContext2D,
+  { view }: Editor,
+  points: readonly Point[],
+  closed = false,
+): void {
+  context.save();
+  context.strokeStyle = COLOR;
+  context.lineWidth = 1;
+  context.setLineDash([3, 3]);
+  context.beginPath();
+  points.forEach((point, i) => {
+    const at = view.toScreen(point.x, point.y);
+    // On half pixels upright lines are crisp.
+    const [x, y] = [Math.round(at.x) + 0.5, Math.round(at.y) + 0.5];
+    if (i) context.lineTo(x, y);
+    else context.moveTo(x, y);
+  });
+  if (closed) context.closePath();
+  context.stroke();
+  context.restore();
+}
+
+/** Draws a marquee as it lies in the document, also on a turned canvas. */
+export function drawMarquee(context: CanvasRenderingContext2D, editor: Editor, { x, y, w, h }: Rect): void {
+  const corners = [
+    { x, y },
+    { x: x + w, y },
+    { x: x + w, y: y + h },
+    { x, y: y + h },
+  ];
+  drawDragOutline(context, editor, corners, true);
+}

@@ -1,0 +1,28 @@
+import type { Editor } from '../../core/editor/editor';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import type { Rect } from '../../core/geometry/types';
+import { drawMarquee } from './drag-outline';
+import type { Gesture } from './gesture';
+import { dragRect } from './marquee';
+
+/** Draws a rectangle from the press to the pointer, which is handed on unless it is smaller than `least` pixels. */
+export function marqueeGesture(
+  editor: Editor,
+  press: ToolEvent,
+  select: (rect: Rect) => void,
+  least = 2,
+): Gesture {
+  let corner = press;
+  const rect = () => dragRect({ x0: press.x, y0: press.y, x: corner.x, y: corner.y });
+  return {
+    move(event) {
+      corner = event;
+    },
+    end() {
+      const area = rect();
+      if (Math.max(area.w, area.h) * editor.view.zoom > least) select(area);
+    },
+    cancel() {},
+    drawOverlay: context => drawMarquee(context, editor, rect()),
+  };
+}

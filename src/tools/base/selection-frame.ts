@@ -1,0 +1,114 @@
+import { frameMatrix, toFramePoint } from '../../core/bounds/rects';
+import type { Editor } from '../../core/editor/editor';
+import { applyLinear, rotateMatrix, scaleMatrix } from '../../core/geometry/matrix';
+import type { Frame, Matrix, Point } from '../../core/geometry/types';
+import { boundingBoxHandles, type HandleName, hasSideHandles } from '../../core/render/bounding-box';
+
+type Corner = 'nw' | 'ne' | 'se' | 'sw';
+
+/** A part of the selection's frame that can be dragged: a handle, or the zone outside a corner that turns it. */
+export type FramePart = HandleName | `rotate-${Corner}`;
+
+const HANDLES: readonly HandleName[] = ['nw', 'n', 'ne', 'e', 'se', 's', 'sw', 'w'];
+const CORNERS: readonly Corner[] = ['nw', 'ne', 'se', 'sw'];
+
+/** Screen pixels from a handle's middle to its edge, and to where turning ends. */
+const HANDLE_REACH = 5;
+const TURN_REACH = 18;
+
+/** A side collapsed to nothing could never be drawn out again. */
+const LEAST_FACTOR = 0.001;
+
+/** The part of the selection's frame at a screen point. A coarse pointer, such as a finger, reaches further. */
+export function framePartAt(
+  editor: Editor,
+  frame: Frame,
+  sx: number,
+  sy: number,
+  reach = HANDLE_REACH,
+): FramePart | null {
+  const handles = boundingBoxHandles(editor, frame);
+  const sides = hasSideHandles(editor, frame);
+  for (const name of HANDLES) {
+    const { x, y } = handles[name];
+    if (!sides && name.length === 1) continue;
+    if (Math.abs(sx - x) <= reach && Math.abs(sy - y) <= reach) return name;
+  }
+  const center = { x: (handles.nw.x + handles.se.x) / 2, y: (handles.nw.y + handles.se.y) / 2 };
+  const fromCenter = Math.hypot(sx - center.x, sy - center.y);
+  for (const name of CORNERS) {
+    const { x, y } = handles[name];
+    const distance = Math.hypot(sx - x, sy - y);
+    const outside = fromCenter > Math.hypot(x - center.x, y - center.y);
+    if (outside && distance > reach && distance < reach + TURN_REACH - HANDLE_REACH) return `rotate-${name}`;
+  }
+  return null;
+}
+
+const RESIZE_CURSORS = ['ew-resize', 'nwse-resize', 'ns-resize', 'nesw-resize'];
+
+/** The cursor whose arrows point the way in which a handle moves on screen, however frame and view are turned. */
+export function resizeCursorFor(
+  { view }: Editor,
+  { angle }: Pick<Frame, 'angle'>,
+  handle: HandleName,
+): string {
+  const { x, y } = handleDirection(handle);
+  const onScreen = applyLinear(rotateMatrix(angle + view.rotation), x, y);
+  const eighths = Math.round(Math.atan2(onScreen.y, onScreen.x) / (Math.PI / 4));
+  return RESIZE_CURSORS[(eighths + 8) % 4];
+}
+
+/** Which way a handle lies from the frame's middle: −1, 0 or 1 along each axis. */
+function handleDirection(handle: HandleName): Point {
+  const along = (plus: string, minus: string) =>
+    handle.includes(plus) ? 1 : handle.includes(minus) ? -1 : 0;
+  return { x: along('e', 'w'), y: along('s', 'n') };
+}
+
+/** What a drag of a handle makes of the frame: the matrix, and the new width and height. */
+export interface FrameScaling {
+  matrix: Matrix;
+  w: number;
+  h: number;
+}
+
+/**
+ * Scales a frame along its own axes so that a handle follows the pointer. The opposite handle stays, or the middle
+ * with `fromCenter`; `proportional` keeps the shape.
+ */
+export function scaleFrameTo(
+  frame: Frame,
+  handle: HandleName,
+  pointer: Point,
+  { fromCenter = false, proportional = false } = {},
+): FrameScaling {
+  const side = handleDirection(handle);
+  const at = toFramePoint(frame, pointer.x, pointer.y);
+  const middle = { x: frame.x + frame.w / 2, y: frame.y + frame.h / 2 };
+  const hold = fromCenter ? 0 : 0.5;
+  const fixed = { x: middle.x - side.x * hold * frame.w, y: middle.y - side.y * hold * frame.h };
+  const factor = (axis: 'x' | 'y', size: number) => {
+    const span = side[axis] * (fromCenter ? size / 2 : size);
+    return Math.abs(span) > 1e-9 ? (at[axis] - fixed[axis]) / span : 1;
+  };
+  let sx = factor('x', frame.w);
+  let sy = factor('y', frame.h);
+  if (proportional) {
+    const size = Math.max(side.x ? Math.abs(sx) : 0, side.y ? Math.abs(sy) : 0);
+    sx = side.x ? withSign(size, sx) : size;
+    sy = side.y ? withSign(size, sy) : size;
+  }
+  sx = notNothing(sx);
+  sy = notNothing(sy);
+  return {
+    matrix: frameMatrix(frame, scaleMatrix(sx, sy, fixed.x, fixed.y)),
+    w: Math.abs(sx) * frame.w,
+    h: Math.abs(sy) * frame.h,
+  };
+}
+
+const withSign = (magnitude: number, of: number) => (of < 0 ? -magnitude : magnitude);
+
+const notNothing = (factor: number) =>
+  Math.abs(factor) < LEAST_FACTOR ? withSign(LEAST_FACTOR, factor) : factor;

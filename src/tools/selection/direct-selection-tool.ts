@@ -1,0 +1,195 @@
+import type { Node, PathNode } from '../../core/document/node';
+import { isContainer } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { hitTolerance } from '../../core/editor/measures';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { isStraightSegment, nearestOnSubpath, segmentAt } from '../../core/geometry/curves';
+import { type AnchorHit, anchorHandleAt } from '../base/anchor-handles';
+import type { Gesture } from '../base/gesture';
+import { GestureTool } from '../base/gesture-tool';
+import { hitTestDocument } from '../base/hit-test';
+import { pointInRect } from '../base/marquee';
+import { marqueeGesture } from '../base/marquee-gesture';
+import { segmentHits } from '../base/segment-selection';
+import type { Tool } from '../base/tool';
+import { directCandidatePaths } from './direct-candidates';
+import { directSelectionPlugins, instancePartHook } from './direct-selection-hooks';
+import { bendSegment, moveAnchors, moveHandle, type OpenChange } from './path-gestures';
+import { selectInRegion } from './select-region';
+
+/** Where on a path the pointer is. */
+type NearestPoint = NonNullable<ReturnType<typeof nearestOnSubpath>>;
+
+/** Selects and drags anchors, handles and segments of paths, and objects inside groups. */
+export class DirectSelectionTool extends GestureTool {
+  static override readonly id: string = 'direct-selection';
+  static override readonly label: string = 'Direct Selection Tool';
+  static override readonly shortcut: string = 'A';
+  static override readonly icon: string = 'tool-direct-selection';
+  static override readonly hint: string =
+    'Click an anchor point or path segment to select | Drag to move | Shift+Click to add to the selection';
+
+  override selectionMode = 'direct' as const;
+
+  /** Opens the transaction of a gesture, unless the document takes no change. */
+  private readonly open: OpenChange = label => this.beginChange(() => this.editor!.doc.begin(label));
+
+  override activate(): void {
+    this.setCursor('var(--cursor-direct)');
+    this.status();
+  }
+
+  override hitAt(event: ToolEvent): Node | null {
+    const { editor } = this;
+    if (!editor) return null;
+    const outline = editor.viewOptions.mode === 'outline' || !!editor.prefs.get('objectSelectionByPath');
+    const options = { intoCompound: true, outline };
+    return hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, 3), options);
+  }
+
+  override onHover(event: ToolEvent): void {
+    const { editor } = this;
+    if (!editor) return;
+    for (const plugin of directSelectionPlugins) {
+      const cursor = plugin.hover?.(this, event);
+      if (!cursor) continue;
+      this.setCursor(cursor);
+      return;
+    }
+    this.setCursor('var(--cursor-direct)');
+    const hover = this.hitAt(event)?.id ?? null;
+    if (hover === editor.hover) return;
+    editor.hover = hover;
+    this.overlay();
+  }
+
+  override onPointerDown(event: ToolEvent): void {
+    const { editor } = this;
+    if (!editor) return;
+    this.drag = this.pluginDrag(event);
+    if (this.drag) return;
+    const grabbed = anchorHandleAt(editor, event.sx, event.sy, directCandidatePaths(editor));
+    if (event.alt && (!grabbed || grabbed.part === 'anchor')) this.drag = this.throughGroups(event);
+    else if (grabbed?.part === 'anchor') this.startAnchorDrag(event, grabbed);
+    else if (grabbed) this.startHandleDrag(event, grabbed);
+    else this.pressArtwork(editor, event);
+  }
+
+  override onDoubleClick(event: ToolEvent): void {
+    directSelectionPlugins.some(plugin => plugin.doubleClick?.(this, event));
+  }
+
+  override openOptions(): void {
+    if (this.editor?.hasSelection()) void this.app.commands.run('object.transform.move');
+  }
+
+  /** Selects the anchor that was pressed and drags it with all others that are selected. */
+  startAnchorDrag(event: ToolEvent, { path: { id, anchors }, index }: AnchorHit): void {
+    const editor = this.editor!;
+    const selected = editor.selectedAnchors(id).has(index);
+    let click: (() => void) | undefined;
+    if (event.shift) {
+      // A path selected as a whole has no list yet from which one anchor could be taken.
+      if (selected && !editor.anchors.has(id)) editor.selectAnchors(id, anchors.keys(), { add: true });
+      if (selected) click = () => editor.selectAnchors(id, [index], { toggle: true });
+      else editor.selectAnchors(id, [index], { add: true });
+    } else if (!selected) editor.selectAnchors(id, [index]);
+    else if (editor.selection.size > 1 || editor.selectedAnchors(id).size > 1)
+      click = () => editor.selectAnchors(id, [index]);
+    this.drag = moveAnchors(editor, event, anchors[index], this.open, click);
+  }
+
+  /** Drags the selected paths by a press on something else than their anchors. */
+  startObjectDrag(event: ToolEvent, click?: () => void): void {
+    this.drag = moveAnchors(this.editor!, event, event, this.open, click);
+  }
+
+  startHandleDrag(_event: ToolEvent, hit: AnchorHit): void {
+    this.drag = moveHandle(this.editor!, hit, this.open);
+  }
+
+  /** Bends a curved segment; a straight one moves with its two anchors. */
+  startSegmentDrag(event: ToolEvent, path: PathNode, { index, t }: NearestPoint): void {
+    if (isStraightSegment(segmentAt(path.anchors, index))) this.startObjectDrag(event);
+    else this.drag = bendSegment(this.editor!, event, path, index, t, this.open);
+  }
+
+  private pluginDrag(event: ToolEvent): Gesture | null {
+    for (const plugin of directSelectionPlugins) {
+      const drag = (!event.alt || plugin.acceptsAlt) && plugin.pointerDown?.(this, event);
+      if (!drag) continue;
+      return {
+        move: at => drag.move?.(at),
+        end: at => drag.up?.(at),
+        cancel: () => drag.cancel?.(),
+        drawOverlay: (...overlay) => drag.drawOverlay?.(...overlay),
+      };
+    }
+    return null;
+  }
+
+  /** Has the Group Selection tool do the gesture. */
+  private throughGroups(event: ToolEvent): Gesture | null {
+    const tool: Tool | null = this.app.getTool('group-selection');
+    if (!tool) return null;
+    tool.onPointerDown(event);
+    return {
+      move: at => tool.onPointerMove(at),
+      end: at => tool.onPointerUp(at),
+      cancel: () => tool.cancel(),
+      drawOverlay: (...overlay) => tool.drawOverlay(...overlay),
+    };
+  }
+
+  /** A press beside all anchors and handles. */
+  private pressArtwork(editor: Editor, event: ToolEvent): void {
+    const hit = this.hitAt(event);
+    if (!hit) {
+      if (!event.shift) editor.clearSelection();
+      this.drag = this.marquee(editor, event);
+      return;
+    }
+    if (hit.type === 'path') this.pressPath(editor, event, hit);
+    else if (isContainer(hit) || !instancePartHook.instance?.(this, hit, event))
+      this.pressObject(editor, event, hit.id);
+  }
+
+  private pressPath(editor: Editor, event: ToolEvent, path: PathNode): void {
+    const anchor = anchorHandleAt(editor, event.sx, event.sy, [path], { handles: false });
+    if (anchor) {
+      this.startAnchorDrag(event, anchor);
+      return;
+    }
+    const nearest = nearestOnSubpath(path.anchors, path.closed, event.x, event.y);
+    if (!nearest || nearest.d > hitTolerance(editor, 4)) this.pressObject(editor, event, path.id);
+    else if (!event.shift && segmentHits(editor, path.id).includes(nearest.index))
+      this.startObjectDrag(event, () => this.selectSegment(editor, path, nearest.index));
+    else {
+      this.selectSegment(editor, path, nearest.index, event.shift);
+      this.startSegmentDrag(event, path, nearest);
+    }
+  }
+
+  /** A press on an object as a whole. */
+  private pressObject(editor: Editor, event: ToolEvent, id: string): void {
+    if (event.shift) editor.select([id], { toggle: true });
+    else if (!editor.selection.has(id) || editor.anchors.has(id)) editor.select([id]);
+    this.startObjectDrag(event);
+  }
+
+  /** Selects the two ends of a segment, and alone also the segment itself. */
+  private selectSegment(editor: Editor, path: PathNode, index: number, add = false): void {
+    const { id, anchors } = path;
+    editor.selectAnchors(id, [index, (index + 1) % anchors.length], { add });
+    const set = editor.anchors.get(id);
+    if (!add && set) editor.segment = { id, index, node: path, set };
+  }
+
+  private marquee(editor: Editor, press: ToolEvent): Gesture {
+    const add = press.shift;
+    return marqueeGesture(editor, press, rect => {
+      selectInRegion(editor, point => pointInRect(point, rect), rect, { add, segments: true, toggle: add });
+      for (const plugin of directSelectionPlugins) plugin.marquee?.(this, rect, add);
+    });
+  }
+}

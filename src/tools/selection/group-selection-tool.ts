@@ -1,0 +1,88 @@
+import type { Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { hitTolerance } from '../../core/editor/measures';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { translateMatrix } from '../../core/geometry/matrix';
+import { type Gesture, isDragged } from '../base/gesture';
+import { GestureTool } from '../base/gesture-tool';
+import { hitTestDocument } from '../base/hit-test';
+import { nodesInRect } from '../base/marquee';
+import { marqueeGesture } from '../base/marquee-gesture';
+import { TransformSession } from '../base/transform-session';
+
+/** Selects an object inside a group, and with every further click the next group around it. */
+export class GroupSelectionTool extends GestureTool {
+  static override readonly id: string = 'group-selection';
+  static override readonly label: string = 'Group Selection Tool';
+  static override readonly icon: string = 'tool-group-selection';
+  static override readonly hint: string =
+    'Click to select an object inside a group | Click again to add the next group up';
+
+  /** What the last click hit, and which object it selected for it. */
+  private last: { leaf: string; current: string } | null = null;
+
+  override activate(): void {
+    this.setCursor('var(--cursor-direct)');
+    this.status();
+  }
+
+  override hitAt({ x, y }: ToolEvent): Node | null {
+    const { editor } = this;
+    return editor && hitTestDocument(editor.doc, x, y, hitTolerance(editor, 3));
+  }
+
+  override onHover(event: ToolEvent): void {
+    const { editor } = this;
+    const hover = this.hitAt(event)?.id ?? null;
+    if (!editor || hover === editor.hover) return;
+    editor.hover = hover;
+    this.overlay();
+  }
+
+  override onPointerDown(event: ToolEvent): void {
+    const { editor } = this;
+    if (!editor) return;
+    const leaf = this.hitAt(event);
+    if (!leaf) {
+      if (!event.shift) editor.clearSelection();
+      const select = (rect: Parameters<typeof nodesInRect>[1]) => {
+        const found = nodesInRect(editor.doc, rect).map(({ id }) => id);
+        editor.select(found, { toggle: event.shift });
+      };
+      this.drag = marqueeGesture(editor, event, select, -1);
+      return;
+    }
+    const current = this.nextObject(editor, leaf);
+    editor.select([current], { add: event.shift || current !== leaf.id });
+    this.last = { leaf: leaf.id, current };
+    this.drag = this.move(editor, event);
+  }
+
+  override openOptions(): void {
+    if (this.editor?.hasSelection()) void this.app.commands.run('object.transform.move');
+  }
+
+  /** The object that a click on a leaf selects: the leaf first, then group after group around it. */
+  private nextObject({ doc, selection }: Editor, leaf: Node): string {
+    const { last } = this;
+    if (last?.leaf !== leaf.id || !selection.has(last.current)) return leaf.id;
+    const parent = doc.parentOf(last.current);
+    return parent?.type === 'group' ? parent.id : last.current;
+  }
+
+  private move(editor: Editor, press: ToolEvent): Gesture {
+    let session: TransformSession | null | undefined;
+    return {
+      move: event => {
+        if (session === undefined) {
+          if (!isDragged(editor, press, event)) return;
+          const duplicate = event.alt;
+          session = this.beginChange(() => new TransformSession(editor, 'Move', { duplicate }));
+        }
+        session?.apply(translateMatrix(event.x - press.x, event.y - press.y));
+      },
+      end: () => session?.commit(),
+      cancel: () => session?.cancel(),
+    };
+  }
+}

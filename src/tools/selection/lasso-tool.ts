@@ -1,0 +1,47 @@
+import { pointsBounds } from '../../core/bounds/rects';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import type { Point } from '../../core/geometry/types';
+import { drawDragOutline } from '../base/drag-outline';
+import { pointInPolygon } from '../base/marquee';
+import { DirectSelectionTool } from './direct-selection-tool';
+import { deselectInRegion, selectInRegion } from './select-region';
+
+/** Selects the anchors inside a loop drawn by hand. */
+export class LassoTool extends DirectSelectionTool {
+  static override readonly id: string = 'lasso';
+  static override readonly label: string = 'Lasso Tool';
+  static override readonly shortcut: string = 'Q';
+  static override readonly icon: string = 'tool-lasso';
+  static override readonly hint: string =
+    'Drag around anchor points to select them | Shift to add | Option to subtract';
+
+  override activate(): void {
+    this.setCursor('var(--cursor-lasso)');
+    this.status();
+  }
+
+  override onHover(event: ToolEvent): void {
+    super.onHover(event);
+    if (this.cursor === 'var(--cursor-direct)') this.setCursor('var(--cursor-lasso)');
+  }
+
+  override onPointerDown(press: ToolEvent): void {
+    const { editor } = this;
+    if (!editor) return;
+    const loop: Point[] = [{ x: press.x, y: press.y }];
+    this.drag = {
+      move: ({ x, y }) => void loop.push({ x, y }),
+      end() {
+        if (loop.length < 3) {
+          if (!press.shift) editor.clearSelection();
+          return;
+        }
+        const inside = ({ x, y }: Point) => pointInPolygon(x, y, loop);
+        if (press.alt) deselectInRegion(editor, inside, pointsBounds(loop));
+        else selectInRegion(editor, inside, pointsBounds(loop), { add: press.shift });
+      },
+      cancel() {},
+      drawOverlay: context => drawDragOutline(context, editor, loop),
+    };
+  }
+}

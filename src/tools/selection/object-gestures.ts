@@ -1,0 +1,121 @@
+import { fromFramePoint } from '../../core/bounds/rects';
+import type { Editor } from '../../core/editor/editor';
+import { formatDocLength } from '../../core/editor/measures';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { rotateMatrix, translateMatrix } from '../../core/geometry/matrix';
+import type { Frame, Point } from '../../core/geometry/types';
+import { boundingBoxHandles, type HandleName } from '../../core/render/bounding-box';
+import { alongDirections, formatAngle, type Gesture, isDragged, showDistance } from '../base/gesture';
+import { nodesInRect } from '../base/marquee';
+import { marqueeGesture } from '../base/marquee-gesture';
+import { scaleFrameTo } from '../base/selection-frame';
+import { snapMove } from '../base/snap';
+import { collectSnapPoints, type SnapContext } from '../base/snap-points';
+import type { TransformSession } from '../base/transform-session';
+
+/**
+ * Moves the selection, or copies of it while Alt is held. `open` begins the change once the pointer has really moved;
+ * `click` runs when it hasn't.
+ */
+export function moveObjects(
+  editor: Editor,
+  press: ToolEvent,
+  open: (duplicate: boolean) => TransformSession | null,
+  click?: () => void,
+): Gesture {
+  const box = editor.selectionBounds(false);
+  let session: TransformSession | null = null;
+  let snap: SnapContext | null = null;
+  let moved = false;
+
+  const displacement = ({ x, y, shift }: ToolEvent): Point => {
+    const [dx, dy] = [x - press.x, y - press.y];
+    editor.alignmentGuides = null;
+    if (shift) return alongDirections(editor, dx, dy);
+    if (!box) return { x: dx, y: dy };
+    const { lines, labels, ...snapped } = snapMove(editor, box, dx, dy, snap);
+    editor.alignmentGuides = { lines, labels };
+    return { x: snapped.dx, y: snapped.dy };
+  };
+
+  return {
+    move(event) {
+      if (!moved) {
+        if (!isDragged(editor, press, event)) return;
+        moved = true;
+        session = open(event.alt || press.alt);
+        // Copies line up with their originals, and with all else that stays.
+        if (session) snap = collectSnapPoints(editor, new Set(session.ids));
+      } else session?.setDuplicate(event.alt);
+      if (!session) return;
+      const by = displacement(event);
+      session.apply(translateMatrix(by.x, by.y));
+      showDistance(editor, event, by.x, by.y);
+    },
+    end() {
+      if (moved) session?.commit();
+      else click?.();
+    },
+    cancel: () => session?.cancel(),
+  };
+}
+
+/** Scales the selection by a handle of its frame: with Alt about the middle, with Shift in proportion. */
+export function scaleObjects(
+  editor: Editor,
+  press: ToolEvent,
+  session: TransformSession,
+  frame: Frame,
+  handle: HandleName,
+): Gesture {
+  const { dx, dy } = boundingBoxHandles(editor, frame)[handle];
+  return {
+    move(event) {
+      // The handle keeps the distance at which it was taken, so that nothing jumps.
+      const pointer = { x: event.x - press.x + dx, y: event.y - press.y + dy };
+      const { matrix, w, h } = scaleFrameTo(frame, handle, pointer, {
+        fromCenter: event.alt,
+        proportional: event.shift,
+      });
+      session.apply(matrix);
+      const text = `W: ${formatDocLength(editor, w)}\nH: ${formatDocLength(editor, h)}`;
+      editor.feedback = { sx: event.sx, sy: event.sy, text };
+    },
+    end: () => session.commit(),
+    cancel: () => session.cancel(),
+  };
+}
+
+/** Turns the selection about the middle of its frame, with Shift in steps of 45 degrees. */
+export function rotateObjects(
+  editor: Editor,
+  press: ToolEvent,
+  session: TransformSession,
+  frame: Frame,
+): Gesture {
+  const center = fromFramePoint(frame, frame.x + frame.w / 2, frame.y + frame.h / 2);
+  const angleAt = ({ x, y }: Point) => (Math.atan2(y - center.y, x - center.x) * 180) / Math.PI;
+  const start = angleAt(press);
+  return {
+    move(event) {
+      const turned = angleAt(event) - start;
+      const angle = event.shift ? Math.round(turned / 45) * 45 : turned;
+      session.apply(rotateMatrix(angle, center.x, center.y));
+      editor.feedback = { sx: event.sx, sy: event.sy, text: formatAngle(angle) };
+    },
+    end: () => session.commit(),
+    cancel: () => session.cancel(),
+  };
+}
+
+/** Selects the objects that a marquee touches; with Shift at the press each of them changes sides. */
+export function marqueeObjects(editor: Editor, press: ToolEvent): Gesture {
+  return marqueeGesture(editor, press, rect => {
+    const targets = new Set<string>();
+    for (const { id } of nodesInRect(editor.doc, rect)) {
+      const target = editor.inIsolation(id) && editor.selectionTarget(id);
+      if (target) targets.add(target.id);
+    }
+    editor.select(targets, { toggle: press.shift });
+  });
+}

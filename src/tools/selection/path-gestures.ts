@@ -1,0 +1,183 @@
+import type { Transaction } from '../../core/document/history';
+import type { NodePatch, PathNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { constrainAngle, constrainTo45 } from '../../core/editor/measures';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { segmentAt } from '../../core/geometry/curves';
+import type { Anchor, Point } from '../../core/geometry/types';
+import {
+  type AnchorHit,
+  alignOppositeHandle,
+  type HandlePart,
+  isSmoothAnchor,
+  offsetAnchors,
+} from '../base/anchor-handles';
+import { alongDirections, type Gesture, isDragged, showDistance } from '../base/gesture';
+import { segmentHits } from '../base/segment-selection';
+import { snapPoint } from '../base/snap';
+import { collectSnapPoints, type SnapContext } from '../base/snap-points';
+import { selectedPaths } from './direct-candidates';
+
+/** Opens the transaction of a gesture, or answers null where the document takes no change. */
+export type OpenChange = (label: string) => Transaction | null;
+
+/** A path in a drag as the drag found it, and the anchors of it that move. */
+interface Target {
+  path: PathNode;
+  indexes: ReadonlySet<number>;
+}
+
+/**
+ * Moves all selected anchors. `reference` is the point that snaps: the anchor that was taken, or the press. `click`
+ * runs when the pointer is released without having moved.
+ */
+export function moveAnchors(
+  editor: Editor,
+  press: ToolEvent,
+  reference: Point,
+  open: OpenChange,
+  click?: () => void,
+): Gesture {
+  let targets: Target[] = [];
+  let segments: Map<string, readonly number[]>;
+  let snap: SnapContext | null = null;
+  let tx: Transaction | null = null;
+  let moved = false;
+
+  const displacement = ({ x, y, shift }: ToolEvent): Point => {
+    const [dx, dy] = [x - press.x, y - press.y];
+    editor.alignmentGuides = null;
+    if (shift) return alongDirections(editor, dx, dy);
+    const { lines, labels, ...at } = snapPoint(editor, reference.x + dx, reference.y + dy, snap);
+    editor.alignmentGuides = { lines, labels };
+    return { x: at.x - reference.x, y: at.y - reference.y };
+  };
+
+  return {
+    move(event) {
+      if (!moved) {
+        if (!isDragged(editor, press, event)) return;
+        moved = true;
+        segments = selectedSegments(editor);
+        targets = movingAnchors(editor, segments);
+        tx = open('Move');
+        snap = collectSnapPoints(editor, new Set(targets.map(({ path }) => path.id)));
+      }
+      if (!tx) return;
+      const by = displacement(event);
+      if (!Number.isFinite(by.x + by.y)) return;
+      for (const { path, indexes } of targets)
+        reshape(editor, path, offsetAnchors(path.anchors, indexes, by.x, by.y));
+      showDistance(editor, event, by.x, by.y);
+    },
+    end() {
+      if (!moved) click?.();
+      tx?.commit();
+      // The segments that were moved stay selected in their new records.
+      if (tx) for (const id of segments.keys()) keepSegments(editor, id);
+    },
+    cancel: () => tx?.cancel(),
+  };
+}
+
+/** Drags one handle; through a smooth anchor the other one turns with it, unless Alt is held. */
+export function moveHandle(editor: Editor, { path, index, part }: AnchorHit, open: OpenChange): Gesture {
+  const before = path.anchors[index];
+  const smooth = isSmoothAnchor(before);
+  const side = part === 'in' ? 'in' : 'out';
+  return reshaping(editor, path, 'Move Handle', open, event => {
+    const { x, y } = event.shift
+      ? constrainTo45(before.x, before.y, event.x, event.y, constrainAngle(editor))
+      : event;
+    const dragged = withHandle(before, side, x, y);
+    return replaced(path, [[index, smooth && !event.alt ? alignOppositeHandle(dragged, side) : dragged]]);
+  });
+}
+
+/** Bends a segment so that the point at `t`, where it was taken, follows the pointer. */
+export function bendSegment(
+  editor: Editor,
+  press: ToolEvent,
+  path: PathNode,
+  index: number,
+  t: number,
+  open: OpenChange,
+): Gesture {
+  const next = (index + 1) % path.anchors.length;
+  const [, , c1x, c1y, c2x, c2y] = segmentAt(path.anchors, index);
+  const [first, second] = [3 * (1 - t) ** 2 * t, 3 * (1 - t) * t ** 2];
+  const sum = first ** 2 + second ** 2 || 1;
+  const bent = (anchor: Anchor, part: HandlePart, x: number, y: number) => {
+    const moved = withHandle(anchor, part, x, y);
+    return isSmoothAnchor(anchor) ? alignOppositeHandle(moved, part) : moved;
+  };
+  return reshaping(editor, path, 'Reshape', open, event => {
+    const [dx, dy] = [(event.x - press.x) / sum, (event.y - press.y) / sum];
+    const start = bent(path.anchors[index], 'out', c1x + dx * first, c1y + dy * first);
+    const end = bent(path.anchors[next], 'in', c2x + dx * second, c2y + dy * second);
+    return replaced(path, [
+      [index, start],
+      [next, end],
+    ]);
+  });
+}
+
+/** A gesture that gives one path new anchors with every move. */
+function reshaping(
+  editor: Editor,
+  path: PathNode,
+  label: string,
+  open: OpenChange,
+  anchorsAt: (event: ToolEvent) => Anchor[],
+): Gesture {
+  let tx: Transaction | null | undefined;
+  return {
+    move(event) {
+      tx ??= tx === undefined ? open(label) : null;
+      if (tx && Number.isFinite(event.x + event.y)) reshape(editor, path, anchorsAt(event));
+    },
+    end: () => tx?.commit(),
+    cancel: () => tx?.cancel(),
+  };
+}
+
+/** Gives a path other anchors; it is no longer the live shape that it may have been. */
+function reshape({ doc }: Editor, path: PathNode, anchors: Anchor[]): void {
+  const patch: NodePatch = path.shape ? { anchors, shape: undefined } : { anchors };
+  doc.update(path.id, patch);
+}
+
+function replaced({ anchors }: PathNode, changes: readonly [number, Anchor][]): Anchor[] {
+  const result = [...anchors];
+  for (const [index, anchor] of changes) result[index] = anchor;
+  return result;
+}
+
+function withHandle(anchor: Anchor, part: HandlePart, x: number, y: number): Anchor {
+  return part === 'in' ? { ...anchor, ix: x, iy: y } : { ...anchor, ox: x, oy: y };
+}
+
+/** The segments that a marquee selected, by path. */
+function selectedSegments(editor: Editor): Map<string, readonly number[]> {
+  const selected = new Map<string, readonly number[]>();
+  for (const id of editor.segmentHits?.keys() ?? []) {
+    const indices = segmentHits(editor, id);
+    if (indices.length) selected.set(id, indices);
+  }
+  return selected;
+}
+
+function movingAnchors(editor: Editor, segments: ReadonlyMap<string, readonly number[]>): Target[] {
+  return selectedPaths(editor).flatMap(path => {
+    const indexes = new Set(editor.selectedAnchors(path.id));
+    for (const index of segments.get(path.id) ?? [])
+      indexes.add(index).add((index + 1) % path.anchors.length);
+    return indexes.size ? { path, indexes } : [];
+  });
+}
+
+function keepSegments({ doc, segmentHits }: Editor, id: string): void {
+  const hits = segmentHits?.get(id);
+  const node = doc.get(id);
+  if (hits && node) segmentHits?.set(id, { ...hits, node });
+}

@@ -1,0 +1,87 @@
+import type { PathNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { segmentCount } from '../../core/geometry/curves';
+import type { Point, Rect } from '../../core/geometry/types';
+import { nodesInRect, outlineMeets } from '../base/marquee';
+
+export interface RegionOptions {
+  /** Keeps what is selected. */
+  add?: boolean;
+  /** Selects the segments that the rectangle crosses on paths of which it encloses no anchor. */
+  segments?: boolean;
+  /** What is selected already becomes deselected. */
+  toggle?: boolean;
+}
+
+/** Selects the anchors for which `inside` holds, all within `rect`; other objects are selected as a whole. */
+export function selectInRegion(
+  editor: Editor,
+  inside: (point: Point) => boolean,
+  rect: Rect,
+  { add = false, segments = false, toggle = false }: RegionOptions = {},
+): void {
+  if (!add) {
+    editor.clearSelection();
+    editor.segmentHits?.clear();
+  }
+  const whole: string[] = [];
+  for (const node of nodesInRect(editor.doc, rect, { intoCompound: true })) {
+    if (node.type !== 'path') {
+      if (toggle && editor.selection.has(node.id)) deselect(editor, node.id);
+      else whole.push(node.id);
+      continue;
+    }
+    const enclosed = anchorsInside(node, inside);
+    const selected = new Set(editor.selectedAnchors(node.id));
+    for (const index of enclosed) if (!toggle || !selected.delete(index)) selected.add(index);
+    if (!enclosed.length) {
+      if (!editor.selection.has(node.id)) selectPartly(editor, node.id, new Set());
+      if (segments && !toggle) selectSegments(editor, node, rect);
+    } else if (selected.size === node.anchors.length) whole.push(node.id);
+    else if (selected.size) selectPartly(editor, node.id, selected);
+    else deselect(editor, node.id);
+  }
+  // One announcement for all, after which layer and panels follow.
+  editor.select(whole, { add: true });
+}
+
+/** Deselects the anchors for which `inside` holds; a path left without any leaves the selection. */
+export function deselectInRegion(editor: Editor, inside: (point: Point) => boolean, rect: Rect): void {
+  for (const node of nodesInRect(editor.doc, rect, { intoCompound: true })) {
+    if (node.type !== 'path') continue;
+    const enclosed = anchorsInside(node, inside);
+    if (!enclosed.length || !editor.selectedAnchors(node.id).size) continue;
+    const left = new Set(editor.selectedAnchors(node.id));
+    for (const index of enclosed) left.delete(index);
+    if (left.size) selectPartly(editor, node.id, left);
+    else deselect(editor, node.id);
+  }
+  editor.emit('selection');
+}
+
+function anchorsInside({ anchors }: PathNode, inside: (point: Point) => boolean): number[] {
+  return anchors.flatMap((anchor, i) => (inside(anchor) ? i : []));
+}
+
+function selectPartly(editor: Editor, id: string, indexes: Set<number>): void {
+  editor.selection.add(id);
+  editor.anchors.set(id, indexes);
+}
+
+function deselect(editor: Editor, id: string): void {
+  editor.selection.delete(id);
+  editor.anchors.delete(id);
+}
+
+function selectSegments(editor: Editor, node: PathNode, rect: Rect): void {
+  const set = editor.anchors.get(node.id);
+  if (!set) return;
+  const { anchors, closed } = node;
+  const indices: number[] = [];
+  for (let i = 0; i < segmentCount(anchors, closed); i++) {
+    const ends = [anchors[i], anchors[(i + 1) % anchors.length]];
+    if (outlineMeets({ anchors: ends, closed: false }, rect)) indices.push(i);
+  }
+  editor.segmentHits ??= new Map();
+  editor.segmentHits.set(node.id, { node, set, indices });
+}

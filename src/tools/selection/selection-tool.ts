@@ -1,0 +1,232 @@
+import type { Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { hitTolerance } from '../../core/editor/measures';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import type { Frame } from '../../core/geometry/types';
+import type { HandleName } from '../../core/render/bounding-box';
+import { GestureTool } from '../base/gesture-tool';
+import { hitTestDocument } from '../base/hit-test';
+import { type FramePart, framePartAt, resizeCursorFor } from '../base/selection-frame';
+import { TransformSession } from '../base/transform-session';
+import { hitCanvasWidget } from './canvas-widgets';
+import { doubleClickHandlers } from './double-click-handlers';
+import { marqueeObjects, moveObjects, rotateObjects, scaleObjects } from './object-gestures';
+
+/** So many objects in a pile can be reached one after the other. */
+const DEEPEST_PILE = 64;
+
+/** Selects, moves, scales and turns whole objects, and enters them by double click. */
+export class SelectionTool extends GestureTool {
+  static override readonly id: string = 'selection';
+  static override readonly label: string = 'Selection Tool';
+  static override readonly shortcut: string = 'V';
+  static override readonly icon: string = 'tool-selection';
+  static override readonly hint: string =
+    'Click the object to select it | Shift+Click to select multiple objects | Option+Drag the object to duplicate';
+
+  override showsBoundingBox = true;
+  private widgetTip = false;
+
+  override activate(): void {
+    this.setCursor('default');
+    this.status();
+  }
+
+  override hitAt(event: ToolEvent): Node | null {
+    const { editor } = this;
+    return editor && this.hit(editor, event, !!editor.prefs.get('objectSelectionByPath'));
+  }
+
+  /** The handle or turning zone of the selection's frame at a screen point. */
+  boxPartAt(sx: number, sy: number): FramePart | null {
+    const { editor } = this;
+    // While another tool is in hand, the frame isn't drawn, and nobody can mean it.
+    const shown = editor?.selection.size && editor.viewOptions.boundingBox && editor.tool?.showsBoundingBox;
+    const frame = shown && editor.selectionFrame();
+    return editor && frame ? framePartAt(editor, frame, sx, sy) : null;
+  }
+
+  /** What a Mod-click selects: in a pile the object under the selected one, after the lowest the topmost again. */
+  behindAt(event: ToolEvent): Node | null {
+    const { editor } = this;
+    if (!editor) return null;
+    const skip = new Set<string>();
+    const pile = new Map<string, Node>();
+    for (let i = 0; i < DEEPEST_PILE; i++) {
+      const hit = this.hit(editor, event, false, skip);
+      if (!hit) break;
+      const target = editor.selectionTarget(hit.id) ?? hit;
+      skip.add(hit.id).add(target.id);
+      if (!pile.has(target.id)) pile.set(target.id, hit);
+    }
+    if (pile.size < 2) return null;
+    const ids = [...pile.keys()];
+    const selected = ids.findIndex(id => editor.selection.has(id));
+    return pile.get(ids[(selected + 1) % ids.length]) ?? null;
+  }
+
+  override onHover(event: ToolEvent): void {
+    const { editor } = this;
+    if (!editor) return;
+    const widget = hitCanvasWidget(editor, event);
+    if ((editor.widgetHover ?? null) !== (widget?.id ?? null)) {
+      editor.widgetHover = widget?.id ?? null;
+      this.overlay();
+    }
+    if (widget) {
+      this.setCursor(widget.cursor ?? 'pointer');
+      if (widget.tip) this.status(widget.tip);
+      this.widgetTip ||= !!widget.tip;
+      this.setHover(editor, null);
+      return;
+    }
+    if (this.widgetTip) this.status();
+    this.widgetTip = false;
+    const part = this.boxPartAt(event.sx, event.sy);
+    if (part) {
+      this.setCursor(isTurning(part) ? 'var(--cursor-rotate)' : this.resizeCursor(part));
+      this.setHover(editor, null);
+      return;
+    }
+    const hit = this.hitAt(event);
+    const target = hit && editor.selectionTarget(hit.id);
+    this.setHover(editor, target?.id ?? null);
+    this.setCursor(target && editor.selection.has(target.id) ? 'var(--cursor-move)' : 'default');
+  }
+
+  override onPointerDown(event: ToolEvent): void {
+    const { editor } = this;
+    if (!editor) return;
+    this.setHover(editor, null);
+    const widget = hitCanvasWidget(editor, event);
+    if (widget) {
+      this.drag = widget.begin(event);
+      return;
+    }
+    const part = this.boxPartAt(event.sx, event.sy);
+    const frame = part && editor.selectionFrame();
+    if (frame) {
+      if (isTurning(part)) this.startRotate(event, frame);
+      else this.startScale(event, frame, part);
+      return;
+    }
+    const hit = this.pressed(editor, event);
+    const target = hit && editor.selectionTarget(hit.id);
+    if (target) this.pressObject(editor, event, target.id);
+    else {
+      if (!event.shift) editor.clearSelection();
+      this.drag = marqueeObjects(editor, event);
+    }
+  }
+
+  override onPointerUp(event: ToolEvent): void {
+    if (!this.drag) return;
+    super.onPointerUp(event);
+    if (event.pointerType !== 'touch') this.onHover(event);
+  }
+
+  override onDoubleClick(event: ToolEvent): void {
+    const { editor, app } = this;
+    if (!editor) return;
+    const widget = hitCanvasWidget(editor, event);
+    if (widget?.doubleClick) {
+      widget.doubleClick(event);
+      return;
+    }
+    const hit = this.hitAt(event);
+    const target = hit && editor.selectionTarget(hit.id);
+    if (!target) {
+      if (editor.isolation) void app.commands.run('object.exitIsolation');
+      return;
+    }
+    if (hit.type === 'text') {
+      app.setTool('type');
+      app.tool?.editText?.(hit.id, event);
+      return;
+    }
+    const argument = { id: target.id };
+    if ((target.type as string) === 'instance' && app.commands.isEnabled('symbol.edit', argument)) {
+      void app.commands.run('symbol.edit', argument);
+      return;
+    }
+    if (doubleClickHandlers.some(handle => handle(this, target, hit))) return;
+    const enters =
+      target.id !== editor.isolation && target.type !== 'layer' && !editor.doc.isLocked(target.id);
+    if (enters && editor.prefs.get('doubleClickToIsolate') !== false)
+      void app.commands.run('object.isolate', argument);
+  }
+
+  override onKeyDown(event: KeyboardEvent): boolean {
+    if (super.onKeyDown(event)) return true;
+    const { target, metaKey, ctrlKey, altKey } = event;
+    const onCanvas = !target || target === document.body || target === this.app.canvasHost;
+    if (event.key !== 'Enter' || !onCanvas || this.drag || metaKey || ctrlKey || altKey) return false;
+    if (!this.editor?.hasSelection()) return false;
+    this.openOptions();
+    return true;
+  }
+
+  override openOptions(): void {
+    if (this.editor?.hasSelection()) void this.app.commands.run('object.transform.move');
+  }
+
+  resizeCursor(handle: HandleName): string {
+    const frame = this.editor?.selectionFrame();
+    return frame ? resizeCursorFor(this.editor!, frame, handle) : 'default';
+  }
+
+  /** Begins to move the selection; `click` runs when the pointer is released without having moved. */
+  startMove(event: ToolEvent, click?: () => void): void {
+    const { editor } = this;
+    if (!editor) return;
+    const open = (duplicate: boolean) => this.openSession('Move', { duplicate, copyLabel: 'Duplicate' });
+    this.drag = moveObjects(editor, event, open, click);
+  }
+
+  startScale(event: ToolEvent, frame: Frame, handle: HandleName): void {
+    const session = this.openSession('Scale');
+    if (session) this.drag = scaleObjects(session.editor, event, session, frame, handle);
+  }
+
+  startRotate(event: ToolEvent, frame: Frame): void {
+    const session = this.openSession('Rotate');
+    if (session) this.drag = rotateObjects(session.editor, event, session, frame);
+  }
+
+  private openSession(...[label, options]: [string, { duplicate: boolean; copyLabel: string }?]) {
+    return this.beginChange(() => new TransformSession(this.editor!, label, options));
+  }
+
+  /** The object under the pointer that a press means. */
+  private pressed(editor: Editor, event: ToolEvent): Node | null {
+    const hit = this.hitAt(event);
+    // With another tool in hand, Mod only brings this one: it says nothing about what lies behind.
+    const reachesBehind = event.mod && !event.alt && this.app.tool === this;
+    if (!hit || !reachesBehind || editor.prefs.get('selectBehind') === false) return hit;
+    return this.behindAt(event) ?? hit;
+  }
+
+  /** Selects what was pressed, unless it is selected already, and lets the selection follow the pointer. */
+  private pressObject(editor: Editor, event: ToolEvent, id: string): void {
+    const whole = editor.selection.has(id) && !editor.anchors.size;
+    if (!whole) editor.select([id], { add: event.shift });
+    const deselect = () => editor.select([id], { toggle: true });
+    this.startMove(event, whole && event.shift ? deselect : undefined);
+  }
+
+  private hit(editor: Editor, event: ToolEvent, byPath: boolean, skip?: Set<string>): Node | null {
+    return hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, 3), {
+      outline: editor.viewOptions.mode === 'outline' || byPath,
+      filter: editor.isolation ? node => editor.inIsolation(node.id) : null,
+      skip,
+    });
+  }
+
+  private setHover(editor: Editor, id: string | null): void {
+    if (editor.hover === id) return;
+    editor.hover = id;
+    this.overlay();
+  }
+}
+
+const isTurning = (part: FramePart): part is Exclude<FramePart, HandleName> => part.startsWith('rotate-');
