@@ -1,0 +1,86 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { Preferences, type RecentFileEntry } from '../../core/document/preferences';
+import { CommandRegistry } from '../commands/command-registry';
+import type { App } from './app';
+import { type HomeFiles, installRecentFilesHome } from './recent-files-home';
+import { installHome } from './start-screen';
+
+let app: App;
+let home: HTMLElement;
+const entry = (name: string): RecentFileEntry => ({ kind: 'cirrane', path: `/ada/${name}`, name, when: 1 });
+let entries: RecentFileEntry[];
+let files: HomeFiles;
+
+beforeEach(() => {
+  home = document.createElement('div');
+  app = {
+    prefs: new Preferences(null),
+    editors: [],
+    editor: null,
+    user: null,
+    home,
+    newDocument: vi.fn(),
+  } as unknown as App;
+  Object.assign(app, { commands: new CommandRegistry(app) });
+  installHome(app);
+  entries = ['Plan 10', 'Logo', 'Plan 2'].map(entry);
+  files = {
+    service: { openRecent: vi.fn() },
+    recent: {
+      list: () => entries,
+      thumb: async () => null,
+      remove: gone => {
+        entries = entries.filter(each => each !== gone);
+      },
+      validate: async () => [],
+    },
+    cloud: true,
+  };
+});
+const text = (selector: string) => [...home.querySelectorAll(selector)].map(element => element.textContent);
+
+test('presets make documents, and hiding them is remembered', async () => {
+  await app.renderHome!(home);
+  home.querySelectorAll<HTMLElement>('.preset')[1]!.click();
+  expect(app.newDocument).toHaveBeenCalledWith({ width: 595.28, height: 841.89, units: 'mm' });
+  expect(text('.home-nav button')).toEqual(['New file', 'Home', 'Recent', 'Your files']);
+  const toggle = home.querySelector<HTMLElement>('[aria-controls="home-presets"]')!;
+  toggle.click();
+  expect([toggle.textContent, toggle.ariaExpanded]).toEqual(['Show', 'false']);
+  await app.renderHome!(home);
+  expect(home.querySelector<HTMLElement>('.preset-row')!.hidden).toBe(true);
+});
+
+test('recent files are filtered, sorted by the numbers in their names, opened and removed', async () => {
+  const yourFilesSection = () => Object.assign(document.createElement('section'), { className: 'yours' });
+  installRecentFilesHome(app, files, { relativeTime: () => 'Yesterday', yourFilesSection });
+  await app.renderHome!(home);
+  expect(home.querySelector('.home-main > .yours')).not.toBeNull();
+  expect(text('.recent-name')).toEqual(['Plan 10', 'Logo', 'Plan 2']);
+
+  const filter = home.querySelector<HTMLInputElement>('input[type="search"]')!;
+  const type = (value: string) => {
+    filter.value = value;
+    filter.dispatchEvent(new Event('input'));
+  };
+  type(' plan');
+  const sort = home.querySelector('select')!;
+  sort.value = 'name';
+  sort.dispatchEvent(new Event('change'));
+  expect(text('.recent-name')).toEqual(['Plan 2', 'Plan 10']);
+  home.querySelector<HTMLElement>('.recent-file')!.click();
+  expect(files.service.openRecent).toHaveBeenCalledWith(entries[2]);
+  home.querySelector<HTMLElement>('[aria-label="Remove Plan 2 from recent"]')!.click();
+  await vi.waitFor(() => expect(text('.recent-name')).toEqual(['Plan 10']));
+  type('x');
+  expect(text('.home-note')).toEqual(['No recent files match the filter.']);
+});
+
+test('files that can’t be listed say so', async () => {
+  app.recentFiles = async () => {
+    throw new Error('offline');
+  };
+  await app.renderHome!(home);
+  expect(text('.home-note')).toEqual(['Recent files are unavailable right now.']);
+  expect(home.querySelector<HTMLElement>('.recent-tools')!.hidden).toBe(true);
+});
