@@ -28,6 +28,11 @@ const PLACES: readonly (readonly [HandleName, number, number])[] = [
 /** Below this size on screen the handles in the middle of the sides would cover the corners. */
 const LEAST_SIDE = 16;
 
+/** Whether a frame is large enough on screen for the handles in the middle of its sides. */
+export function hasSideHandles({ view }: Pick<Editor, 'view'>, frame: Rect): boolean {
+  return Math.min(frame.w, frame.h) * view.zoom >= LEAST_SIDE;
+}
+
 export function boundingBoxHandles(
   editor: Pick<Editor, 'view'>,
   frame: Rect & Partial<Frame>,
@@ -48,8 +53,7 @@ export function drawBoundingBox(
   color: string,
 ): void {
   const handles = boundingBoxHandles(editor, frame);
-  const { zoom } = editor.view;
-  const small = frame.w * zoom < LEAST_SIDE || frame.h * zoom < LEAST_SIDE;
+  const sides = hasSideHandles(editor, frame);
   context.strokeStyle = color;
   context.lineWidth = 1;
   context.setLineDash([]);
@@ -59,7 +63,7 @@ export function drawBoundingBox(
   context.fillStyle = '#ffffff';
   context.beginPath();
   for (const [name] of PLACES) {
-    if (small && name.length === 1) continue;
+    if (!sides && name.length === 1) continue;
     const { x, y } = handles[name];
     context.rect(Math.round(x - 3.5) + 0.5, Math.round(y - 3.5) + 0.5, 6, 6);
   }

@@ -93,10 +93,11 @@ export function applyStyleToNode(doc: Document, node: Node, patch: StylePatch): 
 
 /** A change of the whole text wins over what its runs said about the same values. */
 function textPatch(node: TextNode, patch: StylePatch): NodePatch {
-  const result: NodePatch = { ...patch };
-  if (patch.char) result.char = { ...node.char, ...patch.char };
+  const { char, ...style } = patch;
+  const result: NodePatch = { ...style };
+  if (char) result.char = { ...node.char, ...char };
   if (node.runs) {
-    const keys = [...Object.keys(patch), ...Object.keys(patch.char ?? {})] as (keyof ResolvedStyle)[];
+    const keys = [...Object.keys(patch), ...Object.keys(char ?? {})] as (keyof ResolvedStyle)[];
     result.runs = dropRunKeys({ ...node, ...result } as TextNode, keys);
   }
   return result;

@@ -3,7 +3,7 @@ import type { Editor } from '../../core/editor/editor';
 import type { CharAttrs } from '../../type/engine/text-types';
 
 /** Style fields to change; `char` is for text. A key with null clears the field. */
-export type StylePatch = NodePatch & { char?: Partial<CharAttrs> };
+export type StylePatch = Omit<NodePatch, 'char'> & { char?: Partial<CharAttrs> };
 
 /** Where paint doesn't live on the selected nodes, a feature takes over here and calls the handler that it found. */
 export interface PaintStyleHooks {

@@ -1,0 +1,156 @@
+import type { Node, NodePatch, StyleFields, TextNode } from '../../core/document/node';
+import { STYLE_KEYS } from '../../core/document/node-defaults';
+import type { Preferences } from '../../core/document/preferences';
+import { hitTolerance } from '../../core/editor/measures';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
+import { applyStyleToNode } from '../../shell/ui/apply-paint';
+import type { StylePatch } from '../../shell/ui/paint-style-hooks';
+import { caretGeometry, charIndexAtPoint } from '../../type/engine/caret';
+import { layoutText } from '../../type/engine/layout';
+import { CHAR_KEYS, styleAt } from '../../type/engine/styled-ranges';
+import type { CharAttrs, ResolvedStyle } from '../../type/engine/text-types';
+import { hitTestDocument } from '../base/hit-test';
+import { Tool } from '../base/tool';
+import { eyedropperHooks } from './eyedropper-hooks';
+
+/** What the eyedropper can be told to leave alone. */
+const EYEDROPPER_GROUPS = {
+  fill: 'Fill',
+  stroke: 'Stroke',
+  transparency: 'Transparency',
+  character: 'Character',
+};
+
+type Group = keyof typeof EYEDROPPER_GROUPS;
+type StyleKey = keyof StyleFields | 'appearance';
+
+const GROUPS = Object.keys(EYEDROPPER_GROUPS) as Group[];
+
+/** The groups that govern a key; one that isn't listed belongs to the stroke. */
+const GROUPS_OF_KEY: Partial<Record<StyleKey, readonly Group[]>> = {
+  fill: ['fill'],
+  appearance: ['fill', 'stroke'],
+  opacity: ['transparency'],
+  blendMode: ['transparency'],
+};
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    /** Absent means that the eyedropper takes everything. */
+    eyedropperGroups?: Partial<Record<Group, boolean>>;
+  }
+}
+
+/** Copies the look of an object to the selection, or with Alt the current look to an object. */
+export class EyedropperTool extends Tool {
+  static override readonly id: string = 'eyedropper';
+  static override readonly label: string = 'Eyedropper Tool';
+  static override readonly shortcut: string = 'I';
+  static override readonly icon: string = 'tool-eyedropper';
+  static override readonly hint: string =
+    'Click an object to copy its appearance to the selection | Option+Click to apply the current appearance to an object';
+
+  override activate(): void {
+    this.setCursor('var(--cursor-eyedropper)');
+    this.status();
+  }
+
+  override onPointerDown(event: ToolEvent): void {
+    const { editor } = this;
+    const hit = editor && hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, 3));
+    if (!hit) return;
+    const groups = eyedropperGroups(editor.prefs);
+    if (event.alt) {
+      this.restyle([hit], pickKeys(editor.style as NodePatch, groups));
+      return;
+    }
+    const style = pickKeys(hit, groups);
+    if (hit.type === 'text') Object.assign(style, characterStyle(hit, event, groups));
+    for (const hook of eyedropperHooks) Object.assign(style, hook.sample?.(editor, hit, event));
+    editor.setStyle(style as Partial<StyleFields>);
+    if (eyedropperHooks.some(hook => hook.apply?.(editor, style, hit))) return;
+    this.restyle(
+      editor.selectedNodes().filter(node => node.id !== hit.id),
+      style,
+    );
+  }
+
+  override async openOptions(): Promise<void> {
+    const { app } = this;
+    const groups = eyedropperGroups(app.prefs);
+    const values = await app.dialogs.form({
+      title: 'Eyedropper Options',
+      description: 'Attributes the Eyedropper picks up and applies.',
+      fields: GROUPS.map(key => ({
+        key,
+        label: EYEDROPPER_GROUPS[key],
+        type: 'checkbox',
+        value: groups.has(key),
+      })),
+    });
+    if (!values) return;
+    app.prefs.set('eyedropperGroups', Object.fromEntries(GROUPS.map(key => [key, !!values[key]])));
+  }
+
+  private restyle(nodes: readonly Node[], style: StylePatch): void {
+    const { doc } = this;
+    if (!doc || !nodes.length) return;
+    this.beginChange(() =>
+      doc.transact('Eyedropper', () => {
+        for (const node of nodes) applyStyleToNode(doc, node, style);
+      }),
+    );
+  }
+}
+
+/** The groups that are switched on. */
+function eyedropperGroups(prefs: Preferences): ReadonlySet<Group> {
+  const stored = prefs.get('eyedropperGroups') ?? {};
+  return new Set(GROUPS.filter(group => stored[group] ?? true));
+}
+
+/**
+ * The style fields of the groups. The appearance stack always comes along, also when there is none: then the stack of
+ * whatever gets the style has to go.
+ */
+function pickKeys(from: Node | NodePatch, groups: ReadonlySet<Group>): StylePatch {
+  const source = from as Record<string, unknown>;
+  const keys = [...STYLE_KEYS.filter(key => key !== 'effects'), 'appearance'] as StyleKey[];
+  return Object.fromEntries(
+    keys
+      .filter(key => (GROUPS_OF_KEY[key] ?? ['stroke']).every(group => groups.has(group)))
+      .filter(key => source[key] !== undefined || key === 'appearance')
+      .map(key => [key, source[key]]),
+  );
+}
+
+/** The look of the character under the pointer. */
+function characterStyle(node: TextNode, event: ToolEvent, groups: ReadonlySet<Group>): StylePatch {
+  const style = styleUnder(node, event);
+  const patch: StylePatch = {};
+  if (groups.has('fill')) patch.fill = style.fill ?? null;
+  if (groups.has('stroke')) {
+    patch.stroke = style.stroke ?? null;
+    patch.strokeWidth = style.strokeWidth;
+  }
+  if (groups.has('character'))
+    patch.char = Object.fromEntries(
+      CHAR_KEYS.filter(key => key !== 'altGlyph').map(key => [key, style[key]]),
+    ) as Partial<CharAttrs>;
+  return patch;
+}
+
+function styleUnder(node: TextNode, { x, y }: ToolEvent): ResolvedStyle {
+  try {
+    const layout = layoutText(node);
+    const at = applyMatrix(invertMatrix(node.transform), x, y);
+    const caret = charIndexAtPoint(layout, at.x, at.y);
+    const { u, line } = caretGeometry(layout, caret);
+    const before = (layout.lines[line]?.fromLocal ?? layout.fromLocal)(at.x, at.y).u < u;
+    return styleAt(layout.source, before ? caret - 1 : caret);
+  } catch {
+    // A text that can't be laid out still has a style.
+    return styleAt(node, 0);
+  }
+}

@@ -1,0 +1,47 @@
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { GestureTool } from '../base/gesture-tool';
+
+/** Turns the canvas like a sheet of paper; the document stays as it is. */
+export class RotateViewTool extends GestureTool {
+  static override readonly id: string = 'rotate-view';
+  static override readonly label: string = 'Rotate View Tool';
+  static override readonly shortcut: string = 'Shift+H';
+  static override readonly icon: string = 'tool-rotate-view';
+  static override readonly hint: string =
+    'Drag to rotate the view | Shift snaps to 15 degrees | Double-click to reset';
+
+  override activate(): void {
+    this.setCursor('var(--cursor-rotate)');
+    this.status();
+  }
+
+  override onPointerDown(press: ToolEvent): void {
+    const { editor } = this;
+    if (!editor) return;
+    const { view } = editor;
+    const { rotation, width, height } = view;
+    const angleAt = ({ sx, sy }: ToolEvent) => (Math.atan2(sy - height / 2, sx - width / 2) * 180) / Math.PI;
+    const start = angleAt(press);
+    this.drag = {
+      move(event) {
+        const turned = rotation + angleAt(event) - start;
+        view.rotateView(event.shift ? Math.round(turned / 15) * 15 : turned);
+        editor.viewChanged();
+      },
+      end() {},
+      cancel() {
+        view.rotateView(rotation);
+        editor.viewChanged();
+      },
+    };
+  }
+
+  override onDoubleClick(): void {
+    this.editor?.view.rotateView(0);
+    this.editor?.viewChanged();
+  }
+
+  override openOptions(): void {
+    void this.app.commands.run('view.resetRotation');
+  }
+}

@@ -1,0 +1,59 @@
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { drawMarquee } from '../base/drag-outline';
+import { GestureTool } from '../base/gesture-tool';
+import { dragRect } from '../base/marquee';
+
+/** A drag must span more screen pixels than this both ways to name an area. */
+const LEAST_AREA = 4;
+
+/** Zooms in and out, or into an area. */
+export class ZoomTool extends GestureTool {
+  static override readonly id: string = 'zoom';
+  static override readonly label: string = 'Zoom Tool';
+  static override readonly shortcut: string = 'Z';
+  static override readonly icon: string = 'tool-zoom';
+  static override readonly hint: string =
+    'Click to zoom in | Option+Click to zoom out | Drag to zoom into an area';
+
+  override activate(): void {
+    this.setCursor('zoom-in');
+    this.status();
+  }
+
+  override onHover({ alt }: ToolEvent): void {
+    this.setCursor(alt ? 'zoom-out' : 'zoom-in');
+  }
+
+  override onPointerDown(press: ToolEvent): void {
+    const { editor } = this;
+    if (!editor) return;
+    let corner = press;
+    const area = () => dragRect({ x0: press.x, y0: press.y, x: corner.x, y: corner.y });
+    this.drag = {
+      move(event) {
+        corner = event;
+      },
+      end(event) {
+        const { view } = editor;
+        const wide = Math.abs(event.sx - press.sx) > LEAST_AREA;
+        const high = Math.abs(event.sy - press.sy) > LEAST_AREA;
+        corner = event;
+        if (wide && high && !press.alt) view.fit(area(), 0);
+        else view.stepZoom(press.alt || event.alt ? -1 : 1, event.sx, event.sy);
+        editor.viewChanged();
+      },
+      cancel() {},
+      drawOverlay: context => {
+        if (!press.alt) drawMarquee(context, editor, area());
+      },
+    };
+  }
+
+  override onDoubleClick(): void {
+    this.editor?.actualSize();
+  }
+
+  override openOptions(): void {
+    void this.app.commands.run('view.actualSize');
+  }
+}
