@@ -1,0 +1,118 @@
+import { crc32 } from './bytes';
+import { canCompress, compress } from './compression';
+
+export { crc32 };
+
+export interface ZipEntry {
+  /** The path inside the archive. */
+  name: string;
+  data: string | Blob | Uint8Array;
+  date?: Date;
+}
+
+/** Formats that are packed already. */
+const PACKED = /\.(?:png|jpe?g|webp|gif|zip)$/i;
+const UTF8_NAMES = 0x0800;
+
+/** An archive of all entries in their order; names that occur twice get a number. */
+export async function createZip(
+  entries: readonly ZipEntry[],
+  { compress: packs = true }: { compress?: boolean } = {},
+): Promise<Blob> {
+  const names = new Set<string>();
+  const locals: Uint8Array[] = [];
+  const central: Uint8Array[] = [];
+  let offset = 0;
+  for (const { name: wanted, data, date = new Date() } of entries) {
+    const name = freeName(insideArchive(wanted), names);
+    const nameBytes = new TextEncoder().encode(name);
+    const plain = await bytesOf(data);
+    const deflated = packs && !PACKED.test(name) && plain.length > 128 ? await deflate(plain) : plain;
+    const stored = deflated.length < plain.length ? deflated : plain;
+    // The 26 bytes that the local and the central header share.
+    const common = littleEndian([
+      [2, 20],
+      [2, UTF8_NAMES],
+      [2, stored === plain ? 0 : 8],
+      [2, dosTime(date)],
+      [2, dosDate(date)],
+      [4, crc32(plain)],
+      [4, stored.length],
+      [4, plain.length],
+      [2, nameBytes.length],
+      [2, 0],
+    ]);
+    const local = [littleEndian([[4, 0x04034b50]]), common, nameBytes, stored];
+    const head = littleEndian([
+      [4, 0x02014b50],
+      [2, 20],
+    ]);
+    const tail = littleEndian([
+      [2, 0],
+      [2, 0],
+      [2, 0],
+      [4, 0],
+      [4, offset],
+    ]);
+    locals.push(...local);
+    central.push(head, common, tail, nameBytes);
+    offset += local.reduce((sum, part) => sum + part.length, 0);
+  }
+  const end = littleEndian([
+    [4, 0x06054b50],
+    [2, 0],
+    [2, 0],
+    [2, entries.length],
+    [2, entries.length],
+    [4, central.reduce((sum, part) => sum + part.length, 0)],
+    [4, offset],
+    [2, 0],
+  ]);
+  return new Blob([...locals, ...central, end] as BlobPart[], { type: 'application/zip' });
+}
+
+/** A relative path that can't lead out of the folder into which somebody unpacks the archive. */
+function insideArchive(name: string): string {
+  const parts = name.replace(/\\/g, '/').split('/');
+  const safe = parts.filter(part => part && part !== '.' && part !== '..');
+  if (/^[a-z]:$/i.test(safe[0] ?? '')) safe.shift();
+  return safe.join('/') || 'file';
+}
+
+function freeName(name: string, taken: Set<string>): string {
+  const dot = name.lastIndexOf('.');
+  const [stem, extension] = dot > 0 ? [name.slice(0, dot), name.slice(dot)] : [name, ''];
+  let free = name;
+  for (let i = 2; taken.has(free); i++) free = `${stem}-${i}${extension}`;
+  taken.add(free);
+  return free;
+}
+
+async function bytesOf(data: ZipEntry['data']): Promise<Uint8Array> {
+  if (typeof data === 'string') return new TextEncoder().encode(data);
+  return data instanceof Blob ? new Uint8Array(await data.arrayBuffer()) : data;
+}
+
+/** The packed bytes, or the plain ones where nothing can pack them. */
+async function deflate(plain: Uint8Array): Promise<Uint8Array> {
+  if (!canCompress('deflate-raw')) return plain;
+  return compress(plain, 'deflate-raw').catch(() => plain);
+}
+
+const dosTime = (date: Date) =>
+  date.getHours() * 2048 + date.getMinutes() * 32 + Math.floor(date.getSeconds() / 2);
+
+const dosDate = (date: Date) =>
+  (Math.max(date.getFullYear(), 1980) - 1980) * 512 + (date.getMonth() + 1) * 32 + date.getDate();
+
+/** Numbers of two or four bytes each, one after another. */
+function littleEndian(fields: [size: 2 | 4, value: number][]): Uint8Array {
+  const view = new DataView(new ArrayBuffer(fields.reduce((sum, [size]) => sum + size, 0)));
+  let at = 0;
+  for (const [size, value] of fields) {
+    if (size === 2) view.setUint16(at, value, true);
+    else view.setUint32(at, value, true);
+    at += size;
+  }
+  return new Uint8Array(view.buffer);
+}

@@ -1,0 +1,212 @@
+import type { CloudFileSystem, CloudItem, CloudKeyValueStore } from '../../shell/app/cloud-sdk';
+import { baseName, parentPath } from '../format/file-names';
+import { openDatabase, requested, runTransaction } from '../store/indexed-store';
+import { isEntryName, numberedPath, resolveStoragePath } from '../store/storage-paths';
+
+const ROOT = '/local-device/Tessary';
+const MAX_FILE = 268_435_456;
+const MAX_ENTRIES = 50_000;
+const MAX_VALUE = 2_097_152;
+
+/** A file or folder as it is stored; times in milliseconds since 1970. */
+interface Entry {
+  path: string;
+  name: string;
+  is_dir: boolean;
+  size: number;
+  /** Stays the same when the file is overwritten. */
+  uid: string;
+  created: number;
+  /** Rises with every write, also within one millisecond. */
+  modified: number;
+}
+
+type Reference = string | { uid: string };
+
+export interface DeviceFiles {
+  fs: Required<CloudFileSystem>;
+  kv: CloudKeyValueStore;
+}
+
+/** Files, folders and values in the browser's indexed object store. Every operation happens whole or not at all. */
+export function createDeviceFiles(database = 'tessary-offline'): DeviceFiles {
+  const opened = openDatabase(database, db => {
+    db.createObjectStore('files', { keyPath: 'path' }).createIndex('uid', 'uid', { unique: true });
+    db.createObjectStore('blobs');
+    db.createObjectStore('kv');
+  });
+  opened.catch(() => {});
+  const run = async <T>(
+    mode: IDBTransactionMode,
+    stores: string[],
+    work: (tx: IDBTransaction) => Promise<T>,
+  ): Promise<T> => runTransaction(await opened, stores, mode, work);
+  const item = (entry: Entry): CloudItem & Entry => ({
+    ...entry,
+    created: entry.created / 1000,
+    modified: entry.modified / 1000,
+    read: () => fs.read(entry.path),
+  });
+
+  const find = async (reference: Reference): Promise<Entry> => {
+    try {
+      const path = typeof reference === 'object' ? null : resolve(reference);
+      const entry = await run('readonly', ['files'], tx => {
+        const files = tx.objectStore('files');
+        return requested<Entry | undefined>(
+          path === null ? files.index('uid').get((reference as { uid: string }).uid) : files.get(path),
+        );
+      });
+      if (entry) return entry;
+    } catch {
+      // A path that can't exist names nothing either.
+    }
+    throw notFound();
+  };
+
+  const fs: Required<CloudFileSystem> = {
+    stat: async (reference: Reference) => item(await find(reference)),
+
+    async read(reference: Reference) {
+      const { path, is_dir } = await find(reference);
+      if (is_dir) throw new Error('Is a directory');
+      const data = await run('readonly', ['blobs'], tx => requested(tx.objectStore('blobs').get(path)));
+      if (!data) throw notFound();
+      return data;
+    },
+
+    async readdir(path = '') {
+      const dir = resolve(path);
+      const entries = await run('readonly', ['files'], tx => entriesBelow(tx, dir));
+      return entries.filter(entry => parentPath(entry.path) === dir).map(item);
+    },
+
+    async write(path, data, { dedupeName = false } = {}) {
+      const blob = data instanceof Blob ? data : new Blob([data]);
+      if (blob.size > MAX_FILE) throw new Error('File exceeds 256 MiB');
+      const wanted = resolve(path);
+      const entry = await run('readwrite', ['files', 'blobs'], async tx => {
+        const files = tx.objectStore('files');
+        if ((await requested(files.count())) > MAX_ENTRIES) throw aborted();
+        let free = wanted;
+        let old = await entryAt(tx, free);
+        for (let i = 1; old && dedupeName; i++) old = await entryAt(tx, (free = numberedPath(wanted, i)));
+        if (old?.is_dir) throw aborted();
+        await makeParents(tx, free);
+        const written = newEntry(free, false, old);
+        written.size = blob.size;
+        files.put(written);
+        tx.objectStore('blobs').put(blob, free);
+        return written;
+      });
+      return item(entry);
+    },
+
+    async mkdir(path) {
+      const dir = resolve(path);
+      const entry = await run('readwrite', ['files'], async tx => {
+        const old = await entryAt(tx, dir);
+        if (old && !old.is_dir) throw aborted();
+        await makeParents(tx, dir);
+        const made = old ?? newEntry(dir, true);
+        tx.objectStore('files').put(made);
+        return made;
+      });
+      return item(entry);
+    },
+
+    async rename(path, newName) {
+      const from = resolve(path);
+      if (from === ROOT || !isEntryName(newName)) throw new Error('Invalid rename');
+      const to = `${parentPath(from)}/${newName}`;
+      if (to !== from) await run('readwrite', ['files', 'blobs'], tx => moveAll(tx, from, to));
+      return fs.stat(to);
+    },
+
+    async delete(path, { recursive = false } = {}) {
+      const target = resolve(path);
+      if (target === ROOT) throw new Error('Application root is protected');
+      await find(target);
+      return run('readwrite', ['files', 'blobs'], async tx => {
+        const below = await entriesBelow(tx, target);
+        if (below.length && !recursive) throw aborted();
+        for (const each of [target, ...below.map(entry => entry.path)]) {
+          tx.objectStore('files').delete(each);
+          tx.objectStore('blobs').delete(each);
+        }
+        return true;
+      });
+    },
+
+    getReadURL: async (reference: Reference) => URL.createObjectURL(await fs.read(reference as string)),
+  };
+
+  const withValues = <T>(mode: IDBTransactionMode, work: (values: IDBObjectStore) => IDBRequest<T>) =>
+    run(mode, ['kv'], tx => requested(work(tx.objectStore('kv'))));
+  const kv: CloudKeyValueStore = {
+    get: async key => (await withValues<unknown>('readonly', values => values.get(key))) ?? null,
+    async set(key, value) {
+      if ((JSON.stringify(value) ?? '').length > MAX_VALUE) throw new Error('KV limit exceeded');
+      await withValues('readwrite', values => values.put(value, key));
+      return true;
+    },
+    async del(key) {
+      await withValues('readwrite', values => values.delete(key));
+      return true;
+    },
+  };
+  return { fs, kv };
+}
+
+const resolve = (path: unknown) => resolveStoragePath(path, ROOT);
+
+const aborted = () => new Error('Storage transaction aborted');
+
+const notFound = () => Object.assign(new Error('File not found'), { code: 'not_found' });
+
+const entryAt = (tx: IDBTransaction, path: string) =>
+  requested<Entry | undefined>(tx.objectStore('files').get(path));
+
+/** Everything inside a folder, at any depth, in the order of the paths. */
+const entriesBelow = (tx: IDBTransaction, dir: string) =>
+  // "0" is the character after "/".
+  requested<Entry[]>(tx.objectStore('files').getAll(IDBKeyRange.bound(`${dir}/`, `${dir}0`, true, true)));
+
+function newEntry(path: string, isDir: boolean, old?: Entry): Entry {
+  const now = Date.now();
+  return {
+    path,
+    name: baseName(path),
+    is_dir: isDir,
+    size: 0,
+    uid: old?.uid ?? crypto.randomUUID(),
+    created: old?.created ?? now,
+    modified: old ? Math.max(now, old.modified + 1) : now,
+  };
+}
+
+async function makeParents(tx: IDBTransaction, path: string): Promise<void> {
+  for (let end = ROOT.length; end > 0 && end < path.length; end = path.indexOf('/', end + 1)) {
+    const dir = path.slice(0, end);
+    const entry = await entryAt(tx, dir);
+    if (entry && !entry.is_dir) throw aborted();
+    if (!entry) tx.objectStore('files').put(newEntry(dir, true));
+  }
+}
+
+/** Gives an entry, and all below it, their new paths. Names that differ only in case count as the same. */
+async function moveAll(tx: IDBTransaction, from: string, to: string): Promise<void> {
+  const [files, blobs] = [tx.objectStore('files'), tx.objectStore('blobs')];
+  const moved = await entryAt(tx, from);
+  const others = await entriesBelow(tx, parentPath(from));
+  const taken = (entry: Entry) => entry.path !== from && entry.path.toLowerCase() === to.toLowerCase();
+  if (!moved || others.some(taken)) throw aborted();
+  for (const entry of [moved, ...(await entriesBelow(tx, from))]) {
+    const path = to + entry.path.slice(from.length);
+    const data = entry.is_dir ? undefined : await requested(blobs.get(entry.path));
+    files.delete(entry.path);
+    blobs.delete(entry.path);
+    files.put({ ...entry, path, name: baseName(path), modified: Date.now() });
+    if (data) blobs.put(data, path);
+  }
+}

@@ -1,0 +1,45 @@
+/** The channel to the device's own program around the page. */
+export interface HostBridge {
+  /** Sends one text, or keeps it until the host has handed over its port. */
+  postMessage(text: string): void;
+  /** Gets what the host sends. */
+  onmessage: ((message: { data: unknown }) => void) | null;
+}
+
+declare global {
+  /** Only defined when the page runs in the Android host. */
+  var FabrioHost: HostBridge | undefined;
+}
+
+/** What the user agent of the Android host's page holds. */
+export const ANDROID_MARKER = 'CirraneTessaryAndroid';
+
+const HANDOVER = 'CIRRANE_TESSARY_LOCAL_PORT';
+const MAX_TEXT = 100_000;
+const MAX_WAITING = 32;
+
+/** Waits for the one port that the host posts to the page, and speaks over it. */
+export function createHostBridge(page: Window = window): HostBridge {
+  let port: MessagePort | null = null;
+  const waiting: string[] = [];
+  const bridge: HostBridge = {
+    onmessage: null,
+    postMessage(text) {
+      if (typeof text !== 'string' || text.length > MAX_TEXT) throw new Error('Недопустимый запрос');
+      if (port) port.postMessage(text);
+      else if (waiting.length < MAX_WAITING) waiting.push(text);
+      else throw new Error('Android канал недоступен');
+    },
+  };
+  const takePort = (event: MessageEvent) => {
+    if (event.source && event.source !== page) return;
+    if (event.data !== HANDOVER || event.ports.length !== 1) return;
+    page.removeEventListener('message', takePort);
+    port = event.ports[0];
+    port.onmessage = ({ data }) => bridge.onmessage?.({ data });
+    port.start();
+    for (const text of waiting.splice(0)) port.postMessage(text);
+  };
+  page.addEventListener('message', takePort);
+  return bridge;
+}

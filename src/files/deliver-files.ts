@@ -1,0 +1,83 @@
+import { createZip } from '../base/zip';
+import type { App } from '../shell/app/app';
+import type { CloudItem, PickerResult } from '../shell/app/cloud-sdk';
+import { handToDevice } from './hand-to-device';
+
+export { safeFileName } from './format/file-names';
+
+/** A finished file on its way to the user; the name has its extension. */
+export interface DeliveryFile {
+  name: string;
+  blob: Blob;
+}
+
+export interface DeliveryOptions {
+  dest?: 'device' | 'cirrane';
+  /** Packs several files into one archive. */
+  zip?: boolean;
+  zipName?: string;
+}
+
+/** Between two downloads, so that the browser takes each. */
+const DOWNLOAD_PAUSE = 250;
+
+/** Whether files can be saved through the storage's own picker. */
+export function canSaveToCirrane(app: App): boolean {
+  return !!app.cirrane?.ui?.showSaveFilePicker && !!app.user;
+}
+
+/**
+ * Hands finished work to the user, as downloads or into the storage, and answers the sentence to show; null when
+ * nothing was delivered, as after a cancelled picker.
+ */
+export async function deliverFiles(
+  app: App,
+  files: readonly DeliveryFile[],
+  { dest = 'device', zip = false, zipName = 'Export.zip' }: DeliveryOptions = {},
+): Promise<string | null> {
+  if (!files.length) return null;
+  const packed = async (): Promise<DeliveryFile> => ({
+    name: zipName,
+    blob: await createZip(files.map(({ name, blob }) => ({ name, data: blob }))),
+  });
+  const all = zip && files.length > 1 ? [await packed()] : files;
+  if (dest === 'cirrane' && canSaveToCirrane(app)) {
+    if (all.length === 1) return saveOne(app, all[0]);
+    return app.cirrane!.ui!.showDirectoryPicker ? saveIntoFolder(app, all) : saveOne(app, await packed());
+  }
+  for (const [i, file] of all.entries()) {
+    if (i) await new Promise(resolve => setTimeout(resolve, DOWNLOAD_PAUSE));
+    await downloadBlob(file.blob, file.name);
+  }
+  return all.length === 1 ? `Downloaded ${all[0].name}.` : `Downloaded ${all.length} files.`;
+}
+
+/** Hands one file to the user's device. A failure is also shown, since callers may not wait for the end. */
+export async function downloadBlob(data: Blob, name: string): Promise<void> {
+  try {
+    await handToDevice(data, name);
+  } catch (error) {
+    const detail = error instanceof Error ? error.message : String(error);
+    window.dispatchEvent(new CustomEvent('tessary-native-error', { detail }));
+    throw error;
+  }
+}
+
+/** What a picker gives; the second promise that its result may carry gives nothing on cancel instead of failing. */
+export async function picked<T>(result: PickerResult<T>): Promise<T | undefined> {
+  return result.orCancelled ?? result;
+}
+
+async function saveOne(app: App, { name, blob }: DeliveryFile): Promise<string | null> {
+  const saved = await picked(app.cirrane!.ui!.showSaveFilePicker!(blob, name));
+  return saved ? `Saved ${saved.name || name} to local storage.` : null;
+}
+
+async function saveIntoFolder(app: App, files: readonly DeliveryFile[]): Promise<string | null> {
+  const { ui, fs } = app.cirrane!;
+  const answer: CloudItem | CloudItem[] | undefined = await picked(ui!.showDirectoryPicker!());
+  const folder = Array.isArray(answer) ? answer[0] : answer;
+  if (!folder?.path) return null;
+  for (const { name, blob } of files) await fs.write(`${folder.path}/${name}`, blob, { dedupeName: true });
+  return `Saved ${files.length} files to ${folder.name || 'Cirrane'}.`;
+}

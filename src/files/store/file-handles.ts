@@ -1,0 +1,74 @@
+import { openDatabase, requested, runTransaction } from './indexed-store';
+
+interface PermissionHandle {
+  queryPermission?(options: { mode: 'read' | 'readwrite' }): Promise<PermissionState>;
+  requestPermission?(options: { mode: 'read' | 'readwrite' }): Promise<PermissionState>;
+}
+
+/** Remembers the handles of local files, so that they can be opened again in a later run. */
+export interface FileHandleStore {
+  /** Answers whether the handle was stored. */
+  put(id: string, handle: FileSystemFileHandle): Promise<boolean>;
+  get(id: string): Promise<FileSystemFileHandle | null>;
+  remove(id: string): Promise<void>;
+  /** The id under which a handle of the same file is stored. */
+  find(handle: FileSystemFileHandle): Promise<string | null>;
+}
+
+export const fileHandleStore: FileHandleStore = {
+  put: (id, handle) =>
+    withHandles('readwrite', store => requested(store.put(handle, id))).then(
+      () => true,
+      () => false,
+    ),
+  get: id =>
+    withHandles('readonly', store => requested<FileSystemFileHandle>(store.get(id))).then(
+      handle => handle ?? null,
+      () => null,
+    ),
+  remove: id => withHandles('readwrite', store => requested(store.delete(id))).catch(() => {}),
+  async find(handle) {
+    try {
+      const [ids, handles] = await withHandles('readonly', store =>
+        Promise.all([requested(store.getAllKeys()), requested<FileSystemFileHandle[]>(store.getAll())]),
+      );
+      for (const [i, stored] of handles.entries())
+        if (await stored.isSameEntry?.(handle)) return String(ids[i]);
+    } catch {
+      // Without the store, no file is known.
+    }
+    return null;
+  },
+};
+
+/** Whether the file may be used this way; the user is asked when it isn't clear. */
+export async function ensureFilePermission(
+  handle: FileSystemFileHandle,
+  mode: 'read' | 'readwrite' = 'readwrite',
+): Promise<boolean> {
+  const file = handle as PermissionHandle;
+  if (!file.queryPermission) return true;
+  if ((await file.queryPermission({ mode })) === 'granted') return true;
+  return (await file.requestPermission?.({ mode })) === 'granted';
+}
+
+/** Whether the browser lets this page open and save files of the disk directly; pages in frames can't. */
+export function hasLocalFilePickers(): boolean {
+  try {
+    return 'showSaveFilePicker' in window && 'showOpenFilePicker' in window && window.self === window.top;
+  } catch {
+    return false;
+  }
+}
+
+async function withHandles<T>(
+  mode: IDBTransactionMode,
+  work: (store: IDBObjectStore) => Promise<T>,
+): Promise<T> {
+  const db = await openDatabase('tessary-handles', created => created.createObjectStore('handles'));
+  try {
+    return await runTransaction(db, ['handles'], mode, tx => work(tx.objectStore('handles')));
+  } finally {
+    db.close();
+  }
+}

@@ -1,0 +1,97 @@
+import { FileFormatError } from '../format/file-format-error';
+
+export type StorageErrorKind = 'format' | 'offline' | 'quota' | 'permission' | 'missing' | 'other';
+
+/** What a failed reading or writing means to a person. */
+export interface StorageFailure {
+  kind: StorageErrorKind;
+  /** A full sentence. */
+  message: string;
+  /** Trying again may help by itself. */
+  transient: boolean;
+}
+
+interface ErrorParts {
+  code?: unknown;
+  status?: unknown;
+  name?: unknown;
+  message?: unknown;
+  error?: { code?: unknown; message?: unknown };
+}
+
+/** The text of a failure in whichever form a storage service gives it. */
+export function errorMessageOf(error: unknown): string {
+  if (typeof error === 'string') return error;
+  const { message, error: inner } = partsOf(error);
+  return String(message || inner?.message || '');
+}
+
+export function isNotFoundError(error: unknown): boolean {
+  return (
+    /^(?:subject_does_not_exist|not_found|dest_does_not_exist)$/.test(codeOf(error)) ||
+    partsOf(error).status === 404 ||
+    partsOf(error).name === 'NotFoundError' ||
+    /does not exist|not found|no such/i.test(errorMessageOf(error))
+  );
+}
+
+/** Sorts a failure of any storage and puts it into a sentence. */
+export function classifyStorageError(
+  error: unknown,
+  { online = globalThis.navigator?.onLine !== false }: { online?: boolean } = {},
+): StorageFailure {
+  const { status, name } = partsOf(error);
+  const message = errorMessageOf(error);
+  const text = `${codeOf(error)} ${message}`;
+  const failure = (kind: StorageErrorKind, sentence: string, transient = false): StorageFailure => ({
+    kind,
+    message: sentence,
+    transient,
+  });
+
+  if (error instanceof FileFormatError) return failure('format', message);
+  const isNetwork = /network|failed to fetch|offline|timeout|time out|timedout|timed out|ECONN|socket/i.test(
+    message,
+  );
+  if (!online || name === 'NetworkError' || isNetwork)
+    return failure(
+      'offline',
+      'You appear to be offline or the connection dropped. Check your connection and try again.',
+      true,
+    );
+  if (
+    name === 'QuotaExceededError' ||
+    /quota|storage_limit|storage limit|insufficient|no space|disk full|exceed/i.test(text)
+  )
+    return failure(
+      'quota',
+      'Your storage is full. Free up space (empty the Trash or delete files you no longer need), then try again.',
+    );
+  if (
+    name === 'NotAllowedError' ||
+    status === 401 ||
+    status === 403 ||
+    /permission|forbidden|not allowed|access denied|unauthori[sz]ed|401|403/i.test(text)
+  )
+    return failure(
+      'permission',
+      'Tessary is not allowed to write to this location. Choose another location with Save As.',
+    );
+  if (isNotFoundError(error))
+    return failure('missing', 'The file or its folder no longer exists. It may have been moved or deleted.');
+  return failure(
+    'other',
+    message
+      ? `The storage service reported: ${message}`
+      : 'Something went wrong while talking to the storage service.',
+    true,
+  );
+}
+
+function codeOf(error: unknown): string {
+  const { code, error: inner } = partsOf(error);
+  return String(code || inner?.code || '');
+}
+
+const partsOf = (error: unknown): ErrorParts =>
+  typeof error === 'object' && error !== null ? (error as ErrorParts) : {};
