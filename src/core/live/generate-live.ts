@@ -1,5 +1,5 @@
 import type { DocumentView } from '../document/document-view';
-import { liveGeneratorOf, type RegisteredLiveKind } from '../document/live-kinds';
+import { isLiveNode, liveGeneratorOf, type RegisteredLiveKind } from '../document/live-kinds';
 import type { Node } from '../document/node';
 import { GenerationCount, GenerationLimitError } from './generation-count';
 import { VirtualDocument, virtualDocument } from './virtual-document';
@@ -33,6 +33,8 @@ interface Generated {
   count: GenerationCount;
 }
 
+const LIMIT_ERROR = new GenerationLimitError();
+
 const generated = new WeakMap<Node, Generated>();
 let running: GenerationCount | null = null;
 
@@ -59,7 +61,9 @@ export function generateAs(kind: RegisteredLiveKind, doc: DocumentView, node: No
     }
   }
   known?.count.forget();
-  const count = new GenerationCount(running ?? (doc instanceof VirtualDocument ? doc.count : null));
+  const outer = running ?? (doc instanceof VirtualDocument ? doc.count : null);
+  if (outer?.exhausted) return { ...EMPTY_LIVE_RESULT, vdoc: doc, error: LIMIT_ERROR };
+  const count = new GenerationCount(outer);
   const result = generate(kind, doc, node, count);
   generated.set(node, { kind: kind.key, doc, version, below: recordsBelow(doc, node), deps, result, count });
   return result;
@@ -110,15 +114,17 @@ function generate(
   const outer = running;
   running = count;
   try {
-    const result = count.run(() => resolveArtwork(doc, kind.generate(doc, node)));
-    if (result.vdoc instanceof VirtualDocument && result.vdoc !== doc) {
-      result.vdoc.count = count;
-      result.vdoc.complete = true;
-    }
-    return result;
+    const { items, vdoc, extra } = count.run(() => resolveArtwork(doc, kind.generate(doc, node)));
+    if (vdoc === doc && !items.some(item => isLiveNode(item) && doc.get(item.id) !== item))
+      return { items, vdoc, extra };
+    // Live objects in the artwork are generated from this view, through which they find the count.
+    const view = new VirtualDocument(doc, extra);
+    view.count = count;
+    view.complete = true;
+    return { items, vdoc: view, extra };
   } catch (error) {
-    if (!(error instanceof GenerationLimitError) || count.warnOnce())
-      console.warn(`Live ${kind.key} failed to generate`, error);
+    console.warn(`Live ${kind.key} failed to generate`, error);
+    if (error instanceof GenerationLimitError) count.exhaust();
     count.forget();
     return { items: [], vdoc: doc, extra: new Map(), error };
   } finally {

@@ -2,7 +2,7 @@ import { UserError } from '../../base/user-error';
 import { limitVirtualIds, virtualIdCount } from '../document/ids';
 
 /** How many nodes one live object of a document may stand for, with all live objects that it generates. */
-export const GENERATION_LIMIT = 1_000_000;
+export const generationLimit = { nodes: 1_000_000 };
 
 /** Thrown inside a generator that would exceed the limit; its text is for people whose export fails. */
 export class GenerationLimitError extends UserError {
@@ -20,7 +20,7 @@ export class GenerationLimitError extends UserError {
 export class GenerationCount {
   private parent: GenerationCount | null;
   private total = 0;
-  private warned = false;
+  private exceeded = false;
 
   constructor(parent: GenerationCount | null) {
     this.parent = parent;
@@ -31,7 +31,7 @@ export class GenerationCount {
     const outermost = this.outermost();
     const start = virtualIdCount();
     const restore = limitVirtualIds(
-      start + GENERATION_LIMIT - outermost.total,
+      start + generationLimit.nodes - outermost.total,
       () => new GenerationLimitError(),
     );
     try {
@@ -49,12 +49,13 @@ export class GenerationCount {
     this.parent = null;
   }
 
-  /** Whether this is the first time that the limit was met for the outermost object. */
-  warnOnce(): boolean {
-    const outermost = this.outermost();
-    const first = !outermost.warned;
-    outermost.warned = true;
-    return first;
+  /** Whether the outermost object has met the limit: nothing more is generated for it until it is made anew. */
+  get exhausted(): boolean {
+    return this.outermost().exceeded;
+  }
+
+  exhaust(): void {
+    this.outermost().exceeded = true;
   }
 
   private outermost(): GenerationCount {
