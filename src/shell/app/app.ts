@@ -6,6 +6,8 @@ import type { FileBinding } from '../../core/editor/editor-types';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { CanvasRenderer } from '../../core/render/canvas-renderer';
 import type { Tool, ToolClass } from '../../tools/base/tool';
+import type { TransformDialogOptions } from '../../tools/operations/transform-dialog';
+import type { TransformKind } from '../../tools/operations/transform-values';
 import { CommandRegistry } from '../commands/command-registry';
 import { registerCoreCommands } from '../commands/core-commands';
 import { CANVAS_CONTEXT_MENU } from '../commands/menu-bar-table';
@@ -77,7 +79,7 @@ export interface AppDialogs {
   alert(options: { title: string; message: string }): Promise<unknown>;
   open(options: DialogOptions): Promise<unknown>;
   /** The Move, Rotate, Reflect, Scale, Shear and Transform Each dialogs; the tools set it. */
-  transform?(kind: string, options?: unknown): Promise<unknown>;
+  transform?(kind: TransformKind, options?: TransformDialogOptions): Promise<unknown>;
   average?(): Promise<unknown>;
 }
 

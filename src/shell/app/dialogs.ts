@@ -9,5 +9,9 @@ export function appDialogs(app: App): AppDialogs {
     confirm: confirmDialog,
     alert: alertDialog,
     open: showDialog,
+    transform: async (kind, options) => {
+      const { openTransformDialog } = await import('../../tools/operations/transform-dialog');
+      return openTransformDialog(app, kind, options);
+    },
   };
 }

@@ -1,13 +1,15 @@
+import type { TransformDialogOptions } from '../../tools/operations/transform-dialog';
 import { flipSelection, rotateSelection, transformAgain } from '../../tools/operations/transform-selection';
+import type { TransformKind } from '../../tools/operations/transform-values';
 import type { Command } from './command';
 import { hasSelectedObjects, onEditor } from './conditions';
 
-const dialog = (kind: string, label: string, shortcut?: string): Command => ({
+const dialog = (kind: TransformKind, label: string, shortcut?: string): Command => ({
   id: `object.transform.${kind}`,
   label,
   shortcut,
   enabled: app => app.dialogs.transform && hasSelectedObjects(app),
-  run: (app, argument) => app.dialogs.transform?.(kind, argument),
+  run: (app, argument) => app.dialogs.transform?.(kind, argument as TransformDialogOptions | undefined),
 });
 
 export const TRANSFORM_COMMANDS: readonly Command[] = [

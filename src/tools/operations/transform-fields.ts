@@ -1,0 +1,247 @@
+import { roundTo } from '../../base/numbers';
+import type { Preferences } from '../../core/document/preferences';
+import type { FormAccess, FormField, FormValues } from '../../shell/ui/dialog-types';
+import type { TransformKind, TransformValues } from './transform-values';
+
+/** What the fields of a transform dialog depend on besides the values themselves. */
+export interface FieldsContext {
+  prefs: Preferences;
+  /** Whether anything selected is painted with a pattern. */
+  patterns: boolean;
+  /** The size of the first selected object. */
+  size: { w: number; h: number };
+}
+
+const heading = (label: string): FormField => ({ type: 'heading', label });
+
+const AXES = [
+  { value: 'horizontal', label: 'Horizontal' },
+  { value: 'vertical', label: 'Vertical' },
+  { value: 'angle', label: 'Angle' },
+];
+
+const unlessIs = (key: string, value: string) => (values: FormValues) => values[key] !== value;
+
+/** The fields of a transform dialog in their order, filled with the remembered values. */
+export function transformFields(
+  kind: TransformKind,
+  values: TransformValues,
+  context: FieldsContext,
+): FormField[] {
+  return [
+    ...FIELDS[kind](values, context),
+    { key: 'preview', label: 'Preview', type: 'checkbox', value: values.preview },
+  ];
+}
+
+const FIELDS: Record<TransformKind, (values: TransformValues, context: FieldsContext) => FormField[]> = {
+  move: (values, context) => [
+    heading('Position'),
+    { key: 'dx', label: 'Horizontal', type: 'length', value: values.dx, onInput: fromOffsets },
+    { key: 'dy', label: 'Vertical', type: 'length', value: values.dy, onInput: fromOffsets },
+    {
+      key: 'distance',
+      label: 'Distance',
+      type: 'length',
+      value: Math.hypot(values.dx ?? 0, values.dy ?? 0),
+      min: 0,
+      onInput: fromDirection,
+    },
+    {
+      key: 'moveAngle',
+      label: 'Angle',
+      type: 'angle',
+      dial: true,
+      value: directionOf(values.dx ?? 0, values.dy ?? 0),
+      onInput: fromDirection,
+    },
+    heading('Options'),
+    ...affected(values, context),
+  ],
+  rotate: (values, context) => [
+    { key: 'angle', label: 'Angle', type: 'angle', dial: true, value: values.angle },
+    heading('Options'),
+    ...affected(values, context),
+  ],
+  reflect: (values, context) => [
+    { key: 'axis', label: 'Axis', type: 'radio', options: AXES, value: values.axis },
+    {
+      key: 'angle',
+      label: 'Angle',
+      type: 'angle',
+      dial: true,
+      value: values.angle,
+      disabled: unlessIs('axis', 'angle'),
+    },
+    heading('Options'),
+    ...affected(values, context),
+  ],
+  scale: (values, context) => [
+    {
+      key: 'mode',
+      label: 'Scale',
+      type: 'radio',
+      options: [
+        { value: 'uniform', label: 'Uniform' },
+        { value: 'nonuniform', label: 'Non-Uniform' },
+      ],
+      value: values.mode,
+    },
+    {
+      key: 'uniformPct',
+      label: 'Uniform scale',
+      type: 'percent',
+      value: values.uniformPct,
+      disabled: unlessIs('mode', 'uniform'),
+    },
+    {
+      key: 'sx',
+      label: 'Horizontal',
+      type: 'percent',
+      value: values.sx,
+      disabled: unlessIs('mode', 'nonuniform'),
+    },
+    {
+      key: 'sy',
+      label: 'Vertical',
+      type: 'percent',
+      value: values.sy,
+      disabled: unlessIs('mode', 'nonuniform'),
+    },
+    heading('Options'),
+    ...scaled(context).reverse(),
+    ...affected(values, context),
+  ],
+  shear: (values, context) => [
+    {
+      key: 'angle',
+      label: 'Shear Angle',
+      type: 'angle',
+      dial: true,
+      min: -89.9,
+      max: 89.9,
+      value: values.angle,
+    },
+    { key: 'axis', label: 'Axis', type: 'radio', options: AXES, value: values.axis },
+    {
+      key: 'axisAngle',
+      label: 'Axis Angle',
+      type: 'angle',
+      dial: true,
+      value: values.axisAngle,
+      disabled: unlessIs('axis', 'angle'),
+    },
+    heading('Options'),
+    ...affected(values, context),
+  ],
+  each: (values, context) => [
+    heading('Scale'),
+    {
+      key: 'mode',
+      label: 'Values are',
+      type: 'radio',
+      options: [
+        { value: 'relative', label: 'Relative (%)' },
+        { value: 'absolute', label: 'Absolute size' },
+      ],
+      value: values.mode,
+    },
+    ...sizeFields(values, context),
+    heading('Move'),
+    { key: 'moveX', label: 'Horizontal', type: 'length', value: values.moveX, slider: [-500, 500] },
+    { key: 'moveY', label: 'Vertical', type: 'length', value: values.moveY, slider: [-500, 500] },
+    heading('Rotate'),
+    { key: 'angle', label: 'Angle', type: 'angle', dial: true, value: values.angle },
+    heading('Options'),
+    ...affected(values, context).map(field => ({ ...field, inline: false })),
+    ...scaled(context),
+    { key: 'reflectX', label: 'Reflect X', type: 'checkbox', value: values.reflectX },
+    { key: 'reflectY', label: 'Reflect Y', type: 'checkbox', value: values.reflectY, inline: true },
+    { key: 'random', label: 'Random', type: 'checkbox', value: values.random, inline: true },
+    { key: 'ref', label: 'Reference Point', type: 'refpoint', value: values.ref },
+  ],
+};
+
+/** Whether objects, patterns or both are transformed. */
+function affected(values: TransformValues, { prefs, patterns }: FieldsContext): FormField[] {
+  return [
+    { key: 'objects', label: 'Transform Objects', type: 'checkbox', value: values.objects ?? true },
+    {
+      key: 'patterns',
+      label: 'Transform Patterns',
+      type: 'checkbox',
+      inline: true,
+      value: patterns && prefs.get('transformPatterns') !== false,
+      disabled: () => !patterns,
+    },
+  ];
+}
+
+/** What grows along with the artwork. */
+function scaled({ prefs }: FieldsContext): FormField[] {
+  return [
+    {
+      key: 'strokes',
+      label: 'Scale Strokes & Effects',
+      type: 'checkbox',
+      value: !!prefs.get('scaleStrokes'),
+    },
+    { key: 'corners', label: 'Scale Corners', type: 'checkbox', value: !!prefs.get('scaleCorners') },
+  ];
+}
+
+/** The two ways to say how large every object becomes, each with its sides kept in proportion on request. */
+function sizeFields(values: TransformValues, { size }: FieldsContext): FormField[] {
+  const ratio = size.w > 0 && size.h > 0 ? size.h / size.w : 1;
+  const keeping = (other: string, factor: number) => (value: unknown, form: FormAccess) => {
+    if (form.get('constrain')) form.set(other, roundTo(Number(value) * factor, 4));
+  };
+  const percent = {
+    type: 'percent',
+    min: 0,
+    slider: [0, 200],
+    disabled: unlessIs('mode', 'relative'),
+  } as const;
+  const length = { type: 'length', min: 0, disabled: unlessIs('mode', 'absolute') } as const;
+  return [
+    { ...percent, key: 'scaleX', label: 'Horizontal', value: values.scaleX, onInput: keeping('scaleY', 1) },
+    { ...percent, key: 'scaleY', label: 'Vertical', value: values.scaleY, onInput: keeping('scaleX', 1) },
+    {
+      ...length,
+      key: 'width',
+      label: 'Width',
+      value: values.width ?? (size.w || 100),
+      onInput: keeping('height', ratio),
+    },
+    {
+      ...length,
+      key: 'height',
+      label: 'Height',
+      value: values.height ?? (size.h || 100),
+      onInput: keeping('width', 1 / ratio),
+    },
+    { key: 'constrain', label: 'Constrain Proportions', type: 'checkbox', value: values.constrain },
+  ];
+}
+
+/** Distance and direction of a move follow its offsets. */
+function fromOffsets(_value: unknown, form: FormAccess): void {
+  const [dx, dy] = [Number(form.get('dx')), Number(form.get('dy'))];
+  if (!Number.isFinite(dx + dy)) return;
+  form.set('distance', roundTo(Math.hypot(dx, dy), 4));
+  form.set('moveAngle', roundTo(directionOf(dx, dy), 3));
+}
+
+/** The offsets of a move follow its distance and direction. */
+function fromDirection(_value: unknown, form: FormAccess): void {
+  const [distance, angle] = [Number(form.get('distance')), Number(form.get('moveAngle'))];
+  if (!Number.isFinite(distance + angle)) return;
+  const radians = (angle * Math.PI) / 180;
+  form.set('dx', roundTo(distance * Math.cos(radians), 4));
+  form.set('dy', roundTo(-distance * Math.sin(radians), 4));
+}
+
+/** Degrees counter-clockwise from the right; 0 for no move at all. */
+function directionOf(dx: number, dy: number): number {
+  return Math.hypot(dx, dy) < 1e-9 ? 0 : (Math.atan2(-dy, dx) * 180) / Math.PI + 0;
+}

@@ -1,0 +1,100 @@
+import {
+  multiplyMatrix,
+  reflectMatrix,
+  rotateMatrix,
+  scaleMatrix,
+  skewMatrix,
+  translateMatrix,
+} from '../../core/geometry/matrix';
+import type { Matrix, Point } from '../../core/geometry/types';
+
+export type TransformKind = 'move' | 'rotate' | 'reflect' | 'scale' | 'shear' | 'each';
+
+/** What the transform dialogs ask for; each has its own part of the fields. Lengths in points, angles in degrees. */
+export interface TransformValues {
+  /** Downwards for a positive `dy`. */
+  dx?: number;
+  dy?: number;
+  /** Counter-clockwise on screen, except that a shear leans as its matrix does. */
+  angle?: number;
+  axis?: 'horizontal' | 'vertical' | 'angle';
+  axisAngle?: number;
+  mode?: 'uniform' | 'nonuniform' | 'relative' | 'absolute';
+  /** How recorded actions say `mode`. */
+  uniform?: boolean;
+  uniformPct?: number;
+  sx?: number;
+  sy?: number;
+  scaleX?: number;
+  scaleY?: number;
+  width?: number;
+  height?: number;
+  constrain?: boolean;
+  moveX?: number;
+  moveY?: number;
+  reflectX?: boolean;
+  reflectY?: boolean;
+  random?: boolean;
+  ref?: Point;
+  objects?: boolean;
+  patterns?: boolean;
+  strokes?: boolean;
+  corners?: boolean;
+  preview?: boolean;
+}
+
+/** The values with which the dialogs open: those that were last applied since the program started. */
+export const transformDialogValues: Record<TransformKind, TransformValues> = {
+  move: { dx: 0, dy: 0, preview: false },
+  rotate: { angle: 0, preview: false },
+  reflect: { axis: 'vertical', angle: 90, preview: false },
+  scale: { mode: 'uniform', uniformPct: 100, sx: 100, sy: 100, preview: false },
+  shear: { angle: 0, axis: 'horizontal', axisAngle: 0, preview: false },
+  each: {
+    mode: 'relative',
+    scaleX: 100,
+    scaleY: 100,
+    constrain: false,
+    moveX: 0,
+    moveY: 0,
+    angle: 0,
+    reflectX: false,
+    reflectY: false,
+    random: false,
+    ref: { x: 0.5, y: 0.5 },
+    preview: false,
+  },
+};
+
+/** The matrix that a dialog's values stand for about a point. Transform Each has one for every object instead. */
+export function transformDialogMatrix(
+  kind: Exclude<TransformKind, 'each'>,
+  values: TransformValues,
+  { x, y }: Point,
+): Matrix {
+  const { angle = 0, axis } = values;
+  switch (kind) {
+    case 'move':
+      return translateMatrix(values.dx ?? 0, values.dy ?? 0);
+    case 'rotate':
+      return rotateMatrix(-angle, x, y);
+    case 'reflect':
+      return reflectMatrix(x, y, axis === 'horizontal' ? 0 : axis === 'vertical' ? 90 : -angle);
+    case 'scale': {
+      const uniform = values.mode ? values.mode === 'uniform' : !!values.uniform;
+      const { uniformPct = 100, sx = 100, sy = 100 } = values;
+      return scaleMatrix((uniform ? uniformPct : sx) / 100, (uniform ? uniformPct : sy) / 100, x, y);
+    }
+    case 'shear':
+      if (axis === 'vertical') return skewMatrix(0, angle, x, y);
+      return shearAlongAxis(angle, axis === 'angle' ? (values.axisAngle ?? 0) : 0, x, y);
+  }
+}
+
+/** A shear along a line that is turned counter-clockwise on screen. */
+function shearAlongAxis(angle: number, axisAngle: number, x: number, y: number): Matrix {
+  const shear = skewMatrix(angle, 0, x, y);
+  if (!axisAngle) return shear;
+  const turned = multiplyMatrix(shear, rotateMatrix(axisAngle, x, y));
+  return multiplyMatrix(rotateMatrix(-axisAngle, x, y), turned);
+}

@@ -1,0 +1,163 @@
+import type { Editor } from '../../core/editor/editor';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import type { Matrix, Point } from '../../core/geometry/types';
+import type { OverlayPainter } from '../../core/render/canvas-hooks';
+import { type Gesture, isDragged } from '../base/gesture';
+import { GestureTool } from '../base/gesture-tool';
+import { TransformSession } from '../base/transform-session';
+import { selectionCenter } from '../operations/transform-selection';
+
+/** How near the pointer has to be to the reference point to take it, in screen pixels. */
+const REACH = 7;
+const COLOR = '#3b82f6';
+
+/** One moment of a drag about a reference point. */
+export interface ReferenceDrag {
+  origin: Point;
+  press: ToolEvent;
+  at: ToolEvent;
+}
+
+/** A reference point and the selection that it was set for. */
+interface Reference extends Point {
+  key: string;
+}
+
+/** A tool that transforms the selection about a point, which a click sets and a drag moves. */
+export abstract class ReferencePointTransformTool extends GestureTool {
+  /** The command that opens the tool's dialog for exact values. */
+  static readonly dialogCommand: string = '';
+
+  private reference: Reference | null = null;
+
+  /** What a drag makes of the selection, and what is shown beside the pointer. */
+  protected abstract transformAt(drag: ReferenceDrag): { matrix: Matrix; text?: string };
+
+  override activate(): void {
+    this.reference = null;
+    this.setCursor('crosshair');
+    this.status();
+  }
+
+  override deactivate(): void {
+    super.deactivate();
+    this.reference = null;
+  }
+
+  /** The point about which the selection turns: its centre until another one is set for it. */
+  get origin(): Point | null {
+    const { editor, reference } = this;
+    if (!editor?.hasSelection()) return null;
+    return reference?.key === selectionKey(editor) ? reference : selectionCenter(editor);
+  }
+
+  override onHover(event: ToolEvent): void {
+    this.setCursor(this.isOnOrigin(event) ? 'move' : 'crosshair');
+  }
+
+  override onPointerDown(event: ToolEvent): void {
+    const { editor, origin } = this;
+    if (!editor) return;
+    if (!editor.hasSelection()) this.app.notify('Select an object first.');
+    else if (event.alt) {
+      this.setOrigin(event);
+      void this.openDialog(event);
+    } else if (this.isOnOrigin(event)) this.drag = this.moveOrigin();
+    else if (origin) this.drag = this.transform(editor, event, { x: origin.x, y: origin.y });
+  }
+
+  override onKeyDown(event: KeyboardEvent): boolean {
+    if (super.onKeyDown(event)) return true;
+    if (event.key !== 'Enter' || this.drag || !this.editor?.hasSelection()) return false;
+    void this.openOptions();
+    return true;
+  }
+
+  override async openOptions(): Promise<void> {
+    const { origin } = this;
+    if (origin) await this.openDialog(origin);
+  }
+
+  override drawOverlay(...overlay: Parameters<OverlayPainter>): void {
+    super.drawOverlay(...overlay);
+    const [context, { view }] = overlay;
+    const { origin } = this;
+    if (!origin) return;
+    const { x, y } = view.toScreen(origin.x, origin.y);
+    context.strokeStyle = COLOR;
+    context.lineWidth = 1.25;
+    context.setLineDash([]);
+    context.beginPath();
+    context.arc(x, y, 5, 0, 2 * Math.PI);
+    context.moveTo(x - 9, y);
+    context.lineTo(x + 9, y);
+    context.moveTo(x, y - 9);
+    context.lineTo(x, y + 9);
+    context.stroke();
+  }
+
+  private setOrigin({ x, y }: Point): void {
+    const { editor } = this;
+    if (!editor) return;
+    this.reference = { x, y, key: selectionKey(editor) };
+    this.overlay();
+  }
+
+  private isOnOrigin({ x, y }: Point): boolean {
+    const { editor, origin } = this;
+    return !!editor && !!origin && !isDragged(editor, origin, { x, y }, REACH);
+  }
+
+  /** Asks for exact values; the point then belongs to what the dialog left selected, such as copies. */
+  private async openDialog({ x, y }: Point): Promise<void> {
+    const { app, reference } = this;
+    const { dialogCommand } = this.constructor as typeof ReferencePointTransformTool;
+    await app.commands.run(dialogCommand, { origin: { x, y } });
+    if (reference && app.tool === this && this.reference === reference) this.setOrigin(reference);
+  }
+
+  private moveOrigin(): Gesture {
+    const before = this.reference;
+    return {
+      move: event => this.setOrigin(event),
+      end() {},
+      cancel: () => {
+        this.reference = before;
+      },
+    };
+  }
+
+  private transform(editor: Editor, press: ToolEvent, origin: Point): Gesture {
+    const label = (this.constructor as typeof ReferencePointTransformTool).label.replace(' Tool', '');
+    const before = this.reference;
+    let session: TransformSession | null | undefined;
+    return {
+      move: event => {
+        if (session === undefined) {
+          if (!isDragged(editor, press, event)) return;
+          const duplicate = event.alt;
+          session = this.beginChange(() => new TransformSession(editor, label, { duplicate }));
+        } else session?.setDuplicate(event.alt);
+        if (!session) return;
+        const { matrix, text } = this.transformAt({ origin, press, at: event });
+        session.apply(matrix);
+        editor.feedback = text ? { sx: event.sx, sy: event.sy, text } : null;
+        // The point belongs to whatever is selected now: the objects or their copies.
+        this.setOrigin(origin);
+      },
+      end: event => {
+        session?.commit();
+        this.setOrigin(session === undefined ? event : origin);
+      },
+      cancel: () => {
+        session?.cancel();
+        this.reference = before;
+      },
+    };
+  }
+}
+
+/** Names the selection, whatever order it was made in. */
+function selectionKey(editor: Editor): string {
+  return editor.memo('selection-key', () => [...editor.selection].sort().join(' '));
+}

@@ -1,0 +1,94 @@
+import { reflectMatrix, rotateMatrix, scaleMatrix, skewMatrix } from '../../core/geometry/matrix';
+import type { Point } from '../../core/geometry/types';
+import { formatAngle } from '../base/gesture';
+import { type ReferenceDrag, ReferencePointTransformTool } from './reference-point-tool';
+
+/** Less than this would flatten the artwork for good. */
+const LEAST_FACTOR = 0.001;
+
+export class RotateTool extends ReferencePointTransformTool {
+  static override readonly id: string = 'rotate';
+  static override readonly label: string = 'Rotate Tool';
+  static override readonly shortcut: string = 'R';
+  static override readonly icon: string = 'tool-rotate';
+  static override readonly hint: string =
+    'Click to set the reference point | Drag to rotate | Shift for 45 degrees | Option+Click for exact values';
+  static override readonly dialogCommand: string = 'object.transform.rotate';
+
+  protected override transformAt({ origin, press, at }: ReferenceDrag) {
+    const turned = directionOf(origin, at) - directionOf(origin, press);
+    const angle = at.shift ? nearest45(turned) : turned;
+    return { matrix: rotateMatrix(angle, origin.x, origin.y), text: formatAngle(angle) };
+  }
+}
+
+/** Mirrors the selection across the line from the reference point to the pointer. */
+export class ReflectTool extends ReferencePointTransformTool {
+  static override readonly id: string = 'reflect';
+  static override readonly label: string = 'Reflect Tool';
+  static override readonly shortcut: string = 'O';
+  static override readonly icon: string = 'tool-reflect';
+  static override readonly hint: string =
+    'Click to set the axis point | Drag to reflect across an axis | Shift for 45 degrees | Option+Click for exact values';
+  static override readonly dialogCommand: string = 'object.transform.reflect';
+
+  protected override transformAt({ origin, at }: ReferenceDrag) {
+    const axis = directionOf(origin, at);
+    return { matrix: reflectMatrix(origin.x, origin.y, at.shift ? nearest45(axis) : axis) };
+  }
+}
+
+export class ScaleTool extends ReferencePointTransformTool {
+  static override readonly id: string = 'scale';
+  static override readonly label: string = 'Scale Tool';
+  static override readonly shortcut: string = 'S';
+  static override readonly icon: string = 'tool-scale';
+  static override readonly hint: string =
+    'Click to set the reference point | Drag to scale | Shift scales proportionally | Option+Click for exact values';
+  static override readonly dialogCommand: string = 'object.transform.scale';
+
+  protected override transformAt({ origin, press, at }: ReferenceDrag) {
+    const stretch = (axis: 'x' | 'y') => {
+      const span = press[axis] - origin[axis];
+      return Math.abs(span) > 1e-6 ? (at[axis] - origin[axis]) / span : 1;
+    };
+    const both = distance(origin, at) / Math.max(1e-6, distance(origin, press));
+    const [sx, sy] = (at.shift ? [both, both] : [stretch('x'), stretch('y')]).map(factor =>
+      Math.abs(factor) < LEAST_FACTOR ? LEAST_FACTOR : factor,
+    );
+    const percent = (factor: number) => `${Math.round(factor * 1000) / 10}%`;
+    return {
+      matrix: scaleMatrix(sx, sy, origin.x, origin.y),
+      text: `W: ${percent(sx)}\nH: ${percent(sy)}`,
+    };
+  }
+}
+
+/** Slants the selection along the axis on which the pointer moves further. */
+export class ShearTool extends ReferencePointTransformTool {
+  static override readonly id: string = 'shear';
+  static override readonly label: string = 'Shear Tool';
+  static override readonly icon: string = 'tool-shear';
+  static override readonly hint: string =
+    'Click to set the reference point | Drag to shear | Shift constrains to the horizontal or vertical axis';
+  static override readonly dialogCommand: string = 'object.transform.shear';
+
+  protected override transformAt({ origin, press, at }: ReferenceDrag) {
+    const [dx, dy] = [at.x - press.x, at.y - press.y];
+    const slant = (moved: number, arm: number) => (Math.atan2(moved, arm || 1) * 180) / Math.PI;
+    const horizontal = at.shift || Math.abs(dx) >= Math.abs(dy);
+    const matrix = horizontal
+      ? skewMatrix(slant(dx, press.y - origin.y), 0, origin.x, origin.y)
+      : skewMatrix(0, slant(dy, press.x - origin.x), origin.x, origin.y);
+    return { matrix };
+  }
+}
+
+/** Degrees clockwise on screen from the right. */
+function directionOf(from: Point, to: Point): number {
+  return (Math.atan2(to.y - from.y, to.x - from.x) * 180) / Math.PI;
+}
+
+const distance = (a: Point, b: Point) => Math.hypot(b.x - a.x, b.y - a.y);
+
+const nearest45 = (degrees: number) => Math.round(degrees / 45) * 45;
