@@ -159,7 +159,7 @@ function primaryButton(footer: HTMLElement | null): HTMLButtonElement | null {
 
 function firstField(content: HTMLElement): HTMLElement | null {
   const field = content.querySelector<HTMLElement>(
-    ':is(input:not([type="hidden"]), select, textarea, button):not(:disabled)',
+    ':is(input:not([type="hidden"]), select, textarea, button):not(:disabled, [tabindex="-1"])',
   );
   if (!(field instanceof HTMLInputElement) || field.type !== 'radio') return field;
   return content.querySelector<HTMLElement>(`input[name="${CSS.escape(field.name)}"]:checked`) ?? field;

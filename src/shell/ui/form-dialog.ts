@@ -42,7 +42,7 @@ export async function formDialog(app: App, options: FormDialogOptions): Promise<
   const intro = description
     ? buildElement('p.form-description', { id: `form-${randomToken()}` }, description)
     : null;
-  const body = buildElement('div.form', intro, rows, error);
+  const body = buildElement('div.dialog-form', intro, rows, error);
 
   const values = (): FormValues =>
     Object.fromEntries(controls.map(control => [control.field.key ?? '', control.get()]));
