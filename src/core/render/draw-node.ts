@@ -84,7 +84,8 @@ export function paintNode(
 ): void {
   if (!node || node.hidden || options.skip?.has(node.id)) return;
   if (options.leafFilter && isLeaf(node) && !options.leafFilter(node.id)) return;
-  if (options.viewRect) {
+  // A layer's bounds change with every object in it, and its children are looked at one by one anyway.
+  if (options.viewRect && node.type !== 'layer') {
     const bounds = sharedBounds(doc, node, 'visual');
     // A damaged node has no bounds. An export must not pass over it as if nothing were there.
     if (bounds ? !rectsIntersect(bounds, options.viewRect) : !options.strict) return;

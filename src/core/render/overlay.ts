@@ -51,11 +51,11 @@ function drawSelection(context: CanvasRenderingContext2D, editor: Editor): void 
     if (node?.type === 'path') drawPathAnchors(context, editor, node, color, mode, batch);
   };
   const { leaves, colors, boxes } = editor.memo('selection-leaves', () => selectionLeaves(editor));
-  // Anchors and handles of a path may lie outside its outline.
-  const { x, y, w, h } = view.visibleRect(Math.max(view.width, view.height));
-  leaves.forEach((leaf, i) => {
-    const [left, top, right, bottom] = [boxes[4 * i], boxes[4 * i + 1], boxes[4 * i + 2], boxes[4 * i + 3]];
-    if (left > x + w || right < x || top > y + h || bottom < y) return;
+  // The handles that direct selection shows may lie far outside their path.
+  const { x, y, w, h } = view.visibleRect(mode === 'direct' ? Math.max(view.width, view.height) : 8);
+  for (let i = 0, k = 0; i < leaves.length; i++, k += 4) {
+    if (boxes[k] > x + w || boxes[k + 2] < x || boxes[k + 1] > y + h || boxes[k + 3] < y) continue;
+    const leaf = leaves[i];
     const color = colors[i];
     const path = nodePath(doc, leaf);
     if (path) batch.outline(path, color);
@@ -66,7 +66,7 @@ function drawSelection(context: CanvasRenderingContext2D, editor: Editor): void 
       const at = view.toScreen(origin.x, origin.y);
       batch.anchor(at.x, at.y, color, true, 5);
     } else if (!leaf.standIn) anchorsOf(leaf, color);
-  });
+  }
   for (const id of editor.anchors.keys())
     if (!editor.selection.has(id)) anchorsOf(doc.get(id), layerColorOf(editor, id));
   batch.flushOutlines(context, view);
@@ -98,7 +98,7 @@ function selectionLeaves(editor: Editor): SelectionLeaves {
   leaves.forEach((leaf, i) => {
     const box = sharedBounds(doc, leaf, 'geometric');
     if (box) boxes.set([box.x, box.y, box.x + box.w, box.y + box.h], 4 * i);
-    else boxes.set([1, 1, -1, -1], 4 * i);
+    else boxes.set([Infinity, Infinity, -Infinity, -Infinity], 4 * i);
   });
   return { leaves, colors, boxes };
 }
