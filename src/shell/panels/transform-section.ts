@@ -1,0 +1,154 @@
+import { frameMatrix, fromFramePoint } from '../../core/bounds/rects';
+import type { Editor } from '../../core/editor/editor';
+import { rotateMatrix, scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
+import type { Frame, Matrix, Point } from '../../core/geometry/types';
+import { applySelectionTransform } from '../../tools/operations/transform-selection';
+import type { App } from '../app/app';
+import { buildElement } from '../ui/build-element';
+import { icon } from '../ui/icons';
+import { type NumberField, type NumberFieldOptions, numberField } from '../ui/number-field';
+import { REFERENCE_POINTS, referencePointPicker } from '../ui/reference-point';
+import { iconButton } from '../ui/small-controls';
+import './transform-section.css';
+
+/** Which point of the selection is measured and held, and whether its proportions are kept: the same everywhere. */
+export const transformSectionState = { ref: 4, link: false };
+
+/** How far the selection is turned, in degrees counter-clockwise on screen. */
+export function selectionAngle(editor: Editor): number {
+  return wrapAngle(-(editor.selectionFrame()?.angle ?? 0));
+}
+
+/** The same direction in [−180, 180). */
+export function wrapAngle(degrees: number): number {
+  const angle = (((degrees % 360) + 540) % 360) - 180;
+  return Math.abs(angle) < 1e-9 ? 0 : angle;
+}
+
+/** Position, size and rotation of the selection. The owner calls `refresh` whenever one of them may have changed. */
+export function transformSection(
+  app: App,
+  { compact = false }: { compact?: boolean } = {},
+): { el: HTMLElement; refresh(): void } {
+  const field = (options: NumberFieldOptions, edit: TransformEdit): NumberField =>
+    numberField({
+      ...options,
+      onCommit: (value, { live }) => {
+        // Dragging a caption makes one undo step.
+        commit(app, value, edit, live ? `transform-${options.label}` : null);
+        // A value that changed nothing must not stay in the field.
+        refresh();
+      },
+    });
+
+  const grid = referencePointPicker(transformSectionState.ref, index => {
+    transformSectionState.ref = index;
+    refresh();
+  });
+  const x = field({ label: 'X' }, ({ at, value }) => moveBy(value - at.x, 0));
+  const y = field({ label: 'Y' }, ({ at, value }) => moveBy(0, value - at.y));
+  const w = field({ label: 'W', min: 0 }, ({ frame, value }) => scaleTo(frame, 'w', value));
+  const h = field({ label: 'H', min: 0 }, ({ frame, value }) => scaleTo(frame, 'h', value));
+  const link = iconButton(
+    'unlink',
+    'Constrain width and height proportions',
+    () => {
+      transformSectionState.link = !transformSectionState.link;
+      refresh();
+    },
+    { pressed: transformSectionState.link },
+  );
+  const angle = field({ label: 'Rotate', icon: 'rotate-ccw', kind: 'angle' }, turnTo);
+  const flips = [
+    iconButton('flip-h', 'Flip Horizontal', () => app.commands.run('object.flipH')),
+    iconButton('flip-v', 'Flip Vertical', () => app.commands.run('object.flipV')),
+  ];
+
+  const refresh = (): void => {
+    const { editor } = app;
+    const frame = editor?.selectionFrame() ?? null;
+    const unit = editor?.doc.root.units ?? 'pt';
+    for (const each of [x, y, w, h]) each.setUnit(unit);
+    for (const control of [x.input, y.input, w.input, h.input, angle.input, ...flips]) {
+      control.disabled = !frame;
+    }
+    grid.set(transformSectionState.ref);
+    link.setAttribute('aria-pressed', String(transformSectionState.link));
+    link.replaceChildren(icon(transformSectionState.link ? 'link' : 'unlink'));
+
+    const measured = editor && frame && measure(app, editor, frame);
+    x.set(measured?.x);
+    y.set(measured?.y);
+    w.set(frame?.w);
+    h.set(frame?.h);
+    angle.set(measured && selectionAngle(editor));
+  };
+
+  const el = buildElement(
+    'div',
+    { class: compact ? 'transform-section compact' : 'transform-section' },
+    grid.el,
+    buildElement('div.transform-fields', x.el, w.el, y.el, h.el),
+    link,
+    buildElement('div.transform-turn', angle.el, flips),
+  );
+  refresh();
+  return { el, refresh };
+}
+
+/** The reference point in the frame's own coordinates. */
+function heldPoint(frame: Frame): Point {
+  const { x, y } = REFERENCE_POINTS[transformSectionState.ref]!;
+  return { x: frame.x + frame.w * x, y: frame.y + frame.h * y };
+}
+
+/** The reference point as the fields show it: from the rulers' origin. */
+function measure(app: App, editor: Editor, frame: Frame): Point {
+  const held = heldPoint(frame);
+  const point = fromFramePoint(frame, held.x, held.y);
+  const origin = app.rulerOrigin?.(editor) ?? editor.artboard() ?? { x: 0, y: 0 };
+  return { x: point.x - origin.x, y: point.y - origin.y };
+}
+
+/** What a field asks for: `at` is the reference point as the fields show it. */
+interface TransformRequest {
+  editor: Editor;
+  frame: Frame;
+  at: Point;
+  value: number;
+}
+
+/** The named step that a value stands for, or null when it changes nothing. */
+type TransformEdit = (request: TransformRequest) => { label: string; matrix: Matrix } | null;
+
+function commit(app: App, value: number, edit: TransformEdit, coalesce: string | null): void {
+  const { editor } = app;
+  const frame = editor?.selectionFrame();
+  const step = editor && frame && edit({ editor, frame, at: measure(app, editor, frame), value });
+  if (!step) return;
+  editor.doc.transact(step.label, () => applySelectionTransform(editor, step.label, step.matrix), {
+    coalesce,
+  });
+}
+
+function moveBy(dx: number, dy: number): ReturnType<TransformEdit> {
+  return dx || dy ? { label: 'Move', matrix: translateMatrix(dx, dy) } : null;
+}
+
+/** Scales along the selection's own axes; a side without length keeps it. */
+function scaleTo(frame: Frame, side: 'w' | 'h', value: number): ReturnType<TransformEdit> {
+  if (!(value > 0)) return null;
+  const factor = frame[side] ? value / frame[side] : 1;
+  const { link } = transformSectionState;
+  const sx = frame.w && (side === 'w' || link) ? factor : 1;
+  const sy = frame.h && (side === 'h' || link) ? factor : 1;
+  const held = heldPoint(frame);
+  return { label: 'Scale', matrix: frameMatrix(frame, scaleMatrix(sx, sy, held.x, held.y)) };
+}
+
+function turnTo({ editor, frame, value }: TransformRequest): ReturnType<TransformEdit> {
+  const by = value - selectionAngle(editor);
+  const held = heldPoint(frame);
+  const about = fromFramePoint(frame, held.x, held.y);
+  return by ? { label: 'Rotate', matrix: rotateMatrix(-by, about.x, about.y) } : null;
+}
