@@ -1,9 +1,11 @@
 import { Preferences } from './core/document/preferences';
+import { providePlatform } from './files/platform';
 import { installFeatures } from './install';
 import { startApp } from './shell/app/start-app';
 import { applyTheme } from './shell/app/themes';
 import { TOOL_CLASSES } from './tools/tool-classes';
 
+providePlatform();
 const prefs = new Preferences();
 applyTheme(prefs.get('theme'));
 void startApp({ prefs, install: installFeatures, tools: TOOL_CLASSES, expectSdk: false });

@@ -1,0 +1,121 @@
+import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { request as httpRequest, type Server } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { startHost } from './server';
+
+let root: string;
+let folder: string;
+let server: Server;
+let address: string;
+let token: string;
+
+beforeAll(async () => {
+  root = await mkdtemp(join(tmpdir(), 'tessary-host-'));
+  folder = join(root, 'files');
+  await mkdir(join(root, 'page'));
+  await writeFile(join(root, 'page', 'index.html'), '<title>Tessary</title>');
+  await writeFile(join(root, 'secret.txt'), 'secret');
+  ({ server, address } = await startHost({ page: join(root, 'page'), folder, username: 'ann', port: 0 }));
+  const page = await (await fetch(address)).text();
+  token = /token&quot;:&quot;([^&]+)/.exec(page)![1];
+});
+
+afterAll(async () => {
+  server.close();
+  await rm(root, { recursive: true });
+});
+
+const call = (operation: string, query: Record<string, string>, body?: BodyInit, key = token) =>
+  fetch(`${address}host/${operation}?${new URLSearchParams(query)}`, {
+    method: 'POST',
+    headers: { 'X-Tessary-Token': key },
+    body,
+  });
+const json = async (...args: Parameters<typeof call>) => (await call(...args)).json();
+
+describe('files of the user', () => {
+  it('are real files in the folder', async () => {
+    const path = '/ann/Documents/Tessary/Plan.tessary';
+    expect(await json('write', { path }, 'one')).toMatchObject({ path, name: 'Plan.tessary', size: 3 });
+    await call('write', { path }, 'two');
+    expect(await readFile(join(folder, 'Documents/Tessary/Plan.tessary'), 'utf8')).toBe('two');
+    expect(await (await call('read', { path })).text()).toBe('two');
+    const copy = await json('write', { path, dedupeName: '' }, 'three');
+    expect(copy.name).toBe('Plan (1).tessary');
+    const listed = await json('readdir', { path: '/ann/Documents/Tessary' });
+    expect(listed.map((item: { name: string }) => item.name)).toEqual(['Plan (1).tessary', 'Plan.tessary']);
+    expect(await readdir(join(folder, 'AppData/.unfinished'))).toEqual([]);
+  });
+
+  it('without a slash in front lie in the folder of the program', async () => {
+    await call('write', { path: 'recovery/a' }, 'a');
+    expect(await readFile(join(folder, 'AppData/Tessary/recovery/a'), 'utf8')).toBe('a');
+    expect(await json('rename', { path: 'recovery/a', name: 'b' })).toMatchObject({ name: 'b' });
+    expect((await call('delete', { path: 'recovery' })).status).toBe(409);
+    expect((await call('delete', { path: 'recovery', recursive: '' })).status).toBe(200);
+    expect(await json('stat', { path: 'recovery' })).toMatchObject({ code: 'not_found' });
+  });
+
+  it('keep the old content when an upload breaks off', async () => {
+    const path = '/ann/Documents/broken';
+    await call('write', { path }, 'whole');
+    const { port } = new URL(address);
+    await new Promise<void>(resolve => {
+      const upload = httpRequest({
+        port,
+        method: 'POST',
+        path: `/host/write?path=${path}`,
+        headers: { 'X-Tessary-Token': token, 'Content-Length': 1000 },
+      });
+      upload.on('error', () => resolve());
+      upload.write('half', () => setTimeout(() => upload.destroy(new Error('gone')), 50));
+    });
+    await new Promise(resolve => setTimeout(resolve, 50));
+    expect(await (await call('read', { path })).text()).toBe('whole');
+    expect(await readdir(join(folder, 'AppData/.unfinished'))).toEqual([]);
+  });
+});
+
+describe('nobody else', () => {
+  it.each(['../../secret.txt', '/ann/../secret.txt', '/etc/passwd', '/anna/x', 'a\\b', 'file:x'])(
+    'reaches %s',
+    async path => {
+      for (const operation of ['read', 'write', 'readdir', 'delete', 'mkdir'])
+        expect((await call(operation, { path }, 'x')).ok).toBe(false);
+    },
+  );
+
+  it('gets out of the folder through a link', async () => {
+    await symlink(root, join(folder, 'Documents/out'));
+    await symlink(join(root, 'secret.txt'), join(folder, 'Documents/link'));
+    expect((await call('read', { path: '/ann/Documents/out/secret.txt' })).status).toBe(403);
+    expect((await call('write', { path: '/ann/Documents/out/new.txt' }, 'x')).status).toBe(403);
+    expect((await call('write', { path: '/ann/Documents/link' }, 'x')).status).toBe(403);
+    expect((await call('delete', { path: '/ann/Documents/link' })).status).toBe(200);
+    expect(await readFile(join(root, 'secret.txt'), 'utf8')).toBe('secret');
+  });
+
+  it('is answered without the token, under another name or for files beside the page', async () => {
+    expect((await call('readdir', { path: '/ann' }, undefined, 'wrong')).status).toBe(403);
+    const status = (path: string, host: string) =>
+      new Promise(resolve => {
+        const { port } = new URL(address);
+        httpRequest({ port, path, headers: { host } }, ({ statusCode }) => resolve(statusCode)).end();
+      });
+    const { host } = new URL(address);
+    expect(await status('/', host)).toBe(200);
+    expect(await status('/', 'evil.example')).toBe(403);
+    expect(await status('/..%2fsecret.txt', host)).toBe(404);
+    expect(await status('/%2e%2e/secret.txt', host)).toBe(404);
+  });
+});
+
+it('values outlast the page', async () => {
+  expect(await json('get', { key: 'a/../b' })).toBe(null);
+  await call('set', { key: 'a/../b' }, '{"x":1}');
+  expect(await json('get', { key: 'a/../b' })).toEqual({ x: 1 });
+  await call('del', { key: 'a/../b' });
+  expect(await json('get', { key: 'a/../b' })).toBe(null);
+});

@@ -1,0 +1,127 @@
+import { randomBytes, timingSafeEqual } from 'node:crypto';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { json } from 'node:stream/consumers';
+import { pipeline } from 'node:stream/promises';
+import { servePage } from './page-files';
+import { HostError, UserFiles } from './user-files';
+import { UserValues } from './user-values';
+
+export interface HostOptions {
+  /** The built page. */
+  page: string;
+  /** Where the user's files lie. */
+  folder: string;
+  username: string;
+  /** 0 takes any free port. */
+  port: number;
+}
+
+const LOOPBACK = '127.0.0.1';
+
+/**
+ * Serves the page to this machine only, and gives it the user's files. Other pages in the same browser can reach
+ * the address too, so every request must name this host, and those for files need the token that only the page
+ * served from here can read.
+ */
+export async function startHost(options: HostOptions): Promise<{ server: Server; address: string }> {
+  const { page, username } = options;
+  const token = randomBytes(24).toString('base64url');
+  const files = await UserFiles.open(options.folder, username);
+  const operations = fileOperations(files, new UserValues(files));
+
+  const answer = async (request: IncomingMessage, response: ServerResponse) => {
+    response.setHeader('X-Content-Type-Options', 'nosniff');
+    response.setHeader('Referrer-Policy', 'no-referrer');
+    response.setHeader('Cross-Origin-Resource-Policy', 'same-origin');
+    response.setHeader('Content-Security-Policy', "frame-ancestors 'none'");
+    if (!isOwnName(request, port)) throw new HostError(403, 'forbidden', 'This host has another name.');
+    const url = new URL(request.url ?? '/', `http://${LOOPBACK}`);
+    const operation = /^\/host\/([a-z]+)$/.exec(url.pathname)?.[1];
+    if (!operation) {
+      if (request.method !== 'GET') throw new HostError(405, 'method', 'Only GET is answered here.');
+      await servePage(page, url.pathname, response, { token, username });
+      return;
+    }
+    if (request.method !== 'POST' || !isSame(String(request.headers['x-tessary-token'] ?? ''), token))
+      throw new HostError(403, 'forbidden', 'Only the page of this host may use its files.');
+    const run = operations.get(operation);
+    if (!run) throw new HostError(404, 'unknown_operation', 'There is no such operation.');
+    await run(url.searchParams, request, response);
+  };
+
+  const server = createServer((request, response) => {
+    answer(request, response).catch(error => refuse(response, error));
+  });
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(options.port, LOOPBACK, resolve);
+  });
+  const { port } = server.address() as AddressInfo;
+  return { server, address: `http://${LOOPBACK}:${port}/` };
+}
+
+type Operation = (
+  query: URLSearchParams,
+  request: IncomingMessage,
+  response: ServerResponse,
+) => Promise<void>;
+
+/** What the page's file interface asks for, by the last part of the address. */
+function fileOperations(files: UserFiles, values: UserValues): Map<string, Operation> {
+  const answering =
+    (run: (query: URLSearchParams, request: IncomingMessage) => Promise<unknown>): Operation =>
+    async (query, request, response) => {
+      const result = (await run(query, request)) ?? null;
+      response.writeHead(200, { 'Content-Type': 'application/json' }).end(JSON.stringify(result));
+    };
+  const path = (query: URLSearchParams) => query.get('path') ?? '';
+  const key = (query: URLSearchParams) => query.get('key') ?? '';
+  return new Map<string, Operation>([
+    ['stat', answering(query => files.stat(path(query)))],
+    ['readdir', answering(query => files.list(path(query)))],
+    ['mkdir', answering(query => files.makeFolder(path(query)))],
+    ['rename', answering(query => files.rename(path(query), query.get('name') ?? ''))],
+    ['delete', answering(query => files.delete(path(query), query.has('recursive')))],
+    [
+      'write',
+      answering((query, request) =>
+        files.write(path(query), request, { dedupeName: query.has('dedupeName') }),
+      ),
+    ],
+    [
+      'read',
+      async (query, _, response) => {
+        const { size, stream } = await files.read(path(query));
+        response.writeHead(200, { 'Content-Type': 'application/octet-stream', 'Content-Length': size });
+        await pipeline(stream, response);
+      },
+    ],
+    ['get', answering(query => values.get(key(query)))],
+    ['set', answering(async (query, request) => values.set(key(query), await json(request)))],
+    ['del', answering(query => values.delete(key(query)))],
+  ]);
+}
+
+/** Refuses requests that reached this address under a foreign name, as a hostile page can arrange. */
+function isOwnName(request: IncomingMessage, port: number): boolean {
+  return [`${LOOPBACK}:${port}`, `localhost:${port}`].includes(request.headers.host ?? '');
+}
+
+function isSame(given: string, expected: string): boolean {
+  const [a, b] = [Buffer.from(given), Buffer.from(expected)];
+  return a.length === b.length && timingSafeEqual(a, b);
+}
+
+function refuse(response: ServerResponse, error: unknown): void {
+  if (response.headersSent) {
+    response.destroy();
+    return;
+  }
+  const { status, code, message } =
+    error instanceof HostError
+      ? error
+      : { status: 500, code: (error as NodeJS.ErrnoException).code ?? 'failed', message: String(error) };
+  response.writeHead(status, { 'Content-Type': 'application/json' });
+  response.end(JSON.stringify({ code, message }));
+}

@@ -1,0 +1,226 @@
+import { randomUUID } from 'node:crypto';
+import { createReadStream, createWriteStream, type ReadStream, type Stats } from 'node:fs';
+import { link, lstat, mkdir, open, readdir, realpath, rename, rm, stat } from 'node:fs/promises';
+import { basename, dirname, join, sep } from 'node:path';
+import type { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import { isEntryName, numberedPath, resolveStoragePath } from '../src/files/store/storage-paths';
+
+/** What the page learns about a file or folder; times in seconds. */
+export interface UserItem {
+  path: string;
+  name: string;
+  is_dir: boolean;
+  size: number;
+  created: number;
+  modified: number;
+}
+
+const MAX_FILE = 268_435_456;
+const ONE_HOUR = 3_600_000;
+
+/** A failure with the code and the HTTP status that the page gets. */
+export class HostError extends Error {
+  readonly status: number;
+  readonly code: string;
+
+  constructor(status: number, code: string, message: string) {
+    super(message);
+    this.status = status;
+    this.code = code;
+  }
+}
+
+/**
+ * The user's files: real ones in one folder of the disk, named as `/<username>/…`, or relative to
+ * `AppData/Tessary`. Nothing outside the folder can be reached, through links neither, and a file is replaced
+ * whole or not at all.
+ */
+export class UserFiles {
+  private readonly limit: string;
+  private readonly home: string;
+  /** The folder without links in its own path. */
+  private readonly folder: string;
+  private readonly unfinished: string;
+
+  private constructor(folder: string, username: string) {
+    this.folder = folder;
+    this.limit = `/${username}`;
+    this.home = `${this.limit}/AppData/Tessary`;
+    this.unfinished = join(folder, 'AppData', '.unfinished');
+  }
+
+  static async open(folder: string, username: string): Promise<UserFiles> {
+    await mkdir(folder, { recursive: true });
+    const files = new UserFiles(await realpath(folder), username);
+    await mkdir(join(files.folder, 'Documents'), { recursive: true });
+    await mkdir(files.unfinished, { recursive: true });
+    await files.sweep();
+    return files;
+  }
+
+  async stat(path: string): Promise<UserItem> {
+    const full = this.resolve(path);
+    const place = await this.place(full);
+    return itemOf(full, await stat(place).catch(whenMissing));
+  }
+
+  async read(path: string): Promise<{ size: number; stream: ReadStream }> {
+    const place = await this.place(this.resolve(path));
+    const stats = await stat(place).catch(whenMissing);
+    if (stats.isDirectory()) throw new HostError(400, 'is_directory', 'Is a directory');
+    return { size: stats.size, stream: createReadStream(place) };
+  }
+
+  /** The entries of a folder by name; none for what is no folder. */
+  async list(path: string): Promise<UserItem[]> {
+    const full = this.resolve(path);
+    const names = await readdir(await this.place(full)).catch(() => []);
+    const items = names.sort().map(name => this.stat(`${full}/${name}`).catch(() => null));
+    return (await Promise.all(items)).filter(item => item !== null);
+  }
+
+  /** Takes all data first, and only then puts the file in its place. */
+  async write(path: string, data: Readable, { dedupeName = false } = {}): Promise<UserItem> {
+    let full = this.resolve(path);
+    const part = join(this.unfinished, randomUUID());
+    try {
+      await pipeline(data, limited(MAX_FILE), createWriteStream(part, { flags: 'wx' }));
+      await flush(part);
+      await this.makeFolder(dirname(full));
+      if (dedupeName) full = await this.linkToFreeName(part, full);
+      else await this.replace(part, await this.place(full));
+    } finally {
+      await rm(part, { force: true });
+    }
+    await flush(dirname(await this.place(full)));
+    return this.stat(full);
+  }
+
+  async makeFolder(path: string): Promise<UserItem> {
+    const full = this.resolve(path);
+    const place = await this.place(full);
+    await mkdir(place, { recursive: true }).catch(() => {
+      throw new HostError(409, 'conflict', 'A file is in the way of this folder.');
+    });
+    return this.stat(full);
+  }
+
+  async rename(path: string, newName: string): Promise<UserItem> {
+    const full = this.resolve(path);
+    if (full === this.limit || !isEntryName(newName))
+      throw new HostError(400, 'invalid_name', 'Invalid rename');
+    const target = `${dirname(full)}/${newName}`;
+    const [from, to] = [await this.place(full), await this.place(target)];
+    const siblings = await readdir(dirname(from)).catch(whenMissing);
+    const isTaken = (name: string) => name !== basename(from) && name.toLowerCase() === newName.toLowerCase();
+    if (siblings.some(isTaken))
+      throw new HostError(409, 'conflict', 'There is already an item of this name.');
+    await rename(from, to).catch(whenMissing);
+    return this.stat(target);
+  }
+
+  async delete(path: string, recursive: boolean): Promise<void> {
+    const full = this.resolve(path);
+    if (full === this.limit) throw new HostError(403, 'protected', 'Application root is protected');
+    // The entry itself goes, never what a link leads to.
+    const place = join(await this.place(dirname(full)), basename(full));
+    const stats = await lstat(place).catch(whenMissing);
+    if (stats.isDirectory() && !recursive && (await readdir(place)).length)
+      throw new HostError(409, 'not_empty', 'The folder is not empty.');
+    await rm(place, { recursive: true });
+  }
+
+  private resolve(path: string): string {
+    try {
+      return resolveStoragePath(path, this.home, this.limit);
+    } catch (error) {
+      throw new HostError(400, 'invalid_path', (error as Error).message);
+    }
+  }
+
+  /** Where a path lies on the disk, with all links followed; refused when they lead out of the folder. */
+  private async place(full: string): Promise<string> {
+    const wanted = join(this.folder, full.slice(this.limit.length));
+    let existing = wanted;
+    let rest = '';
+    for (;;) {
+      const real = await realpath(existing).catch(() => null);
+      if (real) {
+        if (real !== this.folder && !real.startsWith(this.folder + sep))
+          throw new HostError(403, 'forbidden', 'Outside application storage');
+        return join(real, rest);
+      }
+      rest = join(basename(existing), rest);
+      existing = dirname(existing);
+    }
+  }
+
+  private async replace(part: string, target: string): Promise<void> {
+    const old = await stat(target).catch(() => null);
+    if (old?.isDirectory()) throw new HostError(409, 'conflict', 'A folder has this name.');
+    await rename(part, target);
+  }
+
+  /** A link fails when the name is taken, so two writers never get the same one. */
+  private async linkToFreeName(part: string, wanted: string): Promise<string> {
+    for (let i = 0; ; i++) {
+      const free = i ? numberedPath(wanted, i) : wanted;
+      try {
+        await link(part, await this.place(free));
+        return free;
+      } catch (error) {
+        if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+      }
+    }
+  }
+
+  /** Removes what earlier runs left half written; another host may still be writing the newest ones. */
+  private async sweep(): Promise<void> {
+    for (const name of await readdir(this.unfinished)) {
+      const part = join(this.unfinished, name);
+      const stats = await stat(part).catch(() => null);
+      if (stats && Date.now() - stats.mtimeMs > ONE_HOUR) await rm(part, { force: true });
+    }
+  }
+}
+
+/** Waits until a file's content, or a folder's list of names, is on the disk. */
+async function flush(path: string): Promise<void> {
+  const handle = await open(path, 'r');
+  try {
+    await handle.sync();
+  } catch {
+    // Some systems can't flush folders.
+  } finally {
+    await handle.close();
+  }
+}
+
+function limited(limit: number) {
+  return async function* (source: AsyncIterable<Buffer>) {
+    let size = 0;
+    for await (const chunk of source) {
+      size += chunk.length;
+      if (size > limit) throw new HostError(413, 'too_large', 'File exceeds 256 MiB');
+      yield chunk;
+    }
+  };
+}
+
+function whenMissing(error: NodeJS.ErrnoException): never {
+  if (error.code === 'ENOENT' || error.code === 'ENOTDIR')
+    throw new HostError(404, 'not_found', 'File not found');
+  throw error;
+}
+
+function itemOf(path: string, stats: Stats): UserItem {
+  return {
+    path,
+    name: basename(path),
+    is_dir: stats.isDirectory(),
+    size: stats.isDirectory() ? 0 : stats.size,
+    created: stats.birthtimeMs / 1000,
+    modified: stats.mtimeMs / 1000,
+  };
+}

@@ -1,0 +1,38 @@
+import { createHash } from 'node:crypto';
+import { Readable } from 'node:stream';
+import { text } from 'node:stream/consumers';
+import { HostError, type UserFiles } from './user-files';
+
+const MAX_VALUE = 2_097_152;
+
+/** The user's key-value store: a small file for each value, named by its key's hash. */
+export class UserValues {
+  private readonly files: UserFiles;
+
+  constructor(files: UserFiles) {
+    this.files = files;
+  }
+
+  async get(key: string): Promise<unknown> {
+    try {
+      return JSON.parse(await text((await this.files.read(fileOf(key))).stream)).value;
+    } catch (error) {
+      if ((error as HostError).code === 'not_found') return null;
+      throw error;
+    }
+  }
+
+  async set(key: string, value: unknown): Promise<void> {
+    const record = JSON.stringify({ key, value });
+    if (record.length > MAX_VALUE) throw new HostError(413, 'too_large', 'KV limit exceeded');
+    await this.files.write(fileOf(key), Readable.from([Buffer.from(record)]));
+  }
+
+  async delete(key: string): Promise<void> {
+    await this.files.delete(fileOf(key), false).catch(error => {
+      if ((error as HostError).code !== 'not_found') throw error;
+    });
+  }
+}
+
+const fileOf = (key: string) => `.values/${createHash('sha256').update(key).digest('hex')}.json`;

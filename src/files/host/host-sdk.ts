@@ -1,0 +1,78 @@
+import type { CloudFileSystem, CloudItem, CloudSdk, PickerResult } from '../../shell/app/cloud-sdk';
+
+/** What the local host writes into its page. */
+export interface HostAccess {
+  token: string;
+  username: string;
+}
+
+/** What the page was told by the local host that serves it; null when any other server does. */
+export function hostAccess(): HostAccess | null {
+  const text = document.querySelector<HTMLMetaElement>('meta[name="tessary-host"]')?.content;
+  return text ? JSON.parse(text) : null;
+}
+
+/**
+ * The cloud desktop's interface over the local host: files are real ones in a folder of the disk, and the one
+ * user of this machine is signed in from the start.
+ */
+export function createHostSdk({ token, username }: HostAccess): CloudSdk {
+  const ask = async (
+    operation: string,
+    query: Record<string, string>,
+    body?: BodyInit,
+  ): Promise<Response> => {
+    const address = `/host/${operation}?${new URLSearchParams(query)}`;
+    const response = await fetch(address, { method: 'POST', headers: { 'X-Tessary-Token': token }, body });
+    if (response.ok) return response;
+    const { code, message } = await response.json().catch(() => ({}));
+    throw Object.assign(new Error(message || response.statusText), { code, status: response.status });
+  };
+  const answer = async (operation: string, query: Record<string, string>, body?: BodyInit) =>
+    (await ask(operation, query, body)).json();
+  const withRead = (item: CloudItem): CloudItem => ({ ...item, read: () => fs.read(item.path!) });
+
+  const fs: Required<CloudFileSystem> = {
+    read: async path => (await ask('read', { path })).blob(),
+    write: async (path, data, { dedupeName = false } = {}) =>
+      withRead(await answer('write', { path, ...(dedupeName && { dedupeName: '' }) }, data)),
+    readdir: async path => (await answer('readdir', { path })).map(withRead),
+    stat: async path => withRead(await answer('stat', { path })),
+    rename: async (path, name) => withRead(await answer('rename', { path, name })),
+    delete: async (path, { recursive = false } = {}) =>
+      answer('delete', { path, ...(recursive && { recursive: '' }) }),
+    mkdir: async path => withRead(await answer('mkdir', { path })),
+    getReadURL: async path => URL.createObjectURL(await fs.read(path)),
+  };
+
+  const home = `/${username}`;
+  const folderOf = async (_: 'folder', { name }: { name: string }) =>
+    name === 'Documents' ? `${home}/Documents` : false;
+  const pickers = () => import('./storage-pickers');
+  let signedIn = true;
+  return {
+    env: 'web',
+    fs,
+    kv: {
+      get: key => answer('get', { key }),
+      set: (key, value) => answer('set', { key }, JSON.stringify(value ?? null)),
+      del: key => answer('del', { key }),
+    },
+    auth: {
+      isSignedIn: () => signedIn,
+      getUser: async () => (signedIn ? { username } : null),
+      signIn: async () => void (signedIn = true),
+      signOut: async () => void (signedIn = false),
+    },
+    perms: { check: folderOf, request: folderOf },
+    ui: {
+      showOpenFilePicker: options =>
+        pickers().then(({ pickStoredFiles }) => pickStoredFiles(fs, home, options)) as PickerResult<
+          CloudItem | CloudItem[]
+        >,
+      showSaveFilePicker: (data, name) =>
+        pickers().then(({ saveStoredFile }) => saveStoredFile(fs, home, data, name)),
+      showDirectoryPicker: () => pickers().then(({ pickStoredFolder }) => pickStoredFolder(fs, home)),
+    },
+  };
+}

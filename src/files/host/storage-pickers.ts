@@ -1,0 +1,175 @@
+import type { CloudFileSystem, CloudItem } from '../../shell/app/cloud-sdk';
+import { buildElement } from '../../shell/ui/build-element';
+import type { DialogButton } from '../../shell/ui/dialog-types';
+import { confirmDialog, showDialog } from '../../shell/ui/dialogs';
+import { icon } from '../../shell/ui/icons';
+import { emptyNote, iconButton } from '../../shell/ui/small-controls';
+import { fileExtension, formatBytes, joinPath, parentPath } from '../format/file-names';
+import { relativeTime } from '../relative-time';
+import { toMilliseconds } from '../store/storage-backend';
+import './storage-pickers.css';
+
+/** The folder in which the next picker starts. */
+let lastFolder = '';
+
+interface FolderBrowser {
+  el: HTMLElement;
+  readonly folder: string;
+  readonly chosen: CloudItem[];
+}
+
+interface BrowserOptions {
+  /** Extensions of the files to show; without it only folders show. */
+  accept?: readonly string[] | null;
+  multiple?: boolean;
+  /** A file was clicked, or clicked twice. */
+  onChoose?(file: CloudItem, final: boolean): void;
+}
+
+/** Lets the user choose among the stored files; nothing when the picker is cancelled. */
+export async function pickStoredFiles(
+  fs: CloudFileSystem,
+  home: string,
+  { multiple = false, accept }: { multiple?: boolean; accept?: string[] } = {},
+): Promise<CloudItem | CloudItem[] | undefined> {
+  let open = (_: CloudItem[]) => {};
+  const browser = await browseFolders(fs, home, {
+    accept: accept ?? [],
+    multiple,
+    onChoose: (file, final) => final && open([file]),
+  });
+  const files = (await showDialog({
+    title: 'Open',
+    body: browser.el,
+    className: 'wide',
+    buttons: [
+      { label: 'Cancel' },
+      {
+        label: 'Open',
+        primary: true,
+        value: () => browser.chosen,
+        validate: () => browser.chosen.length > 0,
+      },
+    ],
+    onOpen: ({ close }) => {
+      open = close;
+    },
+  })) as CloudItem[] | undefined;
+  return multiple ? files : files?.[0];
+}
+
+/** Lets the user choose a folder and a name, and writes the file there. */
+export async function saveStoredFile(
+  fs: CloudFileSystem,
+  home: string,
+  data: Blob,
+  suggestedName: string,
+): Promise<CloudItem | undefined> {
+  const name = buildElement('input.text-field', {
+    type: 'text',
+    value: suggestedName,
+    'aria-label': 'File name',
+    spellcheck: false,
+  });
+  const browser = await browseFolders(fs, home, {
+    accept: [fileExtension(suggestedName)],
+    onChoose: file => {
+      name.value = file.name;
+    },
+  });
+  const target = () => joinPath(browser.folder, name.value.trim().replace(/[/\\]/g, '-'));
+  const mayWrite = async () => {
+    if (!name.value.trim()) return false;
+    const exists = await fs.stat(target()).catch(() => null);
+    const message = `"${name.value.trim()}" already exists. Do you want to replace it?`;
+    return !exists || confirmDialog({ title: 'Replace File?', message, okLabel: 'Replace', danger: true });
+  };
+  const path = await choose('Save', 'Save', buildElement('div.stored-save', name, browser.el), {
+    value: target,
+    validate: mayWrite,
+  });
+  return path ? fs.write(path as string, data, { overwrite: true, createMissingParents: true }) : undefined;
+}
+
+export async function pickStoredFolder(fs: CloudFileSystem, home: string): Promise<CloudItem | undefined> {
+  const browser = await browseFolders(fs, home, {});
+  const path = await choose('Choose Folder', 'Choose', browser.el, { value: () => browser.folder });
+  return path ? fs.stat(path as string) : undefined;
+}
+
+function choose(
+  title: string,
+  label: string,
+  body: HTMLElement,
+  button: Partial<DialogButton>,
+): Promise<unknown> {
+  const buttons = [{ label: 'Cancel' }, { label, primary: true, ...button }];
+  return showDialog({ title, body, className: 'wide', buttons });
+}
+
+/** The folders of the user, one at a time, with the files that fit. */
+async function browseFolders(
+  fs: CloudFileSystem,
+  home: string,
+  { accept = null, multiple = false, onChoose }: BrowserOptions,
+): Promise<FolderBrowser> {
+  let chosen: CloudItem[] = [];
+  const place = buildElement('span.stored-place');
+  const up = iconButton('arrow-up', 'Up One Folder', () => show(parentPath(lastFolder)));
+  const list = buildElement('div.stored-list', { role: 'group', 'aria-label': 'Files and folders' });
+  const mark = () => {
+    for (const row of list.querySelectorAll<HTMLElement>('[aria-pressed]'))
+      row.ariaPressed = String(chosen.some(file => file.path === row.dataset.path));
+  };
+
+  const rowOf = (item: CloudItem) => {
+    const details = item.is_dir
+      ? ''
+      : `${relativeTime(toMilliseconds(item.modified))} · ${formatBytes(item.size ?? 0)}`;
+    const click = () => {
+      if (item.is_dir) return show(item.path!);
+      const others = multiple ? chosen.filter(file => file.path !== item.path) : [];
+      chosen = multiple && others.length < chosen.length ? others : [...others, item];
+      mark();
+      onChoose?.(item, false);
+    };
+    return buildElement(
+      'button.stored-item',
+      {
+        type: 'button',
+        dataset: { path: item.path! },
+        'aria-pressed': item.is_dir ? null : 'false',
+        onclick: click,
+        ondblclick: () => !item.is_dir && onChoose?.(item, true),
+      },
+      icon(item.is_dir ? 'folder' : 'file-image', 18),
+      buildElement('span.stored-name', item.name),
+      buildElement('span.stored-details', details),
+    );
+  };
+  const fits = (item: CloudItem) =>
+    !item.name.startsWith('.') &&
+    (item.is_dir || (accept && (!accept.length || accept.includes(fileExtension(item.name)))));
+
+  const show = async (folder: string) => {
+    const items = (await fs.readdir(folder)).filter(fits);
+    lastFolder = folder;
+    chosen = [];
+    place.textContent = folder;
+    up.disabled = folder === home;
+    items.sort((a, b) => Number(b.is_dir) - Number(a.is_dir) || a.name.localeCompare(b.name));
+    list.replaceChildren(...(items.length ? items.map(rowOf) : [emptyNote('Nothing here.')]));
+  };
+  const documents = joinPath(home, 'Documents/Tessary');
+  const exists = await fs.stat(lastFolder || documents).catch(() => null);
+  await show(exists?.path ?? joinPath(home, 'Documents'));
+  return {
+    el: buildElement('div.stored-browser', buildElement('div.stored-bar', up, place), list),
+    get folder() {
+      return lastFolder;
+    },
+    get chosen() {
+      return chosen;
+    },
+  };
+}

@@ -1,0 +1,17 @@
+import { createDeviceStore } from './android/device-store';
+import { ANDROID_MARKER, createHostBridge } from './android/host-bridge';
+import { createNativeOperations } from './android/native-operations';
+import { createHostSdk, hostAccess } from './host/host-sdk';
+
+/**
+ * Decides once, before the program starts, where it runs: on the cloud desktop when the page was given its
+ * object, else on the local host that serves the page, else on this browser's own store. On Android the channel
+ * to the device's program comes first, since the store speaks over it.
+ */
+export function providePlatform(): void {
+  if (navigator.userAgent.includes(ANDROID_MARKER)) globalThis.FabrioHost ??= createHostBridge();
+  globalThis.TessaryNative ??= createNativeOperations(globalThis.FabrioHost);
+  if (globalThis.cirrane) return;
+  const access = hostAccess();
+  globalThis.cirrane = access ? createHostSdk(access) : createDeviceStore();
+}
