@@ -1,0 +1,134 @@
+import type { Arrowhead, Node, PathNode } from '../../core/document/node';
+import {
+  cubicDerivative,
+  isStraightSegment,
+  makeAnchor,
+  reverseAnchors,
+  segmentAt,
+  segmentLength,
+  splitCubic,
+  tAtLength,
+  transformAnchors,
+} from '../../core/geometry/curves';
+import type { Anchor, Matrix, Subpath } from '../../core/geometry/types';
+import { ARROWHEAD_SHAPES, type ArrowheadShape } from './arrowhead-shapes';
+
+export type PathEnd = 'start' | 'end';
+
+/** An end of an open path, with the unit vector that points out of the path there. */
+export interface EndFrame {
+  x: number;
+  y: number;
+  dx: number;
+  dy: number;
+}
+
+/** Where an arrowhead stands and points, or null for a path without direction there. */
+export function arrowEndFrame(anchors: readonly Anchor[], end: PathEnd): EndFrame | null {
+  if (anchors.length < 2) return null;
+  const segment = segmentAt(anchors, end === 'end' ? anchors.length - 2 : 0);
+  const [x0, y0, , , , , x1, y1] = segment;
+  let { x, y } = cubicDerivative(segment, end === 'end' ? 1 : 0);
+  if (Math.hypot(x, y) < 1e-9) [x, y] = [x1 - x0, y1 - y0];
+  const length = Math.hypot(x, y);
+  if (length < 1e-9) return null;
+  return end === 'end'
+    ? { x: x1, y: y1, dx: x / length, dy: y / length }
+    : { x: x0, y: y0, dx: -x / length, dy: -y / length };
+}
+
+/** The closed outlines of one arrowhead at its end of a path. */
+export function placeArrowhead(
+  anchors: readonly Anchor[],
+  end: PathEnd,
+  arrowhead: Arrowhead | null | undefined,
+  strokeWidth: number,
+): Subpath[] {
+  const shape = shapeOf(arrowhead);
+  const frame = shape && arrowEndFrame(anchors, end);
+  if (!shape || !frame) return [];
+  const unit = Math.max(strokeWidth, 0.0001) * scaleOf(arrowhead);
+  const shift = arrowhead?.align === 'end' ? 0 : -shape.attach * unit;
+  const { x, y, dx, dy } = frame;
+  const place: Matrix = [dx * unit, dy * unit, -dy * unit, dx * unit, x + dx * shift, y + dy * shift];
+  return shape.contours.map(contour => ({ anchors: transformAnchors(contour, place), closed: true }));
+}
+
+/** The outlines of both arrowheads of a node: filled with the stroke's paint, they complete the stroke. */
+export function nodeArrowheadPaths(node: Node): Subpath[] {
+  if (!isOpenPath(node) || !(node.strokeWidth > 0) || !node.stroke) return [];
+  return [
+    ...placeArrowhead(node.anchors, 'start', node.arrowStart, node.strokeWidth),
+    ...placeArrowhead(node.anchors, 'end', node.arrowEnd, node.strokeWidth),
+  ];
+}
+
+/** How much of the stroked line gives way at each end to an arrowhead whose tip sits on the path's end. */
+export function arrowheadInsets(node: Node): { start: number; end: number } {
+  if (!isOpenPath(node) || !(node.strokeWidth > 0) || !node.stroke) return { start: 0, end: 0 };
+  const inset = (arrowhead: Arrowhead | null | undefined) => {
+    const shape = arrowhead?.align === 'end' ? shapeOf(arrowhead) : undefined;
+    return shape ? -shape.attach * node.strokeWidth * scaleOf(arrowhead) : 0;
+  };
+  return { start: inset(node.arrowStart), end: inset(node.arrowEnd) };
+}
+
+/** Shortens an open path at its last anchor, in place. One that is too short keeps a single anchor. */
+export function trimPathEnd(anchors: Anchor[], length: number): void {
+  let rest = length;
+  while (anchors.length > 1) {
+    const last = anchors.length - 1;
+    const segment = segmentAt(anchors, last - 1);
+    const run = segmentLength(segment);
+    if (run > rest + 1e-9) {
+      const before = anchors[last - 1];
+      if (isStraightSegment(segment)) {
+        const t = (run - rest) / run;
+        const [x0, y0, , , , , x1, y1] = segment;
+        anchors[last] = makeAnchor(x0 + (x1 - x0) * t, y0 + (y1 - y0) * t);
+      } else {
+        const [, , ox, oy, ix, iy, x, y] = splitCubic(segment, tAtLength(segment, run - rest))[0];
+        anchors[last - 1] = { ...before, ox, oy };
+        anchors[last] = makeAnchor(x, y, ix, iy);
+      }
+      return;
+    }
+    rest -= run;
+    anchors.pop();
+    if (anchors.length > 1) {
+      const end = anchors[last - 1];
+      anchors[last - 1] = { ...end, ox: end.x, oy: end.y };
+    }
+  }
+}
+
+/** A copy of an open path shortened by a length at each end. */
+export function trimPathEnds(anchors: readonly Anchor[], start: number, end: number): Anchor[] {
+  const trimmed = [...anchors];
+  if (end > 0) trimPathEnd(trimmed, end);
+  if (!(start > 0) || trimmed.length < 2) return trimmed;
+  const reversed = reverseAnchors(trimmed);
+  trimPathEnd(reversed, start);
+  return reverseAnchors(reversed);
+}
+
+/** The anchors along which a node's stroke is drawn; undefined for a node without any. */
+export function strokeAnchorsOf(node: Node): Anchor[] | undefined {
+  if (node.type !== 'path') return 'anchors' in node ? (node.anchors as Anchor[]) : undefined;
+  const { start, end } = arrowheadInsets(node);
+  return start || end ? trimPathEnds(node.anchors, start, end) : node.anchors;
+}
+
+function isOpenPath(node: Node): node is PathNode {
+  return node.type === 'path' && !node.closed && node.anchors.length > 1;
+}
+
+function shapeOf(arrowhead: Arrowhead | null | undefined): ArrowheadShape | undefined {
+  return arrowhead && Object.hasOwn(ARROWHEAD_SHAPES, arrowhead.shape)
+    ? ARROWHEAD_SHAPES[arrowhead.shape]
+    : undefined;
+}
+
+function scaleOf(arrowhead: Arrowhead | null | undefined): number {
+  return (arrowhead?.scale ?? 100) / 100;
+}
