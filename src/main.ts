@@ -8,4 +8,4 @@ import { TOOL_CLASSES } from './tools/tool-classes';
 providePlatform();
 const prefs = new Preferences();
 applyTheme(prefs.get('theme'));
-void startApp({ prefs, install: installFeatures, tools: TOOL_CLASSES, expectSdk: false });
+void startApp({ prefs, install: installFeatures, tools: TOOL_CLASSES });

@@ -5,13 +5,14 @@ import { createHostSdk, hostAccess } from './host/host-sdk';
 
 /**
  * Decides once, before the program starts, where it runs: on the cloud desktop when the page was given its
- * object, else on the local host that serves the page, else on this browser's own store. On Android the channel
- * to the device's program comes first, since the store speaks over it.
+ * object or announces it with a `cirrane-sdk` meta element, else on the local host that serves the page, else on
+ * this browser's own store. On Android the channel to the device's program comes first, since the store speaks
+ * over it.
  */
 export function providePlatform(): void {
   if (navigator.userAgent.includes(ANDROID_MARKER)) globalThis.FabrioHost ??= createHostBridge();
   globalThis.TessaryNative ??= createNativeOperations(globalThis.FabrioHost);
-  if (globalThis.cirrane) return;
+  if (globalThis.cirrane || document.querySelector('meta[name="cirrane-sdk"]')) return;
   const access = hostAccess();
   globalThis.cirrane = access ? createHostSdk(access) : createDeviceStore();
 }

@@ -4,15 +4,20 @@ import { buildElement } from '../ui/build-element';
 import { icon } from '../ui/icons';
 import type { App } from './app';
 
-/** Who is signed in, or the way to sign in where there is one. */
-export function renderAccount(app: App): void {
-  app.accountEl?.replaceChildren(
-    ...(app.user ? [accountButton(app)] : app.onSignIn ? [signInButton(app)] : []),
-  );
+/** Who is signed in, by name. A plain browser's own store has no account, only a stand-in for one. */
+export function accountName(app: App): string | null {
+  const standIn = app.cirrane?.offline && !('FabrioHost' in globalThis);
+  return app.user && !standIn ? app.user.username : null;
 }
 
-function accountButton(app: App): HTMLElement {
-  const name = app.user?.username ?? '';
+/** Shows who is signed in, or the way to sign in where there is one. */
+export function renderAccount(app: App): void {
+  const name = accountName(app);
+  const button = name !== null ? accountButton(app, name) : app.onSignIn && signInButton(app);
+  app.accountEl?.replaceChildren(...(button ? [button] : []));
+}
+
+function accountButton(app: App, name: string): HTMLElement {
   const button: HTMLElement = buildElement(
     'button.account-button',
     {

@@ -46,7 +46,7 @@ beforeEach(async () => {
   ];
   const prefs = new Preferences(null);
   prefs.set('showStartScreen', false);
-  app = await startApp({ prefs, install: () => {}, tools, expectSdk: false });
+  app = await startApp({ prefs, install: () => {}, tools, sdkTimeout: 0 });
   calls.length = 0;
 });
 afterEach(() => {

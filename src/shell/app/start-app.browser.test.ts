@@ -16,7 +16,7 @@ async function start(cloud?: CloudSdk, install: (app: App) => void = () => {}): 
   globalThis.cirrane = cloud;
   const prefs = new Preferences(null);
   prefs.set('showStartScreen', false);
-  app = await startApp({ prefs, install, tools: [], expectSdk: !!cloud });
+  app = await startApp({ prefs, install, tools: [], sdkTimeout: 0 });
   return app;
 }
 

@@ -12,13 +12,13 @@ export interface StartOptions {
   /** Installs all features in their order. */
   install(app: App): void;
   tools: readonly ToolClass[];
-  /** False when nobody will define the cloud desktop's object, so that there is nothing to wait for. */
-  expectSdk: boolean;
+  /** Milliseconds to wait for the cloud desktop's object, where the page doesn't have it yet. */
+  sdkTimeout?: number;
 }
 
 /** Turns the page into the running editor. */
-export async function startApp({ prefs, install, tools, expectSdk }: StartOptions): Promise<App> {
-  const sdk = expectSdk ? await waitForCloudSdk() : (globalThis.cirrane ?? null);
+export async function startApp({ prefs, install, tools, sdkTimeout }: StartOptions): Promise<App> {
+  const sdk = await waitForCloudSdk(sdkTimeout);
   const env = sdk?.env || 'web';
   const signedIn = sdk && (env === 'app' || sdk.auth.isSignedIn());
   const { user, picture } = signedIn ? await loadUser(sdk) : { user: null, picture: null };

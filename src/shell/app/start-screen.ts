@@ -1,6 +1,7 @@
 import type { CreateOptions } from '../../core/document/document';
 import { buildElement, type ElementChild } from '../ui/build-element';
 import { icon } from '../ui/icons';
+import { accountName } from './account';
 import type { App } from './app';
 import { platformLink } from './platform-link';
 import { recentFilesSection } from './recent-list';
@@ -49,12 +50,12 @@ export function installHome(app: App): void {
 /** Fills the host with the start screen; resolves once the recent files are listed. */
 export async function renderStartScreen(app: App, host: HTMLElement): Promise<void> {
   const recent = recentFilesSection(app);
-  const { username } = app.user ?? {};
+  const name = accountName(app);
   host.replaceChildren(
     navigation(app, host),
     buildElement(
       'div.home-main',
-      buildElement('h2.home-title', username ? `Welcome back, ${username}` : 'Welcome to Tessary'),
+      buildElement('h2.home-title', name ? `Welcome back, ${name}` : 'Welcome to Tessary'),
       buildElement('p.home-lead', 'Draw logos, icons, illustrations and layouts with precise vector tools.'),
       presetSection(app),
       recent.el,
