@@ -8,3 +8,8 @@ export function warnOfDamage(node: Node, error: unknown): void {
   reported.add(node);
   console.warn(`Left out the damaged ${node.type} ${node.id}`, error);
 }
+
+/** Whether a record was found damaged: such a node has no bounds and isn't shown. */
+export function isDamaged(node: Node): boolean {
+  return reported.has(node);
+}

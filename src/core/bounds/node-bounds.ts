@@ -1,7 +1,7 @@
 import { onTextCachesReset } from '../../type/engine/hooks';
 import { layoutText } from '../../type/engine/layout';
 import type { DocumentView } from '../document/document-view';
-import { liveGeneratorOf } from '../document/live-kinds';
+import { liveGeneratorOf, liveGeneratorsVersion } from '../document/live-kinds';
 import type { ImageNode, Node, TextNode } from '../document/node';
 import { subpathBounds, subpathsBounds } from '../geometry/curves';
 import type { Rect } from '../geometry/types';
@@ -33,6 +33,7 @@ let leaves = new WeakMap<Node, Measured>();
 let liveResults = new WeakMap<LiveResult, Measured>();
 const containers = new WeakMap<DocumentView, ContainerBounds>();
 let epoch = 0;
+let kindsVersion = 0;
 
 onTextCachesReset(resetBoundsCaches);
 onPathEffectCachesCleared(() => {
@@ -102,6 +103,12 @@ export function sharedBounds(
 function measuredBefore(doc: DocumentView, node: Node): Measured | null {
   const { type } = node;
   if (type === 'path' || type === 'text' || type === 'image') {
+    if (kindsVersion !== liveGeneratorsVersion()) {
+      kindsVersion = liveGeneratorsVersion();
+      resetBoundsCaches();
+    }
+    const known = leaves.get(node);
+    if (known) return known;
     // Live artwork of leaves depends on more than their record; its bounds are kept with the artwork.
     if (type !== 'image' && liveGeneratorOf(node)) return null;
     return remembered(leaves, node);

@@ -55,6 +55,7 @@ const TRIED_IN_ORDER = ['appearance', 'groupEffects', 'blend', 'brush', 'variabl
 
 let kinds: RegisteredLiveKind[] = [];
 let found = new WeakMap<Node, RegisteredLiveKind | null>();
+let tries = 0;
 
 /** Stores a kind, whenever its feature is installed; one registered again keeps its place among the others. */
 export function registerLiveKind(key: string, kind: LiveKind): void {
@@ -67,6 +68,12 @@ export function registerLiveKind(key: string, kind: LiveKind): void {
 /** Has the kinds tried again on every node. To be called when something was registered that their tests ask for. */
 export function forgetLiveGenerators(): void {
   found = new WeakMap();
+  tries++;
+}
+
+/** Rises whenever `liveGeneratorOf` may answer otherwise for the same record. */
+export function liveGeneratorsVersion(): number {
+  return tries;
 }
 
 /** The kind that makes a node's artwork: the one that its `live` record names, else the first whose test passes. */

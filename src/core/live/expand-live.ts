@@ -4,6 +4,7 @@ import { newVirtualId } from '../document/ids';
 import { liveGeneratorOf } from '../document/live-kinds';
 import type { GroupNode, Node, Subtree } from '../document/node';
 import { generateLiveStrictly, resolveArtwork } from './generate-live';
+import { GenerationCount } from './generation-count';
 import { hasPathEffectType } from './path-effect-registry';
 
 /**
@@ -14,7 +15,7 @@ export function expandLiveToNodes(doc: DocumentView, node: Node): Subtree {
   const kind = liveGeneratorOf(node);
   const source = kind?.expandNode?.(node) ?? node;
   const { items, vdoc } = kind?.expandArtwork
-    ? resolveArtwork(doc, kind.expandArtwork(doc, source))
+    ? new GenerationCount(null).run(() => resolveArtwork(doc, kind.expandArtwork!(doc, source)))
     : generateLiveStrictly(doc, source);
   const taken = new Set<string>();
   const nodes: Node[] = [];

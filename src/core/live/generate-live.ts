@@ -11,7 +11,7 @@ export interface LiveResult {
   /** Resolves the document's and the generated nodes; null only for a node that isn't live. */
   readonly vdoc: DocumentView | null;
   readonly extra: ReadonlyMap<string, Node>;
-  /** Why there is nothing. The screen shows the hole; whoever writes a file throws this. */
+  /** Why there is nothing, or a part is missing. The screen shows the hole; whoever writes a file throws this. */
   readonly error?: unknown;
 }
 
@@ -50,22 +50,9 @@ export function generateLive(doc: DocumentView, node: Node | null | undefined): 
  * throws yields nothing and a warning.
  */
 export function generateAs(kind: RegisteredLiveKind, doc: DocumentView, node: Node): LiveResult {
-  const known = generated.get(node);
-  const deps = dependencies(kind, doc, node);
-  const version = doc.nodesVersion;
-  if (known && known.doc === doc && known.kind === kind.key && sameValues(known.deps, deps)) {
-    if (version !== undefined && known.version === version) return known.result;
-    if (sameValues(known.below, recordsBelow(doc, node))) {
-      known.version = version;
-      return known.result;
-    }
-  }
-  known?.count.forget();
-  const outer = running ?? (doc instanceof VirtualDocument ? doc.count : null);
-  if (outer?.exhausted) return { ...EMPTY_LIVE_RESULT, vdoc: doc, error: LIMIT_ERROR };
-  const count = new GenerationCount(outer);
-  const result = generate(kind, doc, node, count);
-  generated.set(node, { kind: kind.key, doc, version, below: recordsBelow(doc, node), deps, result, count });
+  const result = knownResult(kind, doc, node) ?? newResult(kind, doc, node);
+  // What is missing here is missing in the artwork that is being made of it.
+  if (result.error && running) running.error ??= result.error;
   return result;
 }
 
@@ -105,6 +92,30 @@ export function sameValues(a: readonly unknown[], b: readonly unknown[]): boolea
   return true;
 }
 
+function knownResult(kind: RegisteredLiveKind, doc: DocumentView, node: Node): LiveResult | null {
+  const known = generated.get(node);
+  if (known?.doc !== doc || known.kind !== kind.key) return null;
+  if (!sameValues(known.deps, dependencies(kind, doc, node))) return null;
+  const version = doc.nodesVersion;
+  if (version === undefined || known.version !== version) {
+    if (!sameValues(known.below, recordsBelow(doc, node))) return null;
+    known.version = version;
+  }
+  return known.result;
+}
+
+function newResult(kind: RegisteredLiveKind, doc: DocumentView, node: Node): LiveResult {
+  generated.get(node)?.count.forget();
+  const outer = running ?? (doc instanceof VirtualDocument ? doc.count : null);
+  if (outer?.exhausted) return { ...EMPTY_LIVE_RESULT, vdoc: doc, error: LIMIT_ERROR };
+  const count = new GenerationCount(outer);
+  const deps = dependencies(kind, doc, node);
+  const result = generate(kind, doc, node, count);
+  const below = recordsBelow(doc, node);
+  generated.set(node, { kind: kind.key, doc, version: doc.nodesVersion, below, deps, result, count });
+  return result;
+}
+
 function generate(
   kind: RegisteredLiveKind,
   doc: DocumentView,
@@ -114,14 +125,15 @@ function generate(
   const outer = running;
   running = count;
   try {
-    const { items, vdoc, extra } = count.run(() => resolveArtwork(doc, kind.generate(doc, node)));
-    if (vdoc === doc && !items.some(item => isLiveNode(item) && doc.get(item.id) !== item))
-      return { items, vdoc, extra };
+    const artwork = count.run(() => resolveArtwork(doc, kind.generate(doc, node)));
+    const result = count.error ? { ...artwork, error: count.error } : artwork;
+    if (result.vdoc === doc && !result.items.some(item => isLiveNode(item) && doc.get(item.id) !== item))
+      return result;
     // Live objects in the artwork are generated from this view, through which they find the count.
-    const view = new VirtualDocument(doc, extra);
-    view.count = count;
-    view.complete = true;
-    return { items, vdoc: view, extra };
+    const vdoc = new VirtualDocument(doc, result.extra);
+    vdoc.count = count;
+    vdoc.complete = true;
+    return { ...result, vdoc };
   } catch (error) {
     console.warn(`Live ${kind.key} failed to generate`, error);
     if (error instanceof GenerationLimitError) count.exhaust();

@@ -18,6 +18,8 @@ export class GenerationLimitError extends UserError {
  * kind keeps to limits of its own, but copies of copies multiply: only the sum tells whether memory will do.
  */
 export class GenerationCount {
+  /** The first error of a live object that was generated on the way. */
+  error: unknown;
   private parent: GenerationCount | null;
   private total = 0;
   private exceeded = false;

@@ -143,6 +143,16 @@ describe('live artwork', () => {
     expect(() => generateLiveStrictly(doc, doc.get('g')!)).toThrow('no');
     expect(() => doc.transact('Expand', () => expandLiveNode(doc, 'g'))).toThrow('no');
     expect(doc.has('a')).toBe(true);
+    // Whoever uses the failing artwork for its own has a hole too.
+    registerLiveKind('frame', {
+      generate: (view, { children }) => generateLive(view, view.get(children![0])) as never,
+    });
+    const framed = drawing([
+      createGroup([], { id: 'f', live: { kind: 'frame' } }),
+      [createGroup([], { id: 'g', live: { kind: 'failing' } })],
+    ]);
+    expect(generateLive(framed, framed.get('f')).items).toEqual([]);
+    expect(() => generateLiveStrictly(framed, framed.get('f')!)).toThrow('no');
   });
 
   it('has a limit for all copies of copies together', () => {
