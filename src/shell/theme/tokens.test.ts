@@ -1,0 +1,50 @@
+import { readFileSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import { hexToRgb } from '../../paint/model/color';
+
+const css = readFileSync(new URL('./tokens.css', import.meta.url), 'utf8');
+const themes = ['dark', 'medium-dark', 'medium-light', 'light'].map(name => {
+  const block = css.slice(css.indexOf(`[data-brightness="${name}"] {`)).split('}')[0]!;
+  return {
+    name,
+    colors: Object.fromEntries([...block.matchAll(/--([\w-]+): (#\w{6});/g)].map(m => [m[1], m[2]])),
+  };
+});
+
+function luminance(hex: string): number {
+  const linear = (value: number) => {
+    const c = value / 255;
+    return c <= 0.04045 ? c / 12.92 : ((c + 0.055) / 1.055) ** 2.4;
+  };
+  const { r, g, b } = hexToRgb(hex);
+  return 0.2126 * linear(r) + 0.7152 * linear(g) + 0.0722 * linear(b);
+}
+
+function contrast(a: string, b: string): number {
+  const [light, dark] = [luminance(a), luminance(b)].sort((x, y) => y - x);
+  return (light! + 0.05) / (dark! + 0.05);
+}
+
+const SURFACES = ['bg', 'surface', 'surface-raised', 'field'];
+const TEXTS = ['text', 'text-muted', 'accent-line', 'danger-line'];
+/** Foreground, background, and the least ratio between them. */
+const PAIRS: [string, string, number][] = [
+  ...TEXTS.flatMap(text => SURFACES.map((surface): [string, string, number] => [text, surface, 4.5])),
+  ['accent-text', 'accent', 4.5],
+  ['accent-text', 'accent-hover', 4.5],
+  ['accent-text', 'danger', 4.5],
+  ['tooltip-text', 'tooltip', 4.5],
+  ['ruler-fg', 'ruler-bg', 4.5],
+  ['artboard-label', 'pasteboard', 4.5],
+  ...SURFACES.flatMap((surface): [string, string, number][] => [
+    ['focus', surface, 3],
+    ['border-strong', surface, 3],
+  ]),
+];
+
+test.each(themes)('everything can be read and found in the theme $name', ({ colors }) => {
+  const weak = PAIRS.filter(([front, back, least]) => !(contrast(colors[front]!, colors[back]!) >= least));
+  expect(
+    weak.map(([front, back]) => `${front} on ${back}: ${contrast(colors[front]!, colors[back]!).toFixed(2)}`),
+  ).toEqual([]);
+});
