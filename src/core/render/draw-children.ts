@@ -1,9 +1,9 @@
 import type { DocumentView } from '../document/document-view';
-import type { Node } from '../document/node';
-import { type ChildTable, childTable, PLAIN_GROUP, PLAIN_PATH } from './child-table';
+import type { Node, PathNode } from '../document/node';
+import { ANY_CHILD, type ChildTable, childTable, PLAIN_GROUP, PLAIN_PATH } from './child-table';
 import type { DrawOptions, PaintRange } from './draw-options';
 import type { PaintNode } from './knockout-group';
-import { PlainPathPainter, plainPath } from './plain-path';
+import { type PlainPath, PlainPathPainter, plainPath } from './plain-path';
 
 /**
  * Draws the first `count` children of a container by its table, and answers whether there is one. This is the loop
@@ -54,16 +54,25 @@ function drawRange(pass: Pass, table: ChildTable, count: number): void {
   for (let i = first, k = 4 * first; i < end; i++, k += 4) {
     if (boxes[k] > right || boxes[k + 2] < left || boxes[k + 1] > bottom || boxes[k + 3] < top) continue;
     const node = nodes[i]!;
-    if (quick && roles[i] === PLAIN_PATH) {
-      if ((leafFilter && !leafFilter(node.id)) || skip?.has(node.id)) continue;
-      const ready = (plain[i] ??= plainPath(context, doc, node as Node & { type: 'path' }));
-      painter.draw(ready);
+    const ready = quick && roles[i] === PLAIN_PATH ? (plain[i] ?? preparePath(pass, table, i)) : null;
+    if (ready) {
+      if ((!leafFilter || leafFilter(node.id)) && !skip?.has(node.id)) painter.draw(ready);
     } else if (roles[i] === PLAIN_GROUP) {
       if (!skip?.has(node.id)) drawRange(pass, childTable(doc, node)!, node.children!.length);
     } else {
       painter.pause();
       paintNode(context, doc, node, options);
     }
+  }
+}
+
+/** Works out what a plain path is drawn with. A damaged one is left to node drawing, which knows what to do. */
+function preparePath({ context, doc }: Pass, table: ChildTable, i: number): PlainPath | null {
+  try {
+    return (table.plain[i] = plainPath(context, doc, table.nodes[i] as PathNode));
+  } catch {
+    table.roles[i] = ANY_CHILD;
+    return null;
   }
 }
 

@@ -1,4 +1,4 @@
-import { warnOfDamage } from '../bounds/damaged-nodes';
+import { isDamaged, warnOfDamage } from '../bounds/damaged-nodes';
 import { sharedBounds } from '../bounds/node-bounds';
 import { inflateRect, rectsIntersect } from '../bounds/rects';
 import type { DocumentView } from '../document/document-view';
@@ -87,8 +87,9 @@ export function paintNode(
   // A layer's bounds change with every object in it, and its children are looked at one by one anyway.
   if (options.viewRect && node.type !== 'layer') {
     const bounds = sharedBounds(doc, node, 'visual');
-    // A damaged node has no bounds. An export must not pass over it as if nothing were there.
-    if (bounds ? !rectsIntersect(bounds, options.viewRect) : !options.strict) return;
+    if (!bounds && options.strict && isDamaged(node))
+      throw new Error(`The ${node.type} ${node.id} is damaged`);
+    if (!bounds || !rectsIntersect(bounds, options.viewRect)) return;
   }
   try {
     composite(context, doc, node, options);

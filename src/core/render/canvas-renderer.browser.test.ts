@@ -1,0 +1,270 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { mountCanvas } from '../../../test/fixtures/canvas';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import type { Paint } from '../../paint/model/paint-types';
+import { createGroup, createImage } from '../document/create-node';
+import type { Document } from '../document/document';
+import type { Node, PathNode } from '../document/node';
+import type { Editor } from '../editor/editor';
+import { translateMatrix } from '../geometry/matrix';
+import { canvasRenderHooks } from './canvas-hooks';
+import { type CanvasRenderer, RENDER_SETTLE_MS } from './canvas-renderer';
+
+const solid = (color: string): Paint => ({ type: 'solid', color });
+const frame = () => new Promise(resolve => requestAnimationFrame(resolve));
+
+let mounted: ReturnType<typeof mountCanvas>[] = [];
+let passes = 0;
+const countPass = () => void passes++;
+/** Hooks on finished artwork don't run in partial passes. */
+let fullPasses = 0;
+const countFullPass = () => void fullPasses++;
+
+beforeEach(() => {
+  passes = 0;
+  canvasRenderHooks.postArt.push(countPass);
+  canvasRenderHooks.afterArt.push(countFullPass);
+});
+
+afterEach(() => {
+  canvasRenderHooks.postArt.splice(0);
+  canvasRenderHooks.afterArt.splice(0);
+  for (const each of mounted) each.unmount();
+  mounted = [];
+});
+
+function mount(doc: Document, width = 200, height = 150) {
+  const canvas = mountCanvas(doc, width, height);
+  mounted.push(canvas);
+  return canvas;
+}
+
+/** Five overlapping squares in a row, the third of which is moved in most cases; `extra` changes single ones. */
+function squares(extra: Partial<Record<string, Partial<PathNode>>> = {}): PathNode[] {
+  return ['a', 'b', 'c', 'd', 'e'].map((id, i) => {
+    const fill = solid(['#e03131', '#ffd43b', '#2f9e44', '#1c7ed6', '#9c36b5'][i]);
+    return rectPath(id, 10 + i * 22, 20 + i * 6, 40, 40, { fill, ...extra[id] });
+  });
+}
+
+function moveBy(editor: Editor, id: string, dx: number, dy: number): void {
+  const { anchors } = editor.doc.get(id) as PathNode;
+  const moved = anchors.map(a => ({
+    x: a.x + dx,
+    y: a.y + dy,
+    ix: a.ix + dx,
+    iy: a.iy + dy,
+    ox: a.ox + dx,
+    oy: a.oy + dy,
+  }));
+  editor.doc.update(id, { anchors: moved });
+}
+
+function pixels({ actx, art }: CanvasRenderer): Uint8ClampedArray {
+  return actx.getImageData(0, 0, art.width, art.height).data;
+}
+
+/** How many pixels of two pictures differ by more than what rounding explains. */
+function differences(a: Uint8ClampedArray, b: Uint8ClampedArray): number {
+  let count = 0;
+  for (let i = 0; i < a.length; i += 4)
+    if ([0, 1, 2].some(channel => Math.abs(a[i + channel] - b[i + channel]) > 8)) count++;
+  return count;
+}
+
+test('the view is fitted once the canvas has a size, and resizing keeps its middle', () => {
+  const { editor, renderer, host } = mount(drawing(rectPath('a', 0, 0, 10, 10)), 0, 0);
+  expect([editor.view.width, editor.view.height, editor.viewInitialized]).toEqual([1, 1, false]);
+  Object.assign(host.style, { width: '400px', height: '300px' });
+  renderer.resize();
+  expect(editor.viewInitialized).toBe(true);
+  const board = editor.artboard()!;
+  expect(editor.view.toDoc(200, 150)).toEqual({ x: board.w / 2, y: board.h / 2 });
+  editor.view.set({ panX: 17, panY: -5, zoom: 2 });
+  const middle = editor.view.toDoc(200, 150);
+  Object.assign(host.style, { width: '600px', height: '200px' });
+  renderer.resize();
+  expect(editor.view.toDoc(300, 100).x).toBeCloseTo(middle.x);
+  expect(editor.view.toDoc(300, 100).y).toBeCloseTo(middle.y);
+});
+
+test('many changes within one display frame are drawn once, and the overlay alone leaves the artwork', async () => {
+  const { editor, renderer } = mount(drawing(...squares()));
+  await frame();
+  await frame();
+  passes = 0;
+  for (let i = 0; i < 50; i++) editor.invalidate();
+  await frame();
+  await frame();
+  expect(passes).toBe(1);
+  editor.select(['a']);
+  editor.emit('overlay');
+  await frame();
+  await frame();
+  expect(passes).toBe(1);
+  expect(renderer.overlayDirty).toBe(false);
+});
+
+describe('frames of a slow scene look like full passes', () => {
+  const multiply = { blendMode: 'multiply' } as const;
+  const cases: [name: string, doc: () => Document, cached: boolean, prepare?: (editor: Editor) => void][] = [
+    ['plain artwork', () => drawing(...squares()), true],
+    ['artwork that blends above', () => drawing(...squares({ e: multiply, d: { opacity: 0.5 } })), true],
+    ['inside a plain group', () => drawing([createGroup([], { id: 'g' }), ...squares()]), true],
+    [
+      'inside a group that is drawn as one',
+      () => drawing([createGroup([], { opacity: 0.5 }), ...squares()]),
+      false,
+    ],
+    [
+      'isolated artwork over its dimmed surroundings',
+      () =>
+        drawing(
+          rectPath('under', 0, 30, 150, 20),
+          [createGroup([], { id: 'g' }), ...squares({ c: { opacity: 0.6 } })],
+          rectPath('over', 60, 0, 8, 100),
+        ),
+      true,
+      editor => {
+        editor.isolation = 'g';
+      },
+    ],
+  ];
+  test.each(cases)('%s', (_name, doc, cached, prepare) => {
+    const { editor, renderer } = mount(doc());
+    prepare?.(editor);
+    renderer.renderNow();
+    const draw = (slow: boolean) => {
+      renderer.slowScene = slow;
+      renderer.artDirty = true;
+      renderer.renderNow();
+      return pixels(renderer);
+    };
+    const before = draw(false);
+    const transaction = editor.doc.begin('Move');
+    for (const [dx, dy] of [
+      [3, 2],
+      [10, 14],
+      [-20, 5],
+    ]) {
+      moveBy(editor, 'c', dx, dy);
+      fullPasses = 0;
+      const quick = draw(true);
+      expect(fullPasses).toBe(cached ? 0 : 1);
+      const full = draw(false);
+      expect(differences(full, before)).toBeGreaterThan(100);
+      expect(differences(quick, full)).toBeLessThan(5);
+    }
+    transaction.commit();
+  });
+
+  test('new artwork and another order of painting show at once', () => {
+    const { editor, renderer } = mount(drawing(...squares()));
+    renderer.renderNow();
+    const { doc } = editor;
+    const transaction = doc.begin('Edit');
+    const steps = [
+      () => moveBy(editor, 'c', 5, 5),
+      () => doc.insert(rectPath('new', 30, 30, 60, 30, { fill: solid('#000000') }), 'layer', 1),
+      () => doc.move('c', 'layer'),
+      () => doc.move('c', 'layer', 0),
+      () => doc.remove('d'),
+    ];
+    for (const step of steps) {
+      step();
+      const [quick, full] = [true, false].map(slow => {
+        renderer.slowScene = slow;
+        renderer.artDirty = true;
+        renderer.renderNow();
+        return pixels(renderer);
+      });
+      expect(differences(quick, full)).toBeLessThan(5);
+    }
+    transaction.cancel();
+  });
+
+  test.each([null, 'g'])('a previewed drag of several objects, isolated: %s', isolation => {
+    const { editor, renderer } = mount(
+      drawing(
+        rectPath('under', 0, 30, 150, 20),
+        [createGroup([], { id: 'g' }), ...squares()],
+        rectPath('over', 60, 0, 8, 100),
+      ),
+    );
+    editor.isolation = isolation;
+    renderer.renderNow();
+    const ids = new Map<string, Node>(['b', 'c'].map(id => [id, editor.doc.get(id)!]));
+    for (const [dx, dy] of [
+      [6, 0],
+      [6, 9],
+    ]) {
+      editor.dragPreview = { session: ids, ids, matrix: translateMatrix(dx, dy) };
+      renderer.artDirty = true;
+      renderer.renderNow();
+      const quick = pixels(renderer);
+      editor.dragPreview = null;
+      const transaction = editor.doc.begin('Move');
+      for (const id of ids.keys()) moveBy(editor, id, dx, dy);
+      renderer.slowScene = false;
+      renderer.artDirty = true;
+      renderer.renderNow();
+      expect(differences(quick, pixels(renderer))).toBeLessThan(5);
+      transaction.cancel();
+    }
+  });
+});
+
+test('a slow scene follows the view as a picture until the view settles', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const { editor, renderer } = mount(drawing(...squares()));
+  renderer.renderNow();
+  renderer.lastRenderMs = 50;
+  passes = 0;
+  const before = pixels(renderer);
+  editor.view.set({ panX: 20 });
+  editor.viewChanged();
+  renderer.renderNow();
+  expect([renderer.fastMode, passes]).toEqual([true, 0]);
+  const quick = pixels(renderer);
+  vi.advanceTimersByTime(RENDER_SETTLE_MS);
+  renderer.renderNow();
+  vi.useRealTimers();
+  expect([renderer.fastMode, passes]).toEqual([false, 1]);
+  // What came into view at the left edge was not in the picture; the artwork was.
+  const artwork = (data: Uint8ClampedArray) => data.filter((_, i) => (i / 4) % 200 >= 20);
+  expect(differences(artwork(quick), artwork(pixels(renderer)))).toBeLessThan(5);
+  expect(differences(before, quick)).toBeGreaterThan(100);
+});
+
+test('pixel preview shows drags in full passes', () => {
+  const { editor, renderer } = mount(drawing(...squares()));
+  editor.viewOptions = { ...editor.viewOptions, pixelPreview: true };
+  editor.view.set({ zoom: 8 });
+  renderer.renderNow();
+  editor.doc.begin('Move');
+  moveBy(editor, 'c', 1, 1);
+  renderer.slowScene = true;
+  renderer.renderNow();
+  expect((renderer as unknown as { interaction: unknown }).interaction).toBeNull();
+  // Blocks of eight pixels, with a line where they meet.
+  const row = renderer.actx.getImageData(96, 164, 8, 1).data;
+  const colors = Array.from({ length: 8 }, (_, i) => row.slice(4 * i, 4 * i + 3).join());
+  expect(new Set(colors.slice(1)).size).toBe(1);
+  editor.doc.tx!.cancel();
+});
+
+test('every canvas shows an image once it is decoded, until it is destroyed', async () => {
+  const canvas = document.createElement('canvas');
+  canvas.getContext('2d')!.fillRect(0, 0, 300, 150);
+  const doc = drawing(createImage('photo', 50, 50));
+  doc.assets.set('photo', { data: canvas.toDataURL() });
+  const [first, second, third] = [mount(doc), mount(doc), mount(doc)];
+  third.renderer.destroy();
+  first.renderer.renderNow();
+  await vi.waitFor(() => {
+    for (const { renderer } of [first, second]) expect(pixels(renderer)[4 * (200 * 20 + 20)]).toBe(0);
+  });
+  await frame();
+  expect(third.host.children.length).toBe(0);
+  expect(third.renderer.artDirty).toBe(true);
+});

@@ -1,0 +1,179 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import type { Paint } from '../../paint/model/paint-types';
+import { createCompound, createGroup, createText } from '../document/create-node';
+import type { Document } from '../document/document';
+import { registerLiveKind } from '../document/live-kinds';
+import type { Effect, Node, PathNode } from '../document/node';
+import { drawLayers, drawNode } from './draw-node';
+import type { DrawOptions } from './draw-options';
+import { offscreenLayerPool } from './offscreen-layers';
+import { registerRasterEffect } from './raster-effects';
+
+const RED: Paint = { type: 'solid', color: '#ff0000' };
+const BLUE: Paint = { type: 'solid', color: '#0000ff' };
+
+let context: CanvasRenderingContext2D;
+
+beforeEach(() => {
+  const canvas = document.createElement('canvas');
+  canvas.width = canvas.height = 100;
+  context = canvas.getContext('2d')!;
+});
+
+afterEach(() => {
+  vi.restoreAllMocks();
+});
+
+function draw(doc: Document, options: DrawOptions = {}): void {
+  context.reset();
+  drawLayers(context, doc, { viewRect: { x: 0, y: 0, w: 100, h: 100 }, ...options });
+}
+
+const pixel = (x: number, y: number) => [...context.getImageData(x, y, 1, 1).data];
+
+describe('a damaged node is left out of the screen and stops an export', () => {
+  const blur = (extra: object): Effect[] => [{ type: 'blur', radius: 1, ...extra }];
+  registerRasterEffect('throwing', () => {
+    throw new Error('Broken effect');
+  });
+  registerLiveKind('throwing', {
+    test: node => node.name === 'throwing',
+    generate: () => ({ items: [rectPath('made', 10, 10, 30, 30)] }),
+    draw(target) {
+      target.save();
+      target.translate(500, 500);
+      target.beginPath();
+      target.rect(0, 0, 1, 1);
+      target.clip();
+      throw new Error('Broken drawing');
+    },
+    bounds: 'source',
+  });
+  const box = (extra: object) =>
+    rectPath('bad', 10, 10, 30, 30, { fill: BLUE, ...extra } as Partial<PathNode>);
+  const cases: [string, () => Node][] = [
+    ['a path without anchors', () => box({ anchors: undefined })],
+    ['coordinates that are no numbers', () => box({ anchors: [{ x: Number.NaN, y: 0 }] })],
+    ['a colour that can’t be read', () => box({ fill: { type: 'solid', color: 'reddish' } })],
+    [
+      'such a colour in a gradient',
+      () => box({ fill: { type: 'linear', angle: 0, stops: [{ offset: 0, color: '?' }] } }),
+    ],
+    ['the same on a layer of its own', () => box({ fill: { type: 'solid', color: '?' }, effects: blur({}) })],
+    ['a feature’s own drawing', () => box({ name: 'throwing' })],
+  ];
+  test.each(cases)('%s', (_name, bad) => {
+    const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+    const release = vi.spyOn(offscreenLayerPool, 'release');
+    const acquire = vi.spyOn(offscreenLayerPool, 'acquire');
+    const doc = drawing(bad(), rectPath('good', 50, 50, 30, 30, { fill: RED }));
+    draw(doc);
+    draw(doc);
+    expect(pixel(65, 65)).toEqual([255, 0, 0, 255]);
+    expect(pixel(20, 20)[3]).toBe(0);
+    expect(warn).toHaveBeenCalledTimes(1);
+    expect(release).toHaveBeenCalledTimes(acquire.mock.calls.length);
+    expect(() => draw(doc, { strict: true })).toThrow();
+    expect(context.getTransform().isIdentity).toBe(true);
+  });
+
+  test('a raster effect that fails leaves its object without that effect', () => {
+    const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+    const doc = drawing(box({ effects: [{ type: 'throwing' }] }));
+    draw(doc);
+    draw(doc);
+    expect(pixel(20, 20)).toEqual([0, 0, 255, 255]);
+    expect(warn).toHaveBeenCalledTimes(1);
+    expect(() => draw(doc, { strict: true })).toThrow('Broken effect');
+  });
+});
+
+test('what is drawn follows changes of the document', () => {
+  const doc = drawing(
+    [createGroup([], { id: 'g' }), rectPath('a', 0, 0, 10, 10, { fill: RED })],
+    [createCompound([], { fill: RED, stroke: null }, { id: 'c' }), rectPath('part', 40, 0, 10, 10)],
+  );
+  const colored = (x: number, y: number) => pixel(x, y)[3] > 0;
+  draw(doc);
+  expect([colored(5, 5), colored(45, 5)]).toEqual([true, true]);
+  const { anchors } = rectPath('', 70, 70, 10, 10);
+  const states: [edit: () => unknown, x: number, y: number, shown: boolean][] = [
+    [() => doc.update('a', { anchors }), 75, 75, true],
+    [() => doc.update('g', { hidden: true }), 75, 75, false],
+    [() => doc.update('g', { hidden: false }), 75, 75, true],
+    [() => doc.update('part', { anchors }), 45, 5, false],
+    [() => doc.insert(rectPath('b', 20, 20, 10, 10, { fill: BLUE }), 'g', 0), 25, 25, true],
+    [() => doc.move('b', 'layer'), 25, 25, true],
+    [() => doc.remove('g'), 25, 25, true],
+    [() => doc.remove('b'), 25, 25, false],
+  ];
+  for (const [edit, x, y, shown] of states) {
+    doc.transact('Edit', edit);
+    draw(doc);
+    expect(colored(x, y)).toBe(shown);
+  }
+  while (doc.undo()) draw(doc);
+  expect([colored(5, 5), colored(45, 5), colored(75, 75)]).toEqual([true, true, false]);
+});
+
+test('filters, skipped nodes and layers decide what is drawn', () => {
+  const doc = drawing(rectPath('a', 0, 0, 10, 10, { fill: RED }), [
+    createGroup([], { id: 'g' }),
+    rectPath('b', 20, 0, 10, 10, { fill: RED }),
+    rectPath('c', 40, 0, 10, 10, { fill: RED }),
+  ]);
+  const shown = (options: DrawOptions) => {
+    draw(doc, options);
+    return ['a', 'b', 'c'].filter((_, i) => pixel(5 + 20 * i, 5)[3]).join('');
+  };
+  expect(shown({})).toBe('abc');
+  expect(shown({ skip: new Set(['b']) })).toBe('ac');
+  expect(shown({ skip: new Set(['g']) })).toBe('a');
+  expect(shown({ leafFilter: id => id === 'c' })).toBe('c');
+  expect(shown({ viewRect: { x: 30, y: 0, w: 5, h: 5 } })).toBe('b');
+  expect(shown({ layerFilter: () => false })).toBe('');
+  doc.transact('Hide', () => doc.update('layer', { outline: true } as object));
+  expect(shown({ outlineColor: '#00000000' })).toBe('');
+});
+
+test('a group that blurs its content takes in what lies just outside the view', () => {
+  const wide = rectPath('a', -60, 0, 60, 100, { fill: RED });
+  const doc = drawing([createGroup([], { id: 'g', effects: [{ type: 'blur', radius: 10 }] }), wide]);
+  draw(doc);
+  expect(pixel(2, 50)[3]).toBeGreaterThan(60);
+});
+
+test('overprinting inks are simulated on request', () => {
+  const doc = drawing(
+    rectPath('a', 0, 0, 20, 20, { fill: RED }),
+    rectPath('b', 0, 0, 20, 20, { fill: BLUE, overprintFill: true }),
+  );
+  draw(doc);
+  expect(pixel(5, 5)).toEqual([0, 0, 255, 255]);
+  draw(doc, { overprint: true });
+  expect(pixel(5, 5)).toEqual([0, 0, 0, 255]);
+});
+
+test('text without smooth edges is made of whole pixels', () => {
+  const text = createText('Sharp', 5, 60, { antialias: 'none' });
+  const doc = drawing({ ...text, char: { ...text.char, fontSize: 30 } });
+  const alphas = () => {
+    const { data } = context.getImageData(0, 0, 100, 100);
+    return new Set(data.filter((_, i) => i % 4 === 3));
+  };
+  draw(doc);
+  expect(alphas().size).toBeGreaterThan(2);
+  draw(doc, { textHints: true });
+  expect([...alphas()].sort()).toEqual([0, 255]);
+});
+
+test('drawing leaves the context as it was', () => {
+  const doc = drawing(rectPath('a', 0, 0, 20, 20, { fill: RED, stroke: BLUE, strokeWidth: 7, opacity: 0.5 }));
+  context.fillStyle = '#123456';
+  context.globalAlpha = 0.5;
+  context.lineWidth = 3;
+  drawNode(context, doc, doc.get('a'));
+  expect([context.fillStyle, context.globalAlpha, context.lineWidth]).toEqual(['#123456', 0.5, 3]);
+  expect(pixel(10, 10)[3]).toBe(64);
+});
