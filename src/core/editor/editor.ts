@@ -299,6 +299,11 @@ export class Editor extends Emitter<EditorEvents> {
     this.emit('view');
   }
 
+  /** The tools that show on the canvas what they do: the one in hand, and the one that a held key brings. */
+  toolsInHand(): Tool[] {
+    return [this.tool, this.tool?.app.input?.tempTool].filter(tool => !!tool);
+  }
+
   /** Has everything painted again. */
   invalidate(): void {
     this.emit('invalidate');

@@ -30,7 +30,7 @@ export function paintOverlay(context: CanvasRenderingContext2D, editor: Editor, 
     context.restore();
   }
   drawAlignmentGuides(context, editor, colors);
-  editor.tool?.drawOverlay(context, editor, colors);
+  for (const tool of editor.toolsInHand()) tool.drawOverlay(context, editor, colors);
   drawFeedback(context, editor);
 }
 
@@ -45,7 +45,7 @@ function drawHover(context: CanvasRenderingContext2D, editor: Editor): void {
 /** Outlines, handles and anchors of the selection; anchors lie above outlines, handles below both. */
 function drawSelection(context: CanvasRenderingContext2D, editor: Editor): void {
   const { doc, view } = editor;
-  const mode = editor.tool?.selectionMode ?? 'object';
+  const mode = editor.toolsInHand().some(tool => tool.selectionMode === 'direct') ? 'direct' : 'object';
   const batch = new OverlayBatch();
   const anchorsOf = (node: Node | undefined, color: string) => {
     if (node?.type === 'path') drawPathAnchors(context, editor, node, color, mode, batch);
@@ -128,7 +128,8 @@ function drawSelectionBox(context: CanvasRenderingContext2D, editor: Editor): vo
     context.stroke();
     return;
   }
-  if (!editor.tool?.showsBoundingBox || !editor.viewOptions.boundingBox || editor.textEdit) return;
+  if (!editor.viewOptions.boundingBox || editor.textEdit) return;
+  if (!editor.toolsInHand().some(tool => tool.showsBoundingBox)) return;
   const frame = editor.selectionFrame();
   if (frame) drawBoundingBox(context, editor, frame, layerColorOf(editor, editor.topSelection()[0]));
 }

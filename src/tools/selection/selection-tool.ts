@@ -40,9 +40,7 @@ export class SelectionTool extends GestureTool {
   /** The handle or turning zone of the selection's frame at a screen point. */
   boxPartAt(sx: number, sy: number): FramePart | null {
     const { editor } = this;
-    // While another tool is in hand, the frame isn't drawn, and nobody can mean it.
-    const shown = editor?.selection.size && editor.viewOptions.boundingBox && editor.tool?.showsBoundingBox;
-    const frame = shown && editor.selectionFrame();
+    const frame = editor?.selection.size && editor.viewOptions.boundingBox && editor.selectionFrame();
     return editor && frame ? framePartAt(editor, frame, sx, sy) : null;
   }
 
