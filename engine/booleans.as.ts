@@ -1,0 +1,128 @@
+import { covering, covers, topBelow } from './cover.as';
+import { flagsOf, keyOf, shapeCount, takeShape } from './input.as';
+import {
+  clearCovers,
+  faceClass,
+  faceOwner,
+  joinClasses,
+  joinNeighbours,
+  keepFaces,
+  noteCover,
+  solvePlane,
+  startResults,
+  writeByOwner,
+  writeResult,
+} from './regions.as';
+import { STRING, clearSegments, shapeFlags, shapeKey } from './segments.as';
+
+/** The operations that look at all shapes together. */
+
+export const UNITE = 0;
+export const INTERSECT = 1;
+export const EXCLUDE = 2;
+export const MINUS_FRONT = 3;
+export const MINUS_BACK = 4;
+export const DIVIDE = 5;
+export const TRIM = 6;
+export const MERGE = 7;
+export const CROP = 8;
+
+let operation: i32 = 0;
+/** How many shapes have an area, and the lowest and highest of them. */
+let areas: i32 = 0;
+let bottom: i32 = 0;
+let top: i32 = 0;
+
+export function runBoolean(op: i32, tolerance: f64): bool {
+  operation = op;
+  startResults();
+  clearSegments();
+  clearCovers();
+  areas = 0;
+  bottom = -1;
+  top = -1;
+  for (let s = 0; s < shapeCount; s++) {
+    const flags = flagsOf(s);
+    takeShape(s, flags);
+    if (flags & STRING) continue;
+    areas++;
+    if (bottom < 0) bottom = s;
+    top = s;
+  }
+  if (areas == 0) return true;
+  if (!solvePlane(tolerance, judge)) return false;
+  if (op <= MINUS_BACK) {
+    joinClasses(1);
+    writeResult(0, op == MINUS_FRONT ? bottom : top, -1);
+  } else if (op == DIVIDE) writeByOwner(keepFaces(), shapeCount, true);
+  else writeByOwner(joinNeighbours(true), shapeCount, false);
+  return true;
+}
+
+/** Whether the face being visited belongs to the answer, and to whom. */
+function judge(face: i32): void {
+  const count = covering.n;
+  if (count == 0) return;
+  let owner: i32 = -1;
+  switch (operation) {
+    case UNITE:
+      owner = 0;
+      break;
+    case INTERSECT:
+      if (count == areas) owner = 0;
+      break;
+    case EXCLUDE:
+      if (count & 1) owner = 0;
+      break;
+    case MINUS_FRONT:
+      if (count == 1 && covers(bottom)) owner = 0;
+      break;
+    case MINUS_BACK:
+      if (count == 1 && covers(top)) owner = 0;
+      break;
+    case CROP:
+      if (covers(top)) owner = topBelow(top);
+      break;
+    default:
+      owner = topBelow(shapeCount);
+  }
+  if (owner < 0) return;
+  const key = operation == MERGE ? unchecked(shapeKey.a[owner]) : -1;
+  unchecked((faceClass.a[face] = key < 0 ? owner : shapeCount + key));
+  unchecked((faceOwner.a[face] = owner));
+  if (operation == DIVIDE) noteCover(face);
+}
+
+const taken = new Set<i32>();
+
+/** One result per key: the union of all shapes that have it. */
+export function runGroups(tolerance: f64): bool {
+  startResults();
+  operation = UNITE;
+  taken.clear();
+  for (let first = 0; first < shapeCount; first++) {
+    const key = keyOf(first);
+    if (taken.has(key)) continue;
+    taken.add(key);
+    clearSegments();
+    for (let s = first; s < shapeCount; s++) if (keyOf(s) == key) takeShape(s, flagsOf(s));
+    if (!solvePlane(tolerance, judge)) return false;
+    joinClasses(1);
+    writeResult(0, first, -1);
+  }
+  return true;
+}
+
+/** One result per shape: its own area, bordered once. */
+export function runNormalize(tolerance: f64): bool {
+  startResults();
+  operation = UNITE;
+  for (let s = 0; s < shapeCount; s++) {
+    clearSegments();
+    takeShape(s, flagsOf(s) & ~STRING);
+    if (!solvePlane(tolerance, judge)) return false;
+    joinClasses(1);
+    writeResult(0, s, -1);
+  }
+  return true;
+}

@@ -1,0 +1,61 @@
+/** The value at t of the cubic with these four coordinates. */
+export function at(p0: f64, p1: f64, p2: f64, p3: f64, t: f64): f64 {
+  const s = 1 - t;
+  return s * s * (s * p0 + 3 * t * p1) + t * t * (3 * s * p2 + t * p3);
+}
+
+/** The derivative at t. */
+export function slopeAt(p0: f64, p1: f64, p2: f64, p3: f64, t: f64): f64 {
+  const s = 1 - t;
+  return 3 * (s * s * (p1 - p0) + 2 * s * t * (p2 - p1) + t * t * (p3 - p2));
+}
+
+/** The second derivative at t. */
+export function bendAt(p0: f64, p1: f64, p2: f64, p3: f64, t: f64): f64 {
+  return 6 * ((1 - t) * (p2 - 2 * p1 + p0) + t * (p3 - 2 * p2 + p1));
+}
+
+/**
+ * The polar form: `blossom(a, a, b)` and its like are the control values of the part between a and b, all
+ * computed alike, so that two parts that meet share their end value to the last bit.
+ */
+export function blossom(p0: f64, p1: f64, p2: f64, p3: f64, a: f64, b: f64, c: f64): f64 {
+  const a1 = 1 - a;
+  const b1 = 1 - b;
+  const q0 = a1 * p0 + a * p1;
+  const q1 = a1 * p1 + a * p2;
+  const q2 = a1 * p2 + a * p3;
+  return (1 - c) * (b1 * q0 + b * q1) + c * (b1 * q1 + b * q2);
+}
+
+/** The parameter where a cubic that only rises or only falls reaches `value`; 0 or 1 when it never does. */
+export function solve(p0: f64, p1: f64, p2: f64, p3: f64, value: f64): f64 {
+  const rises = p3 > p0;
+  if (rises ? value <= p0 : value >= p0) return 0;
+  if (rises ? value >= p3 : value <= p3) return 1;
+  let low: f64 = 0;
+  let high: f64 = 1;
+  let t = (value - p0) / (p3 - p0);
+  for (let step = 0; step < 80; step++) {
+    const off = at(p0, p1, p2, p3, t) - value;
+    if (off == 0) return t;
+    if (off < 0 == rises) low = t;
+    else high = t;
+    let next = t - off / slopeAt(p0, p1, p2, p3, t);
+    if (!(next > low && next < high)) next = (low + high) * 0.5;
+    if (abs(next - t) < 1e-15) return next;
+    t = next;
+  }
+  return t;
+}
+
+/** The signed area between a cubic and the origin, exact: its share of the area of a closed outline. */
+export function sweepArea(x0: f64, y0: f64, x1: f64, y1: f64, x2: f64, y2: f64, x3: f64, y3: f64): f64 {
+  return (
+    (x0 * (6 * y1 + 3 * y2 + y3) +
+      3 * x1 * (-2 * y0 + y2 + y3) +
+      3 * x2 * (-y0 - y1 + 2 * y3) -
+      x3 * (y0 + 3 * y1 + 6 * y2)) *
+    0.05
+  );
+}

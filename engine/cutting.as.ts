@@ -1,0 +1,294 @@
+import {
+  edgeFrom,
+  edgeHidden,
+  edgePiece,
+  edgeStand,
+  edgeTo,
+  edgeTwin,
+  faceCount,
+  faceOf,
+  originOf,
+  spokeStart,
+  spokes,
+} from './arrangement.as';
+import { covering, covers } from './cover.as';
+import { Ints } from './growable.as';
+import {
+  boxBottom,
+  boxLeft,
+  boxRight,
+  boxTop,
+  flagsOf,
+  measure,
+  shapeCount,
+  takeShape,
+  writeUnchanged,
+} from './input.as';
+import { addHalf, clearRuns, endChain, output, startChain, writeRuns } from './outlines.as';
+import {
+  countResult,
+  faceClass,
+  faceOwner,
+  joinClasses,
+  joinNeighbours,
+  solvePlane,
+  startResults,
+  writeResult,
+} from './regions.as';
+import { STRING, clearSegments, pieceSegment, segShape } from './segments.as';
+
+/** The operations in which the last shape cuts each other one by itself, and the one that takes faces apart. */
+
+export const SUBTRACT_EACH = 10;
+export const DIVIDE_BELOW = 11;
+export const SLICE_EACH = 12;
+
+const TARGET = 0;
+const CUTTER = 1;
+
+/** Runs one of the three. A target that the cutter doesn't change comes back exactly as it was, marked so. */
+export function runCutting(op: i32, tolerance: f64): bool {
+  startResults();
+  const cutter = shapeCount - 1;
+  if (cutter < 1) return true;
+  measure(cutter);
+  const left = boxLeft;
+  const top = boxTop;
+  const right = boxRight;
+  const bottom = boxBottom;
+  const cutterFlags = op == SLICE_EACH ? flagsOf(cutter) | STRING : flagsOf(cutter);
+  for (let s = 0; s < cutter; s++) {
+    measure(s);
+    if (!(boxLeft <= right && left <= boxRight && boxTop <= bottom && top <= boxBottom)) {
+      writeUnchanged(s);
+      countResult();
+      continue;
+    }
+    clearSegments();
+    const isLine = (flagsOf(s) & STRING) != 0;
+    takeShape(s, flagsOf(s));
+    takeShape(cutter, cutterFlags);
+    if (!solvePlane(tolerance, isLine ? judgeCutter : judgeTarget)) return false;
+    if (isLine) cutLine(s, op);
+    else if (op == SUBTRACT_EACH) erase(s);
+    else split(s);
+  }
+  return true;
+}
+
+function judgeTarget(face: i32): void {
+  if (!covers(TARGET)) return;
+  unchecked((faceClass.a[face] = covers(CUTTER) ? 1 : 0));
+  unchecked((faceOwner.a[face] = 0));
+}
+
+function judgeCutter(face: i32): void {
+  unchecked((faceClass.a[face] = covers(CUTTER) ? 1 : 0));
+}
+
+/** Writes what is left of a target: one result, or one a part when it fell apart. */
+function erase(shape: i32): void {
+  joinClasses(2);
+  if (!isVisible(1)) {
+    writeUnchanged(shape);
+    countResult();
+    return;
+  }
+  const back = output.n;
+  const before = output.a[0];
+  const parts = writeParts(shape, 0);
+  if (parts < 2 || parts > countWhole()) return;
+  output.n = back;
+  output.a[0] = before;
+  joinClasses(2);
+  writeResult(0, shape, -1);
+}
+
+/** Writes the parts into which a target was cut. */
+function split(shape: i32): void {
+  const back = output.n;
+  const before = output.a[0];
+  const parts = writeParts(shape, -1);
+  if (parts > 1 && parts > countWhole()) return;
+  output.n = back;
+  output.a[0] = before;
+  writeUnchanged(shape);
+  countResult();
+}
+
+/** Writes every connected part of a class, or of both with -1; returns their number. */
+function writeParts(shape: i32, only: i32): i32 {
+  if (only >= 0) {
+    for (let f = 0; f < faceCount; f++) {
+      if (unchecked(faceClass.a[f]) != only) unchecked((faceClass.a[f] = -2 - faceClass.a[f]));
+    }
+  }
+  const regions = joinNeighbours(true);
+  let parts: i32 = 0;
+  for (let r = 0; r < regions; r++) if (writeResult(r, shape, -1)) parts++;
+  if (only >= 0) {
+    for (let f = 0; f < faceCount; f++) {
+      if (unchecked(faceClass.a[f]) < 0) unchecked((faceClass.a[f] = -2 - faceClass.a[f]));
+    }
+  }
+  return parts;
+}
+
+/** How many connected parts the target had before. */
+function countWhole(): i32 {
+  const back = output.n;
+  const before = output.a[0];
+  whole.resize(faceCount);
+  for (let f = 0; f < faceCount; f++) {
+    const kind = unchecked(faceClass.a[f]);
+    unchecked((whole.a[f] = kind));
+    if (kind > 0) unchecked((faceClass.a[f] = 0));
+  }
+  const regions = joinNeighbours(false);
+  let parts: i32 = 0;
+  for (let r = 0; r < regions; r++) if (writeResult(r, 0, -1)) parts++;
+  for (let f = 0; f < faceCount; f++) unchecked((faceClass.a[f] = whole.a[f]));
+  output.n = back;
+  output.a[0] = before;
+  return parts;
+}
+
+const whole = new Ints(256);
+
+function isVisible(region: i32): bool {
+  const back = output.n;
+  const before = output.a[0];
+  const seen = writeResult(region, 0, -1);
+  output.n = back;
+  output.a[0] = before;
+  return seen;
+}
+
+/** Writes the stretches of a line that the cutter leaves, or all of them when it only cuts. */
+function cutLine(shape: i32, op: i32): void {
+  const back = output.n;
+  const before = output.a[0];
+  let cuts: i32 = 0;
+  let end: i32 = -1;
+  let side: i32 = -1;
+  clearRuns();
+  for (let e = 0; e < edgeFrom.n; e++) {
+    if (shapeOf(e) != TARGET) continue;
+    const stand = unchecked(edgeStand.a[e]);
+    const inside = min(
+      unchecked(faceClass.a[faceOf.a[stand * 2]]),
+      unchecked(faceClass.a[faceOf.a[stand * 2 + 1]]),
+    );
+    const from = unchecked(edgeFrom.a[e]);
+    const goesOn = from == end;
+    const isCut = goesOn && (op == SLICE_EACH ? meetsCutter(from) : inside != side);
+    if (isCut) cuts++;
+    if (!goesOn || isCut) {
+      writeChain(shape, end);
+      startChain();
+    }
+    end = unchecked(edgeTo.a[e]);
+    side = inside;
+    if (op == SUBTRACT_EACH && inside == 1) {
+      cuts++;
+      clearRuns();
+      startChain();
+    } else addHalf(e * 2, 0);
+  }
+  writeChain(shape, end);
+  if (cuts > 0) return;
+  output.n = back;
+  output.a[0] = before;
+  writeUnchanged(shape);
+  countResult();
+}
+
+function writeChain(owner: i32, end: i32): void {
+  const back = output.n;
+  output.push(owner);
+  output.push(0);
+  output.push(0);
+  endChain(end);
+  if (writeRuns(0, false) > 0) countResult();
+  else output.n = back;
+  clearRuns();
+}
+
+function shapeOf(edge: i32): i32 {
+  return unchecked(segShape.a[pieceSegment.a[edgePiece.a[edge]]]);
+}
+
+function meetsCutter(vertex: i32): bool {
+  const end = unchecked(spokeStart.a[vertex + 1]);
+  for (let i = unchecked(spokeStart.a[vertex]); i < end; i++) {
+    for (let e = unchecked(spokes.a[i]) >> 1; e >= 0; e = unchecked(edgeTwin.a[e])) {
+      if (shapeOf(e) == CUTTER) return true;
+    }
+  }
+  return false;
+}
+
+// Outline: the edges of all faces, each stretch between two meeting points by itself.
+
+const drawn = new Ints(1024);
+
+export function runOutline(tolerance: f64): bool {
+  startResults();
+  clearSegments();
+  for (let s = 0; s < shapeCount; s++) takeShape(s, flagsOf(s));
+  if (!solvePlane(tolerance, judgeCovered)) return false;
+  drawn.fill(edgeFrom.n, 0);
+  for (let owner = 0; owner < shapeCount; owner++) {
+    for (let e = 0; e < edgeFrom.n; e++) {
+      if (!unchecked(drawn.a[e]) && isDrawn(e) && ownerOf(e) == owner) drawChain(e, owner);
+    }
+  }
+  return true;
+}
+
+function judgeCovered(face: i32): void {
+  if (covering.n > 0) unchecked((faceClass.a[face] = 0));
+}
+
+function isDrawn(edge: i32): bool {
+  if (unchecked(edgeHidden.a[edge])) return false;
+  const left = unchecked(faceOf.a[edge * 2]);
+  const right = unchecked(faceOf.a[edge * 2 + 1]);
+  return left != right && (unchecked(faceClass.a[left]) == 0 || unchecked(faceClass.a[right]) == 0);
+}
+
+/** The highest shape whose outline runs along an edge. */
+function ownerOf(edge: i32): i32 {
+  let owner: i32 = -1;
+  for (let e = edge; e >= 0; e = unchecked(edgeTwin.a[e])) owner = max(owner, shapeOf(e));
+  return owner;
+}
+
+/** The half-edge that goes on after this one with nothing else at the vertex between them, or -1. */
+function onward(half: i32, owner: i32): i32 {
+  const v = originOf(half ^ 1);
+  const first = unchecked(spokeStart.a[v]);
+  if (unchecked(spokeStart.a[v + 1]) - first != 2) return -1;
+  const h = unchecked(spokes.a[first]) == (half ^ 1) ? unchecked(spokes.a[first + 1]) : unchecked(spokes.a[first]);
+  return ownerOf(h >> 1) == owner ? h : -1;
+}
+
+function drawChain(edge: i32, owner: i32): void {
+  let start = edge * 2;
+  let h = onward(start ^ 1, owner);
+  while (h >= 0 && h >> 1 != edge) {
+    start = h ^ 1;
+    h = onward(h, owner);
+  }
+  clearRuns();
+  startChain();
+  h = start;
+  let end: i32 = -1;
+  while (h >= 0 && !unchecked(drawn.a[h >> 1])) {
+    unchecked((drawn.a[h >> 1] = 1));
+    addHalf(h, 0);
+    end = originOf(h ^ 1);
+    h = onward(h, owner);
+  }
+  writeChain(owner, end);
+}

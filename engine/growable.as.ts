@@ -1,0 +1,67 @@
+/**
+ * Growing lists of plain numbers. The engine keeps every table in a few of these and empties them between
+ * runs, so that no crossing, edge or face is ever an object of its own.
+ */
+export class Floats {
+  a: Float64Array;
+  n: i32 = 0;
+
+  constructor(size: i32) {
+    this.a = new Float64Array(size);
+  }
+
+  push(value: f64): void {
+    const n = this.n;
+    if (n >= this.a.length) this.reserve(n + 1);
+    unchecked((this.a[n] = value));
+    this.n = n + 1;
+  }
+
+  /** Makes room for `size` numbers in all; `a` may be another array afterwards. */
+  reserve(size: i32): void {
+    if (size <= this.a.length) return;
+    const room = new Float64Array(max(size, this.a.length * 2));
+    room.set(this.a);
+    this.a = room;
+  }
+
+  /** Sets the length; what lies beyond the old one is whatever an earlier run left there. */
+  resize(size: i32): void {
+    this.reserve(size);
+    this.n = size;
+  }
+}
+
+export class Ints {
+  a: Int32Array;
+  n: i32 = 0;
+
+  constructor(size: i32) {
+    this.a = new Int32Array(size);
+  }
+
+  push(value: i32): void {
+    const n = this.n;
+    if (n >= this.a.length) this.reserve(n + 1);
+    unchecked((this.a[n] = value));
+    this.n = n + 1;
+  }
+
+  reserve(size: i32): void {
+    if (size <= this.a.length) return;
+    const room = new Int32Array(max(size, this.a.length * 2));
+    room.set(this.a);
+    this.a = room;
+  }
+
+  resize(size: i32): void {
+    this.reserve(size);
+    this.n = size;
+  }
+
+  /** Sets the length and every entry. */
+  fill(size: i32, value: i32): void {
+    this.resize(size);
+    this.a.fill(value, 0, size);
+  }
+}

@@ -1,0 +1,432 @@
+import {
+  edgeFrom,
+  edgeHidden,
+  edgePiece,
+  edgeRange,
+  edgeTo,
+  faceOf,
+  follow,
+  originOf,
+  spokeStart,
+} from './arrangement.as';
+import { blossom, sweepArea } from './cubic.as';
+import { Floats, Ints } from './growable.as';
+import { pieceRange, pieceSegment, segLine, segPoints } from './segments.as';
+import { vertexX, vertexY } from './vertices.as';
+
+/**
+ * Turns sets of faces, and chains of edges, back into subpaths. Edges that follow each other along one segment
+ * become one stretch of it again, and a whole segment keeps its anchors and handles to the last digit.
+ */
+
+/** The answer as it leaves the module. */
+export const output = new Floats(16384);
+
+/** The region that each face belongs to, or -1. */
+export const faceRegion = new Ints(1024);
+
+/** Stretches of segments: which, from, to, and the vertex where each begins. */
+const runSegment = new Ints(1024);
+const runFrom = new Floats(1024);
+const runTo = new Floats(1024);
+const runVertex = new Ints(1024);
+/** Where each loop of the current region begins among the runs. */
+const loopStart = new Ints(64);
+
+const regionHead = new Ints(256);
+const regionNext = new Ints(8192);
+const walked = new Ints(8192);
+const walk = new Ints(1024);
+const placeInWalk = new Ints(2048);
+
+/** Lists the half-edges around every region; to be called once the faces have their regions. */
+export function gatherBorders(regions: i32): void {
+  const halves = edgeFrom.n * 2;
+  regionHead.fill(regions, -1);
+  regionNext.resize(halves);
+  walked.fill(halves, 0);
+  placeInWalk.fill(vertexX.n, -1);
+  for (let h = halves - 1; h >= 0; h--) {
+    if (unchecked(edgeHidden.a[h >> 1])) continue;
+    const region = unchecked(faceRegion.a[faceOf.a[h]]);
+    if (region < 0 || region == unchecked(faceRegion.a[faceOf.a[h ^ 1]])) continue;
+    unchecked((regionNext.a[h] = regionHead.a[region]));
+    unchecked((regionHead.a[region] = h));
+  }
+}
+
+/**
+ * Writes the subpaths around a region, after their number; loops thinner than `thin` are left out. Returns how
+ * many there were.
+ */
+export function writeRegion(region: i32, thin: f64): i32 {
+  clearRuns();
+  for (let h = unchecked(regionHead.a[region]); h >= 0; h = unchecked(regionNext.a[h])) {
+    if (!unchecked(walked.a[h])) walkBorder(h, region);
+  }
+  return writeRuns(thin, true);
+}
+
+export function clearRuns(): void {
+  runSegment.n = 0;
+  runFrom.n = 0;
+  runTo.n = 0;
+  runVertex.n = 0;
+  loopStart.n = 0;
+}
+
+function walkBorder(start: i32, region: i32): void {
+  walk.n = 0;
+  let h = start;
+  do {
+    const v = originOf(h);
+    const place = unchecked(placeInWalk.a[v]);
+    if (place >= 0) closeLoop(place);
+    unchecked((placeInWalk.a[v] = walk.n));
+    unchecked((walked.a[h] = 1));
+    walk.push(h);
+    h = follow(h);
+    while (unchecked(faceRegion.a[faceOf.a[h ^ 1]]) == region) h = follow(h ^ 1);
+  } while (h != start);
+  closeLoop(0);
+}
+
+/** Takes a loop off the end of the walk, so that outlines which touch themselves come apart there. */
+function closeLoop(place: i32): void {
+  loopStart.push(runSegment.n);
+  const first = runSegment.n;
+  for (let i = place; i < walk.n; i++) {
+    const h = unchecked(walk.a[i]);
+    unchecked((placeInWalk.a[originOf(h)] = -1));
+    addHalf(h, first);
+  }
+  walk.n = place;
+  const last = runSegment.n - 1;
+  if (last > first && continues(last, first)) {
+    unchecked((runFrom.a[first] = runFrom.a[last]));
+    unchecked((runVertex.a[first] = runVertex.a[last]));
+    dropRun();
+  }
+}
+
+function dropRun(): void {
+  runSegment.n--;
+  runFrom.n--;
+  runTo.n--;
+  runVertex.n--;
+}
+
+/** Adds a half-edge to the runs that began at `first`, as a part of the last one where it goes on along it. */
+export function addHalf(half: i32, first: i32): void {
+  const e = half >> 1;
+  const piece = unchecked(edgePiece.a[e]);
+  const r0 = unchecked(pieceRange.a[piece * 2]);
+  const r1 = unchecked(pieceRange.a[piece * 2 + 1]);
+  const t0 = unchecked(edgeRange.a[e * 2]);
+  const t1 = unchecked(edgeRange.a[e * 2 + 1]);
+  const a = r0 + (r1 - r0) * t0;
+  const b = t1 == 1 ? r1 : r0 + (r1 - r0) * t1;
+  runSegment.push(unchecked(pieceSegment.a[piece]));
+  runFrom.push(half & 1 ? b : a);
+  runTo.push(half & 1 ? a : b);
+  runVertex.push(originOf(half));
+  const last = runSegment.n - 1;
+  if (last > first && continues(last - 1, last)) {
+    unchecked((runTo.a[last - 1] = runTo.a[last]));
+    dropRun();
+  }
+}
+
+/** Starts a chain of edges that isn't closed. */
+export function startChain(): i32 {
+  loopStart.push(runSegment.n);
+  return runSegment.n;
+}
+
+function continues(i: i32, k: i32): bool {
+  if (unchecked(runSegment.a[i]) != unchecked(runSegment.a[k])) return false;
+  const end = unchecked(runTo.a[i]);
+  const start = unchecked(runFrom.a[k]);
+  if (abs(end - start) > 1e-6) return false;
+  return unchecked(runFrom.a[i]) < end == start < unchecked(runTo.a[k]);
+}
+
+// Writing: each run becomes a cubic, each place between two runs an anchor.
+
+/** Eight coordinates a cubic of the loop being written, whether it is a line, and whether other edges meet its start. */
+const cubics = new Floats(8192);
+const cubicLine = new Ints(1024);
+const cubicBusy = new Ints(1024);
+let cubicCount: i32 = 0;
+
+/** The vertex where the open chain being written ends. */
+let chainEnd: i32 = -1;
+
+export function endChain(vertex: i32): void {
+  chainEnd = vertex;
+}
+
+/** Writes all gathered loops, or chains, after their number, which it returns. */
+export function writeRuns(thin: f64, closed: bool): i32 {
+  const countAt = output.n;
+  output.push(0);
+  let written: i32 = 0;
+  const back = runsBackwards();
+  for (let l = 0; l < loopStart.n; l++) {
+    const first = unchecked(loopStart.a[l]);
+    const end = l + 1 < loopStart.n ? unchecked(loopStart.a[l + 1]) : runSegment.n;
+    if (end > first && writeLoop(first, end, back, closed, thin)) written++;
+  }
+  unchecked((output.a[countAt] = written));
+  return written;
+}
+
+/** Whether most of the stretches run against the direction of their segments. */
+function runsBackwards(): bool {
+  let sum: i32 = 0;
+  for (let i = 0; i < runSegment.n; i++) sum += unchecked(runTo.a[i]) > unchecked(runFrom.a[i]) ? 1 : -1;
+  return sum < 0;
+}
+
+function writeLoop(first: i32, end: i32, back: bool, closed: bool, thin: f64): bool {
+  loadCubics(first, end, closed);
+  if (closed && isSliver(thin)) return false;
+  joinCubics(closed);
+  if (closed && cubicCount == 1) splitOnly();
+  if (back) reverseCubics();
+  const c = cubics.a;
+  const count = cubicCount;
+  output.push(closed ? 1 : 0);
+  output.push(closed ? count : count + 1);
+  for (let i = 0; i < count; i++) {
+    const o = i * 8;
+    const before = (i > 0 ? i - 1 : count - 1) * 8;
+    const alone = i == 0 && !closed;
+    output.push(unchecked(c[o]));
+    output.push(unchecked(c[o + 1]));
+    output.push(unchecked(c[alone ? o : before + 4]));
+    output.push(unchecked(c[alone ? o + 1 : before + 5]));
+    output.push(unchecked(c[o + 2]));
+    output.push(unchecked(c[o + 3]));
+  }
+  if (!closed) {
+    const o = count * 8 - 8;
+    for (let k = 0; k < 2; k++) {
+      output.push(unchecked(c[o + 6 - k * 2]));
+      output.push(unchecked(c[o + 7 - k * 2]));
+    }
+    output.push(unchecked(c[o + 6]));
+    output.push(unchecked(c[o + 7]));
+  }
+  return true;
+}
+
+/** Turns the runs of a loop into cubics; a closed one begins where its original began. */
+function loadCubics(first: i32, end: i32, closed: bool): void {
+  const count = end - first;
+  let begin = first;
+  if (closed) {
+    for (let i = first + 1; i < end; i++) {
+      const s = unchecked(runSegment.a[i]) - unchecked(runSegment.a[begin]);
+      if (s < 0 || (s == 0 && min(runFrom.a[i], runTo.a[i]) < min(runFrom.a[begin], runTo.a[begin]))) begin = i;
+    }
+    // Run backwards, a segment begins at the end of its run.
+    if (unchecked(runFrom.a[begin]) > unchecked(runTo.a[begin])) begin = begin + 1 < end ? begin + 1 : first;
+  }
+  cubicCount = count;
+  cubics.resize(count * 8);
+  cubicLine.resize(count);
+  cubicBusy.resize(count);
+  const c = cubics.a;
+  for (let i = 0; i < count; i++) {
+    const k = begin + i < end ? begin + i : begin + i - count;
+    const before = i > 0 || closed ? (k > first ? k - 1 : end - 1) : -1;
+    const v = unchecked(runVertex.a[k]);
+    setJoint(before, k, v);
+    unchecked((cubicLine.a[i] = segLine.a[runSegment.a[k]]));
+    unchecked((cubicBusy.a[i] = spokeStart.a[v + 1] - spokeStart.a[v] > 2 ? 1 : 0));
+    const o = i * 8;
+    const p = (i > 0 ? o : count * 8) - 8;
+    unchecked((c[o] = jointX));
+    unchecked((c[o + 1] = jointY));
+    if (before < 0) continue;
+    unchecked((c[p + 6] = jointX));
+    unchecked((c[p + 7] = jointY));
+  }
+  if (!closed) {
+    setJoint(end - 1, -1, chainEnd);
+    unchecked((c[count * 8 - 2] = jointX));
+    unchecked((c[count * 8 - 1] = jointY));
+  }
+  for (let i = 0; i < count; i++) {
+    const k = begin + i < end ? begin + i : begin + i - count;
+    setHandles(i * 8, unchecked(runSegment.a[k]), unchecked(runFrom.a[k]), unchecked(runTo.a[k]));
+  }
+}
+
+let jointX: f64 = 0;
+let jointY: f64 = 0;
+
+/** Finds the point between two runs: the anchor of an original wherever one of them ends at it. */
+function setJoint(before: i32, after: i32, vertex: i32): void {
+  const p = segPoints.a;
+  if (after >= 0) {
+    const t = unchecked(runFrom.a[after]);
+    if (t == 0 || t == 1) {
+      const o = unchecked(runSegment.a[after]) * 8 + (t == 1 ? 6 : 0);
+      jointX = unchecked(p[o]);
+      jointY = unchecked(p[o + 1]);
+      return;
+    }
+  }
+  if (before >= 0) {
+    const t = unchecked(runTo.a[before]);
+    if (t == 0 || t == 1) {
+      const o = unchecked(runSegment.a[before]) * 8 + (t == 1 ? 6 : 0);
+      jointX = unchecked(p[o]);
+      jointY = unchecked(p[o + 1]);
+      return;
+    }
+  }
+  jointX = unchecked(vertexX.a[vertex]);
+  jointY = unchecked(vertexY.a[vertex]);
+}
+
+/** Sets the handles of the stretch from a to b of a segment; a missing handle stays missing. */
+function setHandles(o: i32, segment: i32, a: f64, b: f64): void {
+  const c = cubics.a;
+  const p = segPoints.a;
+  const s = segment * 8;
+  const noStart = unchecked(p[s]) == unchecked(p[s + 2]) && unchecked(p[s + 1]) == unchecked(p[s + 3]);
+  const noEnd = unchecked(p[s + 6]) == unchecked(p[s + 4]) && unchecked(p[s + 7]) == unchecked(p[s + 5]);
+  const line = noStart && noEnd;
+  for (let k = 0; k < 2; k++) {
+    const p0 = unchecked(p[s + k]);
+    const p1 = unchecked(p[s + 2 + k]);
+    const p2 = unchecked(p[s + 4 + k]);
+    const p3 = unchecked(p[s + 6 + k]);
+    if (line || (noStart && a == 0) || (noEnd && a == 1)) unchecked((c[o + 2 + k] = c[o + k]));
+    else if (a == 0 && b == 1) unchecked((c[o + 2 + k] = p1));
+    else if (a == 1 && b == 0) unchecked((c[o + 2 + k] = p2));
+    else unchecked((c[o + 2 + k] = blossom(p0, p1, p2, p3, a, a, b)));
+    if (line || (noStart && b == 0) || (noEnd && b == 1)) unchecked((c[o + 4 + k] = c[o + 6 + k]));
+    else if (a == 0 && b == 1) unchecked((c[o + 4 + k] = p2));
+    else if (a == 1 && b == 0) unchecked((c[o + 4 + k] = p1));
+    else unchecked((c[o + 4 + k] = blossom(p0, p1, p2, p3, a, b, b)));
+  }
+}
+
+/** Whether a loop encloses next to nothing: long and thinner than `thin`, or a speck. */
+function isSliver(thin: f64): bool {
+  const c = cubics.a;
+  const x = unchecked(c[0]);
+  const y = unchecked(c[1]);
+  let area: f64 = 0;
+  let length: f64 = 0;
+  for (let o = 0; o < cubicCount * 8; o += 8) {
+    const x0 = unchecked(c[o]) - x;
+    const y0 = unchecked(c[o + 1]) - y;
+    const x3 = unchecked(c[o + 6]) - x;
+    const y3 = unchecked(c[o + 7]) - y;
+    area += sweepArea(x0, y0, c[o + 2] - x, c[o + 3] - y, c[o + 4] - x, c[o + 5] - y, x3, y3);
+    length += Math.sqrt((x3 - x0) * (x3 - x0) + (y3 - y0) * (y3 - y0));
+  }
+  area = abs(area);
+  return area < 1e-12 || (2 * area < thin * length && area < 0.005 * length * length);
+}
+
+/** Takes out the places where parts of what was one line or one curve meet again, now that nothing else meets them. */
+function joinCubics(closed: bool): void {
+  const c = cubics.a;
+  let kept: i32 = 1;
+  for (let i = 1; i < cubicCount; i++) {
+    if (unchecked(cubicBusy.a[i]) && joined((kept - 1) * 8, i * 8, cubicLine.a[kept - 1], cubicLine.a[i])) {
+      for (let k = 2; k < 8; k++) unchecked((c[(kept - 1) * 8 + k] = joint[k]));
+      continue;
+    }
+    for (let k = 0; k < 8; k++) unchecked((c[kept * 8 + k] = c[i * 8 + k]));
+    unchecked((cubicLine.a[kept] = cubicLine.a[i]));
+    kept++;
+  }
+  if (closed && kept > 2 && unchecked(cubicBusy.a[0])) {
+    const last = kept - 1;
+    if (joined(last * 8, 0, cubicLine.a[last], cubicLine.a[0])) {
+      for (let k = 0; k < 8; k++) unchecked((c[k] = joint[k]));
+      kept--;
+    }
+  }
+  cubicCount = kept;
+}
+
+const joint = new Float64Array(8);
+
+/** Whether two cubics that follow each other are parts of one, which is then in `joint`. */
+function joined(o: i32, q: i32, oLine: i32, qLine: i32): bool {
+  if (oLine != qLine) return false;
+  const c = cubics.a;
+  const ax = unchecked(c[o + 6]) - unchecked(c[oLine ? o : o + 4]);
+  const ay = unchecked(c[o + 7]) - unchecked(c[oLine ? o + 1 : o + 5]);
+  const bx = unchecked(c[qLine ? q + 6 : q + 2]) - unchecked(c[q]);
+  const by = unchecked(c[qLine ? q + 7 : q + 3]) - unchecked(c[q + 1]);
+  const a = Math.sqrt(ax * ax + ay * ay);
+  const b = Math.sqrt(bx * bx + by * by);
+  if (a == 0 || b == 0 || ax * bx + ay * by <= 0) return false;
+  if (abs(ax * by - ay * bx) > 1e-6 * (a + b)) return false;
+  const t = a / (a + b);
+  for (let k = 0; k < 2; k++) {
+    const p0 = unchecked(c[o + k]);
+    const p3 = unchecked(c[q + 6 + k]);
+    unchecked((joint[k] = p0));
+    unchecked((joint[6 + k] = p3));
+    if (oLine) {
+      unchecked((joint[2 + k] = p0));
+      unchecked((joint[4 + k] = p3));
+      continue;
+    }
+    const p1 = p0 + (unchecked(c[o + 2 + k]) - p0) / t;
+    const p2 = p3 + (unchecked(c[q + 4 + k]) - p3) / (1 - t);
+    if (abs(blossom(p0, p1, p2, p3, 0, t, t) - unchecked(c[o + 4 + k])) > 1e-6) return false;
+    if (abs(blossom(p0, p1, p2, p3, t, t, t) - unchecked(c[q + k])) > 1e-6) return false;
+    if (abs(blossom(p0, p1, p2, p3, t, t, 1) - unchecked(c[q + 2 + k])) > 1e-6) return false;
+    unchecked((joint[2 + k] = p1));
+    unchecked((joint[4 + k] = p2));
+  }
+  return true;
+}
+
+/** Gives a loop of a single cubic a second anchor, since one alone isn't an outline to most readers. */
+function splitOnly(): void {
+  cubics.resize(16);
+  const c = cubics.a;
+  for (let k = 0; k < 2; k++) {
+    const p0 = unchecked(c[k]);
+    const p1 = unchecked(c[2 + k]);
+    const p2 = unchecked(c[4 + k]);
+    const p3 = unchecked(c[6 + k]);
+    const middle = blossom(p0, p1, p2, p3, 0.5, 0.5, 0.5);
+    unchecked((c[2 + k] = blossom(p0, p1, p2, p3, 0, 0, 0.5)));
+    unchecked((c[4 + k] = blossom(p0, p1, p2, p3, 0, 0.5, 0.5)));
+    unchecked((c[6 + k] = middle));
+    unchecked((c[8 + k] = middle));
+    unchecked((c[10 + k] = blossom(p0, p1, p2, p3, 0.5, 0.5, 1)));
+    unchecked((c[12 + k] = blossom(p0, p1, p2, p3, 0.5, 1, 1)));
+    unchecked((c[14 + k] = p3));
+  }
+  cubicCount = 2;
+}
+
+function reverseCubics(): void {
+  const c = cubics.a;
+  let i = 0;
+  let k = cubicCount * 8 - 2;
+  while (i < k) {
+    const x = unchecked(c[i]);
+    const y = unchecked(c[i + 1]);
+    unchecked((c[i] = c[k]));
+    unchecked((c[i + 1] = c[k + 1]));
+    unchecked((c[k] = x));
+    unchecked((c[k + 1] = y));
+    i += 2;
+    k -= 2;
+  }
+}

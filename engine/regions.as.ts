@@ -1,0 +1,204 @@
+import { arrange, edgeFrom, edgeHidden, edgePiece, edgeTwin, faceCount, faceOf } from './arrangement.as';
+import { covering, visitFaces } from './cover.as';
+import { Ints } from './growable.as';
+import { faceRegion, gatherBorders, output, writeRegion } from './outlines.as';
+import { STRING, pieceSegment, segPoints, segShape, setShaking, shapeFlags } from './segments.as';
+
+/**
+ * Sorts the faces into the regions that an operation asks for and writes one result a region.
+ */
+
+/** What a face counts as, or -1, and the shape that owns it. To be set by the function given to `solve`. */
+export const faceClass = new Ints(1024);
+export const faceOwner = new Ints(1024);
+
+/** Slivers thinner than this are left out. */
+export let thinnest: f64 = 0.005;
+
+/**
+ * Builds the plane of the segments added so far and calls `judge` for every face. Where the result contradicts
+ * itself, all is done again with the points moved by next to nothing. False when no try succeeded.
+ */
+export function solvePlane(tolerance: f64, judge: (face: i32) => void): bool {
+  let reach: f64 = 1;
+  let shake: f64 = 0;
+  const p = segPoints.a;
+  for (let i = 0; i < segPoints.n; i++) reach = max(reach, abs(unchecked(p[i])));
+  let nearness = 1e-7 * max(1, reach / 1e4);
+  thinnest = min(max(tolerance, nearness * 10), 0.1) / 4;
+  for (let tried = 0; tried < 8; tried++) {
+    setShaking(shake);
+    arrange(nearness, thinnest);
+    faceClass.fill(faceCount, -1);
+    faceOwner.fill(faceCount, -1);
+    if (visitFaces(judge)) return true;
+    // Mostly two outlines differ by just about what counts as near: then it helps to look less closely.
+    tries++;
+    nearness = tried == 3 ? nearness * 2e-4 : nearness * 20;
+    if (tried >= 3) shake += thinnest * 0.05;
+  }
+  return false;
+}
+
+/** How many planes had to be built again since the module was loaded. */
+export let tries: i32 = 0;
+
+/** Makes each class one region, wherever its faces lie. */
+export function joinClasses(classes: i32): void {
+  faceRegion.resize(faceCount);
+  for (let f = 0; f < faceCount; f++) unchecked((faceRegion.a[f] = faceClass.a[f]));
+  gatherBorders(classes);
+}
+
+/**
+ * Makes regions of faces of one class that share an edge. An edge of a shape that only cuts keeps them apart if
+ * `stringsCut` says so. Returns the number of regions.
+ */
+export function joinNeighbours(stringsCut: bool): i32 {
+  const r = faceRegion;
+  r.resize(faceCount);
+  for (let f = 0; f < faceCount; f++) unchecked((r.a[f] = f));
+  for (let e = 0; e < edgeFrom.n; e++) {
+    if (unchecked(edgeHidden.a[e])) continue;
+    const a = unchecked(faceOf.a[e << 1]);
+    const b = unchecked(faceOf.a[(e << 1) + 1]);
+    if (a == b || unchecked(faceClass.a[a]) != unchecked(faceClass.a[b])) continue;
+    if (stringsCut && isCut(e)) continue;
+    const i = root(a);
+    const k = root(b);
+    if (i != k) unchecked((r.a[max(i, k)] = min(i, k)));
+  }
+  let regions: i32 = 0;
+  regionOwner.n = 0;
+  regionFace.n = 0;
+  // A root comes before all that lead to it, so its number is there when they ask for it.
+  for (let f = 0; f < faceCount; f++) {
+    const lead = unchecked(r.a[f]);
+    if (unchecked(faceClass.a[f]) < 0) unchecked((r.a[f] = -1));
+    else if (lead == f) {
+      unchecked((r.a[f] = regions++));
+      regionOwner.push(unchecked(faceOwner.a[f]));
+      regionFace.push(f);
+    } else {
+      const region = unchecked(r.a[lead]);
+      unchecked((r.a[f] = region));
+      unchecked((regionOwner.a[region] = max(regionOwner.a[region], faceOwner.a[f])));
+    }
+  }
+  gatherBorders(regions);
+  return regions;
+}
+
+/** Makes every face of a class a region of its own. */
+export function keepFaces(): i32 {
+  faceRegion.resize(faceCount);
+  regionOwner.n = 0;
+  regionFace.n = 0;
+  for (let f = 0; f < faceCount; f++) {
+    const used = unchecked(faceClass.a[f]) >= 0;
+    unchecked((faceRegion.a[f] = used ? regionOwner.n : -1));
+    if (!used) continue;
+    regionOwner.push(unchecked(faceOwner.a[f]));
+    regionFace.push(f);
+  }
+  gatherBorders(regionOwner.n);
+  return regionOwner.n;
+}
+
+/** The owner of each region, and one of its faces. */
+export const regionOwner = new Ints(256);
+export const regionFace = new Ints(256);
+
+function root(f: i32): i32 {
+  const r = faceRegion.a;
+  while (unchecked(r[f]) != f) {
+    unchecked((r[f] = r[r[f]]));
+    f = unchecked(r[f]);
+  }
+  return f;
+}
+
+function isCut(edge: i32): bool {
+  let e = edge;
+  while (e >= 0) {
+    if (unchecked(shapeFlags.a[segShape.a[pieceSegment.a[edgePiece.a[e]]]]) & STRING) return true;
+    e = unchecked(edgeTwin.a[e]);
+  }
+  return false;
+}
+
+// Which shapes cover a face, for those operations that tell their callers.
+
+export const coverStart = new Ints(1024);
+export const coverEnd = new Ints(1024);
+const coverList = new Ints(1024);
+
+export function clearCovers(): void {
+  coverList.n = 0;
+}
+
+/** Notes, in order, which shapes cover the face being visited. */
+export function noteCover(face: i32): void {
+  const first = coverList.n;
+  for (let i = 0; i < covering.n; i++) {
+    const shape = unchecked(covering.a[i]);
+    coverList.push(shape);
+    let k = coverList.n - 2;
+    while (k >= first && unchecked(coverList.a[k]) > shape) {
+      unchecked((coverList.a[k + 1] = coverList.a[k]));
+      k--;
+    }
+    unchecked((coverList.a[k + 1] = shape));
+  }
+  coverStart.resize(faceCount);
+  coverEnd.resize(faceCount);
+  unchecked((coverStart.a[face] = first));
+  unchecked((coverEnd.a[face] = coverList.n));
+}
+
+export function startResults(): void {
+  output.n = 0;
+  output.push(0);
+}
+
+/** Writes a region as a result; nothing when it is too thin to see. `coverOf` names a noted face, or -1. */
+export function writeResult(region: i32, owner: i32, coverOf: i32): bool {
+  const back = output.n;
+  output.push(owner);
+  output.push(0);
+  if (coverOf < 0) output.push(0);
+  else {
+    const end = unchecked(coverEnd.a[coverOf]);
+    output.push(end - unchecked(coverStart.a[coverOf]));
+    for (let i = unchecked(coverStart.a[coverOf]); i < end; i++) output.push(unchecked(coverList.a[i]));
+  }
+  if (writeRegion(region, thinnest) == 0) {
+    output.n = back;
+    return false;
+  }
+  countResult();
+  return true;
+}
+
+export function countResult(): void {
+  output.a[0] += 1;
+}
+
+const ownerHead = new Ints(64);
+const ownerNext = new Ints(256);
+
+/** Writes every region, the lowest owner's first, as that is the order in which they will be stacked. */
+export function writeByOwner(regions: i32, owners: i32, withCovers: bool): void {
+  ownerHead.fill(owners, -1);
+  ownerNext.resize(regions);
+  for (let r = regions - 1; r >= 0; r--) {
+    const owner = unchecked(regionOwner.a[r]);
+    unchecked((ownerNext.a[r] = ownerHead.a[owner]));
+    unchecked((ownerHead.a[owner] = r));
+  }
+  for (let owner = 0; owner < owners; owner++) {
+    for (let r = unchecked(ownerHead.a[owner]); r >= 0; r = unchecked(ownerNext.a[r])) {
+      writeResult(r, owner, withCovers ? unchecked(regionFace.a[r]) : -1);
+    }
+  }
+}

@@ -1,0 +1,189 @@
+import { covering, covers } from './cover.as';
+import { drawPath } from './dashes.as';
+import { Floats } from './growable.as';
+import { flagsOf, input, param, shapeCount, subpathsOf, writeUnchanged } from './input.as';
+import { output } from './outlines.as';
+import { countResult, faceClass, joinClasses, solvePlane, startResults, writeResult } from './regions.as';
+import { EVENODD, FILLED, addSegment, addShape, clearSegments, shapeFlags, shapeKey } from './segments.as';
+import { setPen, sweepDot, sweepPath } from './sweep.as';
+
+/** Stroke outlines and offsets: bands along the outlines, alone or together with the area that they enclose. */
+
+const CENTER = 0;
+const INSIDE = 1;
+
+/** Which faces count: those under the band, or those that the band adds to the area or takes from it. */
+const BAND = 0;
+const BAND_WITHIN = 1;
+const BAND_WITHOUT = 2;
+const GROWN = 3;
+const SHRUNK = 4;
+
+let rule: i32 = 0;
+
+/** The shape whose area the band is held against, and the key of the bands that aren't. */
+const AREA = 0;
+const FREE = 1;
+
+function judge(face: i32): void {
+  const count = covering.n;
+  if (count == 0) return;
+  if (rule == BAND || rule == GROWN) {
+    unchecked((faceClass.a[face] = 0));
+    return;
+  }
+  const inArea = covers(AREA);
+  if (rule == SHRUNK) {
+    if (inArea && count == 1) unchecked((faceClass.a[face] = 0));
+    return;
+  }
+  let counts = rule == BAND_WITHIN ? inArea && count > 1 : !inArea;
+  for (let i = 0; i < count && !counts; i++) counts = unchecked(shapeKey.a[covering.a[i]]) == FREE;
+  if (counts) unchecked((faceClass.a[face] = 0));
+}
+
+/** The cubics of one subpath, eight numbers each, without those that have no extent. */
+const path = new Floats(1024);
+
+function loadPath(a: Float64Array, at: i32): i32 {
+  const closed = a[at] != 0;
+  const count = a[at + 1] as i32;
+  const first = at + 2;
+  const end = closed ? count : count - 1;
+  path.n = 0;
+  for (let i = 0; i < end; i++) {
+    const p = first + 6 * i;
+    const q = i + 1 < count ? p + 6 : first;
+    const x0 = a[p];
+    const y0 = a[p + 1];
+    const x3 = a[q];
+    const y3 = a[q + 1];
+    const size = abs(x3 - x0) + abs(y3 - y0) + abs(a[p + 4] - x0) + abs(a[p + 5] - y0);
+    if (size + abs(a[q + 2] - x3) + abs(a[q + 3] - y3) < 1e-9) continue;
+    path.push(x0);
+    path.push(y0);
+    path.push(a[p + 4]);
+    path.push(a[p + 5]);
+    path.push(a[q + 2]);
+    path.push(a[q + 3]);
+    path.push(x3);
+    path.push(y3);
+  }
+  return path.n >> 3;
+}
+
+function skip(a: Float64Array, at: i32): i32 {
+  return at + 2 + 6 * (a[at + 1] as i32);
+}
+
+function addArea(shape: i32, count: i32): void {
+  const p = path.a;
+  for (let i = 0; i < count * 8; i += 8) {
+    addSegment(shape, p[i], p[i + 1], p[i + 2], p[i + 3], p[i + 4], p[i + 5], p[i + 6], p[i + 7]);
+  }
+}
+
+/** Gives every band shape added since `first` this key. */
+function markBands(first: i32, key: i32): void {
+  for (let s = first; s < shapeFlags.n; s++) unchecked((shapeKey.a[s] = key));
+}
+
+/** One result per shape: the outline of its stroke. */
+export function runStroke(tolerance: f64): bool {
+  startResults();
+  const width = param(0, 0);
+  if (!(width > 0)) return true;
+  const align = param(4, 0) as i32;
+  const a = input.a;
+  for (let s = 0; s < shapeCount; s++) {
+    clearSegments();
+    addShape(FILLED | (flagsOf(s) & EVENODD), -1);
+    let at = subpathsOf(s);
+    let aligned = false;
+    for (let k = a[at - 1] as i32; k > 0; k--) {
+      const closed = a[at] != 0;
+      const first = shapeFlags.n;
+      const count = loadPath(a, at);
+      const held = closed && align != CENTER;
+      setPen(held ? width * 2 : width, param(1, 0) as i32, param(2, 0) as i32, param(3, 10), tolerance);
+      if (count > 0) drawPath(path, count, closed);
+      else if (a[at + 1] > 0) sweepDot(a[at + 2], a[at + 3], 1, 0);
+      if (held) {
+        addArea(AREA, count);
+        aligned = true;
+      } else markBands(first, FREE);
+      at = skip(a, at);
+    }
+    rule = !aligned ? BAND : align == INSIDE ? BAND_WITHIN : BAND_WITHOUT;
+    if (!solvePlane(tolerance, judge)) return false;
+    joinClasses(1);
+    writeResult(0, s, -1);
+  }
+  return true;
+}
+
+const outline = new Floats(1024);
+
+/** One result per shape: its area grown by a distance, or shrunk by a negative one. */
+export function runOffset(tolerance: f64): bool {
+  startResults();
+  const distance = param(0, 0);
+  const a = input.a;
+  for (let s = 0; s < shapeCount; s++) {
+    if (distance == 0) {
+      writeUnchanged(s);
+      countResult();
+      continue;
+    }
+    if (!findOutline(s, tolerance)) return false;
+    clearSegments();
+    addShape(FILLED, -1);
+    setPen(abs(distance) * 2, param(1, 0) as i32, 0, param(2, 4), tolerance);
+    const o = outline.a;
+    let at: i32 = 1;
+    for (let k = outline.n > 0 ? (o[0] as i32) : 0; k > 0; k--) {
+      const count = loadPath(o, at);
+      addArea(AREA, count);
+      sweepPath(path, count, true);
+      at = skip(o, at);
+    }
+    // An open path has no area to shrink; grown, it becomes a band.
+    at = subpathsOf(s);
+    for (let k = a[at - 1] as i32; k > 0 && distance > 0; k--) {
+      if (a[at] == 0) {
+        const count = loadPath(a, at);
+        if (count > 0) sweepPath(path, count, false);
+      }
+      at = skip(a, at);
+    }
+    rule = distance > 0 ? GROWN : SHRUNK;
+    if (!solvePlane(tolerance, judge)) return false;
+    joinClasses(1);
+    writeResult(0, s, -1);
+  }
+  return true;
+}
+
+/** Finds the true border of the closed subpaths of a shape, since parts that lie inside it mustn't be offset. */
+function findOutline(shape: i32, tolerance: f64): bool {
+  clearSegments();
+  addShape(flagsOf(shape) & (FILLED | EVENODD), -1);
+  const a = input.a;
+  let at = subpathsOf(shape);
+  for (let k = a[at - 1] as i32; k > 0; k--) {
+    if (a[at] != 0) addArea(AREA, loadPath(a, at));
+    at = skip(a, at);
+  }
+  rule = BAND;
+  if (!solvePlane(tolerance, judge)) return false;
+  joinClasses(1);
+  const back = output.n;
+  const before = output.a[0];
+  outline.n = 0;
+  if (writeResult(0, 0, -1)) {
+    for (let i = back + 3; i < output.n; i++) outline.push(unchecked(output.a[i]));
+  }
+  output.n = back;
+  output.a[0] = before;
+  return true;
+}

@@ -1,0 +1,70 @@
+import { Floats, Ints } from './growable.as';
+
+/**
+ * The points where pieces meet. Points closer together than `reach` are one vertex, which stays where the first
+ * of them lay. The reach is far below anything visible: it only has to swallow the noise of the arithmetic.
+ */
+export const vertexX = new Floats(4096);
+export const vertexY = new Floats(4096);
+
+const nextInCell = new Ints(4096);
+const cells = new Ints(8192);
+let cellMask: i32 = 0;
+let cellSize: f64 = 1;
+let reach: f64 = 0;
+
+/** Forgets all vertices; `expected` sizes the table. */
+export function clearVertices(nearness: f64, expected: i32): void {
+  reach = nearness;
+  cellSize = nearness * 256;
+  let size = 1024;
+  while (size < expected * 2) size <<= 1;
+  cells.fill(size, -1);
+  cellMask = size - 1;
+  vertexX.n = 0;
+  vertexY.n = 0;
+  nextInCell.n = 0;
+}
+
+/** The vertex at this point, made when there is none yet. */
+export function vertexAt(x: f64, y: f64): i32 {
+  const cx = Math.floor(x / cellSize);
+  const cy = Math.floor(y / cellSize);
+  const x0 = Math.floor((x - reach) / cellSize);
+  const x1 = Math.floor((x + reach) / cellSize);
+  const y0 = Math.floor((y - reach) / cellSize);
+  const y1 = Math.floor((y + reach) / cellSize);
+  let best: i32 = -1;
+  let bestGap = reach * reach;
+  for (let i = x0; i <= x1; i++) {
+    for (let k = y0; k <= y1; k++) {
+      let v = unchecked(cells.a[cellOf(i, k)]);
+      while (v >= 0) {
+        const dx = unchecked(vertexX.a[v]) - x;
+        const dy = unchecked(vertexY.a[v]) - y;
+        const gap = dx * dx + dy * dy;
+        if (gap <= bestGap) {
+          best = v;
+          bestGap = gap;
+        }
+        v = unchecked(nextInCell.a[v]);
+      }
+    }
+  }
+  if (best >= 0) return best;
+  const id = vertexX.n;
+  vertexX.push(x);
+  vertexY.push(y);
+  const cell = cellOf(cx, cy);
+  nextInCell.push(unchecked(cells.a[cell]));
+  unchecked((cells.a[cell] = id));
+  return id;
+}
+
+/** The products may lose bits where numbers are floats; all that counts is that equal cells give equal places. */
+function cellOf(cx: f64, cy: f64): i32 {
+  let h = ((cx as i32) * 73856093) ^ ((cy as i32) * 19349663);
+  h ^= h >>> 15;
+  h = (h * 0x2c1b3c6d) | 0;
+  return (h ^ (h >>> 13)) & cellMask;
+}

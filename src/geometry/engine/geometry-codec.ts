@@ -1,0 +1,116 @@
+import type { Anchor, Subpath } from '../../core/geometry/types';
+
+/** The operations of the geometry engine by their codes. */
+export const GeomOp = Object.freeze({
+  UNITE: 0,
+  INTERSECT: 1,
+  EXCLUDE: 2,
+  MINUS_FRONT: 3,
+  MINUS_BACK: 4,
+  DIVIDE: 5,
+  TRIM: 6,
+  MERGE: 7,
+  CROP: 8,
+  OUTLINE: 9,
+  SUBTRACT_EACH: 10,
+  DIVIDE_BELOW: 11,
+  SLICE_EACH: 12,
+  STROKE: 13,
+  OFFSET: 14,
+  SIMPLIFY: 15,
+  NORMALIZE: 16,
+  UNITE_GROUPS: 17,
+} as const);
+
+export type GeomOpCode = (typeof GeomOp)[keyof typeof GeomOp];
+
+/** One shape for the engine; shapes come in paint order, the lowest first. */
+export interface GeomShape {
+  subpaths: readonly Pick<Subpath, 'anchors' | 'closed'>[];
+  filled?: boolean;
+  evenodd?: boolean;
+  /** An open line that only cuts and has no area of its own. */
+  string?: boolean;
+  /** Shapes with the same key belong together where an operation asks for it. */
+  key?: number;
+}
+
+export interface GeomResult {
+  /** The index of the input shape that the result belongs to. */
+  owner: number;
+  /** The owner came through untouched. */
+  unchanged: boolean;
+  /** The indexes of all input shapes that cover this face; empty where an operation has no faces. */
+  cover: number[];
+  subpaths: Subpath[];
+}
+
+const FILLED = 1;
+const EVENODD = 2;
+const STRING = 4;
+const UNCHANGED = 1;
+const ANCHOR_SIZE = 6;
+
+export function countShapeAnchors(shapes: readonly GeomShape[]): number {
+  let count = 0;
+  for (const shape of shapes) for (const { anchors } of shape.subpaths) count += anchors.length;
+  return count;
+}
+
+/** Packs parameters and shapes into the one array that the engine reads. */
+export function encodeGeomInput(
+  shapes: readonly GeomShape[],
+  params: readonly number[] = [],
+): Float64Array<ArrayBuffer> {
+  let size = 2 + params.length + ANCHOR_SIZE * countShapeAnchors(shapes);
+  for (const shape of shapes) size += 3 + 2 * shape.subpaths.length;
+  const data = new Float64Array(size);
+  let at = 0;
+  data[at++] = params.length;
+  for (const value of params) data[at++] = value;
+  data[at++] = shapes.length;
+  for (const shape of shapes) {
+    data[at++] = (shape.filled ? FILLED : 0) + (shape.evenodd ? EVENODD : 0) + (shape.string ? STRING : 0);
+    data[at++] = shape.key ?? -1;
+    data[at++] = shape.subpaths.length;
+    for (const { anchors, closed } of shape.subpaths) {
+      data[at++] = closed ? 1 : 0;
+      data[at++] = anchors.length;
+      for (const anchor of anchors) {
+        data[at++] = anchor.x;
+        data[at++] = anchor.y;
+        data[at++] = anchor.ix;
+        data[at++] = anchor.iy;
+        data[at++] = anchor.ox;
+        data[at++] = anchor.oy;
+      }
+    }
+  }
+  return data;
+}
+
+/** Unpacks what the engine answers. */
+export function decodeGeomOutput(data: Float64Array): GeomResult[] {
+  let at = 0;
+  const number = () => data[at++] ?? 0;
+  const integer = () => Math.trunc(number());
+  const list = <T>(length: number, read: () => T): T[] => Array.from({ length }, read);
+  const anchor = (): Anchor => ({
+    x: number(),
+    y: number(),
+    ix: number(),
+    iy: number(),
+    ox: number(),
+    oy: number(),
+  });
+  return list(integer(), () => {
+    const owner = integer();
+    const unchanged = (integer() & UNCHANGED) !== 0;
+    const cover = list(integer(), integer);
+    const subpaths = list(integer(), () => {
+      const closed = number() !== 0;
+      return { closed, anchors: list(integer(), anchor) };
+    });
+    return { owner, unchanged, cover, subpaths };
+  });
+}

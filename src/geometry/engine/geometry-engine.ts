@@ -1,0 +1,55 @@
+import { UserError } from '../../base/user-error';
+import { decodeGeomOutput, encodeGeomInput, type GeomResult, type GeomShape } from './geometry-codec';
+
+/** What the compiled module offers; offsets are in bytes, lengths in 64-bit floats. */
+interface EngineExports {
+  memory: WebAssembly.Memory;
+  geom_alloc(n: number): number;
+  geom_run(op: number, ptr: number, n: number, tolerance: number): number;
+  geom_out_ptr(): number;
+  geom_out_len(): number;
+  geom_free(ptr: number, n: number): void;
+}
+
+/** One instance of the compiled module with its own memory. The page has one, the worker another. */
+export class GeometryEngine {
+  private readonly module: WebAssembly.Module;
+  private exports: EngineExports;
+
+  constructor(module: WebAssembly.Module) {
+    this.module = module;
+    this.exports = this.instantiate();
+  }
+
+  run(op: number, shapes: readonly GeomShape[], params: readonly number[] = [], tol = 0.01): GeomResult[] {
+    return decodeGeomOutput(this.runRaw(op, encodeGeomInput(shapes, params), tol));
+  }
+
+  /** Runs an operation on packed shapes. After any failure the instance is replaced, whatever state it was in. */
+  runRaw(op: number, input: Float64Array, tol = 0.01): Float64Array<ArrayBuffer> {
+    try {
+      const engine = this.exports;
+      const n = input.length;
+      const ptr = engine.geom_alloc(n);
+      new Float64Array(engine.memory.buffer, ptr, n).set(input);
+      if (engine.geom_run(op, ptr, n, tol) !== 0) {
+        throw new UserError('The geometry engine rejected the input.');
+      }
+      const output = new Float64Array(
+        engine.memory.buffer,
+        engine.geom_out_ptr(),
+        engine.geom_out_len(),
+      ).slice();
+      engine.geom_free(ptr, n);
+      return output;
+    } catch (error) {
+      this.exports = this.instantiate();
+      if (!(error instanceof WebAssembly.RuntimeError)) throw error;
+      throw new UserError('The geometry engine could not process these shapes.', { cause: error });
+    }
+  }
+
+  private instantiate(): EngineExports {
+    return new WebAssembly.Instance(this.module, {}).exports as unknown as EngineExports;
+  }
+}

@@ -1,0 +1,222 @@
+import { beforeAll, describe, expect, test } from 'vitest';
+import { loadEngineFromDisk } from '../../../test/fixtures/geometry-engine';
+import { flattenSubpath, makeAnchor, signedArea } from '../../core/geometry/curves';
+import { ellipseAnchors } from '../../core/geometry/shapes';
+import type { Anchor, Subpath } from '../../core/geometry/types';
+import { GeomOp, type GeomResult, type GeomShape } from './geometry-codec';
+import { runGeometrySync } from './run-geometry';
+
+beforeAll(loadEngineFromDisk);
+
+const polygon = (...points: [number, number][]): Anchor[] => points.map(([x, y]) => makeAnchor(x, y));
+const rect = (x: number, y: number, w: number, h: number) =>
+  polygon([x, y], [x + w, y], [x + w, y + h], [x, y + h]);
+const shape = (...outlines: Anchor[][]): GeomShape => ({
+  subpaths: outlines.map(anchors => ({ anchors, closed: true })),
+  filled: true,
+});
+const line = (...points: [number, number][]): GeomShape => ({
+  subpaths: [{ anchors: polygon(...points), closed: false }],
+  string: true,
+});
+const polygonArea = ({ anchors, closed }: Subpath) =>
+  signedArea(flattenSubpath(anchors, closed, 1e-4).map(({ x, y }) => makeAnchor(x, y)));
+const areaOf = (subpaths: readonly Subpath[]) =>
+  +Math.abs(subpaths.reduce((sum, subpath) => sum + polygonArea(subpath), 0)).toFixed(6);
+const areas = (results: readonly GeomResult[]) => results.map(({ subpaths }) => Math.round(areaOf(subpaths)));
+const corners = ({ anchors }: Subpath) =>
+  anchors.map(({ x, y }) => `${+x.toFixed(6)},${+y.toFixed(6)}`).sort();
+
+const circle = ellipseAnchors(0, 0, 20, 20);
+const left = shape(rect(0, 0, 10, 10));
+const right = shape(rect(6, 0, 10, 10));
+
+describe('operations on all shapes together', () => {
+  test('one result with the right area and owner', () => {
+    const cases: [number, number, number][] = [
+      [GeomOp.UNITE, 160, 1],
+      [GeomOp.INTERSECT, 40, 1],
+      [GeomOp.EXCLUDE, 120, 1],
+      [GeomOp.MINUS_FRONT, 60, 0],
+      [GeomOp.MINUS_BACK, 60, 1],
+    ];
+    for (const [op, area, owner] of cases) {
+      const results = runGeometrySync(op, [left, right]);
+      expect([op, areas(results), results[0].owner]).toEqual([op, [area], owner]);
+    }
+  });
+
+  test('untouched anchors keep every digit, and cut curves stay curves', () => {
+    const [united] = runGeometrySync(GeomOp.UNITE, [shape(circle), shape(rect(10, 5, 30, 10))]);
+    const { anchors } = united.subpaths[0];
+    expect(united.subpaths).toHaveLength(1);
+    expect(anchors).toHaveLength(7);
+    const untouched = anchors.filter(anchor =>
+      circle.some(original => original.x === anchor.x && original.y === anchor.y),
+    );
+    expect(untouched).toHaveLength(3);
+    expect(anchors).toContainEqual(circle.find(anchor => anchor.x === 0));
+    const [alone] = runGeometrySync(GeomOp.UNITE, [shape(circle), shape(rect(50, 0, 5, 5))]);
+    expect(alone.subpaths[0].anchors).toEqual(circle);
+  });
+
+  test('parts of one segment that meet again are one segment', () => {
+    const sides = [shape(rect(0, 0, 10, 10)), shape(rect(10, 0, 10, 10))];
+    const [united] = runGeometrySync(GeomOp.UNITE, sides);
+    expect(corners(united.subpaths[0])).toEqual(['0,0', '0,10', '20,0', '20,10']);
+    // The faces of a divided circle, sent back as shapes of their own, make the circle again.
+    const faces = runGeometrySync(GeomOp.DIVIDE, [shape(circle), shape(rect(5, -5, 40, 18))]);
+    const parts = faces
+      .filter(({ cover }) => cover.includes(0))
+      .map(({ subpaths }) => ({ subpaths, key: 3 }));
+    const [whole] = runGeometrySync(GeomOp.UNITE_GROUPS, parts);
+    expect(corners(whole.subpaths[0])).toEqual(corners({ anchors: circle, closed: true }));
+  });
+
+  test('coinciding outlines cancel out and holes stay holes', () => {
+    expect(runGeometrySync(GeomOp.EXCLUDE, [shape(circle), shape(circle)])).toEqual([]);
+    const [ring] = runGeometrySync(GeomOp.MINUS_FRONT, [shape(rect(0, 0, 10, 10)), shape(rect(2, 2, 4, 4))]);
+    expect(ring.subpaths).toHaveLength(2);
+    expect(areaOf(ring.subpaths)).toBeCloseTo(84);
+  });
+
+  test('the fill rule decides about overlapping subpaths', () => {
+    const twice = shape(rect(0, 0, 10, 10), rect(5, 0, 10, 10));
+    expect(areas(runGeometrySync(GeomOp.UNITE, [twice]))).toEqual([150]);
+    expect(areas(runGeometrySync(GeomOp.UNITE, [{ ...twice, evenodd: true }]))).toEqual([100]);
+  });
+
+  test('faces know every shape that covers them; lines only cut', () => {
+    const results = runGeometrySync(GeomOp.DIVIDE, [left, right, line([-5, 5], [8, 5], [8, 20])]);
+    const seen = results.map(({ owner, cover }) => `${owner}: ${cover}`);
+    expect(seen.sort()).toEqual(['0: 0', '0: 0', '1: 0,1', '1: 0,1', '1: 1']);
+    expect(areas(results).sort((a, b) => a - b)).toEqual([10, 30, 30, 30, 60]);
+  });
+
+  test('trim, merge and crop show what can be seen of each shape', () => {
+    const red = { ...left, key: 0 };
+    const blue = { ...shape(rect(4, 2, 4, 4)), key: 1 };
+    const alsoRed = { ...right, key: 0 };
+    const seen = (op: number) =>
+      runGeometrySync(op, [red, blue, alsoRed]).map(({ owner, subpaths }) => [
+        owner,
+        Math.round(areaOf(subpaths)),
+      ]);
+    expect(seen(GeomOp.TRIM)).toEqual([
+      [0, 52],
+      [1, 8],
+      [2, 100],
+    ]);
+    expect(seen(GeomOp.MERGE)).toEqual([
+      [1, 8],
+      [2, 152],
+    ]);
+    expect(seen(GeomOp.CROP)).toEqual([
+      [0, 32],
+      [1, 8],
+    ]);
+  });
+
+  test('outline gives the edges between meeting points as open lines', () => {
+    const results = runGeometrySync(GeomOp.OUTLINE, [left, right]);
+    expect(results.every(({ subpaths }) => subpaths.length === 1 && !subpaths[0].closed)).toBe(true);
+    expect(results.map(({ owner }) => owner)).toEqual([0, 0, 1, 1, 1, 1]);
+  });
+});
+
+describe('operations in which the last shape cuts', () => {
+  const far = shape(rect(100, 100, 10, 10));
+  const bar = shape(rect(-5, 4, 40, 2));
+
+  test('erasing', () => {
+    const results = runGeometrySync(GeomOp.SUBTRACT_EACH, [
+      left,
+      far,
+      shape(rect(1, 4.5, 1, 1)),
+      line([3, 0], [3, 10]),
+      bar,
+    ]);
+    expect(results.map(({ owner, unchanged }) => [owner, unchanged])).toEqual([
+      [0, false],
+      [0, false],
+      [1, true],
+      [3, false],
+      [3, false],
+    ]);
+    expect(results[2].subpaths).toEqual(far.subpaths);
+    expect(results[3].subpaths).toEqual([{ anchors: polygon([3, 0], [3, 4]), closed: false }]);
+  });
+
+  test('dividing and slicing', () => {
+    expect(areas(runGeometrySync(GeomOp.DIVIDE_BELOW, [left, bar])).sort()).toEqual([20, 40, 40]);
+    const inside = runGeometrySync(GeomOp.DIVIDE_BELOW, [left, shape(rect(-5, -5, 40, 40))]);
+    expect(inside.map(({ unchanged }) => unchanged)).toEqual([true]);
+    const sliced = runGeometrySync(GeomOp.SLICE_EACH, [left, far, line([-5, 3], [20, 3])]);
+    expect(sliced.map(({ owner, unchanged }) => [owner, unchanged])).toEqual([
+      [0, false],
+      [0, false],
+      [1, true],
+    ]);
+    const halfway = runGeometrySync(GeomOp.SLICE_EACH, [left, line([-5, 3], [5, 3])]);
+    expect(halfway).toEqual([{ owner: 0, unchanged: true, cover: [], subpaths: left.subpaths }]);
+  });
+});
+
+describe('strokes and offsets', () => {
+  const [MITER, ROUND, BEVEL] = [0, 1, 2];
+  const path = (closed: boolean, anchors: Anchor[]): GeomShape => ({ subpaths: [{ anchors, closed }] });
+  const outlined = (source: GeomShape, ...params: number[]) =>
+    runGeometrySync(GeomOp.STROKE, [source], params)[0].subpaths;
+
+  test('joins, caps and alignment', () => {
+    const square = path(true, rect(0, 0, 10, 10));
+    expect(areaOf(outlined(square, 2, MITER, 0, 10, 0, 0))).toBeCloseTo(80);
+    expect(areaOf(outlined(square, 2, BEVEL, 0, 10, 0, 0))).toBeCloseTo(78);
+    expect(areaOf(outlined(square, 2, MITER, 0, 1, 0, 0))).toBeCloseTo(78);
+    expect(areaOf(outlined(square, 2, ROUND, 0, 10, 0, 0))).toBeCloseTo(76 + Math.PI, 2);
+    expect(areaOf(outlined(square, 2, MITER, 0, 10, 1, 0))).toBeCloseTo(64);
+    expect(areaOf(outlined(square, 2, MITER, 0, 10, 2, 0))).toBeCloseTo(96);
+    const segment = path(false, polygon([0, 0], [10, 0]));
+    const withCap = (cap: number) => areaOf(outlined(segment, 2, 0, cap, 10, 0, 0));
+    expect([withCap(0), withCap(2)]).toEqual([20, 24]);
+    expect(withCap(1)).toBeCloseTo(20 + Math.PI, 2);
+  });
+
+  test('a round outline keeps as many anchors as it had', () => {
+    const ring = outlined(path(true, circle), 4, 0, 0, 10, 0, 0);
+    expect(ring.map(({ anchors }) => anchors.length)).toEqual([4, 4]);
+    expect(areaOf(ring)).toBeCloseTo(Math.PI * (144 - 64), 0);
+  });
+
+  test('dashes, with the last one of a closed path running into the first', () => {
+    const dashes = outlined(path(false, polygon([0, 0], [10, 0])), 2, 0, 0, 10, 0, 0, 3, 1);
+    expect(dashes.map(dash => areaOf([dash]))).toEqual([6, 6, 4]);
+    const around = outlined(path(true, rect(0, 0, 10, 10)), 2, 0, 0, 10, 0, 2, 4, 6);
+    expect(around).toHaveLength(4);
+    expect(around.flatMap(corners)).toContain('-1,-1');
+  });
+
+  test('offsets grow, shrink and swallow', () => {
+    const grown = (distance: number, join = MITER) =>
+      areas(runGeometrySync(GeomOp.OFFSET, [left], [distance, join, 4]));
+    expect([grown(2), grown(-2), grown(-6)]).toEqual([[196], [36], []]);
+    // What lies inside the filled area has no border to offset.
+    const twice = shape(rect(0, 0, 10, 10), rect(5, 0, 10, 10));
+    expect(areas(runGeometrySync(GeomOp.OFFSET, [twice], [-2, MITER, 4]))).toEqual([66]);
+  });
+
+  test('simplifying keeps corners and the number of subpaths', () => {
+    const many = runGeometrySync(
+      GeomOp.SIMPLIFY,
+      [shape(polygon([0, 0], [5, 0], [10, 0], [10, 10], [0, 10]), circle)],
+      [0.05, 0.5],
+    );
+    expect(many[0].subpaths.map(({ anchors }) => anchors.length)).toEqual([4, 4]);
+  });
+});
+
+test('broken input is refused', () => {
+  const broken = shape(polygon([0, 0], [Number.NaN, 1], [1, 1]));
+  expect(() => runGeometrySync(GeomOp.UNITE, [broken])).toThrow('The geometry engine rejected the input.');
+  expect(areas(runGeometrySync(GeomOp.UNITE, [left]))).toEqual([100]);
+});

@@ -1,0 +1,147 @@
+import { createCompound, createGroup, createPath } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import type { DocumentChange } from '../../core/document/document-tree';
+import type {
+  CompoundNode,
+  GroupNode,
+  Node,
+  NodePatch,
+  PathNode,
+  StyleFields,
+} from '../../core/document/node';
+import type { Subpath } from '../../core/geometry/types';
+
+/** How the results of geometry operations become nodes, and when they may enter the document. */
+
+/** New records that are ready to be inserted. */
+export interface BuiltItem {
+  node: Node;
+  descendants: Node[];
+}
+
+export interface Placement {
+  parentId: string;
+  index: number;
+}
+
+/** The records that an operation was computed from. */
+export type RecordsSnapshot = ReadonlyMap<string, Node | undefined>;
+
+export function snapshotRecords(doc: Document, nodes: Iterable<Node>): RecordsSnapshot {
+  const records = new Map<string, Node | undefined>();
+  for (const { id } of nodes) {
+    const node = doc.get(id);
+    records.set(id, node);
+    if (node?.type === 'compound') for (const child of node.children) records.set(child, doc.get(child));
+  }
+  return records;
+}
+
+export function recordsUnchanged(doc: Document, snapshot: RecordsSnapshot): boolean {
+  for (const [id, record] of snapshot) if (doc.get(id) !== record) return false;
+  return true;
+}
+
+/** Resolves once the document has no open transaction. */
+export async function transactionsEnded(doc: Document): Promise<void> {
+  while (doc.tx) {
+    await new Promise<void>(resolve => {
+      const stop = doc.on('change', (change: DocumentChange) => {
+        if (!change.commit || doc.tx) return;
+        stop();
+        resolve();
+      });
+    });
+  }
+}
+
+/**
+ * Applies what was computed from some records as one undo step of its own. It waits for an open transaction to
+ * end first, since a change that joined it would go when it is cancelled. Answers null, and changes nothing,
+ * when the artwork isn't what the results were computed from any more.
+ */
+export async function applyToUnchanged<T>(
+  doc: Document,
+  snapshot: RecordsSnapshot,
+  label: string,
+  apply: () => T,
+): Promise<T | null> {
+  await transactionsEnded(doc);
+  return recordsUnchanged(doc, snapshot) ? doc.transact(label, apply) : null;
+}
+
+/** Names a solid fill by what it paints; null for every other fill. */
+export function solidFillKey(style: Partial<StyleFields>): string | null {
+  const { fill } = style;
+  return fill?.type === 'solid' ? `${fill.color.toLowerCase()}|${fill.opacity ?? 1}` : null;
+}
+
+/** A path, or a compound path for several subpaths; null when none of them has two anchors. */
+export function nodesFromSubpaths(
+  subpaths: readonly Subpath[],
+  style: Partial<StyleFields>,
+  extra: NodePatch = {},
+): BuiltItem | null {
+  const drawn = subpaths.filter(({ anchors }) => anchors.length > 1);
+  if (!drawn.length) return null;
+  if (drawn.length === 1) {
+    const [{ anchors, closed }] = drawn;
+    return { node: createPath(anchors, closed, style, extra as Partial<PathNode>), descendants: [] };
+  }
+  const compound = createCompound([], style, extra as Partial<CompoundNode>);
+  const parts = drawn.map(({ anchors, closed }) => createPath(anchors, closed, {}, { parent: compound.id }));
+  compound.children = parts.map(part => part.id);
+  return { node: compound, descendants: parts };
+}
+
+/** A new group around the items, the first one lowest. */
+export function groupItems(items: readonly BuiltItem[], extra: Partial<GroupNode> = {}): BuiltItem {
+  const group = createGroup(
+    items.map(({ node }) => node.id),
+    extra,
+  );
+  const descendants = items.flatMap(({ node, descendants: below }) => [
+    { ...node, parent: group.id },
+    ...below,
+  ]);
+  return { node: group, descendants };
+}
+
+/** The place directly above the node that paints last. */
+export function placementAboveTopmost(doc: Document, nodes: readonly Node[]): Placement {
+  const top = doc.sortByPaintOrder(nodes.map(node => node.id)).at(-1)!;
+  const parent = doc.parentOf(top)!;
+  return { parentId: parent.id, index: parent.children!.indexOf(top) + 1 };
+}
+
+/**
+ * Puts the items where the old nodes were, the first one lowest, and returns their ids. Groups that lose their last
+ * child go too. Runs inside an open transaction.
+ */
+export function replaceNodes(
+  doc: Document,
+  oldNodes: readonly Node[],
+  items: readonly BuiltItem[],
+  placement: Placement = placementAboveTopmost(doc, oldNodes),
+): string[] {
+  const { parentId } = placement;
+  const siblings = doc.get(parentId)?.children ?? [];
+  const below = new Set(siblings.slice(0, placement.index));
+  let { index } = placement;
+  const emptied = new Set<string>();
+  for (const { id } of oldNodes) {
+    const parent = doc.parentOf(id);
+    if (!parent) continue;
+    if (below.has(id)) index--;
+    emptied.add(parent.id);
+    doc.remove(id);
+  }
+  const inserted = items.map(({ node, descendants }, i) => {
+    return doc.insert(node, parentId, index + i, descendants).id;
+  });
+  for (const id of emptied) {
+    const parent = doc.get(id);
+    if (parent?.type === 'group' && !parent.children.length) doc.remove(id);
+  }
+  return inserted;
+}

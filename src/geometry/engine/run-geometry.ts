@@ -1,0 +1,104 @@
+import { UserError } from '../../base/user-error';
+import {
+  countShapeAnchors,
+  decodeGeomOutput,
+  encodeGeomInput,
+  type GeomResult,
+  type GeomShape,
+} from './geometry-codec';
+import { GeometryEngine } from './geometry-engine';
+import { runInWorker, WORKER_FAILED } from './geometry-jobs';
+
+/** The only road to the geometry engine. */
+
+const DEFAULT_TOLERANCE = 0.02;
+/** Larger jobs leave the interface thread. */
+const MOST_ANCHORS_IN_PAGE = 600;
+
+let compiling: Promise<WebAssembly.Module> | null = null;
+let loading: Promise<GeometryEngine> | null = null;
+let pageEngine: GeometryEngine | null = null;
+
+/** Downloads and compiles the engine, while it arrives where the platform can do that. */
+export async function compileGeometryModule(): Promise<WebAssembly.Module> {
+  const response = await fetch(new URL('./geometry.wasm', import.meta.url));
+  if (!response.ok) throw new UserError('Could not load the geometry engine.');
+  const isModule = response.headers.get('content-type')?.includes('application/wasm');
+  if (isModule && WebAssembly.compileStreaming) {
+    const copy = response.clone();
+    try {
+      return await WebAssembly.compileStreaming(copy);
+    } catch {
+      // The whole file may still compile.
+    }
+  }
+  return WebAssembly.compile(await response.arrayBuffer());
+}
+
+/** The page's engine; the first call starts loading it, and a failed load is tried again by the next. */
+export function loadGeometryEngine(): Promise<GeometryEngine> {
+  loading ??= startEngine();
+  return loading;
+}
+
+async function startEngine(): Promise<GeometryEngine> {
+  try {
+    compiling ??= compileGeometryModule();
+    pageEngine = new GeometryEngine(await compiling);
+    return pageEngine;
+  } catch (error) {
+    compiling = null;
+    loading = null;
+    throw error;
+  }
+}
+
+/** The page's engine, or null before it has loaded. */
+export function loadedGeometryEngine(): GeometryEngine | null {
+  return pageEngine;
+}
+
+/** Hands over a compiled engine where there is nothing to download it from. */
+export function provideGeometryModule(module: WebAssembly.Module): void {
+  compiling = Promise.resolve(module);
+  pageEngine = new GeometryEngine(module);
+  loading = Promise.resolve(pageEngine);
+}
+
+export interface GeometryOptions {
+  /** In points. */
+  tol?: number;
+  /** Whether the job goes to the worker; without it, that depends on its size. */
+  worker?: boolean;
+}
+
+/** Runs an operation of `GeomOp`, in the worker when the shapes are large. */
+export async function runGeometry(
+  op: number,
+  shapes: readonly GeomShape[],
+  params: readonly number[] = [],
+  options: GeometryOptions = {},
+): Promise<GeomResult[]> {
+  const tol = options.tol ?? DEFAULT_TOLERANCE;
+  const engine = await loadGeometryEngine();
+  if (options.worker ?? countShapeAnchors(shapes) > MOST_ANCHORS_IN_PAGE) {
+    const job = { op, tol, encode: () => encodeGeomInput(shapes, params) };
+    try {
+      return decodeGeomOutput(await runInWorker(await compiling!, job));
+    } catch (error) {
+      if ((error as Error).message !== WORKER_FAILED) throw error;
+    }
+  }
+  return engine.run(op, shapes, params, tol);
+}
+
+/** Runs an operation at once; only after the engine has loaded. */
+export function runGeometrySync(
+  op: number,
+  shapes: readonly GeomShape[],
+  params: readonly number[] = [],
+  tol = DEFAULT_TOLERANCE,
+): GeomResult[] {
+  if (!pageEngine) throw new Error('The geometry engine is not loaded yet.');
+  return pageEngine.run(op, shapes, params, tol);
+}

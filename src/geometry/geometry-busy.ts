@@ -1,0 +1,52 @@
+import type { App } from '../shell/app/app';
+import { buildElement } from '../shell/ui/build-element';
+import './geometry-busy.css';
+
+/** Work that ends sooner than this shows no pill. */
+const PILL_DELAY = 180;
+
+let running = 0;
+let timer: ReturnType<typeof setTimeout> | undefined;
+let pill: HTMLElement | null = null;
+
+/** Whether any operation wrapped in `withGeometryBusy` is under way. */
+export function geometryBusy(): boolean {
+  return running > 0;
+}
+
+/**
+ * Shows the window as busy while `work` runs, and says so in words when it takes long. Operations that overlap
+ * share the label of the first.
+ */
+export async function withGeometryBusy<T>(
+  app: Pick<App, 'root'>,
+  label: string,
+  work: () => T | Promise<T>,
+): Promise<T> {
+  if (running++ === 0) {
+    app.root.setAttribute('aria-busy', 'true');
+    document.body.classList.add('geom-busy');
+    timer = setTimeout(() => showPill(label), PILL_DELAY);
+  }
+  try {
+    return await work();
+  } finally {
+    if (--running === 0) {
+      clearTimeout(timer);
+      pill?.remove();
+      pill = null;
+      app.root.setAttribute('aria-busy', 'false');
+      document.body.classList.remove('geom-busy');
+    }
+  }
+}
+
+function showPill(label: string): void {
+  pill = buildElement(
+    'div.geometry-pill',
+    { role: 'status', 'aria-live': 'polite' },
+    buildElement('span.geometry-spinner', { 'aria-hidden': 'true' }),
+    `${label}...`,
+  );
+  document.body.append(pill);
+}
