@@ -1,0 +1,241 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import type { App } from '../../shell/app/app';
+import type { Tool } from '../../tools/base/tool';
+import { createGroup } from '../document/create-node';
+import { Preferences } from '../document/preferences';
+import { Editor } from './editor';
+import { PointerInput } from './pointer-input';
+import type { ToolEvent } from './tool-event';
+
+let host: HTMLElement;
+let editor: Editor;
+let input: PointerInput;
+let log: string[];
+/** Milliseconds since the page was opened, for events and timers. */
+let now: number;
+
+const HOOKS = ['onPointerDown', 'onPointerMove', 'onPointerUp', 'onDoubleClick', 'onHover'] as const;
+
+function loggingTool(name: string, cursor = 'default'): Tool {
+  const hooks = HOOKS.map(hook => [
+    hook,
+    ({ x, y }: ToolEvent) => log.push(`${name}${hook.slice(2)} ${x},${y}`),
+  ]);
+  const others = ['cancel', 'activate', 'deactivate'].map(hook => [hook, () => log.push(`${name}${hook}`)]);
+  return { cursor, hitAt: () => editor.doc.get('inner'), ...Object.fromEntries([...hooks, ...others]) };
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  now = 5000;
+  vi.spyOn(performance, 'now').mockImplementation(() => now);
+  log = [];
+  host = document.createElement('div');
+  Object.assign(host.style, {
+    position: 'fixed',
+    left: '100px',
+    top: '50px',
+    width: '400px',
+    height: '300px',
+  });
+  document.body.append(host);
+  const doc = drawing([createGroup([], { id: 'group' }), rectPath('inner', 0, 0, 10, 10)]);
+  editor = new Editor(doc, new Preferences(null));
+  editor.view.set({ zoom: 2, panX: 10, panY: 20, width: 400, height: 300 });
+  const app = {
+    editor,
+    tool: loggingTool(''),
+    prefs: editor.prefs,
+    views: new Map([[editor, { host }]]),
+    setCanvasCursor: (cursor: string) => log.push(`cursor ${cursor}`),
+    showContextMenu: (x: number, y: number) => log.push(`menu ${x},${y}`),
+  };
+  input = new PointerInput(app as unknown as App, host);
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  host.remove();
+});
+
+/** Sends an event at a place of the canvas; touches take their finger as `pointerId`. */
+function send(type: string, x: number, y: number, init: PointerEventInit & WheelEventInit = {}): void {
+  const all = {
+    bubbles: true,
+    cancelable: true,
+    clientX: 100 + x,
+    clientY: 50 + y,
+    pointerType: 'mouse',
+    pointerId: 1,
+    ...init,
+  };
+  const event = type === 'wheel' ? new WheelEvent(type, all) : new PointerEvent(type, all);
+  Object.defineProperty(event, 'timeStamp', { value: now });
+  host.dispatchEvent(event);
+}
+
+function wait(ms: number): void {
+  now += ms;
+  vi.advanceTimersByTime(ms);
+}
+
+const finger = (pointerId: number) => ({ pointerType: 'touch', pointerId });
+
+test('a drag reaches the tool in document coordinates, a hover only without a drag', () => {
+  send('pointermove', 10, 20);
+  send('pointerdown', 30, 40);
+  send('pointermove', 50, 40);
+  send('pointermove', 90, 90, { pointerId: 7 });
+  input.setTempTool(loggingTool('temp '));
+  send('pointerup', 50, 40);
+  expect(log).toEqual(['Hover 0,0', 'PointerDown 10,10', 'PointerMove 20,10', 'PointerUp 20,10']);
+});
+
+test('two quick clicks at one place are a double click, the third starts afresh', () => {
+  for (const [x, pause] of [
+    [30, 300],
+    [34, 300],
+    [34, 300],
+    [34, 500],
+    [34, 100],
+    [60, 0],
+  ]) {
+    send('pointerdown', x, 40);
+    send('pointerup', x, 40);
+    wait(pause);
+  }
+  const presses = log.filter(entry => !entry.startsWith('PointerUp')).map(entry => entry.split(' ')[0]);
+  expect(presses).toEqual([
+    'PointerDown',
+    'DoubleClick',
+    'PointerDown',
+    'DoubleClick',
+    'PointerDown',
+    'PointerDown',
+  ]);
+});
+
+test.each([
+  ['the middle button', { button: 1 }, false],
+  ['the main button while Space is held', { button: 0 }, true],
+])('%s pans', (_name, button, space) => {
+  input.spaceDown = space;
+  send('pointerdown', 30, 40, button);
+  send('pointermove', 50, 25, button);
+  send('pointerup', 50, 25, button);
+  expect([editor.view.panX, editor.view.panY]).toEqual([30, 5]);
+  expect(log).toEqual(['cursor grabbing', 'cursor default']);
+});
+
+test('a tap reaches the tool as press and release', () => {
+  send('pointerdown', 10, 20, finger(2));
+  wait(50);
+  expect(log).toEqual([]);
+  send('pointerup', 10, 20, finger(2));
+  expect(log).toEqual(['PointerDown 0,0', 'PointerUp 0,0']);
+});
+
+test('a touch that moves or waits reaches the tool from where it began', () => {
+  send('pointerdown', 10, 20, finger(2));
+  send('pointermove', 13, 20, finger(2));
+  expect(log).toEqual([]);
+  send('pointermove', 20, 20, finger(2));
+  send('pointerup', 20, 20, finger(2));
+  send('pointerdown', 100, 20, finger(3));
+  wait(90);
+  expect(log).toEqual(['PointerDown 0,0', 'PointerMove 5,0', 'PointerUp 5,0', 'PointerDown 45,0']);
+});
+
+test.each([
+  ['at once', 0, []],
+  ['later', 100, ['PointerDown 45,40', 'cancel']],
+])('a second finger %s pans and zooms', (_name, pause, calls) => {
+  const under = editor.view.toDoc(150, 100);
+  send('pointerdown', 100, 100, finger(2));
+  wait(pause);
+  send('pointerdown', 200, 100, finger(3));
+  send('pointermove', 60, 120, finger(2));
+  send('pointermove', 260, 120, finger(3));
+  expect(editor.view.zoom).toBeCloseTo(4);
+  expect(editor.view.toScreen(under.x, under.y).x).toBeCloseTo(160);
+  expect(editor.view.toScreen(under.x, under.y).y).toBeCloseTo(120);
+  send('pointerup', 260, 120, finger(3));
+  send('pointermove', 90, 150, finger(2));
+  send('pointerup', 90, 150, finger(2));
+  expect(log).toEqual(calls);
+  expect(editor.view.zoom).toBeCloseTo(4);
+});
+
+test('a long press opens the menu once; a finger that has moved opens none', () => {
+  send('pointerdown', 10, 20, finger(2));
+  wait(550);
+  send('contextmenu', 10, 20);
+  send('pointermove', 80, 20, finger(2));
+  send('pointerup', 10, 20, finger(2));
+  expect(log).toEqual(['PointerDown 0,0', 'cancel', 'menu 110,70']);
+  expect([...editor.selection]).toEqual(['group']);
+  log = [];
+  wait(2000);
+  send('pointerdown', 10, 20, finger(4));
+  wait(100);
+  send('pointermove', 30, 20, finger(4));
+  wait(1000);
+  expect(log).toEqual(['PointerDown 0,0', 'PointerMove 10,0']);
+});
+
+test('the menu opens on what it was opened over, and keeps a selection that holds it', () => {
+  send('pointerdown', 10, 20, { button: 2 });
+  send('contextmenu', 10, 20, { button: 2 });
+  expect([...editor.selection]).toEqual(['group']);
+  editor.select(['group', 'inner']);
+  send('contextmenu', 10, 20, { button: 2 });
+  expect(editor.selection.size).toBe(2);
+  expect(log).toEqual(['menu 110,70', 'menu 110,70']);
+});
+
+test('an abandoned pointer cancels the drag', () => {
+  send('pointerdown', 10, 20);
+  send('pointercancel', 10, 20);
+  send('pointerup', 10, 20);
+  send('pointermove', 10, 20);
+  expect(log).toEqual(['PointerDown 0,0', 'cancel', 'Hover 0,0']);
+});
+
+test('the wheel scrolls or zooms', () => {
+  const turn = (init: WheelEventInit, zoomWithWheel = false) => {
+    editor.prefs.values.zoomWithWheel = zoomWithWheel;
+    editor.view.set({ zoom: 2, panX: 10, panY: 20 });
+    send('wheel', 110, 20, init);
+    const { zoom, panX, panY } = editor.view;
+    return [zoom, panX, panY].map(value => Math.round(value * 100) / 100);
+  };
+  const halfIn = [2.57, -18.4, 20];
+  expect(turn({ deltaY: 30, deltaX: 5 })).toEqual([2, 5, -10]);
+  expect(turn({ deltaY: 3, deltaMode: WheelEvent.DOM_DELTA_LINE })).toEqual([2, 10, -28]);
+  expect(turn({ deltaY: 30, shiftKey: true })).toEqual([2, -20, 20]);
+  expect(turn({ deltaY: -100, ctrlKey: true })).toEqual(halfIn);
+  expect(turn({ deltaY: -25, ctrlKey: true })).toEqual(halfIn);
+  expect(turn({ deltaY: -100 }, true)).toEqual(halfIn);
+  expect(turn({ deltaY: 30, altKey: true }, true)).toEqual([2, 10, -10]);
+  expect(turn({ deltaY: 30, shiftKey: true }, true)).toEqual([2, -20, 20]);
+});
+
+test('a temporary tool takes the place of the current one until the key is released', () => {
+  const hand = loggingTool('hand ', 'grab');
+  input.setTempTool(hand);
+  input.setTempTool(hand);
+  send('pointerdown', 10, 20);
+  input.setTempTool(null);
+  send('pointerup', 10, 20);
+  input.setTempTool(null);
+  expect(log).toEqual([
+    'hand activate',
+    'cursor grab',
+    'hand PointerDown 0,0',
+    'hand PointerUp 0,0',
+    'hand deactivate',
+    'cursor default',
+  ]);
+});
