@@ -1,0 +1,29 @@
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../app/app';
+import { formDialog } from './form-dialog';
+
+export type AverageAxis = 'h' | 'v' | 'both';
+
+/** Asks along which axis the selected anchors are to meet, and has them averaged. */
+export async function averageDialog(
+  app: App,
+  average: (editor: Editor, axis: AverageAxis) => unknown,
+): Promise<void> {
+  const values = await formDialog(app, {
+    title: 'Average',
+    fields: [
+      {
+        key: 'axis',
+        label: 'Axis',
+        type: 'radio',
+        value: 'both',
+        options: [
+          { value: 'h', label: 'Horizontal' },
+          { value: 'v', label: 'Vertical' },
+          { value: 'both', label: 'Both' },
+        ],
+      },
+    ],
+  });
+  if (values && app.editor) average(app.editor, values.axis as AverageAxis);
+}
