@@ -72,6 +72,7 @@ describe('bounds', () => {
     const doc = drawing(broken, lost, rectPath('a', 0, 0, 10, 10));
     expect(visualBounds(doc, doc.get('layer'))!.w).toBe(10);
     expect(sharedBounds(doc, doc.get('x'), 'visual')).toBeNull();
+    expect(rotatedFrameBounds(doc, doc.get('layer'), 90)).toMatchObject({ w: expect.closeTo(10) });
     expect(warn).toHaveBeenCalledTimes(2);
     warn.mockRestore();
   });

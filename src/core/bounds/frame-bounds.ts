@@ -5,7 +5,14 @@ import { subpathBounds, transformAnchors } from '../geometry/curves';
 import { multiplyMatrix, rotateMatrix } from '../geometry/matrix';
 import type { Frame, Rect } from '../geometry/types';
 import { generateLive } from '../live/generate-live';
-import { boundsVersion, clippingPath, geometricBounds, localBounds, visualBounds } from './node-bounds';
+import {
+  boundsVersion,
+  clippingPath,
+  geometricBounds,
+  localBounds,
+  sharedBounds,
+  visualBounds,
+} from './node-bounds';
 import { effectMargin, strokeOutset } from './outsets';
 import {
   angleThroughMatrix,
@@ -46,7 +53,8 @@ export function rotatedFrameBounds(
   if (!node) return null;
   if (!angle) return visual ? visualBounds(doc, node) : geometricBounds(doc, node);
   if (node.type === 'path' || node.type === 'text' || node.type === 'image') {
-    const bounds = turnedLeafBounds(node, angle);
+    // Measuring it upright first finds out whether it can be measured at all.
+    const bounds = sharedBounds(doc, node, 'geometric') && turnedLeafBounds(node, angle);
     return bounds && inflateRect(bounds, visual ? strokeOutset(node) + effectMargin(node) : 0);
   }
   if (node.type === 'group' && node.clip && node.children.length)
