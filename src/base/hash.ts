@@ -1,9 +1,19 @@
-/** The 32-bit FNV-1a hash of a text in base 36: a short key for caches, not for security. */
-export function hashText(text: string): string {
+/** The 32-bit FNV-1a hash of a text's UTF-16 units: a short key for caches, not for security. */
+function fnv1a(text: string): number {
   let hash = 0x811c9dc5;
   for (let i = 0; i < text.length; i++) {
     hash ^= text.charCodeAt(i);
     hash = Math.imul(hash, 0x01000193);
   }
-  return (hash >>> 0).toString(36);
+  return hash >>> 0;
+}
+
+/** The FNV-1a hash of a text in base 36. */
+export function hashText(text: string): string {
+  return fnv1a(text).toString(36);
+}
+
+/** The FNV-1a hash of a text as eight hexadecimal digits, for names of files. */
+export function fnv1aHex(text: string): string {
+  return fnv1a(text).toString(16).padStart(8, '0');
 }

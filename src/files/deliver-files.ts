@@ -1,7 +1,8 @@
 import { createZip } from '../base/zip';
 import type { App } from '../shell/app/app';
-import type { CloudItem, PickerResult } from '../shell/app/cloud-sdk';
+import type { CloudItem } from '../shell/app/cloud-sdk';
 import { handToDevice } from './hand-to-device';
+import { picked } from './picker-result';
 
 export { safeFileName } from './format/file-names';
 
@@ -61,11 +62,6 @@ export async function downloadBlob(data: Blob, name: string): Promise<void> {
     window.dispatchEvent(new CustomEvent('tessary-native-error', { detail }));
     throw error;
   }
-}
-
-/** What a picker gives; the second promise that its result may carry gives nothing on cancel instead of failing. */
-export async function picked<T>(result: PickerResult<T>): Promise<T | undefined> {
-  return result.orCancelled ?? result;
 }
 
 async function saveOne(app: App, { name, blob }: DeliveryFile): Promise<string | null> {

@@ -112,14 +112,19 @@ export function thumbnailOf(meta: Record<string, unknown>): string | null {
   return isPicture && thumbnail.length <= 1_048_576 ? thumbnail : null;
 }
 
-/** The picture of the first artboard that a file carries, or null; never fails. */
-export async function readThumbnail(input: FileInput): Promise<string | null> {
+/** What a file says about itself, without its artwork being looked at; empty for an unreadable one. */
+export async function readMeta(input: FileInput): Promise<Record<string, unknown>> {
   try {
     const value = await decodeBytes(await toBytes(input));
-    return isRecord(value) && isRecord(value.meta) ? thumbnailOf(value.meta) : null;
+    return isRecord(value) && isRecord(value.meta) ? value.meta : {};
   } catch {
-    return null;
+    return {};
   }
+}
+
+/** The picture of the first artboard that a file carries, or null; never fails. */
+export async function readThumbnail(input: FileInput): Promise<string | null> {
+  return thumbnailOf(await readMeta(input));
 }
 
 async function unpack(bytes: Uint8Array): Promise<Uint8Array> {

@@ -17,6 +17,8 @@ export interface FileMeta {
   saved: string;
   /** A picture of the first artboard as a data URL. */
   thumbnail: string | null;
+  /** On a recovery copy, which document it stands for. */
+  recovery?: unknown;
 }
 
 /** The one JSON object in a `.tessary` file, with its members in this order. */
@@ -29,7 +31,7 @@ export interface DocumentData {
   meta: FileMeta;
 }
 
-export interface MetaOptions {
+export interface MetaOptions extends Pick<FileMeta, 'recovery'> {
   thumbnail?: string | null;
   savedAt?: Date;
   app?: string;
@@ -123,8 +125,13 @@ function assetReferences(assets: ReadonlyMap<string, Asset>) {
   };
 }
 
-function fileMeta({ thumbnail = null, savedAt = new Date(), app = 'Tessary' }: MetaOptions): FileMeta {
-  return { app, saved: savedAt.toISOString(), thumbnail };
+function fileMeta({
+  thumbnail = null,
+  savedAt = new Date(),
+  app = 'Tessary',
+  recovery,
+}: MetaOptions): FileMeta {
+  return { app, saved: savedAt.toISOString(), thumbnail, ...(recovery !== undefined && { recovery }) };
 }
 
 function plainSink(): ByteSink {

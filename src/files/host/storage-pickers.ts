@@ -1,11 +1,12 @@
 import type { CloudFileSystem, CloudItem } from '../../shell/app/cloud-sdk';
 import { buildElement } from '../../shell/ui/build-element';
 import type { DialogButton } from '../../shell/ui/dialog-types';
-import { confirmDialog, showDialog } from '../../shell/ui/dialogs';
+import { showDialog } from '../../shell/ui/dialogs';
 import { icon } from '../../shell/ui/icons';
 import { emptyNote, iconButton } from '../../shell/ui/small-controls';
 import { fileExtension, formatBytes, joinPath, parentPath } from '../format/file-names';
 import { relativeTime } from '../relative-time';
+import { mayReplace } from '../replace-dialog';
 import { toMilliseconds } from '../store/storage-backend';
 import './storage-pickers.css';
 
@@ -78,12 +79,7 @@ export async function saveStoredFile(
     },
   });
   const target = () => joinPath(browser.folder, name.value.trim().replace(/[/\\]/g, '-'));
-  const mayWrite = async () => {
-    if (!name.value.trim()) return false;
-    const exists = await fs.stat(target()).catch(() => null);
-    const message = `"${name.value.trim()}" already exists. Do you want to replace it?`;
-    return !exists || confirmDialog({ title: 'Replace File?', message, okLabel: 'Replace', danger: true });
-  };
+  const mayWrite = async () => !!name.value.trim() && mayReplace(fs, target());
   const path = await choose('Save', 'Save', buildElement('div.stored-save', name, browser.el), {
     value: target,
     validate: mayWrite,

@@ -1,0 +1,229 @@
+import { isFiniteNumber } from '../base/numbers';
+import type { Document } from '../core/document/document';
+import { newId } from '../core/document/ids';
+import type { Editor } from '../core/editor/editor';
+import type { FileBinding } from '../core/editor/editor-types';
+import type { App } from '../shell/app/app';
+import { hasCloudStorage } from './file-locations';
+import { parseDocument } from './format/read-document';
+import { serializeDocument } from './format/write-document';
+import { announceSession, liveSessions } from './live-pages';
+import { askWhatToRecover } from './recovery-dialog';
+import { type RecoveryEntry, RecoveryStore, type StoredRecoveryEntry } from './recovery-store';
+import { makeCloudBackend } from './store/cloud-backend';
+import { fileHandleStore } from './store/file-handles';
+import { hasOriginPrivateFS, makeOriginPrivateBackend } from './store/private-backend';
+
+/** What the last copy of a document holds. */
+interface Written {
+  nodes: number;
+  comments: number;
+  /** When its state was taken, on the page's clock. */
+  at: number;
+}
+
+const MINUTE = 60_000;
+
+/** Keeps copies of unsaved documents, and offers those of pages that ended without saving. */
+export class Autosaver {
+  private readonly app: App;
+  private readonly session: string;
+  private readonly fixedStore: RecoveryStore | undefined;
+  private chosen: { key: string; store: RecoveryStore | null } | null = null;
+  private readonly ids = new WeakMap<Document, string>();
+  private readonly written = new WeakMap<Document, Written>();
+  /** Copies of states up to this time are worth nothing any more, also those that are still being made. */
+  private readonly obsolete = new WeakMap<Document, number>();
+  private timer: ReturnType<typeof setInterval> | undefined;
+  private flushing: Promise<number> | null = null;
+
+  constructor(app: App, { store, session = newId('s') }: { store?: RecoveryStore; session?: string } = {}) {
+    this.app = app;
+    this.fixedStore = store;
+    this.session = session;
+  }
+
+  /** Where copies go in the current situation: the cloud first, then the page's own file system. */
+  get store(): RecoveryStore | null {
+    if (this.fixedStore) return this.fixedStore;
+    const [cloud, local] = [hasCloudStorage(this.app), hasOriginPrivateFS()];
+    const key = `${cloud} ${local}`;
+    if (this.chosen?.key !== key) {
+      const backends = [cloud && makeCloudBackend(this.app.cirrane!), local && makeOriginPrivateBackend()];
+      const usable = backends.filter(backend => backend !== false);
+      this.chosen = { key, store: usable.length ? new RecoveryStore(usable) : null };
+    }
+    return this.chosen.store;
+  }
+
+  get enabled(): boolean {
+    return this.app.prefs.get('autosaveEnabled') !== false;
+  }
+
+  get intervalMs(): number {
+    const minutes = this.app.prefs.get('autosaveMinutes');
+    return (isFiniteNumber(minutes) && minutes >= 0.5 ? Math.min(minutes, 60) : 2) * MINUTE;
+  }
+
+  start(): void {
+    this.schedule();
+    this.app.prefs.on('change', ({ key }) => {
+      if (key === 'autosaveEnabled' || key === 'autosaveMinutes') this.schedule();
+    });
+    document.addEventListener('visibilitychange', () => {
+      if (document.visibilityState === 'hidden') void this.flush();
+    });
+    window.addEventListener('pagehide', () => void this.flush());
+    this.app.on('closed', editor => {
+      const isOpen = this.app.editors.some(other => other.doc === editor.doc);
+      if (!isOpen) void this.discard(editor);
+    });
+    announceSession(this.session);
+  }
+
+  schedule(): void {
+    clearInterval(this.timer);
+    if (this.enabled) this.timer = setInterval(() => void this.flush(), this.intervalMs);
+  }
+
+  recoveryId({ doc }: Editor): string {
+    const id = this.ids.get(doc) ?? newId('r');
+    this.ids.set(doc, id);
+    return id;
+  }
+
+  /** Writes a copy of every document with unsaved work that its last copy lacks; answers how many. */
+  flush(): Promise<number> {
+    this.flushing ??= this.writeCopies().finally(() => {
+      this.flushing = null;
+    });
+    return this.flushing;
+  }
+
+  /**
+   * Gives up the copy of a document that was closed, or saved as it was at `savedAt`. A copy of later work stays:
+   * no other place has it.
+   */
+  async discard({ doc }: Editor, savedAt = Number.POSITIVE_INFINITY): Promise<void> {
+    this.obsolete.set(doc, savedAt);
+    const written = this.written.get(doc);
+    if (doc.dirty && written && written.at > savedAt) return;
+    this.written.delete(doc);
+    const id = this.ids.get(doc);
+    if (id) await this.store?.remove(id).catch(() => {});
+  }
+
+  /** Offers the copies that belong to no running page; answers the restored documents. */
+  async offerRecovery(): Promise<Editor[]> {
+    const { store } = this;
+    const entries = await this.abandonedCopies(store);
+    if (!store || !entries.length) return [];
+    const answer = await askWhatToRecover(entries);
+    if (!answer) return [];
+    const restored: Editor[] = [];
+    const failed: string[] = [];
+    for (const entry of entries) {
+      if (!answer.has(entry.id)) {
+        await store.remove(entry.id);
+        continue;
+      }
+      const editor = await this.recover(entry);
+      if (editor) restored.push(editor);
+      else failed.push(`"${entry.name || 'Untitled'}"`);
+    }
+    if (restored.length)
+      this.app.notify(
+        `Recovered ${restored.length} document${restored.length === 1 ? '' : 's'}. Save to keep the changes.`,
+      );
+    if (failed.length)
+      await this.app.dialogs.alert({
+        title: 'Could Not Recover',
+        message: `${failed.join(', ')} could not be restored now. The recovery data is kept and offered again at the next start.`,
+      });
+    // The copies now belong to this page.
+    void this.flush();
+    return restored;
+  }
+
+  /** Opens a copy as a document with unsaved changes, bound to its file again; null when it can't be read. */
+  async recover(entry: StoredRecoveryEntry): Promise<Editor | null> {
+    try {
+      const copy = await this.store?.read(entry);
+      if (!copy) return null;
+      const { doc } = await parseDocument(copy);
+      doc.savedRevision = -1;
+      this.ids.set(doc, entry.id);
+      const editor = this.app.addDocument(doc, { file: await bindingOf(entry) });
+      this.app.renderTabs();
+      return editor;
+    } catch (error) {
+      console.error('Recovery failed', error);
+      return null;
+    }
+  }
+
+  private async writeCopies(): Promise<number> {
+    const { store } = this;
+    if (!store || !this.enabled) return 0;
+    const seen = new Set<Document>();
+    let count = 0;
+    for (const editor of [...this.app.editors]) {
+      const { doc } = editor;
+      if (seen.has(doc) || !doc.dirty || doc.tx || this.isWritten(doc)) continue;
+      seen.add(doc);
+      try {
+        if (await this.writeCopy(store, editor)) count++;
+      } catch (error) {
+        console.error('Autosave failed', error);
+      }
+    }
+    return count;
+  }
+
+  private async writeCopy(store: RecoveryStore, editor: Editor): Promise<boolean> {
+    const { doc } = editor;
+    const written = { nodes: doc.nodes.version, comments: doc.commentsRevision, at: performance.now() };
+    const state = doc.beginSave();
+    doc.endSave(state);
+    const entry: RecoveryEntry = {
+      id: this.recoveryId(editor),
+      name: editor.name,
+      file: editor.file && reducedBinding(editor.file),
+      saved: Date.now(),
+      revision: state.mark.revision,
+      session: this.session,
+    };
+    const data = await serializeDocument(state, { recovery: entry });
+    if (written.at <= (this.obsolete.get(doc) ?? 0)) return false;
+    await store.put(entry, data);
+    this.written.set(doc, written);
+    return true;
+  }
+
+  /** Undoing and then editing can bring a revision back with other content, so the nodes themselves decide. */
+  private isWritten(doc: Document): boolean {
+    const written = this.written.get(doc);
+    return written?.nodes === doc.nodes.version && written.comments === doc.commentsRevision;
+  }
+
+  private async abandonedCopies(store: RecoveryStore | null): Promise<StoredRecoveryEntry[]> {
+    const entries = (await store?.list().catch(() => [])) ?? [];
+    if (!entries.length) return [];
+    const live = await liveSessions();
+    live.add(this.session);
+    return entries.filter(entry => !entry.session || !live.has(entry.session));
+  }
+}
+
+function reducedBinding({ kind, path, name, handleId }: FileBinding): RecoveryEntry['file'] {
+  return { kind, path: path ?? null, name: name ?? null, handleId: handleId ?? null };
+}
+
+/** The file that the copy's document was saved in, if it can still be reached. */
+async function bindingOf({ file, name }: RecoveryEntry): Promise<FileBinding> {
+  const fileName = file?.name || name || 'Untitled';
+  if (file?.kind === 'cirrane' && file.path) return { kind: 'cirrane', path: file.path, name: fileName };
+  const handle = file?.kind === 'local' && file.handleId ? await fileHandleStore.get(file.handleId) : null;
+  if (handle) return { kind: 'local', name: fileName, handle, handleId: file!.handleId };
+  return { kind: 'import', format: 'native', name: `${fileName} [Recovered]` };
+}

@@ -1,0 +1,64 @@
+import type { App } from '../shell/app/app';
+import type { CloudSdk } from '../shell/app/cloud-sdk';
+import { joinPath } from './format/file-names';
+
+/** The documents' folder in the program's own storage. */
+export const APPDATA_DIR = 'Documents';
+/** The program's folder among the user's documents. */
+export const DOCS_SUBDIR = 'Tessary';
+/** What the device store's open picker brought in, each file in a folder of its own. */
+export const IMPORTS_DIR = 'Imports';
+
+const DOCUMENTS = { name: 'Documents', access: 'write' };
+
+/** Whether documents can be kept in the storage behind the page's cloud interface. */
+export function hasCloudStorage(app: App): boolean {
+  return !!app.cirrane?.fs && (app.env === 'app' || !!app.user);
+}
+
+/** Where documents live. */
+export class FileLocations {
+  readonly app: App;
+  private documents: string | null = null;
+
+  constructor(app: App) {
+    this.app = app;
+  }
+
+  get cirrane(): CloudSdk | null {
+    return this.app.cirrane;
+  }
+
+  get cloud(): boolean {
+    return hasCloudStorage(this.app);
+  }
+
+  /** The folder among the user's documents, as far as the program may use it; `prompt` lets the user decide. */
+  async documentsDir({ prompt = false } = {}): Promise<string | null> {
+    if (this.documents) return this.documents;
+    const perms = this.cirrane?.perms;
+    if (!perms?.check || !this.cloud) return null;
+    try {
+      let granted = await perms.check('folder', DOCUMENTS);
+      if (!granted && prompt) granted = await perms.request?.('folder', DOCUMENTS);
+      const home = this.app.user && `/${this.app.user.username}/Documents`;
+      const folder = typeof granted === 'string' ? granted : granted ? home : null;
+      if (folder) this.documents = joinPath(folder, DOCS_SUBDIR);
+    } catch {
+      return null;
+    }
+    return this.documents;
+  }
+
+  /** The folders whose documents are listed as the user's files. */
+  async folders(): Promise<string[]> {
+    const documents = await this.documentsDir();
+    return documents ? [documents, APPDATA_DIR] : [APPDATA_DIR];
+  }
+
+  /** The folder into which a new document is saved. */
+  async defaultDir({ prompt = true } = {}): Promise<string> {
+    const wanted = this.app.prefs.get('filesUseDocuments') !== false;
+    return (wanted && (await this.documentsDir({ prompt }))) || APPDATA_DIR;
+  }
+}

@@ -1,0 +1,334 @@
+import type { SaveState } from '../core/document/document-history';
+import { newId } from '../core/document/ids';
+import type { Editor } from '../core/editor/editor';
+import type { FileBinding } from '../core/editor/editor-types';
+import type { App } from '../shell/app/app';
+import type { CloudItem } from '../shell/app/cloud-sdk';
+import type { Autosaver } from './autosaver';
+import { FileLocations } from './file-locations';
+import {
+  baseName,
+  DOCUMENT_EXTENSION,
+  DOCUMENT_MIME,
+  documentFileName,
+  stripKnownExtension,
+  withExtension,
+} from './format/file-names';
+import { serializeDocument } from './format/write-document';
+import { handToDevice } from './hand-to-device';
+import { orCancelled, SAVE_TYPES } from './local-pickers';
+import { picked } from './picker-result';
+import type { RecentFiles } from './recent-files';
+import { renderThumbnail } from './render-thumbnail';
+import { couldNotSaveDialog, offerSignIn, saveAsDialog } from './save-dialogs';
+import {
+  ensureFilePermission,
+  type FileHandleStore,
+  fileHandleStore,
+  hasLocalFilePickers,
+} from './store/file-handles';
+import { writeToHandle } from './store/private-backend';
+import { classifyStorageError } from './store/storage-errors';
+
+declare module '../shell/app/app' {
+  interface AppEvents {
+    /** A document now has a file that holds it. */
+    'file-saved': Editor;
+  }
+}
+
+/** A document as a file's bytes, and which state of it they hold. */
+export interface EncodedDocument {
+  bytes: Uint8Array<ArrayBuffer>;
+  thumb: string | null;
+  state: SaveState;
+  /** When the state was taken, on the page's clock. */
+  at: number;
+}
+
+/** How writing a file ended; null when the user gave up. */
+type Outcome = { item: CloudItem | undefined } | 'saveAs' | 'downloaded' | null;
+
+export interface FileServiceOptions {
+  recent?: RecentFiles | null;
+  recovery?: Autosaver | null;
+  handles?: FileHandleStore;
+}
+
+const RETRY_AFTER = 900;
+const RELEASE_AFTER = 60_000;
+
+export function blobOf(bytes: Uint8Array<ArrayBuffer>): Blob {
+  return new Blob([bytes], { type: DOCUMENT_MIME });
+}
+
+/** Gives finished bytes to the user's device under a file name. */
+export function downloadBytes(
+  bytes: Uint8Array<ArrayBuffer>,
+  name: string,
+  type: string = DOCUMENT_MIME,
+): Promise<void> {
+  return handToDevice(new Blob([bytes], { type }), name, RELEASE_AFTER);
+}
+
+/** Brings documents into files. Nothing counts as saved unless its file was written. */
+export class FileSaving extends FileLocations {
+  readonly recent: RecentFiles | null;
+  readonly recovery: Autosaver | null;
+  readonly handles: FileHandleStore;
+  private readonly running = new WeakMap<Editor, { saving: Promise<boolean>; version: number }>();
+
+  constructor(app: App, { recent = null, recovery = null, handles = fileHandleStore }: FileServiceOptions) {
+    super(app);
+    this.recent = recent;
+    this.recovery = recovery;
+    this.handles = handles;
+  }
+
+  /**
+   * The file's bytes for the document as it is now, without what an open gesture has changed. Whoever doesn't
+   * mark the state as saved gives it back with `endSave`.
+   */
+  async encode(editor: Editor, { thumbnail = true } = {}): Promise<EncodedDocument> {
+    const at = performance.now();
+    const state = editor.doc.beginSave();
+    try {
+      const thumb = thumbnail ? await renderThumbnail(editor.doc) : null;
+      return { bytes: await serializeDocument(state, { thumbnail: thumb }), thumb, state, at };
+    } catch (error) {
+      editor.doc.endSave(state);
+      throw error;
+    }
+  }
+
+  /**
+   * Saves to the document's own file, or asks for one; answers whether it was saved. A second call while a save
+   * runs joins it; when the document has changed since, it saves again after it, so that a true answer always
+   * covers what was there at the call.
+   */
+  save(editor: Editor | null = this.app.editor): Promise<boolean> {
+    if (!editor) return Promise.resolve(false);
+    const { version } = editor.doc.nodes;
+    const running = this.running.get(editor);
+    if (running?.version === version) return running.saving;
+    if (running) return running.saving.then(saved => saved && this.save(editor));
+    const saving = this.saveToFile(editor).finally(() => this.running.delete(editor));
+    this.running.set(editor, { saving, version });
+    return saving;
+  }
+
+  /** Asks for a new file. A copy leaves the document with the file and the unsaved changes that it has. */
+  async saveAs(editor: Editor | null = this.app.editor, { copy = false } = {}): Promise<boolean> {
+    if (!editor) return false;
+    const own = documentFileName(editor.file?.name ?? editor.doc.name);
+    const name = copy ? `${stripKnownExtension(own)} copy${DOCUMENT_EXTENSION}` : own;
+    if (!(await this.mayStaySignedOut(copy))) return false;
+    if (this.cloud) return this.saveAsInCloud(editor, name, copy);
+    if (hasLocalFilePickers()) return this.saveAsLocally(editor, name, copy);
+    return this.saveAsDownload(editor, name, copy);
+  }
+
+  /** Puts a file into the recent list; a local one gets an id under which its handle is found again. */
+  protected async remember(file: FileBinding, thumb: string | null): Promise<void> {
+    const { kind, name } = file;
+    if (!this.recent) return;
+    if (kind === 'cirrane' && file.path) await this.recent.add({ kind, path: file.path, name, thumb });
+    if (kind !== 'local' || !file.handle) return;
+    file.handleId ??= await this.storedHandleId(file.handle);
+    if (file.handleId) await this.recent.add({ kind, name, handleId: file.handleId, thumb });
+  }
+
+  /** The id of a local file's handle, which is stored if it isn't yet; null when it can't be. */
+  protected async storedHandleId(handle: FileSystemFileHandle): Promise<string | null> {
+    const known = await this.handles.find(handle);
+    if (known) return known;
+    const id = newId('h');
+    return (await this.handles.put(id, handle)) ? id : null;
+  }
+
+  private async saveToFile(editor: Editor): Promise<boolean> {
+    const { file } = editor;
+    if (file?.kind === 'cirrane' && file.path && this.cirrane?.fs) return this.saveInCloud(editor, file);
+    if (file?.kind === 'local' && file.handle) return this.saveLocally(editor, file);
+    if (file?.kind === 'download') return this.saveAsDownload(editor, file.name, false);
+    return this.saveAs(editor);
+  }
+
+  private async withEncoded(
+    editor: Editor,
+    write: (encoded: EncodedDocument) => Promise<boolean>,
+  ): Promise<boolean> {
+    const encoded = await this.encode(editor);
+    try {
+      return await write(encoded);
+    } finally {
+      editor.doc.endSave(encoded.state);
+    }
+  }
+
+  private saveInCloud(editor: Editor, file: FileBinding): Promise<boolean> {
+    return this.withEncoded(editor, async encoded => {
+      const outcome = await this.write(editor, encoded, () => this.writeToCloud(file.path!, encoded));
+      if (outcome === 'saveAs') return this.saveAs(editor);
+      if (!outcome || outcome === 'downloaded') return outcome !== null;
+      const { path = file.path, name = file.name } = outcome.item ?? {};
+      this.markSaved(editor, encoded, { kind: 'cirrane', path, name });
+      return true;
+    });
+  }
+
+  /** The browser asks for permission only right after a click or a key, so that comes before the long work. */
+  private async saveLocally(editor: Editor, file: FileBinding): Promise<boolean> {
+    if (!(await ensureFilePermission(file.handle!))) {
+      this.app.notify(`Permission to save "${file.name}" was not granted.`, { error: true });
+      return false;
+    }
+    return this.withEncoded(editor, async encoded => {
+      const outcome = await this.writeToFile(editor, encoded, file.handle!);
+      if (outcome === 'saveAs') return this.saveAs(editor);
+      if (!outcome || outcome === 'downloaded') return outcome !== null;
+      this.markSaved(editor, encoded, file);
+      return true;
+    });
+  }
+
+  /** Writes, once more by itself when that may help, and then as often as the user wants. */
+  private async write(
+    editor: Editor,
+    { bytes }: EncodedDocument,
+    operation: () => Promise<CloudItem | undefined>,
+  ): Promise<Outcome> {
+    for (let attempt = 0; ; attempt++) {
+      try {
+        return { item: await operation() };
+      } catch (error) {
+        console.error('Save failed', error);
+        const failure = classifyStorageError(error);
+        if (!attempt && failure.transient) {
+          await new Promise(resolve => setTimeout(resolve, RETRY_AFTER));
+          continue;
+        }
+        const answer = await couldNotSaveDialog(editor.name, failure);
+        if (answer === 'retry') continue;
+        if (answer === 'saveAs') return 'saveAs';
+        if (answer !== 'download') return null;
+        await downloadBytes(bytes, documentFileName(editor.name));
+        return 'downloaded';
+      }
+    }
+  }
+
+  private writeToFile(editor: Editor, encoded: EncodedDocument, handle: FileSystemFileHandle) {
+    return this.write(editor, encoded, async () => {
+      await writeToHandle(handle, blobOf(encoded.bytes));
+      return undefined;
+    });
+  }
+
+  private writeToCloud(path: string, { bytes }: EncodedDocument): Promise<CloudItem> {
+    return this.cirrane!.fs.write(path, blobOf(bytes), {
+      overwrite: true,
+      dedupeName: false,
+      createMissingParents: true,
+    });
+  }
+
+  private markSaved(editor: Editor, { state, thumb, at }: EncodedDocument, file: FileBinding): void {
+    editor.file = file;
+    editor.doc.markSaved(state);
+    void this.remember(file, thumb);
+    void this.recovery?.discard(editor, at);
+    this.app.renderTabs();
+    this.app.emit('file-saved', editor);
+    this.app.notify(`Saved "${file.name}"`, { polite: true });
+  }
+
+  /** Offers signing in where that would open the cloud; answers whether saving goes on. */
+  private async mayStaySignedOut(copy: boolean): Promise<boolean> {
+    const { app } = this;
+    if (this.cloud || !app.onSignIn || app.prefs.get('filesOfferSignIn') === false) return true;
+    const answer = await offerSignIn(app, copy);
+    if (answer !== 'signin') return answer === 'local';
+    await app.onSignIn();
+    return this.cloud;
+  }
+
+  private async saveAsInCloud(editor: Editor, name: string, copy: boolean): Promise<boolean> {
+    const usesPicker = this.app.prefs.get('filesSaveDialog') === 'cirrane';
+    const target = usesPicker ? { pickerName: name } : await saveAsDialog(this, name, copy);
+    if (!target) return false;
+    return this.withEncoded(editor, async encoded => {
+      const outcome =
+        'path' in target
+          ? await this.write(editor, encoded, () => this.writeToCloud(target.path, encoded))
+          : await this.saveThroughPicker(editor, encoded, target.pickerName);
+      if (outcome === 'saveAs') return this.saveAsInCloud(editor, name, copy);
+      if (outcome === 'downloaded') return !copy;
+      if (!outcome) return false;
+      const path = outcome.item?.path ?? ('path' in target ? target.path : name);
+      const file: FileBinding = { kind: 'cirrane', path, name: outcome.item?.name ?? baseName(path) };
+      if (copy) {
+        void this.remember(file, encoded.thumb);
+        this.app.notify(`Saved a copy as "${file.name}"`);
+      } else this.markSaved(editor, encoded, file);
+      return true;
+    });
+  }
+
+  private async saveThroughPicker(editor: Editor, encoded: EncodedDocument, name: string): Promise<Outcome> {
+    const ui = this.cirrane?.ui;
+    if (!ui?.showSaveFilePicker) {
+      this.app.notify('The local Save dialog is not available here.', { error: true });
+      return null;
+    }
+    for (;;) {
+      try {
+        const item = await picked(ui.showSaveFilePicker(blobOf(encoded.bytes), name));
+        return item ? { item: await this.withDocumentExtension(item) } : null;
+      } catch (error) {
+        const answer = await couldNotSaveDialog(editor.name, classifyStorageError(error), {
+          canSaveAs: false,
+        });
+        if (answer === 'retry') continue;
+        if (answer !== 'download') return null;
+        await downloadBytes(encoded.bytes, documentFileName(editor.name));
+        return 'downloaded';
+      }
+    }
+  }
+
+  /** Pickers let the user type any name. */
+  private async withDocumentExtension(item: CloudItem): Promise<CloudItem> {
+    const { fs } = this.cirrane!;
+    const name = item.name || baseName(item.path ?? '');
+    if (name.toLowerCase().endsWith(DOCUMENT_EXTENSION) || !item.path || !fs.rename) return item;
+    return (await fs.rename(item.path, withExtension(name)).catch(() => null)) ?? item;
+  }
+
+  private async saveAsLocally(editor: Editor, name: string, copy: boolean): Promise<boolean> {
+    let handle: FileSystemFileHandle | null;
+    try {
+      handle = await orCancelled(window.showSaveFilePicker!({ suggestedName: name, types: SAVE_TYPES }));
+    } catch {
+      return this.saveAsDownload(editor, name, copy);
+    }
+    if (!handle) return false;
+    const file: FileBinding = { kind: 'local', name: handle.name, handle, handleId: null };
+    if (!copy) return this.saveLocally(editor, file);
+    return this.withEncoded(editor, async encoded => {
+      const outcome = await this.writeToFile(editor, encoded, handle);
+      if (outcome === 'saveAs') return this.saveAsLocally(editor, name, copy);
+      if (outcome && outcome !== 'downloaded') void this.remember(file, encoded.thumb);
+      return outcome !== null;
+    });
+  }
+
+  private saveAsDownload(editor: Editor, name: string, copy: boolean): Promise<boolean> {
+    return this.withEncoded(editor, async encoded => {
+      await downloadBytes(encoded.bytes, name);
+      if (copy) this.app.notify(`Downloaded "${name}"`);
+      else this.markSaved(editor, encoded, { kind: 'download', name });
+      return true;
+    });
+  }
+}

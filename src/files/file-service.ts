@@ -1,0 +1,365 @@
+import { canCompress, decompress } from '../base/compression';
+import type { Document } from '../core/document/document';
+import { newId } from '../core/document/ids';
+import type { RecentFileEntry } from '../core/document/preferences';
+import type { Editor } from '../core/editor/editor';
+import type { FileBinding } from '../core/editor/editor-types';
+import type { CloudItem } from '../shell/app/cloud-sdk';
+import { IMPORTS_DIR } from './file-locations';
+import { FileSaving } from './file-saving';
+import { FileFormatError } from './format/file-format-error';
+import { baseName, fileExtension, joinPath, stripKnownExtension } from './format/file-names';
+import { isGzip, type ParsedDocument, parseDocument, thumbnailOf } from './format/read-document';
+import { MAX_DECODED_BYTES } from './format/write-document';
+import type { ImportedDocument } from './importers';
+import { OPEN_TYPES, orCancelled } from './local-pickers';
+import { pickWithInput } from './pick-files';
+import { picked } from './picker-result';
+import { renderThumbnail } from './render-thumbnail';
+import { sniffFileKind } from './sniff-file-kind';
+import { isFolder } from './store/cloud-backend';
+import { ensureFilePermission, hasLocalFilePickers } from './store/file-handles';
+import { toMilliseconds } from './store/storage-backend';
+import { classifyStorageError, errorMessageOf, isNotFoundError } from './store/storage-errors';
+
+/** Files that open without an importer. */
+export const OPEN_EXTS: readonly string[] = ['.tessary', '.svg', '.svgz'];
+
+/** A document in the user's storage. */
+export interface ListedFile {
+  kind: 'cirrane';
+  name: string;
+  path: string;
+  /** Milliseconds since 1970. */
+  modified: number;
+  size: number;
+  format: 'native' | 'svg';
+}
+
+declare module '../shell/app/app' {
+  interface AppEvents {
+    /** A document was opened from a file. */
+    'file-opened': Editor;
+  }
+}
+
+/** Opens and saves documents. Every failure of opening is told to the user here, and the answer is then null. */
+export class FileService extends FileSaving {
+  openExtensions(): string[] {
+    return [...OPEN_EXTS, ...(this.app.importers?.openExtensions ?? [])];
+  }
+
+  /** The open document of a cloud path or of a local file's stored handle. */
+  findOpen({ path, handleId }: { path?: string | null; handleId?: string | null }): Editor | null {
+    const isSame = ({ file }: Editor) =>
+      !!file &&
+      ((!!path && file.kind !== 'local' && file.path === path) ||
+        (!!handleId && file.kind === 'local' && file.handleId === handleId));
+    return this.app.editors.find(isSame) ?? null;
+  }
+
+  /** Lets the user choose files to open; answers the last one that opened. */
+  async open(): Promise<Editor | null> {
+    const ui = this.cirrane?.ui;
+    if (!this.cloud || !ui?.showOpenFilePicker) return this.openLocal();
+    let items: CloudItem[];
+    try {
+      const accept = this.openExtensions();
+      items = [(await picked(ui.showOpenFilePicker({ multiple: true, accept }))) ?? []].flat();
+    } catch (error) {
+      const reason = errorMessageOf(error) || 'unknown error';
+      this.app.notify(`Could not open the file dialog: ${reason}`, { error: true });
+      return null;
+    }
+    return openEach(items, item => this.openPath(item.path!, { name: item.name, item }));
+  }
+
+  /** The same, always with the computer's own files. */
+  async openLocal(): Promise<Editor | null> {
+    if (hasLocalFilePickers()) {
+      const types = [...OPEN_TYPES, ...(this.app.importers?.openTypes ?? [])];
+      try {
+        const handles = await orCancelled(window.showOpenFilePicker!({ multiple: true, types }));
+        return openEach(handles ?? [], async handle => this.openFileBlob(await handle.getFile(), { handle }));
+      } catch {
+        // Another way is left.
+      }
+    }
+    const files = await pickWithInput(`${this.openExtensions().join(',')},image/svg+xml`);
+    return openEach(files, file => this.openFileBlob(file));
+  }
+
+  async openPath(
+    path: string,
+    { name = baseName(path), item }: { name?: string; item?: CloudItem } = {},
+  ): Promise<Editor | null> {
+    const open = this.findOpen({ path });
+    if (open) return this.show(open);
+    let bytes: Uint8Array;
+    try {
+      bytes = await bytesOf(await (item?.read ? item.read() : this.cirrane!.fs.read(path)));
+    } catch (error) {
+      const { kind, message } = classifyStorageError(error);
+      if (kind !== 'missing') return this.refuse(`"${name}" could not be opened. ${message}`);
+      await this.recent?.remove({ kind: 'cirrane', path, name, when: 0 });
+      const gone = `"${name}" could not be found. It may have been moved, renamed or deleted.`;
+      return this.refuse(gone, 'File Not Found');
+    }
+    return this.openBytes(bytes, { name, file: { kind: 'cirrane', path, name } });
+  }
+
+  /** Opens a chosen or dropped file; with a handle it can be saved in place. */
+  async openFileBlob(
+    file: File,
+    { handle }: { handle?: FileSystemFileHandle | null } = {},
+  ): Promise<Editor | null> {
+    const name = file.name || 'Untitled';
+    let binding: FileBinding | undefined;
+    if (handle) {
+      const handleId = (await this.handles.find(handle)) ?? newId('h');
+      const open = this.findOpen({ handleId });
+      if (open) return this.show(open);
+      await this.handles.put(handleId, handle);
+      binding = { kind: 'local', name: handle.name || name, handle, handleId };
+    }
+    let bytes: Uint8Array;
+    try {
+      bytes = await bytesOf(file);
+    } catch {
+      return this.refuse(`"${name}" could not be read.`);
+    }
+    return this.openBytes(bytes, { name, file: binding });
+  }
+
+  /** Opens the content of a file, whatever kind it is; `file` is where it can be saved again. */
+  async openBytes(
+    bytes: Uint8Array,
+    { name, file }: { name: string; file?: FileBinding },
+  ): Promise<Editor | null> {
+    const kind = sniffFileKind(name, bytes.subarray(0, 256));
+    if (kind === 'svg') return this.importSvg(bytes, name, file);
+    const format = kind === 'unknown' && this.app.importers?.detect?.(name, bytes.subarray(0, 1024));
+    if (format) return this.importForeign(bytes, name, file, format);
+    const extension = fileExtension(name);
+    if (kind === 'unknown' && extension && extension !== '.tessary')
+      return this.refuse(`"${name}" is not a file Tessary can open. Open .tessary documents or .svg files.`);
+
+    let parsed: ParsedDocument;
+    try {
+      parsed = await parseDocument(bytes);
+    } catch (error) {
+      if (error instanceof FileFormatError && error.code === 'svg') return this.importSvg(bytes, name, file);
+      return this.refuse(`"${name}" could not be opened. ${errorMessageOf(error)}`);
+    }
+    const { doc, meta } = parsed;
+    const editor = this.app.addDocument(doc, { file: file ?? { kind: 'import', format: 'native', name } });
+    if (file) await this.remember(file, thumbnailOf(meta));
+    this.tellRepairs(name, parsed);
+    this.app.emit('file-opened', editor);
+    return editor;
+  }
+
+  async openRecent(entry: RecentFileEntry): Promise<Editor | null> {
+    const { kind, path, name, handleId } = entry;
+    if (kind === 'cirrane' && path) return this.openPath(path, { name });
+    if (kind !== 'local' || !handleId) return null;
+    const handle = await this.handles.get(handleId);
+    if (!handle) {
+      await this.recent?.remove(entry);
+      const gone = `"${name}" can no longer be opened from here. Use Open to choose it again.`;
+      return this.refuse(gone, 'File Not Available');
+    }
+    const open = this.findOpen({ handleId });
+    if (open) return this.show(open);
+    try {
+      if (!(await ensureFilePermission(handle))) return null;
+      const bytes = await bytesOf(await handle.getFile());
+      return await this.openBytes(bytes, {
+        name: handle.name,
+        file: { kind: 'local', name: handle.name, handle, handleId },
+      });
+    } catch (error) {
+      if (!isNotFoundError(error))
+        return this.refuse(`"${name}" could not be opened. ${errorMessageOf(error)}`);
+      await this.recent?.remove(entry);
+      return this.refuse(
+        `"${name}" could not be found. It may have been moved or deleted.`,
+        'File Not Found',
+      );
+    }
+  }
+
+  canRevert(editor: Editor | null): boolean {
+    const file = editor?.file;
+    const hasFile = (file?.kind === 'cirrane' && file.path) || (file?.kind === 'local' && file.handle);
+    return !!hasFile && editor!.doc.dirty;
+  }
+
+  /** Puts the saved version in the place of the document, after asking; answers the new editor or false. */
+  async revert(editor: Editor | null = this.app.editor): Promise<Editor | false> {
+    if (!editor || !this.canRevert(editor)) return false;
+    const { name } = editor;
+    const file = editor.file!;
+    const sure = await this.app.dialogs.confirm({
+      title: 'Revert',
+      message: `Revert to the saved version of "${name}"? Changes since the last save will be lost.`,
+      okLabel: 'Revert',
+    });
+    if (sure !== true) return false;
+    const failed = async (message: string) => {
+      await this.app.dialogs.alert({ title: 'Could Not Revert', message });
+      return false as const;
+    };
+    let saved: Blob;
+    try {
+      saved = file.handle ? await file.handle.getFile() : await this.cirrane!.fs.read(file.path!);
+    } catch (error) {
+      return failed(
+        `The saved version of "${name}" could not be read. ${classifyStorageError(error).message}`,
+      );
+    }
+    try {
+      return await this.replaceDocument(editor, (await parseDocument(saved)).doc, file);
+    } catch (error) {
+      return failed(errorMessageOf(error));
+    }
+  }
+
+  /** Shows another document in an editor's tab, at the same place and zoom. */
+  async replaceDocument(editor: Editor, doc: Document, file: FileBinding | null): Promise<Editor> {
+    const { editors } = this.app;
+    const { zoom, panX, panY, rotation } = editor.view;
+    const replacement = this.app.addDocument(doc, { file, activate: false });
+    editors.splice(editors.indexOf(replacement), 1);
+    editors.splice(editors.indexOf(editor), 0, replacement);
+    await this.app.closeDocument(editor, { force: true });
+    this.app.activate(replacement);
+    replacement.viewInitialized = true;
+    replacement.view.set({ zoom, panX, panY, rotation });
+    replacement.viewChanged();
+    return replacement;
+  }
+
+  /** The documents in the user's storage, newest first. */
+  async listYourFiles(): Promise<ListedFile[]> {
+    if (!this.cloud) return [];
+    const found = new Map<string, ListedFile>();
+    for (const folder of [...(await this.folders()), ...(await this.importFolders())]) {
+      for (const item of await this.itemsOf(folder)) {
+        const extension = fileExtension(item.name);
+        if (isFolder(item) || !OPEN_EXTS.includes(extension)) continue;
+        const path = item.path ?? joinPath(folder, item.name);
+        if (found.has(path)) continue;
+        found.set(path, {
+          kind: 'cirrane',
+          name: item.name,
+          path,
+          modified: toMilliseconds(item.modified),
+          size: item.size ?? 0,
+          format: extension === '.tessary' ? 'native' : 'svg',
+        });
+      }
+    }
+    return [...found.values()].sort((a, b) => b.modified - a.modified);
+  }
+
+  /** The device store copies each opened file into a folder of its own, where only this list finds it again. */
+  private async importFolders(): Promise<string[]> {
+    if (!this.cirrane?.offline) return [];
+    const folders = (await this.itemsOf(IMPORTS_DIR)).filter(isFolder);
+    return folders.map(folder => folder.path ?? joinPath(IMPORTS_DIR, folder.name));
+  }
+
+  private async itemsOf(folder: string): Promise<CloudItem[]> {
+    try {
+      return await this.cirrane!.fs.readdir(folder);
+    } catch (error) {
+      if (isNotFoundError(error)) return [];
+      throw error;
+    }
+  }
+
+  private async importSvg(bytes: Uint8Array, name: string, file?: FileBinding): Promise<Editor | null> {
+    const importSvg = this.app.importers?.svg;
+    if (!importSvg)
+      return this.refuse(
+        `"${name}" is an SVG file. Opening SVG files needs the SVG importer, which is not available in this version yet.`,
+        'SVG Import Unavailable',
+      );
+    return this.importWith(name, file, 'svg', async () => {
+      const plain =
+        isGzip(bytes) && canCompress() ? await decompress(bytes, 'gzip', MAX_DECODED_BYTES) : bytes;
+      return importSvg(new TextDecoder().decode(plain), { name: stripKnownExtension(baseName(name)) });
+    });
+  }
+
+  private importForeign(
+    bytes: Uint8Array,
+    name: string,
+    file: FileBinding | undefined,
+    format: string,
+  ): Promise<Editor | null> {
+    return this.importWith(name, file, format, async () =>
+      this.app.importers?.open?.(bytes, { name, format }),
+    );
+  }
+
+  /** A document made from a foreign file can't be saved back into it. */
+  private async importWith(
+    name: string,
+    source: FileBinding | undefined,
+    format: string,
+    read: () => Promise<ImportedDocument | null | undefined>,
+  ): Promise<Editor | null> {
+    let doc: ImportedDocument | null | undefined;
+    try {
+      doc = await read();
+    } catch (error) {
+      return this.refuse(`"${name}" could not be imported. ${errorMessageOf(error)}`);
+    }
+    if (!doc) return null;
+    const file: FileBinding = { kind: 'import', format, name, path: source?.path ?? null };
+    const editor = this.app.addDocument(doc, { file });
+    if (source) void renderThumbnail(doc).then(thumb => this.remember(source, thumb));
+    if (doc.importWarnings?.length) this.app.importers?.report?.(doc.importWarnings);
+    this.app.emit('file-opened', editor);
+    return editor;
+  }
+
+  private tellRepairs(name: string, { repaired, migrated }: ParsedDocument): void {
+    if (repaired) {
+      const items = `${repaired} damaged item${repaired === 1 ? '' : 's'}`;
+      this.app.notify(`"${name}" had ${items}, which were removed.`, { error: true, timeout: 6000 });
+    } else if (migrated)
+      this.app.notify(`"${name}" was upgraded from an older format. Saving keeps the new format.`, {
+        timeout: 5000,
+      });
+  }
+
+  private show(editor: Editor): Editor {
+    this.app.activate(editor);
+    return editor;
+  }
+
+  private async refuse(message: string, title = 'Could Not Open'): Promise<null> {
+    await this.app.dialogs.alert({ title, message });
+    return null;
+  }
+}
+
+async function bytesOf(file: Blob): Promise<Uint8Array> {
+  return new Uint8Array(await file.arrayBuffer());
+}
+
+/** Opens one after another; what fails doesn't stop the others. Answers the last one that opened. */
+async function openEach<T>(items: readonly T[], open: (item: T) => Promise<Editor | null>) {
+  let last: Editor | null = null;
+  for (const item of items) {
+    try {
+      last = (await open(item)) ?? last;
+    } catch (error) {
+      console.error('Opening failed', error);
+    }
+  }
+  return last;
+}

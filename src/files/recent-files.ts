@@ -1,0 +1,144 @@
+import { fnv1aHex } from '../base/hash';
+import { isFiniteNumber } from '../base/numbers';
+import type { Preferences, RecentFileEntry } from '../core/document/preferences';
+import type { CloudItem } from '../shell/app/cloud-sdk';
+import { isFolder } from './store/cloud-backend';
+import type { StorageBackend } from './store/storage-backend';
+import { isNotFoundError } from './store/storage-errors';
+
+export interface RecentFilesOptions {
+  /** Where thumbnails are kept beyond this run. */
+  cache?: StorageBackend | null;
+  max?: number;
+  now?(): number;
+  /** How long a file counts as being there after it was seen, in milliseconds. */
+  staleAfter?: number;
+}
+
+/** A file to remember, with the picture of its first artboard. */
+export interface RecentFile extends Pick<RecentFileEntry, 'kind' | 'name'> {
+  path?: string | null;
+  handleId?: string | null;
+  thumb?: string | null;
+}
+
+/** What makes an entry the same as another one. */
+export function recentFileKey({ kind, path, name, handleId }: Omit<RecentFileEntry, 'when'>): string {
+  return `${kind}:${kind === 'local' ? handleId || name : path}`;
+}
+
+/** The documents that were saved or opened, newest first; kept in the preferences. */
+export class RecentFiles {
+  private readonly prefs: Preferences;
+  private readonly options: Required<RecentFilesOptions>;
+  private readonly confirmed = new Map<string, number>();
+  private readonly thumbs = new Map<string, string>();
+
+  constructor(prefs: Preferences, options: RecentFilesOptions = {}) {
+    this.prefs = prefs;
+    this.options = { cache: null, max: 20, now: Date.now, staleAfter: 300_000, ...options };
+  }
+
+  get limit(): number {
+    const max = this.prefs.get('recentFilesMax');
+    return isFiniteNumber(max) && max > 0 ? Math.min(Math.max(1, Math.round(max)), 50) : this.options.max;
+  }
+
+  list(): RecentFileEntry[] {
+    const stored: unknown = this.prefs.get('recentFiles');
+    return Array.isArray(stored) ? stored.filter(isEntry).slice(0, this.limit) : [];
+  }
+
+  async add({ kind, name, path = null, handleId, thumb }: RecentFile): Promise<RecentFileEntry> {
+    const when = this.options.now();
+    const entry: RecentFileEntry = { kind, path, name, when, ...(handleId && { handleId }) };
+    const key = recentFileKey(entry);
+    const all = [entry, ...this.others(key)];
+    this.prefs.set('recentFiles', all.slice(0, this.limit));
+    this.confirmed.set(key, when);
+    if (thumb) await this.setThumb(entry, thumb);
+    for (const dropped of all.slice(this.limit)) void this.dropThumb(dropped);
+    return entry;
+  }
+
+  async remove(entry: RecentFileEntry): Promise<void> {
+    const key = recentFileKey(entry);
+    this.prefs.set('recentFiles', this.others(key));
+    this.confirmed.delete(key);
+    await this.dropThumb(entry);
+  }
+
+  clear(): void {
+    for (const entry of this.others('')) void this.dropThumb(entry);
+    this.prefs.set('recentFiles', []);
+  }
+
+  thumbPath(entry: RecentFileEntry): string {
+    return `thumbs/${fnv1aHex(recentFileKey(entry))}.json`;
+  }
+
+  async setThumb(entry: RecentFileEntry, thumb: string): Promise<void> {
+    const key = recentFileKey(entry);
+    this.thumbs.set(key, thumb);
+    await this.options.cache?.writeJSON(this.thumbPath(entry), { key, thumb }).catch(() => {});
+  }
+
+  async thumb(entry: RecentFileEntry): Promise<string | null> {
+    const key = recentFileKey(entry);
+    const known = this.thumbs.get(key);
+    if (known) return known;
+    const stored = (await this.options.cache?.readJSON(this.thumbPath(entry)).catch(() => null)) as {
+      key?: unknown;
+      thumb?: unknown;
+    } | null;
+    // Two files may share a hash.
+    if (stored?.key !== key || typeof stored.thumb !== 'string') return null;
+    this.thumbs.set(key, stored.thumb);
+    return stored.thumb;
+  }
+
+  /** Asks for the files that weren't seen for a while and removes those that are gone; answers them. */
+  async validate(
+    stat: (path: string) => Promise<CloudItem>,
+    { force = false } = {},
+  ): Promise<RecentFileEntry[]> {
+    const now = this.options.now();
+    const isStale = (entry: RecentFileEntry) =>
+      now - (this.confirmed.get(recentFileKey(entry)) ?? Number.NEGATIVE_INFINITY) >= this.options.staleAfter;
+    const asked = this.list().filter(entry => entry.kind === 'cirrane' && (force || isStale(entry)));
+    const gone = await Promise.all(asked.map(entry => this.isGone(entry, stat)));
+    const removed = asked.filter((_, i) => gone[i]);
+    for (const entry of removed) await this.remove(entry);
+    return removed;
+  }
+
+  private async isGone(entry: RecentFileEntry, stat: (path: string) => Promise<CloudItem>): Promise<boolean> {
+    const key = recentFileKey(entry);
+    try {
+      if (isFolder(await stat(entry.path!))) return true;
+      this.confirmed.set(key, this.options.now());
+      return false;
+    } catch (error) {
+      if (isNotFoundError(error)) return true;
+      this.confirmed.delete(key);
+      return false;
+    }
+  }
+
+  /** The stored entries without one; other windows may have added some. */
+  private others(key: string): RecentFileEntry[] {
+    this.prefs.reread('recentFiles');
+    return this.list().filter(entry => recentFileKey(entry) !== key);
+  }
+
+  private async dropThumb(entry: RecentFileEntry): Promise<void> {
+    this.thumbs.delete(recentFileKey(entry));
+    await this.options.cache?.remove(this.thumbPath(entry)).catch(() => {});
+  }
+}
+
+function isEntry(value: unknown): value is RecentFileEntry {
+  if (typeof value !== 'object' || value === null) return false;
+  const { kind, path, handleId } = value as RecentFileEntry;
+  return kind === 'cirrane' ? typeof path === 'string' : kind === 'local' && !!handleId;
+}

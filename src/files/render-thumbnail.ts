@@ -1,0 +1,52 @@
+import { toBase64 } from '../base/bytes';
+import type { Document } from '../core/document/document';
+import { CanvasPool } from '../core/render/canvas-pool';
+import { decodedImage } from '../core/render/decoded-images';
+import { drawLayers } from '../core/render/draw-node';
+
+const IMAGE_WAIT = 800;
+const IMAGE_POLL = 40;
+
+/** A small picture of one artboard as a PNG data URL; null when it can't be drawn. */
+export async function renderThumbnail(
+  doc: Document,
+  { size = 256, artboard = 0 }: { size?: number; artboard?: number } = {},
+): Promise<string | null> {
+  const board = doc.artboards[artboard] ?? doc.artboards[0];
+  if (!board) return null;
+  try {
+    await waitForImages(doc);
+    const scale = size / Math.max(board.w, board.h);
+    const [width, height] = [board.w, board.h].map(side => Math.max(1, Math.round(side * scale)));
+    const canvas = Object.assign(document.createElement('canvas'), { width, height });
+    const context = canvas.getContext('2d')!;
+    context.fillStyle = '#ffffff';
+    context.fillRect(0, 0, width, height);
+    context.scale(scale, scale);
+    context.translate(-board.x, -board.y);
+    context.beginPath();
+    context.rect(board.x, board.y, board.w, board.h);
+    context.clip();
+    drawLayers(context, doc, {
+      viewRect: board,
+      outline: false,
+      hairline: 1 / scale,
+      scale,
+      layerPool: new CanvasPool(width, height),
+      layerFilter: layer => !layer.template,
+    });
+    const blob = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/png'));
+    return blob && `data:image/png;base64,${toBase64(new Uint8Array(await blob.arrayBuffer()))}`;
+  } catch {
+    return null;
+  }
+}
+
+/** Gives the pictures in the document a moment to be decoded. */
+async function waitForImages(doc: Document): Promise<void> {
+  const assets = new Set<string>();
+  doc.walk(node => void (node.type === 'image' && assets.add(node.asset)));
+  const isMissing = (id: string) => doc.assets.has(id) && !decodedImage(doc, id);
+  for (let waited = 0; waited < IMAGE_WAIT && [...assets].some(isMissing); waited += IMAGE_POLL)
+    await new Promise(resolve => setTimeout(resolve, IMAGE_POLL));
+}

@@ -1,0 +1,131 @@
+import type { App } from '../shell/app/app';
+import { buildElement } from '../shell/ui/build-element';
+import { showDialog } from '../shell/ui/dialogs';
+import { APPDATA_DIR, type FileLocations } from './file-locations';
+import { DOCUMENT_EXTENSION, joinPath, stripKnownExtension, withExtension } from './format/file-names';
+import { withoutFirstPart } from './recovery-dialog';
+import { mayReplace } from './replace-dialog';
+import { classifyStorageError, type StorageFailure } from './store/storage-errors';
+import './save-dialogs.css';
+
+export type FailureAnswer = 'retry' | 'saveAs' | 'download' | undefined;
+
+/** Tells why a document could not be saved, and lets the user choose another way. */
+export function couldNotSaveDialog(
+  name: string,
+  { kind, message }: StorageFailure,
+  { canSaveAs = true } = {},
+): Promise<FailureAnswer> {
+  const elsewhere = canSaveAs && (kind === 'permission' || kind === 'missing');
+  return showDialog({
+    title: 'Could Not Save',
+    className: 'message',
+    body: buildElement(
+      'div',
+      buildElement('p', `"${name}" could not be saved.`),
+      buildElement('p.muted', message),
+    ),
+    buttons: [
+      { label: 'Save a Copy to This Computer', value: 'download', left: true },
+      elsewhere ? { label: 'Save As...', value: 'saveAs' } : { label: 'Cancel' },
+      { label: 'Retry', value: 'retry', primary: true },
+    ],
+  }) as Promise<FailureAnswer>;
+}
+
+/** Lets a signed-out user sign in before saving. */
+export async function offerSignIn(app: App, copy: boolean): Promise<'signin' | 'local' | undefined> {
+  const never = buildElement('input', { type: 'checkbox' });
+  const answer = await showDialog({
+    title: copy ? 'Save a Copy' : 'Save',
+    className: 'message',
+    body: buildElement(
+      'div',
+      buildElement(
+        'p',
+        'Sign in to save to your Cirrane cloud. Your files stay in your own storage and open from any device.',
+      ),
+      buildElement('p.muted', 'Or save the file to this computer instead.'),
+      buildElement('label.save-check', never, "Don't ask again"),
+    ),
+    buttons: [
+      { label: 'Save to This Computer', value: 'local', left: true },
+      { label: 'Cancel' },
+      { label: 'Sign In', value: 'signin', primary: true },
+    ],
+  });
+  if (answer && never.checked) app.prefs.set('filesOfferSignIn', false);
+  return answer as 'signin' | 'local' | undefined;
+}
+
+/** Where a document is to be saved: a path, or whatever the platform's own picker says for the name. */
+export type SaveTarget = { path: string } | { pickerName: string };
+
+/** Asks for the name of a file in the user's storage; nothing when the user cancels. */
+export async function saveAsDialog(
+  locations: FileLocations,
+  name: string,
+  copy: boolean,
+): Promise<SaveTarget | undefined> {
+  const { app, cirrane } = locations;
+  let folder = await locations.defaultDir({ prompt: false });
+  const field = buildElement('input', {
+    type: 'text',
+    id: 'save-name',
+    value: stripKnownExtension(name),
+    spellcheck: false,
+    autocomplete: 'off',
+  });
+  const error = buildElement('p.form-error', { role: 'alert' });
+  const where = folder === APPDATA_DIR ? 'Tessary app folder' : withoutFirstPart(folder);
+  const mayAsk =
+    folder === APPDATA_DIR && cirrane?.perms?.request && app.prefs.get('filesUseDocuments') !== false;
+  const target = () => joinPath(folder, withExtension(field.value.trim()));
+
+  const validate = async () => {
+    if (!field.value.trim()) {
+      error.textContent = 'Enter a file name.';
+      field.focus();
+      return false;
+    }
+    // The user may allow the documents folder at this moment.
+    if (folder === APPDATA_DIR) folder = await locations.defaultDir({ prompt: true });
+    try {
+      return await mayReplace(cirrane!.fs, target());
+    } catch (failure) {
+      error.textContent = classifyStorageError(failure).message;
+      return false;
+    }
+  };
+
+  return showDialog({
+    title: copy ? 'Save a Copy' : 'Save As',
+    describedBy: 'save-where',
+    body: buildElement(
+      'div.save-form',
+      buildElement('label', { for: 'save-name' }, 'File name'),
+      buildElement('div.save-name', field, buildElement('span', DOCUMENT_EXTENSION)),
+      buildElement(
+        'p.muted',
+        { id: 'save-where' },
+        `Saves to Your files (${where}) in local application storage.`,
+      ),
+      mayAsk &&
+        buildElement(
+          'p.muted',
+          'Tip: allow access to your Documents folder when asked to keep your files in Documents/Tessary.',
+        ),
+      error,
+    ),
+    initialFocus: () => field,
+    buttons: [
+      {
+        label: 'Export through Android...',
+        left: true,
+        value: () => ({ pickerName: withExtension(field.value) }),
+      },
+      { label: 'Cancel' },
+      { label: 'Save', primary: true, validate, value: () => ({ path: target() }) },
+    ],
+  }) as Promise<SaveTarget | undefined>;
+}
