@@ -127,22 +127,25 @@ export function defaultLineMetrics(node: TextNode): LineMetrics {
   };
 }
 
+/** A record in which nothing is measured yet; its lengths share one block of memory. */
 function emptyMetrics(text: string, vertical: boolean, tm: TypeMetrics): CharMetrics {
   const n = text.length;
+  const { buffer } = new Float64Array(8 * n);
+  const lengths = (k: number) => new Float64Array(buffer, 8 * k * n, n);
   return {
     tm,
     text,
     vertical,
     disp: new Array<string>(n).fill(''),
     sty: new Array<ResolvedStyle>(n),
-    size: new Float64Array(n),
-    adv: new Float64Array(n),
-    gw: new Float64Array(n),
-    kern: new Float64Array(n),
-    manual: new Float64Array(n),
-    asc: new Float64Array(n),
-    desc: new Float64Array(n),
-    lead: new Float64Array(n),
+    size: lengths(0),
+    adv: lengths(1),
+    gw: lengths(2),
+    kern: lengths(3),
+    manual: lengths(4),
+    asc: lengths(5),
+    desc: lengths(6),
+    lead: lengths(7),
     glyph: null,
     gs: null,
     joined: joinedUnits(text),

@@ -4,7 +4,7 @@ import { defaultLineMetrics, lineMetrics, measureParagraph, type StyleSpan } fro
 import { paraAttrsAt, paragraphRanges } from './paragraphs';
 import { DEFAULT_TYPE_METRICS } from './settings';
 import { styledRanges } from './styled-ranges';
-import type { CharMetrics, LineMetrics, ParaAttrs, TateChuYoko, TypeMetrics } from './text-types';
+import type { CharMetrics, LineMetrics, ParaAttrs, TypeMetrics } from './text-types';
 
 /**
  * A paragraph with its measurements. `chars` counts from the paragraph's start, includes the line feed
@@ -42,54 +42,6 @@ export function measureParagraphs(
   });
 }
 
-/** The measurements of the whole text in one record. */
-export function joinMetrics(
-  paragraphs: readonly MeasuredParagraph[],
-  text: string,
-  vertical: boolean,
-  tm: TypeMetrics,
-): CharMetrics {
-  if (paragraphs.length === 1) return paragraphs[0].chars;
-  const whole = {
-    tm,
-    text,
-    vertical,
-    disp: [],
-    sty: [],
-    shaped: false,
-    perGlyph: false,
-  } as unknown as CharMetrics;
-  for (const key of LENGTHS) {
-    const values = new Float64Array(text.length);
-    for (const { start, chars } of paragraphs) values.set(chars[key], start);
-    whole[key] = values;
-  }
-  for (const { chars } of paragraphs) {
-    for (const c of chars.disp) whole.disp.push(c);
-    for (const style of chars.sty) whole.sty.push(style);
-    whole.shaped ||= chars.shaped;
-    whole.perGlyph ||= chars.perGlyph;
-  }
-  const { length } = text;
-  whole.glyph = joinOptional(paragraphs, 'glyph', () => new Int32Array(length).fill(-2));
-  whole.gs = joinOptional(paragraphs, 'gs', () => new Float64Array(length).fill(1));
-  whole.joined = joinOptional(paragraphs, 'joined', () => new Uint8Array(length));
-  whole.rot = joinOptional(paragraphs, 'rot', () => new Uint8Array(length));
-  whole.kin = joinOptional(paragraphs, 'kin', () => new Uint8Array(length + 1));
-  whole.tcy = joinTateChuYoko(paragraphs, length);
-  return whole;
-}
-
-/** The measurements of a node's text: the node's own, or the story of a thread's head frame. */
-export function measureChars(
-  node: TextNode,
-  text: string,
-  vertical: boolean,
-  tm: TypeMetrics = DEFAULT_TYPE_METRICS,
-): CharMetrics {
-  return joinMetrics(measureParagraphs(node, text, vertical, tm), text, vertical, tm);
-}
-
 /** The height of a line of a paragraph; `start` and `end` count from the paragraph's start. */
 export function paragraphLineMetrics(
   node: TextNode,
@@ -105,34 +57,6 @@ export function paragraphLineMetrics(
   return (
     (before && lineMetrics(before, before.text.length - 1, before.text.length)) ?? defaultLineMetrics(node)
   );
-}
-
-const LENGTHS = ['size', 'adv', 'gw', 'kern', 'manual', 'asc', 'desc', 'lead'] as const;
-
-type OptionalArray = 'glyph' | 'gs' | 'joined' | 'rot' | 'kin';
-
-function joinOptional<K extends OptionalArray>(
-  paragraphs: readonly MeasuredParagraph[],
-  key: K,
-  create: () => NonNullable<CharMetrics[K]>,
-): CharMetrics[K] {
-  let values: NonNullable<CharMetrics[K]> | null = null;
-  for (const { start, chars } of paragraphs) {
-    const part = chars[key];
-    if (part) (values ??= create()).set(part, start);
-  }
-  return values as CharMetrics[K];
-}
-
-function joinTateChuYoko(paragraphs: readonly MeasuredParagraph[], length: number) {
-  if (!paragraphs.some(p => p.chars.tcy)) return null;
-  const groups = new Array<TateChuYoko | null>(length).fill(null);
-  for (const { start, chars } of paragraphs) {
-    chars.tcy?.forEach((group, i) => {
-      if (group) groups[start + i] = { ...group, s: group.s + start };
-    });
-  }
-  return groups;
 }
 
 interface Remembered {

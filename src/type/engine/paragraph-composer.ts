@@ -178,16 +178,22 @@ function chooseBreaks(
   const last = at.length - 1;
   let firstCandidate = 0;
   while (at[firstCandidate] <= start) firstCandidate++;
+  // Where widths change from line to line, the breaks are chosen anew for each: a long rest is then
+  // weighed only as far as it matters.
+  const far = start > 0 && at[last] - start > LONG_REST;
+  const reach = far ? pen[start] + firstWidth + LINES_AHEAD * otherWidth : Number.POSITIVE_INFINITY;
+  let bound = last;
+  if (far) for (bound = firstCandidate; bound < last && pen[at[bound]] < reach + 2 * otherWidth; ) bound++;
   // A place is reached separately with each number of hyphenated lines above it, since the limit on them
   // decides where the text may go on from there.
   const limit = settings.limit <= MOST_HYPHENS ? settings.limit : 0;
   const counts = limit > 0 ? limit + 1 : 1;
-  const total = new Float64Array((last + 1) * counts).fill(Number.POSITIVE_INFINITY);
+  const total = new Float64Array((bound + 1) * counts).fill(Number.POSITIVE_INFINITY);
   const from = new Int32Array(total.length).fill(-1);
   const startTotal = new Float64Array(counts).fill(Number.POSITIVE_INFINITY);
   startTotal[Math.min(hyphens, counts - 1)] = 0;
 
-  for (let h = firstCandidate - 1; h < last; h++) {
+  for (let h = firstCandidate - 1; h < bound && !(pen[at[h]] > reach); h++) {
     const isFirst = h < firstCandidate;
     const reached = isFirst ? startTotal : total.subarray(h * counts, (h + 1) * counts);
     if (!reached.some(Number.isFinite)) continue;
@@ -198,7 +204,7 @@ function chooseBreaks(
     // Kerning in front of the first unit of a line doesn't count.
     const origin = pen[lineStart] + (lineStart ? kern[lineStart] + manual[lineStart] : 0);
 
-    for (let c = Math.max(h + 1, firstCandidate); c <= last; c++) {
+    for (let c = Math.max(h + 1, firstCandidate); c <= bound; c++) {
       if (at[c] <= lineStart) continue;
       const stop = Math.max(lineStart, content[c]);
       let natural = stop > lineStart ? pen[stop] - origin : 0;
@@ -218,7 +224,7 @@ function chooseBreaks(
           badness = justifiedBadness(slack, stretch, shrink, letterUnit);
         } else if (c < last) badness = 100 * ((3 * slack) / Math.max(1, width)) ** 2;
         else if (slack < 0 && shrink > 0) badness = 100 * Math.min(10, -slack / shrink) ** 3;
-        const demerits = (10 + badness) ** 2 + (inWord ? (afterHyphen ? 13_000 : 3_000) : 0);
+        const demerits = (10 + badness) * (10 + badness) + (inWord ? (afterHyphen ? 13_000 : 3_000) : 0);
         for (let count = 0; count < counts; count++) {
           if (inWord && limit > 0 && count >= limit) break;
           const state = c * counts + (inWord && limit > 0 ? count + 1 : 0);
@@ -238,15 +244,26 @@ function chooseBreaks(
     }
   }
 
-  if (total[last * counts] === Number.POSITIVE_INFINITY) return null;
+  let goal = last * counts;
+  if (far) {
+    goal = bound * counts;
+    for (let state = goal; pen[at[Math.floor(state / counts)]] > reach; state--) {
+      if (total[state] < total[goal]) goal = state;
+    }
+  }
+  if (total[goal] === Number.POSITIVE_INFINITY) return null;
   const breaks: BreakMap = new Map();
-  for (let state = last * counts; state >= 0; state = from[state]) {
+  for (let state = goal; state >= 0; state = from[state]) {
     const c = Math.floor(state / counts);
     const lineStart = from[state] < 0 ? start : at[Math.floor(from[state] / counts)];
     breaks.set(lineStart, { end: at[c], hyph: kind[c] === IN_WORD });
   }
   return breaks;
 }
+
+/** Units beyond which the rest of a paragraph counts as long, and the lines of it that are weighed. */
+const LONG_REST = 3000;
+const LINES_AHEAD = 12;
 
 /** Limits on consecutive hyphens above this count as none. */
 const MOST_HYPHENS = 25;
@@ -261,5 +278,5 @@ function justifiedBadness(slack: number, stretch: number, shrink: number, space:
   if (slack < 0) ratio = shrink > 0 ? -slack / shrink : 10;
   else if (stretch > 0) ratio = slack / stretch;
   else if (slack > 1) ratio = Math.max(10, (3 * slack) / (space || 1));
-  return 100 * ratio ** 3;
+  return 100 * ratio * ratio * ratio;
 }

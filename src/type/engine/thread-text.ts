@@ -1,8 +1,9 @@
 import type { TextNode } from '../../core/document/node';
 import { type AreaFlow, layoutAreaText } from './area-text';
 import { onTextCachesReset, TextEngineHooks } from './hooks';
+import { joinMetrics } from './join-metrics';
 import { listMarkerMetrics } from './list-markers';
-import { joinMetrics, measureParagraphs } from './measured-text';
+import { measureParagraphs } from './measured-text';
 import { areaMappings, finishLayout } from './new-layout';
 import { DEFAULT_TYPE_METRICS } from './settings';
 import type { TextLayout, TextWraps, TypeMetrics } from './text-types';

@@ -1,0 +1,111 @@
+import type { TextNode } from '../../core/document/node';
+import { type MeasuredParagraph, measureParagraphs } from './measured-text';
+import { DEFAULT_TYPE_METRICS } from './settings';
+import {
+  type CharMetrics,
+  type ResolvedStyle,
+  type TateChuYoko,
+  type TypeMetrics,
+  UNSHAPED,
+} from './text-types';
+
+/**
+ * The measurements of a whole text in one record. Each array is put together when somebody first reads it:
+ * most of them only drawing needs, and a key press should not pay for them.
+ */
+export function joinMetrics(
+  paragraphs: readonly MeasuredParagraph[],
+  text: string,
+  vertical: boolean,
+  tm: TypeMetrics,
+): CharMetrics {
+  if (paragraphs.length === 1) return paragraphs[0].chars;
+  const { length } = text;
+  const whole = {
+    tm,
+    text,
+    vertical,
+    shaped: paragraphs.some(p => p.chars.shaped),
+    perGlyph: paragraphs.some(p => p.chars.perGlyph),
+  } as CharMetrics;
+  for (const key of LENGTHS) {
+    onFirstRead(whole, key, () => {
+      const values = new Float64Array(length);
+      for (const { start, chars } of paragraphs) values.set(chars[key], start);
+      return values;
+    });
+  }
+  onFirstRead(whole, 'disp', () => {
+    const all: string[] = [];
+    for (const { chars } of paragraphs) for (const c of chars.disp) all.push(c);
+    return all;
+  });
+  onFirstRead(whole, 'sty', () => {
+    const all: ResolvedStyle[] = [];
+    for (const { chars } of paragraphs) for (const style of chars.sty) all.push(style);
+    return all;
+  });
+  whole.glyph = joinOptional(paragraphs, 'glyph', () => new Int32Array(length).fill(UNSHAPED));
+  whole.gs = joinOptional(paragraphs, 'gs', () => new Float64Array(length).fill(1));
+  whole.joined = joinOptional(paragraphs, 'joined', () => new Uint8Array(length));
+  whole.rot = joinOptional(paragraphs, 'rot', () => new Uint8Array(length));
+  whole.kin = joinOptional(paragraphs, 'kin', () => new Uint8Array(length + 1));
+  whole.tcy = joinTateChuYoko(paragraphs, length);
+  return whole;
+}
+
+/** The measurements of a node's text: the node's own, or the story of a thread's head frame. */
+export function measureChars(
+  node: TextNode,
+  text: string,
+  vertical: boolean,
+  tm: TypeMetrics = DEFAULT_TYPE_METRICS,
+): CharMetrics {
+  return joinMetrics(measureParagraphs(node, text, vertical, tm), text, vertical, tm);
+}
+
+const LENGTHS = ['size', 'adv', 'gw', 'kern', 'manual', 'asc', 'desc', 'lead'] as const;
+
+/** Adds a field whose value is worked out once, when it is read. */
+function onFirstRead<K extends keyof CharMetrics>(
+  record: CharMetrics,
+  key: K,
+  make: () => CharMetrics[K],
+): void {
+  Object.defineProperty(record, key, {
+    configurable: true,
+    enumerable: true,
+    get() {
+      const value = make();
+      Object.defineProperty(record, key, { value, enumerable: true });
+      return value;
+    },
+  });
+}
+
+type OptionalArray = 'glyph' | 'gs' | 'joined' | 'rot' | 'kin';
+
+/** Arrays that only some paragraphs have. */
+function joinOptional<K extends OptionalArray>(
+  paragraphs: readonly MeasuredParagraph[],
+  key: K,
+  create: () => NonNullable<CharMetrics[K]>,
+): CharMetrics[K] {
+  let values: NonNullable<CharMetrics[K]> | null = null;
+  for (const { start, chars } of paragraphs) {
+    const part = chars[key];
+    if (part) (values ??= create()).set(part, start);
+  }
+  return values as CharMetrics[K];
+}
+
+function joinTateChuYoko(paragraphs: readonly MeasuredParagraph[], length: number) {
+  if (!paragraphs.some(p => p.chars.tcy)) return null;
+  const groups = new Array<TateChuYoko | null>(length).fill(null);
+  for (const { start, chars } of paragraphs) {
+    chars.tcy?.forEach((group, i) => {
+      if (group) groups[start + i] = { ...group, s: group.s + start };
+    });
+  }
+  return groups;
+}
