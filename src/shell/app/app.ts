@@ -273,7 +273,10 @@ export class App extends Emitter<AppEvents> {
 
   /** Makes a document the one that is shown and edited; null shows the start screen. */
   activate(editor: Editor | null): void {
-    if (editor && editor === this.editor) return;
+    if (editor && editor === this.editor) {
+      this.home.hidden = true;
+      return;
+    }
     this.tool?.commit();
     if (this.editor) this.viewHost(this.editor)?.setAttribute('hidden', '');
     this.editor = editor;
@@ -385,6 +388,7 @@ export class App extends Emitter<AppEvents> {
   private async settleUnsavedChanges(editor: Editor): Promise<boolean> {
     const answer = await this.dialogs.open({
       title: 'Tessary',
+      className: 'message',
       body: buildElement('p', `Save changes to "${editor.name}" before closing?`),
       buttons: [
         { label: "Don't Save", value: 'discard', left: true },

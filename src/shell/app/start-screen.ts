@@ -66,7 +66,7 @@ export async function renderStartScreen(app: App, host: HTMLElement): Promise<vo
 }
 
 function navigation(app: App, host: HTMLElement): HTMLElement {
-  const { commands, editors } = app;
+  const { commands, editor, editors } = app;
   const run = (id: string) => () => commands.run(id);
   const scrollTo = (id: string) => () =>
     host.querySelector(`#${id}`)?.scrollIntoView({ behavior: 'smooth', block: 'start' });
@@ -75,7 +75,8 @@ function navigation(app: App, host: HTMLElement): HTMLElement {
     { 'aria-label': 'Home' },
     navButton('New file', run('file.new'), 'plus', 'btn primary'),
     commands.get('file.open') && navButton('Open', run('file.open'), 'folder-open', 'btn'),
-    editors.length > 0 && navButton('Back to document', () => backToDocument(app), 'chevron-left', 'btn'),
+    editors.length > 0 &&
+      navButton('Back to document', () => app.activate(editor ?? editors[0]!), 'chevron-left', 'btn'),
     buildElement(
       'div.home-links',
       navButton('Home', () => host.scrollTo({ top: 0, behavior: 'smooth' })),
@@ -99,12 +100,6 @@ function navButton(
     iconName && icon(iconName),
     label,
   );
-}
-
-function backToDocument(app: App): void {
-  const { editor } = app;
-  if (editor) app.home.hidden = true;
-  else app.activate(app.editors[0] ?? null);
 }
 
 function presetSection(app: App): HTMLElement {

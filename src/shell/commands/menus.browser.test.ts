@@ -155,3 +155,18 @@ describe('the menu bar', () => {
     expect(document.activeElement).toBe(app.canvasHost);
   });
 });
+
+test('a submenu waits for a pointer that crosses other rows on the way to it', () => {
+  popupMenu(app, [sub('More', cmd('One'), cmd('Two'), cmd('Three')), cmd('Next')], { x: 20, y: 20 });
+  const pointer = (type: string, target: Element, clientX: number, clientY: number) =>
+    target.dispatchEvent(
+      new PointerEvent(type, { clientX, clientY, pointerType: 'mouse', bubbles: type === 'pointermove' }),
+    );
+  pointer('pointerenter', row('More'), 40, 35);
+  pointer('pointermove', row('More'), 40, 35);
+  pointer('pointerenter', row('Next'), 80, 45);
+  expect(openMenus()).toEqual(['Menu', 'More']);
+  pointer('pointermove', row('Next'), 80, 45);
+  pointer('pointerenter', row('Next'), 78, 48);
+  expect(openMenus()).toEqual(['Menu']);
+});

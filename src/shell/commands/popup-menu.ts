@@ -4,6 +4,7 @@ import { buildElement } from '../ui/build-element';
 import { icon } from '../ui/icons';
 import { menuItems, pruneMenu } from './menu-items';
 import type { MenuItem, MenuSpec } from './menu-types';
+import { aimsAt } from './pointer-aim';
 import './menus.css';
 
 /** Why a menu level closed. */
@@ -43,6 +44,8 @@ export interface MenuHandle {
 }
 
 const MARGIN = 4;
+/** How long a submenu waits for a pointer that crosses other rows on its way to it. */
+const AIM_TIME = 200;
 
 /** Shows a menu and gives its handle. */
 export function popupMenu(app: App, items: readonly MenuItem[], options: PopupMenuOptions = {}): MenuHandle {
@@ -73,6 +76,8 @@ class PopupMenu implements MenuHandle {
   private readonly options: PopupMenuOptions;
   private readonly items = new Map<HTMLElement, MenuItem>();
   private open = true;
+  private pointer = { x: 0, y: 0 };
+  private aimTimer = 0;
 
   constructor(app: App, items: readonly MenuItem[], options: PopupMenuOptions) {
     this.app = app;
@@ -85,6 +90,9 @@ class PopupMenu implements MenuHandle {
       tabindex: '-1',
       popover: 'manual',
       onkeydown: event => this.onKey(event),
+      onpointermove: event => {
+        this.pointer = { x: event.clientX, y: event.clientY };
+      },
       oncontextmenu: event => event.preventDefault(),
     });
     if (this.parentMenu) this.el.append(this.backRow(options.label ?? ''));
@@ -95,6 +103,7 @@ class PopupMenu implements MenuHandle {
   close(reason: MenuCloseReason = 'close'): void {
     if (!this.open) return;
     this.open = false;
+    window.clearTimeout(this.aimTimer);
     this.child?.close('sub');
     const hadFocus = this.el.contains(document.activeElement);
     this.el.remove();
@@ -232,8 +241,16 @@ class PopupMenu implements MenuHandle {
   }
 
   private onEnter(row: HTMLElement, event: PointerEvent): void {
+    window.clearTimeout(this.aimTimer);
     // A finger that lands on a row is about to choose it.
     if (event.pointerType === 'touch') return;
+    const at = { x: event.clientX, y: event.clientY };
+    if (this.child?.el.isConnected && aimsAt(this.child.el.getBoundingClientRect(), this.pointer, at))
+      this.aimTimer = window.setTimeout(() => row.matches(':hover') && this.point(row), AIM_TIME);
+    else this.point(row);
+  }
+
+  private point(row: HTMLElement): void {
     row.focus({ preventScroll: true });
     if (this.items.get(row)!.type === 'sub') this.openSubmenu(row, 'menu');
     else {
