@@ -4,7 +4,7 @@ import { hasInHandle, hasOutHandle } from '../../core/geometry/curves';
 import type { Anchor } from '../../core/geometry/types';
 
 /** How near the pointer has to be to an anchor or handle, in screen pixels. */
-const REACH = 5;
+export const ANCHOR_REACH = 5;
 
 /** What counts as straight through an anchor: the sine between its two handles. */
 const SMOOTH_BEND = 0.02;
@@ -24,11 +24,10 @@ export function anchorHandleAt(
   sx: number,
   sy: number,
   paths: Iterable<PathNode>,
-  { handles = true } = {},
+  { handles = true, reach = ANCHOR_REACH } = {},
 ): AnchorHit | null {
   const { x, y } = editor.view.toDoc(sx, sy);
-  const reach = REACH * editor.view.unit;
-  let nearest = reach * reach;
+  let nearest = (reach * editor.view.unit) ** 2;
   let hit: AnchorHit | null = null;
   const consider = (path: PathNode, index: number, part: AnchorHit['part'], px: number, py: number) => {
     const distance = (px - x) ** 2 + (py - y) ** 2;

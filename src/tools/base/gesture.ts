@@ -17,6 +17,11 @@ export interface Gesture {
   drawOverlay?(...overlay: Parameters<OverlayPainter>): void;
 }
 
+/** How far from a target the pointer may be: a finger covers more of the canvas than a mouse or pen points at. */
+export function reachOf({ pointerType }: Pick<ToolEvent, 'pointerType'>, pixels: number): number {
+  return pointerType === 'touch' ? 2.5 * pixels : pixels;
+}
+
 /** Whether a press has become a drag. */
 export function isDragged({ view }: Editor, from: Point, to: Point, threshold = DRAG_THRESHOLD): boolean {
   return Math.hypot(to.x - from.x, to.y - from.y) * view.zoom >= threshold;

@@ -66,14 +66,17 @@ export function hitTestContainer(
       isFree(clipping, options) && hitTestNode(doc, clipping, x, y, tolerance, { ...options, outline: true });
     return hit && passes(clipping, options) ? clipping : null;
   }
-  const boxes = childTable(doc, container)?.boxes;
-  for (let i = children.length - 1; i >= 0; i--) {
-    if (boxes) {
-      const k = 4 * i;
+  const table = childTable(doc, container);
+  const slots = table?.slotsAround(x, y);
+  for (let i = (slots ?? children).length - 1; i >= 0; i--) {
+    const slot = slots ? slots[i] : i;
+    if (table) {
+      const { boxes } = table;
+      const k = 4 * slot;
       if (x < boxes[k] - tolerance || x > boxes[k + 2] + tolerance) continue;
       if (y < boxes[k + 1] - tolerance || y > boxes[k + 3] + tolerance) continue;
     }
-    const child = doc.get(children[i]);
+    const child = doc.get(children[slot]);
     const hit = isFree(child, options) && hitChild(doc, child, x, y, tolerance, options);
     if (hit) return hit;
   }

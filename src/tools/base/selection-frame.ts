@@ -1,8 +1,10 @@
 import { frameMatrix, toFramePoint } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
+import type { ToolEvent } from '../../core/editor/tool-event';
 import { applyLinear, rotateMatrix, scaleMatrix } from '../../core/geometry/matrix';
 import type { Frame, Matrix, Point } from '../../core/geometry/types';
 import { boundingBoxHandles, type HandleName, hasSideHandles } from '../../core/render/bounding-box';
+import { reachOf } from './gesture';
 
 type Corner = 'nw' | 'ne' | 'se' | 'sw';
 
@@ -19,14 +21,16 @@ const TURN_REACH = 18;
 /** A side collapsed to nothing could never be drawn out again. */
 const LEAST_FACTOR = 0.001;
 
-/** The part of the selection's frame at a screen point. A coarse pointer, such as a finger, reaches further. */
+/** The part of the selection's frame at the pointer. */
 export function framePartAt(
   editor: Editor,
   frame: Frame,
-  sx: number,
-  sy: number,
-  reach = HANDLE_REACH,
+  event: Pick<ToolEvent, 'sx' | 'sy' | 'pointerType'>,
 ): FramePart | null {
+  const { sx, sy } = event;
+  // However far a finger reaches, in the middle of a small object it means the object.
+  const room = (Math.min(frame.w, frame.h) * editor.view.zoom) / 4;
+  const reach = Math.max(HANDLE_REACH, Math.min(reachOf(event, HANDLE_REACH), room));
   const handles = boundingBoxHandles(editor, frame);
   const sides = hasSideHandles(editor, frame);
   for (const name of HANDLES) {

@@ -4,8 +4,8 @@ import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { isStraightSegment, nearestOnSubpath, segmentAt } from '../../core/geometry/curves';
-import { type AnchorHit, anchorHandleAt } from '../base/anchor-handles';
-import type { Gesture } from '../base/gesture';
+import { ANCHOR_REACH, type AnchorHit, anchorHandleAt } from '../base/anchor-handles';
+import { type Gesture, reachOf } from '../base/gesture';
 import { GestureTool } from '../base/gesture-tool';
 import { hitTestDocument } from '../base/hit-test';
 import { pointInRect } from '../base/marquee';
@@ -44,7 +44,7 @@ export class DirectSelectionTool extends GestureTool {
     if (!editor) return null;
     const outline = editor.viewOptions.mode === 'outline' || !!editor.prefs.get('objectSelectionByPath');
     const options = { intoCompound: true, outline };
-    return hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, 3), options);
+    return hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, reachOf(event, 3)), options);
   }
 
   override onHover(event: ToolEvent): void {
@@ -68,7 +68,8 @@ export class DirectSelectionTool extends GestureTool {
     if (!editor) return;
     this.drag = this.pluginDrag(event);
     if (this.drag) return;
-    const grabbed = anchorHandleAt(editor, event.sx, event.sy, directCandidatePaths(editor));
+    const reach = reachOf(event, ANCHOR_REACH);
+    const grabbed = anchorHandleAt(editor, event.sx, event.sy, directCandidatePaths(editor), { reach });
     if (event.alt && (!grabbed || grabbed.part === 'anchor')) this.drag = this.throughGroups(event);
     else if (grabbed?.part === 'anchor') this.startAnchorDrag(event, grabbed);
     else if (grabbed) this.startHandleDrag(event, grabbed);
@@ -155,13 +156,17 @@ export class DirectSelectionTool extends GestureTool {
   }
 
   private pressPath(editor: Editor, event: ToolEvent, path: PathNode): void {
-    const anchor = anchorHandleAt(editor, event.sx, event.sy, [path], { handles: false });
+    const anchor = anchorHandleAt(editor, event.sx, event.sy, [path], {
+      handles: false,
+      reach: reachOf(event, ANCHOR_REACH),
+    });
     if (anchor) {
       this.startAnchorDrag(event, anchor);
       return;
     }
     const nearest = nearestOnSubpath(path.anchors, path.closed, event.x, event.y);
-    if (!nearest || nearest.d > hitTolerance(editor, 4)) this.pressObject(editor, event, path.id);
+    if (!nearest || nearest.d > hitTolerance(editor, reachOf(event, 4)))
+      this.pressObject(editor, event, path.id);
     else if (!event.shift && segmentHits(editor, path.id).includes(nearest.index))
       this.startObjectDrag(event, () => this.selectSegment(editor, path, nearest.index));
     else {

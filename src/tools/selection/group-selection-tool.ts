@@ -3,7 +3,7 @@ import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { translateMatrix } from '../../core/geometry/matrix';
-import { type Gesture, isDragged } from '../base/gesture';
+import { type Gesture, isDragged, reachOf } from '../base/gesture';
 import { GestureTool } from '../base/gesture-tool';
 import { hitTestDocument } from '../base/hit-test';
 import { nodesInRect } from '../base/marquee';
@@ -26,9 +26,9 @@ export class GroupSelectionTool extends GestureTool {
     this.status();
   }
 
-  override hitAt({ x, y }: ToolEvent): Node | null {
+  override hitAt(event: ToolEvent): Node | null {
     const { editor } = this;
-    return editor && hitTestDocument(editor.doc, x, y, hitTolerance(editor, 3));
+    return editor && hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, reachOf(event, 3)));
   }
 
   override onHover(event: ToolEvent): void {

@@ -4,6 +4,7 @@ import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Frame } from '../../core/geometry/types';
 import type { HandleName } from '../../core/render/bounding-box';
+import { reachOf } from '../base/gesture';
 import { GestureTool } from '../base/gesture-tool';
 import { hitTestDocument } from '../base/hit-test';
 import { type FramePart, framePartAt, resizeCursorFor } from '../base/selection-frame';
@@ -37,11 +38,11 @@ export class SelectionTool extends GestureTool {
     return editor && this.hit(editor, event, !!editor.prefs.get('objectSelectionByPath'));
   }
 
-  /** The handle or turning zone of the selection's frame at a screen point. */
-  boxPartAt(sx: number, sy: number): FramePart | null {
+  /** The handle or turning zone of the selection's frame at the pointer. */
+  boxPartAt(event: ToolEvent): FramePart | null {
     const { editor } = this;
     const frame = editor?.selection.size && editor.viewOptions.boundingBox && editor.selectionFrame();
-    return editor && frame ? framePartAt(editor, frame, sx, sy) : null;
+    return editor && frame ? framePartAt(editor, frame, event) : null;
   }
 
   /** What a Mod-click selects: in a pile the object under the selected one, after the lowest the topmost again. */
@@ -80,7 +81,7 @@ export class SelectionTool extends GestureTool {
     }
     if (this.widgetTip) this.status();
     this.widgetTip = false;
-    const part = this.boxPartAt(event.sx, event.sy);
+    const part = this.boxPartAt(event);
     if (part) {
       this.setCursor(isTurning(part) ? 'var(--cursor-rotate)' : this.resizeCursor(part));
       this.setHover(editor, null);
@@ -101,7 +102,7 @@ export class SelectionTool extends GestureTool {
       this.drag = widget.begin(event);
       return;
     }
-    const part = this.boxPartAt(event.sx, event.sy);
+    const part = this.boxPartAt(event);
     const frame = part && editor.selectionFrame();
     if (frame) {
       if (isTurning(part)) this.startRotate(event, frame);
@@ -213,7 +214,7 @@ export class SelectionTool extends GestureTool {
   }
 
   private hit(editor: Editor, event: ToolEvent, byPath: boolean, skip?: Set<string>): Node | null {
-    return hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, 3), {
+    return hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, reachOf(event, 3)), {
       outline: editor.viewOptions.mode === 'outline' || byPath,
       filter: editor.isolation ? node => editor.inIsolation(node.id) : null,
       skip,

@@ -2,7 +2,7 @@ import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Matrix, Point } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
-import { type Gesture, isDragged } from '../base/gesture';
+import { type Gesture, isDragged, reachOf } from '../base/gesture';
 import { GestureTool } from '../base/gesture-tool';
 import { TransformSession } from '../base/transform-session';
 import { selectionCenter } from '../operations/transform-selection';
@@ -103,9 +103,9 @@ export abstract class ReferencePointTransformTool extends GestureTool {
     this.overlay();
   }
 
-  private isOnOrigin({ x, y }: Point): boolean {
+  private isOnOrigin(event: ToolEvent): boolean {
     const { editor, origin } = this;
-    return !!editor && !!origin && !isDragged(editor, origin, { x, y }, REACH);
+    return !!editor && !!origin && !isDragged(editor, origin, event, reachOf(event, REACH));
   }
 
   /** Asks for exact values; the point then belongs to what the dialog left selected, such as copies. */
