@@ -161,6 +161,7 @@ export class App extends Emitter<AppEvents> {
     for (const tool of options.tools ?? []) this.registerTool(tool);
     registerCoreCommands(this);
   }
+
   /** Stores the class under its id; a later one with the same id takes its place. */
   registerTool(tool: ToolClass): void {
     this.toolClasses.set(tool.id, tool);
