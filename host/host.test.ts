@@ -55,7 +55,7 @@ describe('files of the user', () => {
     expect(await json('rename', { path: 'recovery/a', name: 'b' })).toMatchObject({ name: 'b' });
     expect((await call('delete', { path: 'recovery' })).status).toBe(409);
     expect((await call('delete', { path: 'recovery', recursive: '' })).status).toBe(200);
-    expect(await json('stat', { path: 'recovery' })).toMatchObject({ code: 'not_found' });
+    expect((await call('stat', { path: 'recovery' })).status).toBe(204);
   });
 
   it('keep the old content when an upload breaks off', async () => {
@@ -83,7 +83,7 @@ describe('nobody else', () => {
     'reaches %s',
     async path => {
       for (const operation of ['read', 'write', 'readdir', 'delete', 'mkdir'])
-        expect((await call(operation, { path }, 'x')).ok).toBe(false);
+        expect((await call(operation, { path }, 'x')).status).toBeGreaterThanOrEqual(400);
     },
   );
 

@@ -122,6 +122,11 @@ function refuse(response: ServerResponse, error: unknown): void {
     error instanceof HostError
       ? error
       : { status: 500, code: (error as NodeJS.ErrnoException).code ?? 'failed', message: String(error) };
+  if (code === 'not_found') {
+    // Asking whether something is there is no error, and browsers report every error status.
+    response.writeHead(204).end();
+    return;
+  }
   response.writeHead(status, { 'Content-Type': 'application/json' });
   response.end(JSON.stringify({ code, message }));
 }

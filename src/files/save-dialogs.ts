@@ -120,7 +120,7 @@ export async function saveAsDialog(
     initialFocus: () => field,
     buttons: [
       {
-        label: 'Export through Android...',
+        label: cirrane?.offline ? 'Export through Android...' : 'Choose Folder...',
         left: true,
         value: () => ({ pickerName: withExtension(field.value) }),
       },

@@ -4,6 +4,7 @@ export type FileFormatCode =
 /** Why bytes are no document that can be opened; the message is a full sentence, shown as it stands. */
 export class FileFormatError extends Error {
   override name = 'FileFormatError';
+  readonly expected = true;
   readonly code: FileFormatCode;
 
   constructor(message: string, code: FileFormatCode = 'invalid') {

@@ -24,6 +24,7 @@ export function createHostSdk({ token, username }: HostAccess): CloudSdk {
   ): Promise<Response> => {
     const address = `/host/${operation}?${new URLSearchParams(query)}`;
     const response = await fetch(address, { method: 'POST', headers: { 'X-Tessary-Token': token }, body });
+    if (response.status === 204) throw Object.assign(new Error('File not found'), { code: 'not_found' });
     if (response.ok) return response;
     const { code, message } = await response.json().catch(() => ({}));
     throw Object.assign(new Error(message || response.statusText), { code, status: response.status });

@@ -111,7 +111,7 @@ async function browseFolders(
 ): Promise<FolderBrowser> {
   let chosen: CloudItem[] = [];
   const place = buildElement('span.stored-place');
-  const up = iconButton('arrow-up', 'Up One Folder', () => show(parentPath(lastFolder)));
+  const up = iconButton('chevron-up', 'Up One Folder', () => show(parentPath(lastFolder)));
   const list = buildElement('div.stored-list', { role: 'group', 'aria-label': 'Files and folders' });
   const mark = () => {
     for (const row of list.querySelectorAll<HTMLElement>('[aria-pressed]'))
@@ -138,7 +138,7 @@ async function browseFolders(
         onclick: click,
         ondblclick: () => !item.is_dir && onChoose?.(item, true),
       },
-      icon(item.is_dir ? 'folder' : 'file-image', 18),
+      icon(item.is_dir ? 'folder-open' : 'file-image', 18),
       buildElement('span.stored-name', item.name),
       buildElement('span.stored-details', details),
     );

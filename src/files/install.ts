@@ -1,0 +1,73 @@
+import { mergePreferenceDefaults } from '../core/document/preferences';
+import type { App } from '../shell/app/app';
+import { installRecentFilesHome } from '../shell/app/recent-files-home';
+import { addIcons } from '../shell/ui/icons';
+import { type AppFiles, refreshHome } from './app-files';
+import { Autosaver } from './autosaver';
+import { installDesktopHooks } from './desktop-hooks';
+import { fileCommands, recentMenuItems } from './file-commands';
+import { installWindowDrop } from './file-drop';
+import { FileService } from './file-service';
+import { RecentFiles } from './recent-files';
+import { relativeTime } from './relative-time';
+import { makeCloudBackend } from './store/cloud-backend';
+import { hasOriginPrivateFS, makeOriginPrivateBackend } from './store/private-backend';
+import { makeMemoryBackend, type StorageBackend } from './store/storage-backend';
+import { yourFilesSection } from './your-files';
+
+/** Brings documents into files and back: commands, autosave, recovery, recent files and drops. */
+export function installFiles(app: App): void {
+  addIcons({
+    'bookmark-plus': [
+      ['path', { d: 'M12 7v6M15 10H9' }],
+      ['path', { d: 'm19 21-7-4-7 4V5a2 2 0 0 1 2-2h10a2 2 0 0 1 2 2z' }],
+    ],
+    'rectangle-vertical': [['rect', { x: '6', y: '2', width: '12', height: '20', rx: '2' }]],
+  });
+  mergePreferenceDefaults(app.prefs);
+
+  const cache = thumbnailCache(app);
+  const recent = new RecentFiles(app.prefs, { cache });
+  const autosaver = new Autosaver(app);
+  const service = new FileService(app, { recent, recovery: autosaver });
+  const files: AppFiles = {
+    service,
+    recent,
+    autosaver,
+    cache,
+    get cloud() {
+      return service.cloud;
+    },
+    clearRecent() {
+      recent.clear();
+      refreshHome(app);
+      app.notify('Cleared recent files.', { polite: true });
+    },
+  };
+  app.files = files;
+  app.newDocumentDialog = async () =>
+    (await import('./new-document/new-document-dialog')).newDocumentDialog(app);
+  app.openFileBlob = (file, options) => service.openFileBlob(file, options);
+  app.recentMenuItems = () => recentMenuItems(files);
+  installRecentFilesHome(app, files, {
+    relativeTime,
+    yourFilesSection: () => yourFilesSection(app, files),
+  });
+  app.commands.register(fileCommands(files));
+
+  app.on('user', () => refreshHome(app));
+  app.on('started', () => {
+    installWindowDrop(app, files);
+    installDesktopHooks(app, files);
+    autosaver.start();
+  });
+  app.on('ready', () => {
+    autosaver.offerRecovery().catch(error => console.error('Recovery check failed', error));
+  });
+}
+
+/** The device store keeps everything in one place; elsewhere thumbnails needn't leave the browser. */
+function thumbnailCache(app: App): StorageBackend {
+  if (app.cirrane?.offline) return makeCloudBackend(app.cirrane, 'cache');
+  return hasOriginPrivateFS() ? makeOriginPrivateBackend('tessary-cache') : makeMemoryBackend();
+}

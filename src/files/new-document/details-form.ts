@@ -1,0 +1,248 @@
+import type { Sides } from '../../core/document/node';
+import { evaluateExpression, formatLength, parseLength, UNITS } from '../../core/document/units';
+import {
+  ARTBOARD_LAYOUTS,
+  type ArtboardLayout,
+  DOCUMENT_COLOR_MODES,
+  type DocumentInputField,
+  type DocumentPreset,
+  type DocumentSettings,
+  orientationOf,
+  PREVIEW_MODES,
+  RASTER_RESOLUTIONS,
+  UNIT_OPTIONS,
+  validateNewDocument,
+} from '../../shell/panels/new-document-settings';
+import { buildElement, type ElementChild } from '../../shell/ui/build-element';
+import { type NumericText, numericText } from '../../shell/ui/numeric-text';
+import { segmentedControl } from '../../shell/ui/segmented-control';
+import { iconButton, selectField } from '../../shell/ui/small-controls';
+import { normalizeBleed } from '../format/validate-data';
+
+export interface DetailsForm {
+  el: HTMLElement;
+  /** Fills the form in; what a preset doesn't say stays. */
+  apply(preset: DocumentPreset): void;
+  /** The settings, or null after showing what is wrong with them. */
+  validate(): DocumentSettings | null;
+}
+
+const SIDES = ['top', 'bottom', 'left', 'right'] as const;
+const SIDE_LABELS = { top: 'Top', bottom: 'Bottom', left: 'Left', right: 'Right' };
+
+/** The details of a new document, as text that is only read when it is needed. */
+export function detailsForm(
+  name: string,
+  advanced: { open: boolean; onToggle(open: boolean): void },
+): DetailsForm {
+  let unit = 'pt';
+  let layout: ArtboardLayout = 'gridRow';
+  let linked = true;
+
+  const lengthField = (label: string, onInput?: () => void) => lengthInput(label, () => unit, onInput);
+  const nameInput = buildElement('input', {
+    type: 'text',
+    value: name,
+    'aria-label': 'Document name',
+    spellcheck: false,
+    autocomplete: 'off',
+  });
+  const width = lengthField('Width', () => showOrientation());
+  const height = lengthField('Height', () => showOrientation());
+  const artboards = textInput('Artboards', () => showLayoutBox());
+  const spacing = lengthField('Spacing');
+  const columns = textInput('Columns');
+  columns.placeholder = 'Auto';
+  const bleed = Object.fromEntries(
+    SIDES.map(side => [side, lengthField(SIDE_LABELS[side], () => linked && copyBleed(side))]),
+  ) as Record<keyof Sides, LengthInput>;
+  const lengths = [width, height, spacing, ...Object.values(bleed)];
+
+  const units = selectField('Units', UNIT_OPTIONS, unit, next => {
+    const values = lengths.map(field => field.text.read());
+    unit = next;
+    for (const [i, field] of lengths.entries()) if (Number.isFinite(values[i])) field.text.show(values[i]);
+  });
+  const orientation = segmentedControl(
+    'Orientation',
+    [
+      { value: 'portrait', label: 'Portrait', icon: 'rectangle-vertical' },
+      { value: 'landscape', label: 'Landscape', icon: 'rectangle-horizontal' },
+    ],
+    null,
+    wanted => {
+      const [w, h] = [width.text.read(), height.text.read()];
+      if (!Number.isFinite(w + h) || w === h || orientationOf(w, h) === wanted) return;
+      width.text.show(h);
+      height.text.show(w);
+      showOrientation();
+    },
+  );
+  const layouts = segmentedControl(
+    'Layout',
+    ARTBOARD_LAYOUTS.map(({ value, label }) => ({ value, label, icon: `layout-${value}` })),
+    layout,
+    next => setLayout(next),
+  );
+  const rtl = iconButton('layout-rtl', 'Right to left', () => setPressed(rtl, !isPressed(rtl)), {
+    pressed: false,
+  });
+  rtl.dataset.tip = 'Change to right-to-left layout';
+  const link = iconButton('link', 'Link bleed values', () => setLinked(!linked, true), { pressed: true });
+  link.dataset.tip = 'Make all settings the same';
+  const colorMode = selectField('Color Mode', DOCUMENT_COLOR_MODES, 'RGB');
+  const resolution = selectField('Raster Effects', RASTER_RESOLUTIONS, 72);
+  const preview = selectField('Preview Mode', PREVIEW_MODES, 'default');
+  const columnsLabel = buildElement('span.details-label', 'Columns');
+  const error = buildElement('p.form-error', { role: 'alert' });
+
+  function showOrientation(): void {
+    const [w, h] = [width.text.read(), height.text.read()];
+    orientation.set(Number.isFinite(w + h) ? orientationOf(w, h) : null);
+  }
+  function showLayoutBox(): void {
+    const count = evaluateExpression(artboards.value);
+    layoutBox.hidden = !(Number.isInteger(count) && count > 1);
+  }
+  function setLayout(next: ArtboardLayout): void {
+    layout = next;
+    layouts.set(next);
+    columnsLabel.textContent = next === 'gridCol' ? 'Rows' : 'Columns';
+    columns.setAttribute('aria-label', columnsLabel.textContent);
+    columns.disabled = next === 'row' || next === 'col';
+  }
+  function copyBleed(from: keyof Sides): void {
+    for (const side of SIDES) if (side !== from) bleed[side].input.value = bleed[from].input.value;
+  }
+  function setLinked(next: boolean, byHand = false): void {
+    linked = next;
+    setPressed(link, next);
+    if (next && byHand) copyBleed('top');
+  }
+
+  const layoutBox = buildElement(
+    'div.details-box',
+    row('Layout', layouts.el, rtl),
+    buildElement(
+      'div.details-pair',
+      row('Spacing', spacing.input),
+      buildElement('div.details-row', columnsLabel, columns),
+    ),
+  );
+  const el = buildElement(
+    'div.details-form',
+    nameInput,
+    buildElement('div.details-pair', row('Width', width.input), row('Units', units.el)),
+    buildElement('div.details-pair', row('Height', height.input), row('Orientation', orientation.el)),
+    buildElement('div.details-pair', row('Artboards', artboards)),
+    layoutBox,
+    buildElement(
+      'fieldset.details-bleed',
+      buildElement('legend', 'Bleed'),
+      SIDES.map(side => row(SIDE_LABELS[side], bleed[side].input)),
+      link,
+    ),
+    buildElement(
+      'details',
+      {
+        open: advanced.open,
+        ontoggle: event => advanced.onToggle((event.currentTarget as HTMLDetailsElement).open),
+      },
+      buildElement('summary', 'Advanced Options'),
+      row('Color Mode', colorMode.el),
+      row('Raster Effects', resolution.el),
+      row('Preview Mode', preview.el),
+    ),
+    error,
+  );
+
+  const fieldOf = (field: DocumentInputField): HTMLInputElement => {
+    if (field.startsWith('bleed-')) return bleed[field.slice(6) as keyof Sides].input;
+    const inputs: Partial<Record<DocumentInputField, HTMLInputElement>> = {
+      width: width.input,
+      height: height.input,
+      artboards,
+      spacing: spacing.input,
+      columns,
+    };
+    return inputs[field] ?? nameInput;
+  };
+
+  return {
+    el,
+    apply(preset) {
+      unit = Object.hasOwn(UNITS, preset.units) ? preset.units : 'pt';
+      units.set(unit);
+      width.text.show(preset.width);
+      height.text.show(preset.height);
+      showOrientation();
+      artboards.value = String(preset.artboards ?? 1);
+      spacing.text.show(preset.spacing ?? 20);
+      columns.value = preset.columns ? String(preset.columns) : '';
+      setLayout(preset.layout ?? 'gridRow');
+      setPressed(rtl, !!preset.rtl);
+      showLayoutBox();
+      const sides = normalizeBleed(preset.bleed);
+      for (const side of SIDES) bleed[side].text.show(sides[side]);
+      setLinked(SIDES.every(side => sides[side] === sides.top));
+      colorMode.set(preset.colorMode === 'CMYK' ? 'CMYK' : 'RGB');
+      if (preset.rasterResolution) resolution.set(preset.rasterResolution);
+      if (preset.previewMode) preview.set(preset.previewMode);
+      error.textContent = '';
+    },
+    validate() {
+      const result = validateNewDocument({
+        name: nameInput.value,
+        width: width.typed(),
+        height: height.typed(),
+        artboards: artboards.value,
+        spacing: spacing.typed(),
+        columns: columns.value,
+        bleed: Object.fromEntries(SIDES.map(side => [side, bleed[side].typed()])),
+        units: unit,
+        colorMode: colorMode.el.value,
+        rasterResolution: resolution.el.value,
+        previewMode: preview.el.value,
+        layout,
+        rtl: isPressed(rtl),
+      });
+      error.textContent = result.ok ? '' : result.message;
+      if (result.ok) return result.value;
+      fieldOf(result.field).focus();
+      fieldOf(result.field).select();
+      return null;
+    },
+  };
+}
+
+interface LengthInput {
+  input: HTMLInputElement;
+  text: NumericText;
+  /** What stands in the field; an untouched value with all its decimals. */
+  typed(): string;
+}
+
+function lengthInput(label: string, unitOf: () => string, onInput?: () => void): LengthInput {
+  const input = textInput(label, onInput);
+  const format = (points: number) => formatLength(points, unitOf(), { suffix: false });
+  const text = numericText(input, format, typed => parseLength(typed, unitOf()));
+  return {
+    input,
+    text,
+    typed: () => (text.edited() || !input.value ? input.value : `${text.read()}pt`),
+  };
+}
+
+function textInput(label: string, oninput?: () => void): HTMLInputElement {
+  return buildElement('input', { type: 'text', 'aria-label': label, autocomplete: 'off', oninput });
+}
+
+function row(label: string, ...controls: ElementChild[]): HTMLElement {
+  return buildElement('div.details-row', buildElement('span.details-label', label), controls);
+}
+
+const isPressed = (button: HTMLElement) => button.ariaPressed === 'true';
+
+function setPressed(button: HTMLElement, pressed: boolean): void {
+  button.ariaPressed = String(pressed);
+}

@@ -1,0 +1,182 @@
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import {
+  type DocumentCategory,
+  type DocumentPreset,
+  type DocumentSettings,
+  NEW_DOCUMENT_CATEGORIES,
+  NEW_DOCUMENT_PRESETS,
+  presetKey,
+  pushRecentPreset,
+} from '../../shell/panels/new-document-settings';
+import { buildElement } from '../../shell/ui/build-element';
+import { showDialog } from '../../shell/ui/dialogs';
+import { addIcons, icon } from '../../shell/ui/icons';
+import { createFromSettings, peekUntitledName } from './create-document';
+import { detailsForm } from './details-form';
+import { LAYOUT_ICONS } from './layout-icons';
+import { presetGrid } from './preset-grid';
+import './new-document-dialog.css';
+
+const SAVED_LIMIT = 50;
+const SIZE_TOLERANCE = 0.01;
+
+/** Asks for the size and the settings of a new document and opens it; null when the user closes the dialog. */
+export async function newDocumentDialog(app: App): Promise<Editor | null> {
+  addIcons(LAYOUT_ICONS);
+  const { prefs } = app;
+  const recent = () => listOf(prefs.reread('newDocRecent'));
+  const saved = () => listOf(prefs.reread('newDocSaved'));
+  let category = startCategory(prefs.get('newDocCategory'), recent().length > 0);
+  let selected: DocumentPreset | null = null;
+  let settings: DocumentSettings | null = null;
+  let close: (value?: unknown) => void = () => {};
+
+  const form = detailsForm(peekUntitledName(app), {
+    open: prefs.get('newDocAdvancedOpen') === true,
+    onToggle: open => prefs.set('newDocAdvancedOpen', open),
+  });
+  const validate = () => {
+    settings = form.validate();
+    return !!settings;
+  };
+  const grid = presetGrid(
+    preset => {
+      selected = preset;
+      form.apply(preset);
+      deleteButton.hidden = category !== 'saved';
+    },
+    () => validate() && close(true),
+  );
+
+  const tabs = NEW_DOCUMENT_CATEGORIES.map(({ id, label }) =>
+    buildElement('button.preset-tab', { type: 'button', role: 'tab', onclick: () => choose(id) }, label),
+  );
+  const heading = buildElement('h3.preset-heading');
+  const choose = (next: DocumentCategory) => {
+    category = next;
+    prefs.set('newDocCategory', next);
+    show();
+  };
+  const show = () => {
+    const index = NEW_DOCUMENT_CATEGORIES.findIndex(({ id }) => id === category);
+    for (const [i, tab] of tabs.entries()) {
+      tab.setAttribute('aria-selected', String(i === index));
+      tab.tabIndex = i === index ? 0 : -1;
+    }
+    const presets =
+      category === 'recent' ? recent() : category === 'saved' ? saved() : NEW_DOCUMENT_PRESETS[category];
+    heading.textContent = `${headingOf(category, NEW_DOCUMENT_CATEGORIES[index].label)} (${presets.length})`;
+    const key = selected && presetKey(selected);
+    const empty =
+      category === 'saved'
+        ? 'Save the settings you use often with the Save Preset button in Preset Details.'
+        : 'Documents you create appear here.';
+    grid.show(presets, empty, key);
+    deleteButton.hidden = category !== 'saved' || !presets.some(preset => presetKey(preset) === key);
+  };
+  const moveTab = (event: KeyboardEvent) => {
+    const from = tabs.indexOf(event.target as HTMLButtonElement);
+    const steps: Record<string, number> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
+    const ends: Record<string, number> = { Home: 0, End: tabs.length - 1 };
+    const to = ends[event.key] ?? (from + steps[event.key] + tabs.length) % tabs.length;
+    if (from < 0 || Number.isNaN(to)) return;
+    event.preventDefault();
+    choose(NEW_DOCUMENT_CATEGORIES[to].id);
+    tabs[to].focus();
+  };
+
+  const savePreset = async () => {
+    if (!validate()) return;
+    const proposed = selected && category !== 'saved' ? `${selected.name} (custom)` : 'My Preset';
+    const answer = await app.dialogs.form({
+      title: 'Save Preset',
+      fields: [{ key: 'name', label: 'Preset name', type: 'text', value: proposed }],
+      okLabel: 'Save',
+    });
+    const name = String(answer?.name ?? '').trim();
+    if (!name) return;
+    selected = { ...settings!, name };
+    prefs.set('newDocSaved', pushRecentPreset(saved(), selected, SAVED_LIMIT));
+    choose('saved');
+    app.notify(`Saved preset "${name}"`, { polite: true });
+  };
+  const deletePreset = () => {
+    const key = selected && presetKey(selected);
+    prefs.set(
+      'newDocSaved',
+      saved().filter(preset => presetKey(preset) !== key),
+    );
+    selected = null;
+    show();
+    if (!grid.focus()) tabs.find(tab => tab.tabIndex === 0)?.focus();
+  };
+  const tool = (name: string, label: string, tip: string, onclick: () => unknown) =>
+    buildElement(
+      'button.btn.small',
+      { type: 'button', 'data-tip': tip, onclick },
+      icon(name, 14),
+      buildElement('span', label),
+    );
+  const deleteButton = tool('trash', 'Delete Saved Preset', 'Delete saved preset', deletePreset);
+  const saveButton = tool('bookmark-plus', 'Save Preset', 'Save preset', savePreset);
+
+  const [last] = recent();
+  form.apply(last ?? { name: 'Letter', width: 612, height: 792, units: prefs.get('newDocUnits') ?? 'in' });
+  if (category === 'recent' && last) selected = last;
+  show();
+  const created = await showDialog({
+    title: 'New Document',
+    className: 'new-document',
+    body: buildElement(
+      'div.new-document-columns',
+      buildElement(
+        'div.new-document-presets',
+        buildElement(
+          'div.preset-tabs',
+          { role: 'tablist', 'aria-label': 'Preset categories', onkeydown: moveTab },
+          tabs,
+        ),
+        heading,
+        grid.el,
+      ),
+      buildElement(
+        'section.new-document-details',
+        buildElement('h3', 'Preset Details'),
+        form.el,
+        buildElement('div.new-document-tools', saveButton, deleteButton),
+      ),
+    ),
+    initialFocus: () => tabs.find(tab => tab.tabIndex === 0) ?? null,
+    buttons: [{ label: 'Close' }, { label: 'Create', primary: true, value: true, validate }],
+    onOpen: opened => {
+      close = opened.close;
+    },
+  });
+  if (!created || !settings) return null;
+  remember(app, settings, selected);
+  return createFromSettings(app, settings);
+}
+
+/** Puts the settings in front of the recent ones, under the preset's name while they still have its size. */
+function remember(app: App, settings: DocumentSettings, selected: DocumentPreset | null): void {
+  const isSame = (a: number, b: number) => Math.abs(a - b) <= SIZE_TOLERANCE;
+  const fits = selected && isSame(selected.width, settings.width) && isSame(selected.height, settings.height);
+  const preset = { ...settings, name: fits ? selected.name : 'Custom' };
+  app.prefs.set('newDocRecent', pushRecentPreset(app.prefs.reread('newDocRecent'), preset));
+  app.prefs.set('newDocUnits', settings.units);
+}
+
+function startCategory(stored: string | undefined, hasRecent: boolean): DocumentCategory {
+  const fallback = stored === undefined && hasRecent ? 'recent' : 'print';
+  return NEW_DOCUMENT_CATEGORIES.find(({ id }) => id === stored)?.id ?? fallback;
+}
+
+function headingOf(category: DocumentCategory, label: string): string {
+  if (category === 'recent') return 'Recently used settings';
+  return category === 'saved' ? 'Your saved presets' : `Blank ${label} presets`;
+}
+
+/** Stored lists may hold anything. */
+const listOf = (list: unknown): DocumentPreset[] =>
+  Array.isArray(list) ? list.filter(preset => preset?.width > 0 && preset.height > 0) : [];
