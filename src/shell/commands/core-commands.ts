@@ -3,6 +3,7 @@ import { APP_COMMANDS, registerPanelCommands } from './app-commands';
 import { DOCUMENT_COMMANDS, SWITCH_UNITS } from './document-commands';
 import { EDIT_COMMANDS } from './edit-commands';
 import { LAYER_COMMANDS } from './layer-commands';
+import { OBJECT_COMMANDS, OTHER_OBJECTS_COMMANDS } from './object-commands';
 import { selectCommands } from './select-commands';
 import { TRANSFORM_COMMANDS } from './transform-commands';
 import { VIEW_COMMANDS } from './view-commands';
@@ -12,8 +13,10 @@ export function registerCoreCommands(app: App): void {
   app.commands.register([
     ...EDIT_COMMANDS,
     ...TRANSFORM_COMMANDS,
+    ...OBJECT_COMMANDS,
     ...selectCommands(),
     ...VIEW_COMMANDS,
+    ...OTHER_OBJECTS_COMMANDS,
     SWITCH_UNITS,
     ...LAYER_COMMANDS,
     ...DOCUMENT_COMMANDS,

@@ -1,0 +1,52 @@
+import type { Editor } from '../../core/editor/editor';
+import { arrangeSelection, sendToCurrentLayer } from '../../tools/operations/arrange';
+import { makeClippingMask, releaseClippingMask } from '../../tools/operations/clipping-mask';
+import { makeCompoundPath, releaseCompoundPath } from '../../tools/operations/compound-path';
+import { groupSelection, ungroupSelection } from '../../tools/operations/grouping';
+import {
+  hideSelection,
+  lockOrHideOthers,
+  lockSelection,
+  showAll,
+  unlockAll,
+} from '../../tools/operations/lock-and-hide';
+import type { Command } from './command';
+import { hasEditor, hasSelectedObjects, minTopSelection, onEditor, selectionHas } from './conditions';
+
+/** A command that runs one operation on the active document. */
+function operation(
+  id: string,
+  label: string,
+  shortcut: string | undefined,
+  run: (editor: Editor) => unknown,
+  enabled: Command['enabled'] = hasSelectedObjects,
+): Command {
+  return { id: `object.${id}`, label, shortcut, enabled, run: onEditor(editor => run(editor)) };
+}
+
+const isOfType = (type: string) => selectionHas(node => node.type === type);
+
+export const OBJECT_COMMANDS: readonly Command[] = [
+  operation('bringToFront', 'Bring to Front', 'Shift+Mod+]', editor => arrangeSelection(editor, 'front')),
+  operation('bringForward', 'Bring Forward', 'Mod+]', editor => arrangeSelection(editor, 'forward')),
+  operation('sendBackward', 'Send Backward', 'Mod+[', editor => arrangeSelection(editor, 'backward')),
+  operation('sendToBack', 'Send to Back', 'Shift+Mod+[', editor => arrangeSelection(editor, 'back')),
+  operation('sendToLayer', 'Send to Current Layer', undefined, editor =>
+    sendToCurrentLayer(editor, editor.activeLayerId),
+  ),
+  operation('group', 'Group', 'Mod+G', groupSelection),
+  operation('ungroup', 'Ungroup', 'Shift+Mod+G', ungroupSelection, isOfType('group')),
+  operation('lock', 'Lock Selection', 'Mod+2', lockSelection),
+  operation('unlockAll', 'Unlock All', 'Alt+Mod+2', unlockAll, hasEditor),
+  operation('hide', 'Hide Selection', 'Mod+3', hideSelection),
+  operation('showAll', 'Show All', 'Alt+Mod+3', showAll, hasEditor),
+  operation('clipMake', 'Make', 'Mod+7', makeClippingMask, minTopSelection(2)),
+  operation('clipRelease', 'Release', 'Alt+Mod+7', releaseClippingMask),
+  operation('compoundMake', 'Make', 'Mod+8', makeCompoundPath),
+  operation('compoundRelease', 'Release', 'Alt+Shift+Mod+8', releaseCompoundPath, isOfType('compound')),
+];
+
+export const OTHER_OBJECTS_COMMANDS: readonly Command[] = [
+  operation('lockOthers', 'Lock Others', 'Alt+Shift+Mod+2', editor => lockOrHideOthers(editor, 'locked')),
+  operation('hideOthers', 'Hide Others', 'Alt+Shift+Mod+3', editor => lockOrHideOthers(editor, 'hidden')),
+];
