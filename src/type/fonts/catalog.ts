@@ -1,5 +1,5 @@
 import { UserError } from '../../base/user-error';
-import { fontFileUrl } from './font-files';
+import { fontFileUrl, fontLicense } from './font-files';
 
 export type FontStyle = 'normal' | 'italic';
 
@@ -20,6 +20,8 @@ export interface FontFamily {
   category: 'sans-serif' | 'serif' | 'display' | 'handwriting' | 'monospace' | 'local';
   faces: FontFace[];
   source: 'bundled' | 'local';
+  /** Gives the terms under which a family comes with the program. */
+  license?: () => Promise<string>;
 }
 
 /** What the platform tells of an installed font. */
@@ -170,6 +172,7 @@ function bundled(family: string, category: FontFamily['category'], faces: string
     family,
     category,
     source: 'bundled',
+    license: fontLicense(family),
     faces: faces.split(' ').map(face => {
       const weight = Number.parseInt(face, 10);
       const style = face.endsWith('i') ? 'italic' : 'normal';

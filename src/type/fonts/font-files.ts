@@ -8,6 +8,20 @@ const FILES = import.meta.glob<string>(
   { query: '?url', import: 'default', eager: true },
 );
 
+const LICENSES = import.meta.glob<string>(
+  [
+    '/node_modules/@fontsource/{inter,roboto,open-sans,lato,montserrat,poppins,oswald,bebas-neue}/LICENSE',
+    '/node_modules/@fontsource/{source-serif-4,merriweather,playfair-display,lora,roboto-mono}/LICENSE',
+    '/node_modules/@fontsource/{source-code-pro,pacifico,lobster,dancing-script,permanent-marker,noto-sans}/LICENSE',
+  ],
+  { query: '?raw', import: 'default' },
+);
+
+/** Gives the text of the terms under which a family is shipped. */
+export function fontLicense(family: string): () => Promise<string> {
+  return LICENSES[`/node_modules/@fontsource/${family.toLowerCase().replaceAll(' ', '-')}/LICENSE`];
+}
+
 /** The file of a face, such as `inter-latin-700-italic`. */
 export function fontFileUrl(family: string, weight: number, style: string): string {
   const name = family.toLowerCase().replaceAll(' ', '-');

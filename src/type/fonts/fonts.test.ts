@@ -24,10 +24,11 @@ const style = (char: Partial<CharAttrs>) =>
   baseStyle(createText('', 0, 0, { char: { ...CHAR_DEFAULTS, ...char } }));
 
 describe('the catalog', () => {
-  it('every face has its file', async () => {
+  it('every face has its file, every family its licence', async () => {
     const faces = BUNDLED_FONTS.flatMap(family => family.faces);
     expect([BUNDLED_FONTS.length, faces.length]).toEqual([18, 56]);
     for (const { url } of faces) expect((await read(url!)).byteLength).toBeGreaterThan(5000);
+    for (const family of BUNDLED_FONTS) expect(await family.license?.()).toMatch(/licen[sc]e/i);
   });
 
   it.each([
