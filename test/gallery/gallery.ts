@@ -1,8 +1,8 @@
-import { Document } from '../../src/core/document/document';
 import { Preferences } from '../../src/core/document/preferences';
 import { Editor } from '../../src/core/editor/editor';
 import type { App } from '../../src/shell/app/app';
 import { openPaintPopover } from '../../src/shell/panels/paint-popover';
+import { transformSection } from '../../src/shell/panels/transform-section';
 import { buildElement, type ElementAttributes, type ElementChild } from '../../src/shell/ui/build-element';
 import { colorPickerField } from '../../src/shell/ui/color-picker-field';
 import { confirmDialog } from '../../src/shell/ui/dialogs';
@@ -19,6 +19,7 @@ import {
   selectField,
 } from '../../src/shell/ui/small-controls';
 import { installTooltips } from '../../src/shell/ui/tooltips';
+import { drawing, rectPath } from '../fixtures/drawing';
 
 /**
  * Every control in its states, in all four themes; `?theme=dark` shows one of them. A look at this page tells what
@@ -28,7 +29,8 @@ const THEMES = ['dark', 'medium-dark', 'medium-light', 'light'];
 const wanted = new URLSearchParams(location.search).get('theme');
 if (wanted) document.documentElement.dataset.brightness = wanted;
 
-const editor = new Editor(Document.create(), new Preferences());
+const editor = new Editor(drawing(rectPath('a', 40, 60, 120, 80)), new Preferences(null));
+editor.select(['a']);
 // The few members of the application that these controls use.
 const app = { editor } as unknown as App;
 
@@ -129,6 +131,8 @@ function sheet(theme: string): HTMLElement {
         buildElement('span', { style: { color: 'var(--text-muted)' } }, 'Muted text'),
       ),
     ),
+    panelSection('Transform', transformSection(app).el),
+    panelSection('Transform in a bar', transformSection(app, { compact: true }).el),
     panelSection('Color', colorPickerField({ value: '#3da35d' }).el),
     panelSection('Empty', emptyNote('Select an object to see its color.')),
   );
