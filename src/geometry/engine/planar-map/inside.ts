@@ -1,0 +1,20 @@
+import type { Pair } from './planar-types';
+
+/** Visits the x of each place where a polygon crosses a horizontal line; a vertex on the line counts as above it. */
+export function crossLevel(poly: readonly Pair[], y: number, visit: (x: number) => void): void {
+  let [x0, y0] = poly[poly.length - 1] ?? [0, 0];
+  for (const [x1, y1] of poly) {
+    if (y0 > y !== y1 > y) visit(x0 + ((y - y0) * (x1 - x0)) / (y1 - y0));
+    x0 = x1;
+    y0 = y1;
+  }
+}
+
+/** Whether a ray from the point towards growing x leaves the polygon's inside. */
+export function isInside(poly: readonly Pair[], x: number, y: number): boolean {
+  let inside = false;
+  crossLevel(poly, y, at => {
+    if (at > x) inside = !inside;
+  });
+  return inside;
+}

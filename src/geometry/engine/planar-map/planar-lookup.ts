@@ -1,0 +1,147 @@
+import { roundTo } from '../../../base/numbers';
+import { cubicPoint, flattenSegment, makeAnchor } from '../../../core/geometry/curves';
+import type { Rect, Subpath } from '../../../core/geometry/types';
+import { crossLevel, isInside } from './inside';
+import { controlBox } from './intersect-cubics';
+import type { Pair, PlanarEdge, PlanarFace, PlanarMap } from './planar-types';
+import { halfEdgeCubic } from './trace-faces';
+
+const EDGE_TOLERANCE = 0.1;
+const NARROWEST_SPAN = 1e-6;
+
+/** The smallest face at a point, or null. */
+export function faceAt(map: PlanarMap, x: number, y: number): PlanarFace | null {
+  let found: PlanarFace | null = null;
+  for (const face of map.faces) {
+    const { bounds } = face;
+    if (x < bounds.x || x > bounds.x + bounds.w || y < bounds.y || y > bounds.y + bounds.h) continue;
+    if (found && face.area >= found.area) continue;
+    const crossed = face.polys.filter(poly => isInside(poly, x, y)).length;
+    if (crossed % 2) found = face;
+  }
+  return found;
+}
+
+const polylines = new WeakMap<PlanarEdge, Pair[]>();
+
+/** The edge as straight pieces, kept with its record. */
+export function edgePolyline(edge: PlanarEdge): Pair[] {
+  let points = polylines.get(edge);
+  if (!points) {
+    const line: Pair[] = [[edge.c[0], edge.c[1]]];
+    flattenSegment(edge.c, EDGE_TOLERANCE, (_x0, _y0, x, y) => void line.push([x, y]));
+    polylines.set(edge, line);
+    points = line;
+  }
+  return points;
+}
+
+/** The nearest edge within `tolerance` of a point, or null. Closed gaps count only when asked for. */
+export function edgeAt(
+  map: PlanarMap,
+  x: number,
+  y: number,
+  tolerance: number,
+  { gaps = false } = {},
+): PlanarEdge | null {
+  let found: PlanarEdge | null = null;
+  let least = tolerance;
+  for (const edge of map.edges) {
+    if (edge.kind === 'gap' && !gaps) continue;
+    const [left, top, right, bottom] = controlBox(edge.c);
+    if (x < left - tolerance || x > right + tolerance || y < top - tolerance || y > bottom + tolerance)
+      continue;
+    const gap = distanceToLine(edgePolyline(edge), x, y);
+    if (gap > least) continue;
+    least = gap;
+    found = edge;
+  }
+  return found;
+}
+
+function distanceToLine(line: readonly Pair[], x: number, y: number): number {
+  let least = Number.POSITIVE_INFINITY;
+  for (let i = 1; i < line.length; i++) {
+    const [x0, y0] = line[i - 1];
+    const dx = line[i][0] - x0;
+    const dy = line[i][1] - y0;
+    const size = dx * dx + dy * dy;
+    const t = size ? Math.min(1, Math.max(0, ((x - x0) * dx + (y - y0) * dy) / size)) : 0;
+    least = Math.min(least, Math.hypot(x0 + t * dx - x, y0 + t * dy - y));
+  }
+  return least;
+}
+
+/**
+ * Points inside an area that find it again after its outlines were edited: the middle of its widest span, then
+ * `perLine` points on each of `lines` level lines.
+ */
+export function interiorSamplePoints(polys: readonly Pair[][], bounds: Rect, lines = 5, perLine = 3): Pair[] {
+  if (!bounds.w || !bounds.h) return [];
+  const points: Pair[] = [];
+  let widest: { width: number; point: Pair } | null = null;
+  for (let line = 0; line < lines; line++) {
+    // The small shift keeps the line off the vertices, which mostly lie at round numbers.
+    const y = bounds.y + (bounds.h * (line + 0.5)) / lines + bounds.h * 1e-7 * Math.SQRT2;
+    const spans = spansAt(polys, y);
+    for (const [from, to] of spans) {
+      if (!widest || to - from > widest.width) widest = { width: to - from, point: [(from + to) / 2, y] };
+    }
+    const total = spans.reduce((sum, [from, to]) => sum + to - from, 0);
+    for (let k = 0; k < perLine && total > 0; k++) {
+      let along = (total * (2 * k + 1)) / (2 * perLine);
+      const span = spans.find(([from, to]) => {
+        if (along <= to - from) return true;
+        along -= to - from;
+        return false;
+      });
+      if (span) points.push([span[0] + along, y]);
+    }
+  }
+  return widest ? [widest.point, ...points] : [];
+}
+
+function spansAt(polys: readonly Pair[][], y: number): Pair[] {
+  const crossings: number[] = [];
+  for (const poly of polys) crossLevel(poly, y, x => void crossings.push(x));
+  crossings.sort((a, b) => a - b);
+  const spans: Pair[] = [];
+  for (let i = 1; i < crossings.length; i += 2) {
+    if (crossings[i] - crossings[i - 1] > NARROWEST_SPAN) spans.push([crossings[i - 1], crossings[i]]);
+  }
+  return spans;
+}
+
+const rounded = (x: number, y: number): Pair => [roundTo(x, 3), roundTo(y, 3)];
+
+export function faceSamplePoints(face: PlanarFace, limit = Number.POSITIVE_INFINITY): Pair[] {
+  return interiorSamplePoints(face.polys, face.bounds)
+    .slice(0, limit)
+    .map(([x, y]) => rounded(x, y));
+}
+
+export function edgeSamplePoints(edge: PlanarEdge): Pair[] {
+  return [0.3, 0.5, 0.7].map(t => {
+    const { x, y } = cubicPoint(edge.c, t);
+    return rounded(x, y);
+  });
+}
+
+/** The face as closed subpaths, its outer boundary first. */
+export function faceSubpaths(map: PlanarMap, face: PlanarFace): Subpath[] {
+  return face.cycles.map(halves => {
+    const [x, y] = halfEdgeCubic(map.edges, halves[0]);
+    const anchors = [makeAnchor(x, y)];
+    for (const half of halves) {
+      const [, , ox, oy, ix, iy, endX, endY] = halfEdgeCubic(map.edges, half);
+      const previous = anchors[anchors.length - 1];
+      previous.ox = ox;
+      previous.oy = oy;
+      anchors.push(makeAnchor(endX, endY, ix, iy));
+    }
+    const last = anchors.pop()!;
+    anchors[0].ix = last.ix;
+    anchors[0].iy = last.iy;
+    return { anchors, closed: true };
+  });
+}

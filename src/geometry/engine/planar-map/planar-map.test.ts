@@ -1,0 +1,135 @@
+import { describe, expect, test } from 'vitest';
+import { createGroup, createPath } from '../../../core/document/create-node';
+import { Document } from '../../../core/document/document';
+import type { GroupNode } from '../../../core/document/node';
+import { makeAnchor, segmentAt, segmentCount } from '../../../core/geometry/curves';
+import { ellipseAnchors } from '../../../core/geometry/shapes';
+import type { Anchor, Segment } from '../../../core/geometry/types';
+import { edgeAt, edgeSamplePoints, faceAt, faceSamplePoints, faceSubpaths } from './planar-lookup';
+import { buildPlanarMap } from './planar-map';
+import type { PlanarMap, PlanarSegment } from './planar-types';
+import { regionGapSize, regionMap } from './region-map';
+
+const corners = (...points: [number, number][]) => points.map(([x, y]) => makeAnchor(x, y));
+const rect = (x: number, y: number, w: number, h = w) =>
+  corners([x, y], [x + w, y], [x + w, y + h], [x, y + h]);
+
+function path(anchors: Anchor[], owner: string, closed = true): PlanarSegment[] {
+  return Array.from({ length: segmentCount(anchors, closed) }, (_, i) => {
+    return { c: segmentAt(anchors, i), owner, kind: 'path' };
+  });
+}
+
+const areas = ({ faces }: PlanarMap) => faces.map(({ area }) => Math.round(area)).sort((a, b) => a - b);
+
+describe('faces', () => {
+  test('of shapes that cross, touch, coincide and lie inside each other', () => {
+    const cases: [string, PlanarSegment[], number[]][] = [
+      ['overlapping squares', [...path(rect(0, 0, 10), 'a'), ...path(rect(5, 5, 10), 'b')], [25, 75, 75]],
+      ['squares side by side', [...path(rect(0, 0, 10), 'a'), ...path(rect(10, 0, 10), 'b')], [100, 100]],
+      ['a square in a square', [...path(rect(0, 0, 10), 'a'), ...path(rect(2, 2, 4), 'b')], [16, 84]],
+      ['a figure of eight', path(corners([0, 0], [10, 10], [10, 0], [0, 10]), 'a'), [25, 25]],
+      [
+        'the same circle twice',
+        [...path(ellipseAnchors(0, 0, 20, 20), 'a'), ...path(ellipseAnchors(0, 0, 20, 20), 'b')],
+        [314],
+      ],
+      ['lines that enclose nothing', path(corners([0, 0], [10, 0], [10, 10]), 'a', false), []],
+    ];
+    for (const [name, segments, expected] of cases) {
+      expect([name, areas(buildPlanarMap(segments))]).toEqual([name, expected]);
+    }
+  });
+
+  test('an open line divides a square; what sticks out borders no face', () => {
+    const map = buildPlanarMap([
+      ...path(rect(0, 0, 10), 'a'),
+      ...path(corners([-5, 5], [15, 5]), 'b', false),
+    ]);
+    expect(areas(map)).toEqual([50, 50]);
+    const outside = map.edges.filter(
+      ({ id }) => map.faceOfHalf[2 * id] < 0 && map.faceOfHalf[2 * id + 1] < 0,
+    );
+    expect(outside.map(({ owner }) => owner)).toEqual(['b', 'b']);
+  });
+
+  test('a curve that loops over itself', () => {
+    const loop: Segment = [0, 0, 30, 30, -20, 30, 10, 0];
+    const map = buildPlanarMap([{ c: loop, owner: 'a', kind: 'path' }]);
+    expect(map.faces).toHaveLength(1);
+    expect(map.edges).toHaveLength(3);
+  });
+
+  test('a shared edge knows all its sources and takes the stroke of the last', () => {
+    const map = buildPlanarMap([...path(rect(0, 0, 10), 'a'), ...path(rect(0, 0, 10), 'b')]);
+    expect(map.edges).toHaveLength(4);
+    expect(map.edges.every(({ owner, owners }) => owner === 'b' && owners.join() === 'a,b')).toBe(true);
+  });
+
+  test('next to nothing is left out, next to each other is together', () => {
+    const speck: PlanarSegment = { c: [3, 3, 3, 3, 3.002, 3.002, 3.002, 3.002], owner: 'a', kind: 'path' };
+    const broken: PlanarSegment = { c: [0, 0, 0, 0, Number.NaN, 0, 9, 9], owner: 'a', kind: 'path' };
+    expect(buildPlanarMap([speck, broken]).edges).toEqual([]);
+    const nearly = corners([0, 0], [10, 0], [10, 10], [0, 10], [0, 0.008]);
+    expect(areas(buildPlanarMap(path(nearly, 'a', false)))).toEqual([100]);
+  });
+});
+
+describe('gaps', () => {
+  const open = path(corners([4, 0], [0, 0], [0, 10], [10, 10], [10, 0], [6, 0]), 'a', false);
+
+  test('two loose ends are joined once, if they are near enough', () => {
+    const map = buildPlanarMap(open, { gap: 3 });
+    expect([areas(map), map.gaps.map(({ length }) => length)]).toEqual([[100], [2]]);
+    expect(areas(buildPlanarMap(open, { gap: 1.9 }))).toEqual([]);
+    expect(areas(buildPlanarMap(open))).toEqual([]);
+  });
+
+  test('an end that stops short of an outline is joined to it', () => {
+    const branch = path(corners([0, 5], [8, 5]), 'b', false);
+    const map = buildPlanarMap([...path(rect(0, 0, 10), 'a'), ...branch], { gap: 3 });
+    expect([areas(map), map.gaps[0].length]).toEqual([[50, 50], 2]);
+    expect(edgeAt(map, 9, 5, 0.5)).toBeNull();
+    expect(edgeAt(map, 9, 5, 0.5, { gaps: true })?.kind).toBe('gap');
+  });
+});
+
+test('places find their faces and edges, and faces their places', () => {
+  const map = buildPlanarMap([...path(rect(0, 0, 10), 'a'), ...path(rect(2, 2, 4), 'b')]);
+  const [inner, around] = [faceAt(map, 4, 4), faceAt(map, 1, 1)];
+  expect([inner?.area, around?.area, faceAt(map, 11, 1)]).toEqual([16, 84, null]);
+  expect(edgeAt(map, 2.2, 4, 0.3)?.owner).toBe('b');
+  expect(edgeSamplePoints(map.edges[0])).toHaveLength(3);
+  const samples = faceSamplePoints(around!);
+  expect(samples).toHaveLength(16);
+  expect(samples.every(([x, y]) => faceAt(map, x, y) === around)).toBe(true);
+  const subpaths = faceSubpaths(map, around!);
+  expect(subpaths.map(({ anchors, closed }) => [anchors.length, closed])).toEqual([
+    [4, true],
+    [4, true],
+  ]);
+});
+
+test('the map of a group is kept until one of its sources changes', () => {
+  const doc = Document.create();
+  const [first, second] = [createPath(rect(0, 0, 10), true), createPath(rect(5, 5, 10), true)];
+  const group = createGroup([first.id, second.id], {
+    live: { kind: 'paintRegions', gaps: { size: 'large' } },
+  });
+  doc.transact('Make', () => doc.insert(group, doc.layers[0].id, 0, [first, second]));
+  const current = () => regionMap(doc, doc.get(group.id) as GroupNode);
+  const map = current();
+  expect(map.faces).toHaveLength(3);
+  doc.transact('Name', () => doc.update(group.id, { name: 'Regions' }));
+  expect(current()).toBe(map);
+  doc.transact('Hide', () => doc.update(second.id, { hidden: true }));
+  expect(current().faces).toHaveLength(1);
+});
+
+test('gap sizes', () => {
+  const size = (gaps: object) => regionGapSize({ kind: 'paintRegions', gaps });
+  expect([size({ on: false }), size({}), size({ size: 'medium' }), size({ size: 'huge' })]).toEqual([
+    0, 3, 6, 3,
+  ]);
+  expect([size({ size: 'custom', custom: 5 }), size({ size: 'custom', custom: -1 })]).toEqual([5, 0]);
+});

@@ -1,0 +1,105 @@
+import {
+  isStraightSegment,
+  segmentAt,
+  segmentCount,
+  segmentLength,
+  splitCubic,
+} from '../../core/geometry/curves';
+import type { Anchor, Point, Segment } from '../../core/geometry/types';
+
+/** Cuts segments into short ones, so that a tool which moves single anchors can bend the outline anywhere. */
+
+const MOST_PIECES_IN_BRUSH = 64;
+const MOST_PIECES_FOR_WARP = 32;
+
+/** A round brush by its centre and its two diameters. */
+export interface BrushSize extends Point {
+  w: number;
+  h: number;
+}
+
+/** Cuts the segments near the brush into pieces of at most `maxLength`; the outline stays where it is. */
+export function densifyInBrush(
+  anchors: Anchor[],
+  closed: boolean,
+  brush: BrushSize,
+  maxLength: number,
+): Anchor[] {
+  if (!segmentCount(anchors, closed) || !(maxLength > 0)) return anchors;
+  return cutSegments(anchors, closed, segment => {
+    if (!meetsBrush(segment, brush)) return null;
+    const straight = isStraightSegment(segment);
+    const length = straight ? chord(segment) : segmentLength(segment, 0.5);
+    const pieces = Math.min(MOST_PIECES_IN_BRUSH, Math.ceil(length / maxLength));
+    return pieces > 1 ? { segment: straight ? withHandles(segment) : segment, pieces } : null;
+  });
+}
+
+/** Cuts every segment into pieces of about `maxLength` at most and gives straight ones handles. */
+export function subdivideForWarp(anchors: Anchor[], closed: boolean, maxLength: number): Anchor[] {
+  if (!segmentCount(anchors, closed) || !(maxLength > 0)) return anchors;
+  return cutSegments(anchors, closed, segment => {
+    const bent = isStraightSegment(segment) ? withHandles(segment) : segment;
+    const [x0, y0, x1, y1, x2, y2, x3, y3] = bent;
+    const length = chord(bent) + Math.hypot(x1 - x0, y1 - y0) + Math.hypot(x3 - x2, y3 - y2);
+    const pieces = Math.max(1, Math.min(MOST_PIECES_FOR_WARP, Math.ceil(length / maxLength)));
+    return { segment: bent, pieces };
+  });
+}
+
+interface Cut {
+  segment: Segment;
+  pieces: number;
+}
+
+/** Rebuilds an anchor list with each segment cut as `plan` says; null leaves it alone. */
+function cutSegments(anchors: Anchor[], closed: boolean, plan: (segment: Segment) => Cut | null): Anchor[] {
+  const result: Anchor[] = [];
+  const count = segmentCount(anchors, closed);
+  // A cut segment changes the in-handle of the anchor at its end, which comes later.
+  let arriving: Point | null = null;
+  for (const [i, original] of anchors.entries()) {
+    let current: Anchor = arriving ? { ...original, ix: arriving.x, iy: arriving.y } : { ...original };
+    arriving = null;
+    result.push(current);
+    const cut = i < count ? plan(segmentAt(anchors, i)) : null;
+    if (!cut) continue;
+    let rest = cut.segment;
+    for (let k = cut.pieces; k > 1; k--) {
+      const [piece, other] = splitCubic(rest, 1 / k);
+      current.ox = piece[2];
+      current.oy = piece[3];
+      current = { x: other[0], y: other[1], ix: piece[4], iy: piece[5], ox: other[2], oy: other[3] };
+      result.push(current);
+      rest = other;
+    }
+    current.ox = rest[2];
+    current.oy = rest[3];
+    arriving = { x: rest[4], y: rest[5] };
+  }
+  if (arriving) result[0] = { ...result[0], ix: arriving.x, iy: arriving.y };
+  return result;
+}
+
+function chord([x0, y0, , , , , x3, y3]: Segment): number {
+  return Math.hypot(x3 - x0, y3 - y0);
+}
+
+/** The same line with handles at its thirds, so that equal steps of the parameter are equal lengths. */
+function withHandles([x0, y0, , , , , x3, y3]: Segment): Segment {
+  const dx = (x3 - x0) / 3;
+  const dy = (y3 - y0) / 3;
+  return [x0, y0, x0 + dx, y0 + dy, x3 - dx, y3 - dy, x3, y3];
+}
+
+/** Whether the box of the segment's control points meets the square around the brush, if only by touching it. */
+function meetsBrush(segment: Segment, { x, y, w, h }: BrushSize): boolean {
+  const reach = Math.max(w, h) / 2;
+  const [x0, y0, x1, y1, x2, y2, x3, y3] = segment;
+  return (
+    Math.min(x0, x1, x2, x3) <= x + reach &&
+    Math.max(x0, x1, x2, x3) >= x - reach &&
+    Math.min(y0, y1, y2, y3) <= y + reach &&
+    Math.max(y0, y1, y2, y3) >= y - reach
+  );
+}
