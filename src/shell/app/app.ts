@@ -79,8 +79,8 @@ export interface AppDialogs {
   alert(options: { title: string; message: string }): Promise<unknown>;
   open(options: DialogOptions): Promise<unknown>;
   /** The Move, Rotate, Reflect, Scale, Shear and Transform Each dialogs; the tools set it. */
-  transform?(kind: TransformKind, options?: TransformDialogOptions): Promise<unknown>;
-  average?(): Promise<unknown>;
+  transform(kind: TransformKind, options?: TransformDialogOptions): Promise<unknown>;
+  average(): Promise<unknown>;
 }
 
 /**
@@ -130,7 +130,7 @@ export class App extends Emitter<AppEvents> {
   /** The selection tool that Mod brings back for as long as it is held. */
   lastSelectionTool = 'selection';
   readonly commands: CommandRegistry;
-  alignTo = 'selection';
+  alignTo: 'selection' | 'artboard' | 'key' = 'selection';
   alignKey: string | null = null;
   /** Points, or null for even distribution. */
   distributeSpacing: number | null = null;

@@ -1,3 +1,5 @@
+import { averageAnchors } from '../../tools/operations/average-anchors';
+import { averageDialog } from '../ui/average-dialog';
 import { alertDialog, confirmDialog, showDialog } from '../ui/dialogs';
 import { formDialog } from '../ui/form-dialog';
 import type { App, AppDialogs } from './app';
@@ -9,6 +11,7 @@ export function appDialogs(app: App): AppDialogs {
     confirm: confirmDialog,
     alert: alertDialog,
     open: showDialog,
+    average: () => averageDialog(app, averageAnchors),
     transform: async (kind, options) => {
       const { openTransformDialog } = await import('../../tools/operations/transform-dialog');
       return openTransformDialog(app, kind, options);

@@ -1,4 +1,5 @@
 import { IS_MAC } from '../../base/platform';
+import { moveSelectionBy } from '../../tools/operations/move-selection';
 import { keyFromEvent, normalizeShortcut } from '../commands/shortcuts';
 import { defaultFillStroke, setPaintKind, swapFillStroke } from '../ui/apply-paint';
 import { closePopover } from '../ui/popover';
@@ -15,6 +16,13 @@ export const FOCUSABLE_SELECTOR = [
 
 /** Keys that a tool is asked about before a command that they run. */
 const TOOL_FIRST = new Set(['Enter', 'Escape', 'Delete', 'Backspace']);
+
+const ARROWS: Record<string, [dx: number, dy: number]> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+};
 
 const PAINT_KINDS: Record<string, 'color' | 'gradient' | 'none'> = {
   ',': 'color',
@@ -66,7 +74,7 @@ function onKeyDown(app: App, event: KeyboardEvent): void {
   if (offerToTools(app, event)) return;
   if (holdSpace(app, event) || holdMod(app, event)) return;
   if (event.metaKey || event.ctrlKey) return;
-  if (leave(app, event) || hidePanels(app, event) || changePaint(app, event)) return;
+  if (nudge(app, event) || leave(app, event) || hidePanels(app, event) || changePaint(app, event)) return;
   chooseTool(app, event);
 }
 
@@ -125,6 +133,15 @@ function holdMod(app: App, event: KeyboardEvent): boolean {
   if (!isModKey(event)) return false;
   if (!SELECTION_TOOLS.has(app.toolId) && !app.input.spaceDown)
     app.input.setTempTool(app.getTool(app.lastSelectionTool));
+  return true;
+}
+
+function nudge(app: App, event: KeyboardEvent): boolean {
+  const direction = ARROWS[event.key];
+  if (!direction || !app.editor!.hasSelection()) return false;
+  event.preventDefault();
+  const step = app.prefs.get('keyboardIncrement') * (event.shiftKey ? 10 : 1);
+  moveSelectionBy(app.editor!, direction[0] * step, direction[1] * step, { copy: event.altKey });
   return true;
 }
 

@@ -1,9 +1,11 @@
 import type { App } from '../app/app';
+import { ALIGN_COMMANDS } from './align-commands';
 import { APP_COMMANDS, registerPanelCommands } from './app-commands';
 import { DOCUMENT_COMMANDS, SWITCH_UNITS } from './document-commands';
 import { EDIT_COMMANDS } from './edit-commands';
 import { LAYER_COMMANDS } from './layer-commands';
 import { OBJECT_COMMANDS, OTHER_OBJECTS_COMMANDS } from './object-commands';
+import { AVERAGE_AND_JOIN, PATH_COMMANDS } from './path-commands';
 import { selectCommands } from './select-commands';
 import { TRANSFORM_COMMANDS } from './transform-commands';
 import { VIEW_COMMANDS } from './view-commands';
@@ -14,12 +16,15 @@ export function registerCoreCommands(app: App): void {
     ...EDIT_COMMANDS,
     ...TRANSFORM_COMMANDS,
     ...OBJECT_COMMANDS,
+    ...PATH_COMMANDS,
     ...selectCommands(),
     ...VIEW_COMMANDS,
     ...OTHER_OBJECTS_COMMANDS,
+    AVERAGE_AND_JOIN,
     SWITCH_UNITS,
     ...LAYER_COMMANDS,
     ...DOCUMENT_COMMANDS,
+    ...ALIGN_COMMANDS,
     ...APP_COMMANDS,
   ]);
   app.on('started', () => registerPanelCommands(app));

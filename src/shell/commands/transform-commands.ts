@@ -8,8 +8,8 @@ const dialog = (kind: TransformKind, label: string, shortcut?: string): Command 
   id: `object.transform.${kind}`,
   label,
   shortcut,
-  enabled: app => app.dialogs.transform && hasSelectedObjects(app),
-  run: (app, argument) => app.dialogs.transform?.(kind, argument as TransformDialogOptions | undefined),
+  enabled: hasSelectedObjects,
+  run: (app, argument) => app.dialogs.transform(kind, argument as TransformDialogOptions | undefined),
 });
 
 export const TRANSFORM_COMMANDS: readonly Command[] = [
