@@ -209,6 +209,15 @@ describe('frames', () => {
     expect(layoutText(node)).toBe(layoutText(node));
   });
 
+  it('lowers text beside an object only as far as the same text fits', () => {
+    const low = [0, 1, 2, 3].map(i => ({ x: i % 3 ? 100 : 0, y: i < 2 ? 60 : 70 }));
+    TextEngineHooks.wraps = () => ({ deps: [low], list: [{ polys: [low], offset: 0 }] });
+    const bottom = (text: string) =>
+      layoutText(frame(text, { area: { verticalAlign: 'bottom' } })).lines.map(line => Math.round(line.y));
+    expect(bottom('a\nb')).toEqual([86, 98]);
+    expect(bottom('a')).toEqual([98]);
+  });
+
   it('an offset that shrinks an object to nothing clears nothing', () => {
     const column = [0, 1, 2, 3].map(i => ({ x: i % 3 ? 60 : 40, y: i < 2 ? 0 : 200 }));
     const free = [{ x0: 0, x1: 100 }];

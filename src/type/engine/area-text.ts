@@ -124,6 +124,9 @@ function freeSpace(cell: AreaCell, lines: readonly TextLine[]): number {
   return last ? cell.y + cell.h - cell.inset - (last.y + last.desc) : 0;
 }
 
+/** Each refined cell sets the story up to ten times more. */
+const MOST_REFINED = 50;
+
 /**
  * Beside wrap objects a lowered line may hold less text, so centred and bottom-aligned cells are lowered
  * step by step for as long as each still ends with the same character.
@@ -131,12 +134,14 @@ function freeSpace(cell: AreaCell, lines: readonly TextLine[]): number {
 function alignBesideWraps(story: AreaStory, first: AreaFlow): AreaFlow {
   let best = first;
   const offsets = first.cells.map(() => 0);
+  let refined = 0;
   first.cells.forEach((cell, index) => {
     const align = cell.node.areaOptions?.verticalAlign;
     if (!cell.wraps || cell.poly || areaAutoSizeAllowed(cell.node)) return;
     if (align !== 'center' && align !== 'bottom') return;
     const linesOf = (flow: AreaFlow) => flow.lines.filter(line => line.cell === index);
     const end = linesOf(first).at(-1)?.end;
+    if (end === undefined || ++refined > MOST_REFINED) return;
     const wanted = (flow: AreaFlow) => {
       const free = freeSpace(cell, linesOf(flow));
       return align === 'bottom' ? free : (free - offsets[index]) / 2;

@@ -68,7 +68,9 @@ interface Remembered {
 }
 
 /** Units kept before the older half of the measurements is let go. */
-const GENERATION = 500_000;
+const GENERATION = 200_000;
+/** Settings kept for one text, of which an empty paragraph may have seen many. */
+const MOST_SETTINGS = 50;
 let recent = new Map<string, Remembered[]>();
 let older = new Map<string, Remembered[]>();
 let recentLength = 0;
@@ -104,7 +106,7 @@ function remember(
     recentLength = text.length + 1;
   }
   const list = recent.get(text);
-  if (list) list.push(entry);
+  if (list && list.length < MOST_SETTINGS) list.push(entry);
   else recent.set(text, [entry]);
   return entry.chars;
 }

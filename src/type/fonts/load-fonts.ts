@@ -70,10 +70,9 @@ async function readFace(family: FontFamily, face: FontFace, load: FaceLoad): Pro
 }
 
 /** Loads the face that serves a style; null for installed and unknown families. */
-export function loadStyleFace({ fontFamily, fontWeight, fontStyle }: FaceWish): Promise<FaceLoad> | null {
-  const family = findFontFamily(fontFamily);
-  const face = family && matchFace(family, fontWeight || 400, fontStyle);
-  return face?.url ? loadFaceFile(family!, face) : null;
+export function loadStyleFace(style: FaceWish): Promise<FaceLoad> | null {
+  const serving = servingFace(style);
+  return serving?.face.url ? loadFaceFile(serving.family, serving.face) : null;
 }
 
 export function loadFontFace(
@@ -108,11 +107,33 @@ export async function parseFontBytes(bytes: ArrayBuffer): Promise<ParsedFont> {
   return parse(bytes);
 }
 
+/** The face that serves a style, with its family and its key in all caches of faces. */
+export interface ServingFace {
+  family: FontFamily;
+  face: FontFace;
+  key: string;
+}
+
+let servingFaces = new WeakMap<FaceWish, ServingFace | null>();
+fontEvents.on('local', () => {
+  servingFaces = new WeakMap();
+});
+
+/** Looked up once a style record, since drawing asks for every glyph. */
+export function servingFace(style: FaceWish): ServingFace | null {
+  let serving = servingFaces.get(style);
+  if (serving === undefined) {
+    const family = findFontFamily(style.fontFamily);
+    const face = family && matchFace(family, style.fontWeight || 400, style.fontStyle);
+    serving = family && face ? { family, face, key: faceKey(family, face) } : null;
+    servingFaces.set(style, serving);
+  }
+  return serving;
+}
+
 /** The key of the face that serves a style, or null. */
-export function fontFaceKey({ fontFamily, fontWeight, fontStyle }: FaceWish): string | null {
-  const family = findFontFamily(fontFamily);
-  const face = family && matchFace(family, fontWeight || 400, fontStyle);
-  return face ? faceKey(family!, face) : null;
+export function fontFaceKey(style: FaceWish): string | null {
+  return servingFace(style)?.key ?? null;
 }
 
 const parses = new Map<string, Promise<ParsedFont | null>>();
@@ -121,10 +142,9 @@ const awaited = new Set<string>();
 
 /** The parsed font of the face that serves a style; null when it has none that can be read. */
 export async function loadParsedFont(style: FaceWish): Promise<ParsedFont | null> {
-  const family = findFontFamily(style.fontFamily);
-  const face = family && matchFace(family, style.fontWeight || 400, style.fontStyle);
-  if (!family || !face) return null;
-  const key = faceKey(family, face);
+  const serving = servingFace(style);
+  if (!serving) return null;
+  const { family, face, key } = serving;
   let parse = parses.get(key);
   if (!parse) {
     parse = parseFace(family, face).then(font => {

@@ -1,8 +1,7 @@
 import { TextEngineHooks } from '../engine/hooks';
 import { type CharMetrics, COVERED, type ResolvedStyle, UNSHAPED } from '../engine/text-types';
-import { findFontFamily, matchFace } from './catalog';
 import { hasOpenTypeFeatures } from './features';
-import { fontFaceKey, parsedFontFor } from './load-fonts';
+import { fontFaceKey, parsedFontFor, servingFace } from './load-fonts';
 import { opticalKernPair } from './optical-kern';
 import type { ParsedGlyph } from './parsed-font';
 import { substituteGlyphs } from './substitute-glyphs';
@@ -101,8 +100,6 @@ export const SYNTHETIC_SLANT = 0.21;
 
 /** Whether italic type is asked of a family whose nearest face is upright. */
 export function isSyntheticItalic(style: ResolvedStyle): boolean {
-  if (style.fontStyle !== 'italic') return false;
-  const family = findFontFamily(style.fontFamily);
-  const face = family && matchFace(family, style.fontWeight, style.fontStyle);
-  return !!face && face.style !== 'italic';
+  const serving = style.fontStyle === 'italic' ? servingFace(style) : null;
+  return !!serving && serving.face.style !== 'italic';
 }
