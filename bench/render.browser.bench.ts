@@ -5,6 +5,7 @@ import type { PathNode } from '../src/core/document/node';
 import { ellipseAnchors, polygonAnchors, roundedRectAnchors } from '../src/core/geometry/shapes';
 import type { CanvasRenderer } from '../src/core/render/canvas-renderer';
 import { nodePath } from '../src/core/render/node-path';
+import { hitTestDocument } from '../src/tools/base/hit-test';
 import { addNodes, mountCanvas } from '../test/fixtures/canvas';
 import { type Ratio, report } from './measure';
 
@@ -44,23 +45,32 @@ interface Cost {
   pixel: number;
 }
 
-/** The median of several passes, after some that only warm up. */
-function measure(context: CanvasRenderingContext2D, pass: () => void, repeats = 15): Cost {
-  const costs: Cost[] = [];
-  for (let i = -3; i < repeats; i++) {
-    context.getImageData(0, 0, 1, 1);
-    const start = performance.now();
-    pass();
-    const script = performance.now() - start;
-    context.getImageData(0, 0, 1, 1);
-    if (i >= 0) costs.push({ script, pixel: performance.now() - start });
+interface Pass {
+  context: CanvasRenderingContext2D;
+  run(): void;
+}
+
+/** The medians of passes that take turns, so that a busy machine slows all of them alike. */
+function measure(...passes: Pass[]): Cost[] {
+  const costs: Cost[][] = passes.map(() => []);
+  for (let i = -3; i < 15; i++) {
+    passes.forEach(({ context, run }, k) => {
+      context.getImageData(0, 0, 1, 1);
+      const start = performance.now();
+      run();
+      const script = performance.now() - start;
+      context.getImageData(0, 0, 1, 1);
+      // The first passes only warm up.
+      if (i >= 0) costs[k].push({ script, pixel: performance.now() - start });
+    });
   }
-  const median = (key: keyof Cost) => costs.map(cost => cost[key]).sort((a, b) => a - b)[repeats >> 1];
-  return { script: median('script'), pixel: median('pixel') };
+  const median = (list: Cost[], key: keyof Cost) =>
+    list.map(cost => cost[key]).sort((x, y) => x - y)[list.length >> 1];
+  return costs.map(list => ({ script: median(list, 'script'), pixel: median(list, 'pixel') }));
 }
 
 /** Fills and strokes prepared paths with nothing around: no program can draw them in less. */
-function bareLoop(doc: Document, nodes: readonly PathNode[]): Cost {
+function bareLoop(doc: Document, nodes: readonly PathNode[]): Pass {
   const canvas = document.createElement('canvas');
   canvas.width = WIDTH;
   canvas.height = HEIGHT;
@@ -72,7 +82,7 @@ function bareLoop(doc: Document, nodes: readonly PathNode[]): Cost {
     stroke: (node.stroke as { color: string }).color,
     width: node.strokeWidth,
   }));
-  const cost = measure(context, () => {
+  const run = () => {
     for (const { path, fill, stroke, width } of prepared) {
       context.fillStyle = fill;
       context.fill(path);
@@ -80,17 +90,17 @@ function bareLoop(doc: Document, nodes: readonly PathNode[]): Cost {
       context.lineWidth = width;
       context.stroke(path);
     }
-  });
-  canvas.remove();
-  return cost;
+  };
+  return { context, run };
 }
 
-function fullPass(renderer: CanvasRenderer): Cost {
-  return measure(renderer.actx, () => {
+function fullPass(renderer: CanvasRenderer): Pass {
+  const run = () => {
     renderer.artDirty = true;
     renderer.overlayDirty = false;
     renderer.renderNow();
-  });
+  };
+  return { context: renderer.actx, run };
 }
 
 function ratios(name: string, cost: Cost, baseline: Cost, bounds: Partial<Cost>): Ratio[] {
@@ -106,85 +116,92 @@ it('drawing', async () => {
   const visible = shapes(10_000, 0, 125, 12.5);
   const scene = documentOf(visible);
   const { editor, renderer, unmount } = mountCanvas(scene, WIDTH, HEIGHT);
-  const loop = bareLoop(scene, visible);
-  const full = fullPass(renderer);
+  const [full, loop] = measure(fullPass(renderer), bareLoop(scene, visible));
   rows.push(
     ...ratios('full pass over 10,000 paths, against a bare loop', full, loop, { script: 2.5, pixel: 1.15 }),
   );
 
-  const id = visible[5000].id;
-  const { anchors } = visible[5000];
+  const { id, anchors } = visible[5000];
   const drag = editor.doc.begin('Move');
   let dx = 0;
   renderer.slowScene = true;
-  const dragged = measure(renderer.actx, () => {
-    dx += 3;
-    editor.doc.update(id, {
-      anchors: anchors.map(a => ({ ...a, x: a.x + dx, ix: a.ix + dx, ox: a.ox + dx })),
-    });
-    renderer.renderNow();
+  const [dragged] = measure({
+    context: renderer.actx,
+    run() {
+      dx += 3;
+      const moved = anchors.map(a => ({ ...a, x: a.x + dx, ix: a.ix + dx, ox: a.ox + dx }));
+      editor.doc.update(id, { anchors: moved });
+      renderer.renderNow();
+    },
   });
   drag.cancel();
   rows.push(
     ...ratios('dragging one of 10,000, against a full pass', dragged, full, { script: 0.2, pixel: 0.2 }),
   );
 
-  fullPass(renderer);
+  fullPass(renderer).run();
   renderer.lastRenderMs = 50;
-  const panned = measure(renderer.actx, () => {
-    editor.view.set({ panX: editor.view.panX + 5, panY: editor.view.panY + 3 });
-    editor.view.zoomAt(editor.view.zoom * 1.01, 800, 500);
-    editor.viewChanged();
-    renderer.renderNow();
+  const [panned] = measure({
+    context: renderer.actx,
+    run() {
+      editor.view.set({ panX: editor.view.panX + 5, panY: editor.view.panY + 3 });
+      editor.view.zoomAt(editor.view.zoom * 1.01, 800, 500);
+      editor.viewChanged();
+      renderer.renderNow();
+    },
   });
+  const frame = { script: 8, pixel: 8 };
   rows.push(
-    ...ratios(
-      'panning and zooming a slow scene, against 8 ms',
-      panned,
-      { script: 8, pixel: 8 },
-      { script: 1, pixel: 1 },
-    ),
+    ...ratios('panning and zooming a slow scene, against 8 ms', panned, frame, { script: 1, pixel: 1 }),
   );
   unmount();
 
   const inside = shapes(1000, 0, 40, 38);
   const outside = shapes(99_000, 3000, 400, 38);
   const large = documentOf([...outside.slice(0, 50_000), ...inside, ...outside.slice(50_000)]);
-  const small = documentOf(shapes(1000, 0, 40, 38));
-  const few = mountCanvas(small, WIDTH, HEIGHT);
+  const few = mountCanvas(documentOf(shapes(1000, 0, 40, 38)), WIDTH, HEIGHT);
   const many = mountCanvas(large, WIDTH, HEIGHT);
+  const [culled, small] = measure(fullPass(many.renderer), bareLoop(large, inside));
   rows.push(
-    ...ratios(
-      '1,000 visible of 100,000, against a bare loop over 1,000',
-      fullPass(many.renderer),
-      bareLoop(large, inside),
-      {
-        script: 3,
-      },
-    ),
+    ...ratios('1,000 visible of 100,000 paths, against a bare loop over 1,000', culled, small, { script: 3 }),
   );
-  const hovering = ({ editor: { doc }, editor, renderer: target }: typeof few) => {
-    const ids = doc.layers[0].children!;
-    editor.select(ids);
+  fullPass(few.renderer).run();
+
+  const hover = ({ editor: hovered, renderer: target }: typeof few): Pass => {
+    const ids = hovered.doc.layers[0].children!;
+    hovered.select(ids);
     let i = 0;
-    return measure(target.octx, () => {
-      editor.hover = ids[i++ % 100];
+    const run = () => {
+      hovered.hover = ids[i++ % 100];
       target.invalidateOverlay();
       target.renderNow();
-    });
+    };
+    return { context: target.octx, run };
   };
-  for (const mounted of [few, many]) mounted.renderer.renderNow();
+  const [manySelected, fewSelected] = measure(hover(many), hover(few));
   rows.push(
     ...ratios(
-      'overlay with all of 100,000 selected, 1,000 in sight, against 1,000 alone',
-      hovering(many),
-      hovering(few),
-      {
-        script: 2,
-        pixel: 1.5,
-      },
+      'overlay with 100,000 selected and 1,000 in sight, against 1,000 alone',
+      manySelected,
+      fewSelected,
+      { script: 1.5, pixel: 1.5 },
     ),
   );
+
+  const point = ({ editor: { doc }, renderer: target }: typeof few): Pass => {
+    let i = 0;
+    const run = () => {
+      for (let n = 0; n < 1000; n++) hitTestDocument(doc, (i += 7.3) % WIDTH, (i * 3) % HEIGHT, 4);
+    };
+    return { context: target.octx, run };
+  };
+  const [manyHits, fewHits] = measure(point(many), point(few));
+  rows.push({
+    name: '1,000 hit tests with 1,000 of 100,000 in sight, against 1,000 alone',
+    ms: manyHits.script,
+    baseline: fewHits.script,
+    bound: 1.5,
+  });
   few.unmount();
   many.unmount();
   report('Drawing', rows);

@@ -3,6 +3,7 @@ import { DocumentTree } from '../document/document-tree';
 import type { DocumentView } from '../document/document-view';
 import { liveGeneratorOf } from '../document/live-kinds';
 import type { Node } from '../document/node';
+import type { Rect } from '../geometry/types';
 import { blendOperation } from './blend-modes';
 import { isPlainPath, type PlainPath } from './plain-path';
 
@@ -28,6 +29,10 @@ export class ChildTable {
   readonly plain: (PlainPath | undefined)[] = [];
   /** Children that have to be looked at again. */
   readonly stale = new Set<string>();
+  /** The document rectangle that was drawn last. */
+  seen: Rect | null = null;
+  /** The children that reach into a rectangle, for questions about points in it. */
+  private near: { rect: Rect; slots: Int32Array } | null = null;
 
   constructor(record: Node) {
     const count = record.children!.length;
@@ -35,7 +40,24 @@ export class ChildTable {
     this.boxes = new Float64Array(4 * count);
     this.roles = new Uint8Array(count);
   }
+
+  /**
+   * The children whose boxes reach into what was drawn last, bottom to top, or all when the point lies elsewhere. A
+   * pointer that moves over the canvas so never meets what is out of sight.
+   */
+  slotsAround(x: number, y: number): Int32Array {
+    const rect = this.seen && holds(this.seen, x, y) ? this.seen : EVERYWHERE;
+    if (this.near?.rect !== rect) this.near = { rect, slots: slotsIn(this.boxes, rect) };
+    return this.near.slots;
+  }
+
+  /** To be called when boxes have changed. */
+  forgetNear(): void {
+    this.near = null;
+  }
 }
+
+const EVERYWHERE: Rect = { x: -Number.MAX_VALUE, y: -Number.MAX_VALUE, w: Infinity, h: Infinity };
 
 interface DocumentTables {
   version: number;
@@ -115,6 +137,7 @@ function mend(doc: DocumentTree, tables: DocumentTables, table: ChildTable): voi
       if (stale.has(children[i])) fillSlot(doc, tables, table, i, doc.get(children[i]));
   }
   stale.clear();
+  table.forgetNear();
 }
 
 function sameSlot(table: ChildTable, node: Node, a: number, b: number): number {
@@ -193,4 +216,20 @@ function joinBoxes(inner: Float64Array, boxes: Float64Array, i: number): void {
     if (inner[k + 3] > y1) y1 = inner[k + 3];
   }
   setBox(boxes, i, x0, y0, x1, y1);
+}
+
+function slotsIn(boxes: Float64Array, rect: Rect): Int32Array {
+  const slots = new Int32Array(boxes.length / 4);
+  const right = rect.x + rect.w;
+  const bottom = rect.y + rect.h;
+  let count = 0;
+  for (let k = 0; k < boxes.length; k += 4) {
+    if (boxes[k] > right || boxes[k + 2] < rect.x || boxes[k + 1] > bottom || boxes[k + 3] < rect.y) continue;
+    slots[count++] = k / 4;
+  }
+  return slots.subarray(0, count);
+}
+
+function holds({ x, y, w, h }: Rect, px: number, py: number): boolean {
+  return px >= x && px <= x + w && py >= y && py <= y + h;
 }
