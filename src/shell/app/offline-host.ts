@@ -42,7 +42,7 @@ async function follow(app: App, command: string): Promise<void> {
       (app.getTool('type') as { endEditing?(options: { select: boolean }): void } | null)?.endEditing?.({
         select: false,
       });
-      await (app as { files?: { autosaver: { flush(): Promise<unknown> } } }).files?.autosaver.flush();
+      await app.files?.autosaver.flush();
       break;
     case 'app.back':
       await goBack(app);
