@@ -97,17 +97,11 @@ export function offsetAnchors(
   dx: number,
   dy: number,
 ): Anchor[] {
-  return anchors.map((anchor, i) =>
-    indexes.has(i)
-      ? {
-          ...anchor,
-          x: anchor.x + dx,
-          y: anchor.y + dy,
-          ix: anchor.ix + dx,
-          iy: anchor.iy + dy,
-          ox: anchor.ox + dx,
-          oy: anchor.oy + dy,
-        }
-      : anchor,
-  );
+  return anchors.map((anchor, i) => (indexes.has(i) ? offsetAnchor(anchor, dx, dy) : anchor));
+}
+
+/** An anchor moved together with its handles. */
+export function offsetAnchor(anchor: Anchor, dx: number, dy: number): Anchor {
+  const { x, y, ix, iy, ox, oy } = anchor;
+  return { ...anchor, x: x + dx, y: y + dy, ix: ix + dx, iy: iy + dy, ox: ox + dx, oy: oy + dy };
 }

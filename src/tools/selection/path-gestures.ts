@@ -1,5 +1,5 @@
 import type { Transaction } from '../../core/document/history';
-import type { NodePatch, PathNode } from '../../core/document/node';
+import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { constrainAngle, constrainTo45 } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
@@ -13,6 +13,7 @@ import {
   offsetAnchors,
 } from '../base/anchor-handles';
 import { alongDirections, type Gesture, isDragged, showDistance } from '../base/gesture';
+import { reshapePath } from '../base/reshape-path';
 import { segmentHits } from '../base/segment-selection';
 import { snapPoint } from '../base/snap';
 import { collectSnapPoints, type SnapContext } from '../base/snap-points';
@@ -67,7 +68,7 @@ export function moveAnchors(
       const by = displacement(event);
       if (!Number.isFinite(by.x + by.y)) return;
       for (const { path, indexes } of targets)
-        reshape(editor, path, offsetAnchors(path.anchors, indexes, by.x, by.y));
+        reshapePath(editor.doc, path, offsetAnchors(path.anchors, indexes, by.x, by.y));
       showDistance(editor, event, by.x, by.y);
     },
     end() {
@@ -134,17 +135,11 @@ function reshaping(
   return {
     move(event) {
       tx ??= tx === undefined ? open(label) : null;
-      if (tx && Number.isFinite(event.x + event.y)) reshape(editor, path, anchorsAt(event));
+      if (tx && Number.isFinite(event.x + event.y)) reshapePath(editor.doc, path, anchorsAt(event));
     },
     end: () => tx?.commit(),
     cancel: () => tx?.cancel(),
   };
-}
-
-/** Gives a path other anchors; it is no longer the live shape that it may have been. */
-function reshape({ doc }: Editor, path: PathNode, anchors: Anchor[]): void {
-  const patch: NodePatch = path.shape ? { anchors, shape: undefined } : { anchors };
-  doc.update(path.id, patch);
 }
 
 function replaced({ anchors }: PathNode, changes: readonly [number, Anchor][]): Anchor[] {

@@ -1,0 +1,137 @@
+import { describe, expect, test } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { createCompound, createGroup, createPath } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import { registerLiveKind } from '../../core/document/live-kinds';
+import { lineAnchors } from '../../core/geometry/shapes';
+import { type HitOptions, hitTestDocument } from './hit-test';
+import { nodesInRect, pointInPolygon } from './marquee';
+
+const black = { type: 'solid', color: '#000000' } as const;
+
+const hit = (doc: Document, x: number, y: number, options?: HitOptions) =>
+  hitTestDocument(doc, x, y, 3, options)?.id ?? null;
+
+describe('a click', () => {
+  test('hits fills anywhere, lines within reach and strokes within their width', () => {
+    const doc = drawing(
+      rectPath('filled', 0, 0, 50, 50),
+      rectPath('empty', 100, 0, 50, 50, { fill: null }),
+      createPath(
+        lineAnchors(0, 100, 100, 100),
+        false,
+        { fill: null, stroke: black, strokeWidth: 20 },
+        { id: 'wide' },
+      ),
+    );
+    expect(hit(doc, 25, 25)).toBe('filled');
+    expect(hit(doc, 52, 25)).toBe('filled');
+    expect(hit(doc, 54, 25)).toBeNull();
+    expect(hit(doc, 125, 25)).toBeNull();
+    expect(hit(doc, 102, 25)).toBe('empty');
+    expect(hit(doc, 50, 109)).toBe('wide');
+    expect(hit(doc, 50, 109, { outline: true })).toBeNull();
+    expect(hit(doc, 25, 25, { outline: true })).toBeNull();
+  });
+
+  test('finds thin curves exactly at the largest zoom', () => {
+    const arc = [
+      { x: 0, y: 0, ix: 0, iy: 0, ox: 0, oy: 50 },
+      { x: 100, y: 0, ix: 100, iy: 50, ox: 100, oy: 0 },
+    ];
+    const doc = drawing(createPath(arc, false, { fill: null, stroke: null }, { id: 'arc' }));
+    expect(hitTestDocument(doc, 50, 37.5, 0.005)?.id).toBe('arc');
+    expect(hitTestDocument(doc, 50, 37.52, 0.005)).toBeNull();
+  });
+
+  test('goes by paint order and passes what is hidden, locked or skipped', () => {
+    const doc = drawing(
+      rectPath('low', 0, 0, 50, 50),
+      rectPath('high', 0, 0, 50, 50),
+      rectPath('locked', 0, 0, 50, 50, { locked: true }),
+      [createGroup([], { id: 'gone', hidden: true }), rectPath('inside', 0, 0, 50, 50)],
+    );
+    expect(hit(doc, 25, 25)).toBe('high');
+    expect(hit(doc, 25, 25, { skip: new Set(['high']) })).toBe('low');
+    expect(hit(doc, 25, 25, { filter: node => node.id === 'low' })).toBe('low');
+  });
+
+  test('reaches clipped artwork only inside the clipping path, whose outline it hits', () => {
+    const doc = drawing([
+      createGroup([], { id: 'clip', clip: true }),
+      rectPath('art', 0, 0, 100, 100),
+      rectPath('mask', 20, 20, 40, 40, { fill: null }),
+    ]);
+    expect(hit(doc, 40, 40)).toBe('art');
+    expect(hit(doc, 80, 80)).toBeNull();
+    expect(hit(doc, 61, 40)).toBe('mask');
+  });
+
+  test('takes a compound path as one, or the member whose line is near', () => {
+    const doc = drawing([
+      createCompound([], { stroke: null }, { id: 'ring', fillRule: 'evenodd' }),
+      rectPath('outer', 0, 0, 100, 100),
+      rectPath('inner', 30, 30, 40, 40),
+    ]);
+    const into = { intoCompound: true };
+    expect(hit(doc, 15, 50)).toBe('ring');
+    expect(hit(doc, 50, 50)).toBeNull();
+    expect(hit(doc, 15, 50, into)).toBe('ring');
+    expect(hit(doc, 31, 50, into)).toBe('inner');
+  });
+
+  test('answers the source of generated artwork, else the first object that it was made of', () => {
+    const copy = (id: string, x: number, source?: string) => rectPath(id, x, 0, 50, 50, { source });
+    registerLiveKind('two-copies', {
+      generate: () => {
+        const made = [copy('first~1', 100, 'first'), copy('other~1', 200)];
+        return { items: made, extra: new Map(made.map(node => [node.id, node])) };
+      },
+    });
+    const doc = drawing([
+      createGroup([], { id: 'live', live: { kind: 'two-copies' } }),
+      rectPath('lowest', 0, 0, 50, 50),
+      rectPath('first', 0, 0, 50, 50),
+    ]);
+    expect(hit(doc, 125, 25)).toBe('first');
+    expect(hit(doc, 225, 25)).toBe('lowest');
+    expect(hit(doc, 25, 25)).toBeNull();
+  });
+
+  test('sees what has changed since the last one', () => {
+    const doc = drawing(rectPath('a', 0, 0, 50, 50), rectPath('b', 0, 0, 50, 50));
+    expect(hit(doc, 25, 25)).toBe('b');
+    doc.transact('Move', () => doc.update('b', { anchors: rectPath('', 200, 0, 50, 50).anchors }));
+    expect(hit(doc, 25, 25)).toBe('a');
+    expect(hit(doc, 225, 25)).toBe('b');
+  });
+});
+
+test('a marquee takes what it touches: lines it meets, fills around it, boxes it holds', () => {
+  const arc = [
+    { x: 0, y: 0, ix: 0, iy: 0, ox: 0, oy: 100 },
+    { x: 100, y: 0, ix: 100, iy: 100, ox: 100, oy: 0 },
+  ];
+  const doc = drawing(
+    createPath(arc, false, { fill: black }, { id: 'arc' }),
+    rectPath('filled', 200, 0, 100, 100),
+    rectPath('empty', 200, 0, 100, 100, { fill: null }),
+    [createGroup([], { id: 'group' }), rectPath('locked', 200, 0, 100, 100, { locked: true })],
+  );
+  const found = (x: number, y: number, size: number, options = {}) =>
+    nodesInRect(doc, { x, y, w: size, h: size }, options).map(({ id }) => id);
+  expect(found(0, 60, 10)).toEqual([]);
+  expect(found(45, 70, 10)).toEqual(['arc']);
+  expect(found(-10, -10, 200)).toEqual(['arc']);
+  expect(found(240, 40, 10)).toEqual(['filled']);
+  expect(found(195, 40, 10)).toEqual(['filled', 'empty']);
+  expect(found(195, 40, 10, { includeLocked: true })).toEqual(['filled', 'empty', 'locked']);
+});
+
+test('a loop that crosses itself leaves out what it encloses twice', () => {
+  const twice = [...lineAnchors(0, 0, 30, 0), ...lineAnchors(30, 30, 0, 30)];
+  const inner = [...lineAnchors(10, 10, 20, 10), ...lineAnchors(20, 20, 10, 20)];
+  expect(pointInPolygon(5, 15, twice)).toBe(true);
+  expect(pointInPolygon(15, 15, [...twice, twice[0], ...inner, inner[0]])).toBe(false);
+  expect(pointInPolygon(35, 15, twice)).toBe(false);
+});
