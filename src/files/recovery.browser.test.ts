@@ -1,0 +1,151 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { type MemoryCloud, memoryCloud } from '../../test/fixtures/memory-cloud';
+import { drawLine, openApp, pressInDialog, topDialog } from '../../test/fixtures/open-app';
+import type { App } from '../shell/app/app';
+import { Autosaver } from './autosaver';
+import { FileService } from './file-service';
+import { RecoveryStore } from './recovery-store';
+import { makeMemoryBackend, type StorageBackend } from './store/storage-backend';
+
+let backend: StorageBackend;
+let cloud: MemoryCloud;
+
+beforeEach(() => {
+  document.body.innerHTML = '';
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  backend = makeMemoryBackend();
+  cloud = memoryCloud();
+});
+
+/** A page of the program; each run of it has a session of its own. */
+async function page(session: string): Promise<{ app: App; autosaver: Autosaver; service: FileService }> {
+  const app = await openApp(() => {}, { sdk: cloud });
+  const autosaver = new Autosaver(app, { store: new RecoveryStore(backend), session });
+  return { app, autosaver, service: new FileService(app, { recovery: autosaver }) };
+}
+
+/** A page with one unsaved document, that has just been killed. */
+async function crashedPage(): Promise<void> {
+  const { app, autosaver } = await page('s1');
+  const editor = app.newDocument({ name: 'Plan' });
+  editor.file = { kind: 'cirrane', path: '/ann/Documents/Plan.tessary', name: 'Plan.tessary' };
+  drawLine(editor);
+  expect(await autosaver.flush()).toBe(1);
+}
+
+describe('after a crash', () => {
+  it('restores a document with its file and its unsaved changes', async () => {
+    await crashedPage();
+    const { app, autosaver, service } = await page('s2');
+    const recovering = autosaver.offerRecovery();
+    await vi.waitFor(() => expect(topDialog()?.textContent).toContain('Plan.tessary Documents/Plan.tessary'));
+    await pressInDialog('Recover');
+    const [editor] = await recovering;
+    expect([editor.doc.leaves().length, editor.doc.dirty, editor.file?.path]).toEqual([
+      1,
+      true,
+      '/ann/Documents/Plan.tessary',
+    ]);
+    expect(app.toastHost.textContent).toBe('Recovered 1 document. Save to keep the changes.');
+    await service.save(editor);
+    await vi.waitFor(async () => expect(await autosaver.store!.list()).toEqual([]));
+  });
+
+  it('keeps the copies for "Not Now" and drops them for "Discard"', async () => {
+    await crashedPage();
+    const { autosaver } = await page('s2');
+    for (const [answer, left] of [['Not Now', 1] as const, ['Discard', 0] as const]) {
+      const recovering = autosaver.offerRecovery();
+      await pressInDialog(answer);
+      expect([(await recovering).length, (await autosaver.store!.list()).length]).toEqual([0, left]);
+    }
+  });
+
+  it('keeps a copy that can not be read and names it', async () => {
+    await crashedPage();
+    const { autosaver } = await page('s2');
+    const [{ id }] = await autosaver.store!.list();
+    await backend.writeBlob(`recovery/${id}.tessary`, new Blob(['damaged']));
+    const recovering = autosaver.offerRecovery();
+    await pressInDialog('Recover');
+    await vi.waitFor(() =>
+      expect(topDialog()?.textContent).toContain('"Plan.tessary" could not be restored'),
+    );
+    await pressInDialog('OK');
+    expect([(await recovering).length, (await autosaver.store!.list()).length]).toEqual([0, 1]);
+  });
+
+  it('finds copies that the index lost', async () => {
+    await crashedPage();
+    await backend.writeJSON('recovery/index.json', []);
+    const [entry] = await new RecoveryStore(backend).list();
+    expect(entry).toMatchObject({ name: 'Plan.tessary', session: 's1', file: { kind: 'cirrane' } });
+  });
+});
+
+it('the copies of a page that is still running are not offered', async () => {
+  const { app, autosaver } = await page('s1');
+  autosaver.start();
+  drawLine(app.newDocument());
+  await autosaver.flush();
+  expect(await (await page('s2')).autosaver.offerRecovery()).toEqual([]);
+  expect(topDialog()).toBe(undefined);
+});
+
+describe('autosave', () => {
+  it('writes unsaved work once, and not in the middle of a gesture', async () => {
+    const { app, autosaver } = await page('s1');
+    const editor = app.newDocument();
+    expect(await autosaver.flush()).toBe(0);
+    drawLine(editor);
+    const drag = editor.doc.begin('Move');
+    expect(await autosaver.flush()).toBe(0);
+    drag.cancel();
+    expect(await Promise.all([autosaver.flush(), autosaver.flush()])).toEqual([1, 1]);
+    expect(await autosaver.flush()).toBe(0);
+    // The same revision again, with other artwork.
+    editor.doc.undo();
+    drawLine(editor, 200);
+    expect(await autosaver.flush()).toBe(1);
+    app.prefs.set('autosaveEnabled', false);
+    drawLine(editor);
+    expect(await autosaver.flush()).toBe(0);
+  });
+
+  it('keeps a copy of work that is newer than the file', async () => {
+    const { app, autosaver, service } = await page('s1');
+    const editor = app.newDocument();
+    editor.file = { kind: 'cirrane', path: '/ann/a.tessary', name: 'a.tessary' };
+    drawLine(editor);
+    await autosaver.flush();
+    const saving = service.save(editor);
+    drawLine(editor);
+    await autosaver.flush();
+    await saving;
+    await new Promise(resolve => setTimeout(resolve, 20));
+    const [entry] = await autosaver.store!.list();
+    expect(entry?.revision).toBe(editor.doc.revision);
+  });
+
+  it('falls back to the next storage', async () => {
+    const { app } = await page('s1');
+    const full: StorageBackend = {
+      ...makeMemoryBackend(),
+      writeBlob: () => Promise.reject(new Error('Quota exceeded')),
+    };
+    const autosaver = new Autosaver(app, { store: new RecoveryStore([full, backend]) });
+    drawLine(app.newDocument());
+    expect(await autosaver.flush()).toBe(1);
+    expect((await backend.list('recovery')).map(entry => entry.name)).toHaveLength(2);
+  });
+
+  it.each([
+    [5, 300_000],
+    [0.2, 120_000],
+    [90, 3_600_000],
+  ])('every %d minutes means %d ms', async (minutes, interval) => {
+    const { app, autosaver } = await page('s1');
+    app.prefs.set('autosaveMinutes', minutes);
+    expect(autosaver.intervalMs).toBe(interval);
+  });
+});

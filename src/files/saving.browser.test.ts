@@ -1,0 +1,138 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { type MemoryCloud, memoryCloud } from '../../test/fixtures/memory-cloud';
+import { drawLine, openApp, pressInDialog, topDialog } from '../../test/fixtures/open-app';
+import type { Editor } from '../core/editor/editor';
+import type { App } from '../shell/app/app';
+import { parseDocument } from './format/read-document';
+import { installFiles } from './install';
+
+const PLAN = '/ann/Documents/Tessary/Plan.tessary';
+let cloud: MemoryCloud;
+let app: App;
+let editor: Editor;
+
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  cloud = memoryCloud();
+  app = await openApp(installFiles, { sdk: cloud });
+  editor = app.newDocument({ name: 'Plan' });
+  editor.file = { kind: 'cirrane', path: PLAN, name: 'Plan.tessary' };
+  drawLine(editor);
+});
+
+const stored = async (path = PLAN) => (await parseDocument(cloud.files.get(path)!)).doc;
+const save = () => app.commands.run('file.save');
+
+describe('saving', () => {
+  it('asks for a name once and then writes to the same file', async () => {
+    editor.file = null;
+    const saved = save();
+    await vi.waitFor(() => expect(topDialog()?.textContent).toContain('Documents/Tessary'));
+    const name = topDialog()!.querySelector('input')!;
+    expect(name.value).toBe('Plan');
+    name.value = ' ';
+    await pressInDialog('Save');
+    expect(topDialog()!.textContent).toContain('Enter a file name.');
+    name.value = 'Poster.svg';
+    await pressInDialog('Save');
+    expect(await saved).toBe(true);
+    const path = '/ann/Documents/Tessary/Poster.tessary';
+    expect([editor.doc.dirty, editor.name, app.files!.recent.list()[0].path]).toEqual([
+      false,
+      'Poster.tessary',
+      path,
+    ]);
+    drawLine(editor);
+    expect(await save()).toBe(true);
+    expect((await stored(path)).leaves()).toHaveLength(2);
+  });
+
+  it('asks before it replaces another file', async () => {
+    cloud.files.set(PLAN, new Blob(['old']));
+    editor.file = null;
+    const saved = save();
+    await pressInDialog('Save');
+    await vi.waitFor(() => expect(topDialog()?.textContent).toContain('"Plan.tessary" already exists.'));
+    await pressInDialog('Cancel');
+    await vi.waitFor(() => expect(topDialog()?.textContent).toContain('File name'));
+    await pressInDialog('Save');
+    await pressInDialog('Replace');
+    expect(await saved).toBe(true);
+  });
+
+  it('writes once for two quick calls, and again for work that came in between', async () => {
+    expect(await Promise.all([save(), save()])).toEqual([true, true]);
+    expect(cloud.writes).toBe(1);
+    const first = save();
+    drawLine(editor);
+    await first;
+    expect(editor.doc.dirty).toBe(true);
+    const second = save();
+    drawLine(editor);
+    expect(await Promise.all([second, save()])).toEqual([true, true]);
+    expect([editor.doc.dirty, (await stored()).leaves().length]).toEqual([false, 3]);
+  });
+
+  it('leaves out what a drag has done so far, so that Escape keeps document and file the same', async () => {
+    const drag = editor.doc.begin('Move');
+    editor.doc.updateRoot({ name: 'half way' });
+    await save();
+    drag.cancel();
+    expect([editor.doc.dirty, (await stored()).name]).toEqual([false, 'Plan']);
+  });
+
+  it('leaves file and unsaved changes alone when a copy is saved', async () => {
+    const saved = app.commands.run('file.saveCopy');
+    await vi.waitFor(() => expect(topDialog()?.querySelector('input')?.value).toBe('Plan copy'));
+    await pressInDialog('Save');
+    expect(await saved).toBe(true);
+    expect([editor.doc.dirty, editor.file?.path]).toEqual([true, PLAN]);
+    expect((await stored('/ann/Documents/Tessary/Plan copy.tessary')).leaves()).toHaveLength(1);
+  });
+});
+
+describe('a failure to write', () => {
+  const offline = () => new TypeError('Failed to fetch');
+
+  it('is tried again once by itself', async () => {
+    cloud.failures = [offline()];
+    const start = performance.now();
+    expect(await save()).toBe(true);
+    expect(performance.now() - start).toBeGreaterThan(850);
+    expect(topDialog()).toBe(undefined);
+  });
+
+  it('is shown when it comes again, and the user retries', async () => {
+    cloud.failures = [offline(), offline()];
+    const saved = save();
+    await vi.waitFor(() => expect(topDialog()?.textContent).toContain('You appear to be offline'), 3000);
+    expect(topDialog()!.textContent).toContain('Cancel');
+    await pressInDialog('Retry');
+    expect(await saved).toBe(true);
+  });
+
+  it('offers another place when this one is forbidden', async () => {
+    cloud.failures = [{ status: 403, message: 'Forbidden' }];
+    const saved = save();
+    await pressInDialog('Save As...');
+    await vi.waitFor(() => expect(topDialog()?.querySelector('input')).toBeTruthy());
+    await pressInDialog('Cancel');
+    expect([await saved, editor.doc.dirty]).toEqual([false, true]);
+  });
+
+  it('leaves the document unsaved when only a copy was downloaded', async () => {
+    const names: string[] = [];
+    vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
+      names.push(this.download);
+    });
+    cloud.failures = [{ message: 'Quota exceeded' }];
+    const saved = save();
+    await pressInDialog('Save a Copy to This Computer');
+    expect([await saved, editor.doc.dirty, editor.file?.path, names]).toEqual([
+      true,
+      true,
+      PLAN,
+      ['Plan.tessary'],
+    ]);
+  });
+});
