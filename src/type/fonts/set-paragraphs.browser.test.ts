@@ -1,0 +1,63 @@
+import { beforeAll, describe, expect, it } from 'vitest';
+import { createText } from '../../core/document/create-node';
+import { CHAR_DEFAULTS, TEXT_PARA_DEFAULTS } from '../../core/document/node-defaults';
+import { resetTextCaches } from '../engine/hooks';
+import { layoutText } from '../engine/layout';
+import { measureTextWidth } from '../engine/measure-text';
+import type { TextLayout, TextLine } from '../engine/text-types';
+import { loadHyphenationPatterns } from '../hyphenation/hyphenate';
+import { loadFontFace, whenFontsIdle } from './load-fonts';
+
+const FONTS = ['Inter', 'Source Serif 4', 'Lora', 'Merriweather', 'Roboto'];
+
+const TEXTS = {
+  'en-US':
+    'The compositor stands before his case and sets one letter after the other into the stick. When the line is full, he parts its words with thin and thick spaces until it is exactly as long as the measure. Nobody notices good typography — everybody is wearied by the other kind, and seldom knows why.',
+  'de-DE':
+    'Der Setzer steht vor seinem Kasten und reiht einen Buchstaben nach dem anderen in den Winkelhaken. Ist die Zeile voll, so schließt er sie aus, bis sie genau die vorgeschriebene Breite hat. Gute Typografie bemerkt niemand; schlechte ermüdet jeden, und kaum jemand weiß, woran es eigentlich liegt.',
+  'it-IT':
+    'Il compositore sta davanti alla cassa e allinea una lettera dopo l’altra nel compositoio. Quando la riga è piena, distribuisce gli spazi fra le parole finché raggiunge esattamente la giustezza. Nessuno si accorge della buona tipografia; quella cattiva affatica tutti, e pochi sanno il perché.',
+};
+
+const MEASURE = 264;
+
+function setParagraph(fontFamily: string, language: keyof typeof TEXTS): TextLayout {
+  const node = createText(TEXTS[language], 0, 0, {
+    kind: 'area',
+    width: MEASURE,
+    height: 400,
+    char: { ...CHAR_DEFAULTS, fontFamily, language },
+    para: { ...TEXT_PARA_DEFAULTS, align: 'justify', hyphenate: true },
+  });
+  return layoutText(node);
+}
+
+/** The widest word space of a line, in spaces of its font. */
+function widestSpace(layout: TextLayout, line: TextLine): number {
+  const space = measureTextWidth(' ', layout.chars.sty[0]);
+  const gaps = Array.from(line.text.trimEnd(), (c, k) => (c === ' ' ? line.xs[k + 1] - line.xs[k] : 0));
+  return Math.max(...gaps) / space;
+}
+
+beforeAll(async () => {
+  await Promise.all([
+    ...Object.keys(TEXTS).map(loadHyphenationPatterns),
+    ...FONTS.map(font => loadFontFace(font)),
+  ]);
+  await whenFontsIdle();
+  resetTextCaches();
+});
+
+describe.each(FONTS)('%s', font => {
+  it.each(Object.keys(TEXTS) as (keyof typeof TEXTS)[])('fills its lines evenly in %s', language => {
+    const layout = setParagraph(font, language);
+    const full = layout.lines.slice(0, -1);
+    for (const line of full) {
+      const hyphen = line.hyphen ? line.extras!.at(-1)!.w : 0;
+      expect(line.x + line.width + hyphen).toBeCloseTo(MEASURE, 6);
+      expect(line.spread).toBe(false);
+      expect(widestSpace(layout, line)).toBeLessThan(3);
+    }
+    expect(full.map(line => (line.hyphen ? '-' : ' ')).join('')).not.toContain('---');
+  });
+});
