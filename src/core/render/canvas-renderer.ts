@@ -1,6 +1,7 @@
 import type { Editor } from '../editor/editor';
 import { invertMatrix, multiplyMatrix } from '../geometry/matrix';
 import type { Matrix } from '../geometry/types';
+import { onPathEffectCachesCleared } from '../live/path-effects';
 import { canvasRenderHooks, type ThemeColors } from './canvas-hooks';
 import { CanvasPool } from './canvas-pool';
 import { imageLoadHook } from './decoded-images';
@@ -76,6 +77,7 @@ export class CanvasRenderer {
       editor.on('isolation', () => this.invalidate()),
       editor.on('view-options', () => this.invalidate()),
       imageLoadHook.on('ready', () => this.invalidate()),
+      onPathEffectCachesCleared(() => this.invalidate()),
     ];
     this.resize();
   }
@@ -189,6 +191,9 @@ export class CanvasRenderer {
     this.lastRenderMs = performance.now() - start;
     if (!full) return;
     this.slowScene = this.lastRenderMs > SLOW_SCENE_MS;
+    // Bitmaps as large as the canvas are only kept where they help.
+    if (!this.slowScene && !editor.doc.tx) this.bitmaps.clear();
+    if (this.lastRenderMs <= SLOW_VIEW_MS) this.snapshot = null;
     this.watchPainting();
   }
 

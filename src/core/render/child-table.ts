@@ -1,11 +1,12 @@
 import { boundsVersion, sharedBounds } from '../bounds/node-bounds';
 import { DocumentTree } from '../document/document-tree';
 import type { DocumentView } from '../document/document-view';
-import { liveGeneratorOf } from '../document/live-kinds';
+import { liveGeneratorOf, liveGeneratorsVersion } from '../document/live-kinds';
 import type { Node } from '../document/node';
 import type { Rect } from '../geometry/types';
 import { blendOperation } from './blend-modes';
 import { isPlainPath, type PlainPath } from './plain-path';
+import { RASTER_EFFECT_TYPES } from './raster-effects';
 
 /** A child that only node drawing itself can draw. */
 export const ANY_CHILD = 0;
@@ -79,7 +80,8 @@ export function childTable(doc: DocumentView, container: Node): ChildTable | nul
 
 function tablesOf(doc: DocumentTree): DocumentTables {
   const { version } = doc.nodes;
-  const epoch = boundsVersion();
+  // All three only rise: what is registered late counts for records that were looked at before.
+  const epoch = boundsVersion() + liveGeneratorsVersion() + RASTER_EFFECT_TYPES.size;
   let tables = documents.get(doc);
   if (tables?.version === version && tables.epoch === epoch) return tables;
   const changes = tables?.epoch === epoch ? doc.nodes.changesSince(tables.version) : null;

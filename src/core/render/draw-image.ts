@@ -11,22 +11,24 @@ export function drawImageNode(
   node: ImageNode,
   options: DrawOptions,
 ): void {
-  const { width, height } = node;
+  const { width, height, transform } = node;
+  const outlined = options.outline && !options.imagesInOutline;
+  const image = outlined ? null : decodedImage(doc, node.asset);
+  if (!outlined && !image) return;
   context.save();
-  context.transform(...node.transform);
-  if (options.outline && !options.imagesInOutline)
-    strokeHairline(context, crossedFrame(width, height), options);
-  else {
-    const image = decodedImage(doc, node.asset);
-    if (image) {
+  try {
+    context.transform(...transform);
+    if (!image) strokeHairline(context, crossedFrame(width, height), options);
+    else {
       const dim = Math.min(100, options.dimImages ?? 0);
       if (dim > 0) context.globalAlpha *= 1 - dim / 100;
       context.imageSmoothingEnabled = true;
       context.imageSmoothingQuality = 'high';
       context.drawImage(image, 0, 0, width, height);
     }
+  } finally {
+    context.restore();
   }
-  context.restore();
 }
 
 function crossedFrame(width: number, height: number): Path2D {

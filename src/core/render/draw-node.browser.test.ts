@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import type { Paint } from '../../paint/model/paint-types';
-import { createCompound, createGroup, createText } from '../document/create-node';
+import { createCompound, createGroup, createImage, createText } from '../document/create-node';
 import type { Document } from '../document/document';
 import { registerLiveKind } from '../document/live-kinds';
 import type { Effect, Node, PathNode } from '../document/node';
@@ -61,6 +61,8 @@ describe('a damaged node is left out of the screen and stops an export', () => {
       () => box({ fill: { type: 'linear', angle: 0, stops: [{ offset: 0, color: '?' }] } }),
     ],
     ['the same on a layer of its own', () => box({ fill: { type: 'solid', color: '?' }, effects: blur({}) })],
+    ['text without a place', () => createText('Bad', 10, 30, { transform: undefined, fill: BLUE })],
+    ['an image with a broken place', () => createImage('photo', 30, 30, 5 as never)],
     ['a feature’s own drawing', () => box({ name: 'throwing' })],
   ];
   test.each(cases)('%s', (_name, bad) => {
