@@ -5,6 +5,7 @@ import {
   type DistributeMode,
   distributeObjects,
 } from '../../tools/operations/align-objects';
+import { alignTarget } from '../../tools/operations/align-target';
 import type { App } from '../app/app';
 import type { Command } from './command';
 import { hasSelectedObjects, minTopSelection, onEditor } from './conditions';
@@ -30,9 +31,9 @@ const DISTRIBUTE_LABELS: Record<DistributeMode, string> = {
 };
 
 /** What objects align to, as the Align panel has it; a key object counts while it is selected. */
-export function alignOptions({ editor, alignKey, alignTo, prefs }: App): AlignOptions {
-  const key = alignKey && editor?.selection.has(alignKey) ? alignKey : null;
-  return { to: key ? 'key' : alignTo, key, previewBounds: !!prefs.get('previewBounds') };
+function alignOptions(app: App): AlignOptions {
+  const to = alignTarget(app);
+  return { to, key: to === 'key' ? app.alignKey : null, previewBounds: !!app.prefs.get('previewBounds') };
 }
 
 /** Fixed distances need two objects, even ones three. */

@@ -1,6 +1,7 @@
 import type { App } from '../app/app';
 import { ALIGN_COMMANDS } from './align-commands';
 import { APP_COMMANDS, registerPanelCommands } from './app-commands';
+import { CLIPBOARD_COMMANDS } from './clipboard-commands';
 import { DOCUMENT_COMMANDS, SWITCH_UNITS } from './document-commands';
 import { EDIT_COMMANDS } from './edit-commands';
 import { LAYER_COMMANDS } from './layer-commands';
@@ -14,6 +15,7 @@ import { VIEW_COMMANDS } from './view-commands';
 export function registerCoreCommands(app: App): void {
   app.commands.register([
     ...EDIT_COMMANDS,
+    ...CLIPBOARD_COMMANDS,
     ...TRANSFORM_COMMANDS,
     ...OBJECT_COMMANDS,
     ...PATH_COMMANDS,

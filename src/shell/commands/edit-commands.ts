@@ -1,5 +1,6 @@
 import { copyInPlace } from '../../tools/operations/copy-in-place';
 import type { App } from '../app/app';
+import { CLIPBOARD_COMMANDS } from './clipboard-commands';
 import type { Command } from './command';
 import { hasSelectedObjects, onEditor } from './conditions';
 
@@ -23,6 +24,7 @@ export const EDIT_COMMANDS: readonly Command[] = [
     enabled: app => app.editor?.doc.canRedo,
     run: onEditor(editor => editor.doc.redo()),
   },
+  ...CLIPBOARD_COMMANDS,
   {
     id: 'edit.duplicate',
     label: 'Duplicate',

@@ -1,8 +1,7 @@
 import type { Editor } from '../../core/editor/editor';
+import type { AverageAxis } from '../../tools/operations/average-anchors';
 import type { App } from '../app/app';
 import { formDialog } from './form-dialog';
-
-export type AverageAxis = 'h' | 'v' | 'both';
 
 /** Asks along which axis the selected anchors are to meet, and has them averaged. */
 export async function averageDialog(

@@ -1,23 +1,32 @@
 import type { Document } from '../../core/document/document';
-import type { Asset, Subtree } from '../../core/document/node';
+import type { Artboard, Asset, Subtree } from '../../core/document/node';
 import type { Rect } from '../../core/geometry/types';
 
-/** What copying keeps: subtrees, where they stood, and the assets that they refer to. Features add fields. */
+/** What one copy holds. The records are those of the source document; pasting gives them fresh ids. */
 export interface ClipboardData {
+  /** The copied objects from bottom to top, and the pieces of partly selected paths. */
   items: Subtree[];
+  /** What the items cover, strokes not counted. */
   bounds: Rect | null;
-  artboard: Rect | null;
+  /** The active artboard of the source document. */
+  artboard: Artboard | null;
+  /** The pictures and other binary content that the copy refers to, by id. */
   assets: Record<string, Asset>;
-  time: number;
+  /** When the copy was made, in milliseconds since 1970; by it the program knows its own copy again. */
+  stamp: number;
 }
 
+/** Lets a feature send what the copied nodes need beyond themselves; it declares its fields of the data itself. */
 export interface ClipboardHook {
-  /** Adds what the copied nodes need beyond themselves. */
+  /** Adds fields to the data; `rootIds` are the whole objects copied, without the pieces of paths. */
   copy?(doc: Document, rootIds: string[], data: ClipboardData): void;
+  /** Runs inside the transaction of a paste; answers other items to insert, or nothing to keep them. */
+  paste?(doc: Document, data: ClipboardData, items: Subtree[]): Subtree[] | null | undefined;
   /** Names the layer that a pasted item goes into; nothing leaves the usual place. */
   targetLayer?(doc: Document, data: ClipboardData, item: Subtree): string | null | undefined;
 }
 
+/** Consulted in order. */
 export const clipboardHooks: ClipboardHook[] = [];
 
 /** The program's own clipboard, which outlives any document. */

@@ -1,0 +1,47 @@
+import type { Editor } from '../../core/editor/editor';
+import { clipboardStore } from '../../tools/operations/clipboard-hooks';
+import { copySelection } from '../../tools/operations/copy-selection';
+import { deleteSelection } from '../../tools/operations/delete-selection';
+import { type PasteMode, pasteClipboard } from '../../tools/operations/paste-clipboard';
+import type { App } from '../app/app';
+import type { Command } from './command';
+import { hasEditor, hasSelectedObjects, onEditor } from './conditions';
+
+const canPaste = (app: App) => hasEditor(app) && !!clipboardStore.data;
+
+/** Copies, or cuts, and tells the system's clipboard where a feature has connected it. */
+const copy = (cut: boolean) => (editor: Editor, app: App) => {
+  if (copySelection(editor, { cut })) return app.clipboardToSystem?.();
+};
+
+const paste = (id: string, label: string, shortcut: string, mode: PasteMode): Command => ({
+  id: `edit.${id}`,
+  label,
+  shortcut,
+  enabled: mode === 'center' ? hasEditor : canPaste,
+  run: onEditor(editor => pasteClipboard(editor, mode)),
+});
+
+export const CLIPBOARD_COMMANDS: readonly Command[] = [
+  { id: 'edit.cut', label: 'Cut', shortcut: 'Mod+X', enabled: hasSelectedObjects, run: onEditor(copy(true)) },
+  {
+    id: 'edit.copy',
+    label: 'Copy',
+    shortcut: 'Mod+C',
+    enabled: hasSelectedObjects,
+    run: onEditor(copy(false)),
+  },
+  paste('paste', 'Paste', 'Mod+V', 'center'),
+  paste('pasteFront', 'Paste in Front', 'Mod+F', 'front'),
+  paste('pasteBack', 'Paste in Back', 'Mod+B', 'back'),
+  paste('pasteInPlace', 'Paste in Place', 'Shift+Mod+V', 'place'),
+  paste('pasteAll', 'Paste on All Artboards', 'Alt+Shift+Mod+V', 'all'),
+  {
+    id: 'edit.clear',
+    label: 'Clear',
+    shortcut: 'Delete',
+    altShortcuts: ['Backspace'],
+    enabled: hasSelectedObjects,
+    run: onEditor(editor => deleteSelection(editor)),
+  },
+];

@@ -1,0 +1,82 @@
+import { alignObjects } from '../../tools/operations/align-objects';
+import { type AlignTarget, alignTarget, setAlignTarget } from '../../tools/operations/align-target';
+import { clipGroupPart, selectClipGroupPart } from '../../tools/operations/clipping-mask';
+import { isPlainGroup, ungroupAll } from '../../tools/operations/grouping';
+import { type Flag, lockOrHideArtworkAbove } from '../../tools/operations/lock-and-hide';
+import { smoothablePaths } from '../../tools/operations/smooth-paths';
+import { createTrimMarks } from '../../tools/operations/trim-marks';
+import type { App } from '../app/app';
+import { alignOptions } from './align-commands';
+import type { Command } from './command';
+import { hasEditor, hasSelectedObjects, minTopSelection, onEditor, selectionHas } from './conditions';
+
+/** Adds the commands of the Object menu that aren't among the core ones. */
+export function installObjectCommands(app: App): void {
+  app.commands.register([
+    {
+      id: 'object.ungroupAll',
+      label: 'Ungroup All',
+      shortcut: 'Alt+Shift+G',
+      enabled: selectionHas(isPlainGroup),
+      run: onEditor(editor => ungroupAll(editor)),
+    },
+    artworkAbove('object.lockAbove', 'locked'),
+    artworkAbove('object.hideAbove', 'hidden'),
+    {
+      id: 'object.trimMarks',
+      label: 'Create Trim Marks',
+      enabled: hasEditor,
+      run: onEditor(editor => createTrimMarks(editor)),
+    },
+    {
+      id: 'object.clipEdit',
+      label: ({ editor }) =>
+        editor && clipGroupPart(editor)?.part === 'mask' ? 'Edit Clipping Path' : 'Edit Contents',
+      enabled: ({ editor }) => editor && clipGroupPart(editor),
+      run: onEditor(editor => selectClipGroupPart(editor)),
+    },
+    {
+      id: 'path.smooth',
+      label: 'Smooth...',
+      enabled: ({ editor }) => editor && smoothablePaths(editor).length > 0,
+      run: async () => {
+        const { smoothDialog } = await import('../ui/smooth-dialog');
+        return smoothDialog(app);
+      },
+    },
+    {
+      id: 'align.center',
+      label: 'Horizontal & Vertical Align Center',
+      enabled: hasSelectedObjects,
+      run: onEditor(editor =>
+        editor.doc.transact('Align', () => {
+          for (const edge of ['hcenter', 'vcenter'] as const) alignObjects(editor, edge, alignOptions(app));
+        }),
+      ),
+    },
+    alignTo('selection', 'align.toSelection', 'Align To Selection', hasEditor),
+    alignTo('key', 'align.toKeyObject', 'Align To Key Object', minTopSelection(2)),
+    alignTo('artboard', 'align.toArtboard', 'Align To Artboard', hasEditor),
+  ]);
+}
+
+function artworkAbove(id: string, flag: Flag): Command {
+  return {
+    id,
+    label: 'All Artwork Above',
+    enabled: hasSelectedObjects,
+    run: onEditor((editor, app) => {
+      if (!lockOrHideArtworkAbove(editor, flag)) app.notify('No artwork above the selection overlaps it.');
+    }),
+  };
+}
+
+function alignTo(target: AlignTarget, id: string, label: string, enabled: Command['enabled']): Command {
+  return {
+    id,
+    label,
+    enabled,
+    checked: app => alignTarget(app) === target,
+    run: app => setAlignTarget(app, target),
+  };
+}

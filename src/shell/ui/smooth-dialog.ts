@@ -1,0 +1,84 @@
+import type { Anchor } from '../../core/geometry/types';
+import { reshapePath } from '../../tools/base/reshape-path';
+import { smoothAnchors, smoothablePaths } from '../../tools/operations/smooth-paths';
+import type { App } from '../app/app';
+import { buildElement } from './build-element';
+import { showDialog } from './dialogs';
+import './smooth-dialog.css';
+
+/** From here on smoothing takes anchors away. */
+const FEWER_ANCHORS_FROM = 45;
+
+/** Auto-Smooth looks for the least amount that leaves so much of the anchors. */
+const AUTO_SHARE = 0.8;
+
+/** Smooths the selected paths by an amount that the user sees at work. */
+export async function smoothDialog(app: App): Promise<void> {
+  const { editor } = app;
+  const paths = editor ? smoothablePaths(editor) : [];
+  if (!editor || !paths.length) {
+    app.notify('Select paths to smooth.');
+    return;
+  }
+  const { doc } = editor;
+  // Held open, so that nothing else changes the paths meanwhile.
+  let tx = doc.begin('Smooth');
+
+  const smoothed = (amount: number) => paths.map(path => smoothAnchors(path.anchors, path.closed, amount));
+  const count = (lists: readonly (readonly Anchor[])[]) => lists.reduce((sum, list) => sum + list.length, 0);
+  const total = count(paths.map(path => path.anchors));
+  /** Starts again from the paths as the dialog found them. */
+  const apply = (lists: readonly Anchor[][]) => {
+    tx.cancel();
+    tx = doc.begin('Smooth');
+    for (const [i, anchors] of lists.entries()) reshapePath(doc, paths[i], anchors);
+  };
+  const refresh = () => {
+    const amount = slider.valueAsNumber;
+    const lists = smoothed(amount);
+    value.textContent = String(amount);
+    anchors.textContent = `Anchor points: ${total} → ${count(lists)}`;
+    apply(preview.checked && amount > 0 ? lists : []);
+  };
+  const autoSmooth = () => {
+    let amount = FEWER_ANCHORS_FROM;
+    while (amount < 100 && count(smoothed(amount)) > AUTO_SHARE * total) amount += 5;
+    slider.valueAsNumber = amount;
+    refresh();
+  };
+
+  const slider = buildElement('input', {
+    type: 'range',
+    min: '0',
+    max: '100',
+    step: '1',
+    value: '0',
+    'aria-label': 'Smoothing',
+    oninput: refresh,
+  });
+  const value = buildElement('output.smooth-value', '0');
+  const anchors = buildElement('p.smooth-anchors', { 'aria-live': 'polite' });
+  const preview = buildElement('input', { type: 'checkbox', checked: true, onchange: refresh });
+  refresh();
+  const confirmed = await showDialog({
+    title: 'Smooth',
+    body: buildElement(
+      'div.dialog-form.smooth-dialog',
+      buildElement('div.smooth-row', 'Less', slider, 'More', value),
+      anchors,
+      buildElement(
+        'div.smooth-row',
+        buildElement('button.button', { type: 'button', onclick: autoSmooth }, 'Auto-Smooth'),
+        buildElement('label.smooth-preview', preview, 'Preview'),
+      ),
+    ),
+    buttons: [{ label: 'Cancel' }, { label: 'OK', value: true, primary: true }],
+  });
+  if (!confirmed) {
+    tx.cancel();
+    return;
+  }
+  const amount = slider.valueAsNumber;
+  apply(amount > 0 ? smoothed(amount) : []);
+  tx.commit();
+}

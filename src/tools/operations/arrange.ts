@@ -1,0 +1,53 @@
+import type { Editor } from '../../core/editor/editor';
+import { clippingPathId } from '../base/placement';
+import { moveObjects, selectedObjects } from './selected-objects';
+
+export type ArrangeMode = 'front' | 'forward' | 'backward' | 'back';
+
+const LABELS: Record<ArrangeMode, string> = {
+  front: 'Bring to Front',
+  forward: 'Bring Forward',
+  backward: 'Send Backward',
+  back: 'Send to Back',
+};
+
+/** Changes the stacking order of the selected objects, each among its siblings. */
+export function arrangeSelection(editor: Editor, mode: ArrangeMode): void {
+  const { doc } = editor;
+  const selected = new Set(editor.topSelection());
+  const parents = new Set([...selected].map(id => doc.parentOf(id)).filter(parent => !!parent));
+  doc.transact(LABELS[mode], tx => {
+    for (const parent of parents) {
+      const children = parent.children!;
+      // What clips the others is not stacked with them.
+      const clipping = clippingPathId(parent);
+      const stacked = reorder(clipping ? children.slice(0, -1) : children, selected, mode);
+      if (clipping) stacked.push(clipping);
+      if (stacked.every((id, i) => id === children[i])) continue;
+      tx.structural = true;
+      doc.update(parent.id, { children: stacked });
+    }
+  });
+}
+
+/** Moves the selected objects to the top of a layer. */
+export function sendToCurrentLayer(editor: Editor, layerId: string | undefined): void {
+  const { doc, isolation } = editor;
+  const ids = selectedObjects(editor);
+  if (!ids.length || !layerId || !doc.has(layerId)) return;
+  doc.transact('Send to Current Layer', () => moveObjects(doc, ids, layerId, isolation));
+}
+
+function reorder(ids: readonly string[], selected: ReadonlySet<string>, mode: ArrangeMode): string[] {
+  const moving = ids.filter(id => selected.has(id));
+  const others = ids.filter(id => !selected.has(id));
+  if (mode === 'front') return [...others, ...moving];
+  if (mode === 'back') return [...moving, ...others];
+  const forward = mode === 'forward';
+  // Neighbours move together: the first of them makes room for the next.
+  const order = forward ? ids.toReversed() : [...ids];
+  for (let i = 1; i < order.length; i++)
+    if (selected.has(order[i]) && !selected.has(order[i - 1]))
+      [order[i - 1], order[i]] = [order[i], order[i - 1]];
+  return forward ? order.reverse() : order;
+}

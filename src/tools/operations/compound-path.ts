@@ -1,0 +1,93 @@
+import { geometricBounds } from '../../core/bounds/node-bounds';
+import { createCompound, styleOf } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import type { CompoundNode, PathNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { reverseAnchors, signedArea } from '../../core/geometry/curves';
+import type { Rect } from '../../core/geometry/types';
+import { reshapePath } from '../base/reshape-path';
+import { gatherInto, selectedObjects } from './selected-objects';
+
+/** How far a path may reach over another one and still count as inside it. */
+const TOLERANCE = 1e-6;
+
+/** Joins the selected paths, those in groups included, to one; paths inside others become holes. */
+export function makeCompoundPath(editor: Editor): void {
+  const { doc } = editor;
+  const top = selectedObjects(editor);
+  const paths = top.flatMap(id => pathsIn(doc, id));
+  if (!paths.length) return;
+  const topmost = doc.get(top.at(-1)!)!;
+  const styled = topmost.type === 'path' || topmost.type === 'compound' ? topmost : paths[0];
+  const holes = findHoles(doc, paths);
+  const style = { ...styleOf(paths[0]), ...styleOf(styled) };
+  doc.transact('Make Compound Path', () => {
+    const members = paths.map(path => path.id);
+    const id = gatherInto(editor, createCompound([], style), top, members);
+    for (const path of paths)
+      reshapePath(doc, path, holes.has(path) ? reverseAnchors(path.anchors) : path.anchors);
+    editor.select([id]);
+  });
+}
+
+/** Takes the selected compound paths apart; every path keeps the look that they had together. */
+export function releaseCompoundPath(editor: Editor): void {
+  const { doc } = editor;
+  const compounds = editor
+    .topSelection()
+    .map(id => doc.get(id))
+    .filter((node): node is CompoundNode => node?.type === 'compound');
+  if (!compounds.length) return;
+  doc.transact('Release Compound Path', () => {
+    const released = compounds.flatMap(compound => {
+      const parent = doc.parentOf(compound.id)!;
+      const index = parent.children!.indexOf(compound.id);
+      const style = { ...styleOf(compound), appearance: compound.appearance };
+      const members = [...compound.children];
+      for (const [i, id] of members.entries()) {
+        doc.move(id, parent.id, index + i);
+        doc.update(id, style);
+      }
+      doc.remove(compound.id);
+      return members;
+    });
+    editor.select(released);
+  });
+}
+
+/** The paths that an object is made of, in document order. */
+function pathsIn(doc: Document, id: string): PathNode[] {
+  const node = doc.get(id);
+  if (node?.type === 'path') return [node];
+  const holds = node?.type === 'compound' || node?.type === 'group';
+  return holds ? node.children.flatMap(child => pathsIn(doc, child)) : [];
+}
+
+/**
+ * The paths to turn round so that they cut holes: those inside another one that run the same way as the largest path.
+ */
+function findHoles(doc: Document, paths: readonly PathNode[]): Set<PathNode> {
+  const measured = paths.map(path => ({
+    path,
+    area: signedArea(path.anchors),
+    bounds: geometricBounds(doc, path),
+  }));
+  const largest = measured.reduce((most, each) => (Math.abs(each.area) > Math.abs(most.area) ? each : most));
+  const direction = Math.sign(largest.area) || 1;
+  const holes = measured.filter(
+    inner =>
+      Math.sign(inner.area) === direction &&
+      measured.some(outer => outer !== inner && isInside(inner.bounds, outer.bounds)),
+  );
+  return new Set(holes.map(({ path }) => path));
+}
+
+function isInside(inner: Rect | null, outer: Rect | null): boolean {
+  if (!inner || !outer || (outer.w <= inner.w && outer.h <= inner.h)) return false;
+  return (
+    inner.x >= outer.x - TOLERANCE &&
+    inner.y >= outer.y - TOLERANCE &&
+    inner.x + inner.w <= outer.x + outer.w + TOLERANCE &&
+    inner.y + inner.h <= outer.y + outer.h + TOLERANCE
+  );
+}

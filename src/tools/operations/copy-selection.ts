@@ -1,0 +1,86 @@
+import { idsBounds } from '../../core/bounds/node-bounds';
+import { unionRect } from '../../core/bounds/rects';
+import { styleOf } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import type { Asset, Node, PathNode, Subtree } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { segmentCount, subpathBounds } from '../../core/geometry/curves';
+import type { Rect } from '../../core/geometry/types';
+import { segmentHits, selectedSegment } from '../base/segment-selection';
+import { clipboardHooks, clipboardStore } from './clipboard-hooks';
+import { deleteSelection, pieceOf } from './delete-selection';
+import { segmentPieces } from './path-pieces';
+
+/**
+ * Puts the selected objects into the clipboard, of partly selected paths the selected segments. Answers false, and
+ * leaves the clipboard as it was, when that is nothing.
+ */
+export function copySelection(editor: Editor, { cut = false } = {}): boolean {
+  const { doc } = editor;
+  const segments = selectedSegments(editor);
+  const items: Subtree[] = [];
+  const whole: string[] = [];
+  let bounds: Rect | null = null;
+  for (const id of editor.topSelection()) {
+    const node = doc.get(id)!;
+    const indices = segments.get(id);
+    if (indices && node.type === 'path') {
+      const path = asObject(doc, node) as PathNode;
+      for (const { anchors, closed } of segmentPieces(node, indices)) {
+        const piece = pieceOf(path, anchors, closed);
+        items.push({ root: piece.id, nodes: [piece] });
+        bounds = unionRect(bounds, subpathBounds(anchors, closed));
+      }
+    } else if (editor.anchors.get(id)?.size !== 0) {
+      items.push({ root: id, nodes: [asObject(doc, node), ...doc.descendants(id)] });
+      whole.push(id);
+    }
+  }
+  if (!items.length) return false;
+  bounds = unionRect(bounds, idsBounds(doc, whole, false));
+  const data = { items, bounds, artboard: editor.artboard(), assets: {}, stamp: Date.now() };
+  for (const hook of clipboardHooks) hook.copy?.(doc, whole, data);
+  data.assets = { ...assetsIn(data, doc.assets), ...data.assets };
+  clipboardStore.data = data;
+  if (cut) deleteSelection(editor, 'Cut');
+  return true;
+}
+
+/** The selected segments of partly selected paths, by path. */
+function selectedSegments(editor: Editor): Map<string, readonly number[]> {
+  const clicked = selectedSegment(editor);
+  if (clicked) return new Map([[clicked.id, [clicked.index]]]);
+  const segments = new Map<string, readonly number[]>();
+  for (const [id, selected] of editor.anchors) {
+    const node = editor.doc.get(id);
+    if (node?.type !== 'path' || !editor.isPartiallySelected(id)) continue;
+    const { anchors, closed } = node;
+    const touched = Array.from({ length: segmentCount(anchors, closed) }, (_, i) => i).filter(
+      i => selected.has(i) || selected.has((i + 1) % anchors.length),
+    );
+    const indices = selected.size ? touched : segmentHits(editor, id);
+    if (indices.length) segments.set(id, indices);
+  }
+  return segments;
+}
+
+/** A record as it looks by itself: a member of a compound path takes along what the compound is painted with. */
+function asObject(doc: Document, node: Node): Node {
+  const parent = doc.parentOf(node.id);
+  if (parent?.type !== 'compound') return node;
+  return { ...node, ...styleOf(parent), appearance: parent.appearance } as Node;
+}
+
+/** Every asset whose id stands anywhere in a value, however deep. */
+function assetsIn(value: unknown, assets: ReadonlyMap<string, Asset>): Record<string, Asset> {
+  const found = new Map<string, Asset>();
+  const search = (part: unknown): void => {
+    if (typeof part === 'string') {
+      const asset = assets.get(part);
+      if (asset) found.set(part, asset);
+    } else if (part instanceof Map || part instanceof Set) for (const each of part.values()) search(each);
+    else if (typeof part === 'object' && part !== null) for (const each of Object.values(part)) search(each);
+  };
+  if (assets.size) search(value);
+  return Object.fromEntries(found);
+}

@@ -1,0 +1,67 @@
+import { createGroup } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import type { GroupNode, Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { gatherInto, selectedObjects } from './selected-objects';
+
+/** Makes a group of the selected objects, at the place of the topmost one. */
+export function groupSelection(editor: Editor): void {
+  const ids = selectedObjects(editor);
+  if (!ids.length) return;
+  editor.doc.transact('Group', () => editor.select([gatherInto(editor, createGroup(), ids)]));
+}
+
+/** Dissolves the selected groups, of whatever kind, and selects what they held. */
+export function ungroupSelection(editor: Editor): void {
+  const { doc } = editor;
+  const top = editor.topSelection();
+  const groups = top.filter(id => doc.get(id)?.type === 'group');
+  if (!groups.length) return;
+  doc.transact('Ungroup', () => {
+    const freed = groups.flatMap(id => dissolve(doc, id));
+    editor.select([...freed, ...top.filter(id => doc.has(id))]);
+  });
+}
+
+/**
+ * Dissolves all plain groups in the selection, however deep. Live groups and blends stay, since what is drawn of them
+ * is made of what they hold. Answers what is selected afterwards.
+ */
+export function ungroupAll(editor: Editor): string[] {
+  const { doc } = editor;
+  const top = editor.topSelection();
+  const groups: string[] = [];
+  const kept: string[] = [];
+  const collect = (id: string) => {
+    const node = doc.get(id);
+    if (!isPlainGroup(node)) {
+      kept.push(id);
+      return;
+    }
+    for (const child of node.children) collect(child);
+    groups.push(id);
+  };
+  for (const id of top) collect(id);
+  if (!groups.length) return top;
+  doc.transact('Ungroup All', () => {
+    for (const id of groups) dissolve(doc, id);
+    editor.select(kept);
+  });
+  return editor.topSelection();
+}
+
+/** Whether a group is nothing but one, so that its objects look the same without it. */
+export function isPlainGroup(node: Node | undefined): node is GroupNode {
+  return node?.type === 'group' && !node.live && !(node as { blend?: unknown }).blend;
+}
+
+/** Puts a group's children in its place, and answers them. */
+function dissolve(doc: Document, id: string): string[] {
+  const { children } = doc.get(id) as GroupNode;
+  const parent = doc.parentOf(id)!;
+  const index = parent.children!.indexOf(id);
+  const freed = [...children];
+  for (const [i, child] of freed.entries()) doc.move(child, parent.id, index + i);
+  doc.remove(id);
+  return freed;
+}

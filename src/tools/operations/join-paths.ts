@@ -1,0 +1,92 @@
+import { UserError } from '../../base/user-error';
+import type { PathNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { reverseAnchors } from '../../core/geometry/curves';
+import type { Anchor } from '../../core/geometry/types';
+import { removeEmptyContainers } from '../base/remove-empty-containers';
+import { reshapePath } from '../base/reshape-path';
+import { stopClipping } from './selected-objects';
+
+/** Ends that are nearer than this, in points, become one anchor. */
+const MERGED = 0.01;
+
+/** Closes the one selected open path, or joins several to one, each time by the ends that are nearest. */
+export function joinPaths(editor: Editor): void {
+  const { doc, isolation } = editor;
+  const paths = editor
+    .topSelection()
+    .map(id => doc.get(id))
+    .filter((node): node is PathNode => node?.type === 'path' && !node.closed && node.anchors.length > 0);
+  const [first, ...others] = paths;
+  if (!first) throw new UserError('Select an open path or two open endpoints to join.');
+  doc.transact('Join', () => {
+    if (!others.length) reshapePath(doc, first, closeAnchors(first.anchors), { closed: true });
+    else {
+      const parents = others.flatMap(path => path.parent ?? []);
+      reshapePath(doc, first, chain(first.anchors, others));
+      for (const { id } of others) {
+        stopClipping(doc, id);
+        doc.remove(id);
+      }
+      removeEmptyContainers(doc, parents, isolation);
+    }
+    editor.select([first.id]);
+  });
+}
+
+/** The anchors of a path as it closes; a last one that lies on the first becomes one with it. */
+function closeAnchors(anchors: readonly Anchor[]): Anchor[] {
+  const [first, last] = [anchors[0], anchors.at(-1)!];
+  if (anchors.length < 3 || distance(first, last) >= MERGED) return [...anchors];
+  return [{ ...first, ix: last.ix, iy: last.iy }, ...anchors.slice(1, -1)];
+}
+
+/** Adds one path after the other to the start or end of a growing line. */
+function chain(start: readonly Anchor[], paths: readonly PathNode[]): Anchor[] {
+  let line = [...start];
+  const left = paths.map(path => path.anchors);
+  while (left.length) {
+    const { index, atEnd, reversed } = nearestEnds(line, left);
+    const [next] = left.splice(index, 1);
+    const piece = reversed ? reverseAnchors(next) : next;
+    line = atEnd ? append(line, piece) : append(piece, line);
+  }
+  return line;
+}
+
+/** Which line comes next, at which end, and whether it has to be turned round for that. */
+interface Fit {
+  index: number;
+  atEnd: boolean;
+  reversed: boolean;
+}
+
+function nearestEnds(line: readonly Anchor[], candidates: readonly (readonly Anchor[])[]): Fit {
+  const [head, tail] = [line[0], line.at(-1)!];
+  let best: Fit = { index: 0, atEnd: true, reversed: false };
+  let least = Number.POSITIVE_INFINITY;
+  const consider = (length: number, fit: Fit) => {
+    if (length >= least) return;
+    least = length;
+    best = fit;
+  };
+  candidates.forEach((anchors, index) => {
+    const [start, end] = [anchors[0], anchors.at(-1)!];
+    consider(distance(tail, start), { index, atEnd: true, reversed: false });
+    consider(distance(tail, end), { index, atEnd: true, reversed: true });
+    consider(distance(head, end), { index, atEnd: false, reversed: false });
+    consider(distance(head, start), { index, atEnd: false, reversed: true });
+  });
+  return best;
+}
+
+/** Two lines in a row; ends that meet become one anchor with the handles of both. */
+function append(before: readonly Anchor[], after: readonly Anchor[]): Anchor[] {
+  const [last, first] = [before.at(-1)!, after[0]];
+  if (distance(last, first) >= MERGED) return [...before, ...after];
+  return [...before.slice(0, -1), { ...last, ox: first.ox, oy: first.oy }, ...after.slice(1)];
+}
+
+function distance(a: Anchor, b: Anchor): number {
+  return Math.hypot(a.x - b.x, a.y - b.y);
+}

@@ -1,0 +1,95 @@
+import { geometricBounds, idsBounds } from '../../core/bounds/node-bounds';
+import { rectsIntersect } from '../../core/bounds/rects';
+import type { Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+
+/** What takes an object out of reach. */
+export type Flag = 'locked' | 'hidden';
+
+const LABELS = {
+  locked: { selection: 'Lock', all: 'Unlock All', others: 'Lock Others', above: 'Lock All Artwork Above' },
+  hidden: { selection: 'Hide', all: 'Show All', others: 'Hide Others', above: 'Hide All Artwork Above' },
+};
+
+/** Locks the selected objects, which are then no longer selected. */
+export function lockSelection(editor: Editor): void {
+  flagSelection(editor, 'locked');
+}
+
+export function hideSelection(editor: Editor): void {
+  flagSelection(editor, 'hidden');
+}
+
+/** Unlocks all objects outside locked layers and selects them. Layers stay as they are. */
+export function unlockAll(editor: Editor): void {
+  clearFlag(editor, 'locked');
+}
+
+/** Shows all objects outside hidden layers and selects them. Layers stay as they are. */
+export function showAll(editor: Editor): void {
+  clearFlag(editor, 'hidden');
+}
+
+/** Locks or hides everything in reach but the selected objects and what holds them. */
+export function lockOrHideOthers(editor: Editor, flag: Flag): void {
+  const { doc } = editor;
+  const top = editor.topSelection();
+  const kept = new Set([...top, ...top.flatMap(id => doc.ancestors(id).map(node => node.id))]);
+  const others = reachable(editor).filter(node => !kept.has(node.id) && !node[flag]);
+  setFlag(editor, LABELS[flag].others, others, flag);
+}
+
+/** Locks or hides what lies above the selected objects and overlaps them; answers how many objects that were. */
+export function lockOrHideArtworkAbove(editor: Editor, flag: Flag): number {
+  const { doc } = editor;
+  const top = editor.topSelection();
+  const area = idsBounds(doc, top, true);
+  if (!area) return 0;
+  const order = doc.paintOrder();
+  const selected = new Set(top);
+  const reference = order.get(top.at(-1)!)!;
+  const above = reachable(editor).filter(node => {
+    if (selected.has(node.id) || node.locked || node.hidden || order.get(node.id)! <= reference) return false;
+    const bounds = geometricBounds(doc, node);
+    return !!bounds && rectsIntersect(bounds, area);
+  });
+  setFlag(editor, LABELS[flag].above, above, flag);
+  return above.length;
+}
+
+/** What stands right in the layers that are neither locked nor hidden. */
+function reachable({ doc }: Editor): Node[] {
+  return doc.layers.filter(layer => !layer.locked && !layer.hidden).flatMap(layer => doc.children(layer.id));
+}
+
+function flagSelection(editor: Editor, flag: Flag): void {
+  const { doc } = editor;
+  const top = editor.topSelection();
+  if (!top.length) return;
+  doc.transact(LABELS[flag].selection, () => {
+    for (const id of top) doc.update(id, { [flag]: true });
+    editor.clearSelection();
+  });
+}
+
+function clearFlag(editor: Editor, flag: Flag): void {
+  const { doc } = editor;
+  const found: string[] = [];
+  doc.walk(node => {
+    if (node.type === 'layer') return !node[flag];
+    if (node[flag]) found.push(node.id);
+    return true;
+  });
+  if (!found.length) return;
+  doc.transact(LABELS[flag].all, () => {
+    for (const id of found) doc.update(id, { [flag]: false });
+    editor.select(found);
+  });
+}
+
+function setFlag({ doc }: Editor, label: string, nodes: readonly Node[], flag: Flag): void {
+  if (!nodes.length) return;
+  doc.transact(label, () => {
+    for (const { id } of nodes) doc.update(id, { [flag]: true });
+  });
+}

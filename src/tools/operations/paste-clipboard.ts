@@ -1,0 +1,88 @@
+import { UserError } from '../../base/user-error';
+import { transformNodes } from '../../core/bounds/transform-nodes';
+import type { Document } from '../../core/document/document';
+import type { Subtree } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import type { DrawTarget } from '../../core/editor/editor-types';
+import { translateMatrix } from '../../core/geometry/matrix';
+import type { Point } from '../../core/geometry/types';
+import { placeAbove, placeInside } from '../base/placement';
+import { type ClipboardData, clipboardHooks, clipboardStore } from './clipboard-hooks';
+import { selectedObjects } from './selected-objects';
+
+/**
+ * Where pasted objects go: into the middle of the view, to where they were copied, right above or below the
+ * selection, or to their place on every artboard.
+ */
+export type PasteMode = 'center' | 'place' | 'front' | 'back' | 'all';
+
+const NOWHERE: readonly Point[] = [{ x: 0, y: 0 }];
+
+/** Inserts what the clipboard holds and selects it; answers false for an empty clipboard. */
+export function pasteClipboard(editor: Editor, mode: PasteMode = 'center'): boolean {
+  const { doc } = editor;
+  const { data } = clipboardStore;
+  if (!data) return false;
+  for (const [id, asset] of Object.entries(data.assets)) if (!doc.assets.has(id)) doc.assets.set(id, asset);
+  doc.transact('Paste', () => {
+    const target = reachableTarget(editor, mode);
+    const items = clipboardHooks.reduce((list, hook) => hook.paste?.(doc, data, list) ?? list, data.items);
+    const besides = mode === 'front' || mode === 'back';
+    const pasted = offsets(editor, data, mode).flatMap(({ x, y }) => {
+      const inserted = items.map(item => {
+        const layer = besides ? null : layerFor(doc, data, item);
+        const { parentId, index } = layer ? placeInside(layer) : target;
+        if (!layer) target.index++;
+        return doc.importSubtree(item, parentId, index).id;
+      });
+      if (x || y) transformNodes(doc, inserted, translateMatrix(x, y));
+      return inserted;
+    });
+    editor.select(pasted);
+  });
+  return true;
+}
+
+/** How far the items move from where they were copied, once for each time that they are pasted. */
+function offsets(
+  { doc, view }: Editor,
+  { bounds, artboard }: ClipboardData,
+  mode: PasteMode,
+): readonly Point[] {
+  if (mode === 'center' && bounds) {
+    const center = view.toDoc(view.width / 2, view.height / 2);
+    return [{ x: center.x - bounds.x - bounds.w / 2, y: center.y - bounds.y - bounds.h / 2 }];
+  }
+  if (mode !== 'all') return NOWHERE;
+  return doc.artboards.map(({ x, y }) => (artboard ? { x: x - artboard.x, y: y - artboard.y } : NOWHERE[0]));
+}
+
+/** The place for the first item; in a locked container it gives way to the lowest layer that can be reached. */
+function reachableTarget(editor: Editor, mode: PasteMode): DrawTarget {
+  const { doc } = editor;
+  const target = wantedTarget(editor, mode);
+  if (target && !doc.isLocked(target.parentId)) return { ...target };
+  const layer = doc.layers.find(each => !each.locked && !each.hidden);
+  if (!layer) throw new UserError('All layers are locked or hidden.');
+  return placeInside(layer);
+}
+
+function wantedTarget(editor: Editor, mode: PasteMode): DrawTarget | null {
+  if (mode === 'center' || mode === 'place') return editor.drawTarget();
+  const { doc } = editor;
+  const selected = mode === 'all' ? [] : selectedObjects(editor);
+  if (selected.length && mode === 'front') return placeAbove(doc, selected.at(-1)!);
+  const lowest = selected.length ? doc.get(selected[0]) : undefined;
+  const parent = lowest && doc.parentOf(lowest.id);
+  if (parent) return { parentId: parent.id, index: parent.children!.indexOf(lowest.id) };
+  const layer = editor.targetLayer();
+  return layer && placeInside(layer, mode === 'back' ? 0 : undefined);
+}
+
+function layerFor(doc: Document, data: ClipboardData, item: Subtree) {
+  for (const hook of clipboardHooks) {
+    const id = hook.targetLayer?.(doc, data, item);
+    if (id) return doc.get(id);
+  }
+  return null;
+}

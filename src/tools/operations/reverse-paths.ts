@@ -1,0 +1,26 @@
+import type { PathNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { reverseAnchors } from '../../core/geometry/curves';
+import type { LiveShape } from '../../core/geometry/types';
+
+/** Turns the selected paths round, and all members of selected compound paths. */
+export function reversePathDirection(editor: Editor): void {
+  const { doc } = editor;
+  const paths = new Set<PathNode>();
+  for (const node of editor.selectedNodes())
+    for (const each of node.type === 'compound' ? doc.children(node.id) : [node])
+      if (each.type === 'path') paths.add(each);
+  if (!paths.size) return;
+  doc.transact('Reverse Path Direction', () => {
+    for (const { id, anchors, shape } of paths)
+      doc.update(id, {
+        anchors: reverseAnchors(anchors),
+        ...(shape?.kind === 'line' && { shape: reversedLine(shape) }),
+      });
+  });
+}
+
+/** A live line knows its ends itself and would turn back with its next change. */
+function reversedLine({ x1, y1, x2, y2, ...line }: LiveShape & { kind: 'line' }): LiveShape {
+  return { ...line, x1: x2, y1: y2, x2: x1, y2: y1 };
+}
