@@ -31,7 +31,7 @@ const DISTRIBUTE_LABELS: Record<DistributeMode, string> = {
 };
 
 /** What objects align to, as the Align panel has it; a key object counts while it is selected. */
-function alignOptions(app: App): AlignOptions {
+export function alignOptions(app: App): AlignOptions {
   const to = alignTarget(app);
   return { to, key: to === 'key' ? app.alignKey : null, previewBounds: !!app.prefs.get('previewBounds') };
 }

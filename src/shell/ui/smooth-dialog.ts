@@ -68,7 +68,7 @@ export async function smoothDialog(app: App): Promise<void> {
       anchors,
       buildElement(
         'div.smooth-row',
-        buildElement('button.button', { type: 'button', onclick: autoSmooth }, 'Auto-Smooth'),
+        buildElement('button.btn', { type: 'button', onclick: autoSmooth }, 'Auto-Smooth'),
         buildElement('label.smooth-preview', preview, 'Preview'),
       ),
     ),
