@@ -1,5 +1,6 @@
 import type { Editor } from '../../core/editor/editor';
 import { clipboardStore } from '../../tools/operations/clipboard-hooks';
+import { copyInPlace } from '../../tools/operations/copy-in-place';
 import { copySelection } from '../../tools/operations/copy-selection';
 import { deleteSelection } from '../../tools/operations/delete-selection';
 import { type PasteMode, pasteClipboard } from '../../tools/operations/paste-clipboard';
@@ -43,5 +44,13 @@ export const CLIPBOARD_COMMANDS: readonly Command[] = [
     altShortcuts: ['Backspace'],
     enabled: hasSelectedObjects,
     run: onEditor(editor => deleteSelection(editor)),
+  },
+  {
+    id: 'edit.duplicate',
+    label: 'Duplicate',
+    enabled: hasSelectedObjects,
+    run: onEditor(editor =>
+      editor.doc.transact('Duplicate', () => copyInPlace(editor, editor.topSelection())),
+    ),
   },
 ];

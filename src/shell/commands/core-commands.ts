@@ -3,7 +3,8 @@ import { ALIGN_COMMANDS } from './align-commands';
 import { APP_COMMANDS, registerPanelCommands } from './app-commands';
 import { CLIPBOARD_COMMANDS } from './clipboard-commands';
 import { DOCUMENT_COMMANDS, SWITCH_UNITS } from './document-commands';
-import { EDIT_COMMANDS } from './edit-commands';
+import { HISTORY_COMMANDS } from './history-commands';
+import { ISOLATION_COMMANDS } from './isolation-commands';
 import { LAYER_COMMANDS } from './layer-commands';
 import { OBJECT_COMMANDS, OTHER_OBJECTS_COMMANDS } from './object-commands';
 import { AVERAGE_AND_JOIN, PATH_COMMANDS } from './path-commands';
@@ -14,11 +15,12 @@ import { VIEW_COMMANDS } from './view-commands';
 /** Registers what every document needs, before any feature; of two commands with one shortcut the later has it. */
 export function registerCoreCommands(app: App): void {
   app.commands.register([
-    ...EDIT_COMMANDS,
+    ...HISTORY_COMMANDS,
     ...CLIPBOARD_COMMANDS,
     ...TRANSFORM_COMMANDS,
     ...OBJECT_COMMANDS,
     ...PATH_COMMANDS,
+    ...ISOLATION_COMMANDS,
     ...selectCommands(),
     ...VIEW_COMMANDS,
     ...OTHER_OBJECTS_COMMANDS,

@@ -1,38 +1,8 @@
-import { copyInPlace } from '../../tools/operations/copy-in-place';
 import type { App } from '../app/app';
-import { CLIPBOARD_COMMANDS } from './clipboard-commands';
 import type { Command } from './command';
-import { hasSelectedObjects, onEditor } from './conditions';
+import { onEditor } from './conditions';
 
-export const EDIT_COMMANDS: readonly Command[] = [
-  {
-    id: 'edit.undo',
-    label: app => `Undo ${app.editor?.doc.undoLabel ?? ''}`.trim(),
-    shortcut: 'Mod+Z',
-    // During a drag it gives the drag up and undoes the step before it.
-    enabled: app => !!app.editor && (app.editor.doc.undoStack.length > 0 || !!app.editor.doc.tx),
-    run: app => {
-      (app.input.active?.tool ?? app.tool)?.cancel();
-      app.editor?.doc.undo();
-    },
-  },
-  {
-    id: 'edit.redo',
-    label: app => `Redo ${app.editor?.doc.redoLabel ?? ''}`.trim(),
-    shortcut: 'Shift+Mod+Z',
-    altShortcuts: ['Mod+Y'],
-    enabled: app => app.editor?.doc.canRedo,
-    run: onEditor(editor => editor.doc.redo()),
-  },
-  ...CLIPBOARD_COMMANDS,
-  {
-    id: 'edit.duplicate',
-    label: 'Duplicate',
-    enabled: hasSelectedObjects,
-    run: onEditor(editor =>
-      editor.doc.transact('Duplicate', () => copyInPlace(editor, editor.topSelection())),
-    ),
-  },
+export const ISOLATION_COMMANDS: readonly Command[] = [
   {
     id: 'object.isolate',
     label: app => {
