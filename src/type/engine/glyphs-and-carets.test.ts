@@ -5,6 +5,7 @@ import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults'
 import { lineAnchors } from '../../core/geometry/shapes';
 import { caretGeometry, charIndexAtPoint, hitTestText, selectionRects } from './caret';
 import { decorationRects } from './decorations';
+import { cssFont } from './font-meter';
 import { isSimpleTextLayout, layoutText } from './layout';
 import { formatListCounter } from './list-markers';
 import { placedGlyphs } from './placed-glyphs';
@@ -139,6 +140,13 @@ describe('carets and selections', () => {
     const low = text('', { kind: 'area', x: 40, y: 30, width: 50, height: 5 });
     expect(caretGeometry(layoutText(low), 0)).toMatchObject({ x: 40, y: 38 });
   });
+});
+
+it('a family name cannot break out of the font string', () => {
+  const style = baseStyle(
+    text('', { char: { fontFamily: 'Ev"il\\\n 2', fontStyle: 'italic', fontWeight: 0 } }),
+  );
+  expect(cssFont(style)).toBe('italic 400 10px "Evil 2", sans-serif');
 });
 
 it('plain drawing serves only plain spacing', () => {

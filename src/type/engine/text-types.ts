@@ -468,6 +468,10 @@ export interface TextEngineCallbacks {
   glyphPath: ((style: ResolvedStyle, glyph: number, size: number) => Path2D | null) | null;
   /** The frames of the node's thread in order; the given record stands in for its stored version. */
   story: ((node: TextNode) => TextNode[] | null) | null;
+  /**
+   * What an area text flows around. Layout asks for it, so it must not ask for the layout of area text in
+   * turn: the outline of an area text is its frame.
+   */
   wraps: ((node: TextNode) => TextWraps | null) | null;
   /** Hundredths of an em between two characters, or null. */
   opticalKern: ((style: ResolvedStyle, before: string, character: string) => number | null) | null;
