@@ -1,0 +1,93 @@
+import { beforeEach, expect, test } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { Preferences } from '../../core/document/preferences';
+import { Editor } from '../../core/editor/editor';
+import { snapMove, snapPoint } from './snap';
+import { collectSnapPoints, MAX_SNAP_POINTS, SnapPointIndex, snapPointProviders } from './snap-points';
+
+let editor: Editor;
+
+beforeEach(() => {
+  editor = new Editor(
+    drawing(rectPath('a', 100, 100, 50, 50), rectPath('moving', 300, 200, 20, 20)),
+    new Preferences(null),
+  );
+  editor.view.set({ width: 600, height: 400 });
+});
+
+const context = () => collectSnapPoints(editor, new Set(['moving']));
+
+test.each([
+  ['the nearest place, with its name', [103, 102], { x: 100, y: 100, labels: ['anchor'], lines: 0 }],
+  ['a place exactly at the tolerance', [125, 130], { x: 125, y: 125, labels: ['center'], lines: 0 }],
+  ['the line of one place', [102, 300], { x: 100, y: 300, labels: [], lines: 1 }],
+  ['the lines of two at once', [303, 148], { x: 300, y: 150, labels: ['intersect'], lines: 2 }],
+  ['nothing that is far', [210, 260], { x: 210, y: 260, labels: [], lines: 0 }],
+])('a point snaps to %s', (_name, [x, y], expected) => {
+  const { labels, lines, ...at } = snapPoint(editor, x, y, context());
+  expect({ x: at.x, y: at.y, labels: labels.map(({ text }) => text), lines: lines.length }).toEqual(expected);
+});
+
+test('the grid comes before all else, whole points come last', () => {
+  editor.setViewOption('snapToPixel', true);
+  expect(snapPoint(editor, 210.4, 260.6, context())).toMatchObject({ x: 210, y: 261, snapped: false });
+  expect(snapMove(editor, { x: 10.2, y: 0, w: 7, h: 7 }, 200, 230, null).dx).toBeCloseTo(199.8);
+  editor.setViewOption('snapToGrid', true);
+  expect(snapPoint(editor, 101, 101, context())).toMatchObject({ x: 99, y: 99, lines: [] });
+  expect(snapMove(editor, { x: 10, y: 10, w: 7, h: 7 }, 90, 91, context())).toMatchObject({ dx: 89, dy: 89 });
+});
+
+test('guides attract from just within the tolerance, and only while they are shown', () => {
+  editor.doc.transact('Guide', () => editor.doc.updateRoot({ guides: [{ axis: 'x', pos: 210 }] }));
+  expect(snapPoint(editor, 214, 260, context()).x).toBe(210);
+  expect(snapPoint(editor, 215, 260, context()).x).toBe(215);
+  editor.setViewOption('guides', false);
+  expect(snapPoint(editor, 214, 260, context()).x).toBe(214);
+});
+
+test('a box aligns its closest edge or middle, and says with what', () => {
+  const box = { x: 300, y: 200, w: 20, h: 20 };
+  const { dx, dy, lines } = snapMove(editor, box, -203, 30, context());
+  expect([dx, dy]).toEqual([-200, 30]);
+  expect(lines).toEqual([{ x1: 100, y1: 100, x2: 100, y2: 250 }]);
+  expect(snapMove(editor, box, -188, 30, context()).dx).toBe(-185);
+  editor.setViewOption('alignmentGuides', false);
+  expect(snapMove(editor, box, -203, 30, context())).toMatchObject({ dx: -200, lines: [] });
+  editor.setViewOption('snapToPoint', false);
+  expect(snapMove(editor, box, -203, 30, context()).dx).toBe(-203);
+});
+
+test('the tolerance is one of the screen', () => {
+  editor.view.set({ zoom: 10, panX: -900, panY: -900 });
+  expect(snapPoint(editor, 100.3, 100.3, context()).x).toBe(100);
+  expect(snapPoint(editor, 102, 102, context()).x).toBe(102);
+});
+
+test('what is hidden or dragged doesn’t attract; features add places until there are enough', () => {
+  editor.doc.transact('Hide', () => editor.doc.update('a', { hidden: true }));
+  const provide = (_editor: Editor, points: { x: number; y: number; kind: string; label?: string }[]) => {
+    for (let i = 0; i <= MAX_SNAP_POINTS; i++)
+      points.push({ x: 210, y: 260, kind: 'glyph', label: 'baseline' });
+  };
+  const late = () => {
+    throw new Error('asked although there are enough');
+  };
+  snapPointProviders.add(provide).add(late);
+  const found = context();
+  snapPointProviders.clear();
+  expect(snapPoint(editor, 100, 100, found).x).toBe(100);
+  expect(snapPoint(editor, 101, 101, found)).toMatchObject({ x: 101, labels: [] });
+  expect(snapPoint(editor, 211, 261, found)).toMatchObject({
+    x: 210,
+    y: 260,
+    labels: [{ text: 'baseline' }],
+  });
+});
+
+test('of places equally far the index takes the last by distance and the first by line', () => {
+  const points = [5, 15].map(x => ({ x, y: 0, kind: 'anchor' }));
+  const index = new SnapPointIndex(points);
+  expect(index.nearest(10, 0, 5)).toBe(points[1]);
+  expect(index.alignX(10, 5)).toBeNull();
+  expect(index.alignX(10, 6)).toBe(points[0]);
+});
