@@ -109,6 +109,11 @@ interface Label {
 
 const labels = new Map<string, Label>();
 
+/** To be called when fonts have been loaded, in which labels then look different. */
+export function forgetArtboardLabels(): void {
+  labels.clear();
+}
+
 /** A label as a bitmap: text is slow to draw on every move of the pointer. */
 function artboardLabelImage(text: string, weight: number, color: string, ratio: number): Label {
   const key = `${weight} ${color} ${ratio} ${text}`;

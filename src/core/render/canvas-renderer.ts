@@ -3,6 +3,7 @@ import { invertMatrix, multiplyMatrix } from '../geometry/matrix';
 import type { Matrix } from '../geometry/types';
 import { onPathEffectCachesCleared } from '../live/path-effects';
 import { canvasRenderHooks, type ThemeColors } from './canvas-hooks';
+import { forgetArtboardLabels } from './canvas-marks';
 import { CanvasPool } from './canvas-pool';
 import { imageLoadHook } from './decoded-images';
 import { drawDragPreview, type PreviewCache } from './drag-preview';
@@ -78,7 +79,9 @@ export class CanvasRenderer {
       editor.on('view-options', () => this.invalidate()),
       imageLoadHook.on('ready', () => this.invalidate()),
       onPathEffectCachesCleared(() => this.invalidate()),
+      () => document.fonts.removeEventListener('loadingdone', this.fontsLoaded),
     ];
+    document.fonts.addEventListener('loadingdone', this.fontsLoaded);
     this.resize();
   }
 
@@ -163,6 +166,11 @@ export class CanvasRenderer {
     else if (artDirty) this.renderArt();
     if (overlayDirty || this.fastMode) this.renderOverlay();
   }
+
+  private readonly fontsLoaded = () => {
+    forgetArtboardLabels();
+    this.invalidateOverlay();
+  };
 
   private schedule(): void {
     if (this.frame) return;
