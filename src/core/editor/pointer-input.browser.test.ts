@@ -239,3 +239,19 @@ test('a temporary tool takes the place of the current one until the key is relea
     'cursor default',
   ]);
 });
+
+test('pressing or releasing a modifier during a drag counts at once', () => {
+  const shifts: boolean[] = [];
+  input.app.tool!.onPointerMove = ({ shift }) => shifts.push(shift);
+  const press = (type: string, key: string, shiftKey: boolean) =>
+    document.dispatchEvent(new KeyboardEvent(type, { key, shiftKey }));
+  send('pointerdown', 30, 40);
+  press('keydown', 'Shift', true);
+  send('pointermove', 50, 40);
+  press('keydown', 'Shift', true);
+  press('keydown', 'a', true);
+  press('keyup', 'Shift', false);
+  send('pointerup', 50, 40);
+  press('keydown', 'Shift', true);
+  expect(shifts).toEqual([false, true, false]);
+});

@@ -16,6 +16,7 @@ const DOUBLE_CLICK_DISTANCE = 6;
 /** The platform's own menu event that follows a long press within this time is ignored. */
 const MENU_SUPPRESSION = 1500;
 const WHEEL_LINE = 16;
+const MODIFIERS = new Set(['Shift', 'Alt', 'Control', 'Meta']);
 
 /** Two fingers on the canvas: where they and the view were when the second one landed. */
 interface Gesture {
@@ -42,8 +43,8 @@ export class PointerInput {
   /** The pointers that are down, in window coordinates. */
   readonly pointers = new Map<number, Point & { type: string }>();
   gesture: Gesture | null = null;
-  /** The tool that is dragging, and the pointer that it follows. */
-  active: { id: number; tool: Tool } | null = null;
+  /** The tool that is dragging, and the pointer that it follows, with its last move. */
+  active: { id: number; tool: Tool; last?: PointerEvent } | null = null;
   pan: (Point & { panX: number; panY: number }) | null = null;
   /** Space is held; the application's key handling tells. */
   spaceDown = false;
@@ -69,6 +70,8 @@ export class PointerInput {
     host.addEventListener('wheel', event => this.wheel(event), { passive: false });
     host.addEventListener('contextmenu', event => this.contextMenu(event));
     host.addEventListener('gesturestart', event => event.preventDefault());
+    for (const type of ['keydown', 'keyup'] as const)
+      host.ownerDocument.addEventListener(type, event => this.modifierChanged(event));
   }
 
   toEvent(event: PointerEvent | MouseEvent): ToolEvent {
@@ -244,8 +247,17 @@ export class PointerInput {
     const at = this.toEvent(event);
     app.rulers?.setPointer(at);
     app.setPointerStatus?.(at);
-    if (this.active?.id === event.pointerId) this.active.tool.onPointerMove(at);
-    else if (!this.active && event.pointerType !== 'touch') this.currentTool()?.onHover(at);
+    if (this.active?.id === event.pointerId) {
+      this.active.last = event;
+      this.active.tool.onPointerMove(at);
+    } else if (!this.active && event.pointerType !== 'touch') this.currentTool()?.onHover(at);
+  }
+
+  /** What Shift, Alt and Mod do to a drag shows as soon as they are pressed, not only with the next move. */
+  private modifierChanged({ key, shiftKey, altKey, metaKey, ctrlKey }: KeyboardEvent): void {
+    if (!this.active?.last || !MODIFIERS.has(key)) return;
+    const keys = { shift: shiftKey, alt: altKey, mod: IS_MAC ? metaKey : ctrlKey };
+    this.active.tool.onPointerMove({ ...this.toEvent(this.active.last), ...keys });
   }
 
   /** Answers whether the move of a finger that is down goes on to gesture, pan or tool. */
