@@ -5,4 +5,6 @@ export default defineConfig({
   base: './',
   build: { outDir: 'dist/page', target: 'es2023', sourcemap: false, chunkSizeWarningLimit: 1500 },
   worker: { format: 'es' },
+  // Loaded on first use; finding it only then would reload the page while someone draws.
+  optimizeDeps: { include: ['opentype.js'] },
 });

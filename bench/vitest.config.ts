@@ -18,6 +18,7 @@ export default defineConfig({
         },
       },
       {
+        optimizeDeps: { include: ['opentype.js'] },
         test: {
           ...shared,
           name: 'browser',

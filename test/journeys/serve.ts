@@ -1,0 +1,51 @@
+import { execFileSync, spawn } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { TestProject } from 'vitest/node';
+
+declare module 'vitest' {
+  interface ProvidedContext {
+    /** Where the built program runs. */
+    address: string;
+    /** The folder of the disk that holds the user's files. */
+    folder: string;
+  }
+}
+
+/** Builds the program and runs it as a user would, with an empty folder for the files. */
+export default async function serve(project: TestProject): Promise<() => void> {
+  execFileSync('npm', ['run', 'build'], { stdio: 'ignore' });
+  const folder = mkdtempSync(join(tmpdir(), 'tessary-journeys-'));
+  const port = await freePort();
+  const host = spawn('node', ['dist/host/start.js'], {
+    env: { ...process.env, TESSARY_FOLDER: folder, TESSARY_PORT: String(port) },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  const address = await new Promise<string>((resolve, reject) => {
+    host.stdout.on('data', (text: Buffer) => {
+      const found = /https?:\S+/.exec(text.toString());
+      if (found) resolve(found[0]);
+    });
+    host.on('exit', code => reject(new Error(`The host ended with ${code}`)));
+  });
+  project.provide('address', address);
+  project.provide('folder', folder);
+  return () => {
+    host.removeAllListeners('exit');
+    host.kill();
+    rmSync(folder, { recursive: true, force: true });
+  };
+}
+
+function freePort(): Promise<number> {
+  return new Promise((resolve, reject) => {
+    const server = createServer();
+    server.on('error', reject);
+    server.listen(0, '127.0.0.1', () => {
+      const address = server.address();
+      server.close(() => resolve(typeof address === 'object' && address ? address.port : 0));
+    });
+  });
+}
