@@ -39,7 +39,8 @@ export class DirectSelectionTool extends GestureTool {
     this.status();
   }
 
-  override hitAt(event: ToolEvent): Node | null {
+  /** The node under the pointer itself; the context menu, which means whole objects, doesn't ask for it. */
+  private nodeAt(event: ToolEvent): Node | null {
     const { editor } = this;
     if (!editor) return null;
     const outline = editor.viewOptions.mode === 'outline' || !!editor.prefs.get('objectSelectionByPath');
@@ -57,7 +58,7 @@ export class DirectSelectionTool extends GestureTool {
       return;
     }
     this.setCursor('var(--cursor-direct)');
-    const hover = this.hitAt(event)?.id ?? null;
+    const hover = this.nodeAt(event)?.id ?? null;
     if (hover === editor.hover) return;
     editor.hover = hover;
     this.overlay();
@@ -144,7 +145,7 @@ export class DirectSelectionTool extends GestureTool {
 
   /** A press beside all anchors and handles. */
   private pressArtwork(editor: Editor, event: ToolEvent): void {
-    const hit = this.hitAt(event);
+    const hit = this.nodeAt(event);
     if (!hit) {
       if (!event.shift) editor.clearSelection();
       this.drag = this.marquee(editor, event);

@@ -26,14 +26,14 @@ export class GroupSelectionTool extends GestureTool {
     this.status();
   }
 
-  override hitAt(event: ToolEvent): Node | null {
+  private leafAt(event: ToolEvent): Node | null {
     const { editor } = this;
     return editor && hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, reachOf(event, 3)));
   }
 
   override onHover(event: ToolEvent): void {
     const { editor } = this;
-    const hover = this.hitAt(event)?.id ?? null;
+    const hover = this.leafAt(event)?.id ?? null;
     if (!editor || hover === editor.hover) return;
     editor.hover = hover;
     this.overlay();
@@ -42,7 +42,7 @@ export class GroupSelectionTool extends GestureTool {
   override onPointerDown(event: ToolEvent): void {
     const { editor } = this;
     if (!editor) return;
-    const leaf = this.hitAt(event);
+    const leaf = this.leafAt(event);
     if (!leaf) {
       if (!event.shift) editor.clearSelection();
       const select = (rect: Parameters<typeof nodesInRect>[1]) => {

@@ -33,6 +33,11 @@ export class SelectionTool extends GestureTool {
     this.status();
   }
 
+  override deactivate(): void {
+    super.deactivate();
+    if (this.editor) this.editor.widgetHover = null;
+  }
+
   override hitAt(event: ToolEvent): Node | null {
     const { editor } = this;
     return editor && this.hit(editor, event, !!editor.prefs.get('objectSelectionByPath'));
