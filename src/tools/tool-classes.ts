@@ -1,4 +1,13 @@
 import type { ToolClass } from './base/tool';
+import { AddAnchorPointTool, AnchorPointTool, DeleteAnchorPointTool } from './drawing/anchor-tools';
+import { ArcTool } from './drawing/arc-tool';
+import { EllipseTool, RectangleTool, RoundedRectangleTool } from './drawing/box-shape-tools';
+import { CurvatureTool } from './drawing/curvature-tool';
+import { PolarGridTool, RectangularGridTool } from './drawing/grid-tools';
+import { LineSegmentTool } from './drawing/line-tool';
+import { PenTool } from './drawing/pen-tool';
+import { PolygonTool, StarTool } from './drawing/polygon-and-star-tools';
+import { SpiralTool } from './drawing/spiral-tool';
 import { DirectSelectionTool } from './selection/direct-selection-tool';
 import { GroupSelectionTool } from './selection/group-selection-tool';
 import { LassoTool } from './selection/lasso-tool';
@@ -20,6 +29,21 @@ export const TOOL_CLASSES: readonly ToolClass[] = [
   DirectSelectionTool,
   GroupSelectionTool,
   LassoTool,
+  PenTool,
+  AddAnchorPointTool,
+  DeleteAnchorPointTool,
+  AnchorPointTool,
+  CurvatureTool,
+  RectangleTool,
+  RoundedRectangleTool,
+  EllipseTool,
+  PolygonTool,
+  StarTool,
+  LineSegmentTool,
+  ArcTool,
+  SpiralTool,
+  RectangularGridTool,
+  PolarGridTool,
   RotateTool,
   ReflectTool,
   ScaleTool,

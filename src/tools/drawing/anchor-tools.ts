@@ -1,0 +1,126 @@
+import { hitTolerance } from '../../core/editor/measures';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { hasInHandle, hasOutHandle, nearestOnSubpath, smoothAnchor } from '../../core/geometry/curves';
+import type { Anchor } from '../../core/geometry/types';
+import { ANCHOR_REACH, type AnchorHit, anchorHandleAt } from '../base/anchor-handles';
+import { type Gesture, isDragged, reachOf } from '../base/gesture';
+import { GestureTool } from '../base/gesture-tool';
+import { hitTestDocument } from '../base/hit-test';
+import { reshapePath } from '../base/reshape-path';
+import { Tool } from '../base/tool';
+import { addAnchorPoint, deleteAnchorPoint, editablePaths } from './anchor-editing';
+
+/** How far a press has to move before it pulls handles, in screen pixels. */
+const PULL_THRESHOLD = 2;
+
+export class AddAnchorPointTool extends Tool {
+  static override readonly id: string = 'add-anchor';
+  static override readonly label: string = 'Add Anchor Point Tool';
+  static override readonly shortcut: string = '=';
+  static override readonly icon: string = 'tool-add-anchor';
+  static override readonly hint: string = 'Click a path segment to add an anchor point';
+
+  override activate(): void {
+    this.setCursor('var(--cursor-pen-plus)');
+    this.status();
+  }
+
+  override onPointerDown(event: ToolEvent): void {
+    const { editor } = this;
+    if (!editor) return;
+    const { x, y } = event;
+    const hit = hitTestDocument(editor.doc, x, y, hitTolerance(editor, reachOf(event, 4)), {
+      outline: true,
+      intoCompound: true,
+      filter: node => editor.inIsolation(node.id),
+    });
+    const place = hit?.type === 'path' ? nearestOnSubpath(hit.anchors, hit.closed, x, y) : null;
+    if (hit?.type !== 'path' || !place || place.d > hitTolerance(editor, reachOf(event, 5))) return;
+    const index = this.beginChange(() => addAnchorPoint(editor, hit, place));
+    if (index !== null) editor.selectAnchors(hit.id, [index]);
+  }
+}
+
+export class DeleteAnchorPointTool extends Tool {
+  static override readonly id: string = 'delete-anchor';
+  static override readonly label: string = 'Delete Anchor Point Tool';
+  static override readonly shortcut: string = '-';
+  static override readonly icon: string = 'tool-delete-anchor';
+  static override readonly hint: string = 'Click an anchor point to delete it';
+
+  override selectionMode = 'direct' as const;
+
+  override activate(): void {
+    this.setCursor('var(--cursor-pen-minus)');
+    this.status();
+  }
+
+  override onPointerDown(event: ToolEvent): void {
+    const { editor } = this;
+    if (!editor) return;
+    const hit = anchorHandleAt(editor, event.sx, event.sy, editablePaths(editor), {
+      handles: false,
+      reach: reachOf(event, ANCHOR_REACH),
+    });
+    if (hit) this.beginChange(() => deleteAnchorPoint(editor, hit.path, hit.index));
+  }
+}
+
+/** Turns smooth points into corners and back, and pulls out or splits handles. */
+export class AnchorPointTool extends GestureTool {
+  static override readonly id: string = 'anchor-point';
+  static override readonly label: string = 'Anchor Point Tool';
+  static override readonly shortcut: string = 'Shift+C';
+  static override readonly icon: string = 'tool-anchor-point';
+  static override readonly hint: string =
+    'Click a smooth point to make it a corner | Drag a corner point to pull out handles | Drag a handle to split it';
+
+  override selectionMode = 'direct' as const;
+
+  override activate(): void {
+    this.setCursor('var(--cursor-convert)');
+    this.status();
+  }
+
+  override onPointerDown(event: ToolEvent): void {
+    const { editor } = this;
+    const reach = reachOf(event, ANCHOR_REACH);
+    const hit = editor && anchorHandleAt(editor, event.sx, event.sy, editablePaths(editor), { reach });
+    if (hit) this.drag = this.convert(hit, event);
+  }
+
+  private convert({ path, index, part }: AnchorHit, press: ToolEvent): Gesture | null {
+    const editor = this.editor!;
+    const { doc } = editor;
+    const tx = this.beginChange(() => doc.begin('Convert Anchor Point'));
+    if (!tx) return null;
+    const before = path.anchors[index];
+    const change = (anchor: Anchor) => reshapePath(doc, path, path.anchors.with(index, anchor));
+    let moved = false;
+    return {
+      move(event) {
+        moved ||= isDragged(editor, press, event, PULL_THRESHOLD);
+        const { x, y } = event;
+        if (!moved || !Number.isFinite(x + y)) return;
+        if (part === 'in') change({ ...before, ix: x, iy: y });
+        else if (part === 'out') change({ ...before, ox: x, oy: y });
+        else change({ ...before, ox: x, oy: y, ix: 2 * before.x - x, iy: 2 * before.y - y });
+      },
+      end() {
+        if (!moved && part === 'anchor') {
+          const bent = hasInHandle(before) || hasOutHandle(before);
+          change(bent ? cornerPoint(before) : smoothAnchor(path.anchors, index, path.closed));
+          editor.selectAnchors(path.id, [index]);
+        }
+        tx.commit();
+      },
+      cancel: () => tx.cancel(),
+    };
+  }
+}
+
+/** An anchor without its handles. */
+export function cornerPoint(anchor: Anchor): Anchor {
+  const { x, y } = anchor;
+  return { ...anchor, ix: x, iy: y, ox: x, oy: y };
+}

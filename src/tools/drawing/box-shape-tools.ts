@@ -1,0 +1,131 @@
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { ellipseAnchors, roundedRectAnchors } from '../../core/geometry/shapes';
+import type { Rect } from '../../core/geometry/types';
+import type { FormField, FormValues } from '../../shell/ui/dialog-types';
+import type { PathItem } from './shape-items';
+import { type ShapeDrag, ShapeTool } from './shape-tool';
+
+/** A tool whose shape fills the rectangle that is dragged. */
+abstract class BoxShapeTool extends ShapeTool {
+  /** The preference that keeps the last size entered. */
+  protected abstract readonly sizeKey: 'lastRect' | 'lastEllipse';
+
+  protected abstract buildIn(box: Rect): PathItem;
+
+  build(drag: ShapeDrag): PathItem {
+    return this.buildIn(this.box(drag));
+  }
+
+  /** With Alt the click is the middle of the shape, else its top left corner. */
+  override async clickDialog(x: number, y: number, { alt }: ToolEvent): Promise<void> {
+    const { prefs, dialogs } = this.app;
+    const last = prefs.get(this.sizeKey) ?? { w: 100, h: 100 };
+    const values = await dialogs.form({
+      title: this.title,
+      fields: [
+        { key: 'w', label: 'Width', type: 'length', value: last.w },
+        { key: 'h', label: 'Height', type: 'length', value: last.h },
+        ...this.furtherFields(),
+      ],
+    });
+    const [w, h] = [Number(values?.w), Number(values?.h)];
+    if (!values || !(w > 0) || !(h > 0)) return;
+    prefs.set(this.sizeKey, { w, h });
+    this.takeValues(values);
+    this.insertExact(this.buildIn({ x: alt ? x - w / 2 : x, y: alt ? y - h / 2 : y, w, h }));
+  }
+
+  /** What the dialog asks for beside the size, and what becomes of it. */
+  protected furtherFields(): FormField[] {
+    return [];
+  }
+  protected takeValues(_values: FormValues): void {}
+}
+
+export class RectangleTool extends BoxShapeTool {
+  static override readonly id: string = 'rectangle';
+  static override readonly label: string = 'Rectangle Tool';
+  static override readonly shortcut: string = 'M';
+  static override readonly icon: string = 'tool-rectangle';
+  static override readonly hint: string =
+    'Drag to draw a rectangle | Shift for a square | Option to draw from the center | Click to enter a size';
+
+  protected readonly sizeKey = 'lastRect';
+
+  /** The corner radius of new rectangles. */
+  get radius(): number {
+    return 0;
+  }
+
+  set radius(_radius: number) {}
+
+  protected buildIn({ x, y, w, h }: Rect): PathItem {
+    const r = this.radius;
+    return {
+      anchors: roundedRectAnchors(x, y, w, h, r),
+      closed: true,
+      shape: { kind: 'rect', cx: x + w / 2, cy: y + h / 2, w, h, radii: [r, r, r, r], angle: 0 },
+    };
+  }
+}
+
+export class RoundedRectangleTool extends RectangleTool {
+  static override readonly id: string = 'rounded-rectangle';
+  static override readonly label: string = 'Rounded Rectangle Tool';
+  static override readonly shortcut: string = '';
+  static override readonly icon: string = 'tool-rounded-rectangle';
+  static override readonly hint: string =
+    'Drag to draw a rounded rectangle | Up/Down Arrow changes the corner radius while dragging';
+
+  override get radius(): number {
+    const radius = this.app.prefs.get('cornerRadius');
+    return Number.isFinite(radius) && radius >= 0 ? radius : 12;
+  }
+
+  override set radius(radius: number) {
+    this.app.prefs.set('cornerRadius', Math.max(0, radius));
+  }
+
+  override arrow(step: number): boolean {
+    this.radius += step;
+    return true;
+  }
+
+  /** Left takes the rounding away, Right rounds as far as the shape allows. */
+  override onKeyDown(event: KeyboardEvent): boolean {
+    const { drag } = this;
+    if (!drag?.moved || (event.key !== 'ArrowLeft' && event.key !== 'ArrowRight'))
+      return super.onKeyDown(event);
+    const { w, h } = this.box(drag);
+    this.radius = event.key === 'ArrowLeft' ? 0 : Math.min(w, h) / 2;
+    this.update(null);
+    return true;
+  }
+
+  protected override furtherFields(): FormField[] {
+    return [{ key: 'r', label: 'Corner Radius', type: 'length', value: this.radius }];
+  }
+
+  protected override takeValues({ r }: FormValues): void {
+    this.radius = Number(r);
+  }
+}
+
+export class EllipseTool extends BoxShapeTool {
+  static override readonly id: string = 'ellipse';
+  static override readonly label: string = 'Ellipse Tool';
+  static override readonly shortcut: string = 'L';
+  static override readonly icon: string = 'tool-ellipse';
+  static override readonly hint: string =
+    'Drag to draw an ellipse | Shift for a circle | Option to draw from the center | Click to enter a size';
+
+  protected readonly sizeKey = 'lastEllipse';
+
+  protected buildIn({ x, y, w, h }: Rect): PathItem {
+    return {
+      anchors: ellipseAnchors(x, y, w, h),
+      closed: true,
+      shape: { kind: 'ellipse', cx: x + w / 2, cy: y + h / 2, w, h, angle: 0 },
+    };
+  }
+}

@@ -1,0 +1,156 @@
+import { createPath } from '../../core/document/create-node';
+import type { PathNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import {
+  hasInHandle,
+  hasOutHandle,
+  makeAnchor,
+  smoothAnchor,
+  transformAnchors,
+} from '../../core/geometry/curves';
+import type { Anchor } from '../../core/geometry/types';
+import type { OverlayPainter } from '../../core/render/canvas-hooks';
+import { layerColorOf } from '../../core/render/selection-outlines';
+import { traceAnchors } from '../../core/render/trace-path';
+import { type Gesture, reachOf } from '../base/gesture';
+import { newArtStyle } from '../base/new-art-style';
+import { reshapePath } from '../base/reshape-path';
+import { cornerPoint } from './anchor-tools';
+import { PathDrawingTool } from './path-drawing-tool';
+import { END_REACH, isNear } from './path-ends';
+
+/** The side of the square that marks where the next point would go, in screen pixels. */
+const MARK = 6;
+
+/** Draws a curve through the points that are clicked; the handles follow from where the points are. */
+export class CurvatureTool extends PathDrawingTool {
+  static override readonly id: string = 'curvature';
+  static override readonly label: string = 'Curvature Tool';
+  static override readonly shortcut: string = 'Shift+`';
+  static override readonly icon: string = 'tool-curvature';
+  static override readonly hint: string =
+    'Click to add points along a smooth curve | Option+Click for a corner | Drag a point to move it | Esc to finish';
+
+  /** For each anchor of the path whether it is a corner. */
+  corners: boolean[] = [];
+
+  override onHover(event: ToolEvent): void {
+    this.cursorPt = event;
+    if (this.path) this.overlay();
+  }
+
+  override onPointerDown(event: ToolEvent): void {
+    const { editor, path } = this;
+    if (!editor) return;
+    if (path) this.drag = this.pressPath(editor, path, event);
+    else {
+      this.finish();
+      this.drag = editor.canDrawInTarget() ? this.startPath(editor, event) : null;
+    }
+    this.overlay();
+  }
+
+  /** Makes a corner of the point that was clicked, or a smooth one again. */
+  override onDoubleClick(event: ToolEvent): void {
+    const { editor, path } = this;
+    if (!editor || !path) return;
+    const corners = this.cornersOf(path);
+    const pressed = this.pointAt(editor, path, event);
+    const index = pressed < 0 ? corners.length - 1 : pressed;
+    const changed = corners.with(index, !corners[index]);
+    this.beginChange(() =>
+      editor.doc.transact('Curvature', () =>
+        reshapePath(editor.doc, path, throughPoints(path.anchors, changed, false)),
+      ),
+    );
+    this.corners = changed;
+  }
+
+  override drawOverlay(...overlay: Parameters<OverlayPainter>): void {
+    const [context, editor] = overlay;
+    const { path, cursorPt } = this;
+    if (!path || !cursorPt || this.drag) return;
+    const points = [...path.anchors, makeAnchor(cursorPt.x, cursorPt.y)];
+    const curve = throughPoints(points, [...this.cornersOf(path), false], false);
+    const seen = transformAnchors(curve, editor.view.matrix);
+    const { x, y } = seen.at(-1)!;
+    context.strokeStyle = layerColorOf(editor, path.id);
+    context.lineWidth = 1;
+    context.setLineDash([]);
+    context.beginPath();
+    traceAnchors(context, seen, false);
+    context.rect(x - MARK / 2, y - MARK / 2, MARK, MARK);
+    context.stroke();
+  }
+
+  protected override finish(): void {
+    super.finish();
+    this.corners = [];
+  }
+
+  private startPath(editor: Editor, event: ToolEvent): Gesture | null {
+    if (!this.open('Curvature')) return null;
+    const path = createPath([makeAnchor(event.x, event.y)], false, newArtStyle(editor));
+    this.pathId = editor.insertDrawn(path);
+    this.corners = [event.alt];
+    editor.selectAnchors(path.id, [0]);
+    return this.movePoint(editor, 0);
+  }
+
+  /** Closes the path, takes one of its points, or adds another one. */
+  private pressPath(editor: Editor, path: PathNode, event: ToolEvent): Gesture | null {
+    if (!this.open('Curvature')) return null;
+    const { doc } = editor;
+    const { anchors } = path;
+    const corners = this.cornersOf(path);
+    if (anchors.length > 2 && isNear(editor, event, anchors[0], reachOf(event, END_REACH))) {
+      reshapePath(doc, path, throughPoints(anchors, corners, true), { closed: true });
+      editor.select([path.id]);
+      this.finish();
+      return null;
+    }
+    let index = this.pointAt(editor, path, event);
+    if (index < 0) {
+      index = anchors.length;
+      this.corners = [...corners, event.alt];
+      const points = [...anchors, makeAnchor(event.x, event.y)];
+      reshapePath(doc, path, throughPoints(points, this.corners, false));
+    }
+    editor.selectAnchors(path.id, [index]);
+    return this.movePoint(editor, index);
+  }
+
+  private movePoint(editor: Editor, index: number): Gesture {
+    return {
+      move: ({ x, y }) => {
+        const { path } = this;
+        if (!path || !Number.isFinite(x + y)) return;
+        const points = path.anchors.with(index, { ...path.anchors[index], x, y });
+        reshapePath(editor.doc, path, throughPoints(points, this.cornersOf(path), false));
+      },
+      end: () => this.close(),
+      cancel: () => this.tx?.cancel(),
+    };
+  }
+
+  private pointAt(editor: Editor, { anchors }: PathNode, event: ToolEvent): number {
+    return anchors.findIndex(anchor => isNear(editor, event, anchor, reachOf(event, END_REACH)));
+  }
+
+  /** The corners in step with the path, which undo or other tools may have changed. */
+  private cornersOf({ anchors }: PathNode): boolean[] {
+    if (this.corners.length !== anchors.length) {
+      const isCorner = (anchor: Anchor) =>
+        anchors.length > 1 && !hasInHandle(anchor) && !hasOutHandle(anchor);
+      this.corners = anchors.map((anchor, i) => this.corners[i] ?? isCorner(anchor));
+    }
+    return this.corners;
+  }
+}
+
+/** The anchors of a curve through points, which bends at the corners. */
+function throughPoints(points: readonly Anchor[], corners: readonly boolean[], closed: boolean): Anchor[] {
+  const bare = points.map(cornerPoint);
+  return bare.map((anchor, i) => (corners[i] ? anchor : smoothAnchor(bare, i, closed)));
+}

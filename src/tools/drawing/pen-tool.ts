@@ -1,0 +1,270 @@
+import { sharedBounds } from '../../core/bounds/node-bounds';
+import { createPath } from '../../core/document/create-node';
+import type { PathNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { constrainAngle, constrainTo45, hitTolerance } from '../../core/editor/measures';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { hasOutHandle, makeAnchor, nearestOnSubpath, reverseAnchors } from '../../core/geometry/curves';
+import type { Anchor, Point } from '../../core/geometry/types';
+import type { OverlayPainter } from '../../core/render/canvas-hooks';
+import { layerColorOf } from '../../core/render/selection-outlines';
+import { ANCHOR_REACH, type AnchorHit, anchorHandleAt, offsetAnchor } from '../base/anchor-handles';
+import { type Gesture, isDragged, reachOf } from '../base/gesture';
+import { newArtStyle } from '../base/new-art-style';
+import { removeEmptyContainers } from '../base/remove-empty-containers';
+import { reshapePath } from '../base/reshape-path';
+import { snapPoint } from '../base/snap';
+import { collectSnapPoints } from '../base/snap-points';
+import { addAnchorPoint, deleteAnchorPoint, type PathPlace, selectedEditablePaths } from './anchor-editing';
+import { PathDrawingTool } from './path-drawing-tool';
+import { END_REACH, findOpenPathEnd, isNear, type PathEnd } from './path-ends';
+
+/**
+ * What a drag from an anchor makes of its handles: `new` and `existing` pull both out, `convert` only the one ahead,
+ * and `closing` shapes the segment that arrives.
+ */
+type Pull = 'new' | 'existing' | 'convert' | 'closing';
+
+/** How far a press has to move before it pulls handles, in screen pixels. */
+const PULL_THRESHOLD = 2;
+
+/** Draws paths point by point: a click makes a corner, a drag a smooth point. */
+export class PenTool extends PathDrawingTool {
+  static override readonly id: string = 'pen';
+  static override readonly label: string = 'Pen Tool';
+  static override readonly shortcut: string = 'P';
+  static override readonly icon: string = 'tool-pen';
+  static override readonly hint: string =
+    'Click to add a corner point | Drag to add a smooth point | Click the first point to close | ' +
+    'Enter or Esc to finish';
+
+  override onHover(event: ToolEvent): void {
+    const { editor, path } = this;
+    if (!editor) return;
+    this.cursorPt = path && event.shift ? this.constrained(path.anchors.at(-1)!, event) : event;
+    this.setCursor(`var(--cursor-pen${this.cursorSuffix(editor, path, event)})`);
+    if (path) this.overlay();
+  }
+
+  override onPointerDown(event: ToolEvent): void {
+    const { editor } = this;
+    if (!editor) return;
+    if (event.mod) {
+      this.finish();
+      return;
+    }
+    this.drag = this.convertPoint(editor, event);
+    if (this.drag) return;
+    const { path } = this;
+    if (path) this.drag = this.addPoint(editor, path, event);
+    else {
+      this.finish();
+      this.drag = this.startPath(editor, event);
+    }
+    this.overlay();
+  }
+
+  override drawOverlay(...overlay: Parameters<OverlayPainter>): void {
+    const [context, editor] = overlay;
+    const { path, cursorPt } = this;
+    if (!path || !cursorPt || this.drag) return;
+    const last = path.anchors.at(-1)!;
+    const [from, handle, to] = [last, { x: last.ox, y: last.oy }, cursorPt].map(({ x, y }) =>
+      editor.view.toScreen(x, y),
+    );
+    context.strokeStyle = layerColorOf(editor, path.id);
+    context.lineWidth = 1;
+    context.setLineDash([]);
+    context.beginPath();
+    context.moveTo(from.x, from.y);
+    context.bezierCurveTo(handle.x, handle.y, to.x, to.y, to.x, to.y);
+    context.stroke();
+  }
+
+  private cursorSuffix(editor: Editor, path: PathNode | null, event: ToolEvent): string {
+    if (event.alt && handleAt(editor, event)) return '-convert';
+    if (path) {
+      const { anchors } = path;
+      if (isNear(editor, event, anchors.at(-1)!)) return '-convert';
+      if (anchors.length > 1 && isNear(editor, event, anchors[0])) return '-close';
+    }
+    if (findOpenPathEnd(editor, event.sx, event.sy, path?.id ?? null)) return '-continue';
+    if (path || !this.editsSelection(event)) return '';
+    if (handleAt(editor, event, false)) return '-minus';
+    return segmentAtPointer(editor, event) ? '-plus' : '';
+  }
+
+  /** Whether a click on a selected path adds or removes an anchor instead of starting another path. */
+  private editsSelection({ shift }: ToolEvent): boolean {
+    return this.app.prefs.get('autoAddDelete') !== false && !shift;
+  }
+
+  private constrained(from: Point, { x, y }: Point): Point {
+    return constrainTo45(from.x, from.y, x, y, constrainAngle(this.app));
+  }
+
+  /** With Alt the press works on an anchor or handle of the selection, as it would with the Anchor Point tool. */
+  private convertPoint(editor: Editor, event: ToolEvent): Gesture | null {
+    const hit = event.alt && handleAt(editor, event);
+    const tool = this.app.getTool('anchor-point');
+    if (!hit || !tool) return null;
+    // From the end of the path, Alt pulls out the handle of the next segment.
+    const { path, index, part } = hit;
+    if (path.id === this.pathId && index === path.anchors.length - 1 && part !== 'in') return null;
+    tool.onPointerDown(event);
+    return {
+      move: at => tool.onPointerMove(at),
+      end: at => {
+        tool.onPointerUp(at);
+        const drawn = this.pathId === null ? undefined : editor.doc.get(this.pathId);
+        if (drawn?.type === 'path' && !editor.selection.has(drawn.id))
+          editor.selectAnchors(drawn.id, [drawn.anchors.length - 1]);
+      },
+      cancel: () => tool.cancel(),
+    };
+  }
+
+  /** A press while no path is being drawn. */
+  private startPath(editor: Editor, event: ToolEvent): Gesture | null {
+    const found = findOpenPathEnd(editor, event.sx, event.sy, null, reachOf(event, END_REACH));
+    if (found) return this.continuePath(editor, found, event);
+    if (this.editsSelection(event) && this.editSelection(editor, event)) return null;
+    if (!editor.canDrawInTarget()) {
+      this.app.notify('The target layer is locked or hidden.');
+      return null;
+    }
+    const { x, y } = snapPoint(editor, event.x, event.y, collectSnapPoints(editor));
+    if (!this.open('Pen')) return null;
+    const path = createPath([makeAnchor(x, y)], false, newArtStyle(editor));
+    this.pathId = editor.insertDrawn(path);
+    editor.selectAnchors(path.id, [0]);
+    return this.pullHandles(editor, 'new', 0, { x, y });
+  }
+
+  private continuePath(editor: Editor, { path, end }: PathEnd, event: ToolEvent): Gesture | null {
+    if (!this.open('Pen')) return null;
+    if (end === 'start') reshapePath(editor.doc, path, reverseAnchors(path.anchors));
+    const last = path.anchors.length - 1;
+    this.pathId = path.id;
+    editor.selectAnchors(path.id, [last]);
+    return this.pullHandles(editor, 'existing', last, event);
+  }
+
+  /** Removes the anchor of a selected path that was pressed, or adds one to its line. */
+  private editSelection(editor: Editor, event: ToolEvent): boolean {
+    const hit = handleAt(editor, event, false);
+    const place = hit ? null : segmentAtPointer(editor, event);
+    if (hit) this.beginChange(() => deleteAnchorPoint(editor, hit.path, hit.index));
+    if (place) this.beginChange(() => addAnchorPoint(editor, place.path, place));
+    return !!hit || !!place;
+  }
+
+  /** A press while a path is being drawn: closes it, joins another one, or adds a point. */
+  private addPoint(editor: Editor, path: PathNode, event: ToolEvent): Gesture | null {
+    if (!this.open('Pen')) return null;
+    const { doc } = editor;
+    const { anchors } = path;
+    const reach = reachOf(event, END_REACH);
+    const last = anchors.length - 1;
+    if (last > 0 && isNear(editor, event, anchors[0], reach)) {
+      reshapePath(doc, path, anchors, { closed: true });
+      return this.pullHandles(editor, 'closing', 0, anchors[0]);
+    }
+    if (isNear(editor, event, anchors[last], reach)) {
+      const { x, y } = anchors[last];
+      if (hasOutHandle(anchors[last]))
+        reshapePath(doc, path, anchors.with(last, { ...anchors[last], ox: x, oy: y }));
+      return this.pullHandles(editor, 'convert', last, { x, y });
+    }
+    const other = findOpenPathEnd(editor, event.sx, event.sy, path.id, reach);
+    if (other) return this.joinPath(editor, path, other);
+    const { x, y } = event.shift
+      ? this.constrained(anchors[last], event)
+      : snapPoint(editor, event.x, event.y, collectSnapPoints(editor, new Set([path.id])));
+    reshapePath(doc, path, [...anchors, makeAnchor(x, y)]);
+    editor.selectAnchors(path.id, [last + 1]);
+    return this.pullHandles(editor, 'new', last + 1, { x, y });
+  }
+
+  /** Goes on with the anchors of another path from the end that was pressed. */
+  private joinPath(editor: Editor, path: PathNode, { path: other, end }: PathEnd): Gesture {
+    const { doc, isolation } = editor;
+    const joined = end === 'start' ? other.anchors : reverseAnchors(other.anchors);
+    const index = path.anchors.length;
+    reshapePath(doc, path, [...path.anchors, ...joined]);
+    doc.remove(other.id);
+    removeEmptyContainers(doc, [other.parent ?? ''], isolation);
+    editor.selectAnchors(path.id, [index]);
+    return this.pullHandles(editor, 'closing', index, joined[0]);
+  }
+
+  /** Follows the pressed pointer with the handles of an anchor, and with Space held with the anchor itself. */
+  private pullHandles(editor: Editor, pull: Pull, index: number, start: Point): Gesture {
+    const { doc } = editor;
+    const id = this.pathId!;
+    let from = { x: start.x, y: start.y };
+    let last: Point | null = null;
+    let pulling = false;
+    const change = (edit: (anchor: Anchor) => Anchor) => {
+      const path = doc.get(id);
+      if (path?.type === 'path') reshapePath(doc, path, path.anchors.with(index, edit(path.anchors[index])));
+    };
+    return {
+      move: event => {
+        if (!Number.isFinite(event.x + event.y)) return;
+        const [dx, dy] = last ? [event.x - last.x, event.y - last.y] : [0, 0];
+        last = event;
+        if (this.app.input.spaceDown && (pull === 'new' || pull === 'convert')) {
+          from = { x: from.x + dx, y: from.y + dy };
+          change(anchor => offsetAnchor(anchor, dx, dy));
+          return;
+        }
+        pulling ||= isDragged(editor, from, event, PULL_THRESHOLD);
+        if (pulling)
+          change(anchor =>
+            pulled(anchor, pull, event.shift ? this.constrained(from, event) : event, event.alt),
+          );
+      },
+      end: () => {
+        if (pull === 'closing') {
+          this.pathId = null;
+          editor.select([id]);
+        }
+        this.close();
+      },
+      cancel: () => this.tx?.cancel(),
+    };
+  }
+}
+
+/** An anchor whose handles were pulled to a point; with `alone` only one of them was. */
+function pulled(anchor: Anchor, pull: Pull, { x, y }: Point, alone: boolean): Anchor {
+  const ahead = { ox: x, oy: y };
+  const behind = { ix: 2 * anchor.x - x, iy: 2 * anchor.y - y };
+  if (pull === 'closing') return { ...anchor, ...behind, ...(!alone && ahead) };
+  return { ...anchor, ...ahead, ...(pull !== 'convert' && !alone && behind) };
+}
+
+/** The anchor or handle of a selected path that the pointer is at. */
+function handleAt(editor: Editor, event: ToolEvent, handles = true): AnchorHit | null {
+  const reach = reachOf(event, ANCHOR_REACH);
+  return anchorHandleAt(editor, event.sx, event.sy, selectedEditablePaths(editor), { handles, reach });
+}
+
+/** The place on the line of a selected path that the pointer is at. */
+function segmentAtPointer(editor: Editor, event: ToolEvent): (PathPlace & { path: PathNode }) | null {
+  const tolerance = hitTolerance(editor, reachOf(event, 4));
+  const { x, y } = event;
+  for (const path of selectedEditablePaths(editor)) {
+    const box = sharedBounds(editor.doc, path, 'geometric');
+    const apart =
+      !box ||
+      x < box.x - tolerance ||
+      y < box.y - tolerance ||
+      x > box.x + box.w + tolerance ||
+      y > box.y + box.h + tolerance;
+    const place = apart ? null : nearestOnSubpath(path.anchors, path.closed, x, y);
+    if (place && place.d < tolerance) return { ...place, path };
+  }
+  return null;
+}

@@ -1,0 +1,120 @@
+import { clamp } from '../../base/numbers';
+import { defaultStarInnerRadius, liveShapeOutline } from '../../core/geometry/shapes';
+import type { LiveShape, PolygonShape, StarShape } from '../../core/geometry/types';
+import type { PathItem } from './shape-items';
+import { type ShapeDrag, ShapeTool } from './shape-tool';
+
+/** How many sides or points a shape may have. */
+const LEAST = 3;
+const MOST = 1000;
+
+/** The angle at which a shape's first vertex points at the pointer; with Shift it points straight up. */
+export function dragAngle({ x0, y0, x, y, shift }: ShapeDrag): number {
+  return shift ? 0 : (Math.atan2(y - y0, x - x0) * 180) / Math.PI + 90;
+}
+
+/** How far the pointer is from the press. */
+export function dragRadius({ x0, y0, x, y }: ShapeDrag): number {
+  return Math.hypot(x - x0, y - y0);
+}
+
+export class PolygonTool extends ShapeTool {
+  static override readonly id: string = 'polygon';
+  static override readonly label: string = 'Polygon Tool';
+  static override readonly icon: string = 'tool-polygon';
+  static override readonly hint: string =
+    'Drag from the center to draw a polygon | Up/Down Arrow changes the number of sides | Shift keeps it upright';
+
+  sides = 6;
+
+  build(drag: ShapeDrag): PathItem | null {
+    return this.polygon(drag.x0, drag.y0, dragRadius(drag), dragAngle(drag));
+  }
+
+  override arrow(step: number): boolean {
+    this.sides = clamp(this.sides + step, LEAST, MOST);
+    return true;
+  }
+
+  override async clickDialog(x: number, y: number): Promise<void> {
+    const values = await this.app.dialogs.form({
+      title: this.title,
+      fields: [
+        { key: 'r', label: 'Radius', type: 'length', value: 50 },
+        countField('sides', 'Sides', this.sides),
+      ],
+    });
+    if (!values || !(Number(values.r) > 0)) return;
+    this.sides = Math.round(Number(values.sides));
+    this.insertExact(this.polygon(x, y, Number(values.r), 0));
+  }
+
+  private polygon(cx: number, cy: number, r: number, angle: number): PathItem | null {
+    const shape: PolygonShape = { kind: 'polygon', cx, cy, r, sides: this.sides, angle };
+    return r > 0 ? outlined(shape) : null;
+  }
+}
+
+export class StarTool extends ShapeTool {
+  static override readonly id: string = 'star';
+  static override readonly label: string = 'Star Tool';
+  static override readonly icon: string = 'tool-star';
+  static override readonly hint: string =
+    'Drag from the center to draw a star | Up/Down Arrow changes the number of points | Shift keeps it upright | ' +
+    'Command keeps the inner radius | Option straightens the sides';
+
+  points = 5;
+  /** The inner radius as a part of the outer one. */
+  ratio = 0.5;
+  /** The inner radius that Mod holds, and that of the last star drawn; both belong to one drag. */
+  private inner: { drag: ShapeDrag; held: number | null; last: number | null } | null = null;
+
+  build(drag: ShapeDrag): PathItem | null {
+    const r = dragRadius(drag);
+    return r > 0 ? this.star(drag.x0, drag.y0, r, this.innerRadius(drag, r), dragAngle(drag)) : null;
+  }
+
+  override arrow(step: number): boolean {
+    this.points = clamp(this.points + step, LEAST, MOST);
+    return true;
+  }
+
+  override async clickDialog(x: number, y: number): Promise<void> {
+    const values = await this.app.dialogs.form({
+      title: this.title,
+      fields: [
+        { key: 'r1', label: 'Radius 1', type: 'length', value: 50 },
+        { key: 'r2', label: 'Radius 2', type: 'length', value: 25 },
+        countField('points', 'Points', this.points),
+      ],
+    });
+    if (!values || !(Number(values.r1) > 0)) return;
+    this.points = Math.round(Number(values.points));
+    this.insertExact(this.star(x, y, Number(values.r1), Math.max(0, Number(values.r2)), 0));
+  }
+
+  private innerRadius(drag: ShapeDrag, r: number): number {
+    if (this.inner?.drag !== drag) this.inner = { drag, held: null, last: null };
+    const { inner } = this;
+    if (drag.mod) inner.held ??= inner.last ?? r * this.ratio;
+    else if (inner.held !== null) {
+      // What was reached with Mod goes on as a proportion.
+      this.ratio = Math.min(1, inner.held / r);
+      inner.held = null;
+    } else if (drag.alt) return (inner.last = defaultStarInnerRadius(r, this.points));
+    return (inner.last = inner.held ?? r * this.ratio);
+  }
+
+  private star(cx: number, cy: number, r1: number, r2: number, angle: number): PathItem {
+    const shape: StarShape = { kind: 'star', cx, cy, r1, r2, points: this.points, angle };
+    return outlined(shape);
+  }
+}
+
+function outlined(shape: LiveShape): PathItem {
+  return { anchors: liveShapeOutline(shape) ?? [], closed: true, shape };
+}
+
+function countField(key: string, label: string, value: number) {
+  return { key, label, type: 'number', value, min: LEAST, max: MOST, step: 1 } as const;
+}

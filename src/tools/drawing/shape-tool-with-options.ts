@@ -1,0 +1,70 @@
+import type { StyleFields } from '../../core/document/node';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import type { FormField, FormValues } from '../../shell/ui/dialog-types';
+import { type BuiltShape, ShapeTool } from './shape-tool';
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    /** What a tool draws with, as far as it was changed. */
+    [options: `toolOptions.${string}`]: object | undefined;
+  }
+}
+
+/** A shape tool whose settings are stored, and asked for in a dialog before a shape is drawn by numbers. */
+export abstract class ShapeToolWithOptions<Options extends object> extends ShapeTool {
+  /** The options of a tool that was never changed. */
+  static readonly defaults: object = {};
+
+  /** The fields of the options dialog with the values of now. */
+  abstract get optionFields(): FormField[];
+
+  /** What the dialog's values change; it brings them into their ranges. */
+  abstract readOptions(values: FormValues): Partial<Options>;
+
+  /** The shape for a click at a point, or null where its size is nothing. */
+  abstract exact(x: number, y: number, options: Options, event: ToolEvent): BuiltShape;
+
+  get options(): Options {
+    const { defaults, id } = this.constructor as typeof ShapeToolWithOptions;
+    const stored = Object.entries(this.app.prefs.get(`toolOptions.${id}`) ?? {});
+    const usable = stored.filter(([key, value]) => isLike(value, (defaults as FormValues)[key]));
+    return { ...defaults, ...Object.fromEntries(usable) } as Options;
+  }
+
+  setOptions(patch: Partial<Options>): void {
+    this.app.prefs.set(`toolOptions.${this.id}`, { ...this.options, ...patch });
+  }
+
+  get optionsTitle(): string {
+    return `${this.title} Tool Options`;
+  }
+
+  /** Asks for the options and stores them; resolves to what was entered, or to null. */
+  override async openOptions(): Promise<FormValues | null> {
+    const values = await this.app.dialogs.form({ title: this.optionsTitle, fields: this.optionFields });
+    if (!values) return null;
+    this.setOptions(this.readOptions(values));
+    return values;
+  }
+
+  override async clickDialog(x: number, y: number, event: ToolEvent): Promise<void> {
+    if (await this.openOptions()) this.insertExact(this.exact(x, y, this.options, event));
+  }
+
+  /** New artwork keeps its fill only where the user wants one. */
+  protected fillStyle(fill: boolean): Partial<StyleFields> {
+    return fill ? {} : { fill: null };
+  }
+
+  /** Changes options during a drag and draws with them. */
+  protected redrawWith(patch: Partial<Options>): true {
+    this.setOptions(patch);
+    this.update(null);
+    return true;
+  }
+}
+
+/** Whether a stored value can stand for a default one. */
+function isLike(value: unknown, usual: unknown): boolean {
+  return typeof value === typeof usual && (typeof value !== 'number' || Number.isFinite(value));
+}

@@ -1,0 +1,106 @@
+import { clamp, roundTo } from '../../base/numbers';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { transformAnchors } from '../../core/geometry/curves';
+import { rotateMatrix } from '../../core/geometry/matrix';
+import { spiralAnchors } from '../../core/geometry/shapes';
+import type { FormField, FormValues } from '../../shell/ui/dialog-types';
+import { dragAngle, dragRadius } from './polygon-and-star-tools';
+import type { PathItem } from './shape-items';
+import type { ShapeDrag } from './shape-tool';
+import { ShapeToolWithOptions } from './shape-tool-with-options';
+
+interface SpiralOptions {
+  /** The outer radius of a spiral drawn by numbers. */
+  r: number;
+  /** What each quarter turn leaves of the radius, in percent. */
+  decay: number;
+  /** Quarter turns. */
+  segments: number;
+  clockwise: boolean;
+}
+
+const clampDecay = (percent: number) => clamp(percent, 5, 99);
+const clampSegments = (count: number) => clamp(Math.round(count), 2, 1000);
+
+export class SpiralTool extends ShapeToolWithOptions<SpiralOptions> {
+  static override readonly id: string = 'spiral';
+  static override readonly label: string = 'Spiral Tool';
+  static override readonly icon: string = 'tool-spiral';
+  static override readonly hint: string =
+    'Drag from the center to draw a spiral | Up/Down Arrow adds or removes segments | R reverses the winding | ' +
+    'Command+Drag changes the decay';
+  static override readonly defaults: SpiralOptions = { r: 50, decay: 80, segments: 10, clockwise: true };
+
+  /** Where on the screen Mod was pressed during a drag, and the decay at that moment. */
+  private decayFrom: { sy: number; decay: number } | null = null;
+
+  override get optionsTitle(): string {
+    return 'Spiral';
+  }
+
+  get optionFields(): FormField[] {
+    const { r, decay, segments, clockwise } = this.options;
+    return [
+      { key: 'r', label: 'Radius', type: 'length', value: r, min: 0 },
+      { key: 'decay', label: 'Decay', type: 'percent', value: decay, min: 5, max: 150 },
+      { key: 'segments', label: 'Segments', type: 'number', value: segments, min: 2, max: 1000, step: 1 },
+      {
+        key: 'style',
+        label: 'Style',
+        type: 'radio',
+        value: clockwise ? 'cw' : 'ccw',
+        options: [
+          { value: 'cw', label: 'Clockwise' },
+          { value: 'ccw', label: 'Counterclockwise' },
+        ],
+      },
+    ];
+  }
+
+  readOptions({ r, decay, segments, style }: FormValues): SpiralOptions {
+    return {
+      r: Number(r),
+      decay: clampDecay(Number(decay)),
+      segments: clampSegments(Number(segments)),
+      clockwise: style ? style !== 'ccw' : this.options.clockwise,
+    };
+  }
+
+  build(drag: ShapeDrag): PathItem | null {
+    const { x0, y0 } = drag;
+    const turn = rotateMatrix(dragAngle({ ...drag, shift: false }), x0, y0);
+    const spiral = this.exact(x0, y0, { ...this.options, r: dragRadius(drag) });
+    return spiral && { ...spiral, anchors: transformAnchors(spiral.anchors, turn) };
+  }
+
+  exact(x: number, y: number, { r, decay, segments, clockwise }: SpiralOptions): PathItem | null {
+    if (!(r > 0)) return null;
+    const anchors = spiralAnchors(x, y, r, decay / 100, segments, clockwise);
+    return { anchors, closed: false, style: { fill: null } };
+  }
+
+  /** With Mod held, up and down change the decay and the spiral keeps its size. */
+  override onPointerMove(event: ToolEvent): void {
+    const { editor, drag } = this;
+    if (!editor || !drag?.moved || !event.mod || this.app.input.spaceDown) {
+      this.decayFrom = null;
+      super.onPointerMove(event);
+      return;
+    }
+    this.decayFrom ??= { sy: event.sy, decay: this.options.decay };
+    const { sy, decay: before } = this.decayFrom;
+    const decay = roundTo(clampDecay(before + (sy - event.sy) / 4), 1);
+    this.redrawWith({ decay });
+    editor.feedback = { sx: event.sx, sy: event.sy, text: `Decay: ${decay}%` };
+  }
+
+  override arrow(step: number): boolean {
+    this.setOptions({ segments: clampSegments(this.options.segments + step) });
+    return true;
+  }
+
+  override onKeyDown(event: KeyboardEvent): boolean {
+    if (!this.drag?.moved || event.key.toLowerCase() !== 'r') return super.onKeyDown(event);
+    return this.redrawWith({ clockwise: !this.options.clockwise });
+  }
+}
