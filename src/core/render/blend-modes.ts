@@ -29,3 +29,7 @@ export const BLEND_MODES = [...OPERATIONS.keys()] as readonly BlendMode[];
 export function blendOperation(mode: string | null | undefined): GlobalCompositeOperation {
   return (mode && OPERATIONS.get(mode)) || 'source-over';
 }
+
+export function isBlendMode(value: unknown): value is BlendMode {
+  return typeof value === 'string' && OPERATIONS.has(value);
+}

@@ -6,6 +6,7 @@ import { createGroup, createImage } from '../document/create-node';
 import type { Document } from '../document/document';
 import type { Node, PathNode } from '../document/node';
 import type { Editor } from '../editor/editor';
+import '../live/core-live-kinds';
 import { translateMatrix } from '../geometry/matrix';
 import { canvasRenderHooks } from './canvas-hooks';
 import { type CanvasRenderer, RENDER_SETTLE_MS } from './canvas-renderer';
@@ -117,6 +118,20 @@ describe('frames of a slow scene look like full passes', () => {
       false,
     ],
     [
+      'above a layer with a stroke of its own',
+      () => {
+        const doc = drawing(rectPath('low', 20, 40, 120, 12, { fill: solid('#868e96') }));
+        const stroke = { type: 'stroke', stroke: solid('#000000'), strokeWidth: 5 } as const;
+        doc.transact('Layer', () => {
+          doc.update('layer', { appearance: [{ type: 'contents' }, stroke] });
+          const upper = doc.addLayer();
+          for (const node of squares()) doc.insert(node, upper.id);
+        });
+        return doc;
+      },
+      true,
+    ],
+    [
       'isolated artwork over its dimmed surroundings',
       () =>
         drawing(
@@ -216,7 +231,9 @@ describe('frames of a slow scene look like full passes', () => {
 
 test('a slow scene follows the view as a picture until the view settles', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  vi.stubGlobal('devicePixelRatio', 2);
   const { editor, renderer } = mount(drawing(...squares()));
+  expect([renderer.art.width, renderer.art.style.width]).toEqual([400, '200px']);
   renderer.renderNow();
   renderer.lastRenderMs = 50;
   passes = 0;
@@ -229,9 +246,10 @@ test('a slow scene follows the view as a picture until the view settles', async 
   vi.advanceTimersByTime(RENDER_SETTLE_MS);
   renderer.renderNow();
   vi.useRealTimers();
+  vi.unstubAllGlobals();
   expect([renderer.fastMode, passes]).toEqual([false, 1]);
   // What came into view at the left edge was not in the picture; the artwork was.
-  const artwork = (data: Uint8ClampedArray) => data.filter((_, i) => (i / 4) % 200 >= 20);
+  const artwork = (data: Uint8ClampedArray) => data.filter((_, i) => (i / 4) % 400 >= 40);
   expect(differences(artwork(quick), artwork(pixels(renderer)))).toBeLessThan(5);
   expect(differences(before, quick)).toBeGreaterThan(100);
 });

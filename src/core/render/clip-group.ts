@@ -46,7 +46,7 @@ export function drawClipped(
   const style = path && resolvePaint(context, doc, clip, clip.stroke);
   if (!path || !style) return;
   context.strokeStyle = style;
-  strokeAligned(context, clip, path, 'nonzero');
+  strokeAligned(context, doc, clip, path, 'nonzero');
 }
 
 /** Glyphs can't be made a clip shape, so that their picture cuts out what is shown. */

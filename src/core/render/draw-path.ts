@@ -35,6 +35,8 @@ export function strokeHairline(
 ): void {
   context.strokeStyle = options.outlineColor ?? '#000';
   context.lineWidth = (options.hairline ?? 1) / scale;
+  context.lineCap = 'butt';
+  context.lineJoin = 'miter';
   context.setLineDash([]);
   context.stroke(path);
 }
@@ -56,7 +58,7 @@ export function fillAndStroke(
   const style = resolvePaint(context, doc, node, node.stroke);
   if (!style) return;
   context.strokeStyle = style;
-  strokeAligned(context, node, (whole && drawHooks.strokePath?.(node, path)) || path, fillRule);
+  strokeAligned(context, doc, node, (whole && drawHooks.strokePath?.(node, path)) || path, fillRule);
   const arrowheads = whole && drawHooks.arrowheads?.(node);
   if (!arrowheads) return;
   context.fillStyle = style;

@@ -58,7 +58,16 @@ export function drawTextGlyphs(
     context.textAlign = 'left';
     if (options.outline && options.hairline !== 0 && hasAreaShape(node))
       strokeAreaFrame(context, node, options);
-    const pen: Pen = { context, doc, node, options, hintWidth, styles: new Map(), layout };
+    const pen: Pen = {
+      context,
+      doc,
+      node,
+      options,
+      hintWidth,
+      styles: new Map(),
+      layout,
+      base: contextMatrix(context),
+    };
     const spacing = 'letterSpacing' in context;
     if (isSimpleTextLayout(layout) && (spacing || !layout.chars.sty.some(style => style.tracking))) {
       for (const line of layout.lines) drawRuns(pen, line, spacing);
@@ -77,13 +86,15 @@ interface Pen {
   options: DrawOptions;
   hintWidth: number;
   layout: TextLayout;
+  /** The context's transform in the text's own space. */
+  base: Matrix;
   /** Styles of the paints that don't depend on where a piece stands. */
   styles: Map<Paint, CanvasStyle | null>;
 }
 
 /** Draws a line in runs of one style, each at the place that the layout gives its first character. */
 function drawRuns(pen: Pen, line: TextLine, spacing: boolean): void {
-  const { context, layout, options } = pen;
+  const { context, layout, options, base } = pen;
   const { disp, sty, size, tm } = layout.chars;
   for (let start = line.start; start < line.contentEnd; ) {
     const end = runEnd(layout, line, start);
@@ -95,7 +106,6 @@ function drawRuns(pen: Pen, line: TextLine, spacing: boolean): void {
     const y = line.y - baselineShiftOf(style, tm);
     const text = layout.text[start] === '\t' ? '' : disp.slice(start, end).join('');
     if (text.trim()) {
-      const base = contextMatrix(context);
       const place: Matrix = [h, 0, 0, v, x, y];
       context.setTransform(...multiplyMatrix(base, place));
       context.font = cssFont(style, size[start]);
@@ -131,9 +141,8 @@ function runEnd(layout: TextLayout, line: TextLine, start: number): number {
 
 function drawGlyphs(pen: Pen, glyphs: readonly PlacedGlyph[]): void {
   if (!glyphs.length) return;
-  const { context, layout, options } = pen;
+  const { context, layout, options, base } = pen;
   if ('letterSpacing' in context) context.letterSpacing = '0px';
-  const base = contextMatrix(context);
   for (const { m, style, size, ch, glyph, w, extra } of glyphs) {
     context.setTransform(...multiplyMatrix(base, m));
     context.font = cssFont(style, size);

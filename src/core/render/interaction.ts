@@ -126,6 +126,7 @@ function isComposited(node: Node): boolean {
     !!node.knockout ||
     !!node.opacityMask ||
     (node.type === 'group' && node.clip) ||
+    (node.type === 'layer' && !!node.appearance?.length) ||
     carries(node, 'maskEdit')
   );
 }

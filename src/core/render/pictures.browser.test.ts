@@ -8,7 +8,7 @@ import { resetTextCaches } from '../../type/engine/hooks';
 import { createCompound, createGroup, createImage, createPath, createText } from '../document/create-node';
 import type { Document } from '../document/document';
 import type { Effect, GroupNode, Node, PathNode, TextNode } from '../document/node';
-import { CHAR_DEFAULTS } from '../document/node-defaults';
+import { CHAR_DEFAULTS, TEXT_PARA_DEFAULTS } from '../document/node-defaults';
 import {
   ellipseAnchors,
   lineAnchors,
@@ -293,6 +293,30 @@ test('text', async () => {
       { fontSize: 14 },
     ),
     words('On a curve', 0, 0, { kind: 'path', pathAnchors: curve }, { fontSize: 12 }),
+  ]);
+});
+
+test('text in frames', async () => {
+  const story = 'Words fill a frame line by line, and spaces widen until both edges are straight.';
+  const frame = (x: number, y: number, width: number, height: number, extra: Partial<TextNode> = {}) =>
+    words(story, x, y, { kind: 'area', width, height, ...extra }, { fontSize: 8 });
+  await expectPicture('area-text', [
+    frame(5, 5, 80, 60, { para: { ...TEXT_PARA_DEFAULTS, align: 'justify' } }),
+    frame(95, 5, 80, 60, { para: { ...TEXT_PARA_DEFAULTS, align: 'center' }, fill: gradient('linear') }),
+    frame(5, 70, 60, 45, {
+      areaPath: ellipseAnchors(5, 68, 75, 50),
+      para: { ...TEXT_PARA_DEFAULTS, align: 'center' },
+    }),
+    words('DOWN', 120, 62, { vertical: true }, { fontSize: 10 }),
+    words(
+      'One\tTwo\tThree\n1\t2\t3',
+      90,
+      108,
+      {
+        para: { ...TEXT_PARA_DEFAULTS, tabs: [{ pos: 35 }, { pos: 85, align: 'right', leader: '.' }] },
+      },
+      { fontSize: 8, underline: true },
+    ),
   ]);
 });
 

@@ -3,7 +3,7 @@ import { hexToRgb } from '../../paint/model/color';
 import type { DocumentView } from '../document/document-view';
 import type { Effect, Node } from '../document/node';
 import type { Matrix } from '../geometry/types';
-import { blendOperation } from './blend-modes';
+import { blendOperation, isBlendMode } from './blend-modes';
 import { blurLayer, copyLayer, drawShadowOnly, featherLayer, innerGlowLayer } from './layer-filters';
 import type { LayerPool, OffscreenLayer } from './offscreen-layers';
 
@@ -142,7 +142,7 @@ function filterEffectLayer(
     blur: Math.max(0, 2 * numberOf(effect, 'blur', 5) * scale),
     color: effectColor(effect, '#ffffff'),
     fromCenter: effect.source === 'center',
-    operation: blendOperation(typeof effect.mode === 'string' ? effect.mode : 'screen'),
+    operation: isBlendMode(effect.mode) ? blendOperation(effect.mode) : 'screen',
   });
 }
 

@@ -1,3 +1,4 @@
+import { isVirtualId } from '../document/ids';
 import type { PaintRange } from './draw-options';
 import { dimsIsolation, drawIsolated, drawScene, drawVeil, type LeafChoice, type Scene } from './scene';
 import type { ScratchBitmaps } from './scratch-bitmaps';
@@ -22,11 +23,11 @@ export function splitScene(
 ): SplitScene {
   const { order, from, to } = stretch;
   const leavesBelow: LeafChoice = {
-    leafFilter: id => (order.get(id) ?? from) < from && !moving(id),
+    leafFilter: id => (placeOf(order, id) ?? from) < from && !moving(id),
     paintRange: { order, from: 0, to: from },
   };
   const leavesAbove: LeafChoice = {
-    leafFilter: id => (order.get(id) ?? to) > to && !moving(id),
+    leafFilter: id => (placeOf(order, id) ?? to) > to && !moving(id),
     paintRange: { order, from: to, to: Number.POSITIVE_INFINITY },
   };
   const below = bitmaps.get(`${name}below`);
@@ -80,11 +81,16 @@ export function drawStretchLeaves(
 ): void {
   const leaves: LeafChoice = {
     leafFilter: id => {
-      const place = order.get(id) ?? from;
+      const place = placeOf(order, id) ?? from;
       return place >= from && place <= to && !moving(id);
     },
     paintRange: { order, from, to },
   };
   if (isolated) drawIsolated(context, scene, leaves);
   else drawScene(context, scene, { keep: true, leaves });
+}
+
+/** Where a leaf is painted. A copy that a layer's appearance makes of an object stands where the object does. */
+function placeOf(order: ReadonlyMap<string, number>, id: string): number | undefined {
+  return order.get(id) ?? (isVirtualId(id) ? order.get(id.slice(0, id.indexOf('~'))) : undefined);
 }

@@ -1,8 +1,7 @@
-import { transformRectBounds } from '../bounds/rects';
+import { sharedBounds } from '../bounds/node-bounds';
+import { inflateRect } from '../bounds/rects';
+import type { DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';
-import { invertMatrix } from '../geometry/matrix';
-import type { Rect } from '../geometry/types';
-import { contextMatrix } from './device-rect';
 import { drawHooks } from './draw-hooks';
 
 const SOLID: number[] = [];
@@ -24,6 +23,7 @@ export function applyStrokeStyle(context: CanvasRenderingContext2D, node: Node, 
  */
 export function strokeAligned(
   context: CanvasRenderingContext2D,
+  doc: DocumentView,
   node: Node,
   path: Path2D,
   fillRule: CanvasFillRule,
@@ -37,7 +37,7 @@ export function strokeAligned(
   context.save();
   try {
     if (align === 'inside') context.clip(path, fillRule);
-    else context.clip(outsideOf(context, path), 'evenodd');
+    else context.clip(outsideOf(doc, node, path), 'evenodd');
     applyStrokeStyle(context, node, 2);
     context.stroke(path);
   } finally {
@@ -45,33 +45,18 @@ export function strokeAligned(
   }
 }
 
-interface Outside {
-  rect: Rect;
-  path: Path2D;
-}
+const outsides = new WeakMap<Path2D, { node: Node; outside: Path2D }>();
 
-const outsides = new WeakMap<Path2D, Outside>();
-
-/** Everything around a path, as far as the bitmap reaches. */
-function outsideOf(context: CanvasRenderingContext2D, path: Path2D): Path2D {
-  const { width = 4096, height = 4096 } = context.canvas ?? {};
-  const seen = transformRectBounds({ x: 0, y: 0, w: width, h: height }, invertMatrix(contextMatrix(context)));
+/** Everything around a path that its stroke can reach: clipping to more would only cost time. */
+function outsideOf(doc: DocumentView, node: Node, path: Path2D): Path2D {
   const known = outsides.get(path);
-  if (known && covers(known.rect, seen)) return known.path;
-  // With some space around it the same shape serves while the view is moved.
-  const rect = { x: seen.x - seen.w, y: seen.y - seen.h, w: 3 * seen.w, h: 3 * seen.h };
+  if (known?.node === node) return known.outside;
   const outside = new Path2D(path);
-  outside.rect(rect.x, rect.y, rect.w, rect.h);
-  outsides.set(path, { rect, path: outside });
+  const bounds = sharedBounds(doc, node, 'visual');
+  if (bounds) {
+    const { x, y, w, h } = inflateRect(bounds, (node.strokeWidth ?? 1) * (node.miterLimit ?? 10));
+    outside.rect(x, y, w, h);
+  }
+  outsides.set(path, { node, outside });
   return outside;
-}
-
-function covers(rect: Rect, seen: Rect): boolean {
-  return (
-    rect.x <= seen.x &&
-    rect.y <= seen.y &&
-    rect.x + rect.w >= seen.x + seen.w &&
-    rect.y + rect.h >= seen.y + seen.h &&
-    rect.w < seen.w * 100
-  );
 }
