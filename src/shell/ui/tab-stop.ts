@@ -5,7 +5,7 @@ export function setTabStop(items: readonly HTMLElement[], stop: HTMLElement | un
 
 /**
  * Moves the focus, and the tab stop with it, by as many places as `steps` says for the pressed key. Past the ends
- * it goes on at the other side.
+ * it goes on at the other side; an infinite step leads to the first or last item.
  */
 export function stepFocus(
   event: KeyboardEvent,
@@ -17,7 +17,9 @@ export function stepFocus(
   if (!step || from < 0) return;
   event.preventDefault();
   event.stopPropagation();
-  const next = items[(((from + step) % items.length) + items.length) % items.length]!;
+  const count = items.length;
+  const to = Number.isFinite(step) ? (((from + step) % count) + count) % count : step > 0 ? count - 1 : 0;
+  const next = items[to]!;
   setTabStop(items, next);
   next.focus();
 }

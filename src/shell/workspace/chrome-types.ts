@@ -13,6 +13,12 @@ export interface Toolbar {
   closeFlyout(): void;
   /** Builds all sections again from the registered tools. */
   rebuild(): void;
+  /** Holds the sections. */
+  readonly list: HTMLElement;
+  /** Opens a bar of its own for some tools, at a point of the window. */
+  tearOff(ids: readonly string[], x?: number, y?: number): HTMLElement;
+  /** Chooses the number of columns again. */
+  refit(): void;
 }
 
 /** Which panels are tabs and which are buttons of the strip; part of a workspace. */

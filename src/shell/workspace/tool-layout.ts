@@ -1,0 +1,66 @@
+import type { ToolClass } from '../../tools/base/tool';
+import type { App } from '../app/app';
+
+/** A titled part of the tool bar. Each group shares one button, which first stands for the group's first tool. */
+export interface ToolSection {
+  readonly label: string;
+  readonly groups: readonly (readonly string[])[];
+}
+
+/** One line a group, the ids separated by blanks. */
+function section(label: string, ...groups: string[]): ToolSection {
+  return { label, groups: groups.map(group => group.split(' ')) };
+}
+
+/** Where each tool stands in the tool bar. Ids that no feature has registered are passed over. */
+export const TOOLBAR_LAYOUT: readonly ToolSection[] = [
+  section('Select', 'selection', 'direct-selection group-selection', 'magic-wand', 'lasso'),
+  section(
+    'Draw',
+    'pen add-anchor delete-anchor anchor-point',
+    'curvature',
+    'sketch-shape pencil smooth path-eraser join',
+    'paintbrush merge-brush',
+  ),
+  section(
+    'Shapes',
+    'rectangle rounded-rectangle ellipse polygon star flare',
+    'line arc spiral rect-grid polar-grid',
+    'shape-builder paint-bucket region-select',
+  ),
+  section(
+    'Type',
+    'type area-type type-on-path vertical-type vertical-area-type vertical-type-on-path character-edit',
+  ),
+  section(
+    'Modify',
+    'rotate reflect',
+    'scale shear reshape',
+    'width warp twirl pucker bloat scallop crystallize wrinkle',
+    'free-transform pin-warp',
+    'eraser scissors knife',
+    'perspective-grid perspective-select',
+  ),
+  section('Color', 'gradient', 'mesh', 'eyedropper measure dimension', 'blend'),
+  section(
+    'Objects',
+    'symbol-sprayer symbol-shifter symbol-scruncher symbol-sizer symbol-spinner symbol-stainer symbol-screener symbol-styler',
+    'graph-column graph-stacked-column graph-bar graph-stacked-bar graph-line graph-area graph-scatter graph-pie graph-radar',
+  ),
+  section('Navigate', 'artboard slice slice-select', 'hand rotate-view print-tiling', 'zoom'),
+];
+
+/** A tool's label without the word that all of them end in. */
+export function shortToolName({ label }: Pick<ToolClass, 'label'>): string {
+  return label.replace(/ Tool$/, '');
+}
+
+/** Every registered tool under the title of its section; those that the tool bar has no place for come last. */
+export function toolsBySection(app: App): { label: string; ids: string[] }[] {
+  const sections = TOOLBAR_LAYOUT.map(({ label, groups }) => ({ label, ids: groups.flat() }));
+  const placed = new Set(sections.flatMap(({ ids }) => ids));
+  sections.push({ label: 'More', ids: [...app.toolClasses.keys()].filter(id => !placed.has(id)) });
+  return sections
+    .map(({ label, ids }) => ({ label, ids: ids.filter(id => app.toolClasses.has(id)) }))
+    .filter(({ ids }) => ids.length > 0);
+}
