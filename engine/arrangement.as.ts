@@ -8,7 +8,7 @@ import {
   treeBoxes,
   treeLeaves,
 } from './crossings.as';
-import { at, blossom, solve } from './cubic.as';
+import { at, solve, solveBetween } from './cubic.as';
 import { Floats, Ints } from './growable.as';
 import { buildPieces, piecePoints, pieceSegment } from './segments.as';
 import { vertexX, vertexY } from './vertices.as';
@@ -53,9 +53,10 @@ export const OUTSIDE = 0;
 /**
  * Builds the plane from the segment table. Points within `nearness` are one; two edges between the same
  * vertices that run within `thickness` of each other are one as well, which takes out the slivers between
- * outlines that were meant to coincide.
+ * outlines that were meant to coincide. False when the result can't be drawn on a plane, which means that the
+ * arithmetic went wrong somewhere.
  */
-export function arrange(nearness: f64, thickness: f64): void {
+export function arrange(nearness: f64, thickness: f64): bool {
   level = nearness;
   buildPieces();
   findCrossings(nearness);
@@ -64,6 +65,14 @@ export function arrange(nearness: f64, thickness: f64): void {
   if (mergeEdges(thickness)) gatherSpokes();
   sortSpokes();
   traceFaces();
+  return isPlanar();
+}
+
+/** Euler's rule: in every connected part, vertices less edges plus borders are two. */
+function isPlanar(): bool {
+  let sum: i32 = borderEdge.n - (spokes.n >> 1) - 2 * roots.n;
+  for (let v = 0; v < vertexX.n; v++) if (unchecked(spokeStart.a[v]) < unchecked(spokeStart.a[v + 1])) sum++;
+  return sum == 0;
 }
 
 const cutStart = new Ints(2048);
@@ -197,30 +206,31 @@ function mergeEdges(thickness: f64): bool {
   return merged;
 }
 
-/** The value on an edge, as u or v of a diagonal frame, at a parameter of its piece. */
-function along(piece: i32, way: f64, t: f64): f64 {
-  const p = piecePoints.a;
-  const o = piece << 3;
-  return at(
-    unchecked(p[o]) + way * unchecked(p[o + 1]),
-    unchecked(p[o + 2]) + way * unchecked(p[o + 3]),
-    unchecked(p[o + 4]) + way * unchecked(p[o + 5]),
-    unchecked(p[o + 6]) + way * unchecked(p[o + 7]),
-    t,
-  );
-}
+// Two edges that leave a vertex into the same quarter are compared where both have come equally far along its
+// diagonal, in which x and y grow or fall together (1) or against each other (-1).
 
-/** The parameter where a piece reaches a value of u. */
-function reachOf(piece: i32, way: f64, u: f64): f64 {
+let diagonal: f64 = 1;
+let pointX: f64 = 0;
+let pointY: f64 = 0;
+
+/** Sets the place where an edge has come as far as u along the diagonal. */
+function findPlace(edge: i32, u: f64): void {
   const p = piecePoints.a;
-  const o = piece << 3;
-  return solve(
-    unchecked(p[o]) + way * unchecked(p[o + 1]),
-    unchecked(p[o + 2]) + way * unchecked(p[o + 3]),
-    unchecked(p[o + 4]) + way * unchecked(p[o + 5]),
-    unchecked(p[o + 6]) + way * unchecked(p[o + 7]),
-    u,
-  );
+  const o = unchecked(edgePiece.a[edge]) << 3;
+  const x0 = unchecked(p[o]);
+  const y0 = unchecked(p[o + 1]);
+  const x1 = unchecked(p[o + 2]);
+  const y1 = unchecked(p[o + 3]);
+  const x2 = unchecked(p[o + 4]);
+  const y2 = unchecked(p[o + 5]);
+  const x3 = unchecked(p[o + 6]);
+  const y3 = unchecked(p[o + 7]);
+  const d = diagonal;
+  const from = unchecked(edgeRange.a[edge * 2]);
+  const to = unchecked(edgeRange.a[edge * 2 + 1]);
+  const t = solveBetween(x0 + d * y0, x1 + d * y1, x2 + d * y2, x3 + d * y3, u, from, to);
+  pointX = at(x0, x1, x2, x3, t);
+  pointY = at(y0, y1, y2, y3, t);
 }
 
 /** Whether two edges between the same vertices stay within this distance of each other. */
@@ -229,16 +239,17 @@ function alongside(e: i32, other: i32, thickness: f64): bool {
   const w = unchecked(edgeTo.a[e]);
   const dx = unchecked(vertexX.a[w]) - unchecked(vertexX.a[v]);
   const dy = unchecked(vertexY.a[w]) - unchecked(vertexY.a[v]);
-  const way: f64 = dx > 0 == dy > 0 || dx == 0 || dy == 0 ? 1 : -1;
-  const u0 = unchecked(vertexX.a[v]) + way * unchecked(vertexY.a[v]);
-  const du = dx + way * dy;
-  const p = unchecked(edgePiece.a[e]);
-  const q = unchecked(edgePiece.a[other]);
+  diagonal = dx * dy < 0 ? -1 : 1;
+  const u0 = unchecked(vertexX.a[v]) + diagonal * unchecked(vertexY.a[v]);
+  const du = dx + diagonal * dy;
   // An edge much shorter than the allowed distance keeps its shape: only what runs along it goes.
-  const allowed = min(thickness, abs(du) * 0.02) * Math.SQRT2;
+  const allowed = min(thickness, (abs(dx) + abs(dy)) * 0.02);
   for (let k = 1; k <= 3; k++) {
-    const u = u0 + du * 0.25 * k;
-    if (abs(along(p, -way, reachOf(p, way, u)) - along(q, -way, reachOf(q, way, u))) > allowed) return false;
+    findPlace(e, u0 + du * 0.25 * k);
+    const x = pointX;
+    const y = pointY;
+    findPlace(other, u0 + du * 0.25 * k);
+    if (abs(pointX - x) + abs(pointY - y) > allowed * 1.5) return false;
   }
   return true;
 }
@@ -298,25 +309,30 @@ function sortAt(v: i32): void {
  */
 function wider(g: i32, h: i32, quarter: i32): bool {
   const v = originOf(g);
-  const way: f64 = quarter & 1 ? -1 : 1;
-  const turn: f64 = quarter == 0 || quarter == 3 ? 1 : -1;
-  const u0 = unchecked(vertexX.a[v]) + way * unchecked(vertexY.a[v]);
+  const x0 = unchecked(vertexX.a[v]);
+  const y0 = unchecked(vertexY.a[v]);
+  diagonal = quarter & 1 ? -1 : 1;
+  const u0 = x0 + diagonal * y0;
   const a = originOf(g ^ 1);
   const b = originOf(h ^ 1);
-  const ua = unchecked(vertexX.a[a]) + way * unchecked(vertexY.a[a]) - u0;
-  const ub = unchecked(vertexX.a[b]) + way * unchecked(vertexY.a[b]) - u0;
-  const shared = turn * min(abs(ua), abs(ub));
-  const p = unchecked(edgePiece.a[g >> 1]);
-  const q = unchecked(edgePiece.a[h >> 1]);
-  let most: f64 = 0;
+  const ua = unchecked(vertexX.a[a]) + diagonal * unchecked(vertexY.a[a]) - u0;
+  const ub = unchecked(vertexX.a[b]) + diagonal * unchecked(vertexY.a[b]) - u0;
+  const shared = abs(ua) < abs(ub) ? ua : ub;
+  let most: f64 = -1;
+  let turn: f64 = 0;
   for (let k = 4; k >= 1; k--) {
     const u = u0 + shared * 0.25 * k;
-    const gap = along(p, -way, reachOf(p, way, u)) - along(q, -way, reachOf(q, way, u));
-    if (abs(gap) > abs(most)) most = gap;
-    if (abs(most) > abs(shared) * 0.01) break;
+    findPlace(g >> 1, u);
+    const x = pointX - x0;
+    const y = pointY - y0;
+    findPlace(h >> 1, u);
+    const gap = abs(pointX - x0 - x) + abs(pointY - y0 - y);
+    if (gap <= most) continue;
+    most = gap;
+    turn = (pointX - x0) * y - (pointY - y0) * x;
+    if (gap > abs(shared) * 0.01) break;
   }
-  // Along the other diagonal, v falls with the angle in the first two quarters and grows in the others.
-  return quarter < 2 ? most < 0 : most > 0;
+  return turn > 0;
 }
 
 /** The half-edge that follows along the border of the face on the left. */

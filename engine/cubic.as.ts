@@ -33,9 +33,33 @@ export function solve(p0: f64, p1: f64, p2: f64, p3: f64, value: f64): f64 {
   const rises = p3 > p0;
   if (rises ? value <= p0 : value >= p0) return 0;
   if (rises ? value >= p3 : value <= p3) return 1;
-  let low: f64 = 0;
-  let high: f64 = 1;
-  let t = (value - p0) / (p3 - p0);
+  return approach(p0, p1, p2, p3, value, rises, 0, 1, (value - p0) / (p3 - p0));
+}
+
+/** The same for a cubic that does so only between two parameters. */
+export function solveBetween(p0: f64, p1: f64, p2: f64, p3: f64, value: f64, low: f64, high: f64): f64 {
+  const first = at(p0, p1, p2, p3, low);
+  const last = at(p0, p1, p2, p3, high);
+  const rises = last > first;
+  if (rises ? value <= first : value >= first) return low;
+  if (rises ? value >= last : value <= last) return high;
+  const start = low + ((high - low) * (value - first)) / (last - first);
+  return approach(p0, p1, p2, p3, value, rises, low, high, start);
+}
+
+/** Steps towards the place by the slope, and by halving wherever the slope would lead astray. */
+function approach(
+  p0: f64,
+  p1: f64,
+  p2: f64,
+  p3: f64,
+  value: f64,
+  rises: bool,
+  low: f64,
+  high: f64,
+  start: f64,
+): f64 {
+  let t = start;
   for (let step = 0; step < 80; step++) {
     const off = at(p0, p1, p2, p3, t) - value;
     if (off == 0) return t;

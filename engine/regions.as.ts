@@ -28,10 +28,11 @@ export function solvePlane(tolerance: f64, judge: (face: i32) => void): bool {
   thinnest = min(max(tolerance, nearness * 10), 0.1) / 4;
   for (let tried = 0; tried < 8; tried++) {
     setShaking(shake);
-    arrange(nearness, thinnest);
-    faceClass.fill(faceCount, -1);
-    faceOwner.fill(faceCount, -1);
-    if (visitFaces(judge)) return true;
+    if (arrange(nearness, thinnest)) {
+      faceClass.fill(faceCount, -1);
+      faceOwner.fill(faceCount, -1);
+      if (visitFaces(judge)) return true;
+    }
     // Mostly two outlines differ by just about what counts as near: then it helps to look less closely.
     tries++;
     nearness = tried == 3 ? nearness * 2e-4 : nearness * 20;

@@ -238,13 +238,13 @@ function sweepCubic(
   let rightBY = ry3;
   if (!line && turnsLittle(x0, y0, x1, y1, x2, y2, x3, y3, ax, ay, bx, by)) {
     const last = depth >= MOST_HALVINGS;
-    fits = fitSide(x0, y0, x1, y1, x2, y2, x3, y3, ax, ay, bx, by, reach, last || depth >= 5);
+    fits = fitSide(x0, y0, x1, y1, x2, y2, x3, y3, ax, ay, bx, by, reach, depth >= 5);
     leftAX = sideAX;
     leftAY = sideAY;
     leftBX = sideBX;
     leftBY = sideBY;
     if (fits || last) {
-      fits = fitSide(x0, y0, x1, y1, x2, y2, x3, y3, ax, ay, bx, by, -reach, last || depth >= 5);
+      fits = fitSide(x0, y0, x1, y1, x2, y2, x3, y3, ax, ay, bx, by, -reach, depth >= 5) && fits;
       rightAX = sideAX;
       rightAY = sideAY;
       rightBX = sideBX;
@@ -262,15 +262,24 @@ function sweepCubic(
     const ry = blossom(y0, y1, y2, y3, 0.5, 0.5, 1);
     const sx = blossom(x0, x1, x2, x3, 0.5, 1, 1);
     const sy = blossom(y0, y1, y2, y3, 0.5, 1, 1);
+    if (!aim(mx, my, qx, qy, px, py, x0, y0)) return;
+    let cx = -dirX;
+    let cy = -dirY;
     if (!aim(mx, my, rx, ry, sx, sy, x3, y3)) return;
-    const cx = dirX;
-    const cy = dirY;
-    sweepCubic(x0, y0, px, py, qx, qy, mx, my, ax, ay, cx, cy, cornerBefore, false, depth + 1);
-    sweepCubic(mx, my, rx, ry, sx, sy, x3, y3, cx, cy, bx, by, false, cornerAfter, depth + 1);
+    const cusp = cx * dirX + cy * dirY < 0.99;
+    if (cusp) addJoin(mx, my, cx, cy, dirX, dirY, ROUND);
+    else {
+      cx = dirX;
+      cy = dirY;
+    }
+    const ex = dirX;
+    const ey = dirY;
+    sweepCubic(x0, y0, px, py, qx, qy, mx, my, ax, ay, cx, cy, cornerBefore, cusp, depth + 1);
+    sweepCubic(mx, my, rx, ry, sx, sy, x3, y3, ex, ey, bx, by, cusp, cornerAfter, depth + 1);
     return;
   }
-  // A turn that no halving took apart is a cusp: the pen goes round it.
-  if (!fits && ax * bx + ay * by < 0.5) addJoin(x3, y3, ax, ay, bx, by, ROUND);
+  // A turn that no halving took apart is as good as a cusp: the pen goes round it.
+  if (!fits) addJoin(x3, y3, ax, ay, bx, by, ROUND);
   const shape = addShape(FILLED, -1);
   addSegment(shape, rx0, ry0, rightAX, rightAY, rightBX, rightBY, rx3, ry3);
   addSide(shape, rx3, ry3, x3, y3, lx3, ly3, cornerAfter);
@@ -361,7 +370,7 @@ function fitSide(
     a = share * Math.sqrt((x1 - x0) * (x1 - x0) + (y1 - y0) * (y1 - y0));
     b = share * Math.sqrt((x3 - x2) * (x3 - x2) + (y3 - y2) * (y3 - y2));
   }
-  if (a < 0 || b < 0) return coarse;
+  if (a < 0 || b < 0) return coarse && turn * distance > 0;
   const cx = px + a * ax;
   const cy = py + a * ay;
   const dx = qx - b * bx;
