@@ -7,7 +7,8 @@ declare module '../document/node' {
   }
 }
 
-const FONT = 'Inter, system-ui, sans-serif';
+/** The interface's own typeface, under the name that the page's style sheet gives it. */
+const FONT = '"Tessary Interface", Inter, system-ui, sans-serif';
 const LABEL_HEIGHT = 16;
 const MOST_LABELS = 200;
 
