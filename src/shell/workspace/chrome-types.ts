@@ -28,7 +28,7 @@ export interface DockLayout {
   active: string | null;
 }
 
-/** The panels at the right edge. */
+/** The panels at the right edge: tabs, and a strip of buttons for all others. */
 export interface Dock {
   readonly el: HTMLElement;
   readonly panels: ReadonlyMap<string, Panel>;
@@ -37,8 +37,13 @@ export interface Dock {
   /** Shows the stored tab; called once all panels are registered. */
   start(): void;
   showTab(id: string): void;
+  /** Shows a tab, or opens the panel in the flyout. */
   openPanel(id: string, options?: { focus?: boolean }): void;
+  /** Shows the panel's own menu below an element. */
+  openPanelMenu(id: string, anchor: HTMLElement): void;
   closeFlyout(returnFocus?: boolean): void;
+  /** Decides again which groups of the strip fold into one button. */
+  fitStrip(): void;
   isOpen(id: string): boolean;
   getLayout(): DockLayout;
   setLayout(layout: Partial<DockLayout>): void;

@@ -1,67 +1,226 @@
 import type { App } from '../app/app';
 import type { Panel, PanelClass } from '../panels/panel';
 import { buildElement } from '../ui/build-element';
-import type { Dock } from './chrome-types';
+import { iconButton } from '../ui/small-controls';
+import { setTabStop, stepFocus } from '../ui/tab-stop';
+import type { Dock, DockLayout } from './chrome-types';
+import { panelStrip } from './panel-strip';
 import './dock.css';
 
-/** All panels as tabs; one is shown. */
+/** While a document is being changed, the panels follow it this often, in milliseconds. */
+const LIVE_UPDATE = 150;
+
+/** Panels as tabs, all others as buttons of a strip that open them in a flyout beside it. */
 export function createDock(app: App): Dock {
   const panels = new Map<string, Panel>();
   const tabs = new Map<string, HTMLButtonElement>();
-  const tabList = buildElement('div.dock-tabs', { role: 'tablist', 'aria-label': 'Panels' });
-  const body = buildElement('div.dock-body');
-  let active = app.prefs.get('dockTab');
-  let pending = false;
+  let active: string = app.prefs.get('dockTab');
+  let flyoutId: string | null = null;
 
-  const showTab = (id: string) => {
-    if (!panels.has(id)) return;
+  const tabList = buildElement('div.dock-tabs', {
+    role: 'tablist',
+    'aria-label': 'Panels',
+    onkeydown: event => {
+      const before = document.activeElement;
+      stepFocus(event, [...tabs.values()], { ArrowLeft: -1, ArrowRight: 1 });
+      if (document.activeElement !== before) (document.activeElement as HTMLElement).click();
+    },
+  });
+  const tabMenu = panelMenuButton(app, () => panels.get(active));
+  const closeSheet = iconButton('chevron-down', 'Close panels', () => app.setDockOpen(false), {
+    className: 'dock-close',
+  });
+  const body = buildElement('div.dock-body');
+
+  const flyoutTitle = buildElement('h2.panel-flyout-title');
+  const flyoutMenu = panelMenuButton(app, () => (flyoutId ? panels.get(flyoutId) : undefined));
+  const flyoutBody = buildElement('div.panel-flyout-body');
+  const flyout = buildElement(
+    'div.panel-flyout',
+    {
+      role: 'dialog',
+      tabindex: '-1',
+      hidden: true,
+      onkeydown: event => {
+        if (event.key !== 'Escape') return;
+        event.preventDefault();
+        event.stopPropagation();
+        closeFlyout(true);
+      },
+    },
+    buildElement(
+      'header.panel-flyout-head',
+      flyoutTitle,
+      flyoutMenu.button,
+      iconButton('x', 'Close panel', () => closeFlyout(true)),
+    ),
+    flyoutBody,
+  );
+
+  const showTab = (id: string): void => {
+    if (!tabs.has(id)) return;
     active = id;
     app.prefs.set('dockTab', id);
-    for (const [each, panel] of panels) {
-      tabs.get(each)!.setAttribute('aria-selected', String(each === id));
-      tabs.get(each)!.tabIndex = each === id ? 0 : -1;
+    for (const [each, tab] of tabs) {
+      const panel = panels.get(each)!;
+      tab.setAttribute('aria-selected', String(each === id));
       panel.el.hidden = each !== id;
       if (each === id) panel.shown();
       else if (panel.visible) panel.hidden();
     }
+    setTabStop([...tabs.values()], tabs.get(id));
+    tabs.get(id)!.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    tabMenu.refresh();
   };
 
-  const register = (PanelOfId: PanelClass) => {
-    const panel = new PanelOfId(app);
-    const { id, title } = PanelOfId;
+  const addTab = (id: string): void => {
+    const { el } = panels.get(id)!;
     const tab = buildElement(
       `button#tab-${id}.dock-tab`,
       { type: 'button', role: 'tab', 'aria-controls': `tabpanel-${id}`, onclick: () => showTab(id) },
-      title,
+      titleOf(panels.get(id)!),
     );
-    Object.assign(panel.el, { id: `tabpanel-${id}`, role: 'tabpanel', hidden: true });
-    panel.el.setAttribute('aria-labelledby', tab.id);
-    panels.set(id, panel);
+    el.id = `tabpanel-${id}`;
+    el.hidden = true;
+    el.setAttribute('role', 'tabpanel');
+    el.setAttribute('aria-labelledby', tab.id);
     tabs.set(id, tab);
     tabList.append(tab);
-    body.append(panel.el);
+    body.append(el);
+  };
+
+  const removeTabs = (): void => {
+    for (const id of tabs.keys()) {
+      const panel = panels.get(id)!;
+      if (panel.visible) panel.hidden();
+      panel.el.remove();
+      panel.el.hidden = false;
+      for (const name of ['id', 'role', 'aria-labelledby']) panel.el.removeAttribute(name);
+    }
+    tabs.clear();
+    tabList.replaceChildren();
+  };
+
+  const register = (PanelOfId: PanelClass): Panel => {
+    const panel = new PanelOfId(app);
+    const { id, placement } = PanelOfId;
+    panels.set(id, panel);
+    if (placement === 'dock') addTab(id);
+    else strip.setIds([...strip.ids, id]);
     return panel;
   };
 
-  return {
-    el: buildElement('aside.dock', { 'aria-label': 'Panels' }, tabList, body),
+  const openPanel = (id: string, { focus = true } = {}): void => {
+    if (tabs.has(id)) {
+      app.setDockOpen(true);
+      showTab(id);
+      return;
+    }
+    closeFlyout();
+    const panel = panels.get(id);
+    if (!panel) return;
+    flyoutId = id;
+    flyoutTitle.textContent = titleOf(panel);
+    flyout.setAttribute('aria-label', titleOf(panel));
+    flyoutBody.replaceChildren(panel.el);
+    flyout.hidden = false;
+    strip.refresh();
+    panel.shown();
+    flyoutMenu.refresh();
+    const target = panel.el.querySelector<HTMLElement>('button, input, select, [tabindex="0"]');
+    if (focus) (target ?? flyout).focus({ preventScroll: true });
+  };
+
+  const closeFlyout = (returnFocus = false): void => {
+    if (!flyoutId) return;
+    const id = flyoutId;
+    flyoutId = null;
+    panels.get(id)!.hidden();
+    flyout.hidden = true;
+    strip.refresh();
+    if (returnFocus) strip.buttonOf(id)?.focus();
+  };
+
+  const setLayout = (layout: Partial<DockLayout>): void => {
+    closeFlyout();
+    const known = (ids: readonly string[] = []): string[] => [...new Set(ids)].filter(id => panels.has(id));
+    const docked = known(layout.dock);
+    if (!docked.length) docked.push([...tabs.keys(), ...panels.keys()][0]!);
+    removeTabs();
+    for (const id of docked) addTab(id);
+    strip.setIds(known(layout.strip).filter(id => !tabs.has(id)));
+    showTab([layout.active, active].find(id => id && tabs.has(id)) ?? docked[0]!);
+  };
+
+  const dock: Dock = {
+    el: buildElement('aside.dock', { 'aria-label': 'Panels' }),
     panels,
-    flyoutId: null,
-    register,
-    start: () => showTab(panels.has(active) ? active : ([...panels.keys()][0] ?? '')),
-    showTab,
-    openPanel: showTab,
-    closeFlyout: () => {},
-    isOpen: id => id === active,
-    getLayout: () => ({ dock: [...panels.keys()], strip: [], active }),
-    setLayout: layout => showTab(layout.active ?? active),
-    update: () => {
-      if (pending) return;
-      pending = true;
-      requestAnimationFrame(() => {
-        pending = false;
-        for (const panel of panels.values()) if (panel.visible) panel.update();
-      });
+    get flyoutId() {
+      return flyoutId;
     },
+    register,
+    start: () => showTab(tabs.has(active) ? active : ([...tabs.keys()][0] ?? '')),
+    showTab,
+    openPanel,
+    openPanelMenu: (id, anchor) => openPanelMenu(app, panels.get(id), anchor),
+    closeFlyout,
+    fitStrip: () => strip.fit(),
+    isOpen: id => id === flyoutId || (id === active && tabs.has(id)),
+    getLayout: () => ({ dock: [...tabs.keys()], strip: [...strip.ids], active }),
+    setLayout,
+    update: updateInTime(app, () => {
+      for (const panel of panels.values()) if (panel.visible) panel.update();
+    }),
+  };
+  const strip = panelStrip(dock);
+  const head = buildElement('div.dock-head', tabList, tabMenu.button, closeSheet);
+  dock.el.append(strip.el, buildElement('div.dock-main', head, body), flyout);
+  return dock;
+}
+
+function titleOf(panel: Panel): string {
+  return (panel.constructor as PanelClass).title;
+}
+
+/** Shows what a panel's menu offers; a panel without a menu shows nothing. */
+function openPanelMenu(app: App, panel: Panel | undefined, anchor: HTMLElement): void {
+  panel?.ensureBuilt();
+  const entries = panel?.menu() ?? [];
+  if (panel && entries.length) app.showMenuAt(anchor, entries, `${titleOf(panel)} panel menu`);
+}
+
+/** The button of a panel's menu; it is there only while the panel has one. */
+function panelMenuButton(
+  app: App,
+  panel: () => Panel | undefined,
+): { button: HTMLButtonElement; refresh(): void } {
+  const button = iconButton('menu', 'Panel menu', () => openPanelMenu(app, panel(), button));
+  button.setAttribute('aria-haspopup', 'menu');
+  const refresh = (): void => {
+    const current = panel();
+    current?.ensureBuilt();
+    button.hidden = !current?.menu().length;
+    if (!current) return;
+    button.dataset.tip = `${titleOf(current)} panel menu`;
+    button.setAttribute('aria-label', button.dataset.tip);
+  };
+  return { button, refresh };
+}
+
+/** Has `run` called on the next display frame, but only now and then while a document is being changed. */
+function updateInTime(app: App, run: () => void): () => void {
+  let waiting = false;
+  let lastLive = Number.NEGATIVE_INFINITY;
+  return () => {
+    if (waiting) return;
+    waiting = true;
+    const live = !!app.editor?.doc.tx;
+    const update = (): void => {
+      waiting = false;
+      if (live) lastLive = performance.now();
+      run();
+    };
+    if (live) setTimeout(update, Math.max(0, LIVE_UPDATE - (performance.now() - lastLive)));
+    else requestAnimationFrame(update);
   };
 }
