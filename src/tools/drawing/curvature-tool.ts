@@ -107,7 +107,7 @@ export class CurvatureTool extends PathDrawingTool {
     if (anchors.length > 2 && isNear(editor, event, anchors[0], reachOf(event, END_REACH))) {
       reshapePath(doc, path, throughPoints(anchors, corners, true), { closed: true });
       editor.select([path.id]);
-      this.finish();
+      this.close();
       return null;
     }
     let index = this.pointAt(editor, path, event);

@@ -7,7 +7,7 @@ import { GestureTool } from '../base/gesture-tool';
 /** A tool that draws one path point by point, each point in a gesture and an undo step of its own. */
 export class PathDrawingTool extends GestureTool {
   override selectionMode = 'direct' as const;
-  /** The path that is being drawn. */
+  /** The path that was drawn last. It stays remembered once it is closed: after Undo the drawing goes on. */
   pathId: string | null = null;
   /** Where the next point would go. */
   cursorPt: Point | null = null;
@@ -46,7 +46,7 @@ export class PathDrawingTool extends GestureTool {
   }
 
   override onKeyDown(event: KeyboardEvent): boolean {
-    if ((event.key !== 'Enter' && event.key !== 'Escape') || this.pathId === null) return false;
+    if ((event.key !== 'Enter' && event.key !== 'Escape') || (!this.path && !this.drag)) return false;
     this.finish();
     return true;
   }

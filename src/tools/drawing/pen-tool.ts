@@ -7,6 +7,7 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 import { hasOutHandle, makeAnchor, nearestOnSubpath, reverseAnchors } from '../../core/geometry/curves';
 import type { Anchor, Point } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
+import { drawHandleLine } from '../../core/render/overlay-batch';
 import { layerColorOf } from '../../core/render/selection-outlines';
 import { ANCHOR_REACH, type AnchorHit, anchorHandleAt, offsetAnchor } from '../base/anchor-handles';
 import { type Gesture, isDragged, reachOf } from '../base/gesture';
@@ -67,12 +68,16 @@ export class PenTool extends PathDrawingTool {
   override drawOverlay(...overlay: Parameters<OverlayPainter>): void {
     const [context, editor] = overlay;
     const { path, cursorPt } = this;
-    if (!path || !cursorPt || this.drag) return;
+    if (!path) return;
     const last = path.anchors.at(-1)!;
-    const [from, handle, to] = [last, { x: last.ox, y: last.oy }, cursorPt].map(({ x, y }) =>
-      editor.view.toScreen(x, y),
-    );
-    context.strokeStyle = layerColorOf(editor, path.id);
+    const color = layerColorOf(editor, path.id);
+    const from = editor.view.toScreen(last.x, last.y);
+    const handle = editor.view.toScreen(last.ox, last.oy);
+    // Elsewhere it stays hidden, since no segment follows yet.
+    if (hasOutHandle(last)) drawHandleLine(context, from.x, from.y, handle.x, handle.y, color);
+    if (!cursorPt || this.drag) return;
+    const to = editor.view.toScreen(cursorPt.x, cursorPt.y);
+    context.strokeStyle = color;
     context.lineWidth = 1;
     context.setLineDash([]);
     context.beginPath();
@@ -227,7 +232,9 @@ export class PenTool extends PathDrawingTool {
       },
       end: () => {
         if (pull === 'closing') {
-          this.pathId = null;
+          const path = doc.get(id);
+          // Joined to another one it is still open, but done.
+          if (path?.type === 'path' && !path.closed) this.pathId = null;
           editor.select([id]);
         }
         this.close();
