@@ -1,0 +1,50 @@
+import type { StyleFields } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import { paintTargets } from '../../shell/ui/apply-paint';
+import { paintStyleHooks, type StylePatch } from '../../shell/ui/paint-style-hooks';
+import { MIXED, NODE_STYLE_KEYS, styleOverRange, valuesEqual } from '../engine/styled-ranges';
+import type { TextPaints } from '../engine/text-types';
+import { getCharAttrs, setCharAttrs } from './type-attributes';
+import { activeTypeSession } from './type-targets';
+
+type PaintKey = keyof TextPaints;
+const isPaintKey = (key: string): key is PaintKey => NODE_STYLE_KEYS.includes(key as PaintKey);
+
+/** While text is edited, the paint controls paint the selected characters instead of the whole object. */
+export function installPaintRouting(app: App): void {
+  const { applyStyle, commonStyle } = paintStyleHooks;
+  const isEdited = (editor: Editor) => editor === app.editor && !!activeTypeSession(app);
+
+  paintStyleHooks.applyStyle = (editor, patch, label, coalesce) => {
+    const paints = Object.entries(patch).filter(([key]) => isPaintKey(key));
+    if (!paints.length || !isEdited(editor)) return applyStyle?.(editor, patch, label, coalesce) ?? false;
+    editor.setStyle(patch as StylePatch & Partial<StyleFields>);
+    setCharAttrs(app, Object.fromEntries(paints), { label, coalesce });
+    return true;
+  };
+
+  paintStyleHooks.commonStyle = (editor, key) => {
+    if (!isPaintKey(key)) return commonStyle?.(editor, key);
+    if (isEdited(editor)) return getCharAttrs(app)?.[key];
+    return hasStyledText(editor) ? commonPaint(editor, key) : commonStyle?.(editor, key);
+  };
+}
+
+/** Whether a target's characters may be painted differently from the target itself. */
+function hasStyledText(editor: Editor): boolean {
+  return editor.memo('styled-texts', () =>
+    paintTargets(editor).some(node => node.type === 'text' && node.runs),
+  );
+}
+
+function commonPaint(editor: Editor, key: PaintKey): unknown {
+  return editor.memo(`text-paint:${key}`, () => {
+    const values = paintTargets(editor).map(node =>
+      node.type === 'text' ? styleOverRange(node, 0, Math.max(1, node.text.length))[key] : node[key],
+    );
+    return values.every(value => value !== MIXED && valuesEqual(value, values[0]))
+      ? (values[0] ?? null)
+      : MIXED;
+  });
+}

@@ -1,0 +1,170 @@
+import type { TextNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import type { TypeSession } from '../editing/type-session';
+import {
+  type MixedParaAttrs,
+  paragraphIndexAt,
+  paragraphRanges,
+  paraStyleOverRange,
+  styleParaRange,
+} from '../engine/paragraphs';
+import { applyStyleToText, styleCharRange } from '../engine/restyle-text';
+import {
+  MIXED,
+  type MixedStyle,
+  NODE_STYLE_KEYS,
+  PARA_KEYS,
+  RUN_KEYS,
+  styleOverRange,
+  valuesEqual,
+} from '../engine/styled-ranges';
+import type { ParaAttrs, RunOverrides, TextPaints } from '../engine/text-types';
+import { familyFaces } from '../fonts/catalog';
+import { activeTypeSession, ensureTypeDefaults, selectedStoryHeads } from './type-targets';
+
+/**
+ * The one way in which type controls read and change attributes: those of the range being edited, else of the
+ * selected texts, else of the type that will be made next.
+ */
+
+declare module '../../shell/app/app' {
+  interface AppEvents {
+    /** A family was chosen, by its name. */
+    'font-applied': string;
+  }
+}
+
+/** The undo text, and the key by which steps of one continuous change merge. */
+export interface ChangeOptions {
+  label?: string;
+  coalesce?: string | null;
+}
+
+/** `MIXED` stands where the targets differ; null when the edited text is gone. */
+export function getCharAttrs(app: App): MixedStyle | null {
+  const session = activeTypeSession(app);
+  if (session) {
+    const { node, pending } = session;
+    if (!node) return null;
+    const { start, end } = session.range;
+    const style = styleOverRange(node, start, end);
+    return start === end && pending ? { ...style, ...pending } : style;
+  }
+  const heads = app.editor ? selectedStoryHeads(app.editor) : [];
+  if (heads.length) {
+    return mergeMixed(
+      heads.map(head => styleOverRange(head, 0, Math.max(1, head.text.length))),
+      RUN_KEYS,
+    );
+  }
+  const { char, fill, stroke, strokeWidth } = ensureTypeDefaults(app);
+  return { ...char, fill, stroke, strokeWidth };
+}
+
+export function setCharAttrs(app: App, patch: RunOverrides, options: ChangeOptions = {}): void {
+  const { label = 'Character', coalesce = null } = options;
+  const session = activeTypeSession(app);
+  if (session) {
+    setSessionCharAttrs(session, patch, label, coalesce);
+    return;
+  }
+  if (restyleStories(app.editor, head => applyStyleToText(head, patch), label, coalesce)) return;
+  const defaults = ensureTypeDefaults(app);
+  for (const [key, value] of Object.entries(patch)) {
+    const target = NODE_STYLE_KEYS.includes(key as keyof TextPaints) ? defaults : defaults.char;
+    (target as unknown as Record<string, unknown>)[key] = value;
+  }
+  app.dock?.update();
+}
+
+export function getParaAttrs(app: App): MixedParaAttrs | null {
+  const session = activeTypeSession(app);
+  if (session) {
+    const { node } = session;
+    return node && paraStyleOverRange(node, ...touchedParagraphs(session, node));
+  }
+  const heads = app.editor ? selectedStoryHeads(app.editor) : [];
+  if (!heads.length) return { ...ensureTypeDefaults(app).para };
+  return mergeMixed(
+    heads.map(head => paraStyleOverRange(head, 0, paragraphRanges(head.text).length - 1)),
+    PARA_KEYS,
+  );
+}
+
+export function setParaAttrs(app: App, patch: Partial<ParaAttrs>, options: ChangeOptions = {}): void {
+  const { label = 'Paragraph', coalesce = null } = options;
+  const session = activeTypeSession(app);
+  if (session) {
+    const { node } = session;
+    if (!node) return;
+    session.edit(label, styleParaRange(node, ...touchedParagraphs(session, node), patch), coalesce);
+    session.changed();
+    return;
+  }
+  const restyle = (head: TextNode) => styleParaRange(head, 0, paragraphRanges(head.text).length - 1, patch);
+  if (restyleStories(app.editor, restyle, label, coalesce)) return;
+  Object.assign(ensureTypeDefaults(app).para, patch);
+  app.dock?.update();
+}
+
+/** Sets a font family, in the current weight and style where it has them. */
+export function applyFontFamily(app: App, family: string): void {
+  const current = getCharAttrs(app);
+  const weight = current && current.fontWeight !== MIXED ? current.fontWeight : 400;
+  const style = current && current.fontStyle !== MIXED ? current.fontStyle : 'normal';
+  const faces = familyFaces(family);
+  const face = faces.find(each => each.weight === weight && each.style === style) ??
+    faces.find(each => each.weight === 400 && each.style === 'normal') ??
+    faces[0] ?? { weight: 400, style: 'normal' as const };
+  const patch = { fontFamily: family, fontWeight: face.weight, fontStyle: face.style };
+  setCharAttrs(app, patch, { label: 'Font' });
+  app.emit('font-applied', family);
+}
+
+/** With nothing selected, the next typed text takes the values; an empty text takes them at once. */
+function setSessionCharAttrs(
+  session: TypeSession,
+  patch: RunOverrides,
+  label: string,
+  coalesce: string | null,
+): void {
+  const { node, range } = session;
+  if (!node) return;
+  if (range.start < range.end) {
+    session.edit(label, { runs: styleCharRange(node, range.start, range.end, patch) }, coalesce);
+    session.changed();
+    return;
+  }
+  if (!node.text) session.edit(label, applyStyleToText(node, patch), coalesce);
+  session.setPending({ ...session.pending, ...patch });
+}
+
+/** Changes the stories of all selected texts in one step; answers whether any is selected. */
+function restyleStories(
+  editor: Editor | null,
+  restyle: (head: TextNode) => Parameters<Editor['doc']['update']>[1],
+  label: string,
+  coalesce: string | null,
+): boolean {
+  const heads = editor ? selectedStoryHeads(editor) : [];
+  if (!editor || !heads.length) return false;
+  const { doc } = editor;
+  const update = () => {
+    for (const head of heads) doc.update(head.id, restyle(head));
+  };
+  doc.transact(label, update, { coalesce });
+  return true;
+}
+
+function touchedParagraphs({ range }: TypeSession, { text }: TextNode): [first: number, last: number] {
+  return [paragraphIndexAt(text, range.start), paragraphIndexAt(text, range.end)];
+}
+
+/** The first record with `MIXED` at every key in which another one differs. */
+function mergeMixed<T extends object>([first, ...others]: T[], keys: readonly (keyof T)[]): T {
+  const combined = { ...first };
+  for (const key of keys)
+    if (others.some(other => !valuesEqual(other[key], first[key]))) combined[key] = MIXED as T[keyof T];
+  return combined;
+}

@@ -1,0 +1,64 @@
+import type { NodePatch, TextNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { selectedTextNodes } from '../attributes/type-targets';
+import { layoutText } from '../engine/layout';
+import { replaceText } from '../engine/restyle-text';
+import { removeThreading } from '../stories/edit-threads';
+import { storyFields } from '../stories/story-fields';
+import { isThreaded } from '../stories/story-frames';
+
+/** Gives the selected point texts a frame just large enough for them. */
+export function convertToAreaType(editor: Editor): void {
+  const { doc } = editor;
+  const texts = selectedTextNodes(editor).filter(({ kind }) => kind === 'point');
+  if (!texts.length) return;
+  doc.transact('Convert to Area Type', () => {
+    for (const text of texts) {
+      const { x, y, w, h } = layoutText(text).bounds;
+      doc.update(text.id, { kind: 'area', x, y, width: Math.max(1, w + 1), height: Math.max(1, h + 1) });
+    }
+  });
+}
+
+/** Takes the selected area texts out of their frames; a thread is taken apart first, so that no frame loses text. */
+export function convertToPointType(editor: Editor): void {
+  const { doc } = editor;
+  const ids = selectedTextNodes(editor).flatMap(({ id, kind, vertical }) =>
+    kind === 'area' && !vertical ? [id] : [],
+  );
+  if (!ids.length) return;
+  doc.transact('Convert to Point Type', () => {
+    removeThreading(
+      doc,
+      ids.filter(id => isThreaded(doc.get(id))),
+    );
+    for (const id of ids) doc.update(id, areaToPointPatch(doc.get(id) as TextNode));
+  });
+}
+
+/** The same lines without a frame: text that it couldn't show goes, and each wrapped line becomes a paragraph. */
+export function areaToPointPatch(node: TextNode): NodePatch {
+  const { lines, visibleEnd, ascent } = layoutText(node);
+  const replaced = (text: TextNode, ...range: [start: number, end: number, insert: string]) =>
+    ({ ...text, ...replaceText(text, ...range) }) as TextNode;
+  let text = visibleEnd < node.text.length ? replaced(node, visibleEnd, node.text.length, '') : node;
+  for (let k = lines.length - 1; k > 0; k--) {
+    const { start } = lines[k];
+    if (start > visibleEnd || node.text[start - 1] === '\n') continue;
+    const { contentEnd, hyphen } = lines[k - 1];
+    text = replaced(text, contentEnd, start, hyphen ? '-\n' : '\n');
+  }
+  const align = node.para.align ?? 'left';
+  const centered = align === 'center' || align === 'justify-center';
+  const atRight = align === 'right' || align === 'justify-right';
+  return {
+    ...storyFields(text),
+    kind: 'point',
+    x: node.x + (centered ? node.width / 2 : atRight ? node.width : 0),
+    y: lines[0]?.y ?? node.y + ascent,
+    width: 0,
+    height: 0,
+    areaPath: undefined,
+    areaOptions: undefined,
+  };
+}

@@ -1,0 +1,52 @@
+import type { TextNode } from '../../core/document/node';
+import type { App } from '../../shell/app/app';
+import { activeTypeSession, selectedStoryHeads } from '../attributes/type-targets';
+import { layoutText } from '../engine/layout';
+import { paragraphIndexAt, paragraphRanges } from '../engine/paragraphs';
+import { styleCharRange } from '../engine/restyle-text';
+import type { TextRun } from '../engine/text-types';
+
+/** The tightest and the widest tracking that is tried, in thousandths of an em. */
+const TRACKING = [-200, 4000] as const;
+const HALVINGS = 30;
+
+/** Spaces a paragraph of area type so that it just fills one line. */
+export function fitHeadline(app: App): void {
+  const { editor } = app;
+  const session = activeTypeSession(app);
+  const edited = session?.node;
+  const targets = edited
+    ? [{ node: edited, paragraph: paragraphIndexAt(edited.text, session.caret) }]
+    : (editor ? selectedStoryHeads(editor) : []).map(node => ({ node, paragraph: 0 }));
+  const areas = targets.filter(({ node }) => node.kind === 'area');
+  if (!editor || !areas.length) {
+    app.notify('Fit Headline works on area type.');
+    return;
+  }
+  editor.doc.transact('Fit Headline', () => {
+    for (const { node, paragraph } of areas) {
+      const runs = fittedRuns(node, paragraph);
+      if (runs) editor.doc.update(node.id, { runs: runs.value });
+    }
+  });
+  session?.changed();
+}
+
+/** The runs with the widest tracking that keeps a paragraph on one line; null when none does. */
+function fittedRuns(node: TextNode, paragraph: number): { value: TextRun[] | undefined } | null {
+  const { start, end } = paragraphRanges(node.text)[paragraph] ?? { start: 0, end: 0 };
+  if (end <= start) return null;
+  const tracked = (tracking: number) => styleCharRange(node, start, end, { tracking });
+  const isOneLine = (tracking: number) => {
+    const { lines } = layoutText({ ...node, runs: tracked(tracking) });
+    return lines.filter(line => line.para === paragraph).length === 1;
+  };
+  let [low, high] = TRACKING as readonly [number, number];
+  if (!isOneLine(low)) return null;
+  for (let i = 0; i < HALVINGS; i++) {
+    const middle = (low + high) / 2;
+    if (isOneLine(middle)) low = middle;
+    else high = middle;
+  }
+  return { value: tracked(Math.floor(low)) };
+}

@@ -1,0 +1,124 @@
+import type { App } from '../../shell/app/app';
+import type { Command } from '../../shell/commands/command';
+import { onEditor } from '../../shell/commands/conditions';
+import { setParaAttrs } from '../attributes/type-attributes';
+import { activeTypeSession, hasTypeTarget, selectedTextNodes, typeTargets } from '../attributes/type-targets';
+import { stepFontSize } from '../editing/key-actions';
+import type { TypeSession } from '../editing/type-session';
+import type { TextAlign } from '../engine/text-types';
+import { createOutlines } from '../outlines/create-outlines';
+import { changeCase, type LetterCase } from './change-case';
+import { convertToAreaType, convertToPointType } from './convert-type';
+import { fitHeadline } from './fit-headline';
+import { fillWithPlaceholderText } from './placeholder-text';
+import { fontMenuItems, sizeMenuItems } from './type-menus';
+
+/** Whether some selected text of a kind runs horizontally, and none is being edited. */
+const hasHorizontal = (kind: 'point' | 'area') => (app: App) =>
+  !activeTypeSession(app) &&
+  !!app.editor &&
+  selectedTextNodes(app.editor).some(node => node.kind === kind && !node.vertical);
+
+const changeCaseCommand = (mode: LetterCase, label: string): Command => ({
+  id: `type.case.${mode}`,
+  label,
+  enabled: hasTypeTarget,
+  run: app => changeCase(app, mode),
+});
+
+const sizeCommand = (id: string, label: string, shortcut: string, steps: number): Command => ({
+  id: `type.${id}`,
+  label,
+  shortcut,
+  enabled: hasTypeTarget,
+  run: app => stepFontSize(app, Math.sign(steps), Math.abs(steps)),
+});
+
+const alignCommand = (align: TextAlign, label: string, key: string): Command => ({
+  id: `type.align.${align}`,
+  label,
+  shortcut: `Shift+Mod+${key}`,
+  enabled: hasTypeTarget,
+  run: app => setParaAttrs(app, { align }, { label: 'Paragraph Alignment' }),
+});
+
+const TYPE_COMMANDS: readonly Command[] = [
+  {
+    id: 'type.createOutlines',
+    label: 'Create Outlines',
+    shortcut: 'Shift+Mod+O',
+    enabled: hasTypeTarget,
+    run: createOutlines,
+  },
+  changeCaseCommand('upper', 'UPPERCASE'),
+  changeCaseCommand('lower', 'lowercase'),
+  changeCaseCommand('title', 'Title Case'),
+  changeCaseCommand('sentence', 'Sentence case.'),
+  {
+    id: 'type.convertToArea',
+    label: 'Convert to Area Type',
+    enabled: hasHorizontal('point'),
+    run: onEditor(convertToAreaType),
+  },
+  {
+    id: 'type.convertToPoint',
+    label: 'Convert to Point Type',
+    enabled: hasHorizontal('area'),
+    run: onEditor(convertToPointType),
+  },
+  {
+    id: 'type.fitHeadline',
+    label: 'Fit Headline',
+    enabled: app => typeTargets(app).some(({ kind }) => kind === 'area'),
+    run: fitHeadline,
+  },
+  {
+    id: 'type.loremIpsum',
+    label: 'Fill with Placeholder Text',
+    enabled: hasTypeTarget,
+    run: fillWithPlaceholderText,
+  },
+  sizeCommand('sizeUp', 'Increase Font Size', 'Shift+Mod+.', 1),
+  sizeCommand('sizeDown', 'Decrease Font Size', 'Shift+Mod+,', -1),
+  sizeCommand('sizeUp5', 'Increase Font Size by 5 Steps', 'Alt+Shift+Mod+.', 5),
+  sizeCommand('sizeDown5', 'Decrease Font Size by 5 Steps', 'Alt+Shift+Mod+,', -5),
+  alignCommand('left', 'Align Left', 'L'),
+  alignCommand('center', 'Align Center', 'C'),
+  alignCommand('right', 'Align Right', 'R'),
+  alignCommand('justify', 'Justify with Last Line Aligned Left', 'J'),
+  alignCommand('justify-all', 'Justify All Lines', 'F'),
+];
+
+/** What standard commands do to the text that is being edited. */
+const SESSION_COMMANDS: Readonly<Record<string, (session: TypeSession) => unknown>> = {
+  'edit.copy': session => session.clipboardCopy(),
+  'edit.cut': session => session.clipboardCopy(true),
+  'edit.paste': session => session.clipboardPaste(),
+  'select.all': session => session.selectAll(),
+  'edit.clear': session => session.deleteRange(session.range.start, session.range.end),
+};
+
+/** Registers the commands of the Type menu, and lets those of the Edit menu work on text while it is edited. */
+export function installTypeMenu(app: App): void {
+  app.commands.register(TYPE_COMMANDS);
+  for (const [id, runOnText] of Object.entries(SESSION_COMMANDS)) {
+    routeToText(app, id, runOnText);
+    app.commands.wrap(id, ({ enabled }) => ({
+      enabled: (_, argument) => !!activeTypeSession(app) || (enabled?.(app, argument) ?? true),
+    }));
+  }
+  routeToText(app, 'edit.undo', session => session.undo());
+  routeToText(app, 'edit.redo', session => session.undo(true));
+  app.fontMenuItems = () => fontMenuItems(app);
+  app.sizeMenuItems = () => sizeMenuItems(app);
+}
+
+/** Has a command do something else while text is edited. */
+function routeToText(app: App, id: string, runOnText: (session: TypeSession) => unknown): void {
+  app.commands.wrap(id, ({ run }) => ({
+    run(_, argument) {
+      const session = activeTypeSession(app);
+      return session ? runOnText(session) : run(app, argument);
+    },
+  }));
+}

@@ -1,0 +1,47 @@
+import type { App } from '../../shell/app/app';
+import type { MenuItem } from '../../shell/commands/menu-types';
+import { applyFontFamily, getCharAttrs, setCharAttrs } from '../attributes/type-attributes';
+import { FONT_SIZE_RANGE } from '../editing/key-actions';
+import { fontList } from '../fonts/catalog';
+
+const FONT_SIZE_PRESETS = [6, 7, 8, 9, 10, 11, 12, 14, 18, 21, 24, 36, 48, 60, 72];
+
+/** One entry a family. */
+export function fontMenuItems(app: App): MenuItem[] {
+  const current = getCharAttrs(app)?.fontFamily;
+  return fontList().map(({ family }) => ({
+    type: 'cmd',
+    label: family,
+    enabled: true,
+    checked: family === current,
+    run: () => applyFontFamily(app, family),
+  }));
+}
+
+export function sizeMenuItems(app: App): MenuItem[] {
+  const current = getCharAttrs(app)?.fontSize;
+  const presets = FONT_SIZE_PRESETS.map(
+    (size): MenuItem => ({
+      type: 'cmd',
+      label: `${size} pt`,
+      enabled: true,
+      checked: size === current,
+      run: () => setFontSize(app, size),
+    }),
+  );
+  const other = { label: 'Other...', enabled: true, checked: null, run: () => askFontSize(app) };
+  return [...presets, { type: 'sep' }, { type: 'cmd', ...other }];
+}
+
+const setFontSize = (app: App, fontSize: number) => setCharAttrs(app, { fontSize }, { label: 'Font Size' });
+
+async function askFontSize(app: App): Promise<void> {
+  const current = getCharAttrs(app)?.fontSize;
+  const [min, max] = FONT_SIZE_RANGE;
+  const value = typeof current === 'number' ? current : 12;
+  const values = await app.dialogs.form({
+    title: 'Font Size',
+    fields: [{ key: 'size', label: 'Size (pt)', type: 'number', value, min, max }],
+  });
+  if (values) setFontSize(app, Number(values.size));
+}

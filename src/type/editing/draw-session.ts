@@ -1,0 +1,78 @@
+import type { TextNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { multiplyMatrix } from '../../core/geometry/matrix';
+import type { Point } from '../../core/geometry/types';
+import { layerColorOf } from '../../core/render/selection-outlines';
+import { tracedPath } from '../../core/render/trace-path';
+import { caretGeometry, selectionRects } from '../engine/caret';
+import { hasAreaShape } from '../engine/layout-bounds';
+import type { TextLayout } from '../engine/text-types';
+import type { TypeSession } from './type-session';
+
+/** Draws the frames of the edited text, and its range or its caret. */
+export function drawSession(context: CanvasRenderingContext2D, session: TypeSession): void {
+  const { node, layout, editor, range, caret, blinkOn } = session;
+  if (!node || !layout) return;
+  const color = layerColorOf(editor, node.id);
+  for (const frame of layout.frames ?? [node])
+    inNodeSpace(context, editor, frame, pixel => strokeFrame(context, frame, color, pixel));
+  inNodeSpace(context, editor, node, pixel => {
+    if (range.end > range.start) fillRange(context, selectionRects(layout, range.start, range.end), color);
+    else if (blinkOn) strokeCaret(context, layout, caret, pixel);
+  });
+}
+
+/** Draws in a text's own space, in which a screen pixel is `pixel` long. */
+function inNodeSpace(
+  context: CanvasRenderingContext2D,
+  { view }: Editor,
+  node: TextNode,
+  draw: (pixel: number) => void,
+): void {
+  const matrix = multiplyMatrix(view.matrix, node.transform);
+  context.save();
+  context.transform(...matrix);
+  draw(1 / (Math.hypot(matrix[0], matrix[1]) || 1));
+  context.restore();
+}
+
+/** The frame of area text, or the path that text runs along; point text has neither. */
+function strokeFrame(context: CanvasRenderingContext2D, node: TextNode, color: string, pixel: number): void {
+  context.strokeStyle = color;
+  context.lineWidth = pixel;
+  if (node.kind === 'path')
+    context.stroke(tracedPath([{ anchors: node.pathAnchors ?? [], closed: !!node.pathClosed }]));
+  else if (node.kind === 'area' && hasAreaShape(node) && !node.vertical)
+    context.stroke(tracedPath([{ anchors: node.areaPath, closed: true }]));
+  else if (node.kind === 'area') context.strokeRect(node.x, node.y, node.width, node.height);
+}
+
+function fillRange(context: CanvasRenderingContext2D, polygons: readonly Point[][], color: string): void {
+  context.fillStyle = color;
+  context.globalAlpha = 0.32;
+  for (const polygon of polygons) {
+    context.beginPath();
+    for (const { x, y } of polygon) context.lineTo(x, y);
+    context.fill();
+  }
+}
+
+/** Black with a white halo beneath, so that it shows on any ground. */
+function strokeCaret(
+  context: CanvasRenderingContext2D,
+  layout: TextLayout,
+  offset: number,
+  pixel: number,
+): void {
+  const { top, bottom } = caretGeometry(layout, offset);
+  context.beginPath();
+  context.moveTo(top.x, top.y);
+  context.lineTo(bottom.x, bottom.y);
+  context.strokeStyle = '#000000';
+  context.lineWidth = 1.5 * pixel;
+  context.stroke();
+  context.globalCompositeOperation = 'destination-over';
+  context.strokeStyle = '#ffffff';
+  context.lineWidth = 3.5 * pixel;
+  context.stroke();
+}

@@ -1,0 +1,38 @@
+import type { App } from '../../shell/app/app';
+import type { TypeSession } from './type-session';
+
+declare module '../../shell/app/app' {
+  interface AppExtras {
+    /** The text being edited; there is never more than one. */
+    typeSession?: TypeSession | null;
+  }
+  interface AppEvents {
+    /** Caret, range or text of the edited text changed. */
+    'text-selection': TypeSession;
+  }
+}
+
+export interface EndEditingOptions {
+  /** Leave the text selected. */
+  select?: boolean;
+  /** The text is gone already. */
+  removed?: boolean;
+}
+
+/** Leaves the text being edited. Point text without a character would stay behind unseen, so it goes. */
+export function endEditing(app: App, { select = true, removed = false }: EndEditingOptions = {}): void {
+  const session = app.typeSession;
+  if (!session) return;
+  app.typeSession = null;
+  if (session.ended) return;
+  session.end();
+  const { editor, doc, id } = session;
+  const node = doc.get(id);
+  const empty = node?.type === 'text' && node.kind === 'point' && !node.text;
+  if (node && !removed && empty && !doc.readOnly) {
+    doc.transact('Clear', () => doc.remove(id));
+    editor.clearSelection();
+  } else if (node && select) editor.select([id]);
+  else editor.clearSelection();
+  editor.emit('overlay');
+}

@@ -1,0 +1,194 @@
+import { IS_MAC } from '../../base/platform';
+import { shortcutFromEvent } from '../../shell/commands/shortcuts';
+import { clusterEndAfter, clusterStartBefore } from '../engine/clusters';
+import { paragraphIndexAt, paragraphRanges } from '../engine/paragraphs';
+import type { TextAlign } from '../engine/text-types';
+import { wordEndAfter, wordStartBefore } from '../engine/words';
+import type { TypeSession } from './type-session';
+
+export type TypeToggle = 'underline' | 'bold' | 'italic' | 'super' | 'sub';
+
+/** Changes of attributes that keys make; a direction is 1 or -1, and steps are counted in the preferences' units. */
+export interface KeyActions {
+  align(align: TextAlign): void;
+  size(direction: number, steps: number): void;
+  clearTracking(): void;
+  clearScale(): void;
+  toggle(attribute: TypeToggle): void;
+  /** Kerning at the caret, or tracking of the range. */
+  kern(direction: number, steps: number): void;
+  leading(direction: number, steps: number): void;
+  baseline(direction: number, steps: number): void;
+  /** Leaves the text. */
+  exit(): void;
+}
+
+/** Answers whether it has taken the key. */
+export type TypeKeyHook = (session: TypeSession, event: KeyboardEvent) => boolean;
+
+export const typeKeyHooks: TypeKeyHook[] = [];
+
+/** Keys that change attributes, as `shortcutFromEvent` writes them. */
+const ATTRIBUTE_KEYS: Readonly<Record<string, (actions: KeyActions) => void>> = {
+  'mod+shift+l': actions => actions.align('left'),
+  'mod+shift+c': actions => actions.align('center'),
+  'mod+shift+r': actions => actions.align('right'),
+  'mod+shift+j': actions => actions.align('justify'),
+  'mod+shift+f': actions => actions.align('justify-all'),
+  'mod+shift+.': actions => actions.size(1, 1),
+  'mod+shift+,': actions => actions.size(-1, 1),
+  'mod+alt+shift+.': actions => actions.size(1, 5),
+  'mod+alt+shift+,': actions => actions.size(-1, 5),
+  'mod+alt+q': actions => actions.clearTracking(),
+  'mod+shift+x': actions => actions.clearScale(),
+  'mod+shift+u': actions => actions.toggle('underline'),
+  'mod+shift+b': actions => actions.toggle('bold'),
+  'mod+shift+i': actions => actions.toggle('italic'),
+  'mod+shift+=': actions => actions.toggle('super'),
+  'mod+alt+shift+=': actions => actions.toggle('sub'),
+  'alt+arrowleft': actions => actions.kern(-1, 1),
+  'alt+arrowright': actions => actions.kern(1, 1),
+  'mod+alt+arrowleft': actions => actions.kern(-1, 5),
+  'mod+alt+arrowright': actions => actions.kern(1, 5),
+  'alt+arrowup': actions => actions.leading(-1, 1),
+  'alt+arrowdown': actions => actions.leading(1, 1),
+  'mod+alt+arrowup': actions => actions.leading(-1, 5),
+  'mod+alt+arrowdown': actions => actions.leading(1, 5),
+  'alt+shift+arrowup': actions => actions.baseline(1, 1),
+  'alt+shift+arrowdown': actions => actions.baseline(-1, 1),
+  'mod+alt+shift+arrowup': actions => actions.baseline(1, 5),
+  'mod+alt+shift+arrowdown': actions => actions.baseline(-1, 5),
+};
+
+/** Keys for the whole text and the clipboard. */
+const SESSION_KEYS: Readonly<Record<string, (session: TypeSession) => void>> = {
+  'mod+a': session => session.selectAll(),
+  'mod+z': session => session.undo(),
+  'mod+shift+z': session => session.undo(true),
+};
+const CLIPBOARD_KEYS: Readonly<Record<string, (session: TypeSession) => unknown>> = {
+  'mod+c': session => session.clipboardCopy(),
+  'mod+x': session => session.clipboardCopy(true),
+  'mod+v': session => session.clipboardPaste(),
+};
+
+/** In vertical text the arrows keep their meaning on the page: down is the next character. */
+const VERTICAL_ARROWS: Record<string, string> = {
+  ArrowDown: 'ArrowRight',
+  ArrowUp: 'ArrowLeft',
+  ArrowLeft: 'ArrowDown',
+  ArrowRight: 'ArrowUp',
+};
+
+/** Where keys belong to somebody else although a text is being edited. */
+const OTHERS = '.panel-body, .panel-flyout, .popover, .menu, .dock, dialog';
+
+/** What a key does while text is edited; answers whether that settles it. */
+export function handleTypeKey(session: TypeSession, event: KeyboardEvent, actions: KeyActions): boolean {
+  if (event.isComposing || event.keyCode === 229 || session.composing) return false;
+  const inField = event.target === session.input;
+  if (!inField && belongsElsewhere(event.target)) return false;
+  if (typeKeyHooks.some(hook => hook(session, event))) return true;
+  // AltGr types the characters on a key's third level, though it may report Ctrl and Alt.
+  if (event.getModifierState('AltGraph')) return !inField && typeCharacter(session, event);
+  const keys = shortcutFromEvent(event);
+  // The field hears of the browser's own copying and pasting, which needs nobody's permission.
+  if (inField && keys in CLIPBOARD_KEYS) return false;
+  const change = ATTRIBUTE_KEYS[keys];
+  const act = SESSION_KEYS[keys] ?? CLIPBOARD_KEYS[keys];
+  if (change) change(actions);
+  else if (act) void act(session);
+  else return !!session.node && (moveOrEdit(session, event, actions) || passOn(session, event, inField));
+  return true;
+}
+
+function belongsElsewhere(target: EventTarget | null): boolean {
+  if (!(target instanceof HTMLElement)) return false;
+  if (target instanceof HTMLInputElement && !['checkbox', 'radio', 'button', 'range'].includes(target.type))
+    return true;
+  return target.isContentEditable || target.matches('textarea, select') || !!target.closest(OTHERS);
+}
+
+/** The keys that move the caret, delete, break lines and leave. */
+function moveOrEdit(session: TypeSession, event: KeyboardEvent, actions: KeyActions): boolean {
+  const { caret, range } = session;
+  const { text, vertical } = session.node!;
+  const { shiftKey: extend, altKey: alt } = event;
+  const mod = IS_MAC ? event.metaKey : event.ctrlKey;
+  const key = (vertical && VERTICAL_ARROWS[event.key]) || event.key;
+  switch (key) {
+    case 'ArrowLeft':
+      if (mod) session.move(wordStartBefore(text, caret), extend);
+      else if (!extend && range.end > range.start) session.move(range.start);
+      else session.move(caret && clusterStartBefore(text, caret), extend);
+      return true;
+    case 'ArrowRight':
+      if (mod) session.move(wordEndAfter(text, caret), extend);
+      else if (!extend && range.end > range.start) session.move(range.end);
+      else session.move(clusterEndAfter(text, caret), extend);
+      return true;
+    case 'ArrowUp':
+    case 'ArrowDown': {
+      const direction = key === 'ArrowUp' ? -1 : 1;
+      if (mod) session.move(paragraphEdge(text, caret, direction), extend);
+      else if (session.layout?.lines.length) session.moveVertical(direction, extend);
+      else session.move(direction < 0 ? 0 : text.length, extend);
+      return true;
+    }
+    case 'Home':
+      session.move(mod ? 0 : session.lineStartOf(caret), extend);
+      return true;
+    case 'End':
+      session.move(mod ? text.length : session.lineEndOf(caret), extend);
+      return true;
+    case 'PageUp':
+      session.move(0, extend);
+      return true;
+    case 'PageDown':
+      session.move(text.length, extend);
+      return true;
+    case 'Backspace':
+      session.deleteBackward(alt ? 'word' : mod ? 'line' : 'char');
+      return true;
+    case 'Delete':
+      session.deleteForward(alt || mod ? 'word' : 'char');
+      return true;
+    case 'Enter':
+      if (event.code === 'NumpadEnter') actions.exit();
+      else session.insert('\n');
+      return true;
+    case 'Tab':
+      session.insert('\t');
+      return true;
+    case 'Escape':
+      actions.exit();
+      return true;
+  }
+  return false;
+}
+
+/** The end (or start) of the caret's paragraph, or of the next one when the caret stands there. */
+function paragraphEdge(text: string, caret: number, direction: 1 | -1): number {
+  const paragraphs = paragraphRanges(text);
+  const index = paragraphIndexAt(text, caret);
+  const { start, end } = paragraphs[index];
+  if (direction > 0) return caret < end ? end : (paragraphs[index + 1]?.end ?? text.length);
+  return caret > start ? start : (paragraphs[index - 1]?.start ?? 0);
+}
+
+/** Commands keep their keys; characters typed beside the field go into the text all the same. */
+function passOn(session: TypeSession, event: KeyboardEvent, inField: boolean): boolean {
+  if (IS_MAC ? event.metaKey : event.ctrlKey) {
+    const command = session.app.commands.match(event);
+    if (command) void session.app.commands.run(command);
+    return !!command;
+  }
+  return !inField && !event.ctrlKey && !event.metaKey && typeCharacter(session, event);
+}
+
+function typeCharacter(session: TypeSession, { key }: KeyboardEvent): boolean {
+  if ([...key].length !== 1) return false;
+  session.insert(key);
+  session.focus();
+  return true;
+}

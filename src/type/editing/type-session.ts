@@ -1,0 +1,465 @@
+import { clamp } from '../../base/numbers';
+import { isExpectedError } from '../../base/user-error';
+import type { Document } from '../../core/document/document';
+import type { TextNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
+import type { App } from '../../shell/app/app';
+import { caretGeometry, charIndexAtPoint, charIndexAtX, lineIndexOfChar } from '../engine/caret';
+import { clusterEndAfter, clusterStartBefore } from '../engine/clusters';
+import { storyEditLayout } from '../engine/layout';
+import { paragraphIndexAt, paragraphRanges } from '../engine/paragraphs';
+import { replaceText, type TextPatch } from '../engine/restyle-text';
+import { runOverridesAt } from '../engine/styled-ranges';
+import type { RunOverrides, TextLayout } from '../engine/text-types';
+import { wordEndAfter, wordRangeAt, wordStartBefore } from '../engine/words';
+import { smartQuote } from '../options/type-options';
+import { drawSession } from './draw-session';
+import { endEditing } from './end-editing';
+import { handleTypeKey, type KeyActions, type TypeKeyHook, typeKeyHooks } from './key-map';
+import { copyRange, pasteFromSystem, pasteText, rememberRichClip, textClipboardText } from './text-clipboard';
+import { ensureTypeInput } from './type-input';
+
+const BLINK_MS = 530;
+
+export type EditKind = 'typing' | 'paste' | 'delete';
+
+/** A stretch of text, in UTF-16 units. */
+export interface TextRange {
+  start: number;
+  end: number;
+}
+
+/**
+ * The editing of one text: caret, range, what the next character looks like, and which key presses make one undo
+ * step. `Editor.textEdit` tells everybody else that text is edited. The type tools begin and end sessions.
+ */
+export class TypeSession {
+  /** Asked in order about every key before the session's own rules; features add theirs. */
+  static readonly keyHooks: TypeKeyHook[] = typeKeyHooks;
+
+  readonly app: App;
+  readonly editor: Editor;
+  readonly doc: Document;
+  /** Always the head of a thread. */
+  readonly id: string;
+  readonly input: HTMLTextAreaElement;
+  caret: number;
+  /** The other end of the range; equal to `caret` where nothing is selected. */
+  anchor: number;
+  /** Attributes chosen at the caret, for the next typed text. */
+  pending: RunOverrides | null = null;
+  /** Place along the line that successive moves up and down aim for. */
+  goalU: number | null = null;
+  /** Counts the bursts of edits; those of one burst merge into one undo step. */
+  burst = 0;
+  lastKind: EditKind | null = null;
+  /** The stretch that the input method is composing. */
+  composing: { start: number; len: number } | null = null;
+  blinkOn = true;
+  ended = false;
+
+  private blinkTimer: ReturnType<typeof setInterval> | undefined;
+  private readonly unsubscribe: () => void;
+
+  constructor(
+    app: App,
+    editor: Editor,
+    id: string,
+    { caret = 0, anchor = caret }: { caret?: number; anchor?: number } = {},
+  ) {
+    this.app = app;
+    this.editor = editor;
+    this.doc = editor.doc;
+    this.id = id;
+    this.caret = caret;
+    this.anchor = anchor;
+    this.input = ensureTypeInput(app);
+    this.unsubscribe = this.doc.on('change', () => this.followDocument());
+    editor.textEdit = { id, caret, anchor };
+    editor.select([id]);
+    this.focus();
+    this.sync();
+  }
+
+  get node(): TextNode | null {
+    const node = this.doc.get(this.id);
+    return node?.type === 'text' ? node : null;
+  }
+
+  /** For a thread, the lines of all its frames in the space of the head. */
+  get layout(): TextLayout | null {
+    return this.node && storyEditLayout(this.node);
+  }
+
+  get range(): TextRange {
+    const { caret, anchor } = this;
+    return { start: Math.min(caret, anchor), end: Math.max(caret, anchor) };
+  }
+
+  get selectedText(): string {
+    return this.node?.text.slice(this.range.start, this.range.end) ?? '';
+  }
+
+  focus(): void {
+    this.input.focus({ preventScroll: true });
+  }
+
+  /** Has everything follow caret and text. Attributes chosen at the caret are forgotten unless they are kept. */
+  sync({ keepPending = false } = {}): void {
+    if (this.ended) return;
+    const length = this.node?.text.length ?? 0;
+    this.caret = clamp(this.caret, 0, length);
+    this.anchor = clamp(this.anchor, 0, length);
+    if (!keepPending) this.pending = null;
+    this.editor.textEdit = { id: this.id, caret: this.caret, anchor: this.anchor };
+    this.restartBlink();
+    this.placeInput();
+    this.editor.emit('overlay');
+    this.app.dock?.update();
+    this.app.emit('text-selection', this);
+  }
+
+  /** To be called by whoever changed the edited text. */
+  changed(): void {
+    this.sync({ keepPending: true });
+  }
+
+  setPending(attributes: RunOverrides | null): void {
+    this.pending = attributes;
+    this.app.dock?.update();
+  }
+
+  /** What text inserted at an offset looks like, or nothing where it just continues the text before it. */
+  insertOverrides(node: TextNode, offset: number): RunOverrides | undefined {
+    if (!this.pending) return undefined;
+    const { altGlyph: _, ...overrides } = runOverridesAt(node, Math.max(0, offset - 1));
+    return { ...overrides, ...this.pending };
+  }
+
+  /** Changes the text as one step. A document that may only be viewed says so and stays as it is: false. */
+  edit(label: string, patch: TextPatch, coalesce: string | null = null): boolean {
+    try {
+      this.doc.transact(label, () => this.doc.update(this.id, patch), { coalesce });
+      return true;
+    } catch (error) {
+      if (!isExpectedError(error)) throw error;
+      this.app.notify((error as Error).message, { error: true });
+      return false;
+    }
+  }
+
+  /** Puts text in the place of the range. */
+  insert(given: string, kind: 'typing' | 'paste' = 'typing'): void {
+    const { node, range } = this;
+    if (!node) return;
+    let text = String(given).replace(/\r\n?|\u2029/g, '\n');
+    if (kind === 'typing') text = smartQuote(this.doc.root, node.text, range.start, text);
+    this.continueBurst(kind);
+    const patch = replaceText(node, range.start, range.end, text, this.insertOverrides(node, range.start));
+    const typing = kind === 'typing';
+    if (!this.edit(typing ? 'Typing' : 'Paste', patch, typing ? this.burstKey : null)) return;
+    this.collapseTo(range.start + text.length);
+    this.sync({ keepPending: typing });
+    // Nothing typed after a paste joins it.
+    if (!typing) this.burst++;
+  }
+
+  deleteRange(start: number, end: number): void {
+    const { node } = this;
+    if (!node || end <= start) return;
+    this.continueBurst('delete');
+    if (!this.edit('Clear', replaceText(node, start, end), this.burstKey)) return;
+    this.collapseTo(start);
+    this.sync();
+  }
+
+  deleteBackward(kind: 'char' | 'word' | 'line' = 'char'): void {
+    const { node, range, caret } = this;
+    if (range.end > range.start) this.deleteRange(range.start, range.end);
+    if (range.end > range.start || !node || caret === 0) return;
+    const before = clusterStartBefore(node.text, caret);
+    const start =
+      kind === 'word'
+        ? wordStartBefore(node.text, caret)
+        : kind === 'line'
+          ? this.lineStartOf(caret)
+          : before;
+    this.deleteRange(Math.min(start, before), caret);
+  }
+
+  deleteForward(kind: 'char' | 'word' = 'char'): void {
+    const { node, range, caret } = this;
+    if (range.end > range.start) this.deleteRange(range.start, range.end);
+    if (range.end > range.start || !node || caret >= node.text.length) return;
+    const after = clusterEndAfter(node.text, caret);
+    this.deleteRange(caret, kind === 'word' ? Math.max(after, wordEndAfter(node.text, caret)) : after);
+  }
+
+  /** The start of the composed line that shows an offset. */
+  lineStartOf(offset: number): number {
+    const { layout } = this;
+    const line = layout?.lines[lineIndexOfChar(layout, offset)];
+    return line?.start ?? 0;
+  }
+
+  /** The last caret of the line that shows an offset: where it is wrapped, in front of the space at its end. */
+  lineEndOf(offset: number): number {
+    const { layout } = this;
+    const index = layout ? lineIndexOfChar(layout, offset) : -1;
+    const line = layout?.lines[index];
+    if (!line) return 0;
+    const wraps = layout.lines[index + 1]?.start === line.end && line.end > line.start;
+    return wraps && line.contentEnd < line.end ? Math.max(line.start, line.end - 1) : line.end;
+  }
+
+  /** Moves the caret, and with `extend` only the caret. */
+  move(offset: number, extend = false): void {
+    this.setSelection(extend ? this.anchor : offset, offset);
+  }
+
+  /** Moves the caret by lines: 1 is down. Through shorter lines it keeps to the column where it began. */
+  moveVertical(direction: 1 | -1, extend = false): void {
+    const { layout } = this;
+    if (!layout?.lines.length) return;
+    const at = caretGeometry(layout, this.caret);
+    const goal = (this.goalU ??= at.u);
+    const line = at.line + direction;
+    const past = direction < 0 ? 0 : (this.node?.text.length ?? 0);
+    const offset = layout.lines[line] ? charIndexAtX(layout, line, goal) : past;
+    this.setSelection(extend ? this.anchor : offset, offset, { keepGoal: true });
+  }
+
+  setSelection(anchor: number, caret: number, { keepGoal = false } = {}): void {
+    const length = this.node?.text.length ?? 0;
+    this.anchor = clamp(anchor, 0, length);
+    this.caret = clamp(caret, 0, length);
+    if (!keepGoal) this.goalU = null;
+    this.endBurst();
+    this.sync();
+  }
+
+  selectAll(): void {
+    this.setSelection(0, this.node?.text.length ?? 0);
+  }
+
+  selectWord(offset: number): void {
+    const { start, end } = wordRangeAt(this.node?.text ?? '', offset);
+    this.setSelection(start, end);
+  }
+
+  /** Selects a paragraph with the line feed that ends it. */
+  selectParagraph(offset: number): void {
+    const text = this.node?.text ?? '';
+    const { start, end } = paragraphRanges(text)[paragraphIndexAt(text, offset)];
+    this.setSelection(start, Math.min(text.length, end + 1));
+  }
+
+  /** The offset whose caret is nearest to a document point. */
+  indexAt(x: number, y: number): number {
+    const { node, layout } = this;
+    if (!node || !layout) return 0;
+    const at = applyMatrix(invertMatrix(node.transform), x, y);
+    return charIndexAtPoint(layout, at.x, at.y);
+  }
+
+  /** Undoes or redoes a step of the document, and takes the caret to where the text has changed. */
+  undo(redo = false): void {
+    const before = this.node?.text ?? '';
+    if (redo) this.doc.redo();
+    else this.doc.undo();
+    this.endBurst();
+    const { node } = this;
+    if (!node || this.ended) return;
+    if (node.text !== before) {
+      const { start, end } = changedStretch(before, node.text);
+      this.anchor = start;
+      this.caret = end;
+      this.goalU = null;
+    }
+    this.sync();
+    if (!this.editor.selection.has(this.id)) this.editor.select([this.id]);
+  }
+
+  onBeforeInput(event: InputEvent): void {
+    if (event.isComposing || this.composing) return;
+    const { inputType, data } = event;
+    const edits: Record<string, () => void> = {
+      insertLineBreak: () => this.insert('\n'),
+      insertParagraph: () => this.insert('\n'),
+      deleteContentBackward: () => this.deleteBackward(),
+      deleteContentForward: () => this.deleteForward(),
+      deleteWordBackward: () => this.deleteBackward('word'),
+      deleteWordForward: () => this.deleteForward('word'),
+      historyUndo: () => this.undo(),
+      historyRedo: () => this.undo(true),
+    };
+    if (data) edits.insertText = edits.insertReplacementText = () => this.insert(data);
+    const edit = Object.hasOwn(edits, inputType) ? edits[inputType] : null;
+    // What can't be cancelled reaches the field and is taken from there.
+    if (!edit || !(event.cancelable || inputType.startsWith('history'))) return;
+    event.preventDefault();
+    edit();
+  }
+
+  onInput(event: Pick<InputEvent, 'isComposing'>): void {
+    const { value } = this.input;
+    if (event.isComposing || this.composing || !value) return;
+    this.input.value = '';
+    this.insert(value);
+  }
+
+  /** The range gives way to what is composed. All that the input method does is one undo step. */
+  onCompositionStart(): void {
+    const { node, range } = this;
+    this.burst++;
+    if (node && range.end > range.start) {
+      const patch = replaceText(node, range.start, range.end, '', this.insertOverrides(node, range.start));
+      if (!this.edit('Typing', patch, this.burstKey)) return;
+      this.collapseTo(range.start);
+      this.changed();
+    }
+    this.composing = { start: range.start, len: 0 };
+  }
+
+  onCompositionUpdate({ data }: CompositionEvent): void {
+    if (this.compose(data ?? '')) this.changed();
+  }
+
+  onCompositionEnd({ data }: CompositionEvent): void {
+    const composed = this.compose(data ?? '');
+    this.composing = null;
+    this.input.value = '';
+    if (!composed) return;
+    this.lastKind = 'typing';
+    this.sync();
+  }
+
+  onCopy(event: ClipboardEvent, cut: boolean): void {
+    event.preventDefault();
+    const { node, range, selectedText } = this;
+    if (!node || !selectedText) return;
+    event.clipboardData?.setData('text/plain', selectedText);
+    rememberRichClip(this);
+    if (!cut) return;
+    this.endBurst();
+    if (!this.edit('Cut', replaceText(node, range.start, range.end))) return;
+    this.collapseTo(range.start);
+    this.sync();
+  }
+
+  onPaste(event: ClipboardEvent): void {
+    event.preventDefault();
+    const text = textClipboardText(event.clipboardData?.getData('text/plain') ?? '');
+    if (text) pasteText(this, text);
+  }
+
+  /** Copies, or cuts, where the browser's own copying doesn't reach the text. */
+  clipboardCopy(cut = false): Promise<void> {
+    return copyRange(this, cut);
+  }
+
+  clipboardPaste(options?: { plain?: boolean }): Promise<void> {
+    return pasteFromSystem(this, options);
+  }
+
+  /** Answers whether the key is settled; what isn't goes on to the shortcuts, or as text into the field. */
+  handleKey(event: KeyboardEvent, actions: KeyActions): boolean {
+    return handleTypeKey(this, event, actions);
+  }
+
+  drawOverlay(context: CanvasRenderingContext2D, editor: Editor): void {
+    if (!this.ended && editor === this.editor) drawSession(context, this);
+  }
+
+  /** Ends the session for good. Whoever keeps it in `App.typeSession` takes it out there. */
+  end(): void {
+    if (this.ended) return;
+    this.ended = true;
+    clearInterval(this.blinkTimer);
+    this.unsubscribe();
+    this.input.value = '';
+    if (document.activeElement === this.input) this.app.canvasHost.focus({ preventScroll: true });
+    if (this.editor.textEdit?.id === this.id) this.editor.textEdit = null;
+    this.editor.emit('overlay');
+    this.app.dock?.update();
+  }
+
+  /** Puts the caret behind an edit; what was aimed for before no longer counts. */
+  collapseTo(offset: number): void {
+    this.caret = offset;
+    this.anchor = offset;
+    this.goalU = null;
+  }
+
+  /** The next edit begins an undo step of its own. */
+  endBurst(): void {
+    this.burst++;
+    this.lastKind = null;
+  }
+
+  private continueBurst(kind: EditKind): void {
+    if (kind !== this.lastKind) this.burst++;
+    this.lastKind = kind;
+  }
+
+  private get burstKey(): string {
+    return `type:${this.id}:${this.burst}`;
+  }
+
+  /** Puts the input method's text in the place of what it composed so far. */
+  private compose(text: string): boolean {
+    const { node, composing } = this;
+    if (!node || !composing) return false;
+    const { start, len } = composing;
+    const patch = replaceText(node, start, start + len, text, this.insertOverrides(node, start));
+    if (!this.edit('Typing', patch, this.burstKey)) {
+      this.composing = null;
+      return false;
+    }
+    this.composing = { start, len: text.length };
+    this.collapseTo(start + text.length);
+    return true;
+  }
+
+  /** Shows the caret at once, and lets it blink where the user hasn't asked for less movement. */
+  private restartBlink(): void {
+    clearInterval(this.blinkTimer);
+    this.blinkOn = true;
+    if (window.matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+    this.blinkTimer = setInterval(() => {
+      this.blinkOn = !this.blinkOn;
+      this.editor.emit('overlay');
+    }, BLINK_MS);
+  }
+
+  /** Keeps the field at the caret, where input methods open their windows. */
+  private placeInput(): void {
+    const { node, layout, input } = this;
+    if (!node || !layout) return;
+    const { view } = this.editor;
+    const caret = caretGeometry(layout, this.caret);
+    const inDocument = applyMatrix(node.transform, caret.x, caret.y);
+    const { x, y } = view.toScreen(inDocument.x, inDocument.y);
+    input.style.left = `${Math.round(clamp(x, 0, Math.max(0, view.width - 2)))}px`;
+    input.style.top = `${Math.round(clamp(y - 16, 0, Math.max(0, view.height - 20)))}px`;
+  }
+
+  private followDocument(): void {
+    if (this.ended) return;
+    const { node } = this;
+    if (!node) endEditing(this.app, { select: false, removed: true });
+    else if (this.range.end > node.text.length) this.sync();
+    else this.placeInput();
+  }
+}
+
+/** Where the second text differs from the first: between what both begin and what both end with. */
+function changedStretch(before: string, now: string): TextRange {
+  const shorter = Math.min(before.length, now.length);
+  let start = 0;
+  while (start < shorter && before[start] === now[start]) start++;
+  let same = 0;
+  while (same < shorter - start && before[before.length - 1 - same] === now[now.length - 1 - same]) same++;
+  return { start, end: now.length - same };
+}

@@ -1,0 +1,39 @@
+import type { TextNode } from '../core/document/node';
+import type { App } from '../shell/app/app';
+import { installPaintRouting } from './attributes/paint-routing';
+import { installTypeMetrics } from './attributes/type-metrics';
+import { installTypeMenu } from './commands/install-type-menu';
+import { installFontManager } from './fonts/install-font-manager';
+import { installShapingHooks } from './fonts/shape-run';
+import { hyphenateOnDemand } from './hyphenate-on-demand';
+import { type TextOutlineItem, textOutlineItems } from './outlines/text-outlines';
+import { installStoryHook } from './stories/story-hook';
+import {
+  AreaTypeTool,
+  TypeOnPathTool,
+  VerticalAreaTypeTool,
+  VerticalTypeOnPathTool,
+  VerticalTypeTool,
+} from './tools/further-type-tools';
+import { TypeTool } from './tools/type-tool';
+
+declare module '../shell/app/app' {
+  interface AppExtras {
+    /** The outlines of a text; fails with a message for the user when a font has none. */
+    textOutlines?: (node: TextNode) => Promise<TextOutlineItem[]>;
+  }
+}
+
+/** Connects the type engine with the program: fonts, tools, painting of characters, commands. The order counts. */
+export function installType(app: App): void {
+  installFontManager(app);
+  for (const tool of [TypeTool, AreaTypeTool, TypeOnPathTool, VerticalTypeTool]) app.registerTool(tool);
+  installPaintRouting(app);
+  app.textOutlines = textOutlineItems;
+  installTypeMenu(app);
+  hyphenateOnDemand(app);
+  installTypeMetrics(app);
+  installShapingHooks();
+  installStoryHook(app);
+  for (const tool of [VerticalAreaTypeTool, VerticalTypeOnPathTool]) app.registerTool(tool);
+}

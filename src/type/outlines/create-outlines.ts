@@ -1,0 +1,115 @@
+import { transformRectBounds } from '../../core/bounds/rects';
+import { createCompound, createGroup, createPath } from '../../core/document/create-node';
+import type { GroupNode, Node, StyleFields, TextNode } from '../../core/document/node';
+import { DEFAULT_STYLE } from '../../core/document/node-defaults';
+import type { Rect } from '../../core/geometry/types';
+import { transactionsEnded } from '../../geometry/engine/results';
+import { absoluteGradient, isGradientPaint } from '../../paint/model/gradient';
+import type { Paint } from '../../paint/model/paint-types';
+import type { App } from '../../shell/app/app';
+import { placeAbove } from '../../tools/base/placement';
+import { selectedTextNodes } from '../attributes/type-targets';
+import { endEditing } from '../editing/end-editing';
+import { layoutText } from '../engine/layout';
+import type { TextLayout } from '../engine/text-types';
+import { removeThreading } from '../stories/edit-threads';
+import { isThreaded } from '../stories/story-frames';
+import { type TextOutlineItem, textOutlineItems } from './text-outlines';
+
+/** A group that isn't inserted yet, with all that it holds. */
+export interface OutlinedText {
+  group: GroupNode;
+  descendants: Node[];
+}
+
+/** The text as a group of paths that look the same. */
+export async function outlineTextNode(node: TextNode): Promise<OutlinedText> {
+  const items = await textOutlineItems(node);
+  const bounds = transformRectBounds(layoutText(node).bounds, node.transform);
+  const { opacity = 1, blendMode = 'normal', effects = [] } = node;
+  const group = createGroup([], { opacity, blendMode, effects });
+  const descendants: Node[] = [];
+  for (const item of items) {
+    const style = shapeStyle(node, item, bounds);
+    const [contour, ...others] = item.contours;
+    if (!others.length) {
+      const path = createPath(contour.anchors, contour.closed, style, { parent: group.id });
+      descendants.push(path);
+      group.children.push(path.id);
+      continue;
+    }
+    const compound = createCompound([], style, { parent: group.id });
+    for (const { anchors, closed } of item.contours) {
+      const path = createPath(
+        anchors,
+        closed,
+        { ...style, fill: null, stroke: null },
+        { parent: compound.id },
+      );
+      descendants.push(path);
+      compound.children.push(path.id);
+    }
+    descendants.push(compound);
+    group.children.push(compound.id);
+  }
+  return { group, descendants };
+}
+
+function shapeStyle(node: TextNode, item: TextOutlineItem, bounds: Rect): StyleFields {
+  const { strokeJoin = 'miter', strokeCap = 'butt', miterLimit = 10, dash = [] } = node;
+  // One gradient runs through the whole text instead of starting anew in each glyph.
+  const spanning = (paint: Paint | null) =>
+    isGradientPaint(paint) && paint.x1 === undefined ? absoluteGradient(paint, bounds) : paint;
+  return {
+    ...DEFAULT_STYLE,
+    fill: spanning(item.fill),
+    stroke: spanning(item.stroke),
+    strokeWidth: item.strokeWidth,
+    strokeJoin,
+    strokeCap,
+    miterLimit,
+    dash,
+  };
+}
+
+/** Replaces the selected texts by their outlines. Nothing changes when one of them can't be outlined. */
+export async function createOutlines(app: App): Promise<void> {
+  const { editor } = app;
+  if (!editor) return;
+  const { doc } = editor;
+  endEditing(app);
+  const ids = selectedTextNodes(editor).map(({ id }) => id);
+  if (!ids.length) return;
+  await app.textFontsReady?.(doc);
+  const outlined = new Map<string, { layout: TextLayout; outlines: OutlinedText }>();
+  // What was edited while fonts were loading is outlined again.
+  for (let stale = ids; stale.length; ) {
+    for (const id of stale) {
+      const text = doc.get(id);
+      if (text?.type !== 'text') continue;
+      const outlines = await outlineTextNode(text);
+      outlined.set(id, { outlines, layout: layoutText(text) });
+    }
+    await transactionsEnded(doc);
+    stale = [...outlined].flatMap(([id, { layout }]) => {
+      const text = doc.get(id);
+      return text?.type === 'text' && layoutText(text) !== layout ? [id] : [];
+    });
+  }
+  doc.transact('Create Outlines', () => {
+    // Frames of the same threads that stay texts keep what they showed.
+    removeThreading(
+      doc,
+      [...outlined.keys()].filter(id => isThreaded(doc.get(id))),
+    );
+    const groups = [...outlined].flatMap(([id, { outlines }]) => {
+      const place = placeAbove(doc, id, new Set([id]));
+      if (!place) return [];
+      const { group, descendants } = outlines;
+      doc.insert(group, place.parentId, place.index, descendants);
+      doc.remove(id);
+      return [group.id];
+    });
+    editor.select(groups);
+  });
+}

@@ -1,0 +1,52 @@
+import { makeAnchor } from '../../core/geometry/curves';
+import { applyMatrix } from '../../core/geometry/matrix';
+import type { Anchor, Matrix, Subpath } from '../../core/geometry/types';
+import type { PathCommand } from '../fonts/parsed-font';
+
+/** Turns a glyph's outline, as the font has it, into subpaths mapped through `m`. */
+export function glyphCommandsToSubpaths(commands: readonly PathCommand[], m: Readonly<Matrix>): Subpath[] {
+  const subpaths: Subpath[] = [];
+  let anchors: Anchor[] = [];
+  /** Where the pen is, not mapped. */
+  let pen = { x: 0, y: 0 };
+
+  const corner = (x: number, y: number) => {
+    const at = applyMatrix(m, x, y);
+    anchors.push(makeAnchor(at.x, at.y));
+  };
+  const curve = (x1: number, y1: number, x2: number, y2: number, x: number, y: number) => {
+    const [out, into] = [applyMatrix(m, x1, y1), applyMatrix(m, x2, y2)];
+    Object.assign(anchors.at(-1)!, { ox: out.x, oy: out.y });
+    corner(x, y);
+    Object.assign(anchors.at(-1)!, { ix: into.x, iy: into.y });
+  };
+  const finish = (closed: boolean) => {
+    const [first, last] = [anchors[0], anchors.at(-1)];
+    if (closed && anchors.length > 1 && meet(first, last!)) {
+      anchors.pop();
+      Object.assign(first, { ix: last!.ix, iy: last!.iy });
+    }
+    if (anchors.length > 1) subpaths.push({ anchors, closed });
+    anchors = [];
+  };
+
+  for (const c of commands) {
+    if (c.type === 'Z') {
+      finish(true);
+      continue;
+    }
+    if (c.type === 'M') finish(false);
+    else if (!anchors.length) corner(pen.x, pen.y);
+    if (c.type === 'C') curve(c.x1, c.y1, c.x2, c.y2, c.x, c.y);
+    else if (c.type === 'Q') {
+      const towards = (from: number, to: number) => from + (2 / 3) * (to - from);
+      const [x1, y1] = [towards(pen.x, c.x1), towards(pen.y, c.y1)];
+      curve(x1, y1, towards(c.x, c.x1), towards(c.y, c.y1), c.x, c.y);
+    } else corner(c.x, c.y);
+    pen = c;
+  }
+  finish(false);
+  return subpaths;
+}
+
+const meet = (a: Anchor, b: Anchor) => Math.abs(a.x - b.x) <= 1e-6 && Math.abs(a.y - b.y) <= 1e-6;

@@ -1,0 +1,119 @@
+import type { Document } from '../../core/document/document';
+import type { TextNode } from '../../core/document/node';
+import { layoutThread } from '../engine/thread-text';
+import { emptyStoryFields, joinStories, type StoryFields, sliceStory, storyFields } from './story-fields';
+import { isThreaded, storyFrames } from './story-frames';
+
+/** Changes of threads that never lose text. All of them run inside a transaction that the caller has opened. */
+
+const UNLINKED = { threadPrev: undefined, threadNext: undefined };
+
+/** Makes one thread of several frames and joins their stories in order; answers the ids of all its frames. */
+export function threadFrames(doc: Document, nodes: readonly TextNode[]): string[] {
+  const frames = new Map<string, TextNode>();
+  for (const { id } of nodes) for (const frame of framesOf(doc, id)) frames.set(frame.id, frame);
+  const ids = [...frames.keys()];
+  if (ids.length < 2) return ids;
+  const [first, ...heads] = [...frames.values()].filter(
+    ({ threadPrev }) => !threadPrev || !frames.has(threadPrev),
+  );
+  const story = heads.reduce((all, head) => ({ ...first, ...joinStories(all, head) }), first);
+  relink(doc, ids, storyFields(story));
+  return ids;
+}
+
+/** Puts the frames of another story behind a frame, or `before` it, and its text at that end of the frame's story. */
+export function linkStory(doc: Document, frameId: string, otherId: string, { before = false } = {}): void {
+  const own = framesOf(doc, frameId);
+  const ids = own.map(({ id }) => id);
+  const added = framesOf(doc, otherId).filter(({ id }) => !ids.includes(id));
+  if (!own.length || !doc.has(otherId)) return;
+  const [head] = own;
+  const [other] = added;
+  const at = ids.indexOf(frameId) + (before ? 0 : 1);
+  const order = [...ids.slice(0, at), ...added.map(({ id }) => id), ...ids.slice(at)];
+  const story = !other?.text
+    ? storyFields(head)
+    : before
+      ? joinStories(other, head)
+      : joinStories(head, other);
+  relink(doc, order, story);
+}
+
+/**
+ * Takes frames out of their threads and leaves them empty; the story goes on in the frames that remain. Where none
+ * remains, the head keeps it.
+ */
+export function releaseFrames(doc: Document, ids: readonly string[]): void {
+  for (const frames of threadsOf(doc, ids)) {
+    const story = storyFields(frames[0]);
+    const remaining = frames.filter(({ id }) => !ids.includes(id));
+    for (const { id } of frames) {
+      if (!ids.includes(id)) continue;
+      const moves = id === frames[0].id && remaining.length > 0;
+      doc.update(id, { ...UNLINKED, ...(moves && emptyStoryFields()) });
+    }
+    if (remaining.length) relink(doc, idsOf(remaining), story);
+  }
+}
+
+/** Makes every frame of the given frames' threads a text of its own that holds what the frame showed. */
+export function removeThreading(doc: Document, ids: readonly string[]): void {
+  for (const frames of threadsOf(doc, ids)) {
+    const [head] = frames;
+    const { text } = head;
+    const starts = frameStarts(frames);
+    const parts = frames.map((_, k) => {
+      let start = k ? starts[k] : 0;
+      let end = k < frames.length - 1 ? Math.max(start, starts[k + 1]) : text.length;
+      // The paragraph break between two frames belongs to neither.
+      if (k && start < end && text[start] === '\n' && text[start - 1] !== '\n') start++;
+      if (k < frames.length - 1 && start < end && text[end - 1] === '\n') end--;
+      return sliceStory(head, start, end);
+    });
+    for (const [k, { id }] of frames.entries()) doc.update(id, { ...parts[k], ...UNLINKED });
+  }
+}
+
+/** To be called before nodes are deleted: the frames that stay are linked again and keep the story. */
+export function healThreads(doc: Document, ids: readonly string[]): void {
+  const leaving = new Set(ids.flatMap(id => [id, ...idsOf(doc.descendants(id))]));
+  for (const frames of threadsOf(doc, leaving)) {
+    const remaining = frames.filter(({ id }) => !leaving.has(id));
+    if (remaining.length) relink(doc, idsOf(remaining), storyFields(frames[0]));
+  }
+}
+
+/** The threads that the given frames belong to, each once. */
+function threadsOf(doc: Document, ids: Iterable<string>): TextNode[][] {
+  const threads = new Map<string, TextNode[]>();
+  for (const id of ids) {
+    const node = doc.get(id);
+    if (!isThreaded(node)) continue;
+    const frames = storyFrames(doc, node);
+    threads.set(frames[0].id, frames);
+  }
+  return [...threads.values()];
+}
+
+function framesOf(doc: Document, id: string): TextNode[] {
+  const node = doc.get(id);
+  return node?.type === 'text' ? storyFrames(doc, node) : [];
+}
+
+/** Links the frames in the given order; the first one gets the story. */
+function relink(doc: Document, ids: readonly string[], story: StoryFields): void {
+  ids.forEach((id, k) => {
+    const fields = k ? emptyStoryFields() : story;
+    doc.update(id, { ...fields, threadPrev: ids[k - 1], threadNext: ids[k + 1] });
+  });
+}
+
+/** For each frame the offset of its first character in the story. */
+function frameStarts(frames: readonly TextNode[]): number[] {
+  const areas = frames.filter(({ kind }) => kind === 'area');
+  const layouts = areas.length > 1 ? layoutThread(areas).layouts : [];
+  return frames.map(frame => layouts[areas.indexOf(frame)]?.story?.start ?? 0);
+}
+
+const idsOf = (nodes: readonly { id: string }[]) => nodes.map(({ id }) => id);

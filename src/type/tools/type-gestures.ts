@@ -1,0 +1,69 @@
+import { clamp } from '../../base/numbers';
+import type { TextNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
+import type { Point, Rect } from '../../core/geometry/types';
+import { drawMarquee } from '../../tools/base/drag-outline';
+import { type Gesture, isDragged } from '../../tools/base/gesture';
+import { dragRect } from '../../tools/base/marquee';
+import { evenSides } from '../../tools/drawing/shape-tool';
+import type { TypeSession } from '../editing/type-session';
+import { pathMeasure } from '../engine/path-text';
+
+/** Selects text from the press to the pointer. */
+export function selectText(session: TypeSession): Gesture {
+  return {
+    move({ x, y }) {
+      const offset = session.indexAt(x, y);
+      if (offset !== session.caret) session.setSelection(session.anchor, offset);
+    },
+    end: () => session.focus(),
+    cancel() {},
+  };
+}
+
+/** Moves text along its path; `tx` is the step that is open for it. */
+export function slideAlongPath(editor: Editor, id: string, tx: { commit(): void; cancel(): void }): Gesture {
+  return {
+    move({ x, y }) {
+      const node = editor.doc.get(id);
+      if (node?.type !== 'text') return;
+      const path = pathMeasure(node);
+      const at = applyMatrix(invertMatrix(node.transform), x, y);
+      const start = clamp(path.project(at.x, at.y).u, 0, Math.max(0, path.length - 1));
+      editor.doc.update(id, { pathOptions: { ...node.pathOptions, start } });
+    },
+    end: () => tx.commit(),
+    cancel: () => tx.cancel(),
+  };
+}
+
+/** Where the bracket stands at which text begins on its path, in document points. */
+export function startBracket(node: TextNode): Point | null {
+  if (node.kind !== 'path' || !node.pathAnchors?.length) return null;
+  const { x, y } = pathMeasure(node).at(node.pathOptions?.start ?? 0);
+  return applyMatrix(node.transform, x, y);
+}
+
+/** Makes type where it is pressed, or in the frame that is dragged. */
+export function createType(
+  editor: Editor,
+  { x: x0, y: y0 }: ToolEvent,
+  made: { click(event: ToolEvent): void; drag(frame: Rect): void },
+): Gesture {
+  let frame: Rect | null = null;
+  return {
+    move({ x, y, shift }) {
+      if (!frame && !isDragged(editor, { x: x0, y: y0 }, { x, y }, 4)) return;
+      const side = shift ? evenSides(x - x0, y - y0) : { x: x - x0, y: y - y0 };
+      frame = dragRect({ x0, y0, x: x0 + side.x, y: y0 + side.y });
+    },
+    end(event) {
+      if (!frame) made.click(event);
+      else if (frame.w >= 2 && frame.h >= 2) made.drag(frame);
+    },
+    cancel() {},
+    drawOverlay: context => frame && drawMarquee(context, editor, frame),
+  };
+}

@@ -1,0 +1,300 @@
+import type { Node, PathNode, TextNode } from '../../core/document/node';
+import { hitTolerance } from '../../core/editor/measures';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
+import type { Point } from '../../core/geometry/types';
+import type { OverlayPainter } from '../../core/render/canvas-hooks';
+import { reachOf } from '../../tools/base/gesture';
+import { GestureTool } from '../../tools/base/gesture-tool';
+import { hitTestDocument } from '../../tools/base/hit-test';
+import { placeAbove } from '../../tools/base/placement';
+import { placeholderToFit } from '../commands/placeholder-text';
+import { type EndEditingOptions, endEditing } from '../editing/end-editing';
+import { keyActions } from '../editing/key-actions';
+import type { KeyActions } from '../editing/key-map';
+import { TypeSession } from '../editing/type-session';
+import { hitTestText } from '../engine/caret';
+import { layoutText } from '../engine/layout';
+import { storyFrames, storyHead } from '../stories/story-frames';
+import { frameFromPath, newTextNode, typeAlongPath } from './new-type';
+import { AREA_TYPE_CURSOR, PATH_TYPE_CURSOR, TYPE_CURSOR, VERTICAL_TYPE_CURSOR } from './type-cursors';
+import { createType, selectText, slideAlongPath, startBracket } from './type-gestures';
+
+/** Presses this close in time and place count together, up to the three that select a paragraph. */
+const MULTI_CLICK_MS = 450;
+const MULTI_CLICK_PX = 6;
+
+/** What a click makes: any type, type inside a path, or type along one. */
+export type TypeMode = 'type' | 'area' | 'path';
+
+/** Makes texts and edits them. */
+export class TypeTool extends GestureTool {
+  static override readonly id: string = 'type';
+  static override readonly label: string = 'Type Tool';
+  static override readonly shortcut: string = 'T';
+  static override readonly icon: string = 'tool-type';
+  static override readonly hint: string =
+    'Click to create point type | Drag to create area type | Click a path to type in or along it | Esc to finish';
+  static readonly vertical: boolean = false;
+  static readonly mode: TypeMode = 'type';
+
+  private clicks = { time: Number.NEGATIVE_INFINITY, x: 0, y: 0, count: 0 };
+
+  get vertical(): boolean {
+    return (this.constructor as typeof TypeTool).vertical;
+  }
+
+  get mode(): TypeMode {
+    return (this.constructor as typeof TypeTool).mode;
+  }
+
+  get session(): TypeSession | null {
+    const { typeSession } = this.app;
+    return typeSession && !typeSession.ended ? typeSession : null;
+  }
+
+  override activate(): void {
+    this.setCursor(this.vertical ? VERTICAL_TYPE_CURSOR : TYPE_CURSOR);
+    this.status();
+  }
+
+  override deactivate(): void {
+    this.commit();
+  }
+
+  override commit(): void {
+    this.cancel();
+    this.endEditing();
+  }
+
+  /** Begins to edit a text, with the caret at the point or at the end. Answers nothing for a locked one. */
+  override editText(
+    id: string,
+    point?: Pick<ToolEvent, 'x' | 'y'> | null,
+    { selectAll = false } = {},
+  ): TypeSession | null {
+    const { editor, app } = this;
+    const node = editor?.doc.get(id);
+    if (!editor || node?.type !== 'text' || editor.doc.isLocked(id)) return null;
+    const head = storyHead(editor.doc, node);
+    if (this.session?.id === head.id && this.session.editor === editor) return this.session;
+    this.endEditing();
+    const { length } = head.text;
+    const session = new TypeSession(app, editor, head.id, { caret: length, anchor: selectAll ? 0 : length });
+    app.typeSession = session;
+    const offset = point && !selectAll ? session.indexAt(point.x, point.y) : session.caret;
+    session.setSelection(selectAll ? 0 : offset, offset);
+    return session;
+  }
+
+  endEditing(options?: EndEditingOptions): void {
+    endEditing(this.app, options);
+  }
+
+  /** Leaves the text with the selection tool in hand and the text selected. */
+  exitToSelection(): void {
+    const { session, app } = this;
+    this.endEditing();
+    app.setTool(app.lastSelectionTool || 'selection');
+    if (session?.node) session.editor.select([session.id]);
+  }
+
+  newTextNode(x: number, y: number, extra: Partial<TextNode> = {}): TextNode {
+    return newTextNode(this.app, this.vertical, x, y, extra);
+  }
+
+  /** Inserts new type, in the place of a path where it replaces one, and begins to edit it. */
+  createAndEdit(node: TextNode, path?: PathNode): void {
+    const { editor } = this;
+    if (!editor) return;
+    if (!editor.canDrawInTarget()) {
+      this.app.notify('The target layer is locked or hidden.');
+      return;
+    }
+    const filled = this.app.prefs.get('typePlaceholder') !== false;
+    const text = filled ? { ...node, text: placeholderToFit(node) } : node;
+    const label = { area: 'Area Type', path: 'Type on a Path', point: 'Type' }[node.kind];
+    const { doc } = editor;
+    const id = this.beginChange(() =>
+      doc.transact(label, () => {
+        const place = path && placeAbove(doc, path.id, new Set([path.id]));
+        if (!path || !place) return editor.insertDrawn(text);
+        doc.insert(text, place.parentId, place.index);
+        doc.remove(path.id);
+        return text.id;
+      }),
+    );
+    if (id) this.editText(id, null, { selectAll: true });
+  }
+
+  areaFromPath(path: PathNode): void {
+    const frame = frameFromPath(path, this.vertical);
+    this.createAndEdit(this.newTextNode(frame.x, frame.y, frame), path);
+  }
+
+  pathTypeFrom(path: PathNode): void {
+    const [{ x, y }] = path.anchors;
+    this.createAndEdit(this.newTextNode(x, y, typeAlongPath(path)), path);
+  }
+
+  override onPointerDown(event: ToolEvent): void {
+    const { editor } = this;
+    if (!editor) return;
+    const count = this.countClick(event);
+    const sliding = this.bracketAt(event);
+    if (sliding) {
+      const tx = this.beginChange(() => editor.doc.begin('Move Type on a Path'));
+      this.drag = tx && slideAlongPath(editor, sliding.id, tx);
+      return;
+    }
+    const inside = this.insideEdited(event);
+    const text = inside ? null : this.textAt(event);
+    const session = inside ? this.session : text && this.editText(text.id, event);
+    if (!session) {
+      this.endEditing({ select: false });
+      this.drag = createType(editor, event, {
+        click: () => this.createAt(event),
+        drag: ({ x, y, w, h }) =>
+          this.createAndEdit(this.newTextNode(x, y, { kind: 'area', width: w, height: h })),
+      });
+      return;
+    }
+    if (inside) placeCaret(session, event, count);
+    session.focus();
+    if (count === 1 || !inside) this.drag = selectText(session);
+  }
+
+  /** The second press of a double click selects a word; a third one soon after it the paragraph. */
+  override onDoubleClick(event: ToolEvent): void {
+    this.countClick(event);
+    this.clicks.count = 2;
+    const text = this.insideEdited(event) ? null : this.textAt(event);
+    const session = text ? this.editText(text.id, event) : this.session;
+    if (!session || (!text && !this.insideEdited(event))) {
+      this.onPointerDown(event);
+      return;
+    }
+    session.selectWord(session.indexAt(event.x, event.y));
+    session.focus();
+  }
+
+  override onHover(event: ToolEvent): void {
+    this.setCursor(this.cursorAt(event));
+  }
+
+  override onKeyDown(event: KeyboardEvent): boolean {
+    if (super.onKeyDown(event)) return true;
+    return this.session?.handleKey(event, this.keyActions()) ?? false;
+  }
+
+  keyActions(): KeyActions {
+    return keyActions(this.app, () => this.exitToSelection());
+  }
+
+  override drawOverlay(...overlay: Parameters<OverlayPainter>): void {
+    const [context, editor] = overlay;
+    this.session?.drawOverlay(context, editor);
+    super.drawOverlay(...overlay);
+  }
+
+  override async openOptions(): Promise<void> {
+    const { app } = this;
+    const values = await app.dialogs.form({
+      title: 'Type Options',
+      fields: [
+        {
+          key: 'placeholder',
+          type: 'checkbox',
+          label: 'Fill New Type Objects With Placeholder Text',
+          value: app.prefs.get('typePlaceholder') !== false,
+        },
+      ],
+    });
+    if (values) app.prefs.set('typePlaceholder', !!values.placeholder);
+  }
+
+  /** The topmost path at the pointer: at its outline, or with `edgeOnly` off also inside it. */
+  pathAt(event: ToolEvent, { closedOnly = false, edgeOnly = true } = {}): PathNode | null {
+    const fits = (node: Node) =>
+      node.type === 'path' && node.anchors.length > 1 && (node.closed || !closedOnly);
+    return this.hit(event, 4, fits, edgeOnly) as PathNode | null;
+  }
+
+  textAt(event: ToolEvent): TextNode | null {
+    return this.hit(event, 3, node => node.type === 'text') as TextNode | null;
+  }
+
+  /** Whether the pointer is on any frame of the edited story. */
+  insideEdited(event: ToolEvent): boolean {
+    const { session } = this;
+    if (!session || session.editor !== this.editor) return false;
+    const tolerance = hitTolerance(session.editor, reachOf(event, 6));
+    return storyFrames(session.doc, session.node).some(frame => {
+      const { x, y } = applyMatrix(invertMatrix(frame.transform), event.x, event.y);
+      const scale = Math.max(1e-6, Math.hypot(frame.transform[0], frame.transform[1]));
+      return hitTestText(layoutText(frame), x, y, tolerance / scale);
+    });
+  }
+
+  /** The selected type on a path whose start bracket is at the pointer. */
+  bracketAt(event: ToolEvent): TextNode | null {
+    const { editor } = this;
+    if (!editor) return null;
+    for (const id of editor.selection) {
+      const node = editor.doc.get(id);
+      const at = node?.type === 'text' && startBracket(node);
+      if (!at) continue;
+      const { x, y } = editor.view.toScreen(at.x, at.y);
+      if (Math.hypot(x - event.sx, y - event.sy) < reachOf(event, 7)) return node;
+    }
+    return null;
+  }
+
+  /** What a click into the open makes, or what it should have hit. */
+  private createAt(event: ToolEvent): void {
+    const { mode } = this;
+    const shape =
+      mode !== 'path' ? this.pathAt(event, { closedOnly: true, edgeOnly: mode === 'type' }) : null;
+    const path = !shape && mode !== 'area' ? this.pathAt(event) : null;
+    if (shape) this.areaFromPath(shape);
+    else if (path) this.pathTypeFrom(path);
+    else if (mode === 'type') this.createAndEdit(this.newTextNode(event.x, event.y));
+    else if (mode === 'area') this.app.notify('To use the Area Type tool, click a closed path.');
+    else this.app.notify('To use the Type on a Path tool, click a path.');
+  }
+
+  private cursorAt(event: ToolEvent): string {
+    const { mode, vertical } = this;
+    if (this.bracketAt(event)) return 'ew-resize';
+    if (this.insideEdited(event) || this.textAt(event)) return vertical ? 'vertical-text' : 'text';
+    const path = this.pathAt(event, { closedOnly: mode === 'area', edgeOnly: mode !== 'area' });
+    if (path)
+      return mode === 'area' || (mode === 'type' && path.closed) ? AREA_TYPE_CURSOR : PATH_TYPE_CURSOR;
+    if (vertical) return VERTICAL_TYPE_CURSOR;
+    return { type: TYPE_CURSOR, area: AREA_TYPE_CURSOR, path: PATH_TYPE_CURSOR }[mode];
+  }
+
+  private hit(event: ToolEvent, pixels: number, fits: (node: Node) => boolean, outline = false): Node | null {
+    const { editor } = this;
+    if (!editor) return null;
+    return hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, reachOf(event, pixels)), {
+      outline,
+      filter: node => fits(node) && editor.inIsolation(node.id),
+    });
+  }
+
+  private countClick({ native, sx, sy }: ToolEvent): number {
+    const { time, x, y, count } = this.clicks;
+    const continues = native.timeStamp - time < MULTI_CLICK_MS && Math.hypot(sx - x, sy - y) < MULTI_CLICK_PX;
+    this.clicks = { time: native.timeStamp, x: sx, y: sy, count: continues ? count + 1 : 1 };
+    return this.clicks.count;
+  }
+}
+
+/** One click sets the caret, with Shift the range's end; two select a word, more the paragraph. */
+function placeCaret(session: TypeSession, { x, y, shift }: Point & { shift: boolean }, count: number): void {
+  const offset = session.indexAt(x, y);
+  if (count >= 3) session.selectParagraph(offset);
+  else if (count === 2) session.selectWord(offset);
+  else session.move(offset, shift);
+}
