@@ -67,6 +67,7 @@ const STYLE_FIELDS: readonly Field[] = [
 
 const COMMON_FIELDS: readonly Field[] = [
   ...STYLE_FIELDS,
+  ['children', Array.isArray, undefined],
   ['name', isText, ''],
   ['hidden', isFlag, false],
   ['locked', isFlag, false],

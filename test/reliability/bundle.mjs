@@ -1,0 +1,36 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { build } from 'vite';
+
+/** A folder for one run, gone when the process ends. */
+export function scratchFolder() {
+  const folder = mkdtempSync(join(tmpdir(), 'tessary-reliability-'));
+  process.on('exit', () => rmSync(folder, { recursive: true, force: true }));
+  return folder;
+}
+
+/** Builds a source file for Node and answers where the script lies. */
+export async function bundleForNode(entry, folder) {
+  const output = { entryFileNames: '[name].mjs' };
+  await build({
+    configFile: false,
+    logLevel: 'error',
+    publicDir: false,
+    build: { ssr: entry, outDir: folder, emptyOutDir: false, target: 'node20', rolldownOptions: { output } },
+  });
+  return join(folder, entry.replace(/^.*\//, '').replace(/\.ts$/, '.mjs'));
+}
+
+/** Builds the test's own page, which the host or any server can serve. */
+export async function bundlePage(folder) {
+  await build({
+    configFile: false,
+    logLevel: 'error',
+    root: 'test/reliability/page',
+    base: './',
+    publicDir: false,
+    build: { outDir: folder, emptyOutDir: true, target: 'es2023' },
+  });
+  return folder;
+}

@@ -1,0 +1,86 @@
+import { seededRandom } from '../../../src/base/random';
+import { createPath } from '../../../src/core/document/create-node';
+import { Preferences } from '../../../src/core/document/preferences';
+import { drawLayers } from '../../../src/core/render/draw-node';
+import { parseDocument, serializeDocument } from '../../../src/files/format/document-format';
+import { installFiles } from '../../../src/files/install';
+import { providePlatform } from '../../../src/files/platform';
+import type { App } from '../../../src/shell/app/app';
+import { startApp } from '../../../src/shell/app/start-app';
+import { TOOL_CLASSES } from '../../../src/tools/tool-classes';
+import { damageData } from '../damage';
+import { sampleDocument } from '../sample';
+
+/** The program with handles for a script that kills it. The number of the last edit is the document's name. */
+export interface ReliabilityPage {
+  /** Opens the document, or makes a large one where there is none yet. */
+  open(): Promise<void>;
+  edit(step: number): void;
+  save(): Promise<boolean>;
+  autosave(): Promise<number>;
+  /** The steps in the saved file and in the newest recovery copy; null for what isn't there. */
+  read(): Promise<{ saved: number | null; recovered: number | null }>;
+  /** Draws a document made from damaged data and answers how long that took. */
+  drawDamaged(seed: number): Promise<number>;
+}
+
+const PATHS = 3000;
+const FOLDER = 'Documents';
+const NAME = 'Kill.tessary';
+
+providePlatform();
+let app: App;
+const ready = startApp({ prefs: new Preferences(), install: installFiles, tools: TOOL_CLASSES }).then(
+  started => {
+    app = started;
+  },
+);
+const stepOf = async (file: Blob | null) => {
+  if (!file) return null;
+  const { doc, repaired } = await parseDocument(file);
+  if (repaired || doc.leaves().length !== PATHS) throw new Error('The file is damaged');
+  return Number(doc.name);
+};
+
+const page: ReliabilityPage = {
+  async open() {
+    await ready;
+    const { service } = app.files!;
+    const path = `${FOLDER}/${NAME}`;
+    const exists = await app.cirrane!.fs.stat(path).catch(() => null);
+    if (exists) await service.openPath(exists.path!);
+    else {
+      const editor = app.newDocument({ name: '0' });
+      editor.file = { kind: 'cirrane', path, name: NAME };
+      editor.doc.transact('Fill', () => {
+        for (let i = 0; i < PATHS; i++) {
+          const at = (x: number) => ({ x, y: i, ix: x - 1 / 3, iy: i, ox: x + 1 / 3, oy: i });
+          editor.insertDrawn(createPath([at(i / 7), at(i / 3), at(i)], true));
+        }
+      });
+    }
+  },
+  edit(step) {
+    app.editor!.doc.transact('Step', () => app.editor!.doc.updateRoot({ name: String(step) }));
+  },
+  save: async () => app.files!.service.save(),
+  autosave: async () => app.files!.autosaver.flush(),
+  async read() {
+    await ready;
+    const { store } = app.files!.autosaver;
+    const [copy] = await store!.list();
+    const saved = await app.cirrane!.fs.read(`${FOLDER}/${NAME}`).catch(() => null);
+    return { saved: await stepOf(saved), recovered: await stepOf(copy && (await store!.read(copy))) };
+  },
+  async drawDamaged(seed) {
+    const bytes = await serializeDocument(sampleDocument(), { compress: false });
+    const data = JSON.parse(new TextDecoder().decode(bytes));
+    damageData(data, seededRandom(seed));
+    const start = performance.now();
+    const parsed = await parseDocument(JSON.stringify(data)).catch(() => null);
+    const canvas = new OffscreenCanvas(300, 300).getContext('2d');
+    if (parsed) drawLayers(canvas as unknown as CanvasRenderingContext2D, parsed.doc);
+    return performance.now() - start;
+  },
+};
+Object.assign(globalThis, { page });
