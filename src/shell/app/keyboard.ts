@@ -30,6 +30,8 @@ const PAINT_KINDS: Record<string, 'color' | 'gradient' | 'none'> = {
   '/': 'none',
 };
 
+let arrowPresses = 0;
+
 /** The one place where the keys of the page are handled, once all features have their shortcuts. */
 export function installKeyboard(app: App): void {
   indexToolShortcuts(app);
@@ -136,12 +138,19 @@ function holdMod(app: App, event: KeyboardEvent): boolean {
   return true;
 }
 
+/** Moves the selection; what a held key does is one undo step. */
 function nudge(app: App, event: KeyboardEvent): boolean {
   const direction = ARROWS[event.key];
   if (!direction || !app.editor!.hasSelection()) return false;
   event.preventDefault();
+  // What is being dragged follows the pointer alone.
+  if (app.input.active) return true;
+  if (!event.repeat) arrowPresses++;
   const step = app.prefs.get('keyboardIncrement') * (event.shiftKey ? 10 : 1);
-  moveSelectionBy(app.editor!, direction[0] * step, direction[1] * step, { copy: event.altKey });
+  moveSelectionBy(app.editor!, direction[0] * step, direction[1] * step, {
+    copy: event.altKey,
+    coalesce: `nudge ${arrowPresses}`,
+  });
   return true;
 }
 
