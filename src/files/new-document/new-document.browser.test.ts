@@ -1,0 +1,122 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import { installFiles } from '../install';
+import { createFromSettings, newDocumentQuick, takeUntitledName } from './create-document';
+
+let app: App;
+let asked: Promise<Editor | null>;
+
+beforeEach(async () => {
+  document.body.innerHTML = '';
+  app = await openApp(installFiles, { sdk: undefined });
+});
+
+async function open(): Promise<void> {
+  asked = app.newDocumentDialog!() as typeof asked;
+  await vi.waitFor(() => expect(topDialog()?.textContent).toContain('Preset Details'));
+}
+const field = (label: string) =>
+  topDialog()!.querySelector<HTMLInputElement>(`input[aria-label="${label}"]`)!;
+const button = (label: string) =>
+  [...topDialog()!.querySelectorAll<HTMLElement>('button, .preset-card')].find(
+    each => each.ariaLabel === label || each.textContent!.startsWith(label),
+  )!;
+const errorText = () => topDialog()!.querySelector('.form-error')!.textContent;
+const cards = () => topDialog()!.querySelectorAll('.preset-card').length;
+function type(label: string, text: string): void {
+  field(label).value = text;
+  field(label).dispatchEvent(new Event('input', { bubbles: true }));
+}
+
+describe('the New Document dialog', () => {
+  it('starts with Letter and makes what was chosen', async () => {
+    await open();
+    expect(topDialog()!.querySelector('h3')!.textContent).toBe('Blank Print presets (8)');
+    expect([field('Document name'), field('Width'), field('Height')].map(each => each.value)).toEqual([
+      'Untitled-1',
+      '8.5',
+      '11',
+    ]);
+    button('A4').click();
+    button('Landscape').click();
+    type('Artboards', '2');
+    type('Top', '5');
+    await pressInDialog('Create');
+    const { doc } = (await asked)!;
+    const { w, h } = doc.artboards[1];
+    expect([Math.round(w), Math.round(h), doc.artboards.length]).toEqual([842, 595, 2]);
+    expect(doc.root).toMatchObject({ name: 'Untitled-1', units: 'mm', colorMode: 'CMYK' });
+    expect(Math.round(doc.root.bleed.right)).toBe(14);
+    expect(doc.canUndo).toBe(false);
+    expect(app.prefs.get('newDocRecent')).toMatchObject([{ name: 'Custom', artboards: 2 }]);
+    expect(takeUntitledName(app)).toBe('Untitled-2');
+  });
+
+  it('remembers an unchanged preset by its name, also after a change of units', async () => {
+    await open();
+    button('A4').click();
+    const units = topDialog()!.querySelector<HTMLSelectElement>('[aria-label="Units"]')!;
+    units.value = 'in';
+    units.dispatchEvent(new Event('change', { bubbles: true }));
+    expect(field('Width').value).toBe('8.268');
+    await pressInDialog('Create');
+    await asked;
+    expect(app.prefs.get('newDocRecent')).toMatchObject([{ name: 'A4', units: 'in' }]);
+  });
+
+  it('stays open with a message until the values are right', async () => {
+    await open();
+    type('Width', '227.6');
+    await pressInDialog('Create');
+    expect(errorText()).toBe('Width must be between 1 pt and 16383 pt (227 in).');
+    expect(document.activeElement).toBe(field('Width'));
+    await pressInDialog('Close');
+    expect([await asked, app.editors.length]).toEqual([null, 0]);
+  });
+
+  it('moves through the cards by keyboard', async () => {
+    await open();
+    button('Letter').focus();
+    await userEvent.keyboard('{ArrowRight}{End}');
+    expect(document.activeElement?.textContent).toContain('Postcard');
+    expect(field('Width').value).toBe('6');
+    await userEvent.keyboard('{Enter}');
+    expect((await asked)!.doc.artboards[0].w).toBe(432);
+  });
+
+  it('keeps presets of the user until they are deleted', async () => {
+    await open();
+    button('Business Card').click();
+    for (const _ of [1, 2]) {
+      button('Save Preset').click();
+      await vi.waitFor(() => expect(topDialog()!.textContent).toContain('Preset name'));
+      const name = topDialog()!.querySelector('input')!;
+      name.value = 'Mine';
+      await pressInDialog('Save');
+      await vi.waitFor(() => expect(topDialog()!.textContent).toContain('Your saved presets (1)'));
+    }
+    expect(cards()).toBe(1);
+    button('Delete Saved Preset').click();
+    expect([cards(), app.prefs.get('newDocSaved')]).toEqual([0, []]);
+    await pressInDialog('Close');
+  });
+});
+
+it('repeats the last settings without asking, within what a document can be', () => {
+  expect(newDocumentQuick(app).doc.artboards[0]).toMatchObject({ w: 612, h: 792 });
+  const wild = { name: 'Wild', width: 1e9, height: 0, units: 'pt', artboards: 1e9 };
+  const { artboards } = createFromSettings(app, wild).doc;
+  expect([artboards.length, artboards[0].w, artboards[0].h]).toEqual([1000, 16383, 1]);
+  const placed = { name: 'Untitled-9', width: 10, height: 10, units: 'pt', artboards: 4 };
+  const { doc } = createFromSettings(app, { ...placed, layout: 'gridRow', columns: 2, rtl: true });
+  expect(doc.artboards.map(({ x, y }) => [x, y])).toEqual([
+    [30, 0],
+    [0, 0],
+    [30, 30],
+    [0, 30],
+  ]);
+  expect(takeUntitledName(app)).toBe('Untitled-10');
+});
