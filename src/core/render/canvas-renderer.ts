@@ -75,10 +75,10 @@ export class CanvasRenderer {
       editor.on('view', () => this.viewChanged()),
       editor.on('selection', () => this.invalidateOverlay()),
       editor.on('overlay', () => this.invalidateOverlay()),
-      editor.on('isolation', () => this.invalidate()),
-      editor.on('view-options', () => this.invalidate()),
-      imageLoadHook.on('ready', () => this.invalidate()),
-      onPathEffectCachesCleared(() => this.invalidate()),
+      editor.on('isolation', () => this.redraw()),
+      editor.on('view-options', () => this.redraw()),
+      imageLoadHook.on('ready', () => this.redraw()),
+      onPathEffectCachesCleared(() => this.redraw()),
       () => document.fonts.removeEventListener('loadingdone', this.fontsLoaded),
     ];
     document.fonts.addEventListener('loadingdone', this.fontsLoaded);
@@ -132,7 +132,7 @@ export class CanvasRenderer {
 
   refreshColors(): void {
     this.colorCache = null;
-    this.invalidate();
+    this.redraw();
   }
 
   invalidate(): void {
@@ -165,6 +165,13 @@ export class CanvasRenderer {
     if (this.fastMode && this.snapshot) this.drawSnapshot(this.snapshot);
     else if (artDirty) this.renderArt();
     if (overlayDirty || this.fastMode) this.renderOverlay();
+  }
+
+  /** Artwork that didn't change looks different: pictures of it are worth nothing. */
+  private redraw(): void {
+    this.interaction = null;
+    this.previewCache = null;
+    this.invalidate();
   }
 
   private readonly fontsLoaded = () => {

@@ -1,14 +1,15 @@
 import type { DragPreview } from '../editor/editor-types';
 import { invertMatrix, multiplyMatrix } from '../geometry/matrix';
-import type { Matrix } from '../geometry/types';
-import { sameMatrix } from './interaction';
 import { deviceMatrix, drawScene, type Scene } from './scene';
 import type { ScratchBitmaps } from './scratch-bitmaps';
 import {
   composeSplitScene,
   drawStretchLeaves,
+  isSameState,
+  type ShownState,
   type SplitScene,
   type Stretch,
+  shownState,
   splitScene,
 } from './split-scene';
 
@@ -16,10 +17,7 @@ import {
 export interface PreviewCache {
   session: object;
   count: number;
-  matrix: Matrix;
-  width: number;
-  height: number;
-  isolation: string | null;
+  shown: ShownState;
   stretch: Stretch;
   pictures: SplitScene;
   moving: HTMLCanvasElement;
@@ -37,18 +35,12 @@ export function drawDragPreview(
   known: PreviewCache | null,
 ): PreviewCache | null {
   const { editor } = scene;
-  const { doc, view, isolation } = editor;
-  const { width, height } = context.canvas;
+  const { doc } = editor;
   const { ids, session } = preview;
+  const shown = shownState(context, editor);
   const isMoving = (id: string) => ids.has(id) || ids.has(doc.get(id)?.parent ?? '');
   let cache = known;
-  const stands =
-    cache?.session === session &&
-    cache.count === ids.size &&
-    cache.width === width &&
-    cache.height === height &&
-    cache.isolation === isolation &&
-    sameMatrix(cache.matrix, view.matrix);
+  const stands = cache?.session === session && cache.count === ids.size && isSameState(cache.shown, shown);
   if (!stands) {
     const stretch = movingStretch(scene, preview);
     if (!stretch) return null;
@@ -58,10 +50,7 @@ export function drawDragPreview(
     cache = {
       session,
       count: ids.size,
-      matrix: [...view.matrix],
-      width,
-      height,
-      isolation,
+      shown,
       stretch,
       pictures,
       moving: moving.canvas,

@@ -121,8 +121,11 @@ function drawRuns(pen: Pen, line: TextLine, spacing: boolean): void {
   }
 }
 
-/** Where a run ends: at another style, a tab, a character moved by hand, or a space that justification widened. */
-function runEnd(layout: TextLayout, line: TextLine, start: number): number {
+/**
+ * Where a run that is drawn as one string ends: at another style, a tab, a character moved by hand, or a space that
+ * justification widened.
+ */
+export function runEnd(layout: TextLayout, line: TextLine, start: number): number {
   const { sty, size, manual } = layout.chars;
   const { text } = layout;
   const splits = (i: number) => text[i] === '\t' || (line.justified && text[i] === ' ');

@@ -2,15 +2,17 @@ import type { DocumentTree } from '../document/document-tree';
 import { changedFieldNames, type Transaction } from '../document/history';
 import { liveGeneratorOf } from '../document/live-kinds';
 import type { Node } from '../document/node';
-import type { Matrix } from '../geometry/types';
 import { blendOperation } from './blend-modes';
 import type { Scene } from './scene';
 import type { ScratchBitmaps } from './scratch-bitmaps';
 import {
   composeSplitScene,
   drawStretchLeaves,
+  isSameState,
+  type ShownState,
   type SplitScene,
   type Stretch,
+  shownState,
   splitScene,
 } from './split-scene';
 
@@ -21,10 +23,7 @@ export interface Interaction {
   changes: number;
   /** The changed containers: another record may mean another order of painting. */
   containers: Map<string, Node>;
-  matrix: Matrix;
-  width: number;
-  height: number;
-  isolation: string | null;
+  shown: ShownState;
   stretch: Stretch;
   pictures: SplitScene;
 }
@@ -39,18 +38,15 @@ export function drawInteraction(
   bitmaps: ScratchBitmaps,
   known: Interaction | null,
 ): Interaction | null {
-  const { doc, view, isolation } = scene.editor;
+  const { doc } = scene.editor;
   const transaction = doc.tx;
   if (!transaction) return null;
-  const { width, height } = context.canvas;
+  const shown = shownState(context, scene.editor);
   let interaction = known;
   const stands =
     interaction?.transaction === transaction &&
     interaction.changes === transaction.changed.size &&
-    interaction.width === width &&
-    interaction.height === height &&
-    interaction.isolation === isolation &&
-    sameMatrix(interaction.matrix, view.matrix) &&
+    isSameState(interaction.shown, shown) &&
     [...interaction.containers].every(([id, record]) => doc.get(id) === record);
   if (!stands) {
     const stretch = changedStretch(doc, transaction);
@@ -63,10 +59,7 @@ export function drawInteraction(
       transaction,
       changes: transaction.changed.size,
       containers: new Map(containers),
-      matrix: [...view.matrix],
-      width,
-      height,
-      isolation,
+      shown,
       stretch,
       pictures: splitScene(scene, bitmaps, '', stretch),
     };
@@ -74,10 +67,6 @@ export function drawInteraction(
   const { pictures, stretch } = interaction!;
   composeSplitScene(context, pictures, isolated => drawStretchLeaves(context, scene, stretch, isolated));
   return interaction;
-}
-
-export function sameMatrix(a: Readonly<Matrix>, b: Readonly<Matrix>): boolean {
-  return a.every((value, i) => Math.abs(value - b[i]) <= 1e-9);
 }
 
 /** From the lowest to the highest leaf that the transaction changes; null when more than these may look different. */

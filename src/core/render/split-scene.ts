@@ -1,10 +1,33 @@
 import { isVirtualId } from '../document/ids';
+import type { Editor } from '../editor/editor';
+import type { Matrix } from '../geometry/types';
 import type { PaintRange } from './draw-options';
 import { dimsIsolation, drawIsolated, drawScene, drawVeil, type LeafChoice, type Scene } from './scene';
 import type { ScratchBitmaps } from './scratch-bitmaps';
 
 /** A stretch of the paint order that is drawn anew on every frame, while all else is kept as pictures. */
 export type Stretch = PaintRange;
+
+/** How a canvas shows its document: pictures of the artwork are good for one such state. */
+export interface ShownState {
+  matrix: Readonly<Matrix>;
+  width: number;
+  height: number;
+  isolation: string | null;
+}
+
+export function shownState({ canvas }: CanvasRenderingContext2D, { view, isolation }: Editor): ShownState {
+  return { matrix: [...view.matrix], width: canvas.width, height: canvas.height, isolation };
+}
+
+export function isSameState(a: ShownState, b: ShownState): boolean {
+  return (
+    a.width === b.width &&
+    a.height === b.height &&
+    a.isolation === b.isolation &&
+    a.matrix.every((value, i) => Math.abs(value - b.matrix[i]) <= 1e-9)
+  );
+}
 
 /** Pictures of the artwork below and above a stretch; while something is isolated, of its own leaves as well. */
 export interface SplitScene {
