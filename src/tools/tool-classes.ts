@@ -1,3 +1,4 @@
+import './cursors.css';
 import type { ToolClass } from './base/tool';
 import { AddAnchorPointTool, AnchorPointTool, DeleteAnchorPointTool } from './drawing/anchor-tools';
 import { ArcTool } from './drawing/arc-tool';

@@ -1,6 +1,4 @@
-import type { Anchor } from '../../core/geometry/types';
-import { reshapePath } from '../../tools/base/reshape-path';
-import { smoothAnchors, smoothablePaths } from '../../tools/operations/smooth-paths';
+import { smoothAnchors, smoothablePaths, smoothPaths } from '../../tools/operations/smooth-paths';
 import type { App } from '../app/app';
 import { buildElement } from './build-element';
 import { showDialog } from './dialogs';
@@ -24,25 +22,24 @@ export async function smoothDialog(app: App): Promise<void> {
   // Held open, so that nothing else changes the paths meanwhile.
   let tx = doc.begin('Smooth');
 
-  const smoothed = (amount: number) => paths.map(path => smoothAnchors(path.anchors, path.closed, amount));
-  const count = (lists: readonly (readonly Anchor[])[]) => lists.reduce((sum, list) => sum + list.length, 0);
-  const total = count(paths.map(path => path.anchors));
+  const total = paths.reduce((sum, path) => sum + path.anchors.length, 0);
+  const countAfter = (amount: number) =>
+    paths.reduce((sum, path) => sum + smoothAnchors(path.anchors, path.closed, amount).length, 0);
   /** Starts again from the paths as the dialog found them. */
-  const apply = (lists: readonly Anchor[][]) => {
+  const apply = (amount: number) => {
     tx.cancel();
     tx = doc.begin('Smooth');
-    for (const [i, anchors] of lists.entries()) reshapePath(doc, paths[i], anchors);
+    if (amount > 0) smoothPaths(doc, paths, amount);
   };
   const refresh = () => {
     const amount = slider.valueAsNumber;
-    const lists = smoothed(amount);
     value.textContent = String(amount);
-    anchors.textContent = `Anchor points: ${total} → ${count(lists)}`;
-    apply(preview.checked && amount > 0 ? lists : []);
+    anchors.textContent = `Anchor points: ${total} → ${countAfter(amount)}`;
+    apply(preview.checked ? amount : 0);
   };
   const autoSmooth = () => {
     let amount = FEWER_ANCHORS_FROM;
-    while (amount < 100 && count(smoothed(amount)) > AUTO_SHARE * total) amount += 5;
+    while (amount < 100 && countAfter(amount) > AUTO_SHARE * total) amount += 5;
     slider.valueAsNumber = amount;
     refresh();
   };
@@ -78,7 +75,6 @@ export async function smoothDialog(app: App): Promise<void> {
     tx.cancel();
     return;
   }
-  const amount = slider.valueAsNumber;
-  apply(amount > 0 ? smoothed(amount) : []);
+  apply(slider.valueAsNumber);
   tx.commit();
 }

@@ -31,3 +31,12 @@ export const clipboardHooks: ClipboardHook[] = [];
 
 /** The program's own clipboard, which outlives any document. */
 export const clipboardStore: { data: ClipboardData | null } = { data: null };
+
+/** Stands in what is written to the system's clipboard, followed by the copy's stamp. */
+export const CLIPBOARD_MARKER = 'tessary-clip:';
+
+/** Whether a text from the system's clipboard is what the program copied last, so that its own data can be pasted. */
+export function isOwnCopy(text: string): boolean {
+  const { data } = clipboardStore;
+  return !!data && text.includes(`${CLIPBOARD_MARKER}${data.stamp}`);
+}
