@@ -1,6 +1,7 @@
 import { installFiles } from './files/install';
 import type { App } from './shell/app/app';
 import { installHome } from './shell/app/start-screen';
+import { installLayerCommands } from './shell/commands/install-layer-commands';
 import { installPanelPack } from './shell/panels/panel-pack';
 import { installType } from './type/install';
 
@@ -11,7 +12,13 @@ export type Installer = (app: App) => void;
  * The features in the order in which they are installed. The order is behaviour: later ones wrap, replace or
  * read what earlier ones registered.
  */
-export const INSTALLERS: readonly Installer[] = [installHome, installFiles, installType, installPanelPack];
+export const INSTALLERS: readonly Installer[] = [
+  installHome,
+  installFiles,
+  installType,
+  installPanelPack,
+  installLayerCommands,
+];
 
 export function installFeatures(app: App): void {
   for (const install of INSTALLERS) install(app);

@@ -15,7 +15,9 @@ import { menuItems } from '../commands/menu-items';
 import type { MenuItem, MenuSource, MenuSpec } from '../commands/menu-types';
 import { contextMenu, type MenuHandle, popupMenu } from '../commands/popup-menu';
 import { showShortcuts } from '../commands/shortcut-reference';
+import { LayersPanel } from '../panels/layers-panel';
 import type { PanelClass } from '../panels/panel';
+import { PropertiesPanel } from '../panels/properties-panel';
 import { announce } from '../ui/announce';
 import { buildElement } from '../ui/build-element';
 import type { ConfirmOptions, DialogOptions, FormDialogOptions, FormValues } from '../ui/dialog-types';
@@ -100,6 +102,8 @@ export interface AppExtras {
   toolbarFilter?: ((toolId: string) => boolean) | null;
   openToolDrawer?: (anchor: HTMLElement) => unknown;
   openColorPicker?: (which: 'fill' | 'stroke') => unknown;
+  /** Offers the effects in a menu below an element. */
+  showEffectMenu?: (anchor: HTMLElement) => unknown;
   rulerOrigin?: RulerOrigin;
   /** Shows the pointer's position. */
   setPointerStatus?: (event: ToolEvent | null) => void;
@@ -138,7 +142,7 @@ export class App extends Emitter<AppEvents> {
   dockOpen: boolean;
   readonly dialogs: AppDialogs;
   /** The panels to dock at start. */
-  readonly panelClasses: PanelClass[] = [];
+  readonly panelClasses: PanelClass[] = [PropertiesPanel, LayersPanel];
   /** The cloud desktop, or what stands in for it; null without one. Set before any feature is installed. */
   cirrane: CloudSdk | null = null;
   /** Normalised shortcuts of the tools. */

@@ -1,6 +1,7 @@
 import type { LayerNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../app/app';
+import { activateLayer } from '../panels/picked-layers';
 import type { Command } from './command';
 import { hasEditor, onEditor } from './conditions';
 
@@ -24,15 +25,14 @@ export const LAYER_COMMANDS: readonly Command[] = [
 type LayerOptions = Pick<LayerNode, 'color' | 'locked' | 'hidden'> & { template: boolean };
 
 /** Adds a layer just above the top-level layer that is active or holds the active one, and makes it active. */
-function addLayerAbove(editor: Editor, name = '', options?: LayerOptions): void {
+export function addLayerAbove(editor: Editor, name = '', options?: LayerOptions): void {
   const { doc } = editor;
   const layer = doc.transact('New Layer', () => {
     const added = doc.addLayer(name, indexAboveActive(editor));
     if (options) doc.update(added.id, options);
     return added;
   });
-  editor.activeLayerId = layer.id;
-  editor.emit('active-layer');
+  activateLayer(editor, layer.id);
 }
 
 function indexAboveActive({ doc, activeLayerId }: Editor): number {

@@ -1,0 +1,42 @@
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../app/app';
+import { buildElement } from '../ui/build-element';
+import { iconButton, panelSection, selectField } from '../ui/small-controls';
+
+const ALIGN = ['left', 'hcenter', 'right', 'top', 'vcenter', 'bottom'];
+const DISTRIBUTE = ['hspace', 'vspace', 'hcenter', 'vcenter'];
+
+/** Buttons that line up the selected objects or space them out. */
+export function alignProperties(app: App): { el: HTMLElement; refresh(editor: Editor): void } {
+  const button = (area: string, how: string) => {
+    const id = `${area}.${how}`;
+    return iconButton(`${area}-${how}`, app.commands.label(id), () => app.commands.run(id));
+  };
+  const distribute = DISTRIBUTE.map(how => button('distribute', how));
+  const to = selectField(
+    'Align to',
+    [
+      { value: 'selection', label: 'Align to Selection' },
+      { value: 'artboard', label: 'Align to Artboard' },
+    ],
+    app.alignTo,
+    value => {
+      app.alignTo = value === 'artboard' ? value : 'selection';
+    },
+  );
+  return {
+    el: panelSection(
+      'Align',
+      buildElement(
+        'div.toggle-row',
+        ALIGN.map(how => button('align', how)),
+      ),
+      buildElement('div.toggle-row', distribute, to.el),
+    ),
+    refresh(editor) {
+      const few = editor.topSelection().length < 3;
+      for (const each of distribute) each.disabled = few;
+      to.set(app.alignTo);
+    },
+  };
+}

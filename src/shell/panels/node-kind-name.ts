@@ -1,0 +1,44 @@
+import { liveGeneratorOf } from '../../core/document/live-kinds';
+import type { Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+
+const SHAPE_NAMES = { rect: 'Rectangle', ellipse: 'Ellipse', polygon: 'Polygon', star: 'Star', line: 'Line' };
+const TEXT_NAMES = { point: 'Point Type', area: 'Area Type', path: 'Type on a Path' };
+
+/** What a node is, in the words of panels and bars. */
+export function nodeKindName(node: Node): string {
+  if ((node.type as string) === 'instance') return 'Symbol Instance';
+  const label = liveGeneratorOf(node)?.label;
+  if (label) return (typeof label === 'function' ? label(node) : label).replace(/^<|>$/g, '');
+  switch (node.type) {
+    case 'path':
+      return (node.shape && SHAPE_NAMES[node.shape.kind]) || 'Path';
+    case 'compound':
+      return 'Compound Path';
+    case 'group':
+      return node.clip ? 'Clip Group' : 'Group';
+    case 'text':
+      return TEXT_NAMES[node.kind] ?? 'Point Type';
+    case 'image':
+      return 'Image';
+    case 'layer':
+      return 'Layer';
+    default:
+      return node.type;
+  }
+}
+
+/** What is selected, as one kind where all selected nodes are of it. */
+export function selectionKindLabel(editor: Editor): string {
+  return editor.memo('kindLabel', () => {
+    let common: string | null = null;
+    for (const id of editor.selection) {
+      const node = editor.doc.get(id);
+      if (!node) continue;
+      const name = nodeKindName(node);
+      if (common !== null && name !== common) return 'Mixed Objects';
+      common = name;
+    }
+    return common ?? 'No Selection';
+  });
+}

@@ -1,0 +1,107 @@
+import type { App } from '../app/app';
+import { buildElement } from '../ui/build-element';
+import { emptyNote, panelSection } from '../ui/small-controls';
+import { alignProperties } from './align-properties';
+import { appearanceProperties } from './appearance-properties';
+import { documentProperties } from './document-properties';
+import { liveShapeProperties } from './live-shape-properties';
+import { selectionKindLabel } from './node-kind-name';
+import { Panel } from './panel';
+import type { PropertiesSection } from './properties-section';
+import { quickActions } from './quick-actions';
+import { transformSection } from './transform-section';
+import './properties-panel.css';
+
+/** Shows and edits what is selected, whatever it is; without a selection the document and the current tool. */
+export class PropertiesPanel extends Panel {
+  static override readonly id = 'properties';
+  static override readonly title = 'Properties';
+  static override readonly icon = 'sliders-horizontal';
+  static override readonly placement = 'dock';
+
+  /** The sections of features, in the order of their installation. They are built with the panel, once. */
+  static readonly extraSections: PropertiesSection[] = [];
+
+  private content: PropertiesContent | null = null;
+
+  override build(): void {
+    this.content = buildContent(this.app);
+    this.el.append(...this.content.elements);
+  }
+
+  override update(): void {
+    this.content?.refresh();
+  }
+}
+
+interface PropertiesContent {
+  elements: HTMLElement[];
+  refresh(): void;
+}
+
+function buildContent(app: App): PropertiesContent {
+  const empty = emptyNote('Open or create a document to see its properties.');
+  const kind = buildElement('h2.selection-kind');
+  const toolOptions = buildElement(
+    'button.btn.small',
+    { type: 'button', onclick: () => app.tool?.openOptions?.() },
+    'Tool Options',
+  );
+  const head = buildElement('div.properties-head', kind, toolOptions);
+  const document = documentProperties(app);
+  const transform = transformSection(app);
+  const transformEl = panelSection('Transform', transform.el);
+  const shape = liveShapeProperties(app);
+  const shapeEl = panelSection('', shape.el);
+  const appearance = appearanceProperties(app);
+  const extras = PropertiesPanel.extraSections.map(section => {
+    const instance = section.build(app);
+    return { section, instance, el: panelSection(section.title, instance.el) };
+  });
+  const align = alignProperties(app);
+  const actions = quickActions(app);
+  const actionsEl = panelSection('Quick Actions', actions.el);
+  const rest = [
+    head,
+    document.el,
+    transformEl,
+    shapeEl,
+    appearance.el,
+    ...extras.map(extra => extra.el),
+    align.el,
+    actionsEl,
+  ];
+
+  const refresh = (): void => {
+    const { editor } = app;
+    empty.hidden = !!editor;
+    if (!editor) {
+      for (const el of rest) el.hidden = true;
+      return;
+    }
+    const selected = editor.hasSelection();
+    const toolMode = !selected && extras.some(({ section }) => section.toolSection && section.when(editor));
+    const showDocument = !selected && !toolMode;
+    head.hidden = false;
+    kind.textContent = selectionKindLabel(editor);
+    toolOptions.hidden = !toolMode;
+    document.el.hidden = !showDocument;
+    transformEl.hidden = align.el.hidden = actionsEl.hidden = !selected;
+    appearance.el.hidden = !selected && !toolMode;
+
+    if (showDocument) document.refresh(editor);
+    if (selected) {
+      transform.refresh();
+      align.refresh(editor);
+      actions.refresh(editor);
+    }
+    shapeEl.hidden = !shape.update(editor);
+    shapeEl.querySelector('.section-title')!.textContent = shape.title;
+    if (!appearance.el.hidden) appearance.refresh(editor);
+    for (const { section, instance, el } of extras) {
+      el.hidden = !((selected || section.noSelection) && section.when(editor));
+      if (!el.hidden) instance.refresh();
+    }
+  };
+  return { elements: [empty, ...rest], refresh };
+}
