@@ -14,9 +14,13 @@ export function smoothAnchors(anchors: readonly Anchor[], closed: boolean, amoun
   if (!(amount > 0) || anchors.length < 2) return [...anchors];
   const turned = turnHandles(anchors, closed, Math.min(1, amount / HANDLES_ONLY));
   if (amount <= HANDLES_ONLY || anchors.length < 3) return turned;
-  const refitted = refit(turned, closed, (amount - HANDLES_ONLY) / (100 - HANDLES_ONLY));
-  const enough = refitted.length >= (closed ? 3 : 2);
-  return enough && refitted.length < anchors.length ? refitted : turned;
+  const least = closed ? 3 : 2;
+  let strength = (amount - HANDLES_ONLY) / (100 - HANDLES_ONLY);
+  let refitted = refit(turned, closed, strength);
+  // Where so much would leave nothing of a small or round path, it is smoothed as far as it bears.
+  for (; refitted.length < least && strength > 0.01; refitted = refit(turned, closed, strength))
+    strength *= 0.7;
+  return refitted.length >= least && refitted.length < anchors.length ? refitted : turned;
 }
 
 /** The unlocked paths in the selection, those in groups and compound paths included. */
