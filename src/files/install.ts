@@ -1,6 +1,7 @@
 import { mergePreferenceDefaults } from '../core/document/preferences';
 import type { App } from '../shell/app/app';
 import { installRecentFilesHome } from '../shell/app/recent-files-home';
+import { installPreferences } from '../shell/panels/preferences-commands';
 import { addIcons } from '../shell/ui/icons';
 import { type AppFiles, refreshHome } from './app-files';
 import { Autosaver } from './autosaver';
@@ -25,6 +26,7 @@ export function installFiles(app: App): void {
     'rectangle-vertical': [['rect', { x: '6', y: '2', width: '12', height: '20', rx: '2' }]],
   });
   mergePreferenceDefaults(app.prefs);
+  installPreferences(app);
 
   const cache = thumbnailCache(app);
   const recent = new RecentFiles(app.prefs, { cache });
