@@ -7,8 +7,8 @@ declare module '../document/node' {
   }
 }
 
-/** The interface's own typeface, under the name that the page's style sheet gives it. */
-const FONT = '"Tessary Interface", Inter, system-ui, sans-serif';
+/** The interface's own typeface, under the name that the page's style sheet gives it; a size stands before it. */
+export const CANVAS_FONT = '"Tessary Interface", Inter, system-ui, sans-serif';
 const LABEL_HEIGHT = 16;
 const MOST_LABELS = 200;
 
@@ -73,7 +73,7 @@ export function drawAlignmentGuides(
   }
   context.stroke();
   if (editor.prefs.get('alignmentGuideLabels') === false) return;
-  context.font = `10px ${FONT}`;
+  context.font = `10px ${CANVAS_FONT}`;
   context.textBaseline = 'alphabetic';
   for (const { x, y, text } of guides.labels) {
     const at = view.toScreen(x, y);
@@ -88,7 +88,7 @@ export function drawAlignmentGuides(
 export function drawFeedback(context: CanvasRenderingContext2D, { feedback, view }: Editor): void {
   if (!feedback?.text) return;
   const lines = feedback.text.split('\n');
-  context.font = `11px ${FONT}`;
+  context.font = `11px ${CANVAS_FONT}`;
   const width = Math.max(...lines.map(line => context.measureText(line).width)) + 12;
   const height = lines.length * 14 + 8;
   const x = Math.min(feedback.sx + 14, view.width - width - 4);
@@ -123,7 +123,7 @@ function artboardLabelImage(text: string, weight: number, color: string, ratio: 
   if (labels.size > MOST_LABELS) labels.clear();
   const image = document.createElement('canvas');
   const context = image.getContext('2d')!;
-  const font = `${weight} 11px ${FONT}`;
+  const font = `${weight} 11px ${CANVAS_FONT}`;
   context.font = font;
   const width = Math.ceil(context.measureText(text).width) + 2;
   image.width = Math.max(1, Math.ceil(width * ratio));

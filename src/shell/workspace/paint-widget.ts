@@ -1,33 +1,14 @@
-import { MIXED } from '../../paint/model/paint';
 import type { App } from '../app/app';
 import { shortcutDisplay } from '../commands/shortcuts';
-import { commonStyleValue, defaultFillStroke, setPaintKind, swapFillStroke } from '../ui/apply-paint';
+import { defaultFillStroke, setPaintKind, swapFillStroke } from '../ui/apply-paint';
 import { buildElement } from '../ui/build-element';
-import { paintSwatch, updatePaintSwatch } from '../ui/paint-swatch';
+import { fillStrokeSquares } from '../ui/fill-stroke-squares';
 import { iconButton } from '../ui/small-controls';
 import './paint-widget.css';
 
 /** Fill and stroke of the selection, with buttons that swap them, reset them and change their kind. */
 export function paintWidget(app: App): { el: HTMLElement; refresh(): void } {
-  const swatches = { fill: paintSwatch(null), stroke: paintSwatch(null) };
-  const focusButton = (which: 'fill' | 'stroke', name: string): HTMLButtonElement =>
-    buildElement(
-      `button.paint-square.${which}`,
-      {
-        type: 'button',
-        'aria-label': name,
-        'aria-pressed': 'false',
-        'data-tip': `${name} (X toggles Fill and Stroke)`,
-        onclick: () => {
-          if (!app.editor) return;
-          app.editor.focusPaint = which;
-          app.editor.emit('style');
-        },
-        ondblclick: () => app.openColorPicker?.(which),
-      },
-      swatches[which],
-    );
-  const squares = { fill: focusButton('fill', 'Fill'), stroke: focusButton('stroke', 'Stroke') };
+  const squares = fillStrokeSquares(app, { hint: 'X toggles Fill and Stroke' });
   const kind = (which: 'color' | 'gradient' | 'none', name: string, key: string): HTMLButtonElement =>
     iconButton(`paint-${which}`, name, () => app.editor && setPaintKind(app.editor, which), {
       shortcut: key,
@@ -37,7 +18,7 @@ export function paintWidget(app: App): { el: HTMLElement; refresh(): void } {
   const pair = buildElement(
     'div.paint-pair',
     { role: 'group', 'aria-label': 'Fill and stroke' },
-    buildElement('div.paint-squares', squares.fill, squares.stroke),
+    squares.el,
     iconButton('swap-fill-stroke', 'Swap Fill and Stroke', () => app.editor && swapFillStroke(app.editor), {
       shortcut: shortcutDisplay('Shift+X'),
       className: 'paint-swap',
@@ -63,14 +44,8 @@ export function paintWidget(app: App): { el: HTMLElement; refresh(): void } {
   );
 
   const refresh = (): void => {
-    const { editor } = app;
-    pair.classList.toggle('idle', !editor);
-    if (!editor) return;
-    for (const which of ['fill', 'stroke'] as const) {
-      const paint = commonStyleValue(editor, which);
-      updatePaintSwatch(swatches[which], paint === MIXED ? null : paint, paint === MIXED);
-      squares[which].setAttribute('aria-pressed', String(editor.focusPaint === which));
-    }
+    pair.classList.toggle('idle', !app.editor);
+    squares.refresh();
   };
   return { el, refresh };
 }

@@ -1,0 +1,15 @@
+import { buildElement } from '../ui/build-element';
+
+/** What a hand does, at the start of a hint: "Drag", "Alt+Shift+Click", "Hold Space". */
+const ACTION =
+  /^(?:[A-Z][\w+]*\+)?(?:Click|Drag|Double-click|Up\/Down Arrow|Left\/Right Arrow|Enter|Esc|Option|Shift|Space|\[ and \]|Press F|Hold \w+)(?!\w)/;
+
+/** A tool's hint with its alternatives set apart and their actions emphasised. */
+export function toolHint(text: string): HTMLElement[] {
+  if (!text) return [];
+  return text.split(' | ').flatMap((alternative, i) => {
+    const action = ACTION.exec(alternative)?.[0] ?? '';
+    const part = buildElement('span', action && buildElement('b', action), alternative.slice(action.length));
+    return i ? [buildElement('span.hint-separator', { 'aria-hidden': 'true' }, '|'), part] : [part];
+  });
+}
