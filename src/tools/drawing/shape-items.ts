@@ -41,14 +41,14 @@ export function buildShape(editor: Editor, built: ShapeItem | readonly ShapeItem
 export function rebuildShape(editor: Editor, id: string, built: ShapeItem | readonly ShapeItem[]): void {
   const { doc } = editor;
   if (isPathItem(built)) {
-    doc.update(id, pathPatch(built));
+    doc.update(id, pathPatch(editor, built));
     return;
   }
   const items = [built].flat();
   const { children } = doc.get(id) as GroupNode;
   const alike = items.length === children.length && items.every(isPathItem);
   if (alike && children.every(child => doc.get(child)?.type === 'path'))
-    for (const [i, item] of items.entries()) doc.update(children[i], pathPatch(item as PathItem));
+    for (const [i, item] of items.entries()) doc.update(children[i], pathPatch(editor, item as PathItem));
   else {
     for (const child of [...children]) doc.remove(child);
     for (const item of items) {
@@ -70,8 +70,9 @@ function buildItem(editor: Editor, item: ShapeItem): BuiltNode {
   return { node, descendants: members.map(member => ({ ...member, parent: node.id })) };
 }
 
-function pathPatch({ anchors, closed, shape, style }: PathItem): NodePatch {
-  return { anchors, closed, ...(shape && { shape }), ...style };
+/** The fill returns where an item no longer does without it, as an arc does that is closed on the way. */
+function pathPatch({ style: { fill } }: Editor, { anchors, closed, shape, style }: PathItem): NodePatch {
+  return { anchors, closed, ...(shape && { shape }), fill, ...style };
 }
 
 function isPathItem(built: ShapeItem | readonly ShapeItem[]): built is PathItem {
