@@ -91,16 +91,21 @@ export class Editor extends Emitter<EditorEvents> {
     this.prefs = prefs;
     this.file = file;
     this.activeLayerId = doc.root.children.at(-1);
-    doc.selection = {
-      get: () => this.selectionSnapshot(),
-      set: snapshot => this.restoreSelection(snapshot),
-    };
+    this.bindDocumentSelection();
     doc.on('change', change => this.followDocument(change));
   }
 
   /** The file's name, else the document's. */
   get name(): string {
     return this.file?.name || this.doc.name;
+  }
+
+  /** Has undo and redo save and restore this editor's selection, and not that of another window on the document. */
+  bindDocumentSelection(): void {
+    this.doc.selection = {
+      get: () => this.selectionSnapshot(),
+      set: snapshot => this.restoreSelection(snapshot),
+    };
   }
 
   /** Selects whole objects. Ids that the document doesn't have are left out. */

@@ -67,7 +67,11 @@ export class CanvasRenderer {
     this.overlay = appendCanvas(host, 'canvas-overlay');
     this.octx = this.overlay.getContext('2d')!;
     this.bitmaps = new ScratchBitmaps(this.art);
-    this.sizeObserver = new ResizeObserver(() => this.resize());
+    this.sizeObserver = new ResizeObserver(() => {
+      this.resize();
+      // A canvas is empty once it was sized, and the browser paints before the next display frame.
+      this.renderNow();
+    });
     this.sizeObserver.observe(host);
     this.unsubscribe = [
       editor.on('doc-change', () => this.invalidate()),
@@ -102,10 +106,14 @@ export class CanvasRenderer {
     const { editor } = this;
     const { view } = editor;
     const rect = this.host.getBoundingClientRect();
+    // A canvas out of sight keeps its size, and with it what it shows.
+    if (editor.viewInitialized && !rect.width && !rect.height) return;
     const dpr = Math.min(window.devicePixelRatio || 1, 3);
     const width = Math.max(1, Math.round(rect.width));
     const height = Math.max(1, Math.round(rect.height));
-    if (view.width === width && view.height === height && view.dpr === dpr && editor.viewInitialized) return;
+    const sized = this.art.width === Math.round(width * dpr) && this.art.height === Math.round(height * dpr);
+    if (sized && view.width === width && view.height === height && view.dpr === dpr && editor.viewInitialized)
+      return;
     const center = view.width > 1 ? view.toDoc(view.width / 2, view.height / 2) : null;
     view.set({ width, height, dpr });
     for (const canvas of [this.art, this.overlay]) {
