@@ -6,6 +6,7 @@ import type { ImageNode, Node, TextNode } from '../document/node';
 import { subpathBounds, subpathsBounds } from '../geometry/curves';
 import type { Rect } from '../geometry/types';
 import { generateLive, type LiveResult } from '../live/generate-live';
+import { hasPathEffectType } from '../live/path-effect-registry';
 import {
   activePathEffects,
   effectSubpaths,
@@ -109,8 +110,9 @@ function measuredBefore(doc: DocumentView, node: Node): Measured | null {
     }
     const known = leaves.get(node);
     if (known) return known;
-    // Live artwork of leaves depends on more than their record; its bounds are kept with the artwork.
-    if (type !== 'image' && liveGeneratorOf(node)) return null;
+    // Live artwork and path effects depend on more than the record, such as an answer that is still awaited. Theirs
+    // are the caches to keep.
+    if (type !== 'image' && (liveGeneratorOf(node) || hasEffectOnPath(node))) return null;
     return remembered(leaves, node);
   }
   const version = doc.nodesVersion;
@@ -119,6 +121,10 @@ function measuredBefore(doc: DocumentView, node: Node): Measured | null {
   if (known?.version !== version || known.epoch !== epoch)
     containers.set(doc, (known = { version, epoch, byRecord: new Map() }));
   return remembered(known.byRecord, node);
+}
+
+function hasEffectOnPath({ effects }: Node): boolean {
+  return !!effects?.length && effects.some(effect => hasPathEffectType(effect.type));
 }
 
 function remembered<K>(

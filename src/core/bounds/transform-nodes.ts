@@ -103,9 +103,9 @@ export function transformSubtreePaints(
   const handedDown = new Map<string, Matrix>();
   for (const node of start.values()) {
     const own = handedDown.get(node.id) ?? matrix;
+    let inner = own;
     if (node.type === 'group' || node.type === 'layer') {
-      const inner = transformContainer(view, node, own, options, patches) ?? handedDown.get(node.id);
-      if (inner) for (const id of node.children) handedDown.set(id, inner);
+      inner = transformContainer(view, node, own, options, patches) ?? own;
     } else if (node.type === 'compound') {
       addPatch(
         patches,
@@ -115,6 +115,7 @@ export function transformSubtreePaints(
     } else {
       addPatch(patches, node, leafPatch(doc, node, own, options));
     }
+    if (inner !== matrix) for (const id of node.children ?? []) handedDown.set(id, inner);
     applyHooks(view, node, own, options, patches);
   }
   restoreEarlierFields(doc, start, patches);

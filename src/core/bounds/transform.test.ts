@@ -156,7 +156,8 @@ describe('nodes', () => {
     });
     const group = createGroup([], { id: 'g', name: 'g', live: { kind: 'halfway' } });
     for (const preview of [false, true]) {
-      const doc = drawing([group, [createGroup([], { id: 'inner' }), rectPath('a', 0, 0, 10, 10)]]);
+      const compound = createCompound([], {}, { id: 'c' });
+      const doc = drawing([group, [createGroup([], { id: 'in' }), [compound, rectPath('a', 0, 0, 10, 10)]]]);
       doc.transact('Move', () => {
         if (preview) transformSubtreePaints(doc, collectSubtree(doc, ['g']), translateMatrix(8, 0));
         else transformNodes(doc, ['g'], translateMatrix(8, 0));

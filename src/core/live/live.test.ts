@@ -96,6 +96,21 @@ describe('path effects', () => {
     expect(effectSubpaths(doc, doc.get('c')!)[1].anchors[0].x).toBe(5);
   });
 
+  it('whose answer is awaited are measured again when it comes', () => {
+    let answer = 10;
+    registerPathEffect('awaited', {
+      apply: (subpaths, _, { pending }) => {
+        if (answer === 10) pending();
+        return [{ ...subpaths[0], anchors: rectPath('', 0, 0, answer, 10).anchors }];
+      },
+    });
+    const doc = drawing(rectPath('a', 0, 0, 10, 10, { effects: [{ type: 'awaited' }] }));
+    expect(visualBounds(doc, doc.get('a'))!.w).toBe(10);
+    answer = 30;
+    clearPathEffectCaches();
+    expect(visualBounds(doc, doc.get('a'))!.w).toBe(30);
+  });
+
   it('may paint outlines of their own, in colours of the node too', () => {
     const outline = { anchors: [], closed: true };
     const red = { type: 'solid', color: '#ff0000' } as const;

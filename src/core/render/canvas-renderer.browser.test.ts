@@ -87,6 +87,13 @@ test('the view is fitted once the canvas has a size, and resizing keeps its midd
   renderer.resize();
   expect(editor.view.toDoc(300, 100).x).toBeCloseTo(middle.x);
   expect(editor.view.toDoc(300, 100).y).toBeCloseTo(middle.y);
+
+  host.hidden = true;
+  renderer.resize();
+  Object.assign(host.style, { width: '300px', height: '300px' });
+  host.hidden = false;
+  renderer.resize();
+  expect(editor.view.toDoc(150, 150).x).toBeCloseTo(middle.x);
 });
 
 test('many changes within one display frame are drawn once, and the overlay alone leaves the artwork', async () => {

@@ -46,7 +46,7 @@ export function checkNode(value: unknown): Node | null {
 type Field = readonly [key: string, isSound: (value: unknown) => boolean, instead: unknown];
 
 const isEffect = (value: unknown): value is Raw => isRecord(value) && isText(value.type);
-const isArrow = (value: unknown) => value === null || (isRecord(value) && isText(value.type));
+const isArrow = (value: unknown) => value === null || (isRecord(value) && isText(value.shape));
 
 const STYLE_FIELDS: readonly Field[] = [
   ['fill', isPaint, null],
