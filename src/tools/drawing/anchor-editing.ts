@@ -1,8 +1,9 @@
-import type { NodeVisitor } from '../../core/document/document-view';
 import { liveGeneratorOf } from '../../core/document/live-kinds';
-import type { PathNode } from '../../core/document/node';
+import type { Node, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { insertAnchorAt, type nearestOnSubpath } from '../../core/geometry/curves';
+import type { Point } from '../../core/geometry/types';
+import { childTable } from '../../core/render/child-table';
 import { removeEmptyContainers } from '../base/remove-empty-containers';
 import { reshapePath } from '../base/reshape-path';
 import { stopClipping } from '../operations/selected-objects';
@@ -20,20 +21,27 @@ export function selectedEditablePaths({ doc, selection }: Editor): PathNode[] {
   return paths;
 }
 
-/** All paths that can be seen and edited, bottom to top. */
-export function editablePaths(editor: Editor): PathNode[] {
+/** The paths in reach whose boxes come within `pixels` of a point, bottom to top. */
+export function editablePathsNear(editor: Editor, { x, y }: Point, pixels: number): PathNode[] {
+  const { doc, isolation, view } = editor;
+  const distance = pixels * view.unit;
   const paths: PathNode[] = [];
-  walkEditable(editor, node => {
+  const search = (node: Node | undefined): void => {
+    if (!node || node.hidden || node.locked) return;
     if (node.type === 'path') paths.push(node);
-  });
+    const table = liveGeneratorOf(node)?.ownSpace ? null : childTable(doc, node);
+    if (!table) return;
+    const { boxes, nodes } = table;
+    for (const slot of table.slotsAround(x, y)) {
+      const k = 4 * slot;
+      if (x < boxes[k] - distance || x > boxes[k + 2] + distance) continue;
+      if (y < boxes[k + 1] - distance || y > boxes[k + 3] + distance) continue;
+      search(nodes[slot]);
+    }
+  };
+  if (isolation) search(doc.get(isolation));
+  else for (const layer of doc.layers) search(layer);
   return paths;
-}
-
-/** Visits all nodes that are within reach on the canvas, bottom to top. */
-export function walkEditable({ doc, isolation }: Editor, visit: NodeVisitor): void {
-  const visitor: NodeVisitor = (node, depth) =>
-    !node.hidden && !node.locked && !liveGeneratorOf(node)?.ownSpace && visit(node, depth);
-  doc.walk(visitor, isolation ?? undefined);
 }
 
 /** Adds an anchor on the line of a path, which keeps its form, and answers its index. */

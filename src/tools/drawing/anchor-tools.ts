@@ -8,7 +8,12 @@ import { GestureTool } from '../base/gesture-tool';
 import { hitTestDocument } from '../base/hit-test';
 import { reshapePath } from '../base/reshape-path';
 import { Tool } from '../base/tool';
-import { addAnchorPoint, deleteAnchorPoint, editablePaths } from './anchor-editing';
+import {
+  addAnchorPoint,
+  deleteAnchorPoint,
+  editablePathsNear,
+  selectedEditablePaths,
+} from './anchor-editing';
 
 /** How far a press has to move before it pulls handles, in screen pixels. */
 const PULL_THRESHOLD = 2;
@@ -58,10 +63,9 @@ export class DeleteAnchorPointTool extends Tool {
   override onPointerDown(event: ToolEvent): void {
     const { editor } = this;
     if (!editor) return;
-    const hit = anchorHandleAt(editor, event.sx, event.sy, editablePaths(editor), {
-      handles: false,
-      reach: reachOf(event, ANCHOR_REACH),
-    });
+    const reach = reachOf(event, ANCHOR_REACH);
+    const paths = editablePathsNear(editor, event, reach);
+    const hit = anchorHandleAt(editor, event.sx, event.sy, paths, { handles: false, reach });
     if (hit) this.beginChange(() => deleteAnchorPoint(editor, hit.path, hit.index));
   }
 }
@@ -84,8 +88,11 @@ export class AnchorPointTool extends GestureTool {
 
   override onPointerDown(event: ToolEvent): void {
     const { editor } = this;
+    if (!editor) return;
     const reach = reachOf(event, ANCHOR_REACH);
-    const hit = editor && anchorHandleAt(editor, event.sx, event.sy, editablePaths(editor), { reach });
+    // Handles, which only selected paths show, can lie far beside them.
+    const paths = new Set([...editablePathsNear(editor, event, reach), ...selectedEditablePaths(editor)]);
+    const hit = anchorHandleAt(editor, event.sx, event.sy, paths, { reach });
     if (hit) this.drag = this.convert(hit, event);
   }
 

@@ -1,7 +1,7 @@
 import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Point } from '../../core/geometry/types';
-import { walkEditable } from './anchor-editing';
+import { editablePathsNear } from './anchor-editing';
 
 /** How near the pointer has to be to the end of a path, in screen pixels. */
 export const END_REACH = 6;
@@ -26,13 +26,11 @@ export function findOpenPathEnd(
   reach = END_REACH,
 ): PathEnd | null {
   const at = editor.view.toDoc(sx, sy);
-  let found: PathEnd | null = null;
-  walkEditable(editor, node => {
-    if (found) return false;
-    if (node.type !== 'path' || node.closed || !node.anchors.length || node.id === exclude) return true;
-    if (isNear(editor, at, node.anchors[0], reach)) found = { path: node, end: 'start' };
-    else if (isNear(editor, at, node.anchors.at(-1)!, reach)) found = { path: node, end: 'end' };
-    return true;
-  });
-  return found;
+  for (const path of editablePathsNear(editor, at, reach)) {
+    const { id, closed, anchors } = path;
+    if (closed || !anchors.length || id === exclude) continue;
+    if (isNear(editor, at, anchors[0], reach)) return { path, end: 'start' };
+    if (isNear(editor, at, anchors.at(-1)!, reach)) return { path, end: 'end' };
+  }
+  return null;
 }

@@ -67,27 +67,29 @@ function pathsIn(doc: Document, id: string): PathNode[] {
  * The paths to turn round so that they cut holes: those inside another one that run the same way as the largest path.
  */
 function findHoles(doc: Document, paths: readonly PathNode[]): Set<PathNode> {
-  const measured = paths.map(path => ({
-    path,
-    area: signedArea(path.anchors),
-    bounds: geometricBounds(doc, path),
-  }));
-  const largest = measured.reduce((most, each) => (Math.abs(each.area) > Math.abs(most.area) ? each : most));
-  const direction = Math.sign(largest.area) || 1;
-  const holes = measured.filter(
-    inner =>
-      Math.sign(inner.area) === direction &&
-      measured.some(outer => outer !== inner && isInside(inner.bounds, outer.bounds)),
-  );
-  return new Set(holes.map(({ path }) => path));
+  const areas = paths.map(path => signedArea(path.anchors));
+  const largest = areas.reduce((most, area) => (Math.abs(area) > Math.abs(most) ? area : most), 0);
+  const direction = Math.sign(largest) || 1;
+  const inside = insideOthers(paths.map(path => geometricBounds(doc, path)));
+  return new Set(paths.filter((_, i) => Math.sign(areas[i]) === direction && inside(i)));
 }
 
-function isInside(inner: Rect | null, outer: Rect | null): boolean {
-  if (!inner || !outer || (outer.w <= inner.w && outer.h <= inner.h)) return false;
-  return (
-    inner.x >= outer.x - TOLERANCE &&
-    inner.y >= outer.y - TOLERANCE &&
-    inner.x + inner.w <= outer.x + outer.w + TOLERANCE &&
-    inner.y + inner.h <= outer.y + outer.h + TOLERANCE
-  );
+/** Answers for each of many rectangles whether a larger one holds it. */
+function insideOthers(rects: readonly (Rect | null)[]): (index: number) => boolean {
+  // Plain numbers in a row, since every rectangle is compared with every other one.
+  const edges = new Float64Array(4 * rects.length);
+  rects.forEach((rect, i) => {
+    const { x, y, w, h } = rect ?? { x: Number.NaN, y: 0, w: 0, h: 0 };
+    edges.set([x, y, x + w, y + h], 4 * i);
+  });
+  return index => {
+    const [left, top, right, bottom] = edges.subarray(4 * index, 4 * index + 4);
+    const [w, h] = [right - left, bottom - top];
+    for (let k = 0; k < edges.length; k += 4) {
+      if (!(edges[k] <= left + TOLERANCE) || edges[k + 2] < right - TOLERANCE) continue;
+      if (edges[k + 1] > top + TOLERANCE || edges[k + 3] < bottom - TOLERANCE) continue;
+      if (edges[k + 2] - edges[k] > w || edges[k + 3] - edges[k + 1] > h) return true;
+    }
+    return false;
+  };
 }
