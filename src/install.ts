@@ -1,8 +1,11 @@
 import { installFiles } from './files/install';
+import { installPaintPanels } from './paint/install';
 import type { App } from './shell/app/app';
 import { installHome } from './shell/app/start-screen';
 import { installLayerCommands } from './shell/commands/install-layer-commands';
+import { installShortcutSets } from './shell/commands/install-shortcut-sets';
 import { installPanelPack } from './shell/panels/panel-pack';
+import { installCustomToolbars, installViewAndWindow } from './shell/workspace/install';
 import { installType } from './type/install';
 
 /** Registers one feature's commands, tools, panels and hooks. */
@@ -15,9 +18,13 @@ export type Installer = (app: App) => void;
 export const INSTALLERS: readonly Installer[] = [
   installHome,
   installFiles,
+  installPaintPanels,
+  installViewAndWindow,
   installType,
   installPanelPack,
   installLayerCommands,
+  installCustomToolbars,
+  installShortcutSets,
 ];
 
 export function installFeatures(app: App): void {

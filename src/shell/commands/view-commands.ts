@@ -10,7 +10,7 @@ type ViewSwitch = {
 }[keyof ViewOptions];
 
 /** A command that turns a view option on and off. With two labels the first shows while it is on. */
-function toggle(
+export function toggle(
   id: string,
   option: ViewSwitch,
   label: string | [string, string],
@@ -27,7 +27,7 @@ function toggle(
   };
 }
 
-const hideOrShow = (what: string): [string, string] => [`Hide ${what}`, `Show ${what}`];
+export const hideOrShow = (what: string): [string, string] => [`Hide ${what}`, `Show ${what}`];
 
 export const VIEW_COMMANDS: readonly Command[] = [
   {

@@ -14,7 +14,7 @@ test('panels are sorted into groups, keep their order there, and unknown ones co
 
 test.each([
   ['all fit', 1500, []],
-  ['one button too many', 1430, ['paint']],
+  ['one button too many', 1410, ['paint']],
   ['half the height', 700, ['paint', 'document', 'arrange', 'type']],
   ['no room at all', 40, ['paint', 'document', 'arrange', 'type', 'assets', 'output']],
   ['not laid out yet', 0, []],

@@ -1,0 +1,19 @@
+import type { App } from '../app/app';
+import { activeShortcutOverrides, applyShortcutOverrides } from './shortcut-sets';
+
+/** Lets users change the shortcuts that all features before this one have brought. */
+export function installShortcutSets(app: App): void {
+  const { commands } = app;
+  commands.register({
+    id: 'edit.keyboardShortcuts',
+    label: 'Keyboard Shortcuts...',
+    shortcut: 'Alt+Shift+Mod+K',
+    run: async () => (await import('./shortcut-editor')).openShortcutEditor(app),
+  });
+  commands.wrap('help.shortcuts', () => ({
+    label: 'Shortcut Reference',
+    shortcut: undefined,
+    defaultShortcut: undefined,
+  }));
+  app.on('started', () => applyShortcutOverrides(app, activeShortcutOverrides(app.prefs)));
+}

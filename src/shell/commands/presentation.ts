@@ -1,0 +1,178 @@
+import { clamp } from '../../base/numbers';
+import type { LayerNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { CanvasPool } from '../../core/render/canvas-pool';
+import { drawLayers } from '../../core/render/draw-node';
+import type { App } from '../app/app';
+import { buildElement } from '../ui/build-element';
+import { iconButton } from '../ui/small-controls';
+import './presentation.css';
+
+/** How long the controls stay after the pointer has moved, in milliseconds. */
+const CONTROLS_TIME = 1800;
+/** A press that moves further than this sideways is a swipe, in pixels. */
+const SWIPE = 40;
+
+/** A running presentation. */
+export interface Presentation {
+  readonly dialog: HTMLDialogElement;
+  readonly index: number;
+  goTo(index: number): void;
+  end(): void;
+}
+
+/** The slide that a key leads to, or null for other keys. */
+export function presentationKeyTarget(key: string, index: number, count: number): number | null {
+  switch (key) {
+    case 'ArrowRight':
+    case 'ArrowDown':
+    case 'PageDown':
+    case ' ':
+    case 'Enter':
+      return Math.min(index + 1, count - 1);
+    case 'ArrowLeft':
+    case 'ArrowUp':
+    case 'PageUp':
+    case 'Backspace':
+      return Math.max(index - 1, 0);
+    case 'Home':
+      return 0;
+    case 'End':
+      return count - 1;
+    default:
+      return null;
+  }
+}
+
+/** Shows the artboards one after the other on the whole screen. */
+export function startPresentation(
+  app: App,
+  editor = app.editor,
+  start = editor?.activeArtboard ?? 0,
+): Presentation | null {
+  if (!editor?.doc.artboards.length) return null;
+  const count = editor.doc.artboards.length;
+  let index = clamp(start, 0, count - 1);
+  let timer = 0;
+
+  const canvas = buildElement('canvas', { role: 'img' });
+  const counter = buildElement('div.slide-counter', { 'aria-live': 'polite' });
+  const close = iconButton('x', 'End presentation', () => end(), { shortcut: 'Esc', size: 18 });
+  const dialog = buildElement(
+    'dialog.presentation',
+    { 'aria-label': 'Presentation' },
+    canvas,
+    counter,
+    close,
+  );
+
+  const draw = (): void => {
+    drawSlide(canvas, editor, index, dialog);
+    const name = editor.doc.artboards[index]!.name || `Artboard ${index + 1}`;
+    canvas.setAttribute('aria-label', `${name}, slide ${index + 1} of ${count}`);
+    counter.textContent = `${index + 1} / ${count}`;
+  };
+  const showControls = (): void => {
+    window.clearTimeout(timer);
+    dialog.classList.add('with-controls');
+    timer = window.setTimeout(() => dialog.classList.remove('with-controls'), CONTROLS_TIME);
+  };
+  const goTo = (next: number): void => {
+    index = clamp(next, 0, count - 1);
+    draw();
+    showControls();
+  };
+
+  const listening = new AbortController();
+  const { signal } = listening;
+  const end = (): void => {
+    if (signal.aborted) return;
+    listening.abort();
+    window.clearTimeout(timer);
+    if (document.fullscreenElement === dialog) document.exitFullscreen().catch(() => {});
+    dialog.close();
+    dialog.remove();
+    editor.setActiveArtboard(index);
+    app.canvasHost.focus();
+  };
+
+  let press: { x: number } | null = null;
+  dialog.addEventListener('keydown', event => {
+    event.stopPropagation();
+    const onButton = event.target === close && (event.key === 'Enter' || event.key === ' ');
+    const next = onButton ? null : presentationKeyTarget(event.key, index, count);
+    if (next === null) return;
+    event.preventDefault();
+    goTo(next);
+  });
+  dialog.addEventListener('cancel', event => {
+    event.preventDefault();
+    end();
+  });
+  dialog.addEventListener('pointermove', showControls);
+  dialog.addEventListener('pointerdown', event => {
+    press = close.contains(event.target as Node) ? null : { x: event.clientX };
+  });
+  dialog.addEventListener('pointerup', event => {
+    if (!press) return;
+    const distance = event.clientX - press.x;
+    press = null;
+    goTo(index + (distance > SWIPE ? -1 : 1));
+  });
+  window.addEventListener('resize', draw, { signal });
+
+  document.body.append(dialog);
+  dialog.showModal();
+  const watchFullScreen = (): void =>
+    document.addEventListener('fullscreenchange', () => document.fullscreenElement || end(), { signal });
+  // Where the browser refuses, the presentation fills the window.
+  dialog.requestFullscreen?.().then(watchFullScreen, () => {});
+  goTo(index);
+  dialog.focus();
+
+  return {
+    dialog,
+    get index() {
+      return index;
+    },
+    goTo,
+    end,
+  };
+}
+
+const isSlideLayer = (layer: LayerNode): boolean => !layer.template && !('pattern' in layer && layer.pattern);
+
+/** Draws an artboard as large as the screen allows, on black. */
+function drawSlide(canvas: HTMLCanvasElement, { doc }: Editor, index: number, frame: HTMLElement): void {
+  const board = doc.artboards[index]!;
+  const width = frame.clientWidth || window.innerWidth;
+  const height = frame.clientHeight || window.innerHeight;
+  const ratio = Math.min(window.devicePixelRatio || 1, 3);
+  canvas.width = Math.round(width * ratio);
+  canvas.height = Math.round(height * ratio);
+  const scale = Math.min(width / board.w, height / board.h);
+  const context = canvas.getContext('2d')!;
+  context.fillStyle = '#000000';
+  context.fillRect(0, 0, canvas.width, canvas.height);
+  context.setTransform(
+    scale * ratio,
+    0,
+    0,
+    scale * ratio,
+    ((width - board.w * scale) / 2 - board.x * scale) * ratio,
+    ((height - board.h * scale) / 2 - board.y * scale) * ratio,
+  );
+  context.fillStyle = '#ffffff';
+  context.fillRect(board.x, board.y, board.w, board.h);
+  context.beginPath();
+  context.rect(board.x, board.y, board.w, board.h);
+  context.clip();
+  const { x, y, w, h } = board;
+  drawLayers(context, doc, {
+    viewRect: { x, y, w, h },
+    hairline: 1 / (scale * ratio),
+    scale: scale * ratio,
+    layerPool: new CanvasPool(canvas.width, canvas.height),
+    layerFilter: isSlideLayer,
+  });
+}

@@ -1,0 +1,115 @@
+import { roundTo } from '../../base/numbers';
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../app/app';
+import { buildElement } from '../ui/build-element';
+import './proof-view.css';
+
+/** One way to show on screen what artwork becomes elsewhere. */
+export interface ProofSetup {
+  label: string | ((app: App) => string);
+  /** The colours that the filter below works on. */
+  space: 'sRGB' | 'linearRGB';
+  /** The filter's primitives while colour management supplies none. */
+  body: string;
+  /** Means nothing until colour management is installed. */
+  needsHook?: boolean;
+  /** Colour management has a command of its own for it. */
+  ownCommand?: boolean;
+}
+
+/** What colour management installs. */
+export const proofHooks: {
+  /** The primitives of an exact filter for a setup. */
+  body?(key: string): string | null | undefined;
+  /** Whether an editor's canvas already shows proof colours by itself. */
+  canvas?(editor: Editor): boolean;
+} = {};
+
+const IDENTITY = '<feColorMatrix type="matrix" values="1 0 0 0 0 0 1 0 0 0 0 0 1 0 0 0 0 0 1 0"/>';
+const linear = (channel: string, slope: number, intercept: number): string =>
+  `<feFunc${channel} type="linear" slope="${slope}" intercept="${intercept}"/>`;
+const PRESS =
+  '<feColorMatrix type="saturate" values="0.8"/>' +
+  `<feComponentTransfer>${linear('R', 0.9, 0.045)}${linear('G', 0.9, 0.04)}${linear('B', 0.88, 0.035)}</feComponentTransfer>`;
+
+/** A filter from three rows that make red, green and blue. */
+function matrix(...rows: [r: number, g: number, b: number][]): string {
+  const values = [...rows.flatMap(row => [...row, 0, 0]), 0, 0, 0, 1, 0].map(value => roundTo(value, 6));
+  return `<feColorMatrix type="matrix" values="${values.join(' ')}"/>`;
+}
+
+/** In the order of the menu. */
+export const PROOF_SETUPS: Record<string, ProofSetup> = {
+  cmyk: { label: 'Working CMYK (approximate press)', space: 'sRGB', body: PRESS },
+  mac18: { label: 'Legacy Mac RGB (Gamma 1.8)', space: 'sRGB', body: IDENTITY, needsHook: true },
+  srgb: { label: 'Internet Standard RGB (sRGB)', space: 'sRGB', body: IDENTITY, needsHook: true },
+  monitor: { label: 'Monitor RGB', space: 'sRGB', body: IDENTITY, needsHook: true },
+  grayscale: { label: 'Grayscale', space: 'sRGB', body: '<feColorMatrix type="saturate" values="0"/>' },
+  protanopia: {
+    label: 'Color Blindness: Protanopia',
+    space: 'linearRGB',
+    body: matrix(
+      [0.152286, 1.052583, -0.204868],
+      [0.114503, 0.786281, 0.099216],
+      [-0.003882, -0.048116, 1.051998],
+    ),
+  },
+  deuteranopia: {
+    label: 'Color Blindness: Deuteranopia',
+    space: 'linearRGB',
+    body: matrix(
+      [0.367322, 0.860646, -0.227968],
+      [0.280085, 0.672501, 0.047413],
+      [-0.01182, 0.04294, 0.968881],
+    ),
+  },
+  tritanopia: {
+    label: 'Color Blindness: Tritanopia',
+    space: 'linearRGB',
+    body: matrix(
+      [1.255528, -0.076749, -0.178779],
+      [-0.078411, 0.930809, 0.147602],
+      [0.004733, 0.691367, 0.3039],
+    ),
+  },
+  custom: { label: 'Custom', space: 'sRGB', body: IDENTITY, needsHook: true, ownCommand: true },
+};
+
+/** Holds the filters that canvases and swatches refer to. */
+let filterElement: HTMLElement | null = null;
+
+/** Shows every canvas as its editor's proof setup says, and the swatches of the interface like the active one. */
+export function applyProofView(app: App, { refresh = false }: { refresh?: boolean } = {}): void {
+  const active = app.editor?.viewOptions.proofColors ? app.editor : null;
+  if (active || refresh) writeFilters(refresh);
+  for (const [editor, view] of app.views) {
+    const proofs = editor.viewOptions.proofColors && !proofHooks.canvas?.(editor);
+    view.art.style.filter = proofs ? filterOf(editor) : '';
+  }
+  // Popovers and dialogs stand beside the program's own element.
+  for (const { classList, style } of [app.root, document.documentElement]) {
+    classList.toggle('proof-colors', !!active);
+    if (active) style.setProperty('--proof-filter', filterOf(active));
+    else style.removeProperty('--proof-filter');
+  }
+}
+
+const filterOf = ({ viewOptions }: Editor): string => `url(#tq-proof-${viewOptions.proof || 'cmyk'})`;
+
+function writeFilters(refresh: boolean): void {
+  const isNew = !filterElement?.isConnected;
+  if (isNew) {
+    filterElement = buildElement('div.proof-filters', { 'aria-hidden': 'true' });
+    document.body.append(filterElement);
+  }
+  if (isNew || refresh) filterElement!.innerHTML = proofFilterSvg();
+}
+
+function proofFilterSvg(): string {
+  const filters = Object.entries(PROOF_SETUPS).map(([key, setup]) => {
+    const exact = proofHooks.body?.(key);
+    const space = exact ? 'sRGB' : setup.space;
+    return `<filter id="tq-proof-${key}" x="0" y="0" width="100%" height="100%" color-interpolation-filters="${space}">${exact || setup.body}</filter>`;
+  });
+  return `<svg width="0" height="0"><defs>${filters.join('')}</defs></svg>`;
+}

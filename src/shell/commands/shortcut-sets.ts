@@ -1,0 +1,190 @@
+import type { Preferences } from '../../core/document/preferences';
+import type { ToolClass } from '../../tools/base/tool';
+import type { App } from '../app/app';
+import { indexToolShortcuts } from '../app/keyboard';
+import { MENUBAR } from './menu-bar-table';
+import type { MenuSpec } from './menu-types';
+import { type KeyPress, normalizeShortcut } from './shortcuts';
+
+/** The user's shortcuts by id. An empty text means none; an id that is missing keeps the program's own. */
+export interface ShortcutSet {
+  commands: Record<string, string>;
+  tools: Record<string, string>;
+}
+
+export type ShortcutKind = keyof ShortcutSet;
+
+export interface ShortcutSets {
+  /** The name of the set in use. */
+  active: string;
+  sets: Record<string, ShortcutSet>;
+}
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    shortcutSets?: ShortcutSets;
+  }
+}
+
+/** The program's own shortcuts; this set is never stored. */
+export const DEFAULT_SHORTCUT_SET = 'Default';
+
+export function readShortcutSets(prefs: Preferences): ShortcutSets {
+  const stored = prefs.get('shortcutSets') as Partial<ShortcutSets> | null | undefined;
+  const sets = isRecord(stored?.sets) ? stored.sets : {};
+  const active = stored?.active ?? '';
+  return { active: Object.hasOwn(sets, active) ? active : DEFAULT_SHORTCUT_SET, sets };
+}
+
+export function writeShortcutSets(prefs: Preferences, { active, sets }: ShortcutSets): void {
+  prefs.set('shortcutSets', { active, sets });
+}
+
+/** A copy of the set in use. */
+export function activeShortcutOverrides(prefs: Preferences): ShortcutSet {
+  const { active, sets } = readShortcutSets(prefs);
+  return copyShortcutSet(Object.hasOwn(sets, active) ? sets[active] : undefined);
+}
+
+export function copyShortcutSet(set?: Partial<ShortcutSet>): ShortcutSet {
+  return { commands: { ...set?.commands }, tools: { ...set?.tools } };
+}
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return !!value && typeof value === 'object' && !Array.isArray(value);
+}
+
+/** Puts a set in use. */
+export function applyShortcutOverrides(app: App, set: ShortcutSet): void {
+  app.commands.setOverrides(set.commands);
+  const tools = [...app.toolClasses.values()];
+  // All before the first change, since tools inherit shortcuts from each other.
+  tools.forEach(toolDefaultShortcut);
+  for (const tool of tools) {
+    const changed: { shortcut: string } = tool;
+    changed.shortcut = effectiveShortcut(app, 'tools', tool.id, set);
+  }
+  indexToolShortcuts(app);
+  app.toolbar?.refreshTips();
+}
+
+const ownToolShortcuts = new WeakMap<ToolClass, string>();
+
+/** The shortcut that a tool came with. Asked first before any set changes it. */
+export function toolDefaultShortcut(tool: ToolClass): string {
+  const known = ownToolShortcuts.get(tool) ?? tool.shortcut ?? '';
+  ownToolShortcuts.set(tool, known);
+  return known;
+}
+
+/** The shortcut that an id has under a set; of a command with several the main one. */
+export function effectiveShortcut(app: App, kind: ShortcutKind, id: string, set: ShortcutSet): string {
+  if (Object.hasOwn(set[kind], id)) return set[kind][id]!;
+  if (kind === 'tools') {
+    const tool = app.toolClasses.get(id);
+    return tool ? toolDefaultShortcut(tool) : '';
+  }
+  return [app.commands.get(id)?.defaultShortcut].flat()[0] ?? '';
+}
+
+/** A command or tool as the editor lists it. */
+export interface ShortcutTarget {
+  kind: ShortcutKind;
+  id: string;
+  label: string;
+  group: string;
+}
+
+export type ShortcutOwner = Pick<ShortcutTarget, 'kind' | 'id'>;
+
+/** What else has a shortcut under a set: commands first, also those that have it as an alternative only. */
+export function findShortcutConflicts(
+  app: App,
+  shortcut: string,
+  set: ShortcutSet,
+  target: ShortcutOwner,
+): ShortcutOwner[] {
+  if (!shortcut) return [];
+  const wanted = normalizeShortcut(shortcut);
+  const isWanted = (text: string | undefined) => !!text && normalizeShortcut(text) === wanted;
+  const commands = [...app.commands.commands.values()].filter(command =>
+    Object.hasOwn(set.commands, command.id)
+      ? isWanted(set.commands[command.id])
+      : [command.defaultShortcut, command.defaultAltShortcuts].flat().some(isWanted),
+  );
+  const tools = [...app.toolClasses.keys()].filter(id => isWanted(effectiveShortcut(app, 'tools', id, set)));
+  return [
+    ...commands.map(({ id }): ShortcutOwner => ({ kind: 'commands', id })),
+    ...tools.map((id): ShortcutOwner => ({ kind: 'tools', id })),
+  ].filter(({ kind, id }) => kind !== target.kind || id !== target.id);
+}
+
+const PUNCTUATION: Readonly<Record<string, string>> = {
+  BracketLeft: '[',
+  BracketRight: ']',
+  Backslash: '\\',
+  Slash: '/',
+  Period: '.',
+  Comma: ',',
+  Semicolon: ';',
+  Quote: "'",
+  Backquote: '`',
+  Minus: '-',
+  Equal: '=',
+  Space: 'Space',
+};
+
+const MODIFIER_KEYS = new Set(['Shift', 'Alt', 'Meta', 'Control', 'CapsLock', 'Fn']);
+
+/** A key press as a written shortcut, whatever Shift makes of the key; null while only modifiers are held. */
+export function keyEventShortcut(event: KeyPress, isMac: boolean): string | null {
+  const { code, key } = event;
+  if (!key || MODIFIER_KEYS.has(key)) return null;
+  const name = /^(?:Key([A-Z])|Digit(\d))$/.exec(code)?.slice(1).find(Boolean) ?? PUNCTUATION[code] ?? key;
+  const parts = [
+    (isMac ? event.metaKey : event.ctrlKey) && 'Mod',
+    isMac && event.ctrlKey && 'Ctrl',
+    event.altKey && 'Alt',
+    event.shiftKey && 'Shift',
+    name.length === 1 ? name.toUpperCase() : name,
+  ];
+  return parts.filter(Boolean).join('+');
+}
+
+/** Where each command stands in the menus, in menu order; of several places the first. */
+export function commandMenuPaths(): Map<string, string> {
+  const paths = new Map<string, string>();
+  const walk = (entries: readonly MenuSpec[], path: string): void => {
+    for (const entry of entries) {
+      const id = typeof entry === 'string' ? entry : 'id' in entry ? entry.id : null;
+      if (id && id !== '-' && !paths.has(id)) paths.set(id, path);
+      if (typeof entry === 'object' && 'submenu' in entry) walk(entry.submenu, `${path} > ${entry.label}`);
+    }
+  };
+  for (const { label, submenu } of MENUBAR) walk(submenu, label);
+  return paths;
+}
+
+/** The editor's rows: tools as they are registered, commands as the menus list them, those in no menu last. */
+export function shortcutTargets(app: App, kind: ShortcutKind): ShortcutTarget[] {
+  if (kind === 'tools')
+    return [...app.toolClasses.values()].map(({ id, label }) => ({ kind, id, label, group: 'Tools' }));
+  const paths = commandMenuPaths();
+  const place = new Map([...paths.keys()].map((id, i) => [id, i]));
+  return [...app.commands.commands.keys()]
+    .map(id => ({
+      kind,
+      id,
+      label: app.commands.label(id).replace(/\.\.\.$/, '…'),
+      group: paths.get(id) ?? 'Other Commands',
+    }))
+    .filter(({ label }) => label)
+    .sort((a, b) => {
+      const [first, second] = [place.get(a.id) ?? Infinity, place.get(b.id) ?? Infinity];
+      return first === second ? a.label.localeCompare(b.label) : first - second;
+    });
+}
+
+export function shortcutTargetLabel(app: App, { kind, id }: ShortcutOwner): string {
+  return (kind === 'tools' ? app.toolClasses.get(id)?.label : app.commands.label(id)) || id;
+}

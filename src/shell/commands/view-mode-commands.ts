@@ -1,0 +1,134 @@
+import type { Editor } from '../../core/editor/editor';
+import { canvasRenderHooks, overlayPainters } from '../../core/render/canvas-hooks';
+import type { App } from '../app/app';
+import { drawPrintTiling, printTilingPage } from '../workspace/print-tiling';
+import { PrintTilingTool } from '../workspace/print-tiling-tool';
+import { drawVideoRulers } from '../workspace/video-rulers';
+import type { Command } from './command';
+import { hasEditor, hasSelectedObjects, onEditor } from './conditions';
+import { startPresentation } from './presentation';
+import { applyProofView, PROOF_SETUPS, proofHooks } from './proof-view';
+import { editViewsDialog, newView, restoreView, savedViews } from './saved-views';
+import { hideOrShow, toggle } from './view-commands';
+
+export const VIEW_ROTATION_PRESETS = [
+  180, 150, 135, 120, 90, 60, 45, 30, 15, 0, -15, -30, -45, -60, -90, -120, -135, -150, -180,
+] as const;
+
+const turn = (angle: number): number => ((angle % 360) + 360) % 360;
+
+const rotateTo = (angle: number): Command => ({
+  id: `view.rotate.${angle}`,
+  label: `${angle}°`,
+  enabled: hasEditor,
+  checked: ({ editor }) => !!editor && Math.abs(turn(editor.view.rotation) - turn(angle)) < 1e-6,
+  run: onEditor(editor => {
+    editor.view.rotateView(turn(angle));
+    editor.viewChanged();
+  }),
+});
+
+const proof = (key: string): Command => ({
+  id: `view.proof.${key}`,
+  label: app => {
+    const { label } = PROOF_SETUPS[key]!;
+    return typeof label === 'function' ? label(app) : label;
+  },
+  enabled: app => app.editor && (!PROOF_SETUPS[key]!.needsHook || proofHooks.body),
+  checked: ({ editor }) => (editor?.viewOptions.proof || 'cmyk') === key,
+  run: onEditor((editor, app) => {
+    editor.viewOptions = { ...editor.viewOptions, proof: key, proofColors: true };
+    editor.emit('view-options');
+    applyProofView(app);
+  }),
+});
+
+/** Modes of the canvas beyond those that every document needs, and views that the document keeps. */
+export const VIEW_MODE_COMMANDS: readonly Command[] = [
+  toggle('view.trim', 'trim', 'Trim View'),
+  toggle('view.overprint', 'overprint', 'Overprint Preview', 'Alt+Shift+Mod+Y'),
+  {
+    id: 'view.presentation',
+    label: 'Presentation Mode',
+    enabled: app => app.editor?.doc.artboards.length,
+    run: app => void startPresentation(app),
+  },
+  ...Object.keys(PROOF_SETUPS)
+    .filter(key => !PROOF_SETUPS[key]!.ownCommand)
+    .map(proof),
+  toggle('view.proofColors', 'proofColors', 'Proof Colors'),
+  ...VIEW_ROTATION_PRESETS.map(rotateTo),
+  {
+    id: 'view.rotateToSelection',
+    label: 'Rotate View to Selection',
+    enabled: hasSelectedObjects,
+    run: onEditor(rotateToSelection),
+  },
+  toggle('view.printTiling', 'printTiling', hideOrShow('Print Tiling')),
+  toggle('view.template', 'template', hideOrShow('Template'), 'Shift+Mod+W'),
+  toggle(
+    'view.globalRulers',
+    'globalRulers',
+    ['Change to Artboard Rulers', 'Change to Global Rulers'],
+    'Alt+Mod+R',
+  ),
+  toggle('view.videoRulers', 'videoRulers', hideOrShow('Video Rulers')),
+  toggle('view.gradientAnnotator', 'gradientAnnotator', hideOrShow('Gradient Controls'), 'Alt+Mod+G'),
+  toggle('view.cornerWidget', 'cornerWidget', hideOrShow('Corner Widget')),
+  { id: 'view.newView', label: 'New View...', enabled: hasEditor, run: onEditor(newView) },
+  {
+    id: 'view.editViews',
+    label: 'Edit Views...',
+    enabled: ({ editor }) => editor && savedViews(editor.doc).length,
+    run: onEditor(editViewsDialog),
+  },
+];
+
+export function installViewCommands(app: App): void {
+  app.commands.register(VIEW_MODE_COMMANDS);
+  app.registerTool(PrintTilingTool);
+  app.menuSources.set('savedViews', ({ editor }) =>
+    editor
+      ? savedViews(editor.doc).map(view => ({ label: view.name, run: () => restoreView(editor, view) }))
+      : [],
+  );
+  app.rulerOrigin = ({ viewOptions, doc }) =>
+    viewOptions.globalRulers ? (doc.artboards[0] ?? { x: 0, y: 0 }) : null;
+  // Whatever changes the option or the canvases is followed by one of these.
+  app.on('active-editor', () => applyProofView(app));
+  app.on('chrome', () => applyProofView(app));
+
+  canvasRenderHooks.artOptions.push(({ viewOptions }, options) => {
+    if (viewOptions.template && !viewOptions.overprint) return null;
+    const { layerFilter, overprint } = options;
+    return {
+      ...options,
+      overprint: overprint || viewOptions.overprint,
+      layerFilter: viewOptions.template
+        ? layerFilter
+        : layer => !layer.template && (layerFilter?.(layer) ?? true),
+    };
+  });
+  canvasRenderHooks.clipArt.push(editor => (editor.viewOptions.trim ? artboardsPath(editor) : null));
+  overlayPainters.add((context, editor) => {
+    if (editor.viewOptions.printTiling) drawPrintTiling(context, editor, printTilingPage(app));
+    if (editor.viewOptions.videoRulers) drawVideoRulers(context, editor);
+  });
+}
+
+function artboardsPath({ doc }: Editor): Path2D | null {
+  if (!doc.artboards.length) return null;
+  const path = new Path2D();
+  for (const { x, y, w, h } of doc.artboards) path.rect(x, y, w, h);
+  return path;
+}
+
+/** Turns the canvas until the selection lies straight on screen, and brings it to the middle. */
+function rotateToSelection(editor: Editor): void {
+  const frame = editor.selectionFrame();
+  const bounds = editor.selectionBounds(false);
+  if (!frame || !bounds) return;
+  editor.view.rotateView(-(frame.angle ?? 0));
+  editor.view.centerOn(bounds.x + bounds.w / 2, bounds.y + bounds.h / 2);
+  editor.viewChanged();
+}

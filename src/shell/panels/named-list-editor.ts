@@ -1,0 +1,108 @@
+import { clamp } from '../../base/numbers';
+import { buildElement } from '../ui/build-element';
+import { setTabStop } from '../ui/tab-stop';
+import { setListContent } from './list-content';
+import './named-list-editor.css';
+
+interface Named {
+  name: string;
+}
+
+export interface NamedListOptions<T extends Named> {
+  /** Copied; the caller's list stays as it is. */
+  items: readonly T[];
+  label: string;
+  /** What stands for an empty list. */
+  empty: string;
+  /** Shown beside the name. */
+  detail?(item: T): string;
+  /** Makes the copy that a Duplicate button adds; without it there is none. */
+  duplicate?(item: T, items: readonly T[]): T;
+  /** A checkbox for the chosen item. */
+  checkbox?: { label: string; get(item: T): boolean; set(item: T, on: boolean): T };
+  /** After a deletion the item that took the place is chosen, and not the first one. */
+  keepsPlace?: boolean;
+}
+
+/** A list whose items can be renamed, copied and deleted; the dialog around it decides what becomes of them. */
+export function namedListEditor<T extends Named>(
+  options: NamedListOptions<T>,
+): { el: HTMLElement; items(): T[] } {
+  const { duplicate, checkbox } = options;
+  const items = [...options.items];
+  let at = 0;
+  let rows: HTMLElement[] = [];
+
+  const list = buildElement('div.named-list', {
+    role: 'listbox',
+    'aria-label': options.label,
+    onkeydown: event => {
+      const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+      if (step) choose(at + step, true);
+      else if ((event.key === 'Delete' || event.key === 'Backspace') && options.keepsPlace) remove(true);
+      else return;
+      event.preventDefault();
+    },
+  });
+  const name: HTMLInputElement = buildElement('input', {
+    type: 'text',
+    oninput: () => {
+      items[at] = { ...items[at]!, name: name.value };
+      rows[at]!.firstElementChild!.textContent = name.value;
+    },
+  });
+  const check: HTMLInputElement = buildElement('input', {
+    type: 'checkbox',
+    onchange: () => {
+      items[at] = checkbox!.set(items[at]!, check.checked);
+    },
+  });
+  const button = (label: string, onclick: () => void): HTMLButtonElement =>
+    buildElement('button.btn.small', { type: 'button', onclick }, label);
+  const copy = button('Duplicate', () => {
+    items.push(duplicate!(items[at]!, items));
+    render(items.length - 1);
+  });
+  const drop = button('Delete', () => remove(false));
+
+  const render = (chosen: number): void => {
+    rows = items.map((item, i) =>
+      buildElement(
+        'div.named-list-item',
+        { role: 'option', onclick: () => choose(i, true) },
+        buildElement('span', item.name),
+        options.detail && buildElement('span.named-list-detail', options.detail(item)),
+      ),
+    );
+    setListContent(list, rows, buildElement('p.panel-empty', options.empty));
+    choose(chosen);
+  };
+  const choose = (index: number, focus = false): void => {
+    at = clamp(index, 0, Math.max(0, items.length - 1));
+    rows.forEach((row, i) => {
+      row.setAttribute('aria-selected', String(i === at));
+    });
+    setTabStop(rows, rows[at]);
+    if (focus) rows[at]?.focus();
+    const item = items[at];
+    for (const control of [name, check, copy, drop]) control.disabled = !item;
+    name.value = item?.name ?? '';
+    check.checked = !!item && !!checkbox?.get(item);
+  };
+  const remove = (focus: boolean): void => {
+    if (!items.length) return;
+    items.splice(at, 1);
+    render(options.keepsPlace ? at : 0);
+    if (focus) rows[at]?.focus();
+  };
+
+  render(0);
+  const el = buildElement(
+    'div.named-list-editor',
+    list,
+    buildElement('label.named-list-name', 'Name', name),
+    checkbox && buildElement('label.check-row', check, checkbox.label),
+    buildElement('div.named-list-buttons', duplicate && copy, drop),
+  );
+  return { el, items: () => [...items] };
+}

@@ -1,0 +1,206 @@
+import type { Editor } from '../../core/editor/editor';
+import { MIXED } from '../../paint/model/paint';
+import type { Mixed } from '../../paint/model/paint-types';
+import type { App } from '../app/app';
+import { selectionKindLabel } from '../panels/node-kind-name';
+import { blendModeField, opacityField, paintButton, strokeWeightField } from '../panels/style-controls';
+import { transformSection } from '../panels/transform-section';
+import { commonStyleValue } from '../ui/apply-paint';
+import { buildElement, type ElementChild } from '../ui/build-element';
+import { oncePerFrame } from '../ui/once-per-frame';
+import { iconButton } from '../ui/small-controls';
+import './control-bar.css';
+
+/** The bar below the menus with what an illustrator changes most. */
+export interface ControlBar {
+  readonly el: HTMLElement;
+  readonly visible: boolean;
+  refresh(): void;
+  setVisible(visible: boolean): void;
+}
+
+declare module '../app/app' {
+  interface AppExtras {
+    /** Made when it is first shown. */
+    controlBar?: ControlBar;
+  }
+}
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    /** The control bar is shown. */
+    controlBar?: boolean;
+  }
+}
+
+type Action = readonly [command: string, label: string];
+
+export const CONTROL_BAR_ALIGN_BUTTONS: readonly (readonly [command: string, icon: string, label: string])[] =
+  [
+    ['align.left', 'align-left', 'Align Left'],
+    ['align.hcenter', 'align-hcenter', 'Align Horizontal Centers'],
+    ['align.right', 'align-right', 'Align Right'],
+    ['align.top', 'align-top', 'Align Top'],
+    ['align.vcenter', 'align-vcenter', 'Align Vertical Centers'],
+    ['align.bottom', 'align-bottom', 'Align Bottom'],
+  ];
+
+/** What is offered for each kind of selection, while it is enabled. */
+export const CONTROL_BAR_KIND_ACTIONS: Readonly<Record<string, readonly Action[]>> = {
+  Group: [
+    ['object.isolate', 'Isolate'],
+    ['object.ungroup', 'Ungroup'],
+  ],
+  'Clip Group': [
+    ['object.clipEdit', 'Edit Contents'],
+    ['object.clipRelease', 'Release'],
+  ],
+  Image: [
+    ['object.cropImage', 'Crop Image'],
+    ['trace.make', 'Trace Image'],
+    ['edit.editOriginal', 'Edit Original'],
+  ],
+  'Point Type': [
+    ['panel.character', 'Character'],
+    ['panel.paragraph', 'Paragraph'],
+    ['type.createOutlines', 'Create Outlines'],
+  ],
+  'Area Type': [
+    ['panel.character', 'Character'],
+    ['panel.paragraph', 'Paragraph'],
+    ['type.areaOptions', 'Area Type Options'],
+  ],
+  'Type on a Path': [
+    ['panel.character', 'Character'],
+    ['type.pathOptions', 'Type on a Path Options'],
+  ],
+  Path: [
+    ['path.simplify', 'Simplify'],
+    ['shape.convert', 'Convert to Shape'],
+  ],
+  'Compound Path': [['object.compoundRelease', 'Release']],
+};
+
+const ACTIONS_FOR_ALL: readonly Action[] = [
+  ['pattern.edit', 'Edit Pattern'],
+  ['color.recolor', 'Recolor'],
+];
+
+/** Shows or hides the control bar, now and at the next start. */
+export function setControlBarVisible(app: App, visible: boolean): void {
+  app.prefs.set('controlBar', visible);
+  if (visible) ensureControlBar(app)?.setVisible(true);
+  else app.controlBar?.setVisible(false);
+}
+
+export function ensureControlBar(app: App): ControlBar | null {
+  if (!app.controlBar && app.topbar) {
+    app.controlBar = createControlBar(app);
+    app.topbar.after(app.controlBar.el);
+  }
+  return app.controlBar ?? null;
+}
+
+export function createControlBar(app: App): ControlBar {
+  let visible = false;
+  const kind = buildElement('strong.control-kind');
+  const fill = paintButton(app, 'fill', 'Fill');
+  const stroke = paintButton(app, 'stroke', 'Stroke');
+  const weight = strokeWeightField(app, { width: 60, value: 1 });
+  const opacity = opacityField(app, { label: 'Opacity', width: 56, value: 100 });
+  const blending = blendModeField(app);
+  const transform = transformSection(app, { compact: true });
+
+  const run = ([command, label]: Action): HTMLElement =>
+    buildElement('button.btn.small', { type: 'button', onclick: () => app.commands.run(command) }, label);
+  const group = (...children: ElementChild[]): HTMLElement => buildElement('div.control-group', children);
+  const styles = group(fill.button, stroke.button, buildElement('span', 'Stroke:'), weight.el);
+  const blend = group(opacity.el, blending.el);
+  const place = group(transform.el);
+  const align = group(
+    CONTROL_BAR_ALIGN_BUTTONS.map(([command, iconName, label]) =>
+      iconButton(iconName, label, () => app.commands.run(command)),
+    ),
+  );
+  const actions = group();
+  const documentButtons = group(
+    run(['file.documentSetup', 'Document Setup']),
+    run(['edit.preferences', 'Preferences']),
+  );
+  place.classList.add('control-transform');
+  align.classList.add('control-align');
+  const el = buildElement(
+    'div.control-bar',
+    { role: 'toolbar', 'aria-label': 'Control', hidden: true, 'data-tip-below': true },
+    kind,
+    styles,
+    blend,
+    place,
+    align,
+    actions,
+    documentButtons,
+  );
+
+  /** Buttons are only made anew when others are needed, so that none loses the focus it has. */
+  const showActions = (wanted: readonly Action[]): void => {
+    const key = wanted.map(([command]) => command).join();
+    actions.hidden = !wanted.length;
+    if (actions.dataset.commands === key) return;
+    actions.dataset.commands = key;
+    actions.replaceChildren(...wanted.map(run));
+  };
+
+  const refresh = (): void => {
+    const { editor } = app;
+    const selected = !!editor?.hasSelection();
+    kind.textContent = editor ? selectionKindLabel(editor) : 'No Document';
+    styles.hidden = !editor;
+    blend.hidden = place.hidden = !selected;
+    align.hidden = !editor || editor.topSelection().length < 2;
+    documentButtons.hidden = !editor || selected;
+    showActions(editor && selected ? kindActions(app, selectionKindLabel(editor)) : []);
+    if (!editor) return;
+    fill.refresh(editor);
+    stroke.refresh(editor);
+    weight.set(commonStyleValue(editor, 'strokeWidth') ?? 1);
+    if (!selected) return;
+    const common = commonBlending(editor);
+    opacity.set(common.opacity === MIXED ? MIXED : common.opacity * 100);
+    blending.set(common.mode);
+    transform.refresh();
+  };
+  const refreshSoon = oncePerFrame(() => visible && refresh());
+  app.on('chrome', refreshSoon);
+  app.on('view', refreshSoon);
+
+  return {
+    el,
+    get visible() {
+      return visible;
+    },
+    refresh,
+    setVisible(next) {
+      visible = next;
+      el.hidden = !next;
+      app.root.classList.toggle('has-control-bar', next);
+      if (next) refresh();
+    },
+  };
+}
+
+function kindActions({ commands }: App, kind: string): Action[] {
+  return [...(CONTROL_BAR_KIND_ACTIONS[kind] ?? []), ...ACTIONS_FOR_ALL].filter(([command]) =>
+    commands.isEnabled(command),
+  );
+}
+
+/** How the selected objects themselves are blended, whatever those inside them are. */
+function commonBlending(editor: Editor): { opacity: number | Mixed; mode: string | null } {
+  return editor.memo('commonBlending', () => {
+    const nodes = editor.selectedNodes();
+    const { opacity = 1, blendMode = 'normal' } = nodes[0] ?? {};
+    return {
+      opacity: nodes.every(node => (node.opacity ?? 1) === opacity) ? opacity : MIXED,
+      mode: nodes.every(node => (node.blendMode ?? 'normal') === blendMode) ? blendMode : null,
+    };
+  });
+}

@@ -1,0 +1,176 @@
+import type { Editor } from '../../core/editor/editor';
+import type { CanvasRenderer } from '../../core/render/canvas-renderer';
+import type { App } from '../app/app';
+import { windowFrame } from './window-frame';
+import './document-windows.css';
+
+declare module '../app/app' {
+  interface AppExtras {
+    /** How the canvases that don't float lie: one behind the other, or side by side. Absent counts as tabs. */
+    arrangement?: 'tabs' | 'tile';
+    /** The editors whose canvases float, in the order in which they were floated. */
+    floating?: Set<Editor>;
+    /** The last editor in use whose canvas didn't float; it shows below the floating ones. */
+    lastDocked?: Editor;
+  }
+}
+declare module '../../core/editor/editor' {
+  interface EditorExtras {
+    /** For a further window on a document: the first one. */
+    windowOf?: Editor;
+  }
+}
+
+export function floatingWindows(app: App): Set<Editor> {
+  app.floating ??= new Set();
+  return app.floating;
+}
+
+/** Opens a second view of the same document, with the same part in sight. */
+export function openNewWindow(app: App, editor = app.editor): Editor | null {
+  if (!editor) return null;
+  const { doc, view, viewOptions, activeArtboard, activeLayerId } = editor;
+  const number = app.editors.filter(each => each.doc === doc).length + 1;
+  const opened = app.addDocument(doc, { file: editor.file, activate: false });
+  followFirstWindow(opened, editor.windowOf ?? editor, number);
+  const { width, height, dpr } = view;
+  opened.view.set({ ...view.snapshot(), width, height, dpr });
+  Object.assign(opened, {
+    viewInitialized: true,
+    viewOptions: { ...viewOptions },
+    activeArtboard,
+    activeLayerId,
+  });
+  app.activate(opened);
+  return opened;
+}
+
+/** All windows of a document are saved to one file, and named after it. */
+function followFirstWindow(editor: Editor, first: Editor, number: number): void {
+  editor.windowOf = first;
+  Object.defineProperties(editor, {
+    name: { get: () => `${first.name}:${number}` },
+    file: {
+      get: () => first.file,
+      set: (file: Editor['file']) => {
+        first.file = file;
+      },
+    },
+  });
+}
+
+/** Docks all canvases in an arrangement, or floats the active one and leaves the others as they are. */
+export function setArrangement(
+  app: App,
+  arrangement: 'tabs' | 'tile' | null,
+  { float = false }: { float?: boolean } = {},
+): void {
+  if (float && app.editor) floatingWindows(app).add(app.editor);
+  if (arrangement) {
+    dockAll(app);
+    app.arrangement = arrangement;
+  }
+  updateArrangement(app);
+}
+
+export function floatAllWindows(app: App): void {
+  for (const editor of app.editors) floatingWindows(app).add(editor);
+  updateArrangement(app);
+}
+
+/** Floats all canvases one step further down each, the active one on top. */
+export function cascadeWindows(app: App): void {
+  dockAll(app);
+  const others = app.editors.filter(editor => editor !== app.editor);
+  for (const editor of [...others, app.editor]) if (editor) floatingWindows(app).add(editor);
+  updateArrangement(app);
+}
+
+/** Puts a floating canvas back among the tabs. */
+export function dockWindow(app: App, editor: Editor): void {
+  release(app, editor);
+  updateArrangement(app);
+}
+
+function dockAll(app: App): void {
+  for (const editor of floatingWindows(app)) release(app, editor);
+}
+
+function release(app: App, editor: Editor): void {
+  floatingWindows(app).delete(editor);
+  const host = app.views.get(editor)?.host;
+  if (host) Object.assign(host.style, { left: '', top: '', width: '', height: '' });
+}
+
+/** Shows and places every canvas as the arrangement says. */
+export function updateArrangement(app: App): void {
+  const { canvasHost, editor: active, editors, views } = app;
+  if (!canvasHost) return;
+  const floating = floatingWindows(app);
+  const docked = editors.filter(editor => !floating.has(editor));
+  const tiled = app.arrangement === 'tile' && docked.length > 1;
+  const arranged = tiled || floating.size > 0;
+  canvasHost.classList.toggle('tiled', tiled);
+  canvasHost.style.setProperty('--tile-columns', String(Math.ceil(Math.sqrt(docked.length))));
+  app.root.classList.toggle('arranged', arranged);
+
+  const below = docked.includes(app.lastDocked!) ? app.lastDocked : docked.at(-1);
+  const front = active && floating.has(active) ? below : active;
+  for (const [editor, view] of views) {
+    const floats = floating.has(editor);
+    const { host } = view;
+    host.hidden = !(floats || tiled || editor === front);
+    host.classList.toggle('floating', floats);
+    host.classList.toggle('active-pane', arranged && editor === active);
+    host.style.order = tiled && !floats ? String(docked.indexOf(editor)) : '';
+    placeFrame(app, editor, view, floats);
+  }
+  // Only now does every canvas have its size.
+  for (const view of views.values()) if (!view.host.hidden) view.resize();
+}
+
+/** A floating canvas has a frame to move and size it by. */
+function placeFrame(app: App, editor: Editor, { host }: CanvasRenderer, floats: boolean): void {
+  const frame = host.querySelector('.window-head');
+  if (!floats) {
+    for (const part of host.querySelectorAll('.window-head, .window-grip')) part.remove();
+    return;
+  }
+  if (!host.style.left) {
+    const step = 24 + 24 * [...floatingWindows(app)].indexOf(editor);
+    Object.assign(host.style, { left: `${step}px`, top: `${step}px`, width: '50%', height: '55%' });
+  }
+  if (frame) frame.firstElementChild!.textContent = editor.name;
+  else
+    host.append(
+      ...windowFrame(host, editor.name, {
+        activate: () => app.activate(editor),
+        dock: () => dockWindow(app, editor),
+      }),
+    );
+}
+
+/** Has canvases follow the active document, and windows of one document close without a question. */
+export function installDocumentWindows(app: App): void {
+  const close = app.closeDocument.bind(app);
+  app.closeDocument = (editor = app.editor, options) => {
+    if (editor) app.floating?.delete(editor);
+    const shownElsewhere = app.editors.some(other => other !== editor && other.doc === editor?.doc);
+    return close(editor, shownElsewhere ? { force: true } : options);
+  };
+  app.on('active-editor', editor => {
+    if (editor && !floatingWindows(app).has(editor)) app.lastDocked = editor;
+    editor?.bindDocumentSelection();
+    updateArrangement(app);
+  });
+  app.on('closed', () => updateArrangement(app));
+  app.on('started', () => {
+    // Before the canvas itself hears of it, so that the tool already works on the document under the pointer.
+    const activate = ({ target }: Event): void => {
+      for (const [editor, { host }] of app.views)
+        if (editor !== app.editor && host.contains(target as Node)) app.activate(editor);
+    };
+    app.canvasHost.addEventListener('pointerdown', activate, true);
+    app.canvasHost.addEventListener('wheel', activate, { capture: true, passive: true });
+  });
+}

@@ -1,0 +1,89 @@
+import type { App } from '../app/app';
+import type { MenuSpec } from '../commands/menu-types';
+import { installViewCommands } from '../commands/view-mode-commands';
+import { setControlBarVisible } from './control-bar';
+import { customToolbars, openCustomToolbars } from './custom-toolbars';
+import { installDocumentWindows } from './document-windows';
+import { followFullScreen } from './screen-modes';
+import { installToolbarDragDrop, showToolDrawer } from './tool-drawer';
+import { applyToolbarFilter } from './tool-sets';
+import { manageToolbars, newToolbar } from './toolbar-dialogs';
+import { WINDOW_COMMANDS } from './window-commands';
+import {
+  applyWorkspace,
+  currentWorkspaceKey,
+  findWorkspace,
+  savedKey,
+  savedWorkspaces,
+  setToolbarVisible,
+} from './workspaces';
+
+/** Installs the ways to look at a document, and those to arrange the window around it. */
+export function installViewAndWindow(app: App): void {
+  installViewCommands(app);
+  app.commands.register(WINDOW_COMMANDS);
+  app.menuSources.set('workspaces', savedWorkspacesMenu);
+  app.openToolDrawer = anchor => showToolDrawer(app, anchor);
+  installDocumentWindows(app);
+  followFullScreen(app);
+  app.on('started', () => restoreArrangement(app));
+}
+
+/** Arranges the window as it was left. Only the dock's layout isn't stored by itself: its workspace has it. */
+function restoreArrangement(app: App): void {
+  const { prefs } = app;
+  if (prefs.get('controlBar')) setControlBarVisible(app, true);
+  applyToolbarFilter(app);
+  setToolbarVisible(app, prefs.get('toolbarVisible') !== false);
+  const key = currentWorkspaceKey(app);
+  const workspace = key === 'essentials' ? null : findWorkspace(app, key);
+  if (workspace) app.dock.setLayout(workspace);
+  installToolbarDragDrop(app);
+}
+
+function savedWorkspacesMenu(app: App): MenuSpec[] {
+  return savedWorkspaces(app).map(workspace => {
+    const key = savedKey(workspace.name);
+    return {
+      label: workspace.name,
+      checked: currentWorkspaceKey(app) === key,
+      run: () => applyWorkspace(app, workspace, key),
+    };
+  });
+}
+
+/** Installs the tool bars that users put together themselves. */
+export function installCustomToolbars(app: App): void {
+  app.commands.register([
+    { id: 'window.toolbar.new', label: 'New Toolbar...', run: newToolbar },
+    {
+      id: 'window.toolbar.manage',
+      label: 'Manage Toolbars...',
+      enabled: () => customToolbars(app).length > 0,
+      run: manageToolbars,
+    },
+  ]);
+  app.menuSources.set('toolbars', toolbarsMenu);
+  const open = openCustomToolbars(app);
+  app.customToolbars = open;
+  // Features installed later bring further tools.
+  app.on('started', open.sync);
+}
+
+function toolbarsMenu(app: App): MenuSpec[] {
+  return [
+    'window.toolbar.advanced',
+    'window.toolbar.basic',
+    '-',
+    ...customToolbars(app).map(({ id, name, visible }) => ({
+      label: name,
+      checked: visible !== false,
+      run: () => app.customToolbars!.setVisible(id, visible === false),
+    })),
+    '-',
+    'window.toolbar.new',
+    'window.toolbar.manage',
+    '-',
+    'window.toolbar.edit',
+  ];
+}

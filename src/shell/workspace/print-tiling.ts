@@ -1,0 +1,129 @@
+import type { Document } from '../../core/document/document';
+import type { Editor } from '../../core/editor/editor';
+import type { View } from '../../core/editor/view';
+import type { Point, Rect } from '../../core/geometry/types';
+import { CANVAS_FONT } from '../../core/render/canvas-marks';
+import type { App } from '../app/app';
+
+/** The paper that the artboards are shown on; absent values are the defaults. */
+export interface PrintTilingSettings {
+  paper?: string;
+  orientation?: 'portrait' | 'landscape';
+  /** What the printer leaves free at each edge, in points. */
+  margin?: number;
+}
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    printTiling?: PrintTilingSettings;
+  }
+}
+declare module '../../core/document/node' {
+  interface RootRecord {
+    /** Where the first page begins; without it at the first artboard's corner. */
+    printTiling?: Point | null;
+  }
+}
+
+export const TILING_PAPER_SIZES: Readonly<Record<string, { label: string; w: number; h: number }>> = {
+  letter: { label: 'Letter (8.5 × 11 in)', w: 612, h: 792 },
+  legal: { label: 'Legal (8.5 × 14 in)', w: 612, h: 1008 },
+  tabloid: { label: 'Tabloid (11 × 17 in)', w: 792, h: 1224 },
+  a4: { label: 'A4 (210 × 297 mm)', w: 595.28, h: 841.89 },
+  a3: { label: 'A3 (297 × 420 mm)', w: 841.89, h: 1190.55 },
+};
+
+export interface TilingPage {
+  w: number;
+  h: number;
+  margin: number;
+}
+
+/** One printed page with its column and row from the first page, and its number in reading order. */
+export interface PrintTile extends Rect {
+  i: number;
+  j: number;
+  n: number;
+}
+
+export function printTilingPage({ prefs }: App): TilingPage {
+  const { paper = '', orientation, margin = 18 } = prefs.get('printTiling') ?? {};
+  const known = Object.hasOwn(TILING_PAPER_SIZES, paper);
+  const { w, h } = TILING_PAPER_SIZES[known ? paper : 'letter']!;
+  return orientation === 'landscape' ? { w: h, h: w, margin } : { w, h, margin };
+}
+
+export function tilingOrigin({ root, artboards }: Document): Point {
+  const { x, y } = root.printTiling ?? artboards[0] ?? { x: 0, y: 0 };
+  return { x, y };
+}
+
+/** The edge of an artboard that lies on the edge of a page touches only one of the two. */
+const TOLERANCE = 1e-9;
+
+/** The pages that all artboards together need. */
+export function printTiles(doc: Document, page: TilingPage): PrintTile[] {
+  const origin = tilingOrigin(doc);
+  const tiles = new Map<string, Omit<PrintTile, 'n'>>();
+  for (const board of doc.artboards) {
+    const columns = span(board.x - origin.x, board.w, page.w);
+    for (const j of span(board.y - origin.y, board.h, page.h))
+      for (const i of columns)
+        tiles.set(`${i},${j}`, {
+          i,
+          j,
+          x: origin.x + i * page.w,
+          y: origin.y + j * page.h,
+          w: page.w,
+          h: page.h,
+        });
+  }
+  return [...tiles.values()]
+    .toSorted((a, b) => a.j - b.j || a.i - b.i)
+    .map((tile, at) => ({ ...tile, n: at + 1 }));
+}
+
+/** The indexes of the pages that a stretch lies on. */
+function span(from: number, length: number, page: number): number[] {
+  const first = Math.floor(from / page + TOLERANCE);
+  const end = Math.ceil((from + length) / page - TOLERANCE);
+  return Array.from({ length: Math.max(0, end - first) }, (_, k) => first + k);
+}
+
+/** Shows the pages with their printable areas; one unit of the context is one screen pixel. */
+export function drawPrintTiling(
+  context: CanvasRenderingContext2D,
+  { doc, view }: Editor,
+  page: TilingPage,
+): void {
+  context.lineWidth = 1;
+  context.font = `10px ${CANVAS_FONT}`;
+  for (const { x, y, w, h, n } of printTiles(doc, page)) {
+    const { margin } = page;
+    context.strokeStyle = context.fillStyle = 'rgba(90, 90, 90, 0.9)';
+    context.setLineDash([6, 4]);
+    strokeRect(context, view, { x, y, w, h });
+    const corner = view.toScreen(x, y);
+    context.fillText(String(n), corner.x + 4, corner.y + 12);
+    if (2 * margin >= Math.min(w, h)) continue;
+    context.strokeStyle = 'rgba(130, 130, 130, 0.7)';
+    context.setLineDash([2, 3]);
+    strokeRect(context, view, { x: x + margin, y: y + margin, w: w - 2 * margin, h: h - 2 * margin });
+  }
+}
+
+/** The outline of a document rectangle, which the view may have turned. */
+export function strokeRect(context: CanvasRenderingContext2D, view: View, { x, y, w, h }: Rect): void {
+  context.beginPath();
+  for (const [cx, cy] of [
+    [x, y],
+    [x + w, y],
+    [x + w, y + h],
+    [x, y + h],
+  ] as const) {
+    const at = view.toScreen(cx, cy);
+    context.lineTo(at.x, at.y);
+  }
+  context.closePath();
+  context.stroke();
+}

@@ -1,0 +1,47 @@
+import type { App } from '../app/app';
+
+export type ScreenMode = 'normal' | 'menu' | 'full';
+
+/** In the order in which the F key steps through them. */
+export const SCREEN_MODES: readonly ScreenMode[] = ['normal', 'menu', 'full'];
+
+declare module '../app/app' {
+  interface AppExtras {
+    /** Absent counts as normal. */
+    screenMode?: ScreenMode;
+  }
+}
+
+/** Hides the document tabs, or all that surrounds the canvas, and lets the page fill the screen. */
+export function setScreenMode(app: App, mode: ScreenMode): void {
+  app.screenMode = mode;
+  app.root.classList.toggle('screen-menu', mode === 'menu');
+  app.root.classList.toggle('screen-full', mode === 'full');
+  const { fullscreenElement } = document;
+  // Browsers may refuse; the window then keeps its size.
+  if (mode === 'normal' && fullscreenElement) document.exitFullscreen().catch(() => {});
+  if (mode !== 'normal' && !fullscreenElement) document.documentElement.requestFullscreen?.().catch(() => {});
+  if (mode === 'full') app.notify('Full Screen Mode: press F or Esc to leave.', { polite: true });
+  for (const view of app.views.values()) view.resize();
+  app.refreshChrome();
+}
+
+export function nextScreenMode({ screenMode = 'normal' }: App): ScreenMode {
+  return SCREEN_MODES[(SCREEN_MODES.indexOf(screenMode) + 1) % SCREEN_MODES.length]!;
+}
+
+/** Lets Escape leave the full screen, and follows the browser when it leaves it by other ways. */
+export function followFullScreen(app: App): void {
+  document.addEventListener(
+    'keydown',
+    event => {
+      if (event.key === 'Escape' && app.screenMode === 'full' && !document.querySelector('dialog[open]'))
+        setScreenMode(app, 'normal');
+    },
+    true,
+  );
+  document.addEventListener('fullscreenchange', () => {
+    if (!document.fullscreenElement && (app.screenMode ?? 'normal') !== 'normal')
+      setScreenMode(app, 'normal');
+  });
+}

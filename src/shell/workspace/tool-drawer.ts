@@ -1,0 +1,128 @@
+import type { App } from '../app/app';
+import { buildElement } from '../ui/build-element';
+import { icon } from '../ui/icons';
+import { closePopover, openPopover } from '../ui/popover';
+import { shortToolName, toolsBySection } from './tool-layout';
+import { setToolbarSet, setToolVisible, visibleToolSet } from './tool-sets';
+import './tool-drawer.css';
+
+/** What a tool from the drawer, and one from the tool bar, carries its id under while it is dragged. */
+const FROM_DRAWER = 'text/x-tq-tool';
+const FROM_TOOLBAR = 'text/x-tq-toolbar';
+
+/** Lists every tool there is, to be put into the tool bar or taken out. */
+export function showToolDrawer(app: App, anchor: HTMLElement = app.toolbar.el): void {
+  const content = buildElement('div.tool-drawer');
+  const change = (edit: () => void): void => {
+    edit();
+    refresh();
+  };
+  const refresh = (): void => {
+    const { scrollTop } = content;
+    const focused = (document.activeElement as HTMLElement | null)?.dataset.key;
+    const visible = visibleToolSet(app);
+    const item = (id: string): HTMLElement => {
+      const inBar = visible?.has(id) ?? true;
+      return drawerItem(app, id, inBar, () => change(() => setToolVisible(app, id, !inBar)));
+    };
+    const setButton = (label: string, set: 'basic' | 'advanced'): HTMLElement =>
+      buildElement(
+        'button.btn.small',
+        { type: 'button', dataset: { key: set }, onclick: () => change(() => setToolbarSet(app, set)) },
+        label,
+      );
+    content.replaceChildren(
+      buildElement(
+        'p.tool-drawer-hint',
+        'Drag tools onto the Tools panel to add them, or from the panel onto this drawer to remove them.',
+      ),
+      ...toolsBySection(app).map(({ label, ids }) =>
+        buildElement(
+          'section',
+          buildElement('h3.section-title', label),
+          buildElement('ul', { 'aria-label': label }, ids.map(item)),
+        ),
+      ),
+      buildElement('div.tool-drawer-sets', setButton('Basic', 'basic'), setButton('All Tools', 'advanced')),
+    );
+    content.scrollTop = scrollTop;
+    if (focused) content.querySelector<HTMLElement>(`[data-key="${CSS.escape(focused)}"]`)?.focus();
+  };
+
+  acceptDrops(content, FROM_TOOLBAR, id => change(() => setToolVisible(app, id, false)));
+  refresh();
+  openPopover(anchor, content, { label: 'All tools', placement: 'below' });
+}
+
+function drawerItem(app: App, id: string, inBar: boolean, toggle: () => void): HTMLElement {
+  const tool = app.toolClasses.get(id)!;
+  const name = shortToolName(tool);
+  return buildElement(
+    'li.tool-drawer-item',
+    {
+      class: inBar ? 'tool-drawer-item in-bar' : 'tool-drawer-item',
+      'aria-label': inBar ? `${name}, in toolbar` : name,
+      draggable: true,
+      ondragstart: event => carry(event, FROM_DRAWER, id),
+    },
+    icon(tool.icon, 18),
+    buildElement('span', name),
+    buildElement(
+      'button.btn.small',
+      {
+        type: 'button',
+        dataset: { key: id },
+        'aria-label': `${inBar ? 'Remove' : 'Add'} ${name}`,
+        onclick: toggle,
+      },
+      inBar ? 'Remove' : 'Add',
+    ),
+  );
+}
+
+/** Lets tools be dragged between the tool bar and the drawer. To be called once the window is built. */
+export function installToolbarDragDrop(app: App): void {
+  const { el, list } = app.toolbar;
+  acceptDrops(el, FROM_DRAWER, id => {
+    setToolVisible(app, id, true);
+    closePopover();
+  });
+  el.addEventListener('dragstart', event => {
+    const button = (event.target as HTMLElement).closest<HTMLElement>('[data-tools]');
+    // A button that is held shows its flyout, and the pointer is on its way there.
+    if (!button || button.ariaExpanded === 'true') return event.preventDefault();
+    const shown = button.dataset
+      .tools!.split(' ')
+      .find(id => app.toolClasses.get(id)!.label === button.ariaLabel);
+    if (shown) carry(event, FROM_TOOLBAR, shown);
+  });
+  const markButtons = (): void => {
+    for (const button of list.querySelectorAll<HTMLElement>('[data-tools]')) button.draggable = true;
+  };
+  markButtons();
+  app.on('chrome', markButtons);
+}
+
+function carry(event: DragEvent, type: string, id: string): void {
+  event.dataTransfer!.setData(type, id);
+  event.dataTransfer!.effectAllowed = 'move';
+}
+
+/** Takes what is dragged under a type, and shows that it does. */
+function acceptDrops(el: HTMLElement, type: string, take: (id: string) => void): void {
+  const carries = (event: DragEvent): boolean => !!event.dataTransfer?.types.includes(type);
+  el.addEventListener('dragover', event => {
+    if (!carries(event)) return;
+    event.preventDefault();
+    el.classList.add('drop-target');
+  });
+  el.addEventListener('dragleave', event => {
+    if (!el.contains(event.relatedTarget as Node | null)) el.classList.remove('drop-target');
+  });
+  el.addEventListener('drop', event => {
+    el.classList.remove('drop-target');
+    if (!carries(event)) return;
+    event.preventDefault();
+    take(event.dataTransfer!.getData(type));
+  });
+}

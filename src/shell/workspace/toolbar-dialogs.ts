@@ -1,0 +1,73 @@
+import type { App } from '../app/app';
+import { namedListEditor } from '../panels/named-list-editor';
+import {
+  type CustomToolbar,
+  customToolbars,
+  FIRST_PLACE,
+  PLACE_STEP,
+  toolbarId,
+  uniqueToolbarName,
+} from './custom-toolbars';
+
+/** Makes an empty toolbar under a name of the user's choice, and answers its id. */
+export async function newToolbar(app: App): Promise<string | undefined> {
+  const offered = uniqueToolbarName('Toolbar', customToolbars(app));
+  const values = await app.dialogs.form({
+    title: 'New Toolbar',
+    fields: [{ key: 'name', label: 'Name', type: 'text', value: offered }],
+    okLabel: 'Create',
+  });
+  if (!values) return undefined;
+  const list = customToolbars(app);
+  const place = FIRST_PLACE + PLACE_STEP * list.length;
+  const toolbar: CustomToolbar = {
+    id: toolbarId(list.length),
+    name: uniqueToolbarName(String(values.name).trim() || 'Toolbar', list),
+    tools: [],
+    visible: true,
+    x: place,
+    y: place,
+    vertical: false,
+  };
+  store(app, [...list, toolbar]);
+  const { el } = app.customToolbars!.strips.get(toolbar.id)!;
+  el.querySelector<HTMLElement>('[aria-label="Add tool"]')?.focus();
+  return toolbar.id;
+}
+
+/** Renames, copies, shows and deletes toolbars; nothing changes before OK. */
+export async function manageToolbars(app: App): Promise<void> {
+  const editor = namedListEditor<CustomToolbar>({
+    items: customToolbars(app),
+    label: 'Toolbars',
+    empty: 'No toolbars yet. Use New Toolbar to make one.',
+    detail: ({ tools }) => `${tools?.length ?? 0} tools`,
+    duplicate: (toolbar, all) => ({
+      ...toolbar,
+      id: toolbarId(all.length),
+      name: uniqueToolbarName(`${toolbar.name} copy`, all),
+      x: (toolbar.x ?? FIRST_PLACE) + PLACE_STEP,
+      y: (toolbar.y ?? FIRST_PLACE) + PLACE_STEP,
+    }),
+    checkbox: {
+      label: 'Show toolbar',
+      get: ({ visible }) => visible !== false,
+      set: (toolbar, visible) => ({ ...toolbar, visible }),
+    },
+  });
+  const ok = await app.dialogs.open({
+    title: 'Manage Toolbars',
+    body: editor.el,
+    buttons: [{ label: 'Cancel' }, { label: 'OK', value: true, primary: true }],
+  });
+  if (!ok) return;
+  const named: CustomToolbar[] = [];
+  for (const toolbar of editor.items())
+    named.push({ ...toolbar, name: uniqueToolbarName(toolbar.name.trim() || 'Toolbar', named) });
+  store(app, named);
+}
+
+function store(app: App, list: CustomToolbar[]): void {
+  app.prefs.set('customToolbars', list);
+  app.customToolbars!.sync();
+}

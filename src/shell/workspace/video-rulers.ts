@@ -1,0 +1,54 @@
+import type { Editor } from '../../core/editor/editor';
+import { CANVAS_FONT } from '../../core/render/canvas-marks';
+import { strokeRect } from './print-tiling';
+
+const INK = 'rgba(80, 160, 90, 0.95)';
+/** The part of the picture in which action, and in which titles, are safe from being cut off. */
+const SAFE_AREAS = [0.9, 0.8];
+
+/** Points from one tick to the next: a power of ten that leaves 8 pixels between them, and at least one. */
+export function videoRulerStep(zoom: number): number {
+  return Math.max(1, 10 ** Math.ceil(Math.log10(8 / zoom)));
+}
+
+/** Marks lengths, the middle and the safe areas of the active artboard in screen pixels. */
+export function drawVideoRulers(context: CanvasRenderingContext2D, editor: Editor): void {
+  const board = editor.artboard();
+  if (!board) return;
+  const { view } = editor;
+  const { x, y, w, h } = board;
+  const unit = 1 / view.zoom;
+  const step = videoRulerStep(view.zoom);
+  const line = (x1: number, y1: number, x2: number, y2: number): void => {
+    const [a, b] = [view.toScreen(x1, y1), view.toScreen(x2, y2)];
+    context.moveTo(a.x, a.y);
+    context.lineTo(b.x, b.y);
+  };
+  const tickLength = (k: number): number => (k % 10 === 0 ? 10 : k % 5 === 0 ? 6 : 3) * unit;
+
+  context.strokeStyle = context.fillStyle = INK;
+  context.lineWidth = 1;
+  context.font = `9px ${CANVAS_FONT}`;
+  context.beginPath();
+  for (let k = 0; k * step <= w + 1e-6; k++) {
+    const at = x + k * step;
+    line(at, y, at, y + tickLength(k));
+    if (!k || k % 10) continue;
+    const label = view.toScreen(at, y);
+    context.fillText(String(Math.round(k * step)), label.x + 2, label.y + 18);
+  }
+  for (let k = 0; k * step <= h + 1e-6; k++) line(x, y + k * step, x + tickLength(k), y + k * step);
+  const [cx, cy, arm] = [x + w / 2, y + h / 2, 12 * unit];
+  line(cx - arm, cy, cx + arm, cy);
+  line(cx, cy - arm, cx, cy + arm);
+  context.stroke();
+
+  context.setLineDash([4, 4]);
+  for (const part of SAFE_AREAS)
+    strokeRect(context, view, {
+      x: cx - (w * part) / 2,
+      y: cy - (h * part) / 2,
+      w: w * part,
+      h: h * part,
+    });
+}

@@ -1,0 +1,84 @@
+import type { App } from '../app/app';
+import { namedListEditor } from '../panels/named-list-editor';
+import { captureWorkspace, currentWorkspaceKey, savedKey, savedWorkspaces } from './workspaces';
+
+/** Saves the window's arrangement under a name, which makes it the current workspace. */
+export async function newWorkspaceDialog(app: App): Promise<void> {
+  const title = 'New Workspace';
+  const values = await app.dialogs.form({
+    title,
+    description: 'Saves the panels, tools and bars as they are now.',
+    fields: [
+      { key: 'name', label: 'Name', type: 'text', value: `Workspace ${savedWorkspaces(app).length + 1}` },
+    ],
+  });
+  const name = String(values?.name ?? '').trim();
+  if (!name) return;
+  if (savedWorkspaces(app).some(each => each.name === name)) {
+    const message = `Replace the workspace "${name}"?`;
+    if ((await app.dialogs.confirm({ title, message, okLabel: 'Replace' })) !== true) return;
+  }
+  const others = savedWorkspaces(app).filter(each => each.name !== name);
+  app.prefs.set('workspaces', [...others, captureWorkspace(app, name)]);
+  app.prefs.set('workspace', savedKey(name));
+  app.notify(`Saved workspace "${name}".`, { polite: true });
+}
+
+/** Renames, copies and deletes saved workspaces; a current one that is renamed stays current. */
+export async function manageWorkspacesDialog(app: App): Promise<void> {
+  const items = await editNamedListDialog(app, {
+    title: 'Manage Workspaces',
+    items: savedWorkspaces(app),
+    label: 'Saved workspaces',
+    empty: 'No saved workspaces. Use New Workspace to save one.',
+    fallback: 'Workspace',
+  });
+  if (!items) return;
+  const current = items.find(
+    ({ before }) => before !== null && savedKey(before) === currentWorkspaceKey(app),
+  );
+  if (current) app.prefs.set('workspace', savedKey(current.item.name));
+  app.prefs.set(
+    'workspaces',
+    items.map(({ item }) => item),
+  );
+}
+
+export interface NamedListDialogOptions<T> {
+  title: string;
+  items: readonly T[];
+  /** Names the list to assistive technology. */
+  label: string;
+  /** What stands for an empty list. */
+  empty: string;
+  /** The name of an item that was left without one. */
+  fallback: string;
+}
+
+/**
+ * Has the user edit a list of named things. Answers the items with different names, each with the name that it had
+ * before (null for a copy), or nothing when the user cancels.
+ */
+export async function editNamedListDialog<T extends { name: string }>(
+  app: App,
+  { title, items, fallback, ...list }: NamedListDialogOptions<T>,
+): Promise<{ item: T; before: string | null }[] | undefined> {
+  const editor = namedListEditor<{ name: string; item: T; before: string | null }>({
+    ...list,
+    items: items.map(item => ({ name: item.name, item, before: item.name })),
+    duplicate: ({ name, item }) => ({ name: `${name} copy`, item, before: null }),
+  });
+  const ok = await app.dialogs.open({
+    title,
+    body: editor.el,
+    buttons: [{ label: 'Cancel' }, { label: 'OK', value: true, primary: true }],
+  });
+  if (!ok) return undefined;
+  const taken = new Set<string>();
+  return editor.items().map(({ name: typed, item, before }) => {
+    let name = typed.trim() || fallback;
+    while (taken.has(name)) name += ' 2';
+    taken.add(name);
+    return { item: { ...item, name }, before };
+  });
+}
