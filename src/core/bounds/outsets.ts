@@ -26,19 +26,23 @@ export function effectMargin(node: Node, bounds: Rect | null = null): number {
   for (const effect of node.effects ?? []) {
     if (effect.hidden) continue;
     const provided = effectMarginProviders.get(effect.type)?.(effect, bounds) || 0;
-    margin = Math.max(margin, provided, builtInMargin(effect));
+    const inside = effect.type === 'feather' || effect.type === 'innerGlow';
+    margin = Math.max(margin, provided, inside ? 0 : effectReach(effect));
   }
   return margin;
 }
 
-function builtInMargin(effect: Effect): number {
+/** How far from each other pixels are that a built-in effect brings together, in points. */
+export function effectReach(effect: Effect): number {
   const number = (key: string, missing = 0) => Number(effect[key] ?? missing) || 0;
   switch (effect.type) {
     case 'dropShadow':
       return Math.hypot(number('x'), number('y')) + 2 * number('blur');
     case 'blur':
+    case 'feather':
       return 3 * number('radius');
     case 'outerGlow':
+    case 'innerGlow':
       return 3 * number('blur', 5);
     default:
       return 0;

@@ -3,8 +3,8 @@ import { childRecords, type DocumentView } from '../document/document-view';
 import type { GroupNode, Node } from '../document/node';
 import { contextMatrix, devicePixelRect } from './device-rect';
 import type { DrawOptions } from './draw-options';
-import { drawPath } from './draw-path';
 import { drawTextNode } from './draw-text';
+import type { PaintNode } from './knockout-group';
 import { fillRuleOf, nodePath } from './node-path';
 import { offscreenLayerPool } from './offscreen-layers';
 import { resolvePaint } from './paint-style';
@@ -23,17 +23,18 @@ export function drawClipped(
   group: GroupNode,
   options: DrawOptions,
   drawOthers: DrawClipped,
+  paintNode: PaintNode,
 ): void {
   const clip = clippingPath(doc, group);
   if (!clip) {
     drawOthers(context);
     return;
   }
-  if (!options.outline && holdsText(doc, clip)) {
+  if (options.outline) paintNode(context, doc, clip, options);
+  else if (clip.type === 'text' || clip.type === 'group') {
     drawMasked(context, doc, clip, options, drawOthers);
     return;
   }
-  if (options.outline) drawOutlined(context, doc, clip, options);
   context.save();
   try {
     context.clip(clipShape(doc, clip), fillRuleOf(clip));
@@ -49,7 +50,10 @@ export function drawClipped(
   strokeAligned(context, doc, clip, path, 'nonzero');
 }
 
-/** Glyphs can't be made a clip shape, so that their picture cuts out what is shown. */
+/**
+ * Glyphs can't be made a clip shape, and outlines that run against each other would cut holes where they overlap: here
+ * their picture cuts out what is shown.
+ */
 function drawMasked(
   context: CanvasRenderingContext2D,
   doc: DocumentView,
@@ -97,9 +101,8 @@ function drawSilhouette(
   else if (node.type === 'group')
     for (const child of childRecords(doc, node)) drawSilhouette(context, doc, child, options);
   else {
-    const path = nodePath(doc, node);
     context.fillStyle = '#000';
-    if (path) context.fill(path, fillRuleOf(node));
+    context.fill(clipShape(doc, node), fillRuleOf(node));
   }
 }
 
@@ -115,22 +118,4 @@ function clipShape(doc: DocumentView, node: Node): Path2D {
     if (bounds) shape.rect(bounds.x, bounds.y, bounds.w, bounds.h);
   }
   return shape;
-}
-
-function drawOutlined(
-  context: CanvasRenderingContext2D,
-  doc: DocumentView,
-  node: Node,
-  options: DrawOptions,
-): void {
-  if (node.type === 'path' || node.type === 'compound') drawPath(context, doc, node, options);
-  else if (node.type === 'text') drawTextNode(context, doc, node, options);
-  else for (const child of childRecords(doc, node)) drawOutlined(context, doc, child, options);
-}
-
-function holdsText(doc: DocumentView, node: Node): boolean {
-  return (
-    node.type === 'text' ||
-    (node.type === 'group' && childRecords(doc, node).some(child => holdsText(doc, child)))
-  );
 }

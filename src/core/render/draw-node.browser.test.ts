@@ -77,6 +77,7 @@ describe('a damaged node is left out of the screen and stops an export', () => {
     expect(warn).toHaveBeenCalledTimes(1);
     expect(release).toHaveBeenCalledTimes(acquire.mock.calls.length);
     expect(() => draw(doc, { strict: true })).toThrow();
+    expect(() => draw(doc, { strict: true, viewRect: undefined })).toThrow();
     expect(context.getTransform().isIdentity).toBe(true);
   });
 
@@ -144,6 +145,34 @@ test('a group that blurs its content takes in what lies just outside the view', 
   const doc = drawing([createGroup([], { id: 'g', effects: [{ type: 'blur', radius: 10 }] }), wide]);
   draw(doc);
   expect(pixel(2, 50)[3]).toBeGreaterThan(60);
+});
+
+test('effects take in what lies outside the bitmap, however large they are drawn', () => {
+  const effects: [Effect, shownAs: (alphaOrRed: number[]) => boolean][] = [
+    [{ type: 'dropShadow', x: 15, blur: 0, opacity: 1 }, ([, , , alpha]) => alpha === 255],
+    [{ type: 'innerGlow', blur: 5, color: '#000000', opacity: 1, mode: 'normal' }, ([red]) => red > 250],
+    [{ type: 'feather', radius: 5 }, ([, , , alpha]) => alpha > 250],
+  ];
+  for (const [effect, isRight] of effects) {
+    const right = effect.type === 'dropShadow' ? -5 : 100;
+    const doc = drawing(rectPath('a', -100, -100, 100 + right, 300, { fill: RED, effects: [effect] }));
+    context.reset();
+    context.scale(20, 20);
+    drawLayers(context, doc, { viewRect: { x: 0, y: 0, w: 5, h: 5 }, scale: 20 });
+    expect([effect.type, isRight(pixel(2, 50))]).toEqual([effect.type, true]);
+  }
+});
+
+test('outlines that together clip a group leave no hole where they overlap', () => {
+  const clip = rectPath('a', 0, 0, 60, 60);
+  const against = { ...rectPath('b', 20, 20, 60, 60), anchors: clip.anchors.toReversed() };
+  const doc = drawing([
+    createGroup([], { id: 'g', clip: true }),
+    rectPath('art', 0, 0, 100, 100, { fill: RED }),
+    [createGroup([], { id: 'clip' }), clip, against],
+  ]);
+  draw(doc);
+  expect([pixel(30, 30)[3], pixel(90, 90)[3]]).toEqual([255, 0]);
 });
 
 test('overprinting inks are simulated on request', () => {

@@ -4,8 +4,10 @@ import { inflateRect, rectsIntersect } from '../bounds/rects';
 import type { DocumentView } from '../document/document-view';
 import { liveGeneratorOf, type RegisteredLiveKind } from '../document/live-kinds';
 import type { BlendMode, Effect, GroupNode, LayerNode, Node } from '../document/node';
+import type { Rect } from '../geometry/types';
 import { hasAppearance } from '../live/appearance';
 import { appearanceExpansion } from '../live/appearance-kind';
+import '../live/core-live-kinds';
 import { generateLive, generateLiveStrictly } from '../live/generate-live';
 import { blendOperation } from './blend-modes';
 import { drawClipped } from './clip-group';
@@ -85,11 +87,10 @@ export function paintNode(
   if (!node || node.hidden || options.skip?.has(node.id)) return;
   if (options.leafFilter && isLeaf(node) && !options.leafFilter(node.id)) return;
   // A layer's bounds change with every object in it, and its children are looked at one by one anyway.
-  if (options.viewRect && node.type !== 'layer') {
-    const bounds = sharedBounds(doc, node, 'visual');
-    if (!bounds && options.strict && isDamaged(node))
-      throw new Error(`The ${node.type} ${node.id} is damaged`);
-    if (!bounds || !rectsIntersect(bounds, options.viewRect)) return;
+  const { viewRect } = options;
+  if ((viewRect || options.strict) && node.type !== 'layer') {
+    const bounds = paintedBounds(doc, node, options);
+    if (viewRect && !(bounds && rectsIntersect(bounds, viewRect))) return;
   }
   try {
     composite(context, doc, node, options);
@@ -149,7 +150,7 @@ function drawOnLayer(
 ): void {
   const scale = options.scale ?? 1;
   const margin = rasterEffectMargin(effects, scale);
-  const bounds = sharedBounds(doc, node, 'visual');
+  const bounds = paintedBounds(doc, node, options);
   const rect = bounds && devicePixelRect(context, bounds, margin);
   if (!rect) return;
   // Effects spread: they need what lies just outside the view.
@@ -252,9 +253,13 @@ function drawGroup(
   options: DrawOptions,
 ): void {
   const count = group.children.length;
-  if (!group.clip || !count) drawMembers(context, doc, group, options, count);
-  else
-    drawClipped(context, doc, group, options, target => drawMembers(target, doc, group, options, count - 1));
+  if (!group.clip || !count) {
+    drawMembers(context, doc, group, options, count);
+    return;
+  }
+  const drawOthers = (target: CanvasRenderingContext2D) =>
+    drawMembers(target, doc, group, options, count - 1);
+  drawClipped(context, doc, group, options, drawOthers, paintNode);
 }
 
 /** Draws the first `count` children of a container. */
@@ -270,6 +275,13 @@ function drawMembers(
     drawKnockout(context, doc, members, options, paintNode);
   } else if (!drawChildTable(context, doc, container, options, count, paintNode))
     for (let i = 0; i < count; i++) paintNode(context, doc, doc.get(container.children[i]), options);
+}
+
+/** What a node paints on. A damaged one has no bounds, which an export has to hear of. */
+function paintedBounds(doc: DocumentView, node: Node, { strict }: DrawOptions): Rect | null {
+  const bounds = sharedBounds(doc, node, 'visual');
+  if (!bounds && strict && isDamaged(node)) throw new Error(`The ${node.type} ${node.id} is damaged`);
+  return bounds;
 }
 
 function operationOf(node: Node, options: DrawOptions): GlobalCompositeOperation {

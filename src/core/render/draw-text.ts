@@ -27,6 +27,10 @@ declare module '../../type/engine/text-types' {
   }
 }
 
+/** Whether drawing surfaces can space letters and words by themselves. */
+const SPACES_TEXT =
+  typeof CanvasRenderingContext2D !== 'undefined' && 'wordSpacing' in CanvasRenderingContext2D.prototype;
+
 /** Width of the line that makes glyphs bolder in pixel output, for a font size of 1. */
 export const TEXT_HINT_WEIGHTS: Readonly<Record<string, number>> = { crisp: 0.012, strong: 0.028 };
 
@@ -68,9 +72,8 @@ export function drawTextGlyphs(
       layout,
       base: contextMatrix(context),
     };
-    const spacing = 'letterSpacing' in context;
-    if (isSimpleTextLayout(layout) && (spacing || !layout.chars.sty.some(style => style.tracking))) {
-      for (const line of layout.lines) drawRuns(pen, line, spacing);
+    if (isSimpleTextLayout(layout) && (SPACES_TEXT || !layout.chars.sty.some(style => style.tracking))) {
+      for (const line of layout.lines) drawRuns(pen, line);
       drawGlyphs(pen, extraGlyphs(layout));
     } else drawGlyphs(pen, placedGlyphs(layout));
   } finally {
@@ -93,9 +96,10 @@ interface Pen {
 }
 
 /** Draws a line in runs of one style, each at the place that the layout gives its first character. */
-function drawRuns(pen: Pen, line: TextLine, spacing: boolean): void {
+function drawRuns(pen: Pen, line: TextLine): void {
   const { context, layout, options, base } = pen;
   const { disp, sty, size, tm } = layout.chars;
+  const widening = line.justified && SPACES_TEXT ? spaceWidening(layout, line) : 0;
   for (let start = line.start; start < line.contentEnd; ) {
     const end = runEnd(layout, line, start);
     const style = sty[start];
@@ -109,7 +113,10 @@ function drawRuns(pen: Pen, line: TextLine, spacing: boolean): void {
       const place: Matrix = [h, 0, 0, v, x, y];
       context.setTransform(...multiplyMatrix(base, place));
       context.font = cssFont(style, size[start]);
-      if (spacing) context.letterSpacing = `${tracking / h}px`;
+      if (SPACES_TEXT) {
+        context.letterSpacing = `${tracking / h}px`;
+        context.wordSpacing = `${widening / h}px`;
+      }
       drawPiece(pen, style, place, text);
       context.setTransform(...base);
     }
@@ -121,14 +128,23 @@ function drawRuns(pen: Pen, line: TextLine, spacing: boolean): void {
   }
 }
 
+/** What justification added to each word space of a line. */
+function spaceWidening({ chars, text }: TextLayout, { xs, start, contentEnd }: TextLine): number {
+  const i = text.indexOf(' ', start);
+  if (i < 0 || i >= contentEnd) return 0;
+  const natural = chars.adv[i] + (i + 1 < contentEnd ? chars.kern[i + 1] + chars.manual[i + 1] : 0);
+  return xs[i + 1 - start] - xs[i - start] - natural;
+}
+
 /**
  * Where a run that is drawn as one string ends: at another style, a tab, a character moved by hand, or a space that
- * justification widened.
+ * justification widens and the drawing surface doesn't, or the other way about.
  */
 export function runEnd(layout: TextLayout, line: TextLine, start: number): number {
   const { sty, size, manual } = layout.chars;
   const { text } = layout;
-  const splits = (i: number) => text[i] === '\t' || (line.justified && text[i] === ' ');
+  const unlike = SPACES_TEXT ? '\u00a0\u3000' : ' \u3000';
+  const splits = (i: number) => text[i] === '\t' || (line.justified && unlike.includes(text[i]));
   let end = start + 1;
   if (splits(start)) return end;
   while (
@@ -145,7 +161,7 @@ export function runEnd(layout: TextLayout, line: TextLine, start: number): numbe
 function drawGlyphs(pen: Pen, glyphs: readonly PlacedGlyph[]): void {
   if (!glyphs.length) return;
   const { context, layout, options, base } = pen;
-  if ('letterSpacing' in context) context.letterSpacing = '0px';
+  if (SPACES_TEXT) context.letterSpacing = context.wordSpacing = '0px';
   for (const { m, style, size, ch, glyph, w, extra } of glyphs) {
     context.setTransform(...multiplyMatrix(base, m));
     context.font = cssFont(style, size);

@@ -1,5 +1,6 @@
 import { clamp } from '../../base/numbers';
 import { hexToRgb } from '../../paint/model/color';
+import { effectReach } from '../bounds/outsets';
 import type { DocumentView } from '../document/document-view';
 import type { Effect, Node } from '../document/node';
 import type { Matrix } from '../geometry/types';
@@ -55,7 +56,10 @@ export function activeRasterEffects(node: Pick<Node, 'effects'>): Effect[] | nul
   return active.length ? active : null;
 }
 
-/** How many device pixels around the bitmap an object with these effects may need. */
+/**
+ * How many device pixels around the bitmap an object with these effects needs: with fewer, it would seem to end near
+ * the border of the view, and glow or fade there.
+ */
 export function rasterEffectMargin(
   effects: readonly Effect[] | null,
   scale: number,
@@ -64,7 +68,7 @@ export function rasterEffectMargin(
 ): number {
   let margin = minimum;
   for (const effect of effects ?? []) {
-    const own = registered.get(effect.type)?.margin?.(effect);
+    const own = registered.get(effect.type)?.margin?.(effect) ?? effectReach(effect);
     if (own) margin = Math.max(margin, own * scale + 8);
   }
   return Math.min(maximum, margin);
