@@ -1,18 +1,7 @@
-import {
-  OUTSIDE,
-  borderEdge,
-  borderNext,
-  edgeFrom,
-  edgeHidden,
-  edgePiece,
-  edgeTwin,
-  faceBorder,
-  faceCount,
-  faceOf,
-  follow,
-} from './arrangement.as';
+import { edgeFrom, edgeHidden, edgeShape, edgeTwin } from './edges.as';
+import { OUTSIDE, faceCount, faceOf } from './faces.as';
 import { Ints } from './growable.as';
-import { EVENODD, STRING, pieceSegment, segShape, shapeFlags } from './segments.as';
+import { EVENODD, STRING, shapeFlags } from './segments.as';
 
 /**
  * Which shapes cover each face. One walk from face to face keeps a single record of the shapes around the
@@ -24,12 +13,15 @@ export const covering = new Ints(64);
 const placeInCovering = new Ints(64);
 const winding = new Ints(64);
 
+/** A sum over the windings that tells one set of them from another, and what it was in each face. */
 let check: i32 = 0;
 const faceCheck = new Ints(1024);
-const visited = new Ints(1024);
-const walkEdge = new Ints(1024);
-const walkBorder = new Ints(1024);
-const walkEntry = new Ints(1024);
+
+/** A tree of half-edges that leads from face to face: the first that leaves each face, and the next after each. */
+const faceDoor = new Ints(1024);
+const doorHalf = new Ints(2048);
+const doorNext = new Ints(2048);
+const faceGroup = new Ints(1024);
 
 export function covers(shape: i32): bool {
   return unchecked(placeInCovering.a[shape]) >= 0;
@@ -55,50 +47,78 @@ export function visitFaces(visit: (face: i32) => void): bool {
   placeInCovering.fill(shapes, -1);
   covering.n = 0;
   check = 0;
-  visited.fill(faceCount, 0);
-  faceCheck.fill(faceCount, 0);
-  walkEdge.n = 0;
-  walkBorder.n = 0;
-  walkEntry.n = 0;
-  enter(OUTSIDE, -1);
-  visit(OUTSIDE);
-  let count: i32 = 1;
-  while (walkEdge.n > 0) {
-    const top = walkEdge.n - 1;
-    const h = unchecked(walkEdge.a[top]);
-    if (h < 0) {
-      const entry = unchecked(walkEntry.a[top]);
+  if (!findDoors()) return false;
+  faceCheck.resize(faceCount);
+  walk.n = 0;
+  entries.n = 0;
+  enter(OUTSIDE, -1, visit);
+  while (walk.n > 0) {
+    const top = walk.n - 1;
+    const door = unchecked(walk.a[top]);
+    const entry = unchecked(entries.a[top]);
+    if (door < 0) {
       if (entry >= 0) step(entry, 1);
-      walkEdge.n = top;
-      walkBorder.n = top;
-      walkEntry.n = top;
+      walk.n = top;
+      entries.n = top;
       continue;
     }
-    const b = unchecked(walkBorder.a[top]);
-    let next = follow(h);
-    if (next == unchecked(borderEdge.a[b])) {
-      const other = unchecked(borderNext.a[b]);
-      unchecked((walkBorder.a[top] = other));
-      next = other < 0 ? -1 : unchecked(borderEdge.a[other]);
-    }
-    unchecked((walkEdge.a[top] = next));
-    const face = unchecked(faceOf.a[h ^ 1]);
-    if (unchecked(visited.a[face])) continue;
-    step(h, -1);
-    enter(face, h);
-    visit(face);
-    count++;
+    unchecked((walk.a[top] = doorNext.a[door]));
+    const half = unchecked(doorHalf.a[door]);
+    if (half == (entry ^ 1)) continue;
+    step(half, -1);
+    enter(unchecked(faceOf.a[half ^ 1]), half, visit);
   }
-  return count == faceCount && agree();
+  return agree();
 }
 
-function enter(face: i32, entry: i32): void {
-  const b = unchecked(faceBorder.a[face]);
-  unchecked((visited.a[face] = 1));
+/** The next door to take in each face on the way, and the half-edge through which it was entered. */
+const walk = new Ints(1024);
+const entries = new Ints(1024);
+
+function enter(face: i32, entry: i32, visit: (face: i32) => void): void {
   unchecked((faceCheck.a[face] = check));
-  walkEdge.push(b < 0 ? -1 : unchecked(borderEdge.a[b]));
-  walkBorder.push(b);
-  walkEntry.push(entry);
+  walk.push(unchecked(faceDoor.a[face]));
+  entries.push(entry);
+  visit(face);
+}
+
+function groupOf(face: i32): i32 {
+  const g = faceGroup.a;
+  while (unchecked(g[face]) != face) {
+    unchecked((g[face] = g[g[face]]));
+    face = unchecked(g[face]);
+  }
+  return face;
+}
+
+/** Picks just as many edges as lead from each face to every other one. */
+function findDoors(): bool {
+  faceDoor.fill(faceCount, -1);
+  faceGroup.resize(faceCount);
+  for (let f = 0; f < faceCount; f++) unchecked((faceGroup.a[f] = f));
+  doorHalf.n = 0;
+  doorNext.n = 0;
+  let missing = faceCount - 1;
+  for (let e = 0; e < edgeFrom.n && missing > 0; e++) {
+    if (unchecked(edgeHidden.a[e])) continue;
+    const left = unchecked(faceOf.a[e * 2]);
+    const right = unchecked(faceOf.a[e * 2 + 1]);
+    if (left == right) continue;
+    const a = groupOf(left);
+    const b = groupOf(right);
+    if (a == b) continue;
+    unchecked((faceGroup.a[max(a, b)] = min(a, b)));
+    addDoor(left, e * 2);
+    addDoor(right, e * 2 + 1);
+    missing--;
+  }
+  return missing == 0;
+}
+
+function addDoor(face: i32, half: i32): void {
+  doorNext.push(unchecked(faceDoor.a[face]));
+  unchecked((faceDoor.a[face] = doorHalf.n));
+  doorHalf.push(half);
 }
 
 /** A small number of its own for each shape, so that sums of them tell sets of windings apart. */
@@ -111,7 +131,7 @@ function step(half: i32, way: i32): void {
   const lead = half & 1 ? -way : way;
   let e = half >> 1;
   while (e >= 0) {
-    const shape = unchecked(segShape.a[pieceSegment.a[edgePiece.a[e]]]);
+    const shape = unchecked(edgeShape.a[e]);
     const flags = unchecked(shapeFlags.a[shape]);
     if (!(flags & STRING)) {
       const d = unchecked(edgeHidden.a[e]) == 2 ? -lead : lead;
@@ -146,7 +166,7 @@ function agree(): bool {
     let sum = unchecked(faceCheck.a[faceOf.a[lead << 1]]);
     let e = lead;
     while (e >= 0) {
-      const shape = unchecked(segShape.a[pieceSegment.a[edgePiece.a[e]]]);
+      const shape = unchecked(edgeShape.a[e]);
       if (!(unchecked(shapeFlags.a[shape]) & STRING)) {
         sum -= unchecked(edgeHidden.a[e]) == 2 ? -markOf(shape) : markOf(shape);
       }

@@ -1,17 +1,16 @@
+import { covering, covers } from './cover.as';
 import {
   edgeFrom,
   edgeHidden,
-  edgePiece,
+  edgeShape,
   edgeStand,
   edgeTo,
   edgeTwin,
-  faceCount,
-  faceOf,
   originOf,
   spokeStart,
   spokes,
-} from './arrangement.as';
-import { covering, covers } from './cover.as';
+} from './edges.as';
+import { faceCount, faceOf } from './faces.as';
 import { Ints } from './growable.as';
 import {
   boxBottom,
@@ -35,7 +34,7 @@ import {
   startResults,
   writeResult,
 } from './regions.as';
-import { STRING, clearSegments, pieceSegment, segShape } from './segments.as';
+import { STRING, clearSegments } from './segments.as';
 
 /** The operations in which the last shape cuts each other one by itself, and the one that takes faces apart. */
 
@@ -173,7 +172,7 @@ function cutLine(shape: i32, op: i32): void {
   let side: i32 = -1;
   clearRuns();
   for (let e = 0; e < edgeFrom.n; e++) {
-    if (shapeOf(e) != TARGET) continue;
+    if (unchecked(edgeShape.a[e]) != TARGET) continue;
     const stand = unchecked(edgeStand.a[e]);
     const inside = min(
       unchecked(faceClass.a[faceOf.a[stand * 2]]),
@@ -214,15 +213,11 @@ function writeChain(owner: i32, end: i32): void {
   clearRuns();
 }
 
-function shapeOf(edge: i32): i32 {
-  return unchecked(segShape.a[pieceSegment.a[edgePiece.a[edge]]]);
-}
-
 function meetsCutter(vertex: i32): bool {
   const end = unchecked(spokeStart.a[vertex + 1]);
   for (let i = unchecked(spokeStart.a[vertex]); i < end; i++) {
     for (let e = unchecked(spokes.a[i]) >> 1; e >= 0; e = unchecked(edgeTwin.a[e])) {
-      if (shapeOf(e) == CUTTER) return true;
+      if (unchecked(edgeShape.a[e]) == CUTTER) return true;
     }
   }
   return false;
@@ -260,7 +255,7 @@ function isDrawn(edge: i32): bool {
 /** The highest shape whose outline runs along an edge. */
 function ownerOf(edge: i32): i32 {
   let owner: i32 = -1;
-  for (let e = edge; e >= 0; e = unchecked(edgeTwin.a[e])) owner = max(owner, shapeOf(e));
+  for (let e = edge; e >= 0; e = unchecked(edgeTwin.a[e])) owner = max(owner, unchecked(edgeShape.a[e]));
   return owner;
 }
 

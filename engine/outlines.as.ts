@@ -1,15 +1,7 @@
-import {
-  edgeFrom,
-  edgeHidden,
-  edgePiece,
-  edgeRange,
-  edgeTo,
-  faceOf,
-  follow,
-  originOf,
-  spokeStart,
-} from './arrangement.as';
+import { follow } from './angles.as';
 import { blossom, sweepArea } from './cubic.as';
+import { edgeFrom, edgeHidden, edgePiece, edgeRange, originOf, spokeStart } from './edges.as';
+import { faceOf } from './faces.as';
 import { Floats, Ints } from './growable.as';
 import { pieceRange, pieceSegment, segLine, segPoints } from './segments.as';
 import { vertexX, vertexY } from './vertices.as';

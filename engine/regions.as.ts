@@ -1,8 +1,10 @@
-import { arrange, edgeFrom, edgeHidden, edgePiece, edgeTwin, faceCount, faceOf } from './arrangement.as';
+import { arrange } from './arrangement.as';
 import { covering, visitFaces } from './cover.as';
+import { edgeFrom, edgeHidden, edgeShape, edgeTwin } from './edges.as';
+import { faceCount, faceOf } from './faces.as';
 import { Ints } from './growable.as';
 import { faceRegion, gatherBorders, output, writeRegion } from './outlines.as';
-import { STRING, pieceSegment, segPoints, segShape, setShaking, shapeFlags } from './segments.as';
+import { STRING, segPoints, setShaking, shapeFlags } from './segments.as';
 
 /**
  * Sorts the faces into the regions that an operation asks for and writes one result a region.
@@ -122,7 +124,7 @@ function root(f: i32): i32 {
 function isCut(edge: i32): bool {
   let e = edge;
   while (e >= 0) {
-    if (unchecked(shapeFlags.a[segShape.a[pieceSegment.a[edgePiece.a[e]]]]) & STRING) return true;
+    if (unchecked(shapeFlags.a[edgeShape.a[e]]) & STRING) return true;
     e = unchecked(edgeTwin.a[e]);
   }
   return false;

@@ -11,8 +11,13 @@ import { countResult, startResults } from './regions.as';
 
 /** Places on each old segment that the new curve is held against. */
 const SAMPLES = 6;
-/** A cubic that bends by more than this in all no longer follows a round outline well. */
-const LARGEST_BEND = 2.4;
+/** How far one new cubic may bend in all: beyond this it no longer follows a round outline well. */
+let largestBend: f64 = 2.4;
+/** Whether lines stay as they are, so that only curves are joined. */
+let keepsLines: bool = false;
+
+/** The cosine of the angle by which a line may differ from the directions that it replaces. */
+const STRAIGHT = 0.9998;
 
 /** The old segments of one subpath, eight coordinates each, and whether a corner stands before each. */
 const old = new Floats(1024);
@@ -23,6 +28,8 @@ export function runSimplify(): bool {
   startResults();
   const tolerance = max(param(0, 0.1), 0);
   const tangent = param(1, 0.5);
+  largestBend = 2.4;
+  keepsLines = false;
   const a = input.a;
   for (let s = 0; s < shapeCount; s++) {
     let from = subpathsOf(s);
@@ -33,7 +40,7 @@ export function runSimplify(): bool {
     output.push(subpaths);
     for (let k = 0; k < subpaths; k++) {
       const end = from + 2 + 6 * (a[from + 1] as i32);
-      if (!simplifyPath(from, tolerance, tangent)) {
+      if (!simplifyPath(a, from, tolerance, tangent)) {
         for (let i = from; i < end; i++) output.push(unchecked(a[i]));
       }
       from = end;
@@ -43,9 +50,32 @@ export function runSimplify(): bool {
   return true;
 }
 
+const drawn = new Floats(1024);
+
+/**
+ * Joins the many short curves that make up the result written from `back` on, wherever one does as well. Lines and
+ * corners stay.
+ */
+export function refitResult(back: i32, tolerance: f64): void {
+  largestBend = 1.7;
+  keepsLines = true;
+  const first = back + 3;
+  drawn.n = 0;
+  for (let i = first; i < output.n; i++) drawn.push(unchecked(output.a[i]));
+  output.n = first + 1;
+  const a = drawn.a;
+  let from: i32 = 1;
+  for (let k = a[0] as i32; k > 0; k--) {
+    const end = from + 2 + 6 * (a[from + 1] as i32);
+    if (!simplifyPath(a, from, tolerance, 0.05)) {
+      for (let i = from; i < end; i++) output.push(unchecked(a[i]));
+    }
+    from = end;
+  }
+}
+
 /** Writes a subpath with fewer anchors; false when it has none to spare. */
-function simplifyPath(from: i32, tolerance: f64, tangent: f64): bool {
-  const a = input.a;
+function simplifyPath(a: Float64Array, from: i32, tolerance: f64, tangent: f64): bool {
   const closed = a[from] != 0;
   const anchors = a[from + 1] as i32;
   const first = from + 2;
@@ -147,6 +177,12 @@ function direct(segment: i32, end: bool): void {
   }
 }
 
+function isLine(segment: i32): bool {
+  const p = old.a;
+  const o = segment * 8;
+  return p[o] == p[o + 2] && p[o + 1] == p[o + 3] && p[o + 4] == p[o + 6] && p[o + 5] == p[o + 7];
+}
+
 function findCorners(count: i32, closed: bool, tangent: f64): void {
   corner.resize(count);
   bends.resize(count);
@@ -163,7 +199,8 @@ function findCorners(count: i32, closed: bool, tangent: f64): void {
     direct(i > 0 ? i - 1 : count - 1, true);
     const turn = abs(dirX * ay - dirY * ax);
     const ahead = dirX * ax + dirY * ay;
-    unchecked((corner.a[i] = ahead <= 0 || turn > tangent * ahead ? 1 : 0));
+    const sharp = ahead <= 0 || turn > tangent * ahead;
+    unchecked((corner.a[i] = sharp || (keepsLines && (isLine(i) || isLine(i > 0 ? i - 1 : count - 1))) ? 1 : 0));
     unchecked((bends.a[i] += Math.atan2(turn, ahead)));
   }
 }
@@ -175,7 +212,7 @@ function mostFrom(i: i32, count: i32, closed: bool): i32 {
   const limit = closed ? min(count - i, count - 1) : count - i;
   while (most < limit && !unchecked(corner.a[i + most])) {
     bend += unchecked(bends.a[i + most]);
-    if (bend > LARGEST_BEND) break;
+    if (bend > largestBend) break;
     most++;
   }
   return most;
@@ -221,7 +258,15 @@ function fit(i: i32, count: i32, tolerance: f64): bool {
   if (chord < 1e-9) return false;
   samplePoints(i, count);
   const n = pointX.n;
-  let straight = true;
+  direct(i, false);
+  const ax = dirX;
+  const ay = dirY;
+  direct(i + count - 1, true);
+  const bx = -dirX;
+  const by = -dirY;
+  // A line may only stand in for what sets out and arrives along it, or a corner would appear.
+  let straight =
+    (ax * (x3 - x0) + ay * (y3 - y0)) / chord > STRAIGHT && -(bx * (x3 - x0) + by * (y3 - y0)) / chord > STRAIGHT;
   for (let k = 0; k < n && straight; k++) {
     const dx = unchecked(pointX.a[k]) - x0;
     const dy = unchecked(pointY.a[k]) - y0;
@@ -239,12 +284,6 @@ function fit(i: i32, count: i32, tolerance: f64): bool {
     unchecked((tried[5] = y3));
     return true;
   }
-  direct(i, false);
-  const ax = dirX;
-  const ay = dirY;
-  direct(i + count - 1, true);
-  const bx = -dirX;
-  const by = -dirY;
   for (let round = 0; round < 6; round++) {
     solveHandles(x0, y0, x3, y3, ax, ay, bx, by, chord);
     const off = strayed();

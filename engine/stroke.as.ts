@@ -5,6 +5,7 @@ import { flagsOf, input, param, shapeCount, subpathsOf, writeUnchanged } from '.
 import { output } from './outlines.as';
 import { countResult, faceClass, joinClasses, solvePlane, startResults, writeResult } from './regions.as';
 import { EVENODD, FILLED, addSegment, addShape, clearSegments, shapeFlags, shapeKey } from './segments.as';
+import { refitResult } from './simplify.as';
 import { setPen, sweepDot, sweepPath } from './sweep.as';
 
 /** Stroke outlines and offsets: bands along the outlines, alone or together with the area that they enclose. */
@@ -117,7 +118,8 @@ export function runStroke(tolerance: f64): bool {
     rule = !aligned ? BAND : align == INSIDE ? BAND_WITHIN : BAND_WITHOUT;
     if (!solvePlane(tolerance, judge)) return false;
     joinClasses(1);
-    writeResult(0, s, -1);
+    const back = output.n;
+    if (writeResult(0, s, -1)) refitResult(back, tolerance * 0.5);
   }
   return true;
 }
@@ -159,7 +161,8 @@ export function runOffset(tolerance: f64): bool {
     rule = distance > 0 ? GROWN : SHRUNK;
     if (!solvePlane(tolerance, judge)) return false;
     joinClasses(1);
-    writeResult(0, s, -1);
+    const back = output.n;
+    if (writeResult(0, s, -1)) refitResult(back, tolerance * 0.5);
   }
   return true;
 }

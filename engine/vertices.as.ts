@@ -30,10 +30,13 @@ export function clearVertices(nearness: f64, expected: i32): void {
 export function vertexAt(x: f64, y: f64): i32 {
   const cx = Math.floor(x / cellSize);
   const cy = Math.floor(y / cellSize);
-  const x0 = Math.floor((x - reach) / cellSize);
-  const x1 = Math.floor((x + reach) / cellSize);
-  const y0 = Math.floor((y - reach) / cellSize);
-  const y1 = Math.floor((y + reach) / cellSize);
+  // Mostly the point lies well inside its cell, and no other can hold a vertex near it.
+  const left = x - cx * cellSize;
+  const top = y - cy * cellSize;
+  const x0 = left <= reach ? cx - 1 : cx;
+  const x1 = left >= cellSize - reach ? cx + 1 : cx;
+  const y0 = top <= reach ? cy - 1 : cy;
+  const y1 = top >= cellSize - reach ? cy + 1 : cy;
   let best: i32 = -1;
   let bestGap = reach * reach;
   for (let i = x0; i <= x1; i++) {

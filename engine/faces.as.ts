@@ -1,0 +1,229 @@
+import { follow, quarterOf, sortAt, spokePlace } from './angles.as';
+import { treeBoxes, treeLeaves } from './crossings.as';
+import { at, solve } from './cubic.as';
+import { edgeFrom, edgeHidden, edgePiece, edgeTo, firstEdge, originOf, spokeStart, spokes } from './edges.as';
+import { Ints } from './growable.as';
+import { piecePoints, pieceSegment } from './segments.as';
+import { vertexX, vertexY } from './vertices.as';
+
+/**
+ * The faces between the edges. A half-edge has its face on its left, the side of growing angle; the half-edges
+ * around a face make up its borders: one outside, and one for each part of the drawing that lies within.
+ */
+
+export const faceOf = new Ints(8192);
+export let faceCount: i32 = 0;
+
+/** The face around everything. */
+export const OUTSIDE = 0;
+
+/** The border along each half-edge. */
+const border = new Ints(8192);
+const borderLeftmost = new Ints(1024);
+const borderFace = new Ints(1024);
+/** A border for each connected part of the drawing, with the leftmost vertex of the part. */
+const borderPart = new Ints(1024);
+const parts = new Ints(256);
+const partLeftmost = new Ints(1024);
+
+/**
+ * Finds the faces. False when they can't be those of a drawing on a plane, which means that the arithmetic went
+ * wrong somewhere.
+ */
+export function traceFaces(): bool {
+  walkBorders();
+  findParts();
+  // Each border is a face of its own, but the outer border of a part belongs to the face around that part.
+  const borders = borderLeftmost.n;
+  borderFace.fill(borders, -1);
+  for (let i = 0; i < parts.n; i++) {
+    const v = unchecked(partLeftmost.a[parts.a[i]]);
+    unchecked((borderFace.a[outerBorder(v)] = -2 - v));
+  }
+  faceCount = 1;
+  for (let b = 0; b < borders; b++) {
+    if (unchecked(borderFace.a[b]) == -1) unchecked((borderFace.a[b] = faceCount++));
+  }
+  for (let i = 0; i < parts.n; i++) placeOuter(outerBorder(unchecked(partLeftmost.a[parts.a[i]])));
+  const halves = edgeFrom.n * 2;
+  faceOf.resize(halves);
+  for (let h = 0; h < halves; h++) {
+    if (!unchecked(edgeHidden.a[h >> 1])) unchecked((faceOf.a[h] = borderFace.a[border.a[h]]));
+  }
+  return isPlanar();
+}
+
+function walkBorders(): void {
+  const halves = edgeFrom.n * 2;
+  border.fill(halves, -1);
+  borderLeftmost.n = 0;
+  const b = border.a;
+  for (let start = 0; start < halves; start++) {
+    if (unchecked(b[start]) >= 0 || unchecked(edgeHidden.a[start >> 1])) continue;
+    const id = borderLeftmost.n;
+    let left: i32 = -1;
+    let x: f64 = Infinity;
+    let h = start;
+    do {
+      unchecked((b[h] = id));
+      const v = originOf(h);
+      const vx = unchecked(vertexX.a[v]);
+      if (vx < x) {
+        x = vx;
+        left = v;
+      }
+      h = follow(h);
+    } while (h != start);
+    borderLeftmost.push(left);
+  }
+}
+
+function partOf(b: i32): i32 {
+  const p = borderPart.a;
+  while (unchecked(p[b]) != b) {
+    unchecked((p[b] = p[p[b]]));
+    b = unchecked(p[b]);
+  }
+  return b;
+}
+
+/** Joins the borders that share an edge and finds the leftmost vertex of what they make up. */
+function findParts(): void {
+  const borders = borderLeftmost.n;
+  borderPart.resize(borders);
+  for (let b = 0; b < borders; b++) unchecked((borderPart.a[b] = b));
+  for (let e = 0; e < edgeFrom.n; e++) {
+    const left = unchecked(border.a[e * 2]);
+    const right = unchecked(border.a[e * 2 + 1]);
+    if (left == right) continue;
+    const a = partOf(left);
+    const b = partOf(right);
+    if (a != b) unchecked((borderPart.a[max(a, b)] = min(a, b)));
+  }
+  parts.n = 0;
+  partLeftmost.fill(borders, -1);
+  for (let b = 0; b < borders; b++) {
+    const part = partOf(b);
+    const v = unchecked(borderLeftmost.a[b]);
+    const best = unchecked(partLeftmost.a[part]);
+    if (best < 0) parts.push(part);
+    if (best < 0 || unchecked(vertexX.a[v]) < unchecked(vertexX.a[best])) unchecked((partLeftmost.a[part] = v));
+  }
+}
+
+/** Euler's rule: in every connected part, vertices less edges plus borders are two. */
+function isPlanar(): bool {
+  let sum: i32 = borderLeftmost.n - (spokes.n >> 1) - 2 * parts.n;
+  for (let v = 0; v < vertexX.n; v++) if (unchecked(spokeStart.a[v]) < unchecked(spokeStart.a[v + 1])) sum++;
+  return sum == 0;
+}
+
+/** The border that runs around the outside of the part of which v is the leftmost vertex. */
+function outerBorder(v: i32): i32 {
+  sortAt(v);
+  const first = unchecked(spokeStart.a[v]);
+  const end = unchecked(spokeStart.a[v + 1]);
+  let h = unchecked(spokes.a[end - 1]);
+  for (let i = first; i < end; i++) {
+    if (quarterOf(unchecked(spokes.a[i])) <= 1) h = unchecked(spokes.a[i]);
+  }
+  return unchecked(border.a[h]);
+}
+
+const waiting = new Ints(64);
+
+/** Finds the face around an outer border, and before that those around the parts that stand in the way. */
+function placeOuter(outer: i32): void {
+  waiting.n = 0;
+  let b = outer;
+  while (unchecked(borderFace.a[b]) < 0) {
+    waiting.push(b);
+    const h = firstToTheLeft(-2 - unchecked(borderFace.a[b]));
+    if (h < 0) {
+      resolve(OUTSIDE);
+      return;
+    }
+    b = unchecked(border.a[h]);
+  }
+  resolve(unchecked(borderFace.a[b]));
+}
+
+function resolve(face: i32): void {
+  for (let i = 0; i < waiting.n; i++) unchecked((borderFace.a[waiting.a[i]] = face));
+}
+
+const nodeStack = new Ints(64);
+
+/** The height at which a line of sight meets a vertex: its own for all that lie as good as on it. */
+function levelOf(v: i32, y0: f64): f64 {
+  const y = unchecked(vertexY.a[v]);
+  return abs(y - y0) <= level ? y0 : y;
+}
+
+let level: f64 = 0;
+
+/** Sets how near to each other two heights must be to count as one. */
+export function setLevel(nearness: f64): void {
+  level = nearness;
+}
+
+/**
+ * The half-edge whose face is seen from a vertex that looks left past all else, or -1. The line of sight runs
+ * a hair above the vertex, so that it never meets another one.
+ */
+function firstToTheLeft(v: i32): i32 {
+  const x0 = unchecked(vertexX.a[v]);
+  const y0 = unchecked(vertexY.a[v]);
+  const own = partOf(unchecked(border.a[spokes.a[spokeStart.a[v]]]));
+  let best: i32 = -1;
+  let bestX: f64 = -Infinity;
+  nodeStack.n = 0;
+  nodeStack.push(1);
+  while (nodeStack.n > 0) {
+    const node = unchecked(nodeStack.a[--nodeStack.n]);
+    const k = node << 2;
+    const boxes = treeBoxes.a;
+    if (unchecked(boxes[k]) > x0 || unchecked(boxes[k + 2]) < bestX) continue;
+    if (unchecked(boxes[k + 1]) > y0 || unchecked(boxes[k + 3]) < y0) continue;
+    if (node < treeLeaves) {
+      nodeStack.push(node << 1);
+      nodeStack.push((node << 1) + 1);
+      continue;
+    }
+    const firstPiece = (node - treeLeaves) << 2;
+    const endPiece = min(firstPiece + 4, pieceSegment.n);
+    if (firstPiece >= endPiece) continue;
+    const endEdge = unchecked(firstEdge.a[endPiece]);
+    for (let e = unchecked(firstEdge.a[firstPiece]); e < endEdge; e++) {
+      if (unchecked(edgeHidden.a[e])) continue;
+      const from = unchecked(edgeFrom.a[e]);
+      const to = unchecked(edgeTo.a[e]);
+      const ya = levelOf(from, y0);
+      const yb = levelOf(to, y0);
+      if (ya <= y0 == yb <= y0) continue;
+      if (partOf(unchecked(border.a[e * 2])) == own) continue;
+      const x = crossingX(e, y0);
+      if (x >= x0 || x < bestX) continue;
+      // Downwards along the edge, the face on the side of growing x lies on the left.
+      const h = ya > yb ? e << 1 : (e << 1) + 1;
+      if (x == bestX && best >= 0) {
+        sortAt(originOf(h ^ 1));
+        if (unchecked(spokePlace.a[h ^ 1]) > unchecked(spokePlace.a[best ^ 1])) continue;
+      }
+      bestX = x;
+      best = h;
+    }
+  }
+  return best;
+}
+
+function crossingX(e: i32, y: f64): f64 {
+  const from = unchecked(edgeFrom.a[e]);
+  const to = unchecked(edgeTo.a[e]);
+  if (levelOf(from, y) == y) return unchecked(vertexX.a[from]);
+  if (levelOf(to, y) == y) return unchecked(vertexX.a[to]);
+  const p = piecePoints.a;
+  const o = unchecked(edgePiece.a[e]) << 3;
+  const t = solve(unchecked(p[o + 1]), unchecked(p[o + 3]), unchecked(p[o + 5]), unchecked(p[o + 7]), y);
+  return at(unchecked(p[o]), unchecked(p[o + 2]), unchecked(p[o + 4]), unchecked(p[o + 6]), t);
+}
