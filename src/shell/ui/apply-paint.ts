@@ -7,6 +7,7 @@ import { MIXED } from '../../paint/model/paint';
 import type { GradientPaint, Mixed, Paint } from '../../paint/model/paint-types';
 import { dropRunKeys, normalizeRuns } from '../../type/engine/restyle-text';
 import type { ResolvedStyle, TextRun } from '../../type/engine/text-types';
+import { changeInStep } from './held-step';
 import { paintStyleHooks, type StylePatch } from './paint-style-hooks';
 
 declare module '../../core/editor/editor' {
@@ -57,16 +58,12 @@ export function applyStyleToSelection(
   editor.setStyle(patch as Partial<StyleFields>);
   const targets = paintTargets(editor).filter(node => needsChange(node, patch));
   if (!targets.length) return;
-  editor.doc.transact(
-    label,
-    () => {
-      for (const { id } of targets) {
-        const node = editor.doc.get(id);
-        if (node) applyStyleToNode(editor.doc, node, patch);
-      }
-    },
-    { coalesce },
-  );
+  changeInStep(editor.doc, label, coalesce, () => {
+    for (const { id } of targets) {
+      const node = editor.doc.get(id);
+      if (node) applyStyleToNode(editor.doc, node, patch);
+    }
+  });
 }
 
 /** Runs may say something else than their text, so that only applying the patch tells. */

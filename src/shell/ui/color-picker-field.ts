@@ -2,6 +2,7 @@ import { clamp } from '../../base/numbers';
 import { hexToHsv, hexToRgb, hsvToHex, isHexColor, normalizeHex, rgbToHex } from '../../paint/model/color';
 import { buildElement } from './build-element';
 import { followPointer } from './follow-pointer';
+import { holdStep } from './held-step';
 import { iconButton } from './small-controls';
 import './color-picker-field.css';
 
@@ -119,6 +120,7 @@ export function colorPickerField(options: ColorPickerOptions = {}): ColorPickerF
     const size = event.shiftKey ? 10 : 1;
     shade(state.s + step[0] * size, state.v + step[1] * size, true);
   });
+  hue.addEventListener('pointerdown', holdStep);
   hue.addEventListener('input', () => {
     const h = hue.valueAsNumber;
     state = { ...state, h };

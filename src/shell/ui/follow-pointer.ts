@@ -1,3 +1,5 @@
+import { holdStep } from './held-step';
+
 /**
  * Hands every move of a pressed pointer to `move` until it is released or taken away, also outside the element
  * and the window; then calls `end`.
@@ -8,6 +10,7 @@ export function followPointer(
   move: (event: PointerEvent) => unknown,
   end?: (event: PointerEvent) => unknown,
 ): void {
+  holdStep();
   const following = new AbortController();
   const { signal } = following;
   const mine = (event: PointerEvent): boolean => event.pointerId === press.pointerId;

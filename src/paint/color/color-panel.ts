@@ -1,0 +1,337 @@
+import type { Swatch } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import type { MenuSpec } from '../../shell/commands/menu-types';
+import { Panel } from '../../shell/panels/panel';
+import { applyStyleToSelection, defaultFillStroke, swapFillStroke } from '../../shell/ui/apply-paint';
+import { buildElement } from '../../shell/ui/build-element';
+import { fillStrokeSquares } from '../../shell/ui/fill-stroke-squares';
+import { paintSwatch } from '../../shell/ui/paint-swatch';
+import { iconButton, selectField } from '../../shell/ui/small-controls';
+import {
+  applyColorToFocusedPaint,
+  focusedPaint,
+  newCoalesceKey,
+  shownPaintColor,
+} from '../focus/focused-paint';
+import { gradientStopState, selectedStop } from '../focus/gradient-stop-state';
+import { recentColorsStrip } from '../focus/recent-colors';
+import {
+  colorConverter,
+  complementColor,
+  hexToRgb,
+  invertColor,
+  isHexColor,
+  normalizeHex,
+  rgbToHex,
+  webSafeColor,
+} from '../model/color';
+import {
+  COLOR_MODE_ORDER,
+  COLOR_MODES,
+  type ColorModeId,
+  isColorMode,
+  isWebSafe,
+} from '../model/color-modes';
+import { isFreeformPaint } from '../model/freeform';
+import { isGradientPaint } from '../model/gradient';
+import { MIXED } from '../model/paint';
+import type { Mixed, Paint } from '../model/paint-types';
+import { applyTint } from '../model/swatch-link';
+import { newSwatchDialog } from '../swatches/new-swatch';
+import { swatchById } from '../swatches/swatches';
+import { colorSliders } from './color-sliders';
+import { colorSpectrum } from './color-spectrum';
+import { tintRow } from './tint-row';
+import '../focus/paint-panel.css';
+import './color-panel.css';
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    colorPanelMode?: string;
+    /** Absent means shown. */
+    colorPanelOptions?: boolean;
+  }
+}
+
+const WEB_WARNING = 'Out of Web Color Warning: click to use the closest web color';
+const GAMUT_WARNING =
+  'Out of Gamut Warning: this color cannot print in the document’s CMYK profile; click to use the closest printable color';
+
+/** Mixes the colour of the focused paint by numbers, sliders and a spectrum. */
+export class ColorPanel extends Panel {
+  static override readonly id = 'color';
+  static override readonly title = 'Color';
+  static override readonly icon = 'palette';
+  static override readonly shortcut = 'F6';
+
+  mode: ColorModeId = 'rgb';
+  optionsShown = true;
+  /** The colour on show. */
+  current = '#000000';
+
+  private coalesce = newCoalesceKey('color');
+  /** Whether the selection has several paints in the focused place. */
+  private mixed = false;
+  private controls!: Controls;
+
+  override build(): void {
+    const { app } = this;
+    this.mode = storedMode(app.prefs.get('colorPanelMode'));
+    this.controls = this.buildControls();
+    const { recent, squares, modes, sliders, hex, gamutWarning, webWarning, tint, note } = this.controls;
+    const withEditor = (run: (editor: Editor) => void) => () => this.editor && run(this.editor);
+    const small = { size: 12 };
+    const chip = (label: string, paint: Paint | null, onclick: () => unknown): HTMLElement =>
+      buildElement(
+        'button.color-chip',
+        { type: 'button', 'aria-label': label, 'data-tip': label, onclick },
+        paintSwatch(paint),
+      );
+    const plain = (label: string, color: string): HTMLElement =>
+      chip(label, { type: 'solid', color }, () => this.applySolid(color));
+    const spectrum = colorSpectrum(
+      () => this.startEdit(),
+      color => this.apply(color),
+    );
+    this.el.append(
+      recent.el,
+      buildElement(
+        'div.color-main',
+        buildElement(
+          'div.color-paints',
+          { role: 'group', 'aria-label': 'Fill and stroke' },
+          squares.el,
+          iconButton('default-fill-stroke', 'Default Fill and Stroke', withEditor(defaultFillStroke), small),
+          iconButton('swap-fill-stroke', 'Swap Fill and Stroke', withEditor(swapFillStroke), small),
+        ),
+        buildElement('div.color-mixer.panel-options', modes.el, sliders.el),
+      ),
+      buildElement(
+        'div.hex-row.panel-options',
+        buildElement('span', { 'aria-hidden': 'true' }, '#'),
+        hex,
+        gamutWarning,
+        webWarning,
+      ),
+      tint.el,
+      note,
+      buildElement(
+        'div.color-quick',
+        chip('None', null, () => this.applyNone()),
+        plain('White', '#ffffff'),
+        plain('Black', '#000000'),
+        spectrum,
+      ),
+    );
+    this.showOptions(app.prefs.get('colorPanelOptions') !== false);
+    gradientStopState.on('stop', () => this.visible && this.update());
+  }
+
+  override update(): void {
+    const { editor, controls } = this;
+    this.el.inert = !editor;
+    controls.recent.refresh();
+    if (!editor) return;
+    controls.squares.refresh();
+    const { key, paint } = focusedPaint(editor);
+    this.mixed = paint === MIXED;
+    this.current = shownPaintColor(editor, key, paint).toLowerCase();
+    controls.sliders.setColor(this.current);
+    controls.sliders.el.classList.toggle('idle', !paint);
+    if (document.activeElement !== controls.hex) this.showHex();
+    controls.webWarning.hidden = this.mixed || isWebSafe(this.current);
+    const printed = this.mode === 'cmyk' || editor.doc.root.colorMode === 'CMYK';
+    controls.gamutWarning.hidden =
+      !printed || !paint || this.mixed || !colorConverter.gamut(hexToRgb(this.current));
+    const solid = paint !== MIXED && paint?.type === 'solid' ? paint : null;
+    controls.tint.show(this.linkedSwatch(), solid?.tint ?? 1);
+    controls.note.textContent = editedPart(paint);
+    controls.note.hidden = !controls.note.textContent;
+  }
+
+  override menu(): MenuSpec[] {
+    const paint = this.editor ? focusedPaint(this.editor).paint : null;
+    const colored = !!paint && paint !== MIXED;
+    return [
+      {
+        label: this.optionsShown ? 'Hide Options' : 'Show Options',
+        run: () => this.setOptionsShown(!this.optionsShown),
+      },
+      '-',
+      ...COLOR_MODE_ORDER.map(id => ({
+        label: COLOR_MODES[id].label,
+        checked: this.mode === id,
+        run: () => this.setMode(id),
+      })),
+      '-',
+      { label: 'Invert', enabled: colored, run: () => this.startAndApply(invertColor(this.current)) },
+      {
+        label: 'Complement',
+        enabled: colored,
+        run: () => this.startAndApply(complementColor(this.current)),
+      },
+      '-',
+      {
+        label: 'Create New Swatch...',
+        enabled: !!this.editor && paint !== MIXED,
+        run: () => newSwatchDialog(this.app),
+      },
+    ];
+  }
+
+  /** Shows the same colour in another model. */
+  setMode(id: ColorModeId): void {
+    this.mode = id;
+    this.app.prefs.set('colorPanelMode', id);
+    this.controls.modes.set(id);
+    this.controls.sliders.setMode(id);
+    this.update();
+  }
+
+  setOptionsShown(shown: boolean): void {
+    this.app.prefs.set('colorPanelOptions', shown);
+    this.showOptions(shown);
+  }
+
+  /** The global swatch that the focused colour follows. */
+  linkedSwatch(): Swatch | null {
+    const { editor } = this;
+    const paint = editor && focusedPaint(editor).paint;
+    if (!editor || !paint || paint === MIXED || paint.type !== 'solid' || !paint.swatchId) return null;
+    const swatch = swatchById(editor.doc, paint.swatchId);
+    return swatch?.global && swatch.paint.type === 'solid' ? swatch : null;
+  }
+
+  /** Gives the focused paint a share of its swatch's colour. */
+  setTint(percent: number): void {
+    const { editor } = this;
+    const swatch = this.linkedSwatch();
+    if (!editor || swatch?.paint.type !== 'solid') return;
+    const tint = percent / 100;
+    const paint: Paint = {
+      type: 'solid',
+      color: applyTint(swatch.paint.color, tint),
+      swatchId: swatch.id,
+      ...(tint < 1 && { tint }),
+    };
+    applyStyleToSelection(editor, { [editor.focusPaint]: paint }, 'Tint', this.coalesce);
+    this.update();
+  }
+
+  /** One step of the edit under way. */
+  apply(hex: string): void {
+    if (!this.editor) return;
+    applyColorToFocusedPaint(this.editor, hex, this.coalesce);
+    this.update();
+  }
+
+  startAndApply(hex: string): void {
+    this.startEdit();
+    this.apply(hex);
+  }
+
+  /** A change of its own. */
+  applySolid(hex: string): void {
+    if (this.editor) applyColorToFocusedPaint(this.editor, hex);
+  }
+
+  private applyNone(): void {
+    const { editor } = this;
+    if (editor) applyStyleToSelection(editor, { [editor.focusPaint]: null }, 'None');
+  }
+
+  private startEdit(prefix = 'color'): void {
+    this.coalesce = newCoalesceKey(prefix);
+  }
+
+  private showOptions(shown: boolean): void {
+    this.optionsShown = shown;
+    this.el.classList.toggle('options-hidden', !shown);
+  }
+
+  private commitHex(): void {
+    const typed = this.controls.hex.value.trim();
+    const color = isHexColor(typed) ? normalizeHex(typed) : null;
+    if (color && (this.mixed || color !== this.current)) this.startAndApply(color);
+    this.showHex();
+  }
+
+  private showHex(): void {
+    const { hex } = this.controls;
+    hex.value = this.mixed ? '' : this.current.slice(1).toUpperCase();
+    hex.placeholder = this.mixed ? 'Mixed' : '';
+  }
+
+  private buildControls() {
+    const { app } = this;
+    const hex: HTMLInputElement = buildElement('input.hex-value', {
+      type: 'text',
+      maxLength: 7,
+      spellcheck: 'false',
+      autocomplete: 'off',
+      'aria-label': 'Hexadecimal color',
+      onfocus: () => hex.select(),
+      onblur: () => this.commitHex(),
+      onkeydown: event => {
+        if (event.key !== 'Escape') event.stopPropagation();
+        if (event.key !== 'Enter') return;
+        this.commitHex();
+        hex.select();
+      },
+    });
+    return {
+      hex,
+      recent: recentColorsStrip(app),
+      squares: fillStrokeSquares(app),
+      sliders: colorSliders({
+        mode: this.mode,
+        onStart: () => this.startEdit(),
+        onInput: color => this.apply(color),
+      }),
+      modes: selectField(
+        'Color mode',
+        COLOR_MODE_ORDER.map(id => ({ value: id, label: COLOR_MODES[id].label })),
+        this.mode,
+        id => this.setMode(storedMode(id)),
+      ),
+      webWarning: iconButton('web-warning', WEB_WARNING, () =>
+        this.startAndApply(webSafeColor(this.current)),
+      ),
+      gamutWarning: iconButton('gamut-warning', GAMUT_WARNING, () => {
+        const printable = colorConverter.gamut(hexToRgb(this.current));
+        if (printable) this.startAndApply(rgbToHex(printable));
+      }),
+      tint: tintRow(
+        () => this.startEdit('tint'),
+        percent => this.setTint(percent),
+      ),
+      note: buildElement('p.panel-note', { hidden: true }),
+    };
+  }
+}
+
+type Controls = ReturnType<ColorPanel['buildControls']>;
+
+/** Lets the panel mix in ink for a document that is printed, and no longer for one that isn't. */
+export function followColorMode(app: App): void {
+  const mode = storedMode(app.prefs.get('colorPanelMode'));
+  const printed = app.editor?.doc.root.colorMode === 'CMYK';
+  if (!app.editor || printed === (mode === 'cmyk')) return;
+  const wanted = printed ? 'cmyk' : 'rgb';
+  const panel = app.dock?.panels.get(ColorPanel.id);
+  if (panel instanceof ColorPanel && panel.built) panel.setMode(wanted);
+  else app.prefs.set('colorPanelMode', wanted);
+}
+
+function storedMode(id: unknown): ColorModeId {
+  return isColorMode(id) ? id : 'rgb';
+}
+
+/** Which part of a gradient the controls edit, in words. */
+function editedPart(paint: Paint | Mixed | null): string {
+  const part = (name: string, parts: readonly unknown[]) =>
+    `Editing ${name} ${selectedStop(parts) + 1} of ${parts.length}`;
+  if (isGradientPaint(paint)) return part('gradient stop', paint.stops);
+  return isFreeformPaint(paint) && paint.points.length ? part('color point', paint.points) : '';
+}

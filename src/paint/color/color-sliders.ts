@@ -1,0 +1,193 @@
+import { clamp } from '../../base/numbers';
+import { buildElement } from '../../shell/ui/build-element';
+import { holdStep } from '../../shell/ui/held-step';
+import { type NumericText, numericText } from '../../shell/ui/numeric-text';
+import {
+  COLOR_MODES,
+  type ColorChannel,
+  type ColorModeId,
+  formatChannel,
+  parseChannel,
+  type RampColor,
+  sliderRamp,
+} from '../model/color-modes';
+import './color-sliders.css';
+
+export interface ColorSlidersOptions {
+  mode?: ColorModeId;
+  label?: string;
+  /** Every change, also while a slider is being dragged. */
+  onInput?(hex: string, values: number[]): unknown;
+  /** Once a change is final. */
+  onCommit?(hex: string, values: number[]): unknown;
+  /** A new edit begins: what follows up to the next one belongs together. */
+  onStart?(): unknown;
+}
+
+/** Edits one colour by the channels of a colour model. */
+export interface ColorSliders {
+  readonly el: HTMLElement;
+  readonly mode: ColorModeId;
+  /** A copy, unrounded. */
+  readonly values: number[];
+  /** Shows the same colour in another model. */
+  setMode(id: ColorModeId): void;
+  /** Shows another colour. What the colour itself can't tell, like the hue of a grey, stays as it was chosen. */
+  setColor(hex: string): void;
+  setDisabled(disabled: boolean): void;
+}
+
+interface ChannelRow {
+  el: HTMLElement;
+  slider: HTMLInputElement;
+  field: HTMLInputElement;
+  text: NumericText;
+  dragged: boolean;
+}
+
+const SLIDER_KEYS = /^(Arrow|Home$|End$|Page)/;
+
+export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
+  const { label = 'Color', onInput, onCommit, onStart } = options;
+  const el = buildElement('div.color-sliders');
+  let mode = options.mode ?? 'rgb';
+  let values = COLOR_MODES[mode].from('#000000');
+  let rows: ChannelRow[] = [];
+  let disabled = false;
+
+  const color = (): string => COLOR_MODES[mode].to(values);
+  const refresh = (): void => {
+    rows.forEach(({ slider, field, text, dragged }, i) => {
+      if (!dragged) slider.value = String(values[i]);
+      if (document.activeElement === field) text.keep(values[i]);
+      else text.show(values[i]);
+      showRamp(slider, sliderRamp(mode, values, i));
+    });
+  };
+  const input = (i: number, value: number): void => {
+    values = values.with(i, value);
+    refresh();
+    onInput?.(color(), [...values]);
+  };
+
+  const buildRow = (channel: ColorChannel, i: number): ChannelRow => {
+    const { min, max, unit, hex } = channel;
+    const name = `${label} ${channel.label}`;
+    const slider = buildElement('input.ramp-slider', {
+      type: 'range',
+      min,
+      max,
+      step: hex ? channel.step : max > 100 ? 1 : 0.5,
+      disabled,
+      'aria-label': name,
+    });
+    const field = buildElement('input.channel-value', {
+      type: 'text',
+      inputmode: hex ? 'text' : 'decimal',
+      autocomplete: 'off',
+      spellcheck: 'false',
+      disabled,
+      'aria-label': `${name} value`,
+    });
+    const text = numericText(
+      field,
+      value => formatChannel(channel, value),
+      typed => parseChannel(channel, typed) ?? Number.NaN,
+    );
+    const el = buildElement(
+      'div.channel-row',
+      buildElement('span.channel-label', { 'aria-hidden': 'true' }, channel.label),
+      slider,
+      field,
+      buildElement('span.channel-unit', { 'aria-hidden': 'true' }, unit),
+    );
+    const row: ChannelRow = { el, slider, field, text, dragged: false };
+
+    slider.addEventListener('pointerdown', () => {
+      row.dragged = true;
+      holdStep();
+      onStart?.();
+    });
+    for (const type of ['pointerup', 'pointercancel'] as const)
+      slider.addEventListener(type, () => {
+        row.dragged = false;
+      });
+    slider.addEventListener('keydown', event => {
+      keepKeys(event);
+      // A key that is held down goes on with the edit that it began.
+      if (SLIDER_KEYS.test(event.key) && !event.repeat) onStart?.();
+    });
+    slider.addEventListener('input', () => input(i, slider.valueAsNumber));
+    slider.addEventListener('change', () => onCommit?.(color(), [...values]));
+
+    const commit = (value: number): void => {
+      // A field that loses the focus because another model took its place says nothing any more.
+      if (rows[i] !== row) return;
+      text.show(Number.isFinite(value) ? value : values[i]);
+      if (!Number.isFinite(value) || value === values[i]) return;
+      onStart?.();
+      input(i, value);
+      onCommit?.(color(), [...values]);
+    };
+    field.addEventListener('focus', () => field.select());
+    field.addEventListener('blur', () => commit(text.read()));
+    field.addEventListener('keydown', event => {
+      if (event.key !== 'Escape') event.stopPropagation();
+      if (event.key === 'Enter') {
+        commit(text.read());
+        field.select();
+      } else if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {
+        event.preventDefault();
+        const steps = (event.key === 'ArrowUp' ? 1 : -1) * (event.shiftKey ? 10 : 1);
+        const from = text.read();
+        commit(clamp((Number.isFinite(from) ? from : values[i]) + steps * channel.step, min, max));
+      }
+    });
+    return row;
+  };
+  const build = (): void => {
+    rows = COLOR_MODES[mode].channels.map(buildRow);
+    el.replaceChildren(...rows.map(row => row.el));
+    refresh();
+  };
+  build();
+
+  return {
+    el,
+    get mode() {
+      return mode;
+    },
+    get values() {
+      return [...values];
+    },
+    setMode(id) {
+      if (id === mode) return;
+      const hex = color();
+      mode = id;
+      values = COLOR_MODES[id].from(hex);
+      build();
+    },
+    setColor(hex) {
+      if (color() !== hex.toLowerCase()) values = COLOR_MODES[mode].from(hex);
+      refresh();
+    },
+    setDisabled(flag) {
+      disabled = flag;
+      for (const { slider, field } of rows) slider.disabled = field.disabled = flag;
+    },
+  };
+}
+
+/**
+ * Keeps the keys of a slider from being shortcuts. Escape still closes what is around it, and whoever has just moved it
+ * can undo that at once.
+ */
+export function keepKeys(event: KeyboardEvent): void {
+  if (event.key !== 'Escape' && !event.ctrlKey && !event.metaKey) event.stopPropagation();
+}
+
+/** Shows on a slider's track which colour lies where. */
+export function showRamp(slider: HTMLElement, ramp: readonly RampColor[]): void {
+  const stops = ramp.map(({ color, at }) => `${color} ${at}%`).join(', ');
+  slider.style.setProperty('--ramp', `linear-gradient(to right, ${stops})`);
+}

@@ -1,0 +1,41 @@
+import { buildElement } from '../../shell/ui/build-element';
+import { followPointer } from '../../shell/ui/follow-pointer';
+import { hexToRgb } from '../model/color';
+import { spectrumColor } from '../model/color-modes';
+
+const WIDTH = 200;
+const HEIGHT = 40;
+
+/** A bar of all pure colours with their tints and shades, to pick from by pressing or dragging. */
+export function colorSpectrum(onStart: () => unknown, onPick: (hex: string) => unknown): HTMLCanvasElement {
+  const canvas = buildElement('canvas.color-spectrum', {
+    width: WIDTH,
+    height: HEIGHT,
+    role: 'img',
+    'aria-label': 'Color spectrum. Click or drag to pick a color.',
+    onpointerdown: press => {
+      if (press.button !== 0) return;
+      const pick = ({ clientX, clientY }: PointerEvent): void => {
+        const { left, top, width, height } = canvas.getBoundingClientRect();
+        onPick(spectrumColor((clientX - left) / width, (clientY - top) / height));
+      };
+      press.preventDefault();
+      onStart();
+      followPointer(canvas, press, pick);
+      pick(press);
+    },
+  });
+  drawSpectrum(canvas);
+  return canvas;
+}
+
+function drawSpectrum(canvas: HTMLCanvasElement): void {
+  const image = new ImageData(WIDTH, HEIGHT);
+  for (let y = 0, at = 0; y < HEIGHT; y++) {
+    for (let x = 0; x < WIDTH; x++, at += 4) {
+      const { r, g, b } = hexToRgb(spectrumColor(x / (WIDTH - 1), y / (HEIGHT - 1)));
+      image.data.set([r, g, b, 255], at);
+    }
+  }
+  canvas.getContext('2d')?.putImageData(image, 0, 0);
+}

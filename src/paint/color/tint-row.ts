@@ -1,0 +1,80 @@
+import { clamp } from '../../base/numbers';
+import type { Swatch } from '../../core/document/node';
+import { buildElement } from '../../shell/ui/build-element';
+import { holdStep } from '../../shell/ui/held-step';
+import { keepKeys, showRamp } from './color-sliders';
+
+export interface TintRow {
+  el: HTMLElement;
+  /** Shows how much of a swatch's colour the paint has, 0 to 1; without a swatch the row is hidden. */
+  show(swatch: Swatch | null, tint: number): void;
+}
+
+/** Lightens a colour that follows a global swatch. */
+export function tintRow(onStart: () => unknown, onTint: (percent: number) => unknown): TintRow {
+  let shown = 100;
+  const name = buildElement('span.tint-swatch');
+  const slider: HTMLInputElement = buildElement('input.ramp-slider', {
+    type: 'range',
+    min: 0,
+    max: 100,
+    step: 1,
+    'aria-label': 'Tint',
+    onpointerdown: () => {
+      holdStep();
+      onStart();
+    },
+    onkeydown: event => {
+      keepKeys(event);
+      if (!event.repeat) onStart();
+    },
+    oninput: () => onTint(slider.valueAsNumber),
+  });
+  const field: HTMLInputElement = buildElement('input.channel-value', {
+    type: 'text',
+    inputmode: 'decimal',
+    autocomplete: 'off',
+    'aria-label': 'Tint value',
+    onfocus: () => field.select(),
+    onkeydown: event => {
+      if (event.key !== 'Escape') event.stopPropagation();
+      if (event.key === 'Enter') commit();
+    },
+    onchange: () => commit(),
+  });
+  const commit = (): void => {
+    const typed = Number(field.value.replace('%', ''));
+    const percent = Number.isFinite(typed) ? clamp(typed, 0, 100) : shown;
+    field.value = String(Math.round(percent));
+    if (percent === shown) return;
+    onStart();
+    onTint(percent);
+  };
+  const el = buildElement(
+    'div.tint-row',
+    { hidden: true },
+    buildElement('div.tint-head', buildElement('span', 'Global swatch'), name),
+    buildElement(
+      'div.channel-row',
+      buildElement('span.channel-label', { 'aria-hidden': 'true' }, 'T'),
+      slider,
+      field,
+      buildElement('span.channel-unit', { 'aria-hidden': 'true' }, '%'),
+    ),
+  );
+  return {
+    el,
+    show(swatch, tint) {
+      el.hidden = !swatch;
+      if (swatch?.paint.type !== 'solid') return;
+      shown = Math.round(tint * 100);
+      name.textContent = swatch.name;
+      slider.value = String(shown);
+      if (document.activeElement !== field) field.value = String(shown);
+      showRamp(slider, [
+        { color: '#ffffff', at: 0 },
+        { color: swatch.paint.color, at: 100 },
+      ]);
+    },
+  };
+}

@@ -1,0 +1,45 @@
+import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
+import { colorPickerField } from '../../shell/ui/color-picker-field';
+import { openPopover, type PopoverAnchor } from '../../shell/ui/popover';
+import { swatchGrid } from '../../shell/ui/swatch-grid';
+import { swatchesOf } from '../swatches/swatches';
+import '../../shell/panels/paint-popover.css';
+
+export interface ColorPopoverOptions {
+  color: string;
+  title?: string;
+  /** Each chosen colour with the global swatch that it follows. */
+  onInput(color: string, info: { swatchId: string | null }): unknown;
+}
+
+/** Picks the colour of a part of a paint, from the document's colours or freely. */
+export function paintPopover(
+  app: App,
+  anchor: PopoverAnchor,
+  { color, title = 'Color', onInput }: ColorPopoverOptions,
+): void {
+  const picker = colorPickerField({
+    value: color,
+    label: title,
+    onInput: hex => onInput(hex, { swatchId: null }),
+  });
+  const swatches = (app.editor ? swatchesOf(app.editor.doc) : []).flatMap(({ id, name, paint, global }) => {
+    if (paint?.type !== 'solid') return [];
+    const choose = (): void => {
+      picker.set(paint.color);
+      onInput(paint.color, { swatchId: global ? id : null });
+    };
+    return { name, paint, choose };
+  });
+  openPopover(
+    anchor,
+    buildElement(
+      'div.paint-popover',
+      buildElement('h3', title),
+      swatchGrid(`${title} swatches`, swatches),
+      picker.el,
+    ),
+    { label: title },
+  );
+}

@@ -1,0 +1,72 @@
+import type { Editor } from '../../core/editor/editor';
+import { applyStyleToSelection, commonStyleValue, FIRST_COLORS } from '../../shell/ui/apply-paint';
+import { isFreeformPaint, updateFreeformPoint } from '../model/freeform';
+import { isGradientPaint } from '../model/gradient';
+import { MIXED } from '../model/paint';
+import type { FreeformPaint, GradientPaint, Mixed, Paint } from '../model/paint-types';
+import { withoutSwatch, withStopColor } from '../model/swatch-link';
+import { selectedStop } from './gradient-stop-state';
+
+/**
+ * What all colour controls edit: the fill or stroke of the selection, or of new artwork, and inside a gradient the one
+ * stop or colour point that is selected there.
+ */
+export interface FocusedPaint {
+  key: 'fill' | 'stroke';
+  paint: Paint | Mixed | null;
+}
+
+let lastKey = 0;
+
+/** A key for one continuous edit: all its changes together become one undo step and one recent colour. */
+export function newCoalesceKey(prefix: string): string {
+  return `${prefix}-${++lastKey}`;
+}
+
+export function focusedPaint(editor: Editor): FocusedPaint {
+  const key = editor.focusPaint ?? 'fill';
+  return { key, paint: commonStyleValue(editor, key) };
+}
+
+/** The colour that controls show for a paint; for one without any, the last colour that stood in its place. */
+export function shownPaintColor(editor: Editor, key: 'fill' | 'stroke', paint: Paint | Mixed | null): string {
+  if (paint && paint !== MIXED) {
+    if (paint.type === 'solid') return paint.color;
+    if (isGradientPaint(paint)) return paint.stops[selectedStop(paint.stops)]?.color ?? '#000000';
+    if (isFreeformPaint(paint) && paint.points.length) return paint.points[selectedStop(paint.points)].color;
+  }
+  return editor.lastSolid?.[key] ?? FIRST_COLORS[key];
+}
+
+/**
+ * Gives the focused paint a colour: the selected stop or point of a gradient, else all of the paint, which becomes a
+ * plain colour. With `forceSolid` gradients do, too.
+ */
+export function applyColorToFocusedPaint(
+  editor: Editor,
+  hex: string,
+  coalesce: string | null = null,
+  { forceSolid = false } = {},
+): void {
+  const { key, paint } = focusedPaint(editor);
+  const recolored = forceSolid ? null : withSelectedColor(paint, hex);
+  if (!recolored) editor.lastSolid = { ...editor.lastSolid, [key]: hex };
+  applyStyleToSelection(
+    editor,
+    { [key]: recolored ?? { type: 'solid', color: hex } },
+    paintLabel(key),
+    coalesce,
+  );
+}
+
+/** The undo text of a change of colour. */
+export function paintLabel(key: 'fill' | 'stroke'): string {
+  return key === 'fill' ? 'Fill Color' : 'Stroke Color';
+}
+
+/** A gradient whose selected stop or point has another colour of its own; null for any other paint. */
+function withSelectedColor(paint: Paint | Mixed | null, color: string): GradientPaint | FreeformPaint | null {
+  if (isGradientPaint(paint)) return withStopColor(paint, selectedStop(paint.stops), color);
+  if (!isFreeformPaint(paint) || !paint.points.length) return null;
+  return withoutSwatch(updateFreeformPoint(paint, selectedStop(paint.points), { color }));
+}

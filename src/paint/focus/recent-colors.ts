@@ -1,0 +1,109 @@
+import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
+import { paintStyleHooks, type StylePatch } from '../../shell/ui/paint-style-hooks';
+import { isHexColor, normalizeHex } from '../model/color';
+import { applyColorToFocusedPaint } from './focused-paint';
+import './recent-colors.css';
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    /** Most recent first. */
+    recentColors?: string[];
+  }
+}
+
+declare module '../../shell/app/app' {
+  interface AppEvents {
+    'recent-colors': readonly string[];
+  }
+}
+
+const MOST_COLORS = 10;
+/** Storing takes a while, so it waits until a drag has come to rest, in milliseconds. */
+const STORE_DELAY = 300;
+
+/** The colours that aren't stored yet. */
+let unstored: { app: App; colors: string[]; timer: ReturnType<typeof setTimeout> } | null = null;
+let lastEdit: string | null = null;
+let recorder: App | null = null;
+
+/** The colours applied last, most recent first. */
+export function recentColorsOf(app: App): readonly string[] {
+  if (unstored?.app === app) return unstored.colors;
+  const stored: unknown = app.prefs.get('recentColors');
+  return Array.isArray(stored) ? stored.filter(color => typeof color === 'string' && isHexColor(color)) : [];
+}
+
+/** Puts a colour first in the list. Within one continuous edit it takes the place of the colour before it. */
+export function addRecentColor(app: App, color: string, coalesce: string | null = null): void {
+  if (!isHexColor(color)) return;
+  const hex = normalizeHex(color);
+  const known = recentColorsOf(app);
+  const others = coalesce && coalesce === lastEdit ? known.slice(1) : known;
+  lastEdit = coalesce;
+  const colors = [hex, ...others.filter(each => each !== hex)].slice(0, MOST_COLORS);
+  if (colors.length === known.length && colors.every((each, i) => each === known[i])) return;
+  if (unstored) clearTimeout(unstored.timer);
+  if (unstored && unstored.app !== app) storeColors();
+  unstored = { app, colors, timer: setTimeout(storeColors, STORE_DELAY) };
+  app.emit('recent-colors', colors);
+}
+
+/** Keeps every plain colour that any control gives to artwork. */
+export function installRecentColors(app: App): void {
+  const installed = recorder !== null;
+  recorder = app;
+  if (installed) return;
+  const earlier = paintStyleHooks.applyStyle;
+  paintStyleHooks.applyStyle = (editor, patch, label, coalesce) => {
+    recordColors(patch, coalesce);
+    return earlier?.(editor, patch, label, coalesce) ?? false;
+  };
+}
+
+/** The recent colours as buttons that apply them to the focused paint. */
+export function recentColorsStrip(app: App): { el: HTMLElement; refresh(): void } {
+  const cells = buildElement('div.recent-color-cells');
+  let shown: readonly string[] | null = null;
+  const refresh = (): void => {
+    const colors = recentColorsOf(app);
+    if (shown?.length === colors.length && colors.every((color, i) => color === shown![i])) return;
+    shown = colors;
+    cells.replaceChildren(
+      ...colors.map(color =>
+        buildElement('button.color-cell', {
+          type: 'button',
+          'aria-label': `Recent color ${color.toUpperCase()}`,
+          'data-tip': color.toUpperCase(),
+          style: { background: color },
+          onclick: () => app.editor && applyColorToFocusedPaint(app.editor, color),
+        }),
+      ),
+      ...Array.from({ length: MOST_COLORS - colors.length }, () => buildElement('span.color-cell.empty')),
+    );
+  };
+  refresh();
+  const el = buildElement(
+    'div.recent-colors',
+    { role: 'group', 'aria-label': 'Recent colors' },
+    buildElement('span.recent-colors-label', { 'aria-hidden': 'true' }, 'Recent Colors'),
+    cells,
+  );
+  return { el, refresh };
+}
+
+function recordColors(patch: StylePatch, coalesce?: string | null): void {
+  for (const key of ['fill', 'stroke'] as const) {
+    const paint = patch[key];
+    if (paint?.type === 'solid' && recorder)
+      addRecentColor(recorder, paint.color, coalesce ? `${key}:${coalesce}` : null);
+  }
+}
+
+function storeColors(): void {
+  const waiting = unstored;
+  unstored = null;
+  if (!waiting) return;
+  clearTimeout(waiting.timer);
+  waiting.app.prefs.set('recentColors', waiting.colors);
+}

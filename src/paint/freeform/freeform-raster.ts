@@ -1,0 +1,40 @@
+import { newLayer } from '../../core/render/offscreen-layers';
+import { type FrameRect, rasterizeFreeform } from '../model/freeform-color';
+import type { FreeformPaint } from '../model/paint-types';
+
+/** The longest side of a raster in pixels. Colours change so softly that more of them wouldn't show. */
+export const FREEFORM_RASTER_SIZE = 128;
+const SMALLEST_SIDE = 8;
+/** One paint can stand on many objects, each with its own proportions. */
+const MOST_RASTERS = 64;
+
+const rasters = new WeakMap<FreeformPaint, Map<string, HTMLCanvasElement>>();
+
+/** Width and height of the raster for a frame whose width is `aspect` times its height. */
+export function freeformRasterSize(aspect: number): [width: number, height: number] {
+  const root = Math.sqrt(aspect);
+  const side = (share: number) =>
+    Math.max(SMALLEST_SIDE, Math.round(FREEFORM_RASTER_SIZE * Math.min(1, share)));
+  return [side(root), side(1 / root)];
+}
+
+/** A picture of the gradient over a part of the frame, kept for as long as the paint's record lives. */
+export function freeformRaster(
+  paint: FreeformPaint,
+  aspect: number,
+  rect: FrameRect = [0, 0, 1, 1],
+): HTMLCanvasElement | null {
+  const key = `${aspect.toFixed(4)}|${rect.map(value => value.toFixed(4)).join(',')}`;
+  let known = rasters.get(paint);
+  if (!known) rasters.set(paint, (known = new Map()));
+  const made = known.get(key);
+  if (made) return made;
+  const [width, height] = freeformRasterSize(aspect);
+  const { canvas, context } = newLayer(width, height);
+  if (!context) return null;
+  const pixels = rasterizeFreeform(paint, width, height, aspect, rect);
+  context.putImageData(new ImageData(pixels, width, height), 0, 0);
+  if (known.size >= MOST_RASTERS) known.clear();
+  known.set(key, canvas);
+  return canvas;
+}

@@ -1,0 +1,111 @@
+import { buildElement } from '../../shell/ui/build-element';
+import { numberField } from '../../shell/ui/number-field';
+import { paintSwatch, updatePaintSwatch } from '../../shell/ui/paint-swatch';
+import { segmentedControl } from '../../shell/ui/segmented-control';
+import { iconButton, propertyRow } from '../../shell/ui/small-controls';
+import { paintPopover } from '../focus/color-popover';
+import { newCoalesceKey } from '../focus/focused-paint';
+import { gradientStopState, selectedStop } from '../focus/gradient-stop-state';
+import {
+  isFreeformPaint,
+  removeFreeformPoint,
+  setFreeformMode,
+  updateFreeformPoint,
+} from '../model/freeform';
+import type { FreeformPaint, FreeformPoint } from '../model/paint-types';
+import type { GradientPanel } from './gradient-panel';
+
+const MODES = [
+  { value: 'points', label: 'Points: colors blend out from each point', text: 'Points' },
+  { value: 'lines', label: 'Lines: colors spread along lines joining the points', text: 'Lines' },
+] as const;
+
+const HINTS = {
+  points:
+    'With the Gradient tool, click the object to add a point, drag points to move them, Delete removes the selected one.',
+  lines:
+    'With the Gradient tool, click the object to continue the line from the selected point (Shift+click for a point on its own), click a line to add a point on it, drag points to move them.',
+};
+
+/** What the Gradient panel shows of freeform gradients: how colours spread, and the selected colour point. */
+export function freeformControls(panel: GradientPanel): {
+  el: HTMLElement;
+  refresh(paint: FreeformPaint): void;
+} {
+  const gradient = (): FreeformPaint | null => (isFreeformPaint(panel.paint) ? panel.paint : null);
+  const pointField = (label: string, undoText: string, patch: (share: number) => Partial<FreeformPoint>) =>
+    numberField({
+      label,
+      kind: 'percent',
+      min: 0,
+      max: 100,
+      width: 52,
+      onCommit: (value, { live }) => {
+        const paint = gradient();
+        if (!paint) return;
+        if (!live) panel.startEdit();
+        const changed = updateFreeformPoint(paint, selectedStop(paint.points), patch(value / 100));
+        panel.commit(changed, undoText, panel.coalesce);
+      },
+    });
+
+  const modes = segmentedControl<FreeformPaint['mode']>('Freeform gradient mode', MODES, null, mode => {
+    const paint = gradient();
+    if (paint) panel.commit(setFreeformMode(paint, mode), 'Freeform Gradient Mode');
+  });
+  const opacity = pointField('Opacity', 'Point Opacity', share => ({ opacity: share }));
+  const spread = pointField('Spread', 'Point Spread', share => ({ spread: share }));
+
+  const chip = paintSwatch(null);
+  const color: HTMLElement = buildElement(
+    'button.stop-color',
+    {
+      type: 'button',
+      'aria-label': 'Point color',
+      'aria-haspopup': 'dialog',
+      'data-tip': 'Point color',
+      onclick: () => editColor(),
+    },
+    chip,
+  );
+  const editColor = (): void => {
+    const index = selectedStop(gradient()?.points ?? []);
+    const coalesce = newCoalesceKey('point-color');
+    paintPopover(panel.app, color, {
+      title: `Point ${index + 1} Color`,
+      color: gradient()?.points[index]?.color ?? '#000000',
+      onInput: hex => {
+        const paint = gradient();
+        if (paint) panel.commit(updateFreeformPoint(paint, index, { color: hex }), 'Point Color', coalesce);
+      },
+    });
+  };
+  const remove = iconButton('trash', 'Delete Color Point', () => {
+    const paint = gradient();
+    if (!paint) return;
+    const index = selectedStop(paint.points);
+    gradientStopState.setStop(Math.max(0, index - 1));
+    panel.commit(removeFreeformPoint(paint, index), 'Delete Color Point');
+  });
+  const note = buildElement('p.panel-note');
+
+  return {
+    el: buildElement(
+      'div.gradient-block',
+      propertyRow('Draw', modes.el),
+      buildElement('div.gradient-row', color, opacity.el, spread.el, remove),
+      note,
+    ),
+    refresh(paint) {
+      const index = selectedStop(paint.points);
+      const point = paint.points[index];
+      const mode = paint.mode === 'lines' ? 'lines' : 'points';
+      modes.set(mode);
+      updatePaintSwatch(chip, { type: 'solid', color: point?.color ?? '#000000' });
+      opacity.set((point?.opacity ?? 1) * 100);
+      spread.set((point?.spread ?? 0) * 100);
+      remove.disabled = paint.points.length <= 1;
+      note.textContent = `Point ${index + 1} of ${paint.points.length}. ${HINTS[mode]}`;
+    },
+  };
+}

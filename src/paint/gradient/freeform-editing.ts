@@ -1,0 +1,209 @@
+import { clamp } from '../../base/numbers';
+import type { Transaction } from '../../core/document/history';
+import type { Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { hitTolerance } from '../../core/editor/measures';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import type { Frame, Point } from '../../core/geometry/types';
+import { paintTargets } from '../../shell/ui/apply-paint';
+import { DRAG_THRESHOLD, reachOf } from '../../tools/base/gesture';
+import { hitTestDocument } from '../../tools/base/hit-test';
+import { gradientStopState, selectedStop } from '../focus/gradient-stop-state';
+import { freeformFrame, freeformPointAt, freeformPositionOf } from '../freeform/freeform-frame';
+import { rgbToHex } from '../model/color';
+import {
+  addFreeformPoint,
+  insertFreeformPoint,
+  isFreeformPaint,
+  type PointEdit,
+  removeFreeformPoint,
+  updateFreeformPoint,
+} from '../model/freeform';
+import { freeformColorAtPaint } from '../model/freeform-color';
+import type { FreeformPaint } from '../model/paint-types';
+import { withoutSwatch } from '../model/swatch-link';
+import { nearStretch } from './annotator';
+import { disc, HIGHLIGHT, ring, strokeLine } from './draw-annotator';
+import { type BeginChange, type GradientGesture, rememberGradientOf } from './gradient-gestures';
+import { LINE_HIT_DISTANCE } from './gradient-parts';
+
+/** The one selected object whose focused paint is a freeform gradient, and the frame that its points lie in. */
+export interface FreeformTarget {
+  node: Node;
+  paint: FreeformPaint;
+  /** Null for an object without an area. */
+  frame: Frame | null;
+}
+
+export type FreeformPart =
+  { kind: 'point'; index: number } | { kind: 'segment'; line: number; k: number; t: number };
+
+const POINT_HIT_RADIUS = 9;
+const POINT_RADIUS = 7;
+const UNIT_FRAME: Frame = { x: 0, y: 0, w: 1, h: 1, angle: 0 };
+
+export function freeformTarget(editor: Editor): FreeformTarget | null {
+  if (!editor.viewOptions.gradientAnnotator) return null;
+  const [node, ...others] = paintTargets(editor);
+  const paint = node?.[editor.focusPaint];
+  if (!isFreeformPaint(paint) || others.length) return null;
+  return { node, paint, frame: freeformFrame(editor.doc, node) };
+}
+
+/** The colour point, or else the place on a line, under the pointer. */
+export function freeformPartAt(
+  editor: Editor,
+  target: FreeformTarget,
+  event: ToolEvent,
+): FreeformPart | null {
+  const { paint } = target;
+  const places = pointPlaces(editor, target);
+  const pointer = { x: event.sx, y: event.sy };
+  const index = places.findLastIndex(
+    at => Math.hypot(at.x - pointer.x, at.y - pointer.y) <= reachOf(event, POINT_HIT_RADIUS),
+  );
+  if (index >= 0) return { kind: 'point', index };
+  for (const { line, k, a, b } of segmentsOf(paint)) {
+    const { share, distance } = nearStretch(places[a], places[b], pointer);
+    if (share > 0 && share < 1 && distance <= reachOf(event, LINE_HIT_DISTANCE))
+      return { kind: 'segment', line, k, t: share };
+  }
+  return null;
+}
+
+/**
+ * Begins to move the pressed colour point, or adds one where a line or the object itself is pressed; false when the
+ * press is somewhere else, null when the document takes no change.
+ */
+export function pressFreeform(
+  editor: Editor,
+  target: FreeformTarget,
+  event: ToolEvent,
+  begin: BeginChange,
+): GradientGesture | null | false {
+  const part = freeformPartAt(editor, target, event);
+  if (part?.kind === 'point') {
+    const tx = begin('Move Color Point');
+    gradientStopState.setStop(part.index);
+    return tx && dragPoint(editor, target, part.index, event, tx);
+  }
+  if (!part && !(target.frame && isOnTarget(editor, target.node, event))) return false;
+  const added = part ? insertFreeformPoint(target.paint, part.line, part.k, part.t) : newPoint(target, event);
+  const tx = added && begin('Add Color Point');
+  if (!added || !tx) return null;
+  setFreeform(editor, target.node, () => added.paint);
+  gradientStopState.setStop(added.index);
+  return dragPoint(editor, target, added.index, null, tx);
+}
+
+/** Deletes the selected colour point; answers whether the gradient had one to spare. */
+export function deleteFreeformPoint(editor: Editor, { node, paint }: FreeformTarget): boolean {
+  if (paint.points.length <= 1) return false;
+  const index = selectedStop(paint.points);
+  editor.doc.transact('Delete Color Point', () =>
+    setFreeform(editor, node, current => removeFreeformPoint(current, index)),
+  );
+  gradientStopState.setStop(Math.max(0, index - 1));
+  return true;
+}
+
+/** Draws the points in their colours, the lines between them, and how far the selected one spreads. */
+export function drawFreeform(
+  context: CanvasRenderingContext2D,
+  editor: Editor,
+  target: FreeformTarget,
+  hovered: number | null,
+): void {
+  const { paint, frame } = target;
+  const places = pointPlaces(editor, target);
+  const segments = segmentsOf(paint);
+  context.lineCap = 'round';
+  for (const [color, width] of [
+    ['#ffffff', 3],
+    ['rgba(0, 0, 0, 0.75)', 1.5],
+  ] as const)
+    for (const { a, b } of segments) strokeLine(context, places[a], places[b], color, width);
+  context.lineCap = 'butt';
+
+  const selected = selectedStop(paint.points);
+  paint.points.forEach(({ color, spread = 0 }, i) => {
+    const edge = i === selected ? HIGHLIGHT : i === hovered ? '#000000' : '#ffffff';
+    disc(context, places[i], POINT_RADIUS, color, edge, i === selected ? 2.5 : 1.5);
+    ring(context, places[i], POINT_RADIUS + 1.5, 'rgba(0, 0, 0, 0.6)', 0.75);
+    if (i !== selected || !spread || !frame) return;
+    context.setLineDash([4, 3]);
+    ring(context, places[i], spread * Math.hypot(frame.w, frame.h) * editor.view.zoom, '#000000', 1);
+    context.setLineDash([]);
+  });
+}
+
+function dragPoint(
+  editor: Editor,
+  { node, frame }: FreeformTarget,
+  index: number,
+  /** Absent for a point that the press has just made. */
+  press: ToolEvent | null,
+  tx: Transaction,
+): GradientGesture {
+  let moved = !press;
+  return {
+    move(event) {
+      moved ||= !press || Math.hypot(event.sx - press.sx, event.sy - press.sy) >= DRAG_THRESHOLD;
+      if (!frame || !moved) return;
+      const { u, v } = freeformPositionOf(frame, event.x, event.y);
+      setFreeform(editor, node, paint =>
+        updateFreeformPoint(paint, index, { x: clamp(u, 0, 1), y: clamp(v, 0, 1) }),
+      );
+    },
+    end() {
+      if (moved) tx.commit();
+      else tx.cancel();
+      rememberGradientOf(editor, node);
+    },
+    cancel: () => tx.cancel(),
+  };
+}
+
+/** A point that takes the colour of its place, and in lines mode goes on from the selected one. */
+function newPoint({ paint, frame }: FreeformTarget, { x, y, shift }: ToolEvent): PointEdit | null {
+  if (!frame) return null;
+  const { u, v } = freeformPositionOf(frame, x, y);
+  const color = rgbToHex(freeformColorAtPaint(paint, u, v, frame.w / frame.h));
+  const after = shift || !paint.points.length ? undefined : selectedStop(paint.points);
+  return addFreeformPoint(paint, u, v, color, { after });
+}
+
+/** Whether the press meets the object, something in it or something around it. */
+function isOnTarget(editor: Editor, node: Node, { x, y }: ToolEvent): boolean {
+  const { doc } = editor;
+  const hit = hitTestDocument(doc, x, y, hitTolerance(editor, 3));
+  return !!hit && (hit.id === node.id || doc.isAncestor(hit.id, node.id) || doc.isAncestor(node.id, hit.id));
+}
+
+function setFreeform(editor: Editor, { id }: Node, change: (paint: FreeformPaint) => FreeformPaint): void {
+  const { doc, focusPaint } = editor;
+  const paint = doc.get(id)?.[focusPaint];
+  if (isFreeformPaint(paint)) doc.update(id, { [focusPaint]: withoutSwatch(change(paint)) });
+}
+
+function pointPlaces(editor: Editor, { paint, frame }: FreeformTarget): Point[] {
+  return paint.points.map(({ x, y }) => {
+    const at = freeformPointAt(frame ?? UNIT_FRAME, x, y);
+    return editor.view.toScreen(at.x, at.y);
+  });
+}
+
+/** The stretches between points that lines mode has, with the places of their ends in the list of points. */
+function segmentsOf({
+  mode,
+  lines = [],
+  points,
+}: FreeformPaint): { line: number; k: number; a: number; b: number }[] {
+  if (mode !== 'lines') return [];
+  return lines.flatMap((indexes, line) =>
+    indexes.slice(1).flatMap((b, k) => {
+      const a = indexes[k];
+      return points[a] && points[b] ? { line, k, a, b } : [];
+    }),
+  );
+}

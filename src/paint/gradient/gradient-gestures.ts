@@ -1,0 +1,218 @@
+import { clamp } from '../../base/numbers';
+import type { Transaction } from '../../core/document/history';
+import type { Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { constrainTo45 } from '../../core/editor/measures';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import type { Point } from '../../core/geometry/types';
+import { type Gesture, isDragged } from '../../tools/base/gesture';
+import { gradientStopState, rememberGradient } from '../focus/gradient-stop-state';
+import { isFreeformPaint } from '../model/freeform';
+import { isGradientPaint } from '../model/gradient';
+import {
+  gradientWithStops,
+  moveStop,
+  removeStop,
+  setGradientVector,
+  setStopMidpoint,
+} from '../model/gradient-edits';
+import type { GradientPaint } from '../model/paint-types';
+import { withoutSwatch } from '../model/swatch-link';
+import { type Annotator, aspectOf, gradientSpans, nearStretch, STOP_MARKER_OFFSET } from './annotator';
+import { strokeLine } from './draw-annotator';
+import type { GradientPart } from './gradient-parts';
+
+/** A drag that can also be finished without a last event, when another tool takes over. */
+export interface GradientGesture extends Gesture {
+  end(): void;
+}
+
+/** Opens a transaction, or answers null where the document takes no change. */
+export type BeginChange = (label: string) => Transaction | null;
+
+/** The part that a press may drag; the bar itself only takes new stops. */
+export type DraggedPart = Exclude<GradientPart, { kind: 'bar' }>;
+
+/** A stop that is dragged this much further from the bar than where stops stand is taken off. */
+const STOP_DRAG_OFF_DISTANCE = 28;
+const ASPECTS = [0.005, 327.67] as const;
+/** A focal point on the ring itself would leave nothing to paint. */
+const MOST_FOCAL = 0.98;
+
+const UNDO_TEXTS: Readonly<Record<DraggedPart['kind'], string>> = {
+  origin: 'Move Gradient',
+  end: 'Gradient',
+  rotate: 'Rotate Gradient',
+  stop: 'Move Gradient Stop',
+  mid: 'Gradient Midpoint',
+  aspect: 'Gradient Aspect Ratio',
+  focal: 'Gradient Focal Point',
+};
+
+export function gradientUndoLabel(kind: DraggedPart['kind']): string {
+  return UNDO_TEXTS[kind];
+}
+
+/** Changes the gradients of nodes that still have one, which then no longer belong to a swatch. */
+export function updateGradients(
+  editor: Editor,
+  ids: Iterable<string>,
+  change: (paint: GradientPaint) => GradientPaint,
+): void {
+  const { doc, focusPaint } = editor;
+  for (const id of ids) {
+    const paint = doc.get(id)?.[focusPaint];
+    if (isGradientPaint(paint)) doc.update(id, { [focusPaint]: withoutSwatch(change(paint)) });
+  }
+}
+
+/** Keeps what a node's gradient has become for the next object that gets one. */
+export function rememberGradientOf(editor: Editor, node: Node | undefined): void {
+  const paint = node && editor.doc.get(node.id)?.[editor.focusPaint];
+  if (isGradientPaint(paint) || isFreeformPaint(paint)) rememberGradient(editor, paint);
+}
+
+/** Drags one part of a gradient; with `copy` a copy of the pressed stop. */
+export function dragGradientPart(
+  editor: Editor,
+  annotator: Annotator,
+  part: DraggedPart,
+  press: ToolEvent,
+  { tx, copy }: { tx: Transaction; copy: boolean },
+): GradientGesture {
+  const { node, start, end } = annotator;
+  const { stops } = annotator.paint;
+  const pressed = part.kind === 'stop' ? part.index : -1;
+  const paint = copy
+    ? gradientWithStops(annotator.paint, [...stops, { ...stops[pressed] }])
+    : annotator.paint;
+  const stop = copy ? stops.length : pressed;
+  const state = { stop: pressed, removing: false };
+  const show = (next: GradientPaint): void => updateGradients(editor, [node.id], () => next);
+
+  const moveTheStop = (event: ToolEvent): void => {
+    const { share, distance } = nearStretch(start, end, { x: event.sx, y: event.sy });
+    const removable = paint.stops.length > (copy ? 3 : 2);
+    state.removing = removable && distance > STOP_DRAG_OFF_DISTANCE + STOP_MARKER_OFFSET;
+    if (state.removing) {
+      show(removeStop(paint, stop));
+      return;
+    }
+    const moved = moveStop(paint, stop, share);
+    state.stop = moved.index;
+    gradientStopState.setStop(moved.index);
+    show(moved.paint);
+  };
+  return {
+    move(event) {
+      if (part.kind === 'stop') moveTheStop(event);
+      else
+        show(draggedGradient({ ...annotator, paint }, part, press, event, isDragged(editor, press, event)));
+    },
+    end() {
+      tx.commit();
+      if (pressed >= 0) gradientStopState.setStop(state.removing ? Math.max(0, state.stop - 1) : state.stop);
+      rememberGradientOf(editor, node);
+    },
+    cancel() {
+      tx.cancel();
+      if (pressed >= 0) gradientStopState.setStop(pressed);
+    },
+  };
+}
+
+/** The gradient with a part dragged from the press to where the pointer is. */
+function draggedGradient(
+  { paint, vector, start, end }: Annotator,
+  part: DraggedPart,
+  press: Point,
+  event: ToolEvent,
+  moved: boolean,
+): GradientPaint {
+  const { x1, y1, x2, y2 } = vector;
+  const { x, y, shift } = event;
+  const [dx, dy] = [x2 - x1, y2 - y1];
+  const length = Math.hypot(dx, dy) || 1;
+  switch (part.kind) {
+    case 'origin': {
+      const [mx, my] = [x - press.x, y - press.y];
+      return setGradientVector(paint, x1 + mx, y1 + my, x2 + mx, y2 + my);
+    }
+    case 'end': {
+      const to = shift ? constrainTo45(x1, y1, x, y) : { x, y };
+      return setGradientVector(paint, x1, y1, to.x, to.y);
+    }
+    case 'rotate': {
+      const swept = Math.atan2(y - y1, x - x1) - Math.atan2(press.y - y1, press.x - x1);
+      const turned = Math.atan2(dy, dx) + swept;
+      const angle = shift ? Math.round(turned / (Math.PI / 4)) * (Math.PI / 4) : turned;
+      return setGradientVector(paint, x1, y1, x1 + Math.cos(angle) * length, y1 + Math.sin(angle) * length);
+    }
+    case 'mid': {
+      const span = gradientSpans(paint).find(({ index }) => index === part.index);
+      if (!span || span.b.offset - span.a.offset <= 1e-6) return paint;
+      const { share } = nearStretch(start, end, { x: event.sx, y: event.sy });
+      return setStopMidpoint(paint, part.index, (share - span.a.offset) / (span.b.offset - span.a.offset));
+    }
+    case 'aspect': {
+      const across = Math.abs((x - x1) * -dy + (y - y1) * dx) / length;
+      const aspect = clamp(across / length, ...ASPECTS);
+      return { ...setGradientVector(paint, x1, y1, x2, y2), aspect } as GradientPaint;
+    }
+    case 'focal':
+      return withFocalPoint(setGradientVector(paint, x1, y1, x2, y2), { x: x - x1, y: y - y1 }, moved);
+    case 'stop':
+      return paint;
+  }
+}
+
+/** A gradient with a vector and its focal point at a distance from the centre. */
+function withFocalPoint(paint: GradientPaint, at: Point, moved: boolean): GradientPaint {
+  if (paint.type !== 'radial') return paint;
+  const [dx, dy] = [paint.x2! - paint.x1!, paint.y2! - paint.y1!];
+  const square = dx * dx + dy * dy || 1;
+  const u = (at.x * dx + at.y * dy) / square;
+  const v = (at.y * dx - at.x * dy) / (square * aspectOf(paint));
+  const away = Math.hypot(u, v);
+  const { focal, ...centred } = paint;
+  if (away < 0.001 || (!moved && !focal)) return centred;
+  const scale = Math.min(1, MOST_FOCAL / away);
+  return { ...centred, focal: [u * scale, v * scale] };
+}
+
+/** Draws a new vector across all objects that have a gradient; a click draws none. */
+export function dragNewVector(
+  editor: Editor,
+  nodes: readonly Node[],
+  press: ToolEvent,
+  begin: BeginChange,
+): GradientGesture {
+  const ids = nodes.map(({ id }) => id);
+  let tx: Transaction | null = null;
+  let end: Point | null = null;
+  return {
+    move(event) {
+      if (!tx && (!nodes.length || !isDragged(editor, press, event))) return;
+      tx ??= begin('Gradient');
+      if (!tx) return;
+      const to = event.shift ? constrainTo45(press.x, press.y, event.x, event.y) : { x: event.x, y: event.y };
+      end = to;
+      updateGradients(editor, ids, paint => setGradientVector(paint, press.x, press.y, to.x, to.y));
+    },
+    end() {
+      tx?.commit();
+      rememberGradientOf(editor, nodes[0]);
+    },
+    cancel: () => tx?.cancel(),
+    drawOverlay(context) {
+      if (end)
+        strokeLine(
+          context,
+          editor.view.toScreen(press.x, press.y),
+          editor.view.toScreen(end.x, end.y),
+          '#000000',
+          1,
+        );
+    },
+  };
+}

@@ -1,0 +1,268 @@
+import type { Swatch } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import type { MenuSpec } from '../../shell/commands/menu-types';
+import { Panel } from '../../shell/panels/panel';
+import { applyStyleToSelection } from '../../shell/ui/apply-paint';
+import { buildElement } from '../../shell/ui/build-element';
+import { fillStrokeSquares } from '../../shell/ui/fill-stroke-squares';
+import { paintSwatch, updatePaintSwatch } from '../../shell/ui/paint-swatch';
+import { segmentedControl } from '../../shell/ui/segmented-control';
+import { iconButton, propertyRow } from '../../shell/ui/small-controls';
+import { focusedPaint, newCoalesceKey } from '../focus/focused-paint';
+import { gradientStopState, rememberGradient } from '../focus/gradient-stop-state';
+import { isFreeformPaint } from '../model/freeform';
+import { hasGradientVector, isGradientPaint } from '../model/gradient';
+import {
+  convertGradientType,
+  DEFAULT_GRADIENT,
+  dropGradientVector,
+  reverseGradient,
+} from '../model/gradient-edits';
+import type { FreeformPaint, GradientPaint } from '../model/paint-types';
+import { type StrokeGradientMode, setStrokeGradientMode, strokeGradientMode } from '../model/stroke-gradient';
+import { withoutSwatch } from '../model/swatch-link';
+import { newSwatchDialog } from '../swatches/new-swatch';
+import { paintFromSwatch, swatchesOf } from '../swatches/swatches';
+import { freeformControls } from './freeform-controls';
+import { stopControls } from './stop-controls';
+import '../focus/paint-panel.css';
+import './gradient-panel.css';
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    /** Absent means shown. */
+    gradientOptions?: boolean;
+  }
+}
+
+export type AnyGradient = GradientPaint | FreeformPaint;
+
+const TYPES = [
+  { value: 'linear', label: 'Linear Gradient', icon: 'gradient-linear' },
+  { value: 'radial', label: 'Radial Gradient', icon: 'gradient-radial' },
+  { value: 'freeform', label: 'Freeform Gradient', icon: 'gradient-freeform' },
+] as const;
+
+const STROKE_MODES = [
+  { value: 'within', label: 'Apply gradient within stroke', icon: 'stroke-within' },
+  { value: 'along', label: 'Apply gradient along stroke', icon: 'stroke-along' },
+  { value: 'across', label: 'Apply gradient across stroke', icon: 'stroke-across' },
+] as const;
+
+/** Edits the gradient of the focused paint; without one it offers the gradient used last. */
+export class GradientPanel extends Panel {
+  static override readonly id = 'gradient';
+  static override readonly title = 'Gradient';
+  static override readonly icon = 'paint-gradient';
+  static override readonly shortcut = 'Mod+F9';
+
+  paint: AnyGradient = DEFAULT_GRADIENT;
+  /** Whether the selection has the gradient on show. */
+  applied = false;
+  optionsShown = true;
+  /** Shared by all changes of one edit. */
+  coalesce = newCoalesceKey('gradient');
+
+  private presets: readonly Swatch[] = [];
+  private controls!: Controls;
+
+  override build(): void {
+    this.controls = this.buildControls();
+    const { presetList, thumbnail, types, squares, edit, reverse, fit, strokeRow, stops, points } =
+      this.controls;
+    this.el.append(
+      presetList,
+      buildElement('div.gradient-head', thumbnail, types.el, squares.el),
+      buildElement(
+        'div.gradient-options.panel-options',
+        buildElement('div.gradient-actions', edit, reverse, fit),
+        strokeRow,
+        stops.el,
+        points.el,
+      ),
+    );
+    // Whatever is pressed begins an edit of its own.
+    this.el.addEventListener('pointerdown', () => this.startEdit(), true);
+    this.showOptions(this.app.prefs.get('gradientOptions') !== false);
+    gradientStopState.on('stop', () => this.visible && this.update());
+  }
+
+  override update(): void {
+    const { editor, controls } = this;
+    this.el.inert = !editor;
+    if (!editor) return;
+    controls.squares.refresh();
+    this.renderPresets(editor);
+    const { paint, applied } = this.current(editor);
+    this.paint = paint;
+    this.applied = applied;
+    this.el.classList.toggle('not-applied', !applied);
+    updatePaintSwatch(controls.swatch, paint);
+    controls.types.set(paint.type);
+
+    const plain = isGradientPaint(paint) ? paint : null;
+    controls.reverse.disabled = !plain;
+    controls.fit.disabled = !plain || !hasGradientVector(plain);
+    controls.strokeRow.hidden = !plain || editor.focusPaint !== 'stroke';
+    controls.strokeModes.set(strokeGradientMode(plain));
+    controls.stops.el.hidden = !plain;
+    controls.points.el.hidden = !!plain;
+    if (plain) controls.stops.refresh(plain);
+    else if (isFreeformPaint(paint)) controls.points.refresh(paint);
+  }
+
+  override menu(): MenuSpec[] {
+    const { editor, paint } = this;
+    const plain = !!editor && isGradientPaint(paint);
+    return [
+      {
+        label: this.optionsShown ? 'Hide Options' : 'Show Options',
+        run: () => this.setOptionsShown(!this.optionsShown),
+      },
+      '-',
+      ...TYPES.map(({ value, label }) => ({
+        label,
+        checked: paint.type === value,
+        enabled: !!editor,
+        run: () => this.setType(value),
+      })),
+      '-',
+      { label: 'Reverse Gradient', enabled: plain, run: () => this.reverse() },
+      {
+        label: 'Fit Gradient to Object',
+        enabled: plain && hasGradientVector(paint),
+        run: () => this.fit(),
+      },
+      { label: 'Edit Gradient', enabled: !!editor, run: () => this.app.setTool('gradient') },
+      '-',
+      { label: 'Add to Swatches', enabled: !!editor, run: () => this.addToSwatches() },
+    ];
+  }
+
+  /** Gives the focused paint of the selection a gradient, which no longer belongs to a swatch. */
+  commit(paint: AnyGradient, label: string, coalesce: string | null = null): void {
+    const { editor } = this;
+    if (!editor) return;
+    this.paint = withoutSwatch(paint);
+    rememberGradient(editor, this.paint);
+    applyStyleToSelection(editor, { [editor.focusPaint]: this.paint }, label, coalesce);
+    this.update();
+  }
+
+  /** What is changed from now on is another undo step. */
+  startEdit(): void {
+    this.coalesce = newCoalesceKey('gradient');
+  }
+
+  setType(type: AnyGradient['type']): void {
+    const { paint } = this;
+    if (type === 'freeform' || paint.type === 'freeform') gradientStopState.setStop(0);
+    this.commit(convertGradientType(paint, type), 'Gradient Type');
+    if (type === 'freeform' && this.app.toolId !== 'gradient')
+      this.app.notify('Use the Gradient tool to add, move and delete color points.', { polite: true });
+  }
+
+  setOptionsShown(shown: boolean): void {
+    this.app.prefs.set('gradientOptions', shown);
+    this.showOptions(shown);
+  }
+
+  /** Keeps the gradient among the document's swatches. */
+  async addToSwatches(): Promise<void> {
+    if (!this.editor) return;
+    if (!this.applied) this.commit(this.paint, 'Apply Gradient');
+    if (await newSwatchDialog(this.app, { direct: true }))
+      this.app.notify('Added the gradient to Swatches.', { polite: true });
+  }
+
+  /** The gradient of the selection, else the one used last. */
+  private current(editor: Editor): { paint: AnyGradient; applied: boolean } {
+    const { paint } = focusedPaint(editor);
+    if (isGradientPaint(paint) || isFreeformPaint(paint)) return { paint, applied: true };
+    const last = gradientStopState.lastGradient ?? editor.lastGradient ?? DEFAULT_GRADIENT;
+    // Where it lay on its own object, this one would see no more than one of its colours.
+    return { paint: isGradientPaint(last) ? dropGradientVector(last) : last, applied: false };
+  }
+
+  private reverse(): void {
+    if (isGradientPaint(this.paint)) this.commit(reverseGradient(this.paint), 'Reverse Gradient');
+  }
+
+  private fit(): void {
+    if (isGradientPaint(this.paint)) this.commit(dropGradientVector(this.paint), 'Reset Gradient');
+  }
+
+  private showOptions(shown: boolean): void {
+    this.optionsShown = shown;
+    this.el.classList.toggle('options-hidden', !shown);
+  }
+
+  private renderPresets(editor: Editor): void {
+    const presets = swatchesOf(editor.doc).filter(
+      ({ paint }) => isGradientPaint(paint) || isFreeformPaint(paint),
+    );
+    if (presets.length === this.presets.length && presets.every((swatch, i) => swatch === this.presets[i]))
+      return;
+    this.presets = presets;
+    const { presetList } = this.controls;
+    presetList.hidden = !presets.length;
+    presetList.replaceChildren(
+      ...presets.map(swatch =>
+        buildElement(
+          'button',
+          {
+            type: 'button',
+            'aria-label': `Apply ${swatch.name}`,
+            'data-tip': swatch.name,
+            onclick: () => this.commit(paintFromSwatch(swatch) as AnyGradient, 'Apply Gradient'),
+          },
+          paintSwatch(swatch.paint),
+        ),
+      ),
+    );
+  }
+
+  private buildControls() {
+    const { app } = this;
+    const swatch = paintSwatch(this.paint);
+    const strokeModes = segmentedControl<StrokeGradientMode>(
+      'Stroke gradient',
+      STROKE_MODES,
+      'within',
+      mode => this.commit(setStrokeGradientMode(this.paint, mode), 'Stroke Gradient'),
+    );
+    return {
+      swatch,
+      strokeModes,
+      presetList: buildElement('div.gradient-presets', {
+        role: 'group',
+        'aria-label': 'Gradient presets',
+        hidden: true,
+      }),
+      thumbnail: buildElement(
+        'button.gradient-thumbnail',
+        {
+          type: 'button',
+          'aria-label': 'Apply gradient',
+          'data-tip': 'Gradient: click to apply',
+          onclick: () => this.commit(this.paint, 'Apply Gradient'),
+        },
+        swatch,
+      ),
+      types: segmentedControl<AnyGradient['type']>('Gradient type', TYPES, null, type => this.setType(type)),
+      squares: fillStrokeSquares(app),
+      edit: buildElement(
+        'button.btn.small',
+        { type: 'button', onclick: () => app.setTool('gradient') },
+        'Edit Gradient',
+      ),
+      reverse: iconButton('arrow-left-right', 'Reverse Gradient', () => this.reverse()),
+      fit: iconButton('refresh-cw', 'Fit gradient to the object', () => this.fit()),
+      strokeRow: propertyRow('Stroke', strokeModes.el),
+      stops: stopControls(this),
+      points: freeformControls(this),
+    };
+  }
+}
+
+type Controls = ReturnType<GradientPanel['buildControls']>;

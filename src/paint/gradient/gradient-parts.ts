@@ -1,0 +1,77 @@
+import type { Editor } from '../../core/editor/editor';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import type { Point } from '../../core/geometry/types';
+import { reachOf } from '../../tools/base/gesture';
+import {
+  type Annotator,
+  aspectHandle,
+  aspectOf,
+  barPoint,
+  focalHandle,
+  gradientSpans,
+  nearStretch,
+  stopMarker,
+} from './annotator';
+
+/** A part of the annotator that can be dragged. */
+export type GradientPart =
+  | { kind: 'stop' | 'mid'; index: number }
+  | { kind: 'bar'; offset: number }
+  | { kind: 'origin' | 'end' | 'rotate' | 'aspect' | 'focal' };
+
+/** Reaches in screen pixels. */
+const MARKER_HIT_RADIUS = 7;
+const HANDLE_HIT_RADIUS = 6;
+const ROTATE_ZONE_RADIUS = 16;
+export const LINE_HIT_DISTANCE = 4;
+/** On a shorter bar the stops, or midpoints, would hide the ends. */
+const SHORTEST_BAR = { stops: 12, midpoints: 20 };
+
+/** The part under the pointer; small ones lie above those that they stand on. */
+export function gradientPartAt(editor: Editor, annotator: Annotator, event: ToolEvent): GradientPart | null {
+  const { paint, start, end, length } = annotator;
+  const pointer = { x: event.sx, y: event.sy };
+  const isNear = (at: Point, radius: number): boolean =>
+    Math.hypot(at.x - pointer.x, at.y - pointer.y) <= reachOf(event, radius);
+  const radial = paint.type === 'radial';
+
+  if (length > SHORTEST_BAR.stops) {
+    const index = paint.stops.findLastIndex(stop =>
+      isNear(stopMarker(annotator, stop.offset), MARKER_HIT_RADIUS),
+    );
+    if (index >= 0) return { kind: 'stop', index };
+  }
+  if (length > SHORTEST_BAR.midpoints) {
+    const span = gradientSpans(paint).find(({ middle }) =>
+      isNear(barPoint(annotator, middle), HANDLE_HIT_RADIUS),
+    );
+    if (span) return { kind: 'mid', index: span.index };
+  }
+  if (isNear(end, MARKER_HIT_RADIUS)) return { kind: 'end' };
+  const focal = focalHandle(editor, annotator);
+  if (focal && isNear(focal, HANDLE_HIT_RADIUS)) return { kind: 'focal' };
+  if (isNear(start, MARKER_HIT_RADIUS)) return { kind: radial && event.alt ? 'focal' : 'origin' };
+  if (radial && isNear(aspectHandle(editor, annotator), HANDLE_HIT_RADIUS)) return { kind: 'aspect' };
+  if (isNear(end, ROTATE_ZONE_RADIUS)) return { kind: 'rotate' };
+  const reach = reachOf(event, LINE_HIT_DISTANCE);
+  if (radial && distanceToRing(annotator, pointer) <= reach) return { kind: 'rotate' };
+  const { share, distance } = nearStretch(start, end, pointer);
+  return share > 0 && share < 1 && distance <= reach ? { kind: 'bar', offset: share } : null;
+}
+
+/** The radii of the dashed ellipse around a radial gradient, along the bar and across it. */
+export function ringRadii({ paint, length }: Annotator): [along: number, across: number] {
+  return [Math.max(length, 0.5), Math.max(length * aspectOf(paint), 0.5)];
+}
+
+/** About how far a screen point is from the ring: exact on it, and good enough close by. */
+function distanceToRing(annotator: Annotator, at: Point): number {
+  const { start, end, length } = annotator;
+  const [along, across] = ringRadii(annotator);
+  const [ux, uy] = length ? [(end.x - start.x) / length, (end.y - start.y) / length] : [1, 0];
+  const [dx, dy] = [at.x - start.x, at.y - start.y];
+  const x = (dx * ux + dy * uy) / along;
+  const y = (dy * ux - dx * uy) / across;
+  const slope = 2 * Math.hypot(x / along, y / across);
+  return slope ? Math.abs(x * x + y * y - 1) / slope : Math.min(along, across);
+}

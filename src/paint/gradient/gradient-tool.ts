@@ -1,0 +1,186 @@
+import type { Transaction } from '../../core/document/history';
+import type { Editor } from '../../core/editor/editor';
+import { hitTolerance } from '../../core/editor/measures';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { paintTargets } from '../../shell/ui/apply-paint';
+import { GestureTool } from '../../tools/base/gesture-tool';
+import { hitTestDocument } from '../../tools/base/hit-test';
+import { gradientStopState, lastPlainGradient } from '../focus/gradient-stop-state';
+import { isGradientPaint } from '../model/gradient';
+import { addStop, stripGradientGeometry } from '../model/gradient-edits';
+import { type Annotator, gradientTargets, shownAnnotator } from './annotator';
+import { drawAnnotator } from './draw-annotator';
+import {
+  deleteFreeformPoint,
+  drawFreeform,
+  type FreeformPart,
+  freeformPartAt,
+  freeformTarget,
+  pressFreeform,
+} from './freeform-editing';
+import {
+  dragGradientPart,
+  dragNewVector,
+  type GradientGesture,
+  gradientUndoLabel,
+  rememberGradientOf,
+  updateGradients,
+} from './gradient-gestures';
+import { type GradientPart, gradientPartAt } from './gradient-parts';
+import { openStopPopover } from './stop-popover';
+import './gradient-tool.css';
+
+const CURSORS: Partial<Record<GradientPart['kind'] | FreeformPart['kind'], string>> = {
+  rotate: 'var(--cursor-rotate)',
+  bar: 'copy',
+  segment: 'copy',
+  origin: 'move',
+  point: 'move',
+};
+
+/** Edits gradients where they are seen: their direction, shape and stops, and the points of freeform ones. */
+export class GradientTool extends GestureTool {
+  static override readonly id = 'gradient';
+  static override readonly label = 'Gradient Tool';
+  static override readonly shortcut = 'G';
+  static override readonly icon = 'tool-gradient';
+  static override readonly hint =
+    'Drag across an object to set its gradient | Drag stops on the bar, click the bar to add one, Alt-drag copies a stop, double-click edits it | Shift constrains to 45 degrees';
+
+  override drag: GradientGesture | null = null;
+  private hovered: GradientPart | FreeformPart | null = null;
+
+  override activate(): void {
+    this.hovered = null;
+    this.setCursor('var(--cursor-gradient)');
+    this.status();
+    this.overlay();
+  }
+
+  override onHover(event: ToolEvent): void {
+    const { editor } = this;
+    if (!editor) return;
+    const before = this.hovered;
+    const freeform = freeformTarget(editor);
+    const annotator = freeform ? null : shownAnnotator(editor);
+    this.hovered = freeform
+      ? freeformPartAt(editor, freeform, event)
+      : annotator && gradientPartAt(editor, annotator, event);
+    const nothing = freeform ? 'copy' : 'var(--cursor-gradient)';
+    this.setCursor(this.hovered ? (CURSORS[this.hovered.kind] ?? 'pointer') : nothing);
+    if (before?.kind !== this.hovered?.kind || pointOf(before) !== pointOf(this.hovered)) this.overlay();
+  }
+
+  override onPointerDown(event: ToolEvent): void {
+    const { editor } = this;
+    if (!editor) return;
+    const freeform = freeformTarget(editor);
+    const taken = !!freeform && pressFreeform(editor, freeform, event, this.begin);
+    this.drag = taken === false ? this.pressGradient(editor, event) : taken;
+    this.overlay();
+  }
+
+  override onDoubleClick(event: ToolEvent): void {
+    const { editor } = this;
+    const annotator = editor && !freeformTarget(editor) && shownAnnotator(editor);
+    const part = annotator && gradientPartAt(editor, annotator, event);
+    if (part && part.kind === 'stop') openStopPopover(editor, annotator.node, part.index, event);
+    else this.app.openPanel('gradient');
+  }
+
+  override onKeyDown(event: KeyboardEvent): boolean {
+    const { editor } = this;
+    const deletes = event.key === 'Delete' || event.key === 'Backspace';
+    if (!deletes || this.drag || !editor) return super.onKeyDown(event);
+    const freeform = freeformTarget(editor);
+    return !!freeform && deleteFreeformPoint(editor, freeform);
+  }
+
+  /** Another tool takes over: what was dragged so far stays. */
+  override commit(): void {
+    const { drag } = this;
+    this.drag = null;
+    drag?.end();
+  }
+
+  override drawOverlay(...overlay: Parameters<GestureTool['drawOverlay']>): void {
+    const [context, editor] = overlay;
+    if (this.drag?.drawOverlay) {
+      this.drag.drawOverlay(...overlay);
+      return;
+    }
+    const freeform = freeformTarget(editor);
+    if (freeform) {
+      drawFreeform(context, editor, freeform, pointOf(this.hovered));
+      return;
+    }
+    const annotator = shownAnnotator(editor);
+    const hovered = this.hovered && !isFreeformPart(this.hovered) ? this.hovered.kind : null;
+    if (annotator) drawAnnotator(context, editor, annotator, hovered);
+  }
+
+  /** A press that no freeform gradient has taken. */
+  private pressGradient(editor: Editor, event: ToolEvent): GradientGesture | null {
+    const annotator = shownAnnotator(editor);
+    const part = annotator && gradientPartAt(editor, annotator, event);
+    if (!part) return this.pressArtwork(editor, event);
+    if (part.kind === 'bar') {
+      this.addStopAt(editor, annotator, part.offset);
+      return null;
+    }
+    const copy = part.kind === 'stop' && event.alt;
+    const tx = this.begin(copy ? 'Duplicate Gradient Stop' : gradientUndoLabel(part.kind));
+    if (!tx) return null;
+    if (part.kind === 'stop') gradientStopState.setStop(part.index);
+    return dragGradientPart(editor, annotator, part, event, { tx, copy });
+  }
+
+  private addStopAt(editor: Editor, { node }: Annotator, offset: number): void {
+    const tx = this.begin('Add Gradient Stop');
+    if (!tx) return;
+    updateGradients(editor, [node.id], paint => {
+      const added = addStop(paint, offset);
+      gradientStopState.setStop(added.index);
+      return added.paint;
+    });
+    tx.commit();
+    rememberGradientOf(editor, node);
+  }
+
+  /** Selects what is pressed, gives it a gradient if it has none, and lets a drag set the direction. */
+  private pressArtwork(editor: Editor, event: ToolEvent): GradientGesture | null {
+    const { doc } = editor;
+    const hit = hitTestDocument(doc, event.x, event.y, hitTolerance(editor, 3));
+    const target = hit && editor.selectionTarget(hit.id);
+    const isSelected =
+      !target ||
+      editor.selection.has(target.id) ||
+      doc.ancestors(target.id).some(({ id }) => editor.selection.has(id));
+    if (!isSelected) editor.select([target.id]);
+    const targets = paintTargets(editor);
+    if (!targets.length) return null;
+    if (!isSelected || !gradientTargets(editor).length) {
+      const key = editor.focusPaint;
+      const plain = targets.filter(node => !isGradientPaint(node[key]));
+      const tx = plain.length ? this.begin('Apply Gradient') : null;
+      if (plain.length && !tx) return null;
+      const gradient = stripGradientGeometry(lastPlainGradient(editor));
+      for (const { id } of plain) doc.update(id, { [key]: gradient });
+      tx?.commit();
+    }
+    return dragNewVector(editor, gradientTargets(editor), event, this.begin);
+  }
+
+  /** Opens a transaction; null where the document takes no change. */
+  private readonly begin = (label: string): Transaction | null =>
+    this.beginChange(() => this.doc!.begin(label));
+}
+
+function isFreeformPart(part: GradientPart | FreeformPart): part is FreeformPart {
+  return part.kind === 'point' || part.kind === 'segment';
+}
+
+/** The colour point that a part is. */
+function pointOf(part: GradientPart | FreeformPart | null): number | null {
+  return part?.kind === 'point' ? part.index : null;
+}

@@ -1,0 +1,116 @@
+import { buildElement } from '../../shell/ui/build-element';
+import { type NumberFieldOptions, numberField } from '../../shell/ui/number-field';
+import { paintSwatch, updatePaintSwatch } from '../../shell/ui/paint-swatch';
+import { iconButton } from '../../shell/ui/small-controls';
+import { paintPopover } from '../focus/color-popover';
+import { newCoalesceKey } from '../focus/focused-paint';
+import { gradientStopState, selectedStop } from '../focus/gradient-stop-state';
+import { isGradientPaint } from '../model/gradient';
+import { gradientAngle, moveStop, removeStop, setGradientAngle, updateStop } from '../model/gradient-edits';
+import type { GradientPaint } from '../model/paint-types';
+import { withStopColor } from '../model/swatch-link';
+import type { GradientPanel } from './gradient-panel';
+import { gradientSlider } from './gradient-slider';
+
+/** What the Gradient panel shows of linear and radial gradients: direction, shape and stops. */
+export function stopControls(panel: GradientPanel): { el: HTMLElement; refresh(paint: GradientPaint): void } {
+  const gradient = (): GradientPaint | null => (isGradientPaint(panel.paint) ? panel.paint : null);
+  /** A number that changes the gradient, given with the place of the selected stop. */
+  const field = (
+    options: NumberFieldOptions,
+    undoText: string,
+    edit: (paint: GradientPaint, value: number, stop: number) => GradientPaint,
+  ) =>
+    numberField({
+      ...options,
+      onCommit: (value, { live }) => {
+        const paint = gradient();
+        if (!paint) return;
+        if (!live) panel.startEdit();
+        panel.commit(edit(paint, value, selectedStop(paint.stops)), undoText, panel.coalesce);
+      },
+    });
+  const percent = { kind: 'percent', min: 0, max: 100, width: 52 } as const;
+
+  const angle = field(
+    { label: 'Angle', kind: 'angle', min: -360, max: 360, width: 60 },
+    'Gradient Angle',
+    setGradientAngle,
+  );
+  const aspect = field(
+    { label: 'Aspect ratio', kind: 'percent', min: 0.5, max: 32767, width: 60 },
+    'Gradient Aspect Ratio',
+    (paint, value) => ({ ...paint, aspect: value / 100 }) as GradientPaint,
+  );
+  const opacity = field({ ...percent, label: 'Opacity' }, 'Stop Opacity', (paint, value, stop) =>
+    updateStop(paint, stop, { opacity: value / 100 }),
+  );
+  const location = field({ ...percent, label: 'Location' }, 'Stop Location', (paint, value, stop) => {
+    const moved = moveStop(paint, stop, value / 100);
+    gradientStopState.setStop(moved.index);
+    return moved.paint;
+  });
+
+  const editColor = (index: number, anchor: HTMLElement): void => {
+    gradientStopState.setStop(index);
+    const coalesce = newCoalesceKey('stop-color');
+    paintPopover(panel.app, anchor, {
+      title: `Stop ${index + 1} Color`,
+      color: gradient()?.stops[index]?.color ?? '#000000',
+      onInput: (color, { swatchId }) => {
+        const paint = gradient();
+        if (paint) panel.commit(withStopColor(paint, index, color, swatchId), 'Stop Color', coalesce);
+      },
+    });
+  };
+  const slider = gradientSlider({
+    onChange: paint => {
+      gradientStopState.setStop(slider.selected);
+      panel.commit(paint, 'Edit Gradient', panel.coalesce);
+    },
+    onSelect: index => gradientStopState.setStop(index),
+    onEditStop: editColor,
+    onGestureStart: () => panel.startEdit(),
+  });
+
+  const chip = paintSwatch(null);
+  const color: HTMLElement = buildElement(
+    'button.stop-color',
+    {
+      type: 'button',
+      'aria-label': 'Stop color',
+      'aria-haspopup': 'dialog',
+      'data-tip': 'Stop color',
+      onclick: () => editColor(selectedStop(gradient()?.stops ?? []), color),
+    },
+    chip,
+  );
+  const remove = iconButton('trash', 'Delete Stop', () => {
+    const paint = gradient();
+    if (!paint) return;
+    const index = selectedStop(paint.stops);
+    gradientStopState.setStop(Math.max(0, index - 1));
+    panel.commit(removeStop(paint, index), 'Delete Stop');
+  });
+
+  return {
+    el: buildElement(
+      'div.gradient-block',
+      buildElement('div.gradient-row', angle.el, aspect.el),
+      slider.el,
+      buildElement('div.gradient-row', color, opacity.el, location.el, remove),
+    ),
+    refresh(paint) {
+      const index = selectedStop(paint.stops);
+      const stop = paint.stops[index];
+      angle.set(gradientAngle(paint));
+      aspect.set((paint.type === 'radial' ? (paint.aspect ?? 1) : 1) * 100);
+      aspect.el.hidden = paint.type !== 'radial';
+      slider.set(paint, index);
+      updatePaintSwatch(chip, { type: 'solid', color: stop?.color ?? '#000000' });
+      opacity.set((stop?.opacity ?? 1) * 100);
+      location.set((stop?.offset ?? 0) * 100);
+      remove.disabled = paint.stops.length <= 2;
+    },
+  };
+}

@@ -1,0 +1,87 @@
+import type { Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { buildElement } from '../../shell/ui/build-element';
+import { colorPickerField } from '../../shell/ui/color-picker-field';
+import { changeInStep } from '../../shell/ui/held-step';
+import { numberField } from '../../shell/ui/number-field';
+import { closePopover, openPopover } from '../../shell/ui/popover';
+import { gradientStopState } from '../focus/gradient-stop-state';
+import { isGradientPaint } from '../model/gradient';
+import { moveStop, removeStop, updateStop } from '../model/gradient-edits';
+import type { GradientPaint } from '../model/paint-types';
+import { withStopColor } from '../model/swatch-link';
+import { updateGradients } from './gradient-gestures';
+import '../../shell/panels/paint-popover.css';
+
+/** Edits one stop of an object's gradient beside the pointer. */
+export function openStopPopover(editor: Editor, node: Node, stop: number, event: ToolEvent): void {
+  const paint = node[editor.focusPaint];
+  if (!isGradientPaint(paint)) return;
+  let index = stop;
+  const coalesce = `${node.id}-stop-${Date.now()}`;
+  const change = (label: string, edit: (paint: GradientPaint) => GradientPaint): void =>
+    changeInStep(editor.doc, label, coalesce, () => updateGradients(editor, [node.id], edit));
+  gradientStopState.setStop(index);
+
+  const { color, opacity = 1, offset } = paint.stops[index];
+  const percent = { kind: 'percent', min: 0, max: 100, width: 60 } as const;
+  const content = buildElement(
+    'div.paint-popover',
+    buildElement('h3', `Stop ${index + 1}`),
+    colorPickerField({
+      value: color,
+      label: `Stop ${index + 1} color`,
+      onInput: hex => change('Gradient Stop Color', current => withStopColor(current, index, hex)),
+    }).el,
+    buildElement(
+      'div.paint-popover-row',
+      numberField({
+        ...percent,
+        label: 'Opacity',
+        value: opacity * 100,
+        onCommit: value =>
+          change('Gradient Stop Opacity', current => updateStop(current, index, { opacity: value / 100 })),
+      }).el,
+      numberField({
+        ...percent,
+        label: 'Location',
+        value: offset * 100,
+        onCommit: value =>
+          change('Gradient Stop Location', current => {
+            const moved = moveStop(current, index, value / 100);
+            index = moved.index;
+            gradientStopState.setStop(index);
+            return moved.paint;
+          }),
+      }).el,
+    ),
+    buildElement(
+      'div.paint-popover-actions',
+      buildElement(
+        'button.btn.small',
+        {
+          type: 'button',
+          disabled: paint.stops.length <= 2,
+          onclick: () => {
+            editor.doc.transact('Delete Gradient Stop', () =>
+              updateGradients(editor, [node.id], current => removeStop(current, index)),
+            );
+            gradientStopState.setStop(Math.max(0, index - 1));
+            closePopover();
+          },
+        },
+        'Delete Stop',
+      ),
+    ),
+  );
+  const { clientX, clientY, target } = event.native;
+  openPopover(
+    {
+      getBoundingClientRect: () => new DOMRect(clientX, clientY, 0, 0),
+      focus: () => target instanceof HTMLElement && target.focus(),
+    },
+    content,
+    { label: 'Gradient stop', placement: 'below' },
+  );
+}

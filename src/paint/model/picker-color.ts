@@ -1,0 +1,95 @@
+import { clamp } from '../../base/numbers';
+import {
+  colorConverter,
+  type Hsv,
+  hexToRgb,
+  hsvToRgb,
+  type Rgb,
+  rgbToHex,
+  rgbToHsv,
+  webSafeColor,
+} from './color';
+import type { Cmyk } from './paint-types';
+import { channelPosition, fieldColor, type PickerChannel, type PickerPosition } from './picker-field';
+
+/**
+ * The colour that a picker works on, in both models at once: greys and black keep the hue and saturation that they were
+ * chosen with, so that the way back to a colour stays open.
+ */
+export class PickerColor {
+  rgb: Rgb = { r: 0, g: 0, b: 0 };
+  /** Not rounded. */
+  hsv: Hsv = { h: 0, s: 0, v: 0 };
+  private onlyWeb = false;
+
+  constructor(hex: string) {
+    this.setHex(hex);
+  }
+
+  get hex(): string {
+    return rgbToHex(this.rgb);
+  }
+
+  get cmyk(): Cmyk {
+    return colorConverter.toCmyk(this.rgb);
+  }
+
+  /** Whether every colour is taken to the nearest one of the web palette. */
+  get webOnly(): boolean {
+    return this.onlyWeb;
+  }
+
+  set webOnly(only: boolean) {
+    this.onlyWeb = only;
+    if (only) this.setRgb(this.rgb);
+  }
+
+  setHex(hex: string): void {
+    this.setRgb(hexToRgb(hex));
+  }
+
+  setRgb(rgb: Rgb): void {
+    const hex = rgbToHex(rgb);
+    this.rgb = hexToRgb(this.onlyWeb ? webSafeColor(hex) : hex);
+    const next = rgbToHsv(this.rgb);
+    if (next.s === 0 || next.v === 0) next.h = this.hsv.h;
+    if (next.v === 0) next.s = this.hsv.s;
+    this.hsv = next;
+  }
+
+  setHsv(patch: Partial<Hsv>): void {
+    const { h, s, v } = { ...this.hsv, ...patch };
+    const next = { h: clamp(h, 0, 360), s: clamp(s, 0, 100), v: clamp(v, 0, 100) };
+    if (this.onlyWeb) {
+      this.setRgb(hsvToRgb(next));
+      return;
+    }
+    this.hsv = next;
+    this.rgb = hexToRgb(rgbToHex(hsvToRgb(next)));
+  }
+
+  setCmyk(patch: Partial<Cmyk>): void {
+    this.setRgb(colorConverter.toRgb({ ...this.cmyk, ...patch }));
+  }
+
+  position(channel: PickerChannel): PickerPosition {
+    return channelPosition(channel, this.rgb, this.hsv);
+  }
+
+  /** Takes the colour at a place of the field. */
+  pick(channel: PickerChannel, x: number, y: number): void {
+    const [across, up] = [clamp(x, 0, 1), 1 - clamp(y, 0, 1)];
+    if (channel === 'h') this.setHsv({ s: 100 * across, v: 100 * up });
+    else if (channel === 's') this.setHsv({ h: 360 * across, v: 100 * up });
+    else if (channel === 'v') this.setHsv({ h: 360 * across, s: 100 * up });
+    else this.setRgb(fieldColor(channel, x, y, this.position(channel).t));
+  }
+
+  /** Takes the strip's own component from a place on it. */
+  slide(channel: PickerChannel, t: number): void {
+    const share = 1 - clamp(t, 0, 1);
+    if (channel === 'h') this.setHsv({ h: 360 * share });
+    else if (channel === 's' || channel === 'v') this.setHsv({ [channel]: 100 * share });
+    else this.setRgb({ ...this.rgb, [channel]: 255 * share });
+  }
+}

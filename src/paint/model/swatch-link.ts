@@ -1,0 +1,67 @@
+import { clamp } from '../../base/numbers';
+import { hexToRgb, rgbToHex } from './color';
+import { isGradientPaint } from './gradient';
+import { recolored, updateStop } from './gradient-edits';
+import type { ColorFields, GradientPaint, GradientStop, Paint } from './paint-types';
+
+type Linkable = Pick<ColorFields, 'swatchId' | 'tint'>;
+
+/** A swatch's colour mixed with white: 1 or no tint is all of the colour, 0 is white. */
+export function applyTint(hex: string, tint?: number): string {
+  if (tint === undefined || tint >= 1) return hex;
+  const t = clamp(tint, 0, 1);
+  const { r, g, b } = hexToRgb(hex);
+  return rgbToHex({ r: 255 - (255 - r) * t, g: 255 - (255 - g) * t, b: 255 - (255 - b) * t });
+}
+
+/** The paint or stop off its swatch. Its colour stays, but a tint is a share of the swatch's colour and goes, too. */
+export function withoutSwatch<T extends Linkable>(record: T): T {
+  const { swatchId: _, tint: __, ...rest } = record;
+  return rest as T;
+}
+
+/** Links a paint or stop to the swatch `id`; null takes the link away and `undefined` leaves it as it is. */
+export function setSwatchLink<T extends Linkable>(record: T, id: string | null | undefined): T {
+  if (id === undefined) return record;
+  if (id === null) return withoutSwatch(record);
+  // Only a paint that follows a swatch already has a tint that means something.
+  return record.swatchId ? { ...record, swatchId: id } : { ...withoutSwatch(record), swatchId: id };
+}
+
+/** A gradient with another colour in one stop, which follows the global swatch `swatchId`, or none any more. */
+export function withStopColor(
+  paint: GradientPaint,
+  index: number,
+  color: string,
+  swatchId: string | null = null,
+): GradientPaint {
+  const { stops, ...rest } = updateStop(paint, index, { color });
+  const linked = stops.map((stop, i) => (i === index ? setSwatchLink(stop, swatchId) : stop));
+  return withoutSwatch({ ...rest, stops: linked });
+}
+
+/**
+ * The paint with everything in it that is linked to a swatch passing `test` taking over that swatch's new paint, or
+ * losing the link when `paintFor` answers none. Links then lead to `newId`, when it is given. What doesn't change keeps
+ * its identity.
+ */
+export function repointPaint(
+  paint: Paint,
+  test: (id: string) => boolean,
+  paintFor: (id: string) => Paint | null | undefined,
+  newId?: string | null,
+): Paint {
+  const isLinked = ({ swatchId }: Linkable) => swatchId !== undefined && test(swatchId);
+  const repoint = <T extends ColorFields>(record: T, tint?: number): T => {
+    const source = paintFor(record.swatchId!);
+    if (!source) return withoutSwatch(record);
+    if (source.type !== 'solid') return record;
+    const color = applyTint(source.color, tint);
+    const repainted = color === record.color ? record : recolored(record, { color } as Partial<T>);
+    return newId === undefined || newId === record.swatchId ? repainted : setSwatchLink(repainted, newId);
+  };
+  if (paint.type === 'solid') return isLinked(paint) ? repoint(paint, paint.tint) : paint;
+  if (!isGradientPaint(paint) || !paint.stops.some(isLinked)) return paint;
+  const stops = paint.stops.map((stop): GradientStop => (isLinked(stop) ? repoint(stop) : stop));
+  return stops.every((stop, i) => stop === paint.stops[i]) ? paint : { ...paint, stops };
+}

@@ -1,0 +1,233 @@
+import { clamp } from '../../base/numbers';
+import type { Swatch } from '../../core/document/node';
+import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
+import { numericText } from '../../shell/ui/numeric-text';
+import { swatchGrid } from '../../shell/ui/swatch-grid';
+import { isHexColor, normalizeHex } from '../model/color';
+import { PickerColor } from '../model/picker-color';
+import type { PickerChannel } from '../model/picker-field';
+import { type ColorField, colorField } from './color-field';
+import './color-picker-dialog.css';
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    /** What the strip of the colour picker shows. */
+    colorPickerChannel?: string;
+  }
+}
+
+export interface ColorPickerDialogOptions {
+  value?: string;
+  title?: string;
+  /** Those with a plain colour can be chosen. */
+  swatches?: readonly Swatch[];
+}
+
+/** One number of the colour, as the dialog lists it. */
+interface NumberRow {
+  name: string;
+  unit: string;
+  max: number;
+  /** Absent for inks, which no strip shows. */
+  channel?: PickerChannel;
+  get(color: PickerColor): number;
+  set(color: PickerColor, value: number): void;
+}
+
+const HSB_ROWS: readonly NumberRow[] = [
+  { name: 'H', unit: '°', max: 360, ...hsvPart('h') },
+  { name: 'S', unit: '%', max: 100, ...hsvPart('s') },
+  { name: 'B', unit: '%', max: 100, ...hsvPart('v') },
+];
+const RGB_ROWS: readonly NumberRow[] = (['r', 'g', 'b'] as const).map(channel => ({
+  name: channel.toUpperCase(),
+  unit: '',
+  max: 255,
+  channel,
+  get: color => color.rgb[channel],
+  set: (color, value) => color.setRgb({ ...color.rgb, [channel]: value }),
+}));
+const CMYK_ROWS: readonly NumberRow[] = (['c', 'm', 'y', 'k'] as const).map(ink => ({
+  name: ink.toUpperCase(),
+  unit: '%',
+  max: 100,
+  get: color => color.cmyk[ink],
+  set: (color, value) => color.setCmyk({ [ink]: value }),
+}));
+
+/** Lets a person choose one colour exactly: its hex text, or null when the dialog was dismissed. */
+export async function openColorPickerDialog(
+  app: App,
+  { value = '#000000', title = 'Color Picker', swatches = [] }: ColorPickerDialogOptions = {},
+): Promise<string | null> {
+  const start = normalizeHex(value);
+  const color = new PickerColor(start);
+  const field = colorField(color, storedChannel(app.prefs.get('colorPickerChannel')), () => showNumbers());
+  const change = (edit: () => void): void => {
+    edit();
+    field.redraw();
+    showNumbers();
+  };
+
+  const row = (spec: NumberRow) => numberRow(spec, color, change, channelChoice(app, field, spec));
+  const columns = [[...HSB_ROWS, ...RGB_ROWS].map(row), CMYK_ROWS.map(row)];
+  const hex: HTMLInputElement = buildElement('input.hex-value', {
+    type: 'text',
+    maxLength: 7,
+    spellcheck: 'false',
+    autocomplete: 'off',
+    'aria-label': 'Hexadecimal color',
+    onfocus: () => hex.select(),
+    onchange: () => isHexColor(hex.value) && change(() => color.setHex(hex.value)),
+    onblur: () => showNumbers(),
+  });
+  const chosen = buildElement('div.picker-new', { 'data-tip': 'New color' });
+  const original = buildElement('button.picker-original', {
+    type: 'button',
+    'aria-label': 'Restore the original color',
+    'data-tip': 'Original color: click to restore',
+    style: { background: start },
+    onclick: () => change(() => color.setHex(start)),
+  });
+  const showNumbers = (): void => {
+    for (const each of columns.flat()) each.show();
+    if (document.activeElement !== hex) hex.value = color.hex.slice(1).toUpperCase();
+    chosen.style.background = color.hex;
+  };
+
+  const webOnly: HTMLInputElement = buildElement('input', {
+    type: 'checkbox',
+    onchange: () =>
+      change(() => {
+        color.webOnly = webOnly.checked;
+      }),
+  });
+  const list = buildElement(
+    'div.picker-swatches',
+    { hidden: true },
+    swatchGrid(
+      'Color swatches',
+      swatches.flatMap(({ name, paint }) =>
+        paint?.type === 'solid'
+          ? { name: name || paint.color, paint, choose: () => change(() => color.setHex(paint.color)) }
+          : [],
+      ),
+    ),
+  );
+  const view: HTMLElement = buildElement(
+    'button.btn.small',
+    {
+      type: 'button',
+      onclick: () => {
+        list.hidden = !list.hidden;
+        field.el.hidden = !list.hidden;
+        view.textContent = list.hidden ? 'Color Swatches' : 'Color Models';
+      },
+    },
+    'Color Swatches',
+  );
+  const body = buildElement(
+    'div.picker',
+    buildElement('div.picker-left', field.el, list),
+    buildElement(
+      'div.picker-right',
+      buildElement('div.picker-previews', chosen, original),
+      buildElement(
+        'div.picker-numbers',
+        columns.map(rows =>
+          buildElement(
+            'div.picker-column',
+            rows.map(({ el }) => el),
+          ),
+        ),
+      ),
+      buildElement('label.picker-hex', '#', hex),
+      buildElement('label.picker-web', webOnly, 'Only Web Colors'),
+      view,
+    ),
+  );
+  field.redraw();
+  showNumbers();
+  const result = await app.dialogs.open({
+    title,
+    body,
+    className: 'wide color-picker-dialog',
+    initialFocus: () => field.knob,
+    buttons: [
+      { label: 'Cancel', value: null },
+      { label: 'OK', value: () => color.hex, primary: true },
+    ],
+  });
+  return typeof result === 'string' ? result : null;
+}
+
+function numberRow(
+  { name, unit, max, get, set }: NumberRow,
+  color: PickerColor,
+  change: (edit: () => void) => void,
+  choice: HTMLElement,
+): { el: HTMLElement; show(): void } {
+  const commit = (value: number): void => change(() => set(color, clamp(value || 0, 0, max)));
+  const input: HTMLInputElement = buildElement('input.channel-value', {
+    type: 'text',
+    inputmode: 'decimal',
+    autocomplete: 'off',
+    'aria-label': name,
+    onfocus: () => input.select(),
+    onblur: () => text.show(get(color)),
+    // Enter reports a change also where there was none.
+    onchange: () => text.edited() && commit(text.read()),
+    onkeydown: event => {
+      const step = event.key === 'ArrowUp' ? 1 : event.key === 'ArrowDown' ? -1 : 0;
+      if (!step) return;
+      event.preventDefault();
+      commit((text.read() || 0) + step * (event.shiftKey ? 10 : 1));
+      text.show(get(color));
+    },
+  });
+  const text = numericText(
+    input,
+    value => String(Math.round(value)),
+    typed => Number(typed.replace(/[%°]/g, '')),
+  );
+  return {
+    el: buildElement(
+      'div.picker-number',
+      choice,
+      buildElement('span', { 'aria-hidden': 'true' }, name),
+      input,
+      unit,
+    ),
+    show: () => {
+      if (document.activeElement !== input) text.show(get(color));
+    },
+  };
+}
+
+/** Puts a component on the strip; inks leave the place empty. */
+function channelChoice(app: App, field: ColorField, { name, channel }: NumberRow): HTMLElement {
+  if (!channel) return buildElement('span');
+  return buildElement('input', {
+    type: 'radio',
+    name: 'picker-channel',
+    checked: field.channel === channel,
+    'aria-label': `Use ${name} for the color slider`,
+    onchange: () => {
+      app.prefs.set('colorPickerChannel', channel);
+      field.setChannel(channel);
+    },
+  });
+}
+
+function hsvPart(channel: 'h' | 's' | 'v'): Pick<NumberRow, 'channel' | 'get' | 'set'> {
+  return {
+    channel,
+    get: color => color.hsv[channel],
+    set: (color, value) => color.setHsv({ [channel]: value }),
+  };
+}
+
+function storedChannel(channel: unknown): PickerChannel {
+  return ['h', 's', 'v', 'r', 'g', 'b'].includes(channel as string) ? (channel as PickerChannel) : 'h';
+}

@@ -1,0 +1,19 @@
+import type { App } from '../../shell/app/app';
+import { applyColorToFocusedPaint, focusedPaint, shownPaintColor } from '../focus/focused-paint';
+import { isGradientPaint } from '../model/gradient';
+import { swatchesOf } from '../swatches/swatches';
+
+/** Picks the fill or stroke colour of the selection in a dialog; in a gradient that of the selected stop. */
+export async function openColorPicker(app: App, which: 'fill' | 'stroke' = 'fill'): Promise<void> {
+  const { editor } = app;
+  if (!editor) return;
+  editor.focusPaint = which;
+  editor.emit('style');
+  const { paint } = focusedPaint(editor);
+  const value = shownPaintColor(editor, which, paint);
+  const { openColorPickerDialog } = await import('./color-picker-dialog');
+  const color = await openColorPickerDialog(app, { value, swatches: swatchesOf(editor.doc) });
+  // Whoever has changed to another document meanwhile doesn't mean that one.
+  if (color && app.editor === editor)
+    applyColorToFocusedPaint(editor, color, null, { forceSolid: !isGradientPaint(paint) });
+}

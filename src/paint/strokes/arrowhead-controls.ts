@@ -1,0 +1,154 @@
+import type { Arrowhead } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import { commonStyleValue } from '../../shell/ui/apply-paint';
+import { buildElement } from '../../shell/ui/build-element';
+import { numberField } from '../../shell/ui/number-field';
+import { closePopover, openPopover } from '../../shell/ui/popover';
+import { segmentedControl } from '../../shell/ui/segmented-control';
+import { iconButton, propertyRow } from '../../shell/ui/small-controls';
+import { setTabStop, stepFocus } from '../../shell/ui/tab-stop';
+import { ARROWHEAD_SHAPES } from '../model/arrowhead-shapes';
+import type { PathEnd } from '../model/arrowheads';
+import { MIXED } from '../model/paint';
+import { arrowheadPreview } from './arrowhead-preview';
+import type { ApplyStroke, StrokeControls } from './stroke-panel';
+
+type Alignment = NonNullable<Arrowhead['align']>;
+
+const ALIGNMENTS = [
+  { value: 'beyond', label: 'Extend arrow tip beyond end of path', icon: 'arrow-beyond' },
+  { value: 'end', label: 'Place arrow tip at end of path', icon: 'arrow-at-end' },
+] as const;
+const ENDS = {
+  start: { key: 'arrowStart', other: 'end', name: 'Start' },
+  end: { key: 'arrowEnd', other: 'start', name: 'End' },
+} as const;
+
+/** Puts arrowheads on the ends of open paths. */
+export function arrowheadControls(app: App, apply: ApplyStroke): StrokeControls {
+  /** Start and end get one scale. */
+  let linked = true;
+  /** The alignment chosen or seen last, for the next arrowhead. */
+  let alignment: Alignment = 'beyond';
+
+  /** The arrowhead that the whole selection has at an end. */
+  const current = (end: PathEnd): Arrowhead | null => {
+    const value = app.editor && commonStyleValue(app.editor, ENDS[end].key);
+    return value && value !== MIXED ? value : null;
+  };
+  /** Changes those of some ends that have an arrowhead. */
+  const change = (ends: readonly PathEnd[], patch: Partial<Arrowhead>, undoText: string): void => {
+    const changed = ends.flatMap(end => {
+      const arrow = current(end);
+      return arrow ? [[ENDS[end].key, { ...arrow, ...patch }] as const] : [];
+    });
+    if (changed.length) apply(Object.fromEntries(changed), undoText);
+  };
+
+  const choose = (end: PathEnd, shape: string | null): void => {
+    const { key, other, name } = ENDS[end];
+    const arrow = current(end);
+    const made: Arrowhead | null = shape
+      ? {
+          shape,
+          scale: arrow?.scale ?? current(other)?.scale ?? 100,
+          align: arrow?.align ?? alignment,
+        }
+      : null;
+    apply({ [key]: made }, `${name} Arrowhead`);
+  };
+  const openList = (end: PathEnd, button: HTMLElement): void => {
+    if (!app.editor) return;
+    const shown = current(end)?.shape ?? null;
+    const option = (shape: string | null, label: string): HTMLElement =>
+      buildElement(
+        'button.arrowhead-option',
+        {
+          type: 'button',
+          role: 'option',
+          'aria-selected': String(shape === shown),
+          'data-autofocus': shape === shown,
+          onclick: () => {
+            closePopover();
+            choose(end, shape);
+            button.focus();
+          },
+        },
+        arrowheadPreview(shape, end),
+        label,
+      );
+    const options = [
+      option(null, 'None'),
+      ...Object.entries(ARROWHEAD_SHAPES).map(([id, { label }]) => option(id, label)),
+    ];
+    setTabStop(options, options.find(each => each.getAttribute('aria-selected') === 'true') ?? options[0]);
+    const label = `${ENDS[end].name} arrowhead`;
+    const list = buildElement(
+      'div.arrowhead-list',
+      {
+        role: 'listbox',
+        'aria-label': label,
+        onkeydown: event => stepFocus(event, options, { ArrowUp: -1, ArrowDown: 1 }),
+      },
+      options,
+    );
+    openPopover(button, list, { label });
+  };
+
+  const ends = (['start', 'end'] as const).map(end => {
+    const button: HTMLElement = buildElement('button.arrowhead-button', {
+      type: 'button',
+      'aria-label': `${ENDS[end].name} arrowhead`,
+      'aria-haspopup': 'listbox',
+      onclick: () => openList(end, button),
+    });
+    const scale = numberField({
+      ariaLabel: `${ENDS[end].name} scale`,
+      kind: 'percent',
+      min: 1,
+      max: 1000,
+      onCommit: value => change(linked ? ['start', 'end'] : [end], { scale: value }, 'Arrowhead Scale'),
+    });
+    return { end, button, scale };
+  });
+  const swap = iconButton('arrow-left-right', 'Swap start and end arrowheads', () =>
+    apply({ arrowStart: current('end'), arrowEnd: current('start') }, 'Swap Arrowheads'),
+  );
+  const link = iconButton(
+    'link',
+    'Link start and end arrowhead scales',
+    () => {
+      linked = !linked;
+      link.setAttribute('aria-pressed', String(linked));
+    },
+    { pressed: linked },
+  );
+  const placement = segmentedControl<Alignment>('Arrowhead alignment', ALIGNMENTS, alignment, align => {
+    alignment = align;
+    placement.set(align);
+    change(['start', 'end'], { align }, 'Arrowhead Alignment');
+  });
+
+  const [start, end] = ends;
+  return {
+    el: buildElement(
+      'div.stroke-arrows',
+      propertyRow('Arrowheads', buildElement('div.arrowhead-pair', start.button, end.button, swap)),
+      propertyRow('Scale', buildElement('div.arrowhead-pair', start.scale.el, end.scale.el, link)),
+      propertyRow('Align', placement.el),
+    ),
+    refresh(_editor: Editor) {
+      for (const { end, button, scale } of ends) {
+        const arrow = current(end);
+        const shape =
+          arrow && Object.hasOwn(ARROWHEAD_SHAPES, arrow.shape) ? ARROWHEAD_SHAPES[arrow.shape] : null;
+        button.replaceChildren(arrowheadPreview(arrow?.shape, end));
+        button.dataset.tip = `${ENDS[end].name}: ${shape?.label ?? 'None'}`;
+        scale.set(arrow?.scale ?? 100);
+      }
+      alignment = current('start')?.align ?? current('end')?.align ?? alignment;
+      placement.set(alignment);
+    },
+  };
+}

@@ -1,0 +1,97 @@
+import { formatLength, parseLength } from '../../core/document/units';
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import { commonStyleValue } from '../../shell/ui/apply-paint';
+import { buildElement } from '../../shell/ui/build-element';
+import { numericText } from '../../shell/ui/numeric-text';
+import { segmentedControl } from '../../shell/ui/segmented-control';
+import { MIXED } from '../model/paint';
+import type { ApplyStroke, StrokeControls } from './stroke-panel';
+
+const ALIGNMENTS = [
+  { value: 'exact', label: 'Preserves exact dash and gap lengths', icon: 'dash-exact' },
+  {
+    value: 'corners',
+    label: 'Aligns dashes to corners and path ends, adjusting lengths to fit',
+    icon: 'dash-corners',
+  },
+] as const;
+/** What a dashed line starts with, in points. */
+const FIRST_DASH = 12;
+const FIELDS = ['dash', 'gap', 'dash', 'gap', 'dash', 'gap'];
+
+/** Makes strokes dashed, in a pattern of up to three dashes and gaps. */
+export function dashControls(app: App, apply: ApplyStroke): StrokeControls {
+  const unit = (): string => app.editor?.doc.root.units ?? 'pt';
+
+  const checkbox: HTMLInputElement = buildElement('input', {
+    type: 'checkbox',
+    onchange: () => {
+      const patch = checkbox.checked ? { dash: [FIRST_DASH], dashAlign: 'corners' as const } : { dash: [] };
+      apply(patch, 'Dashed Line');
+    },
+  });
+  const alignment = segmentedControl<'exact' | 'corners'>('Dash alignment', ALIGNMENTS, 'exact', value =>
+    apply({ dashAlign: value === 'corners' ? value : undefined }, 'Dash Alignment'),
+  );
+
+  const fields = FIELDS.map((label, i) => {
+    const input: HTMLInputElement = buildElement('input.dash-length', {
+      type: 'text',
+      inputmode: 'decimal',
+      autocomplete: 'off',
+      'aria-label': `${label} ${Math.floor(i / 2) + 1}`,
+      onfocus: () => input.select(),
+      onchange: () => commit(),
+      onkeydown: event => {
+        if (event.key !== 'Escape') event.stopPropagation();
+        if (event.key !== 'Enter') return;
+        commit();
+        input.select();
+      },
+    });
+    const text = numericText(
+      input,
+      length => (Number.isFinite(length) ? formatLength(length, unit()) : ''),
+      typed => parseLength(typed, unit()),
+    );
+    const el = buildElement(
+      'label.dash-field',
+      input,
+      buildElement('span', { 'aria-hidden': 'true' }, label),
+    );
+    return { el, input, text };
+  });
+
+  /** The pattern ends at the first field that says nothing. */
+  const commit = (): void => {
+    const lengths = fields.map(({ text }) => text.read());
+    const end = lengths.findIndex(length => !(length >= 0));
+    const dash = end < 0 ? lengths : lengths.slice(0, end);
+    if (dash.some(length => length > 0)) apply({ dash }, 'Dash Pattern');
+  };
+
+  return {
+    el: buildElement(
+      'div.stroke-dashes',
+      buildElement('div.dash-head', buildElement('label.dash-toggle', checkbox, 'Dashed Line'), alignment.el),
+      buildElement(
+        'div.dash-fields',
+        fields.map(({ el }) => el),
+      ),
+    ),
+    refresh(editor: Editor) {
+      const dash = commonStyleValue(editor, 'dash');
+      const pattern = dash === MIXED ? [] : (dash ?? []);
+      const dashed = pattern.length > 0;
+      checkbox.checked = dashed;
+      checkbox.indeterminate = dash === MIXED;
+      alignment.set(commonStyleValue(editor, 'dashAlign') === 'corners' ? 'corners' : 'exact');
+      for (const button of alignment.el.querySelectorAll('button')) button.disabled = !dashed;
+      fields.forEach(({ input, text }, i) => {
+        input.disabled = !dashed;
+        if (document.activeElement !== input) text.show(pattern[i] ?? Number.NaN);
+      });
+    },
+  };
+}

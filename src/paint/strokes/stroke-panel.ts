@@ -1,0 +1,177 @@
+import type { StyleFields } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import type { MenuSpec } from '../../shell/commands/menu-types';
+import { Panel } from '../../shell/panels/panel';
+import { applyStyleToSelection, commonStyleValue } from '../../shell/ui/apply-paint';
+import { buildElement } from '../../shell/ui/build-element';
+import { numberField } from '../../shell/ui/number-field';
+import type { StylePatch } from '../../shell/ui/paint-style-hooks';
+import { type SegmentedOption, segmentedControl } from '../../shell/ui/segmented-control';
+import { propertyRow } from '../../shell/ui/small-controls';
+import { newCoalesceKey } from '../focus/focused-paint';
+import { MIXED } from '../model/paint';
+import { arrowheadControls } from './arrowhead-controls';
+import { dashControls } from './dash-controls';
+import '../focus/paint-panel.css';
+import './stroke-panel.css';
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    /** Absent means shown. */
+    strokeOptions?: boolean;
+  }
+}
+
+/** A part of the panel that follows the active editor. */
+export interface StrokeControls {
+  el: HTMLElement;
+  refresh(editor: Editor): void;
+}
+
+/** A section that another feature adds to the panel's options. */
+export interface StrokeSection {
+  id: string;
+  build(app: App): { el: HTMLElement; refresh(): void };
+}
+
+/** Gives the selection other stroke attributes, as one undo step. */
+export type ApplyStroke = (patch: StylePatch, label: string) => void;
+
+const CAPS = [
+  { value: 'butt', label: 'Butt Cap', icon: 'stroke-cap-butt' },
+  { value: 'round', label: 'Round Cap', icon: 'stroke-cap-round' },
+  { value: 'square', label: 'Projecting Cap', icon: 'stroke-cap-square' },
+] as const;
+const JOINS = [
+  { value: 'miter', label: 'Miter Join', icon: 'stroke-join-miter' },
+  { value: 'round', label: 'Round Join', icon: 'stroke-join-round' },
+  { value: 'bevel', label: 'Bevel Join', icon: 'stroke-join-bevel' },
+] as const;
+const ALIGNMENTS = [
+  { value: 'center', label: 'Align Stroke to Center', icon: 'stroke-align-center' },
+  { value: 'inside', label: 'Align Stroke to Inside', icon: 'stroke-align-inside' },
+  { value: 'outside', label: 'Align Stroke to Outside', icon: 'stroke-align-outside' },
+] as const;
+
+/** Edits how the strokes of the selection look, or those of new artwork. */
+export class StrokePanel extends Panel {
+  static override readonly id = 'stroke';
+  static override readonly title = 'Stroke';
+  static override readonly icon = 'stroke-panel';
+  static override readonly shortcut = 'Mod+F10';
+
+  /** To be filled before the panel is first shown. */
+  static readonly extraSections: StrokeSection[] = [];
+
+  optionsShown = true;
+  private parts: StrokeControls[] = [];
+
+  override build(): void {
+    const { app } = this;
+    const apply: ApplyStroke = (patch, label) => this.apply(patch, label);
+    const weight = this.number(
+      'strokeWidth',
+      'Stroke Weight',
+      { ariaLabel: 'Weight', kind: 'length', max: 1000 },
+      0,
+    );
+    const cap = this.choice('strokeCap', 'Cap', 'Stroke Cap', CAPS);
+    const corner = this.choice('strokeJoin', 'Corner', 'Stroke Corner', JOINS);
+    const limit = this.number(
+      'miterLimit',
+      'Miter Limit',
+      { label: 'Limit', kind: 'number', min: 1, max: 500, width: 44 },
+      10,
+    );
+    const align = this.choice('strokeAlign', 'Align Stroke', 'Align Stroke', ALIGNMENTS);
+    const dashes = dashControls(app, apply);
+    const arrows = arrowheadControls(app, apply);
+    const extras = StrokePanel.extraSections.map(section => section.build(app));
+    this.parts = [weight, cap, corner, limit, align, dashes, arrows, ...extras];
+    this.el.append(
+      propertyRow('Weight', weight.el),
+      buildElement(
+        'div.stroke-options.panel-options',
+        propertyRow('Cap', cap.el),
+        propertyRow('Corner', buildElement('div.stroke-corner', corner.el, limit.el)),
+        propertyRow('Align Stroke', align.el),
+        dashes.el,
+        arrows.el,
+        extras.map(({ el }) => el),
+      ),
+    );
+    this.showOptions(app.prefs.get('strokeOptions') !== false);
+  }
+
+  override update(): void {
+    const { editor } = this;
+    this.el.inert = !editor;
+    if (editor) for (const part of this.parts) part.refresh(editor);
+  }
+
+  override menu(): MenuSpec[] {
+    const shown = this.optionsShown;
+    return [{ label: shown ? 'Hide Options' : 'Show Options', run: () => this.setOptionsShown(!shown) }];
+  }
+
+  setOptionsShown(shown: boolean): void {
+    this.app.prefs.set('strokeOptions', shown);
+    this.showOptions(shown);
+  }
+
+  private showOptions(shown: boolean): void {
+    this.optionsShown = shown;
+    this.el.classList.toggle('options-hidden', !shown);
+  }
+
+  private apply(patch: StylePatch, label: string, coalesce: string | null = null): void {
+    if (!this.editor) return;
+    applyStyleToSelection(this.editor, patch, label, coalesce);
+    this.update();
+  }
+
+  /** A number whose caption can be dragged; one drag is one undo step. */
+  private number(
+    key: 'strokeWidth' | 'miterLimit',
+    undoText: string,
+    options: Parameters<typeof numberField>[0],
+    missing: number,
+  ): StrokeControls {
+    let drag = newCoalesceKey('stroke');
+    const field = numberField({
+      min: 0,
+      ...options,
+      onCommit: (value, { live }) => this.apply({ [key]: value }, undoText, live ? drag : null),
+    });
+    const begin = (): void => {
+      drag = newCoalesceKey('stroke');
+    };
+    field.el.addEventListener('pointerdown', begin, true);
+    return {
+      el: field.el,
+      refresh: editor => {
+        if (options.kind === 'length') field.setUnit(this.app.prefs.get('strokeUnits') ?? 'pt');
+        field.set(commonStyleValue(editor, key) ?? missing);
+      },
+    };
+  }
+
+  private choice<K extends 'strokeCap' | 'strokeJoin' | 'strokeAlign'>(
+    key: K,
+    label: string,
+    undoText: string,
+    options: readonly SegmentedOption<StyleFields[K]>[],
+  ): StrokeControls {
+    const control = segmentedControl<StyleFields[K]>(label, options, null, value =>
+      this.apply({ [key]: value }, undoText),
+    );
+    return {
+      el: control.el,
+      refresh: editor => {
+        const value = commonStyleValue(editor, key) ?? options[0].value;
+        control.set(value === MIXED ? null : (value as StyleFields[K]));
+      },
+    };
+  }
+}

@@ -1,0 +1,163 @@
+import type { Swatch } from '../../core/document/node';
+import type { App } from '../../shell/app/app';
+import { buildElement, type ElementChild } from '../../shell/ui/build-element';
+import { paintSwatch, updatePaintSwatch } from '../../shell/ui/paint-swatch';
+import { selectField } from '../../shell/ui/small-controls';
+import { colorSliders } from '../color/color-sliders';
+import { isHexColor, normalizeHex } from '../model/color';
+import { COLOR_MODE_ORDER, COLOR_MODES, type ColorModeId } from '../model/color-modes';
+import { isGradientPaint } from '../model/gradient';
+import type { Paint } from '../model/paint-types';
+import { swatchGradientEditor } from './swatch-gradient-editor';
+import { rgbSwatchName } from './swatches';
+import './swatch-options-dialog.css';
+
+/** What a person has made of a swatch. */
+export interface SwatchOptionsResult {
+  name: string;
+  global: boolean;
+  spot: boolean;
+  mode: ColorModeId;
+  paint: Paint;
+  /** The dialog was left for the pattern's own editing mode. */
+  action?: 'editPattern';
+}
+
+export interface SwatchOptionsOptions {
+  title?: string;
+  swatch: Swatch;
+  /** Shows a colour on the artwork that follows it; null shows the stored one again. */
+  onPreview?(result: SwatchOptionsResult | null): unknown;
+}
+
+type ColorType = 'process' | 'global' | 'spot';
+
+const COLOR_TYPES = [
+  { value: 'process', label: 'Process Color' },
+  { value: 'global', label: 'Global Color' },
+  { value: 'spot', label: 'Spot Color' },
+];
+
+/** Names a swatch and edits its paint; nothing when the dialog was dismissed. */
+export async function openSwatchOptions(
+  app: App,
+  { title = 'Swatch Options', swatch, onPreview }: SwatchOptionsOptions,
+): Promise<SwatchOptionsResult | undefined> {
+  const { paint } = swatch;
+  let type: ColorType = swatch.spot ? 'spot' : swatch.global ? 'global' : 'process';
+  let mode = swatch.mode ?? 'rgb';
+  let color = paint.type === 'solid' ? paint.color.toLowerCase() : '';
+  const gradient = isGradientPaint(paint) ? swatchGradientEditor(paint) : null;
+
+  const name = buildElement('input.swatch-name', { type: 'text', value: swatch.name, autocomplete: 'off' });
+  const result = (action?: 'editPattern'): SwatchOptionsResult => ({
+    name:
+      name.value.trim() || (color ? rgbSwatchName(color) : swatch.name || NAMELESS[paint.type] || 'Gradient'),
+    global: !!color && type !== 'process',
+    spot: !!color && type === 'spot',
+    mode,
+    paint: color ? { type: 'solid', color } : (gradient?.paint() ?? paint),
+    ...(action && { action }),
+  });
+
+  const previewed: HTMLInputElement = buildElement('input', {
+    type: 'checkbox',
+    checked: true,
+    onchange: () => onPreview?.(previewed.checked ? result() : null),
+  });
+  const colorRows = (): ElementChild => {
+    const chip = paintSwatch(paint, { className: 'swatch-chip' });
+    const sliders = colorSliders({ mode, label: 'Swatch', onInput: hex => setColor(hex) });
+    const hexField: HTMLInputElement = buildElement('input.hex-value', {
+      type: 'text',
+      maxLength: 7,
+      spellcheck: 'false',
+      autocomplete: 'off',
+      'aria-label': 'Hexadecimal color',
+      onfocus: () => hexField.select(),
+      onblur: () => showHex(),
+      onchange: () => {
+        if (!isHexColor(hexField.value)) return;
+        setColor(normalizeHex(hexField.value));
+        sliders.setColor(color);
+      },
+    });
+    const showHex = (): void => {
+      hexField.value = color.slice(1).toUpperCase();
+    };
+    const setColor = (hex: string): void => {
+      if (hex === color) return;
+      color = hex;
+      updatePaintSwatch(chip, { type: 'solid', color });
+      if (document.activeElement !== hexField) showHex();
+      if (previewed.checked) onPreview?.(result());
+    };
+    sliders.setColor(color);
+    showHex();
+    return [
+      row(
+        'Color Type',
+        selectField('Color Type', COLOR_TYPES, type, value => {
+          type = value as ColorType;
+        }).el,
+      ),
+      row(
+        'Color Mode',
+        selectField(
+          'Color Mode',
+          COLOR_MODE_ORDER.map(id => ({ value: id, label: COLOR_MODES[id].label })),
+          mode,
+          id => {
+            mode = id as ColorModeId;
+            sliders.setMode(mode);
+          },
+        ).el,
+      ),
+      buildElement('div.swatch-mixer', chip, sliders.el),
+      row('#', hexField),
+      onPreview && buildElement('label.swatch-preview', previewed, 'Preview'),
+    ];
+  };
+  const otherRows = (): ElementChild => {
+    if (gradient) return gradient.el;
+    const preview = paintSwatch(paint, { className: 'swatch-picture' });
+    if (paint.type !== 'pattern') return preview;
+    return [
+      preview,
+      buildElement('p', 'The tile, its layout and its artwork are edited in pattern editing mode.'),
+      app.commands.get('pattern.edit') &&
+        buildElement(
+          'button.btn.small',
+          { type: 'button', onclick: () => close(result('editPattern')) },
+          'Edit Pattern...',
+        ),
+    ];
+  };
+
+  let close: (value: SwatchOptionsResult) => void = () => {};
+  const body = buildElement(
+    'div.swatch-options',
+    row('Swatch Name', name),
+    color ? colorRows() : otherRows(),
+  );
+  if (color) onPreview?.(result());
+  const answer = await app.dialogs.open({
+    title,
+    body,
+    initialFocus: () => name,
+    onOpen: opened => {
+      close = opened.close;
+    },
+    buttons: [
+      { label: 'Cancel', value: null },
+      { label: 'OK', value: () => result(), primary: true },
+    ],
+  });
+  return (answer as SwatchOptionsResult | null | undefined) ?? undefined;
+}
+
+const NAMELESS: Partial<Record<Paint['type'], string>> = { pattern: 'Pattern' };
+
+function row(label: string, control: HTMLElement): HTMLElement {
+  return buildElement('label.swatch-row', buildElement('span', label), control);
+}

@@ -1,0 +1,128 @@
+import type { Document } from '../../core/document/document';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Swatch } from '../../core/document/node';
+import { isGradientPaint, sortStops } from '../model/gradient';
+import type { GradientPaint, Paint } from '../model/paint-types';
+import { documentPaints, linkedSwatchIds } from './swatch-uses';
+import { type ColorGroup, swatchesOf, swatchGroupsOf } from './swatches';
+
+export type SwatchKind = 'process' | 'global' | 'spot' | 'gradient' | 'pattern' | 'other';
+
+/** In which order kinds are sorted. */
+export const SWATCH_KIND_ORDER: Readonly<Record<SwatchKind, number>> = {
+  process: 0,
+  global: 1,
+  spot: 2,
+  gradient: 3,
+  pattern: 4,
+  other: 5,
+};
+
+export function swatchKind({ paint, global, spot }: Swatch): SwatchKind {
+  switch (paint?.type) {
+    case 'solid':
+      return spot ? 'spot' : global ? 'global' : 'process';
+    case 'linear':
+    case 'radial':
+    case 'freeform':
+      return 'gradient';
+    case 'pattern':
+      return 'pattern';
+    default:
+      return 'other';
+  }
+}
+
+/** Sorts the swatches within their groups, those without a group first. */
+export function sortSwatches(doc: Document, by: 'name' | 'kind' = 'name'): void {
+  const names = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
+  const ranks = new Map(swatchGroupsOf(doc).map(({ id }, i) => [id, i + 1]));
+  const rank = ({ group }: Swatch) => ranks.get(group ?? '') ?? 0;
+  const kind = (swatch: Swatch) => (by === 'kind' ? SWATCH_KIND_ORDER[swatchKind(swatch)] : 0);
+  const swatches = swatchesOf(doc).toSorted(
+    (a, b) => rank(a) - rank(b) || kind(a) - kind(b) || names.compare(a.name ?? '', b.name ?? ''),
+  );
+  doc.updateRoot({ swatches });
+}
+
+/** The swatches that no paint is linked to or looks like. */
+export function unusedSwatchIds(doc: Document): string[] {
+  const links = new Set<string>();
+  const looks = new Set<string>();
+  for (const paint of documentPaints(doc)) {
+    for (const id of linkedSwatchIds(paint)) links.add(id);
+    const look = lookOf(paint);
+    if (look) looks.add(look);
+  }
+  return swatchesOf(doc)
+    .filter(({ id, paint }) => paint && !links.has(id) && !looks.has(lookOf(paint) ?? ''))
+    .map(({ id }) => id);
+}
+
+/** What swatch and paint have in common when one shows the other; freeform gradients are only found by their link. */
+function lookOf(paint: Paint): string | null {
+  if (paint.type === 'solid') return paint.color.toLowerCase();
+  if (paint.type === 'pattern') return `pattern ${paint.id}`;
+  return isGradientPaint(paint) ? gradientKey(paint) : null;
+}
+
+/** A text that gradients share when their stops look alike, wherever and in whatever direction they run. */
+export function gradientKey({ type, stops }: GradientPaint): string {
+  const looks = sortStops(stops).map(({ offset, color, opacity = 1, midpoint = 0.5 }) =>
+    [offset, color.toLowerCase(), opacity, midpoint].join(' '),
+  );
+  return [type, ...looks].join(', ');
+}
+
+/** The solid colours of the document that no swatch has, in the order in which they are met. */
+export function unsavedDocumentColors(doc: Document): string[] {
+  const known = new Set(swatchesOf(doc).flatMap(({ paint }) => solidColor(paint) ?? []));
+  const found = new Set<string>();
+  for (const paint of documentPaints(doc)) {
+    const color = solidColor(paint);
+    if (color && !linkedSwatchIds(paint).length && !known.has(color)) found.add(color);
+  }
+  return [...found];
+}
+
+/** What a list of swatches shows. */
+export interface SwatchFilter {
+  show?: 'all' | 'color' | 'gradient' | 'pattern';
+  query?: string;
+}
+
+export type SwatchRow = { kind: 'swatch'; swatch: Swatch } | { kind: 'group'; group: ColorGroup };
+
+/** The swatches without a group, then each group with its own; a search leaves out groups in which nothing is found. */
+export function swatchListRows(
+  doc: DocumentView,
+  { show = 'all', query = '' }: SwatchFilter = {},
+): SwatchRow[] {
+  const sought = query.trim().toLowerCase();
+  const groups = swatchGroupsOf(doc);
+  const known = new Set(groups.map(({ id }) => id));
+  const matching = swatchesOf(doc).filter(
+    ({ name, paint }) =>
+      paint &&
+      isShown(paint, show) &&
+      ((name ?? '').toLowerCase().includes(sought) || solidColor(paint)?.includes(sought)),
+  );
+  const rowsOf = (swatches: Swatch[]) => swatches.map((swatch): SwatchRow => ({ kind: 'swatch', swatch }));
+  const rows = rowsOf(matching.filter(({ group }) => !known.has(group ?? '')));
+  for (const group of groups) {
+    const members = matching.filter(swatch => swatch.group === group.id);
+    if (members.length || group.name.toLowerCase().includes(sought))
+      rows.push({ kind: 'group', group }, ...rowsOf(members));
+  }
+  return rows;
+}
+
+function isShown({ type }: Paint, show: SwatchFilter['show']): boolean {
+  if (show === 'color') return type === 'solid';
+  if (show === 'pattern') return type === 'pattern';
+  return show !== 'gradient' || type === 'linear' || type === 'radial' || type === 'freeform';
+}
+
+function solidColor(paint: Paint | null | undefined): string | null {
+  return paint?.type === 'solid' ? paint.color.toLowerCase() : null;
+}

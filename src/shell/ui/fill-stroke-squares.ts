@@ -1,0 +1,56 @@
+import { MIXED } from '../../paint/model/paint';
+import type { App } from '../app/app';
+import { commonStyleValue } from './apply-paint';
+import { buildElement } from './build-element';
+import { paintSwatch, updatePaintSwatch } from './paint-swatch';
+import './fill-stroke-squares.css';
+
+export interface FillStrokeOptions {
+  /** Added to the tooltips. */
+  hint?: string;
+  onFocus?(key: 'fill' | 'stroke'): unknown;
+}
+
+/** Shows fill and stroke of the selection and chooses which of them the colour controls edit. */
+export function fillStrokeSquares(
+  app: App,
+  { hint = '', onFocus }: FillStrokeOptions = {},
+): { el: HTMLElement; refresh(): void } {
+  const square = (key: 'fill' | 'stroke', name: string) => {
+    const swatch = paintSwatch(null);
+    const button = buildElement(
+      `button.paint-square.${key}`,
+      {
+        type: 'button',
+        'aria-label': name,
+        'aria-pressed': 'false',
+        'data-tip': hint ? `${name} (${hint})` : name,
+        onclick: () => {
+          if (!app.editor) return;
+          app.editor.focusPaint = key;
+          app.editor.emit('style');
+          onFocus?.(key);
+        },
+        ondblclick: () => app.openColorPicker?.(key),
+      },
+      swatch,
+    );
+    return { key, swatch, button };
+  };
+  const squares = [square('fill', 'Fill'), square('stroke', 'Stroke')];
+  return {
+    el: buildElement(
+      'div.paint-squares',
+      squares.map(({ button }) => button),
+    ),
+    refresh() {
+      const { editor } = app;
+      if (!editor) return;
+      for (const { key, swatch, button } of squares) {
+        const paint = commonStyleValue(editor, key);
+        updatePaintSwatch(swatch, paint === MIXED ? null : paint, paint === MIXED);
+        button.setAttribute('aria-pressed', String(editor.focusPaint === key));
+      }
+    },
+  };
+}
