@@ -18,15 +18,17 @@ const tabs = new WeakMap<Editor, Tab>();
 /** Brings the tabs of the open documents and the window's title up to date. */
 export function renderTabs(app: App): void {
   const { tabsEl, editors, editor: active } = app;
+  let changed = false;
   const elements = editors.map(editor => {
     const tab = tabs.get(editor) ?? makeTab(app, editor);
-    updateTab(tab, editor, editor === active);
+    changed = updateTab(tab, editor, editor === active) || changed;
     return tab.el;
   });
   if (elements.length !== tabsEl.children.length || elements.some((el, i) => tabsEl.children[i] !== el))
     tabsEl.replaceChildren(...elements);
   tabsEl.hidden = !editors.length;
-  if (active) scrollIntoStrip(tabsEl, tabs.get(active)!.el);
+  // Measuring makes the browser lay out the page, which each key press would pay for.
+  if (active && changed) scrollIntoStrip(tabsEl, tabs.get(active)!.el);
   document.title = active ? `${active.name}${star(active)} - Tessary` : 'Tessary';
 }
 
@@ -56,16 +58,19 @@ function makeTab(app: App, editor: Editor): Tab {
   return tab;
 }
 
-function updateTab({ el, button, close }: Tab, editor: Editor, active: boolean): void {
+/** Answers whether the tab is another one to look at. */
+function updateTab({ el, button, close }: Tab, editor: Editor, active: boolean): boolean {
   const mode = editor.doc.root.colorMode === 'CMYK' ? 'CMYK' : 'RGB';
   const view = editor.viewOptions.mode === 'outline' ? 'Outline' : 'Preview';
   const zoom = roundTo(editor.view.zoom * 100, 2);
   const text = `${editor.name}${star(editor)} @ ${zoom}% (${mode}/${view})`;
+  const changed = button.textContent !== text || el.classList.contains('active') !== active;
   if (button.textContent !== text) button.textContent = button.title = text;
   close.setAttribute('aria-label', `Close ${editor.name}`);
   el.classList.toggle('active', active);
   if (active) button.setAttribute('aria-current', 'true');
   else button.removeAttribute('aria-current');
+  return changed;
 }
 
 const star = (editor: Editor) => (editor.doc.dirty ? '*' : '');

@@ -1,13 +1,7 @@
 import type { TextNode } from '../../core/document/node';
 import { type MeasuredParagraph, measureParagraphs } from './measured-text';
 import { DEFAULT_TYPE_METRICS } from './settings';
-import {
-  type CharMetrics,
-  type ResolvedStyle,
-  type TateChuYoko,
-  type TypeMetrics,
-  UNSHAPED,
-} from './text-types';
+import { type CharMetrics, type TateChuYoko, type TypeMetrics, UNSHAPED } from './text-types';
 
 /**
  * The measurements of a whole text in one record. Each array is put together when somebody first reads it:
@@ -21,6 +15,7 @@ export function joinMetrics(
 ): CharMetrics {
   if (paragraphs.length === 1) return paragraphs[0].chars;
   const { length } = text;
+  const rest = paragraphs.slice(1);
   const whole = {
     tm,
     text,
@@ -35,16 +30,8 @@ export function joinMetrics(
       return values;
     });
   }
-  onFirstRead(whole, 'disp', () => {
-    const all: string[] = [];
-    for (const { chars } of paragraphs) for (const c of chars.disp) all.push(c);
-    return all;
-  });
-  onFirstRead(whole, 'sty', () => {
-    const all: ResolvedStyle[] = [];
-    for (const { chars } of paragraphs) for (const style of chars.sty) all.push(style);
-    return all;
-  });
+  onFirstRead(whole, 'disp', () => paragraphs[0].chars.disp.concat(...rest.map(({ chars }) => chars.disp)));
+  onFirstRead(whole, 'sty', () => paragraphs[0].chars.sty.concat(...rest.map(({ chars }) => chars.sty)));
   whole.glyph = joinOptional(paragraphs, 'glyph', () => new Int32Array(length).fill(UNSHAPED));
   whole.gs = joinOptional(paragraphs, 'gs', () => new Float64Array(length).fill(1));
   whole.joined = joinOptional(paragraphs, 'joined', () => new Uint8Array(length));

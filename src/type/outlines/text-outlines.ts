@@ -9,11 +9,18 @@ import { layoutText } from '../engine/layout';
 import { baselineShiftOf } from '../engine/measure-text';
 import { placedGlyphs } from '../engine/placed-glyphs';
 import { valuesEqual } from '../engine/styled-ranges';
-import type { PlacedGlyph, ResolvedStyle, TextLayout, TextLine } from '../engine/text-types';
+import {
+  COVERED,
+  type PlacedGlyph,
+  type ResolvedStyle,
+  type TextLayout,
+  type TextLine,
+} from '../engine/text-types';
 import { loadedParsedFont, loadParsedFont } from '../fonts/load-fonts';
 import type { ParsedFont } from '../fonts/parsed-font';
 import { isSyntheticItalic, SYNTHETIC_SLANT } from '../fonts/shape-run';
 import { glyphCommandsToSubpaths } from './glyph-contours';
+import { substitutesInStrings } from './string-glyphs';
 
 /** The outline of one glyph, or the bars that one stretch is underlined or struck through with. */
 export interface TextOutlineItem {
@@ -85,10 +92,13 @@ export function assembleTextOutlines(
   fonts: FontsOfText,
 ): TextOutlineItem[] {
   const items: TextOutlineItem[] = [];
-  for (const glyph of placedGlyphs(layout)) {
-    const { i: index, style } = glyph;
+  const substitutes = substitutesInStrings(layout, style => fonts.get(faceOf(style)));
+  for (const placed of placedGlyphs(layout)) {
+    const { i: index, style, extra } = placed;
     const font = fonts.get(faceOf(style));
-    const contours = font ? glyphContours(glyph, font, node.transform) : [];
+    const glyph = (extra ? undefined : substitutes.get(index)) ?? placed.glyph;
+    const contours =
+      font && glyph !== COVERED ? glyphContours({ ...placed, glyph }, font, node.transform) : [];
     if (!contours.length) continue;
     const { fill = null, stroke = null, strokeWidth = 0 } = style;
     items.push({ index, fill, stroke, strokeWidth, contours });
