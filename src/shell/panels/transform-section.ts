@@ -88,7 +88,10 @@ export function transformSection(
     'div',
     { class: compact ? 'transform-section compact' : 'transform-section' },
     grid.el,
-    buildElement('div.transform-fields', x.el, w.el, y.el, h.el),
+    buildElement(
+      'div.transform-fields',
+      (compact ? [x, y, w, h] : [x, w, y, h]).map(field => field.el),
+    ),
     link,
     buildElement('div.transform-turn', angle.el, flips),
   );
