@@ -91,6 +91,7 @@ export function createToolbar(app: App): Toolbar {
     });
     const group: ToolGroup = { ids, button, current: ids[0]! };
     button.dataset.tools = ids.join(' ');
+    button.draggable = true;
     showTool(group, ids[0]!);
     if (ids.length > 1) {
       button.classList.add('has-group');

@@ -10,8 +10,11 @@ import './tool-drawer.css';
 const FROM_DRAWER = 'text/x-tq-tool';
 const FROM_TOOLBAR = 'text/x-tq-toolbar';
 
-/** Lists every tool there is, to be put into the tool bar or taken out. */
-export function showToolDrawer(app: App, anchor: HTMLElement = app.toolbar.el): void {
+/**
+ * Lists every tool there is, to be put into the tool bar or taken out. `opener` gets the focus back. The drawer opens
+ * beside the bar, so that tools can be dragged from one to the other.
+ */
+export function showToolDrawer(app: App, opener: HTMLElement = app.canvasHost): void {
   const content = buildElement('div.tool-drawer');
   const change = (edit: () => void): void => {
     edit();
@@ -51,7 +54,13 @@ export function showToolDrawer(app: App, anchor: HTMLElement = app.toolbar.el): 
 
   acceptDrops(content, FROM_TOOLBAR, id => change(() => setToolVisible(app, id, false)));
   refresh();
-  openPopover(anchor, content, { label: 'All tools', placement: 'below' });
+  content.addEventListener('keydown', event => {
+    if (event.key !== 'Escape') return;
+    event.stopPropagation();
+    closePopover();
+    opener.focus();
+  });
+  openPopover(app.toolbar.el, content, { label: 'All tools' });
 }
 
 function drawerItem(app: App, id: string, inBar: boolean, toggle: () => void): HTMLElement {
@@ -82,7 +91,7 @@ function drawerItem(app: App, id: string, inBar: boolean, toggle: () => void): H
 
 /** Lets tools be dragged between the tool bar and the drawer. To be called once the window is built. */
 export function installToolbarDragDrop(app: App): void {
-  const { el, list } = app.toolbar;
+  const { el } = app.toolbar;
   acceptDrops(el, FROM_DRAWER, id => {
     setToolVisible(app, id, true);
     closePopover();
@@ -96,11 +105,6 @@ export function installToolbarDragDrop(app: App): void {
       .find(id => app.toolClasses.get(id)!.label === button.ariaLabel);
     if (shown) carry(event, FROM_TOOLBAR, shown);
   });
-  const markButtons = (): void => {
-    for (const button of list.querySelectorAll<HTMLElement>('[data-tools]')) button.draggable = true;
-  };
-  markButtons();
-  app.on('chrome', markButtons);
 }
 
 function carry(event: DragEvent, type: string, id: string): void {

@@ -29,6 +29,7 @@ export function drawVideoRulers(context: CanvasRenderingContext2D, editor: Edito
   context.strokeStyle = context.fillStyle = INK;
   context.lineWidth = 1;
   context.font = `9px ${CANVAS_FONT}`;
+  context.setLineDash([]);
   context.beginPath();
   for (let k = 0; k * step <= w + 1e-6; k++) {
     const at = x + k * step;
