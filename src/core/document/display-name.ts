@@ -1,7 +1,8 @@
+import type { LiveShape } from '../geometry/types';
 import { liveGeneratorOf } from './live-kinds';
 import type { Node } from './node';
 
-const SHAPE_NAMES: Record<string, string> = {
+const SHAPE_NAMES: Record<LiveShape['kind'], string> = {
   rect: '<Rectangle>',
   ellipse: '<Ellipse>',
   polygon: '<Polygon>',
@@ -16,7 +17,7 @@ export function displayName(node: Node): string {
   if (label) return typeof label === 'function' ? label(node) : label;
   switch (node.type) {
     case 'path':
-      return SHAPE_NAMES[node.shape?.kind ?? ''] ?? '<Path>';
+      return (node.shape && SHAPE_NAMES[node.shape.kind]) ?? '<Path>';
     case 'compound':
       return '<Compound Path>';
     case 'group':

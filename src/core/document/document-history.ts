@@ -173,6 +173,7 @@ export class DocumentHistory extends DocumentTree {
 
   /** Puts every node back to the snapshot, inside an open transaction; answers how many changed. */
   restoreSnapshot(snapshot: DocumentSnapshot): number {
+    this.openTransaction().structural = true;
     const ids = new Set<string>();
     for (const id of new Set([...this.nodes.keys(), ...snapshot.nodes.keys()])) {
       const record = snapshot.nodes.get(id);
@@ -182,7 +183,6 @@ export class DocumentHistory extends DocumentTree {
       ids.add(id);
     }
     for (const [id, asset] of snapshot.assets) if (!this.assets.has(id)) this.assets.set(id, asset);
-    this.openTransaction().structural = true;
     this.emit('change', { ids, structural: true, live: true });
     return ids.size;
   }

@@ -134,8 +134,9 @@ describe('a tree from outside', () => {
 
     const loop = tree({ root: [], x: ['y'], y: ['x'] });
     loop.set('x', { ...loop.get('x')!, parent: 'y' });
+    loop.set('leaf', { ...square(), id: 'leaf', parent: 'leaf' });
     repairTree(loop);
-    expect([loop.get('x')!.parent, loop.get('y')!.parent]).toEqual([null, 'x']);
+    expect(['x', 'y', 'leaf'].map(id => loop.get(id)!.parent)).toEqual([null, 'x', null]);
   });
 
   it('is refused when it is nested without end, and answers fast when it lists everything twice', () => {

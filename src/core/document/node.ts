@@ -109,7 +109,7 @@ export interface NodeBase extends Partial<StyleFields> {
   opacityMask?: OpacityMask;
   graphicStyle?: string;
   isolate?: boolean;
-  knockout?: boolean | 'neutral';
+  knockout?: boolean;
   knockoutShape?: boolean;
   live?: LiveObject;
   dashAlign?: 'corners';

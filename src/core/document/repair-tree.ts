@@ -56,6 +56,8 @@ export function repairTree(nodes: Map<string, Node>): number {
       if (isOwnAncestor(nodes, id)) nodes.set(id, { ...nodes.get(id)!, parent: null });
     }
   }
+  for (const [id, node] of nodes)
+    if (!seen.has(id) && isOwnAncestor(nodes, id)) nodes.set(id, { ...node, parent: null });
   return removed;
 }
 

@@ -6,7 +6,6 @@ import { createGroup, createImage } from '../document/create-node';
 import type { Document } from '../document/document';
 import type { Node, PathNode } from '../document/node';
 import type { Editor } from '../editor/editor';
-import '../live/core-live-kinds';
 import { translateMatrix } from '../geometry/matrix';
 import { canvasRenderHooks } from './canvas-hooks';
 import { type CanvasRenderer, RENDER_SETTLE_MS } from './canvas-renderer';
@@ -205,11 +204,16 @@ describe('frames of a slow scene look like full passes', () => {
     transaction.cancel();
   });
 
-  test.each([null, 'g'])('a previewed drag of several objects, isolated: %s', isolation => {
+  test.each([
+    [null, true],
+    ['g', true],
+    ['g', false],
+  ])('a previewed drag of several objects, isolated: %s, slow: %s', (isolation, slow) => {
+    const blending = slow ? {} : { c: { blendMode: 'multiply' } as const };
     const { editor, renderer } = mount(
       drawing(
-        rectPath('under', 0, 30, 150, 20),
-        [createGroup([], { id: 'g' }), ...squares()],
+        rectPath('under', 0, 30, 150, 20, { fill: solid('#ffd43b') }),
+        [createGroup([], { id: 'g' }), ...squares({ e: { blendMode: 'multiply' }, ...blending })],
         rectPath('over', 60, 0, 8, 100),
       ),
     );
@@ -221,6 +225,7 @@ describe('frames of a slow scene look like full passes', () => {
       [6, 9],
     ]) {
       editor.dragPreview = { session: ids, ids, matrix: translateMatrix(dx, dy) };
+      renderer.slowScene = slow;
       renderer.artDirty = true;
       renderer.renderNow();
       const quick = pixels(renderer);

@@ -225,7 +225,7 @@ export class CanvasRenderer {
     const { dragPreview } = editor;
     this.previewCache =
       dragPreview && !editor.viewOptions.pixelPreview
-        ? drawDragPreview(this.actx, scene, bitmaps, dragPreview, this.previewCache)
+        ? drawDragPreview(this.actx, scene, bitmaps, dragPreview, this.previewCache, this.slowScene)
         : null;
     return !!this.previewCache;
   }

@@ -1,5 +1,7 @@
 import type { DragPreview } from '../editor/editor-types';
 import { invertMatrix, multiplyMatrix } from '../geometry/matrix';
+import type { Matrix } from '../geometry/types';
+import { lastBlending } from './blended-artwork';
 import { deviceMatrix, drawScene, type Scene } from './scene';
 import type { ScratchBitmaps } from './scratch-bitmaps';
 import {
@@ -19,13 +21,16 @@ export interface PreviewCache {
   count: number;
   shown: ShownState;
   stretch: Stretch;
+  /** What stays above the moving artwork up to here blends with it. */
+  lastBlending: number;
   pictures: SplitScene;
-  moving: HTMLCanvasElement;
+  /** Null for artwork that is quick to draw: it is drawn anew in each frame, with what was out of sight at first. */
+  moving: HTMLCanvasElement | null;
 }
 
 /**
- * Draws a drag of many objects by moving their picture. Answers what the next frame needs, or null when nothing that
- * moves is drawn.
+ * Draws a drag of many objects without changing the document; `slow` artwork moves as a picture. Answers what the next
+ * frame needs, or null when nothing that moves is drawn.
  */
 export function drawDragPreview(
   context: CanvasRenderingContext2D,
@@ -33,41 +38,75 @@ export function drawDragPreview(
   bitmaps: ScratchBitmaps,
   preview: DragPreview,
   known: PreviewCache | null,
+  slow: boolean,
 ): PreviewCache | null {
-  const { editor } = scene;
-  const { doc } = editor;
-  const { ids, session } = preview;
-  const shown = shownState(context, editor);
-  const isMoving = (id: string) => ids.has(id) || ids.has(doc.get(id)?.parent ?? '');
-  let cache = known;
-  const stands = cache?.session === session && cache.count === ids.size && isSameState(cache.shown, shown);
-  if (!stands) {
-    const stretch = movingStretch(scene, preview);
-    if (!stretch) return null;
-    const pictures = splitScene(scene, bitmaps, 'pv-', stretch, isMoving);
-    const moving = bitmaps.get('pv-moving');
-    drawScene(moving, scene, { leaves: { leafFilter: isMoving, paintRange: stretch } });
-    cache = {
-      session,
-      count: ids.size,
-      shown,
-      stretch,
-      pictures,
-      moving: moving.canvas,
-    };
-  }
-  const { pictures, stretch, moving } = cache!;
-  const device = deviceMatrix(editor);
-  const shift = multiplyMatrix(multiplyMatrix(device, preview.matrix), invertMatrix(device));
+  const shown = shownState(context, scene.editor);
+  const isMoving = movingLeaves(scene, preview);
+  const isSame =
+    known?.session === preview.session && known.count === preview.ids.size && isSameState(known.shown, shown);
+  const cache = isSame ? known : takePictures(scene, bitmaps, preview, shown, slow);
+  if (!cache) return null;
+  const { pictures, stretch, moving } = cache;
+  const staying = (from: number, to: number, isolated: boolean) => {
+    if (to > from) drawStretchLeaves(context, scene, { ...stretch, from, to }, isolated, isMoving);
+  };
   composeSplitScene(context, pictures, isolated => {
-    if (stretch.to > stretch.from) drawStretchLeaves(context, scene, stretch, isolated, isMoving);
-    context.save();
-    context.setTransform(...shift);
-    context.imageSmoothingQuality = 'high';
-    context.drawImage(moving, 0, 0);
-    context.restore();
+    staying(stretch.from, stretch.to, isolated);
+    if (moving) drawMoved(context, scene, moving, preview.matrix);
+    else
+      drawScene(context, scene, {
+        keep: true,
+        moved: preview.matrix,
+        leaves: { leafFilter: isMoving, paintRange: stretch },
+      });
+    staying(stretch.to, cache.lastBlending, isolated);
   });
   return cache;
+}
+
+function takePictures(
+  scene: Scene,
+  bitmaps: ScratchBitmaps,
+  preview: DragPreview,
+  shown: ShownState,
+  slow: boolean,
+): PreviewCache | null {
+  const stretch = movingStretch(scene, preview);
+  if (!stretch) return null;
+  const isMoving = movingLeaves(scene, preview);
+  const blending = lastBlending(scene.editor.doc, stretch.order, stretch.to);
+  const pictures = splitScene(scene, bitmaps, 'pv-', { ...stretch, to: blending }, isMoving);
+  const moving = slow ? bitmaps.get('pv-moving') : null;
+  if (moving) drawScene(moving, scene, { leaves: { leafFilter: isMoving, paintRange: stretch } });
+  return {
+    session: preview.session,
+    count: preview.ids.size,
+    shown,
+    stretch,
+    lastBlending: blending,
+    pictures,
+    moving: moving?.canvas ?? null,
+  };
+}
+
+/** Tells the leaves that move; members of a compound path stand for it. */
+function movingLeaves({ editor }: Scene, { ids }: DragPreview): (id: string) => boolean {
+  return id => ids.has(id) || ids.has(editor.doc.get(id)?.parent ?? '');
+}
+
+/** Draws a picture of the canvas as if the document in it had been transformed. */
+function drawMoved(
+  context: CanvasRenderingContext2D,
+  { editor }: Scene,
+  picture: HTMLCanvasElement,
+  matrix: Matrix,
+): void {
+  const device = deviceMatrix(editor);
+  context.save();
+  context.setTransform(...multiplyMatrix(multiplyMatrix(device, matrix), invertMatrix(device)));
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(picture, 0, 0);
+  context.restore();
 }
 
 /** From the lowest to the highest moving leaf, or null without any. */

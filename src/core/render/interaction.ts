@@ -2,7 +2,7 @@ import type { DocumentTree } from '../document/document-tree';
 import { changedFieldNames, type Transaction } from '../document/history';
 import { liveGeneratorOf } from '../document/live-kinds';
 import type { Node } from '../document/node';
-import { blendOperation } from './blend-modes';
+import { carries, isComposited, lastBlending } from './blended-artwork';
 import type { Scene } from './scene';
 import type { ScratchBitmaps } from './scratch-bitmaps';
 import {
@@ -103,45 +103,4 @@ function looksDifferent(before: Node | undefined, now: Node): boolean {
     !!before &&
     changedFieldNames(before, now).some(name => !['children', 'frameAngle', 'parent'].includes(name))
   );
-}
-
-/** Whether a container's children are drawn together before they reach the canvas. */
-function isComposited(node: Node): boolean {
-  return (
-    (node.opacity ?? 1) < 1 ||
-    blendOperation(node.blendMode) !== 'source-over' ||
-    !!node.effects?.length ||
-    !!node.isolate ||
-    !!node.knockout ||
-    !!node.opacityMask ||
-    (node.type === 'group' && node.clip) ||
-    (node.type === 'layer' && !!node.appearance?.length) ||
-    carries(node, 'maskEdit')
-  );
-}
-
-/**
- * The end of the highest artwork above `place` that blends with what lies beneath it. On a picture of its own it would
- * have nothing to blend with, so the stretch reaches up to it.
- */
-function lastBlending(doc: DocumentTree, order: ReadonlyMap<string, number>, place: number): number {
-  let last = place;
-  doc.walk(node => {
-    if (node.hidden || blendOperation(node.blendMode) === 'source-over')
-      return !node.hidden && !isComposited(node);
-    let end = node;
-    while (end.children?.length) {
-      const child = doc.get(end.children[end.children.length - 1]);
-      if (!child) break;
-      end = child;
-    }
-    last = Math.max(last, order.get(end.id) ?? last);
-    return false;
-  });
-  return last;
-}
-
-/** Reads a field that a feature above this floor keeps on nodes. */
-function carries(node: Node, field: string): boolean {
-  return !!(node as unknown as Record<string, unknown>)[field];
 }

@@ -17,7 +17,6 @@ import {
   starAnchors,
 } from '../geometry/shapes';
 import type { Anchor } from '../geometry/types';
-import '../live/core-live-kinds';
 import { BLEND_MODES } from './blend-modes';
 import { decodedImage, imageLoadHook } from './decoded-images';
 import { drawHooks } from './draw-hooks';

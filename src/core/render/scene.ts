@@ -1,7 +1,8 @@
 import { isFiniteNumber } from '../../base/numbers';
+import { transformRectBounds } from '../bounds/rects';
 import type { Node, Sides } from '../document/node';
 import type { Editor } from '../editor/editor';
-import { multiplyMatrix, scaleMatrix } from '../geometry/matrix';
+import { invertMatrix, multiplyMatrix, scaleMatrix } from '../geometry/matrix';
 import type { Matrix, Rect } from '../geometry/types';
 import { canvasRenderHooks, type ThemeColors } from './canvas-hooks';
 import type { CanvasPool } from './canvas-pool';
@@ -21,6 +22,8 @@ export interface SceneParts {
   /** Keep what the bitmap shows. */
   keep?: boolean;
   leaves?: LeafChoice;
+  /** Shows the artwork as if this document matrix had been applied to it. */
+  moved?: Matrix;
 }
 
 /** An editor's document with all that decides how its canvas shows it. */
@@ -59,11 +62,13 @@ export function drawScene(context: CanvasRenderingContext2D, scene: Scene, parts
       ...parts.leaves,
       imagesInOutline: !!doc.root.showImagesInOutline,
     };
+    if (parts.moved) options.viewRect = transformRectBounds(view.visibleRect(4), invertMatrix(parts.moved));
     for (const hook of canvasRenderHooks.artOptions) options = hook(editor, options) ?? options;
     context.save();
     try {
       const clip = firstClip(editor);
       if (clip) context.clip(clip);
+      if (parts.moved) context.transform(...parts.moved);
       drawLayers(context, doc, options);
       if (!parts.leaves) for (const hook of canvasRenderHooks.afterArt) hook(context, editor, view, options);
     } finally {

@@ -1,0 +1,49 @@
+import type { DocumentTree } from '../document/document-tree';
+import type { Node } from '../document/node';
+import { blendOperation } from './blend-modes';
+
+/** Whether a container's children are drawn together before they reach the canvas. */
+export function isComposited(node: Node): boolean {
+  return (
+    (node.opacity ?? 1) < 1 ||
+    blendOperation(node.blendMode) !== 'source-over' ||
+    !!node.effects?.length ||
+    !!node.isolate ||
+    !!node.knockout ||
+    !!node.opacityMask ||
+    (node.type === 'group' && node.clip) ||
+    (node.type === 'layer' && !!node.appearance?.length) ||
+    carries(node, 'maskEdit')
+  );
+}
+
+/**
+ * The end of the highest artwork above `place` that blends with what lies beneath it: on a picture of its own it would
+ * have nothing to blend with.
+ */
+export function lastBlending(doc: DocumentTree, order: ReadonlyMap<string, number>, place: number): number {
+  let last = place;
+  doc.walk(node => {
+    if (node.hidden) return false;
+    if (!blends(node)) return !isComposited(node);
+    let end = node;
+    while (end.children?.length) {
+      const child = doc.get(end.children[end.children.length - 1]);
+      if (!child) break;
+      end = child;
+    }
+    last = Math.max(last, order.get(end.id) ?? last);
+    return false;
+  });
+  return last;
+}
+
+/** Reads a field that a feature above this floor keeps on nodes. */
+export function carries(node: Node, field: string): boolean {
+  return !!(node as unknown as Record<string, unknown>)[field];
+}
+
+/** Whether a node, or a fill or stroke of its stack, blends with what lies beneath the node. */
+function blends(node: Node): boolean {
+  return [node, ...(node.appearance ?? [])].some(each => blendOperation(each.blendMode) !== 'source-over');
+}
