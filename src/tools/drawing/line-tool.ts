@@ -48,8 +48,8 @@ export class LineSegmentTool extends ShapeToolWithOptions<LineOptions> {
     return this.line({ x, y }, { x: x + cosDegrees(angle) * len, y: y - sinDegrees(angle) * len });
   }
 
-  protected override measure(editor: Editor, drag: ShapeDrag, { x, y }: Point): string {
-    const [dx, dy] = [x - drag.x0, y - drag.y0];
+  protected override measure(editor: Editor, { x0, y0, x, y }: ShapeDrag): string {
+    const [dx, dy] = [x - x0, y - y0];
     const direction = formatAngle((Math.atan2(dy, dx) * 180) / Math.PI);
     return `D: ${formatDocLength(editor, Math.hypot(dx, dy))}\n${direction}`;
   }

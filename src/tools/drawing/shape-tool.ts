@@ -124,7 +124,7 @@ export abstract class ShapeTool extends Tool {
     const to = this.toPlane(drag.plane, event);
     if (!from || !to) return;
     drag.last = { x: event.x, y: event.y };
-    if (this.app.input.spaceDown) this.moveShape(drag, to.x - from.x, to.y - from.y);
+    if (this.app.input.spaceDown) this.moveShape(editor, drag, to.x - from.x, to.y - from.y);
     else if (!this.follow(editor, drag, event)) return;
     this.update(event);
   }
@@ -193,7 +193,7 @@ export abstract class ShapeTool extends Tool {
     if (!drag.id || (event && this.leavesTrail(drag, event))) this.drawNew(editor, drag, built, event);
     else rebuildShape(editor, drag.id, built);
     if (event && this.drag)
-      editor.feedback = { sx: event.sx, sy: event.sy, text: this.measure(editor, drag, event) };
+      editor.feedback = { sx: event.sx, sy: event.sy, text: this.measure(editor, drag) };
   }
 
   /** Inserts finished shapes as one undo step and selects them. */
@@ -218,13 +218,14 @@ export abstract class ShapeTool extends Tool {
   }
 
   /** What is shown beside the pointer. */
-  protected measure(editor: Editor, drag: ShapeDrag, _event: ToolEvent): string {
+  protected measure(editor: Editor, drag: ShapeDrag): string {
     const { w, h } = this.box(drag);
     return `W: ${formatDocLength(editor, w)}\nH: ${formatDocLength(editor, h)}`;
   }
 
-  /** With Space held the shape moves as it is. */
-  private moveShape(drag: ShapeDrag, dx: number, dy: number): void {
+  /** With Space held the shape moves as it is, and nothing snaps. */
+  private moveShape(editor: Editor, drag: ShapeDrag, dx: number, dy: number): void {
+    editor.alignmentGuides = null;
     drag.x0 += dx;
     drag.y0 += dy;
     drag.x += dx;
