@@ -3,6 +3,7 @@ import { findCrossings } from './crossings.as';
 import { makeEdges } from './edges.as';
 import { setLevel, traceFaces } from './faces.as';
 import { buildPieces } from './segments.as';
+import { joinSlivers } from './slivers.as';
 
 /**
  * Divides the plane along the outlines in the segment table: into vertices where they meet, edges between these,
@@ -16,6 +17,7 @@ export function arrange(nearness: f64, thickness: f64): bool {
   buildPieces();
   findCrossings(nearness);
   makeEdges(thickness);
+  joinSlivers(thickness);
   sortSpokes();
   setLevel(nearness);
   return traceFaces();

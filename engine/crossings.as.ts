@@ -53,7 +53,8 @@ export function findCrossings(nearness: f64): void {
 
 // A tree of boxes over the pieces in their order along the outlines, where neighbours lie close together.
 
-const LEAF_SHIFT = 2;
+/** Each leaf holds two pieces to this power. */
+export const LEAF_SHIFT = 2;
 /** Four numbers a node: left, top, right, bottom. */
 export const treeBoxes = new Floats(8192);
 export let treeLeaves: i32 = 1;
@@ -167,18 +168,16 @@ function meet(i: i32, k: i32): void {
   const height = min(max(ay0, ay3), max(by0, by3)) - max(min(ay0, ay3), min(by0, by3));
   if (height < -near) return;
   const af = unchecked(pieceFrom.a[i]);
-  const at_ = unchecked(pieceTo.a[i]);
+  const at = unchecked(pieceTo.a[i]);
   const bf = unchecked(pieceFrom.a[k]);
   const bt = unchecked(pieceTo.a[k]);
-  const joined = af == bf || af == bt || at_ == bf || at_ == bt;
-  if (joined && (width <= near || height <= near)) {
-    // Only lines along an axis can share more than that one point.
-    const wa = unchecked(pieceWay.a[i]);
-    const wb = unchecked(pieceWay.a[k]);
-    if (wa != 0 || wb != 0 || (width <= near && height <= near)) return;
-  }
+  const joined = af == bf || af == bt || at == bf || at == bt;
   const wa = unchecked(pieceWay.a[i]);
   const wb = unchecked(pieceWay.a[k]);
+  if (joined && (width <= near || height <= near)) {
+    // Only lines along an axis can share more than that one point.
+    if (wa != 0 || wb != 0 || (width <= near && height <= near)) return;
+  }
   if (wa * wb < 0) {
     if (!joined) meetOpposite(i, k);
   } else meetAlong(i, k, wa + wb < 0 ? -1 : 1);

@@ -7,6 +7,7 @@ import {
   edgeTo,
   edgeTwin,
   originOf,
+  realEdges,
   spokeStart,
   spokes,
 } from './edges.as';
@@ -171,7 +172,7 @@ function cutLine(shape: i32, op: i32): void {
   let end: i32 = -1;
   let side: i32 = -1;
   clearRuns();
-  for (let e = 0; e < edgeFrom.n; e++) {
+  for (let e = 0; e < realEdges; e++) {
     if (unchecked(edgeShape.a[e]) != TARGET) continue;
     const stand = unchecked(edgeStand.a[e]);
     const inside = min(

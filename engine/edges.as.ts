@@ -20,6 +20,8 @@ export const edgeTwin = new Ints(4096);
 export const edgeHidden = new Ints(4096);
 /** The edge that stands for this one, mostly itself. */
 export const edgeStand = new Ints(4096);
+/** How many edges are stretches of pieces; those after them only stand for others. */
+export let realEdges: i32 = 0;
 /** The first edge of each piece; its edges follow each other. */
 export const firstEdge = new Ints(2048);
 
@@ -120,11 +122,13 @@ function cutPieces(): void {
   }
   unchecked((firstEdge.a[pieces] = e));
   edgeFrom.n = e;
+  realEdges = e;
   edgeTwin.fill(e, -1);
   edgeHidden.fill(e, 0);
 }
 
-function gatherSpokes(): void {
+/** Lists the half-edges that leave each vertex. */
+export function gatherSpokes(): void {
   const vertices = vertexX.n;
   const edges = edgeFrom.n;
   spokeStart.fill(vertices + 1, 0);

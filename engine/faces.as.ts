@@ -1,5 +1,5 @@
 import { follow, quarterOf, sortAt, spokePlace } from './angles.as';
-import { treeBoxes, treeLeaves } from './crossings.as';
+import { LEAF_SHIFT, treeBoxes, treeLeaves } from './crossings.as';
 import { at, solve } from './cubic.as';
 import { edgeFrom, edgeHidden, edgePiece, edgeTo, firstEdge, originOf, spokeStart, spokes } from './edges.as';
 import { Ints } from './growable.as';
@@ -190,8 +190,8 @@ function firstToTheLeft(v: i32): i32 {
       nodeStack.push((node << 1) + 1);
       continue;
     }
-    const firstPiece = (node - treeLeaves) << 2;
-    const endPiece = min(firstPiece + 4, pieceSegment.n);
+    const firstPiece = (node - treeLeaves) << LEAF_SHIFT;
+    const endPiece = min(firstPiece + (1 << LEAF_SHIFT), pieceSegment.n);
     if (firstPiece >= endPiece) continue;
     const endEdge = unchecked(firstEdge.a[endPiece]);
     for (let e = unchecked(firstEdge.a[firstPiece]); e < endEdge; e++) {

@@ -17,6 +17,22 @@ export class Floats {
     this.n = n + 1;
   }
 
+  /** Adds the four points of a cubic. */
+  push8(x0: f64, y0: f64, x1: f64, y1: f64, x2: f64, y2: f64, x3: f64, y3: f64): void {
+    const n = this.n;
+    if (n + 8 > this.a.length) this.reserve(n + 8);
+    const a = this.a;
+    unchecked((a[n] = x0));
+    unchecked((a[n + 1] = y0));
+    unchecked((a[n + 2] = x1));
+    unchecked((a[n + 3] = y1));
+    unchecked((a[n + 4] = x2));
+    unchecked((a[n + 5] = y2));
+    unchecked((a[n + 6] = x3));
+    unchecked((a[n + 7] = y3));
+    this.n = n + 8;
+  }
+
   /** Makes room for `size` numbers in all; `a` may be another array afterwards. */
   reserve(size: i32): void {
     if (size <= this.a.length) return;

@@ -1,5 +1,5 @@
 import { Floats } from './growable.as';
-import { STRING, addLine, addSegment, addShape } from './segments.as';
+import { STRING, addLine, addSegment, addShape, expectSegments } from './segments.as';
 import { output } from './outlines.as';
 
 /**
@@ -21,7 +21,6 @@ export function readInput(): bool {
   const n = input.n;
   shapeAt.n = 0;
   if (n < 2) return false;
-  for (let i = 0; i < n; i++) if (!(abs(unchecked(a[i])) < Infinity)) return false;
   if (!isCount(a[0], n - 2)) return false;
   paramCount = a[0] as i32;
   let at: i32 = 1 + paramCount;
@@ -37,10 +36,12 @@ export function readInput(): bool {
       if (at + 2 > n || !isCount(a[at + 1], n)) return false;
       const end = at + 2 + 6 * (a[at + 1] as i32);
       if (end > n) return false;
-      for (let i = at + 2; i < end; i++) if (abs(unchecked(a[i])) > LARGEST) return false;
+      for (let i = at + 2; i < end; i++) if (!(abs(unchecked(a[i])) <= LARGEST)) return false;
       at = end;
     }
   }
+  expectSegments(n / 6);
+  output.reserve(n);
   return at == n;
 }
 

@@ -38,6 +38,11 @@ export function gatherBorders(regions: i32): void {
   regionNext.resize(halves);
   walked.fill(halves, 0);
   placeInWalk.fill(vertexX.n, -1);
+  walk.reserve(edgeFrom.n);
+  runSegment.reserve(edgeFrom.n);
+  runFrom.reserve(edgeFrom.n);
+  runTo.reserve(edgeFrom.n);
+  runVertex.reserve(edgeFrom.n);
   for (let h = halves - 1; h >= 0; h--) {
     if (unchecked(edgeHidden.a[h >> 1])) continue;
     const region = unchecked(faceRegion.a[faceOf.a[h]]);
@@ -190,16 +195,19 @@ function writeLoop(first: i32, end: i32, back: bool, closed: bool, thin: f64): b
   const count = cubicCount;
   output.push(closed ? 1 : 0);
   output.push(closed ? count : count + 1);
-  for (let i = 0; i < count; i++) {
+  let at = output.n;
+  output.resize(at + count * 6);
+  const out = output.a;
+  for (let i = 0; i < count; i++, at += 6) {
     const o = i * 8;
     const before = (i > 0 ? i - 1 : count - 1) * 8;
     const alone = i == 0 && !closed;
-    output.push(unchecked(c[o]));
-    output.push(unchecked(c[o + 1]));
-    output.push(unchecked(c[alone ? o : before + 4]));
-    output.push(unchecked(c[alone ? o + 1 : before + 5]));
-    output.push(unchecked(c[o + 2]));
-    output.push(unchecked(c[o + 3]));
+    unchecked((out[at] = c[o]));
+    unchecked((out[at + 1] = c[o + 1]));
+    unchecked((out[at + 2] = c[alone ? o : before + 4]));
+    unchecked((out[at + 3] = c[alone ? o + 1 : before + 5]));
+    unchecked((out[at + 4] = c[o + 2]));
+    unchecked((out[at + 5] = c[o + 3]));
   }
   if (!closed) {
     const o = count * 8 - 8;

@@ -15,7 +15,7 @@ export const faceClass = new Ints(1024);
 export const faceOwner = new Ints(1024);
 
 /** Slivers thinner than this are left out. */
-export let thinnest: f64 = 0.005;
+export let thinnest: f64 = 0.01;
 
 /**
  * Builds the plane of the segments added so far and calls `judge` for every face. Where the result contradicts
@@ -27,7 +27,7 @@ export function solvePlane(tolerance: f64, judge: (face: i32) => void): bool {
   const p = segPoints.a;
   for (let i = 0; i < segPoints.n; i++) reach = max(reach, abs(unchecked(p[i])));
   let nearness = 1e-7 * max(1, reach / 1e4);
-  thinnest = min(max(tolerance, nearness * 10), 0.1) / 4;
+  thinnest = min(max(tolerance, nearness * 10), 0.1) / 2;
   for (let tried = 0; tried < 8; tried++) {
     setShaking(shake);
     if (arrange(nearness, thinnest)) {

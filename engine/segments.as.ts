@@ -36,6 +36,13 @@ export function clearSegments(): void {
   shapeKey.n = 0;
 }
 
+/** Makes room at once for as many segments as are to come, which spares growing step by step. */
+export function expectSegments(count: i32): void {
+  segPoints.reserve(count * 8);
+  segShape.reserve(count);
+  segLine.reserve(count);
+}
+
 export function addShape(flags: i32, key: i32): i32 {
   shapeFlags.push(flags);
   shapeKey.push(key);
@@ -56,14 +63,7 @@ export function addSegment(
 ): void {
   const straight = x1 == x0 && y1 == y0 && x2 == x3 && y2 == y3;
   if (straight && x0 == x3 && y0 == y3) return;
-  segPoints.push(x0);
-  segPoints.push(y0);
-  segPoints.push(x1);
-  segPoints.push(y1);
-  segPoints.push(x2);
-  segPoints.push(y2);
-  segPoints.push(x3);
-  segPoints.push(y3);
+  segPoints.push8(x0, y0, x1, y1, x2, y2, x3, y3);
   segShape.push(shape);
   segLine.push(straight ? 1 : 0);
 }
@@ -99,6 +99,11 @@ export function buildPieces(): void {
   pieceSegment.n = 0;
   pieceRange.n = 0;
   pieceWay.n = 0;
+  const expected = segShape.n + (segShape.n >> 3);
+  piecePoints.reserve(expected * 8);
+  pieceSegment.reserve(expected);
+  pieceRange.reserve(expected * 2);
+  pieceWay.reserve(expected);
   for (let s = 0; s < segShape.n; s++) {
     const p = segPoints.a;
     const o = s * 8;
@@ -175,14 +180,7 @@ function pushPiece(
 ): void {
   const dx = x3 - x0;
   const dy = y3 - y0;
-  piecePoints.push(x0);
-  piecePoints.push(y0);
-  piecePoints.push(x1);
-  piecePoints.push(y1);
-  piecePoints.push(x2);
-  piecePoints.push(y2);
-  piecePoints.push(x3);
-  piecePoints.push(y3);
+  piecePoints.push8(x0, y0, x1, y1, x2, y2, x3, y3);
   pieceSegment.push(segment);
   pieceRange.push(from);
   pieceRange.push(to);

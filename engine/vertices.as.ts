@@ -18,12 +18,15 @@ export function clearVertices(nearness: f64, expected: i32): void {
   reach = nearness;
   cellSize = nearness * 256;
   let size = 1024;
-  while (size < expected * 2) size <<= 1;
+  while (size < expected) size <<= 1;
   cells.fill(size, -1);
   cellMask = size - 1;
   vertexX.n = 0;
   vertexY.n = 0;
   nextInCell.n = 0;
+  vertexX.reserve(expected);
+  vertexY.reserve(expected);
+  nextInCell.reserve(expected);
 }
 
 /** The vertex at this point, made when there is none yet. */
