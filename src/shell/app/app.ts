@@ -285,11 +285,14 @@ export class App extends Emitter<AppEvents> {
     this.tool?.commit();
     if (this.editor) this.viewHost(this.editor)?.setAttribute('hidden', '');
     this.editor = editor;
-    if (editor) {
-      this.showEditor(editor);
-      this.home.hidden = true;
-    } else if (this.prefs.get('showStartScreen') !== false) this.showHome();
     this.root.classList.toggle('no-doc', !editor);
+    // Tabs and rulers take their room first, since a new view is fitted to what is left.
+    this.renderTabs();
+    this.rulers.refresh();
+    if (editor) {
+      this.home.hidden = true;
+      this.showEditor(editor);
+    } else if (this.prefs.get('showStartScreen') !== false) this.showHome();
     if (editor) scheduleSelectionAnnouncement(this, editor);
     this.refreshChrome();
     this.tool?.activate();
