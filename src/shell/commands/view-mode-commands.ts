@@ -43,6 +43,15 @@ const proof = (key: string): Command => ({
   }),
 });
 
+const toggleProofColors = toggle('view.proofColors', 'proofColors', 'Proof Colors');
+const proofColors: Command = {
+  ...toggleProofColors,
+  run: app => {
+    toggleProofColors.run(app);
+    applyProofView(app);
+  },
+};
+
 /** Modes of the canvas beyond those that every document needs, and views that the document keeps. */
 export const VIEW_MODE_COMMANDS: readonly Command[] = [
   toggle('view.trim', 'trim', 'Trim View'),
@@ -56,7 +65,7 @@ export const VIEW_MODE_COMMANDS: readonly Command[] = [
   ...Object.keys(PROOF_SETUPS)
     .filter(key => !PROOF_SETUPS[key]!.ownCommand)
     .map(proof),
-  toggle('view.proofColors', 'proofColors', 'Proof Colors'),
+  proofColors,
   ...VIEW_ROTATION_PRESETS.map(rotateTo),
   {
     id: 'view.rotateToSelection',

@@ -33,7 +33,14 @@ export function createStatusBar(app: App): StatusBar {
   );
   const artboards = artboardNavigator(app);
   const tool = buildElement('span.status-tool');
-  const hint = buildElement('p.status-hint', { 'aria-hidden': 'true' });
+  let hintText = '';
+  const hint: HTMLElement = buildElement('p.status-hint', {
+    'aria-hidden': 'true',
+    // What doesn't fit is told by the tooltip.
+    onpointerover: () => {
+      hint.dataset.tip = hint.scrollWidth > hint.clientWidth ? hintText : '';
+    },
+  });
   const panels = iconButton('panel-right', 'Panels', () => app.setDockOpen(!app.dockOpen), {
     pressed: app.dockOpen,
     className: 'status-panels',
@@ -62,7 +69,10 @@ export function createStatusBar(app: App): StatusBar {
       panels,
     ),
     refresh,
-    setHint: text => hint.replaceChildren(...toolHint(text)),
+    setHint: text => {
+      hintText = text;
+      hint.replaceChildren(...toolHint(text));
+    },
   };
 }
 
