@@ -50,11 +50,14 @@ function strokeFrame(context: CanvasRenderingContext2D, node: TextNode, color: s
 function fillRange(context: CanvasRenderingContext2D, polygons: readonly Point[][], color: string): void {
   context.fillStyle = color;
   context.globalAlpha = 0.32;
-  for (const polygon of polygons) {
-    context.beginPath();
-    for (const { x, y } of polygon) context.lineTo(x, y);
-    context.fill();
+  // One path, since neighbouring lines may overlap.
+  context.beginPath();
+  for (const [start, ...others] of polygons) {
+    context.moveTo(start.x, start.y);
+    for (const { x, y } of others) context.lineTo(x, y);
+    context.closePath();
   }
+  context.fill();
 }
 
 /** Black with a white halo beneath, so that it shows on any ground. */

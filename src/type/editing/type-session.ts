@@ -11,7 +11,7 @@ import { storyEditLayout } from '../engine/layout';
 import { paragraphIndexAt, paragraphRanges } from '../engine/paragraphs';
 import { replaceText, type TextPatch } from '../engine/restyle-text';
 import { runOverridesAt } from '../engine/styled-ranges';
-import type { RunOverrides, TextLayout } from '../engine/text-types';
+import type { RunOverrides, TextLayout, TextLine } from '../engine/text-types';
 import { wordEndAfter, wordRangeAt, wordStartBefore } from '../engine/words';
 import { smartQuote } from '../options/type-options';
 import { drawSession } from './draw-session';
@@ -223,10 +223,12 @@ export class TypeSession {
     const { layout } = this;
     if (!layout?.lines.length) return;
     const at = caretGeometry(layout, this.caret);
-    const goal = (this.goalU ??= at.u);
-    const line = at.line + direction;
+    const line = layout.lines[at.line + direction];
+    this.goalU ??= at.u;
+    // In another column the caret keeps its distance from the column's edge.
+    if (line) this.goalU += cellStart(layout, line) - cellStart(layout, layout.lines[at.line]);
     const past = direction < 0 ? 0 : (this.node?.text.length ?? 0);
-    const offset = layout.lines[line] ? charIndexAtX(layout, line, goal) : past;
+    const offset = line ? charIndexAtX(layout, at.line + direction, this.goalU) : past;
     this.setSelection(extend ? this.anchor : offset, offset, { keepGoal: true });
   }
 
@@ -452,6 +454,12 @@ export class TypeSession {
     else if (this.range.end > node.text.length) this.sync();
     else this.placeInput();
   }
+}
+
+/** Where the column or frame that holds a line begins along the line. */
+function cellStart({ cells = [], frameLayouts }: TextLayout, { cell }: TextLine): number {
+  const all = frameLayouts ? frameLayouts.flatMap(frame => frame.cells ?? []) : cells;
+  return (cell !== undefined && all[cell]?.x) || 0;
 }
 
 /** Where the second text differs from the first: between what both begin and what both end with. */

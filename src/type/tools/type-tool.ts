@@ -8,6 +8,7 @@ import { reachOf } from '../../tools/base/gesture';
 import { GestureTool } from '../../tools/base/gesture-tool';
 import { hitTestDocument } from '../../tools/base/hit-test';
 import { placeAbove } from '../../tools/base/placement';
+import { selectedTextNodes } from '../attributes/type-targets';
 import { placeholderToFit } from '../commands/placeholder-text';
 import { type EndEditingOptions, endEditing } from '../editing/end-editing';
 import { keyActions } from '../editing/key-actions';
@@ -184,7 +185,7 @@ export class TypeTool extends GestureTool {
 
   override onKeyDown(event: KeyboardEvent): boolean {
     if (super.onKeyDown(event)) return true;
-    return this.session?.handleKey(event, this.keyActions()) ?? false;
+    return this.session?.handleKey(event, this.keyActions()) ?? this.beginByKey(event);
   }
 
   keyActions(): KeyActions {
@@ -248,6 +249,18 @@ export class TypeTool extends GestureTool {
       if (Math.hypot(x - event.sx, y - event.sy) < reachOf(event, 7)) return node;
     }
     return null;
+  }
+
+  /** On the canvas, Enter goes into the selected text, or makes a new one in the middle of the view. */
+  private beginByKey({ key, target, metaKey, ctrlKey, altKey }: KeyboardEvent): boolean {
+    const { editor } = this;
+    const onCanvas = !target || target === document.body || target === this.app.canvasHost;
+    if (!editor || key !== 'Enter' || !onCanvas || metaKey || ctrlKey || altKey) return false;
+    const [text] = selectedTextNodes(editor);
+    const { x, y } = editor.view.toDoc(editor.view.width / 2, editor.view.height / 2);
+    if (text) this.editText(text.id);
+    else this.createAndEdit(this.newTextNode(x, y));
+    return true;
   }
 
   /** What a click into the open makes, or what it should have hit. */

@@ -1,0 +1,250 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { drawing } from '../../../test/fixtures/drawing';
+import { type Hand, startHand } from '../../../test/fixtures/hand';
+import { createText } from '../../core/document/create-node';
+import type { TextNode } from '../../core/document/node';
+import { PARA_DEFAULTS } from '../../core/document/node-defaults';
+import { applyStyleToSelection, commonStyleValue } from '../../shell/ui/apply-paint';
+import { clipboardStore } from '../../tools/operations/clipboard-hooks';
+import { getCharAttrs, setCharAttrs } from '../attributes/type-attributes';
+import { installType } from '../install';
+import type { TypeTool } from '../tools/type-tool';
+import type { TypeSession } from './type-session';
+
+const RED = { type: 'solid', color: '#ff0000' } as const;
+
+let hand: Hand;
+let session: TypeSession;
+
+// Steps merge by the clock, which a busy machine must not run past.
+beforeEach(() => void vi.spyOn(Date, 'now').mockReturnValue(1e12));
+
+function edit(text: string, extra: Partial<TextNode> = {}): void {
+  hand = startHand(drawing(createText(text, 50, 100, { id: 't', ...extra })));
+  installType(hand.app);
+  hand.app.setTool('type');
+  session = (hand.app.tool as TypeTool).editText('t')!;
+}
+const node = () => hand.editor.doc.get('t') as TextNode;
+/** The text with the caret as | and the other end of the range as [ or ]. */
+function shown(): string {
+  const { caret, anchor } = session;
+  const { text } = node();
+  const [first, last] = [Math.min(caret, anchor), Math.max(caret, anchor)];
+  if (first === last) return `${text.slice(0, caret)}|${text.slice(caret)}`;
+  const ends = caret === last ? ['[', '|'] : ['|', ']'];
+  return text.slice(0, first) + ends[0] + text.slice(first, last) + ends[1] + text.slice(last);
+}
+
+afterEach(() => {
+  (hand.app.tool as TypeTool).endEditing?.();
+  hand.close();
+  vi.restoreAllMocks();
+});
+
+describe('typing', () => {
+  beforeEach(() => edit('ab'));
+
+  test('a burst is one step; moving the caret or deleting begins another', async () => {
+    await userEvent.keyboard(' "d"');
+    await userEvent.keyboard('{ArrowLeft}x{Backspace}{Backspace}');
+    expect([shown(), hand.steps()]).toEqual(['ab “|”', ['Typing', 'Typing', 'Clear']]);
+    session.undo();
+    expect(shown()).toBe('ab “[dx|”');
+    session.undo();
+    session.undo();
+    expect(shown()).toBe('ab|');
+    session.undo(true);
+    expect(shown()).toBe('ab[ “d”|');
+  });
+
+  test('a caret at either end deletes nothing', async () => {
+    await userEvent.keyboard('{Delete}{Home}{Backspace}');
+    expect([shown(), hand.steps()]).toEqual(['|ab', []]);
+  });
+
+  test('an input method composes in place of the range, as one step', () => {
+    session.selectAll();
+    const { input } = session;
+    const compose = (type: string, data: string) =>
+      input.dispatchEvent(new CompositionEvent(`composition${type}`, { data }));
+    compose('start', '');
+    for (const data of ['k', 'か', '漢']) compose('update', data);
+    expect(session.handleKey(new KeyboardEvent('keydown', { key: 'Enter' }), null!)).toBe(false);
+    input.value = '漢字';
+    compose('end', '漢字');
+    expect([shown(), hand.steps(), input.value]).toEqual(['漢字|', ['Typing'], '']);
+    session.undo();
+    expect(shown()).toBe('[ab|');
+  });
+
+  test('attributes chosen at the caret are those of what is typed next', async () => {
+    setCharAttrs(hand.app, { fontSize: 20 });
+    applyStyleToSelection(hand.editor, { fill: RED }, 'Fill');
+    expect([getCharAttrs(hand.app)?.fontSize, commonStyleValue(hand.editor, 'fill')]).toEqual([20, RED]);
+    expect(hand.steps()).toEqual([]);
+    await userEvent.keyboard('cd');
+    expect(node().runs).toEqual([{ len: 2 }, { len: 2, fontSize: 20, fill: RED }]);
+    session.selectAll();
+    expect([getCharAttrs(hand.app)?.fontSize, commonStyleValue(hand.editor, 'fill')]).toEqual([
+      'mixed',
+      'mixed',
+    ]);
+  });
+
+  test('a document that may only be viewed says so and stays as it is', async () => {
+    const notify = vi.spyOn(hand.app, 'notify');
+    hand.editor.doc.readOnly = true;
+    await userEvent.keyboard('c');
+    expect([shown(), notify.mock.lastCall?.[0]]).toEqual(['ab|', 'This document is view only.']);
+  });
+
+  test('when the text goes, so does its editing', () => {
+    hand.editor.doc.transact('Clear', () => hand.editor.doc.remove('t'));
+    expect([session.ended, hand.editor.textEdit, hand.app.typeSession]).toEqual([true, null, null]);
+  });
+});
+
+describe('keys', () => {
+  /** Lines of 100 points: "aaaa bbbb cccc " and "dddd". */
+  const area = { kind: 'area', width: 100, height: 100, para: PARA_DEFAULTS } as const;
+
+  test.each([
+    ['{ArrowLeft}', 'one two|', 'one tw|o'],
+    ['{Control>}{ArrowLeft}{/Control}', 'one two|', 'one |two'],
+    ['{Control>}{Backspace}{/Control}', 'one two|', '|'],
+    ['{Alt>}{Backspace}{/Alt}', 'one two|', 'one |'],
+    ['{Shift>}{ArrowLeft}{ArrowLeft}{/Shift}', 'one two|', 'one t|wo]'],
+    ['{Shift>}{ArrowLeft}{ArrowLeft}{/Shift}{ArrowLeft}', 'one two|', 'one t|wo'],
+    ['{Backspace}', 'x👩‍👧|', 'x|'],
+    ['{ArrowLeft}', 'x👩‍👧|', 'x|👩‍👧'],
+    ['{Enter}{Tab}', 'x|', 'x\n\t|'],
+    ['{Control>}{ArrowUp}{/Control}', 'one\ntwo|', 'one\n|two'],
+    ['{Control>}{ArrowUp}{ArrowUp}{ArrowDown}{ArrowDown}{/Control}', 'one\ntwo|', 'one\ntwo|'],
+    ['{PageUp}{Control>}a{/Control}', 'one\ntwo|', '[one\ntwo|'],
+  ])('%s', async (keys, before, after) => {
+    edit(before.replace('|', ''));
+    await userEvent.keyboard(keys);
+    expect(shown()).toBe(after);
+  });
+
+  test('up and down keep to their column, Home and End to their line', async () => {
+    edit('aaaa bbbb cccc dd eeee ffff gggg hhhh', area);
+    const [first, second, third] = session.layout!.lines;
+    session.move(first.end - 3);
+    await userEvent.keyboard('{ArrowDown}{ArrowDown}{ArrowUp}{ArrowUp}');
+    expect(session.caret).toBe(first.end - 3);
+    await userEvent.keyboard('{End}');
+    expect(session.caret).toBe(first.end - 1);
+    await userEvent.keyboard('{ArrowDown}{Home}');
+    expect(session.caret).toBe(second.start);
+    await userEvent.keyboard('{Control>}{Backspace}{/Control}');
+    expect(node().text).toHaveLength(36);
+    expect(third.start).toBeGreaterThan(second.start);
+  });
+
+  test('in vertical text, the arrows go where they point', async () => {
+    edit('ab\ncd', { vertical: true });
+    await userEvent.keyboard('{ArrowUp}');
+    expect(shown()).toBe('ab\nc|d');
+    await userEvent.keyboard('{ArrowRight}');
+    expect(shown()).toBe('a|b\ncd');
+  });
+
+  test('attributes change in steps, and a pair of letters is kerned at the caret', async () => {
+    edit('abcd');
+    await userEvent.keyboard(
+      '{Home}{Alt>}{ArrowRight}{/Alt}{ArrowRight}{Alt>}{ArrowRight}{ArrowRight}{/Alt}',
+    );
+    expect(node().runs).toEqual([{ len: 1 }, { len: 1, kerning: 40 }, { len: 2 }]);
+    expect([shown(), hand.steps()]).toEqual(['a|bcd', ['Kerning']]);
+    session.selectAll();
+    await userEvent.keyboard('{Control>}{Shift>}b.u{/Shift}{/Control}{Alt>}{ArrowDown}{/Alt}');
+    expect(getCharAttrs(hand.app)).toMatchObject({
+      fontWeight: 700,
+      fontSize: 14,
+      underline: true,
+      leading: expect.closeTo(18.8),
+    });
+  });
+
+  test('AltGr types the third level of a key, whatever else Ctrl and Alt do', () => {
+    edit('a');
+    const press = new KeyboardEvent('keydown', {
+      key: '@',
+      code: 'KeyQ',
+      ctrlKey: true,
+      altKey: true,
+      modifierAltGraph: true,
+      bubbles: true,
+      cancelable: true,
+    });
+    session.input.dispatchEvent(press);
+    expect([press.defaultPrevented, hand.steps()]).toEqual([false, []]);
+  });
+
+  test('Escape leaves the text selected, and empty point text behind no more', async () => {
+    edit('ab');
+    await userEvent.keyboard('{Escape}');
+    expect([hand.app.toolId, [...hand.editor.selection]]).toEqual(['selection', ['t']]);
+    hand.app.setTool('type');
+    await userEvent.keyboard('{Enter}{Control>}a{/Control}{Delete}{Escape}');
+    expect([node(), hand.steps()]).toEqual([undefined, ['Clear', 'Clear']]);
+  });
+});
+
+describe('the clipboard', () => {
+  const styled = { runs: [{ len: 2 }, { len: 2, fontWeight: 700, fill: RED }] };
+  /** What the browser's own copying and pasting does. */
+  const clip = (type: 'copy' | 'cut' | 'paste', text = '') => {
+    const clipboardData = new DataTransfer();
+    if (text) clipboardData.setData('text/plain', text);
+    session.input.dispatchEvent(new ClipboardEvent(type, { clipboardData, bubbles: true, cancelable: true }));
+    return clipboardData.getData('text/plain');
+  };
+
+  test('text copied here keeps its look, text from elsewhere takes that of its place', () => {
+    edit('abcd', styled);
+    session.setSelection(1, 3);
+    expect(clip('cut')).toBe('bc');
+    expect(shown()).toBe('a|d');
+    clip('paste', 'bc');
+    expect([node().text, node().runs]).toEqual(['abcd', styled.runs]);
+    clip('paste', 'x\r\ny');
+    expect([node().text, node().runs?.at(-1)?.len]).toEqual(['abcx\nyd', 5]);
+    expect(hand.steps()).toEqual(['Cut', 'Paste', 'Paste']);
+  });
+
+  test('copied objects leave the words of their texts', () => {
+    edit('');
+    const texts = ['one', '', 'two'].map(text => createText(text, 0, 0));
+    const items = texts.map(text => ({ root: text.id, nodes: [text] }));
+    clipboardStore.data = { items, bounds: null, artboard: null, assets: {}, stamp: 7 };
+    clip('paste', 'tessary-clip:7 <svg></svg>');
+    expect(node().text).toBe('one\ntwo');
+    clip('paste', '<!-- tessary-clip:8 --><svg xmlns="http://www.w3.org/2000/svg"><text>three</text></svg>');
+    clip('paste', 'tessary-clip:8 <svg');
+    expect(node().text).toBe('one\ntwothree');
+    clipboardStore.data = null;
+  });
+
+  test('a late answer of the clipboard cuts only the text that was copied', async () => {
+    edit('abcd');
+    let answer = () => {};
+    const write = vi.spyOn(navigator.clipboard, 'writeText');
+    write.mockImplementation(() => new Promise(resolve => (answer = resolve)));
+    for (const [typed, left] of [
+      ['', 'ad'],
+      ['x', 'axd'],
+    ]) {
+      session.doc.transact('Reset', () => session.doc.update('t', { text: 'abcd' }));
+      session.setSelection(1, 3);
+      const cut = hand.app.commands.run('edit.cut');
+      if (typed) session.insert(typed);
+      answer();
+      await cut;
+      expect(node().text).toBe(left);
+    }
+  });
+});

@@ -1,0 +1,111 @@
+import { readFile } from 'node:fs/promises';
+import { describe, expect, test } from 'vitest';
+import { createText } from '../../core/document/create-node';
+import type { TextNode } from '../../core/document/node';
+import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
+import { subpathsBounds } from '../../core/geometry/curves';
+import type { CharAttrs } from '../engine/text-types';
+import { fontSource } from '../fonts/load-fonts';
+import type { PathCommand } from '../fonts/parsed-font';
+import { outlineTextNode } from './create-outlines';
+import { glyphCommandsToSubpaths } from './glyph-contours';
+import { textOutlineItems, textOutlineItemsIfReady } from './text-outlines';
+
+fontSource.read = async url => {
+  const { buffer, byteOffset, byteLength } = await readFile(process.cwd() + url);
+  return buffer.slice(byteOffset, byteOffset + byteLength) as ArrayBuffer;
+};
+
+const text = (string: string, char: Partial<CharAttrs> = {}, extra: Partial<TextNode> = {}) =>
+  createText(string, 0, 0, { char: { ...CHAR_DEFAULTS, fontSize: 100, ...char }, ...extra });
+
+test('glyph outlines become subpaths without doubled anchors', () => {
+  const commands: PathCommand[] = [
+    { type: 'M', x: 0, y: 0 },
+    { type: 'Q', x1: 3, y1: 3, x: 6, y: 0 },
+    { type: 'L', x: 3, y: -3 },
+    { type: 'C', x1: 2, y1: -2, x2: 1, y2: -1, x: 0, y: 0 },
+    { type: 'Z' },
+    { type: 'M', x: 9, y: 9 },
+    { type: 'L', x: 1, y: 2 },
+    { type: 'M', x: 5, y: 5 },
+  ];
+  const [closed, open, ...rest] = glyphCommandsToSubpaths(commands, [1, 0, 0, 1, 10, 0]);
+  expect(closed).toEqual({
+    closed: true,
+    anchors: [
+      { x: 10, y: 0, ix: 11, iy: -1, ox: 12, oy: 2 },
+      { x: 16, y: 0, ix: 14, iy: 2, ox: 16, oy: 0 },
+      { x: 13, y: -3, ix: 13, iy: -3, ox: 12, oy: -2 },
+    ],
+  });
+  expect([open.closed, open.anchors.length, rest.length]).toEqual([false, 2, 0]);
+});
+
+describe('text outlines', () => {
+  test('stand in document coordinates, glyphs first, each bar with its paint', async () => {
+    const red = { type: 'solid', color: '#ff0000' } as const;
+    const node = text(
+      'H i',
+      { underline: true, underlineStyle: { color: red }, strike: true },
+      { transform: [2, 0, 0, 2, 1000, 0] },
+    );
+    const items = await textOutlineItems(node);
+    expect(items.map(({ index, fill, contours }) => [index, fill === red, contours.length])).toEqual([
+      [0, false, 1],
+      [2, false, 2],
+      [0, true, 1],
+      [0, false, 1],
+    ]);
+    const { x, y, h } = subpathsBounds(items[0].contours)!;
+    expect(x).toBeGreaterThan(1000);
+    expect([y, h]).toEqual([expect.closeTo(-145, -1), expect.closeTo(145, -1)]);
+    expect(textOutlineItemsIfReady(node)).toEqual(items);
+  });
+
+  test('lean where the family has no italic, and join the letters that are drawn joined', async () => {
+    const slantOfStem = async (fontStyle: 'normal' | 'italic') => {
+      const [{ contours }] = await textOutlineItems(text('I', { fontFamily: 'Oswald', fontStyle }));
+      const anchors = contours[0].anchors.toSorted((a, b) => a.y - b.y || a.x - b.x);
+      return (anchors[0].x - anchors[2].x) / (anchors[2].y - anchors[0].y);
+    };
+    expect(await slantOfStem('normal')).toBeCloseTo(0);
+    expect(await slantOfStem('italic')).toBeCloseTo(0.21);
+    const indexes = async (char: Partial<CharAttrs>) =>
+      (await textOutlineItems(text('fin', { fontFamily: 'Playfair Display', ...char }))).map(i => i.index);
+    expect(await indexes({})).toEqual([0, 2]);
+    expect(await indexes({ tracking: 20 })).toEqual([0, 1, 2]);
+  });
+
+  test.each([
+    ['x', 'Unheard Of', 'The font "Unheard Of" has no outlines available. Choose a bundled or local font.'],
+    ['x 語', 'Inter', 'The font "Inter" has no outline for "語". Choose another font for it.'],
+  ])('%j in %s stays text and says why', async (string, fontFamily, message) => {
+    const node = text(string, { fontFamily });
+    await expect(textOutlineItems(node)).rejects.toThrow(message);
+    expect(textOutlineItemsIfReady(node)).toBeNull();
+  });
+
+  test('become paths and compound paths under one gradient', async () => {
+    const stops = [
+      { offset: 0, color: '#000000' },
+      { offset: 1, color: '#ffffff' },
+    ];
+    const node = text(
+      'lo',
+      {},
+      { fill: { type: 'linear', angle: 0, stops } as TextNode['fill'], opacity: 0.5 },
+    );
+    const { group, descendants } = await outlineTextNode(node);
+    const shapes = group.children.map(id => descendants.find(each => each.id === id)!);
+    expect([group.opacity, ...shapes.map(({ type, opacity }) => `${type} ${opacity}`)]).toEqual([
+      0.5,
+      'path 1',
+      'compound 1',
+    ]);
+    expect(shapes[0].fill).toEqual(shapes[1].fill);
+    expect(shapes[0].fill).toMatchObject({ x1: 0, x2: expect.any(Number) });
+    expect(descendants).toHaveLength(4);
+    expect((await outlineTextNode(text('  '))).group.children).toEqual([]);
+  });
+});

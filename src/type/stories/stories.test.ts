@@ -1,0 +1,133 @@
+import { beforeEach, describe, expect, test } from 'vitest';
+import { createText } from '../../core/document/create-node';
+import { Document } from '../../core/document/document';
+import type { TextNode } from '../../core/document/node';
+import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults';
+import { paraAttrsAt } from '../engine/paragraphs';
+import { styledRanges } from '../engine/styled-ranges';
+import { healThreads, linkStory, releaseFrames, removeThreading, threadFrames } from './edit-threads';
+import { joinStories, sliceStory } from './story-fields';
+import { storyFrames, storyHead } from './story-frames';
+
+let doc: Document;
+
+/** Frames that show one line of 50 points in 10-point type, which holds eight or nine letters. */
+function addFrames(texts: Record<string, string>): void {
+  doc.transact('Frames', () => {
+    for (const [id, text] of Object.entries(texts)) {
+      const frame = { kind: 'area', width: 50, height: 13 } as const;
+      const char = { ...CHAR_DEFAULTS, fontSize: 10 };
+      doc.insert(createText(text, 0, 0, { id, ...frame, char, para: PARA_DEFAULTS }), doc.layers[0].id);
+    }
+  });
+}
+
+const frame = (id: string) => doc.get(id) as TextNode;
+const thread = (...ids: string[]) => doc.transact('Thread', () => threadFrames(doc, ids.map(frame)));
+/** Each thread as `a>b: its story`. */
+const stories = () => {
+  const texts = doc.leaves() as TextNode[];
+  const heads = new Set(texts.map(text => storyHead(doc, text)));
+  return [...heads].map(
+    head =>
+      `${storyFrames(doc, head)
+        .map(({ id }) => id)
+        .join('>')}: ${head.text}`,
+  );
+};
+
+beforeEach(() => {
+  doc = Document.create();
+});
+
+describe('stories', () => {
+  const bold = { len: 2, fontWeight: 700 };
+  const a = createText('aabb', 0, 0, { runs: [{ len: 2 }, bold], para: { ...PARA_DEFAULTS, align: 'left' } });
+  const b = createText('cc\ndd', 0, 0, {
+    char: { ...CHAR_DEFAULTS, fontSize: 20 },
+    para: { ...PARA_DEFAULTS, align: 'center' },
+    paras: [null, { align: 'left' }],
+  });
+  const looks = (text: TextNode) =>
+    styledRanges(text).map(({ start, end, style }) => [
+      text.text.slice(start, end),
+      style.fontSize,
+      style.fontWeight,
+    ]);
+
+  test('joined text keeps its look on the base of the first story', () => {
+    const joined = { ...a, ...joinStories(a, b) };
+    expect(looks(joined)).toEqual([
+      ['aa', 12, 400],
+      ['bb\n', 12, 700],
+      ['cc\ndd', 20, 400],
+    ]);
+    expect([0, 1, 2].map(index => paraAttrsAt(joined, index).align)).toEqual(['left', 'center', 'left']);
+    expect(joined.paras).toEqual([null, { align: 'center' }, null]);
+    expect(joinStories(a, { ...b, text: '' })).toMatchObject({ text: 'aabb', runs: a.runs });
+  });
+
+  test('a slice keeps the look of its characters and paragraphs', () => {
+    const joined = { ...a, ...joinStories(a, b) };
+    const slice = { ...joined, ...sliceStory(joined, 3, 7) };
+    expect(looks(slice)).toEqual([
+      ['b\n', 12, 700],
+      ['cc', 20, 400],
+    ]);
+    expect(slice.paras).toEqual([null, { align: 'center' }]);
+  });
+});
+
+describe('threads', () => {
+  test('threading joins the stories in order; more frames can join on either side', () => {
+    addFrames({ a: 'one', b: 'two', c: 'three', d: '' });
+    expect(thread('a', 'b')).toEqual(['a', 'b']);
+    expect(stories()).toEqual(['a>b: one\ntwo', 'c: three', 'd: ']);
+    doc.transact('Link', () => linkStory(doc, 'a', 'c', { before: true }));
+    expect(stories()).toEqual(['c>a>b: three\none\ntwo', 'd: ']);
+    doc.transact('Link', () => linkStory(doc, 'a', 'd'));
+    expect(stories()).toEqual(['c>a>d>b: three\none\ntwo']);
+  });
+
+  test('a link that isn’t returned ends the thread, and a circle is walked once', () => {
+    addFrames({ a: 'one', b: 'two', c: 'three' });
+    doc.transact('Damage', () => {
+      doc.update('a', { threadNext: 'b' });
+      doc.update('b', { threadNext: 'c', threadPrev: 'c' });
+      doc.update('c', { threadNext: 'b', threadPrev: 'b' });
+    });
+    expect(storyFrames(doc, frame('a')).map(({ id }) => id)).toEqual(['a']);
+    expect(storyFrames(doc, frame('b'))).toHaveLength(2);
+  });
+
+  test.each([
+    [['b'], ['a>c: all of it', 'b: ']],
+    [['a'], ['a: ', 'b>c: all of it']],
+    [
+      ['a', 'b', 'c'],
+      ['a: all of it', 'b: ', 'c: '],
+    ],
+  ])('releasing %j never loses the story', (released, left) => {
+    addFrames({ a: 'all of it', b: '', c: '' });
+    thread('a', 'b', 'c');
+    doc.transact('Release', () => releaseFrames(doc, released));
+    expect(stories()).toEqual(left);
+  });
+
+  test('without its thread, each frame keeps what it showed, and the last one what nobody saw', () => {
+    addFrames({ a: 'aaaaaa bbbbbb\ncccccc dddddd eeeeee', b: '', c: '' });
+    thread('a', 'b', 'c');
+    doc.transact('Remove', () => removeThreading(doc, ['b']));
+    expect(stories()).toEqual(['a: aaaaaa ', 'b: bbbbbb', 'c: cccccc dddddd eeeeee']);
+  });
+
+  test('when frames are deleted, those that stay keep the story', () => {
+    addFrames({ a: 'all of it', b: '', c: '' });
+    thread('a', 'b', 'c');
+    doc.transact('Clear', () => {
+      healThreads(doc, ['a']);
+      doc.remove('a');
+    });
+    expect(stories()).toEqual(['b>c: all of it']);
+  });
+});
