@@ -1,5 +1,6 @@
 import { covering, covers, topBelow } from './cover.as';
 import { flagsOf, keyOf, shapeCount, takeShape } from './input.as';
+import { CROP, DIVIDE, EXCLUDE, INTERSECT, MERGE, MINUS_BACK, MINUS_FRONT, UNITE } from './operations.as';
 import {
   clearCovers,
   faceClass,
@@ -13,19 +14,9 @@ import {
   writeByOwner,
   writeResult,
 } from './regions.as';
-import { STRING, clearSegments, shapeFlags, shapeKey } from './segments.as';
+import { STRING, clearSegments, shapeKey } from './segments.as';
 
 /** The operations that look at all shapes together. */
-
-export const UNITE = 0;
-export const INTERSECT = 1;
-export const EXCLUDE = 2;
-export const MINUS_FRONT = 3;
-export const MINUS_BACK = 4;
-export const DIVIDE = 5;
-export const TRIM = 6;
-export const MERGE = 7;
-export const CROP = 8;
 
 let operation: i32 = 0;
 /** How many shapes have an area, and the lowest and highest of them. */

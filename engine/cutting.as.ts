@@ -24,6 +24,7 @@ import {
   takeShape,
   writeUnchanged,
 } from './input.as';
+import { SLICE_EACH, SUBTRACT_EACH } from './operations.as';
 import { addHalf, clearRuns, endChain, output, startChain, writeRuns } from './outlines.as';
 import {
   countResult,
@@ -38,10 +39,6 @@ import {
 import { STRING, clearSegments } from './segments.as';
 
 /** The operations in which the last shape cuts each other one by itself, and the one that takes faces apart. */
-
-export const SUBTRACT_EACH = 10;
-export const DIVIDE_BELOW = 11;
-export const SLICE_EACH = 12;
 
 const TARGET = 0;
 const CUTTER = 1;
@@ -265,7 +262,8 @@ function onward(half: i32, owner: i32): i32 {
   const v = originOf(half ^ 1);
   const first = unchecked(spokeStart.a[v]);
   if (unchecked(spokeStart.a[v + 1]) - first != 2) return -1;
-  const h = unchecked(spokes.a[first]) == (half ^ 1) ? unchecked(spokes.a[first + 1]) : unchecked(spokes.a[first]);
+  const h =
+    unchecked(spokes.a[first]) == (half ^ 1) ? unchecked(spokes.a[first + 1]) : unchecked(spokes.a[first]);
   return ownerOf(h >> 1) == owner ? h : -1;
 }
 

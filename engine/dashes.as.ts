@@ -25,14 +25,17 @@ function sliceLength(p: Float64Array, o: i32, a: f64, b: f64): f64 {
   const middle = (a + b) / 2;
   const away = ((b - a) / 2) * 0.7745966692414834;
   return (
-    ((b - a) * (5 * speed(p, o, middle - away) + 8 * speed(p, o, middle) + 5 * speed(p, o, middle + away))) / 18
+    ((b - a) * (5 * speed(p, o, middle - away) + 8 * speed(p, o, middle) + 5 * speed(p, o, middle + away))) /
+    18
   );
 }
 
 function measureCubic(p: Float64Array, o: i32): f64 {
   unchecked((reached[0] = 0));
   for (let k = 0; k < SLICES; k++) {
-    unchecked((reached[k + 1] = reached[k] + sliceLength(p, o, (k as f64) / SLICES, ((k + 1) as f64) / SLICES)));
+    unchecked(
+      (reached[k + 1] = reached[k] + sliceLength(p, o, (k as f64) / SLICES, ((k + 1) as f64) / SLICES)),
+    );
   }
   return unchecked(reached[SLICES]);
 }

@@ -169,7 +169,10 @@ function mergeEdges(thickness: f64): bool {
     const first = unchecked(spokeStart.a[v]);
     const end = unchecked(spokeStart.a[v + 1]);
     if (end - first < 2) continue;
-    if (end - first == 2 && originOf(unchecked(spokes.a[first]) ^ 1) != originOf(unchecked(spokes.a[first + 1]) ^ 1)) {
+    if (
+      end - first == 2 &&
+      originOf(unchecked(spokes.a[first]) ^ 1) != originOf(unchecked(spokes.a[first + 1]) ^ 1)
+    ) {
       continue;
     }
     for (let i = first; i < end; i++) {

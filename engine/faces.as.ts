@@ -1,9 +1,9 @@
 import { follow, quarterOf, sortAt, spokePlace } from './angles.as';
-import { LEAF_SHIFT, treeBoxes, treeLeaves } from './crossings.as';
 import { at, solve } from './cubic.as';
 import { edgeFrom, edgeHidden, edgePiece, edgeTo, firstEdge, originOf, spokeStart, spokes } from './edges.as';
 import { Ints } from './growable.as';
 import { piecePoints, pieceSegment } from './segments.as';
+import { LEAF_SHIFT, treeBoxes, treeLeaves } from './tree.as';
 import { vertexX, vertexY } from './vertices.as';
 
 /**
@@ -107,7 +107,8 @@ function findParts(): void {
     const v = unchecked(borderLeftmost.a[b]);
     const best = unchecked(partLeftmost.a[part]);
     if (best < 0) parts.push(part);
-    if (best < 0 || unchecked(vertexX.a[v]) < unchecked(vertexX.a[best])) unchecked((partLeftmost.a[part] = v));
+    if (best < 0 || unchecked(vertexX.a[v]) < unchecked(vertexX.a[best]))
+      unchecked((partLeftmost.a[part] = v));
   }
 }
 

@@ -113,7 +113,17 @@ export function takeShape(shape: i32, flags: i32): i32 {
     }
     if (count > 0) {
       if (closed) {
-        addSegment(id, a[last], a[last + 1], a[last + 4], a[last + 5], a[first + 2], a[first + 3], a[first], a[first + 1]);
+        addSegment(
+          id,
+          a[last],
+          a[last + 1],
+          a[last + 4],
+          a[last + 5],
+          a[first + 2],
+          a[first + 3],
+          a[first],
+          a[first + 1],
+        );
       } else if (!(flags & STRING) && count > 1) {
         addLine(id, a[last], a[last + 1], a[first], a[first + 1]);
       }

@@ -1,6 +1,17 @@
 import { runBoolean, runGroups, runNormalize } from './booleans.as';
 import { runCutting, runOutline } from './cutting.as';
 import { input, readInput } from './input.as';
+import {
+  CROP,
+  NORMALIZE,
+  OFFSET,
+  OUTLINE,
+  SIMPLIFY,
+  SLICE_EACH,
+  STROKE,
+  UNITE,
+  UNITE_GROUPS,
+} from './operations.as';
 import { output } from './outlines.as';
 import { runSimplify } from './simplify.as';
 import { runOffset, runStroke } from './stroke.as';
@@ -16,16 +27,15 @@ export function run(op: i32, tolerance: f64): i32 {
   output.n = 0;
   if (!(tolerance >= 0) || !readInput()) return BAD_INPUT;
   let done = false;
-  if (op < 0) return BAD_INPUT;
-  if (op <= 8) done = runBoolean(op, tolerance);
-  else if (op == 9) done = runOutline(tolerance);
-  else if (op <= 12) done = runCutting(op, tolerance);
-  else if (op == 13) done = runStroke(tolerance);
-  else if (op == 14) done = runOffset(tolerance);
-  else if (op == 15) done = runSimplify();
-  else if (op == 16) done = runNormalize(tolerance);
-  else if (op == 17) done = runGroups(tolerance);
-  else return BAD_INPUT;
+  if (op < UNITE || op > UNITE_GROUPS) return BAD_INPUT;
+  if (op <= CROP) done = runBoolean(op, tolerance);
+  else if (op == OUTLINE) done = runOutline(tolerance);
+  else if (op <= SLICE_EACH) done = runCutting(op, tolerance);
+  else if (op == STROKE) done = runStroke(tolerance);
+  else if (op == OFFSET) done = runOffset(tolerance);
+  else if (op == SIMPLIFY) done = runSimplify();
+  else if (op == NORMALIZE) done = runNormalize(tolerance);
+  else done = runGroups(tolerance);
   return done ? OK : NO_ANSWER;
 }
 

@@ -228,7 +228,8 @@ function loadCubics(first: i32, end: i32, closed: bool): void {
   if (closed) {
     for (let i = first + 1; i < end; i++) {
       const s = unchecked(runSegment.a[i]) - unchecked(runSegment.a[begin]);
-      if (s < 0 || (s == 0 && min(runFrom.a[i], runTo.a[i]) < min(runFrom.a[begin], runTo.a[begin]))) begin = i;
+      if (s < 0 || (s == 0 && min(runFrom.a[i], runTo.a[i]) < min(runFrom.a[begin], runTo.a[begin])))
+        begin = i;
     }
     // Run backwards, a segment begins at the end of its run.
     if (unchecked(runFrom.a[begin]) > unchecked(runTo.a[begin])) begin = begin + 1 < end ? begin + 1 : first;

@@ -15,7 +15,7 @@ export const faceClass = new Ints(1024);
 export const faceOwner = new Ints(1024);
 
 /** Slivers thinner than this are left out. */
-export let thinnest: f64 = 0.01;
+let thinnest: f64 = 0.01;
 
 /**
  * Builds the plane of the segments added so far and calls `judge` for every face. Where the result contradicts
@@ -36,15 +36,11 @@ export function solvePlane(tolerance: f64, judge: (face: i32) => void): bool {
       if (visitFaces(judge)) return true;
     }
     // Mostly two outlines differ by just about what counts as near: then it helps to look less closely.
-    tries++;
     nearness = tried == 3 ? nearness * 2e-4 : nearness * 20;
     if (tried >= 3) shake += thinnest * 0.05;
   }
   return false;
 }
-
-/** How many planes had to be built again since the module was loaded. */
-export let tries: i32 = 0;
 
 /** Makes each class one region, wherever its faces lie. */
 export function joinClasses(classes: i32): void {
@@ -109,8 +105,8 @@ export function keepFaces(): i32 {
 }
 
 /** The owner of each region, and one of its faces. */
-export const regionOwner = new Ints(256);
-export const regionFace = new Ints(256);
+const regionOwner = new Ints(256);
+const regionFace = new Ints(256);
 
 function root(f: i32): i32 {
   const r = faceRegion.a;
@@ -132,8 +128,8 @@ function isCut(edge: i32): bool {
 
 // Which shapes cover a face, for those operations that tell their callers.
 
-export const coverStart = new Ints(1024);
-export const coverEnd = new Ints(1024);
+const coverStart = new Ints(1024);
+const coverEnd = new Ints(1024);
 const coverList = new Ints(1024);
 
 export function clearCovers(): void {

@@ -200,7 +200,9 @@ function findCorners(count: i32, closed: bool, tangent: f64): void {
     const turn = abs(dirX * ay - dirY * ax);
     const ahead = dirX * ax + dirY * ay;
     const sharp = ahead <= 0 || turn > tangent * ahead;
-    unchecked((corner.a[i] = sharp || (keepsLines && (isLine(i) || isLine(i > 0 ? i - 1 : count - 1))) ? 1 : 0));
+    unchecked(
+      (corner.a[i] = sharp || (keepsLines && (isLine(i) || isLine(i > 0 ? i - 1 : count - 1))) ? 1 : 0),
+    );
     unchecked((bends.a[i] += Math.atan2(turn, ahead)));
   }
 }
@@ -266,12 +268,16 @@ function fit(i: i32, count: i32, tolerance: f64): bool {
   const by = -dirY;
   // A line may only stand in for what sets out and arrives along it, or a corner would appear.
   let straight =
-    (ax * (x3 - x0) + ay * (y3 - y0)) / chord > STRAIGHT && -(bx * (x3 - x0) + by * (y3 - y0)) / chord > STRAIGHT;
+    (ax * (x3 - x0) + ay * (y3 - y0)) / chord > STRAIGHT &&
+    -(bx * (x3 - x0) + by * (y3 - y0)) / chord > STRAIGHT;
   for (let k = 0; k < n && straight; k++) {
     const dx = unchecked(pointX.a[k]) - x0;
     const dy = unchecked(pointY.a[k]) - y0;
     const along = (dx * (x3 - x0) + dy * (y3 - y0)) / chord;
-    straight = abs(dx * (y3 - y0) - dy * (x3 - x0)) <= chord * tolerance * 0.2 && along > -tolerance && along < chord + tolerance;
+    straight =
+      abs(dx * (y3 - y0) - dy * (x3 - x0)) <= chord * tolerance * 0.2 &&
+      along > -tolerance &&
+      along < chord + tolerance;
   }
   unchecked((tried[0] = x0));
   unchecked((tried[1] = y0));
@@ -320,7 +326,17 @@ function samplePoints(i: i32, count: i32): void {
 }
 
 /** Finds the handle lengths that bring the cubic nearest to the points in all. */
-function solveHandles(x0: f64, y0: f64, x3: f64, y3: f64, ax: f64, ay: f64, bx: f64, by: f64, chord: f64): void {
+function solveHandles(
+  x0: f64,
+  y0: f64,
+  x3: f64,
+  y3: f64,
+  ax: f64,
+  ay: f64,
+  bx: f64,
+  by: f64,
+  chord: f64,
+): void {
   let aa: f64 = 0;
   let ab: f64 = 0;
   let bb: f64 = 0;

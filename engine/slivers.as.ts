@@ -32,7 +32,7 @@ const first = new Ints(LONGEST);
 const second = new Ints(LONGEST);
 
 /** The edge that a removed one gives its place to is found through `edgeStand`; it has no part in the plane. */
-export const REMOVED = 3;
+const REMOVED = 3;
 
 export function joinSlivers(thickness: f64): void {
   for (let round = 0; round < 8 && joinSome(thickness); round++) gatherSpokes();
@@ -124,7 +124,7 @@ function replace(list: Ints, by: Ints): void {
   for (let i = 0; i < by.n; i++) {
     const stand = unchecked(by.a[i]);
     for (let e = h >> 1; e >= 0; e = unchecked(edgeTwin.a[e])) {
-      const turned = (h & 1) != (stand & 1) != (unchecked(edgeHidden.a[e]) == 2);
+      const turned = ((h & 1) != (stand & 1)) != (unchecked(edgeHidden.a[e]) == 2);
       addGhost(e, stand >> 1, turned ? 2 : 1);
     }
   }

@@ -8,9 +8,9 @@ import { FILLED, addLine, addSegment, addShape } from './segments.as';
  * run through each other.
  */
 
-export const MITER = 0;
-export const ROUND = 1;
-export const SQUARE = 2;
+const MITER = 0;
+const ROUND = 1;
+const SQUARE = 2;
 
 /** Half the width of the pen. */
 let reach: f64 = 0;
@@ -152,7 +152,17 @@ function addArc(shape: i32, x: f64, y: f64, ax: f64, ay: f64, bx: f64, by: f64):
   // Four thirds of the tangent of a quarter of the angle, from its cosine.
   const half = Math.sqrt((1 + cosine) / 2);
   const k = (side * 4 * Math.sqrt(max((1 - half) / (1 + half), 0))) / 3;
-  addSegment(shape, x + ax, y + ay, x + ax - k * ay, y + ay + k * ax, x + bx + k * by, y + by - k * bx, x + bx, y + by);
+  addSegment(
+    shape,
+    x + ax,
+    y + ay,
+    x + ax - k * ay,
+    y + ay + k * ax,
+    x + bx + k * by,
+    y + by - k * bx,
+    x + bx,
+    y + by,
+  );
 }
 
 /** Fills the gap on the outer side of a corner. */
@@ -319,7 +329,11 @@ function turnsLittle(
   if (m <= far * 1e-9) return ax * bx + ay * by > -0.05;
   const first = (ax * mx + ay * my) / m;
   const second = (bx * mx + by * my) / m;
-  return first > 0.1 && second > 0.1 && first * second - Math.sqrt((1 - min(first * first, 1)) * (1 - min(second * second, 1))) > -0.05;
+  return (
+    first > 0.1 &&
+    second > 0.1 &&
+    first * second - Math.sqrt((1 - min(first * first, 1)) * (1 - min(second * second, 1))) > -0.05
+  );
 }
 
 /**
