@@ -1,0 +1,128 @@
+import { afterEach, describe, expect, test, vi } from 'vitest';
+import { drawing } from '../../../test/fixtures/drawing';
+import { type Hand, startHand } from '../../../test/fixtures/hand';
+import { createText } from '../../core/document/create-node';
+import type { TextNode } from '../../core/document/node';
+import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults';
+import { getCharAttrs } from '../attributes/type-attributes';
+import { layoutText } from '../engine/layout';
+import { installType } from '../install';
+import type { TypeTool } from '../tools/type-tool';
+
+let hand: Hand;
+
+/** Opens texts with the ids a, b and so on, all of them selected. */
+function select(...texts: (Partial<TextNode> & { text: string })[]): void {
+  const nodes = texts.map(({ text, ...extra }, i) =>
+    createText(text, 20 + 120 * i, 50, { id: 'abc'[i], para: PARA_DEFAULTS, ...extra }),
+  );
+  hand = startHand(drawing(...nodes));
+  installType(hand.app);
+  hand.editor.select(nodes.map(({ id }) => id));
+}
+const area = (text: string, width: number, height: number, extra: Partial<TextNode> = {}) => ({
+  text,
+  kind: 'area' as const,
+  width,
+  height,
+  ...extra,
+});
+const at = (id: string) => hand.editor.doc.get(id) as TextNode;
+const run = (id: string) => hand.app.commands.run(id);
+
+afterEach(() => {
+  hand.close();
+  vi.restoreAllMocks();
+});
+
+describe('selected texts', () => {
+  test('change their case and size in one step each', async () => {
+    select({ text: 'one TWO. three' }, { text: 'x', char: { ...CHAR_DEFAULTS, fontSize: 1295 } });
+    await run('type.case.sentence');
+    expect([at('a').text, hand.steps()]).toEqual(['One two. Three', ['Change Case to Sentence case']]);
+    expect(getCharAttrs(hand.app)).toMatchObject({ fontSize: 'mixed', fontFamily: 'Inter' });
+    await run('type.sizeUp');
+    expect([at('a').char.fontSize, at('b').char.fontSize]).toEqual([14, 14]);
+    hand.editor.select(['a']);
+    hand.app.sizeMenuItems!().find(({ label }) => label === '72 pt')!.run!(hand.app);
+    hand.app.fontMenuItems!().find(({ label }) => label === 'Lobster')!.run!(hand.app);
+    expect(at('a').char).toMatchObject({ fontSize: 72, fontFamily: 'Lobster', fontWeight: 400 });
+    hand.editor.clearSelection();
+    expect([getCharAttrs(hand.app)?.fontSize, hand.app.commands.isEnabled('type.sizeUp')]).toEqual([
+      12,
+      false,
+    ]);
+  });
+
+  test('lose their frame but not their lines', async () => {
+    const para = { ...PARA_DEFAULTS, align: 'right' as const };
+    select(area('aaaaaaaa bbbbbbbb cccccccc', 60, 32, { para }));
+    await run('type.convertToPoint');
+    expect(at('a')).toMatchObject({ kind: 'point', text: 'aaaaaaaa\nbbbbbbbb ', x: 80, width: 0 });
+    const { w } = layoutText(at('a')).bounds;
+    await run('type.convertToArea');
+    expect(at('a')).toMatchObject({ kind: 'area', width: w + 1 });
+    expect(layoutText(at('a')).lines).toHaveLength(2);
+  });
+
+  test('converting a frame of a thread leaves the others their text', async () => {
+    select(area('aaaaaaaa bbbbbbbb', 60, 16, { threadNext: 'b' }), area('', 60, 16, { threadPrev: 'a' }));
+    hand.editor.select(['a']);
+    await run('type.convertToPoint');
+    expect([at('a').text, at('b').text, at('b').threadPrev]).toEqual(['aaaaaaaa ', 'bbbbbbbb', undefined]);
+    hand.editor.doc.undo();
+    await run('type.createOutlines');
+    expect([at('a'), at('b').text, hand.steps()]).toEqual([undefined, 'bbbbbbbb', ['Create Outlines']]);
+  });
+
+  test('are filled with as many words as can be seen', async () => {
+    select(
+      area('x', 100, 60, { threadNext: 'b' }),
+      area('', 100, 60, { threadPrev: 'a' }),
+      area('x', 100, 60, { areaOptions: { autoSize: true } }),
+    );
+    hand.editor.select(['b']);
+    await run('type.loremIpsum');
+    hand.editor.select(['c']);
+    await run('type.loremIpsum');
+    const [thread, growing] = [at('a').text, at('c').text];
+    expect([thread, growing].map(text => /^Lorem ipsum .*\.$/.test(text))).toEqual([true, true]);
+    expect(thread.length).toBeGreaterThan(1.5 * growing.length);
+    expect(growing.length).toBeLessThan(100);
+    expect(layoutText(at('b')).overflow).toBe(false);
+  });
+
+  test('a headline fills its line', async () => {
+    select(area('Headline\nmore', 200, 60));
+    await run('type.fitHeadline');
+    const { lines } = layoutText(at('a'));
+    expect(lines[0].width).toBeGreaterThan(195);
+    expect(lines.map(({ text }) => text)).toEqual(['Headline', 'more']);
+    expect(Number.isInteger(at('a').runs![0].tracking)).toBe(true);
+  });
+
+  test('stay texts when a font has no outlines', async () => {
+    select({ text: 'a' }, { text: 'b', char: { ...CHAR_DEFAULTS, fontFamily: 'Unheard Of' } });
+    const notify = vi.spyOn(hand.app, 'notify');
+    await run('type.createOutlines');
+    expect([hand.steps(), notify.mock.lastCall?.[0]]).toEqual([
+      [],
+      'The font "Unheard Of" has no outlines available. Choose a bundled or local font.',
+    ]);
+  });
+});
+
+test('while text is edited, the commands of the Edit menu work on it', async () => {
+  select({ text: 'one two' });
+  hand.app.setTool('type');
+  const session = (hand.app.tool as TypeTool).editText('a')!;
+  session.setSelection(0, 4);
+  await run('edit.clear');
+  expect([at('a').text, hand.steps()]).toEqual(['two', ['Clear']]);
+  await run('edit.undo');
+  expect(session.selectedText).toBe('one ');
+  await run('select.all');
+  expect(session.selectedText).toBe('one two');
+  await run('type.case.upper');
+  expect(at('a').text).toBe('ONE TWO');
+});
