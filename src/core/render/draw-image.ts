@@ -1,5 +1,6 @@
 import type { DocumentView } from '../document/document-view';
 import type { ImageNode } from '../document/node';
+import { matrixScaleFactor } from '../geometry/matrix';
 import { decodedImage } from './decoded-images';
 import type { DrawOptions } from './draw-options';
 import { strokeHairline } from './draw-path';
@@ -18,7 +19,8 @@ export function drawImageNode(
   context.save();
   try {
     context.transform(...transform);
-    if (!image) strokeHairline(context, crossedFrame(width, height), options);
+    if (!image)
+      strokeHairline(context, crossedFrame(width, height), options, matrixScaleFactor(transform) || 1);
     else {
       const dim = Math.min(100, options.dimImages ?? 0);
       if (dim > 0) context.globalAlpha *= 1 - dim / 100;

@@ -3,6 +3,7 @@ import { hexToRgb } from '../../paint/model/color';
 import { effectReach } from '../bounds/outsets';
 import type { DocumentView } from '../document/document-view';
 import type { Effect, Node } from '../document/node';
+import { applyLinear, matrixScaleFactor } from '../geometry/matrix';
 import type { Matrix } from '../geometry/types';
 import { blendOperation, isBlendMode } from './blend-modes';
 import { blurLayer, copyLayer, drawShadowOnly, featherLayer, innerGlowLayer } from './layer-filters';
@@ -110,7 +111,7 @@ export function applyRasterEffects(
       });
     }
     for (const effect of effects ?? [])
-      attempt(() => drawBeneath(target, current, effect, scale, pool, x, y));
+      attempt(() => drawBeneath(target, current, effect, scale, pool, context));
     target.drawImage(current.canvas, x, y);
   } finally {
     for (const each of made) pool.release(each);
@@ -157,8 +158,7 @@ function drawBeneath(
   effect: Effect,
   scale: number,
   pool: LayerPool,
-  x: number,
-  y: number,
+  { x, y, transform }: RasterEffectContext,
 ): void {
   if (effect.type !== 'dropShadow' && effect.type !== 'outerGlow') return;
   const composite = target.globalCompositeOperation;
@@ -173,8 +173,10 @@ function drawBeneath(
       drawShadowOnly(target, layer.canvas, color, blur / 2, 0, 0, x, y);
       return;
     }
-    const dx = numberOf(effect, 'x', 0) * scale;
-    const dy = numberOf(effect, 'y', 0) * scale;
+    // The shadow falls in a direction of the document, however the view is turned.
+    const offset = applyLinear(transform, numberOf(effect, 'x', 0), numberOf(effect, 'y', 0));
+    const factor = scale / (matrixScaleFactor(transform) || 1);
+    const [dx, dy] = [offset.x * factor, offset.y * factor];
     const blur = Math.max(0, numberOf(effect, 'blur', 0) * scale);
     if (effect.shadowFrom !== 'darkness') {
       drawShadowOnly(target, layer.canvas, effectColor(effect, '#000000'), blur, dx, dy, x, y);
