@@ -2,6 +2,7 @@ import { clamp } from '../../base/numbers';
 import { buildElement } from '../../shell/ui/build-element';
 import { holdStep } from '../../shell/ui/held-step';
 import { type NumericText, numericText } from '../../shell/ui/numeric-text';
+import { isSliderKey } from '../../shell/ui/slider-keys';
 import {
   COLOR_MODES,
   type ColorChannel,
@@ -44,8 +45,6 @@ interface ChannelRow {
   text: NumericText;
   dragged: boolean;
 }
-
-const SLIDER_KEYS = /^(Arrow|Home$|End$|Page)/;
 
 export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
   const { label = 'Color', onInput, onCommit, onStart } = options;
@@ -113,9 +112,8 @@ export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
         row.dragged = false;
       });
     slider.addEventListener('keydown', event => {
-      keepKeys(event);
       // A key that is held down goes on with the edit that it began.
-      if (SLIDER_KEYS.test(event.key) && !event.repeat) onStart?.();
+      if (isSliderKey(event) && !event.repeat) onStart?.();
     });
     slider.addEventListener('input', () => input(i, slider.valueAsNumber));
     slider.addEventListener('change', () => onCommit?.(color(), [...values]));
@@ -176,14 +174,6 @@ export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
       for (const { slider, field } of rows) slider.disabled = field.disabled = flag;
     },
   };
-}
-
-/**
- * Keeps the keys of a slider from being shortcuts. Escape still closes what is around it, and whoever has just moved it
- * can undo that at once.
- */
-export function keepKeys(event: KeyboardEvent): void {
-  if (event.key !== 'Escape' && !event.ctrlKey && !event.metaKey) event.stopPropagation();
 }
 
 /** Shows on a slider's track which colour lies where. */

@@ -2,7 +2,8 @@ import { clamp } from '../../base/numbers';
 import type { Swatch } from '../../core/document/node';
 import { buildElement } from '../../shell/ui/build-element';
 import { holdStep } from '../../shell/ui/held-step';
-import { keepKeys, showRamp } from './color-sliders';
+import { isSliderKey } from '../../shell/ui/slider-keys';
+import { showRamp } from './color-sliders';
 
 export interface TintRow {
   el: HTMLElement;
@@ -24,10 +25,7 @@ export function tintRow(onStart: () => unknown, onTint: (percent: number) => unk
       holdStep();
       onStart();
     },
-    onkeydown: event => {
-      keepKeys(event);
-      if (!event.repeat) onStart();
-    },
+    onkeydown: event => isSliderKey(event) && !event.repeat && onStart(),
     oninput: () => onTint(slider.valueAsNumber),
   });
   const field: HTMLInputElement = buildElement('input.channel-value', {

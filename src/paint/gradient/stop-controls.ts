@@ -30,10 +30,10 @@ export function stopControls(panel: GradientPanel): { el: HTMLElement; refresh(p
         panel.commit(edit(paint, value, selectedStop(paint.stops)), undoText, panel.coalesce);
       },
     });
-  const percent = { kind: 'percent', min: 0, max: 100, width: 52 } as const;
+  const percent = { kind: 'percent', min: 0, max: 100, width: 48 } as const;
 
   const angle = field(
-    { label: 'Angle', kind: 'angle', min: -360, max: 360, width: 60 },
+    { label: 'Angle', kind: 'angle', min: -360, max: 360, width: 62, digits: 1 },
     'Gradient Angle',
     setGradientAngle,
   );

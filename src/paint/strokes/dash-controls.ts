@@ -55,11 +55,8 @@ export function dashControls(app: App, apply: ApplyStroke): StrokeControls {
       length => (Number.isFinite(length) ? formatLength(length, unit()) : ''),
       typed => parseLength(typed, unit()),
     );
-    const el = buildElement(
-      'label.dash-field',
-      input,
-      buildElement('span', { 'aria-hidden': 'true' }, label),
-    );
+    const caption = buildElement('span', { 'aria-hidden': 'true' }, label);
+    const el = buildElement('label.dash-field', caption, input);
     return { el, input, text };
   });
 

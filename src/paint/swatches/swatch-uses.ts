@@ -50,8 +50,9 @@ export function repointSwatchRefs(
       const [fill, stroke] = [repoint(node.fill), repoint(node.stroke)];
       if (fill !== node.fill) patch.fill = fill;
       if (stroke !== node.stroke) patch.stroke = stroke;
-      const runs = node.type === 'text' ? node.runs?.map(run => repointRun(run, repoint)) : undefined;
-      if (runs?.some((run, i) => run !== node.runs![i])) patch.runs = runs;
+      const old = node.type === 'text' ? node.runs : undefined;
+      const runs = old?.map(run => repointRun(run, repoint));
+      if (runs?.some((run, i) => run !== old![i])) patch.runs = runs;
     }
     if (Object.keys(patch).length) doc.update(node.id, patch);
   }

@@ -3,6 +3,7 @@ import { moveSelectionBy } from '../../tools/operations/move-selection';
 import { keyFromEvent, normalizeShortcut } from '../commands/shortcuts';
 import { defaultFillStroke, setPaintKind, swapFillStroke } from '../ui/apply-paint';
 import { closePopover } from '../ui/popover';
+import { isSliderKey } from '../ui/slider-keys';
 import type { App } from './app';
 import { SELECTION_TOOLS } from './selection-tools';
 
@@ -85,11 +86,12 @@ function isCovered(app: App): boolean {
   return !!app.editor && !app.home.hidden;
 }
 
-/** Fields keep all keys, other controls those that press them. */
+/** Fields keep all keys, sliders those that move them, and other controls those that press them. */
 function belongsToTarget(event: KeyboardEvent): boolean {
   const { target } = event;
   if (!(target instanceof HTMLElement)) return false;
   if (isEditable(target)) return true;
+  if (target.matches('input[type="range"]') && isSliderKey(event)) return true;
   const presses = event.key === 'Enter' || event.key === ' ';
   return presses && !event.metaKey && !event.ctrlKey && !event.altKey && !!target.closest(FOCUSABLE_SELECTOR);
 }

@@ -20,7 +20,7 @@ export function holdStep(): void {
     dragging = false;
     endStep();
   };
-  for (const type of ['pointerup', 'pointercancel', 'blur']) window.addEventListener(type, end, options);
+  for (const type of ['pointerup', 'pointercancel']) window.addEventListener(type, end, options);
   // A release outside the page may go by unheard.
   window.addEventListener('pointermove', event => !event.buttons && end(), options);
 }

@@ -1,4 +1,5 @@
 import type { App } from '../app/app';
+import type { MenuHandle } from '../commands/popup-menu';
 import type { Panel, PanelClass } from '../panels/panel';
 import { buildElement } from '../ui/build-element';
 import { iconButton } from '../ui/small-controls';
@@ -183,10 +184,10 @@ function titleOf(panel: Panel): string {
 }
 
 /** Shows what a panel's menu offers; a panel without a menu shows nothing. */
-function openPanelMenu(app: App, panel: Panel | undefined, anchor: HTMLElement): void {
+function openPanelMenu(app: App, panel: Panel | undefined, anchor: HTMLElement): MenuHandle | null {
   panel?.ensureBuilt();
   const entries = panel?.menu() ?? [];
-  if (panel && entries.length) app.showMenuAt(anchor, entries, `${titleOf(panel)} panel menu`);
+  return panel && entries.length ? app.showMenuAt(anchor, entries, `${titleOf(panel)} panel menu`) : null;
 }
 
 /** The button of a panel's menu; it is there only while the panel has one. */
@@ -194,7 +195,11 @@ function panelMenuButton(
   app: App,
   panel: () => Panel | undefined,
 ): { button: HTMLButtonElement; refresh(): void } {
-  const button = iconButton('menu', 'Panel menu', () => openPanelMenu(app, panel(), button));
+  let menu: MenuHandle | null = null;
+  const button = iconButton('menu', 'Panel menu', () => {
+    if (menu?.el.isConnected) menu.close('toggle');
+    else menu = openPanelMenu(app, panel(), button);
+  });
   button.setAttribute('aria-haspopup', 'menu');
   const refresh = (): void => {
     const current = panel();
