@@ -122,22 +122,7 @@ export interface NodeBase extends Partial<StyleFields> {
 }
 
 /** A node that always has the style fields. */
-export interface StyledNode extends NodeBase {
-  fill: Paint | null;
-  stroke: Paint | null;
-  strokeWidth: number;
-  strokeCap: StyleFields['strokeCap'];
-  strokeJoin: StyleFields['strokeJoin'];
-  miterLimit: number;
-  strokeAlign: StyleFields['strokeAlign'];
-  dash: number[];
-  dashOffset: number;
-  arrowStart: Arrowhead | null;
-  arrowEnd: Arrowhead | null;
-  opacity: number;
-  blendMode: BlendMode;
-  effects: Effect[];
-}
+export interface StyledNode extends Omit<NodeBase, keyof StyleFields>, StyleFields {}
 
 export interface LayerNode extends NodeBase {
   type: 'layer';
