@@ -1,4 +1,5 @@
 import type { TextNode } from '../core/document/node';
+import { overlayPainters } from '../core/render/canvas-hooks';
 import type { App } from '../shell/app/app';
 import { installPaintRouting } from './attributes/paint-routing';
 import { installTypeMetrics } from './attributes/type-metrics';
@@ -7,6 +8,7 @@ import { installFontManager } from './fonts/install-font-manager';
 import { installShapingHooks } from './fonts/shape-run';
 import { hyphenateOnDemand } from './hyphenate-on-demand';
 import { type TextOutlineItem, textOutlineItems } from './outlines/text-outlines';
+import { typeOverlayPainter } from './overlay/type-overlay';
 import { installStoryHook } from './stories/story-hook';
 import {
   AreaTypeTool,
@@ -28,6 +30,7 @@ declare module '../shell/app/app' {
 export function installType(app: App): void {
   installFontManager(app);
   for (const tool of [TypeTool, AreaTypeTool, TypeOnPathTool, VerticalTypeTool]) app.registerTool(tool);
+  overlayPainters.add(typeOverlayPainter());
   installPaintRouting(app);
   app.textOutlines = textOutlineItems;
   installTypeMenu(app);

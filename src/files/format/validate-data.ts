@@ -2,8 +2,9 @@ import { isFiniteNumber } from '../../base/numbers';
 import type { Artboard, Asset, LayerNode, Node, RootRecord, Sides } from '../../core/document/node';
 import { DEFAULT_SWATCHES } from '../../core/document/node-defaults';
 import { repairTree } from '../../core/document/repair-tree';
+import { TYPE_OPTIONS_DEFAULTS } from '../../type/options/type-options';
 import { checkNode, isSoundSubtree } from './check-nodes';
-import { isNumberList, isRecord, isText, type Raw, soundList } from './check-values';
+import { isNumberList, isRecord, isText, type Raw, soundLike, soundList } from './check-values';
 import { FileFormatError } from './file-format-error';
 import { FORMAT_VERSION } from './write-document';
 
@@ -94,6 +95,7 @@ function soundRoot(raw: Raw): RootRecord {
     units: isText(units) ? units : 'pt',
     grid: isGrid(grid) ? grid : { spacing: 72, subdivisions: 8 },
     name: isText(name) ? name : 'Untitled',
+    ...(raw.typeOptions !== undefined && { typeOptions: soundLike(raw.typeOptions, TYPE_OPTIONS_DEFAULTS) }),
     colorMode: colorMode === 'CMYK' ? 'CMYK' : 'RGB',
     bleed: normalizeBleed(raw.bleed),
     rasterResolution: isFiniteNumber(rasterResolution) && rasterResolution > 0 ? rasterResolution : 72,

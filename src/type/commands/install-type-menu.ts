@@ -1,6 +1,6 @@
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
-import { onEditor } from '../../shell/commands/conditions';
+import { hasEditor, onEditor } from '../../shell/commands/conditions';
 import { setParaAttrs } from '../attributes/type-attributes';
 import { activeTypeSession, hasTypeTarget, selectedTextNodes, typeTargets } from '../attributes/type-targets';
 import { stepFontSize } from '../editing/key-actions';
@@ -71,6 +71,14 @@ const TYPE_COMMANDS: readonly Command[] = [
     label: 'Fit Headline',
     enabled: app => typeTargets(app).some(({ kind }) => kind === 'area'),
     run: fitHeadline,
+  },
+  {
+    id: 'type.showHidden',
+    label: 'Show Hidden Characters',
+    shortcut: 'Alt+Mod+I',
+    enabled: hasEditor,
+    checked: app => !!app.editor?.viewOptions.showHidden,
+    run: onEditor(editor => editor.setViewOption('showHidden', !editor.viewOptions.showHidden)),
   },
   {
     id: 'type.loremIpsum',

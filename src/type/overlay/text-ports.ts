@@ -1,0 +1,95 @@
+import type { TextNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { applyMatrix } from '../../core/geometry/matrix';
+import type { Point } from '../../core/geometry/types';
+import { layoutText } from '../engine/layout';
+import type { TextLayout } from '../engine/text-types';
+import { storyFrames } from '../stories/story-frames';
+
+/** The side of a port marker in screen pixels. */
+export const PORT_SIZE = 8;
+const OVERFLOW_COLOR = '#e5242a';
+
+/** Where text enters a frame or path and where it leaves it, in screen pixels. */
+export interface TextPorts {
+  layout: TextLayout;
+  inPort: Point;
+  outPort: Point;
+}
+
+export type PortState = 'empty' | 'linked' | 'overflow';
+
+/** Null for point text, which has no ends. */
+export function textPorts({ view }: Editor, node: TextNode): TextPorts | null {
+  const layout = layoutText(node);
+  const toScreen = (x: number, y: number) => {
+    const at = applyMatrix(node.transform, x, y);
+    return view.toScreen(at.x, at.y);
+  };
+  if (layout.path) {
+    const { path } = layout;
+    const [start, end] = [path.at(node.pathOptions?.start ?? 0), path.at(path.length)];
+    return { layout, inPort: toScreen(start.x, start.y), outPort: toScreen(end.x, end.y) };
+  }
+  if (layout.kind !== 'area') return null;
+  const { x, y, w, h } = layout.bounds;
+  const [first, last] = layout.vertical ? [x + w, x] : [x, x + w];
+  return { layout, inPort: toScreen(first, y), outPort: toScreen(last, y + h) };
+}
+
+/** Draws the ports of a selected text that tell something: where type on a path begins, and where text goes on or is cut off. */
+export function drawTextPorts(
+  context: CanvasRenderingContext2D,
+  editor: Editor,
+  node: TextNode,
+  color: string,
+): void {
+  const ports = textPorts(editor, node);
+  if (!ports) return;
+  const { layout, inPort, outPort } = ports;
+  if (layout.path) {
+    context.strokeStyle = color;
+    context.lineWidth = 1;
+    context.beginPath();
+    context.arc(inPort.x, inPort.y, 3, 0, 2 * Math.PI);
+    context.stroke();
+    drawPortMarker(context, outPort, color, layout.overflow ? 'overflow' : 'empty');
+    return;
+  }
+  const frames = storyFrames(editor.doc, node);
+  const index = frames.findIndex(({ id }) => id === node.id);
+  if (index > 0) drawPortMarker(context, inPort, color, 'linked');
+  if (index < frames.length - 1) drawPortMarker(context, outPort, color, 'linked');
+  else if (layout.overflow) drawPortMarker(context, outPort, color, 'overflow');
+}
+
+/** A small box on whole pixels: with an arrow where text is linked, in red with a plus sign where it is cut off. */
+export function drawPortMarker(
+  context: CanvasRenderingContext2D,
+  { x, y }: Point,
+  color: string,
+  state: PortState,
+): void {
+  context.save();
+  context.translate(Math.round(x - PORT_SIZE / 2) + 0.5, Math.round(y - PORT_SIZE / 2) + 0.5);
+  context.fillStyle = '#ffffff';
+  context.fillRect(0, 0, PORT_SIZE, PORT_SIZE);
+  context.strokeStyle = state === 'overflow' ? OVERFLOW_COLOR : color;
+  context.lineWidth = 1;
+  context.strokeRect(0, 0, PORT_SIZE, PORT_SIZE);
+  context.beginPath();
+  if (state === 'overflow') {
+    context.moveTo(2, 4);
+    context.lineTo(6, 4);
+    context.moveTo(4, 2);
+    context.lineTo(4, 6);
+    context.stroke();
+  } else if (state === 'linked') {
+    context.moveTo(2, 1.5);
+    context.lineTo(6.5, 4);
+    context.lineTo(2, 6.5);
+    context.fillStyle = color;
+    context.fill();
+  }
+  context.restore();
+}
