@@ -3,7 +3,22 @@ import { compress, decompress } from '../src/base/compression';
 import { createPath } from '../src/core/document/create-node';
 import { Document } from '../src/core/document/document';
 import { parseDocument, serializeDocument } from '../src/files/format/document-format';
-import { medianTime, report } from './measure';
+import { type Ratio, report } from './measure';
+
+/** Both works in turns, so that a busy moment of the machine meets both; the run with the median ratio counts. */
+async function inTurns(name: string, work: () => unknown, baseline: () => unknown): Promise<Ratio> {
+  const time = async (run: () => unknown) => {
+    const start = performance.now();
+    await run();
+    return performance.now() - start;
+  };
+  const runs: Ratio[] = [];
+  for (let i = 0; i < 6; i++)
+    runs.push({ name, ms: await time(work), baseline: await time(baseline), bound: 1.5 });
+  // The first run of each is slower than all later ones.
+  const counted = runs.slice(1).sort((a, b) => a.ms / a.baseline - b.ms / b.baseline);
+  return counted[counted.length >> 1];
+}
 
 /** How long the page stood still at most while the work ran, in milliseconds. */
 async function longestPause(work: () => Promise<unknown>): Promise<number> {
@@ -42,11 +57,9 @@ it('saves and opens 50,000 paths', async () => {
   const bytes = await serializeDocument(doc);
   const encode = () => compress(new TextEncoder().encode(JSON.stringify(doc.toJSON())), 'gzip');
   const decode = async () => JSON.parse(new TextDecoder().decode(await decompress(bytes, 'gzip')));
-  const [save, encoded] = [await medianTime(() => serializeDocument(doc), 5), await medianTime(encode, 3)];
-  const [open, decoded] = [await medianTime(() => parseDocument(bytes), 5), await medianTime(decode, 3)];
   report(`A document of 50,000 paths, ${Math.round(bytes.length / 1e6)} MB packed`, [
-    { name: 'save, against JSON.stringify and gzip', ms: save, baseline: encoded, bound: 1.5 },
-    { name: 'open, against gunzip and JSON.parse', ms: open, baseline: decoded, bound: 1.5 },
+    await inTurns('save, against JSON.stringify and gzip', () => serializeDocument(doc), encode),
+    await inTurns('open, against gunzip and JSON.parse', () => parseDocument(bytes), decode),
     {
       name: 'longest pause of the page during a save, against a display frame',
       ms: await longestPause(() => serializeDocument(doc)),

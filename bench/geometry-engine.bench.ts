@@ -14,9 +14,9 @@ const require = createRequire(import.meta.url);
 
 /** What the two public libraries offer that is used here. */
 interface PolygonLibrary {
-  PathsD: new () => { push_back(path: unknown): void; size(): number; delete(): void };
-  MakePathD(coordinates: number[]): unknown;
-  UnionD(a: unknown, b: unknown, fillRule: unknown, decimals: number): { size(): number; delete(): void };
+  PathsD: new () => { push_back(path: unknown): void; delete(): void };
+  MakePathD(coordinates: number[]): { delete(): void };
+  UnionD(a: unknown, b: unknown, fillRule: unknown, decimals: number): { delete(): void };
   FillRule: { NonZero: unknown };
 }
 interface CurvePath {
@@ -67,13 +67,24 @@ test('uniting two outlines', async () => {
     );
     const ms = await medianTime(() => engine.runRaw(GeomOp.UNITE, input, TOLERANCE), 25);
 
-    const [first, second] = outlines.map(anchors => {
-      const points = flattenSubpath(anchors, true, TOLERANCE).slice(1);
-      const paths = new polygons.PathsD();
-      paths.push_back(polygons.MakePathD(points.flatMap(({ x, y }) => [x, y])));
-      return paths;
+    // Both are handed plain numbers; what it takes the library to hand its points back isn't counted.
+    const corners = outlines.map(anchors => {
+      return flattenSubpath(anchors, true, TOLERANCE)
+        .slice(1)
+        .flatMap(({ x, y }) => [x, y]);
     });
-    const flat = () => polygons.UnionD(first, second, polygons.FillRule.NonZero, 3).delete();
+    const flat = () => {
+      const [first, second] = corners.map(numbers => {
+        const paths = new polygons.PathsD();
+        const path = polygons.MakePathD(numbers);
+        paths.push_back(path);
+        path.delete();
+        return paths;
+      });
+      polygons.UnionD(first, second, polygons.FillRule.NonZero, 3).delete();
+      first.delete();
+      second.delete();
+    };
     const name = `${count.toLocaleString('en')} anchors each`;
     rows.push({ name: `${name}, against polygons`, ms, baseline: await medianTime(flat, 25), bound: 1 });
 

@@ -19,6 +19,6 @@ export function arrange(nearness: f64, thickness: f64): bool {
   makeEdges(thickness);
   joinSlivers(thickness);
   sortSpokes();
-  setLevel(nearness);
+  setLevel(nearness * 0.01);
   return traceFaces();
 }

@@ -1,0 +1,130 @@
+import { it } from 'vitest';
+import { createGroup, createPath } from '../src/core/document/create-node';
+import type { Node } from '../src/core/document/node';
+import { ellipseAnchors, roundedRectAnchors } from '../src/core/geometry/shapes';
+import type { LayersPanel } from '../src/shell/panels/layers-panel';
+import { drawing, type NestedNodes } from '../test/fixtures/drawing';
+import { startHand } from '../test/fixtures/hand';
+import { medianTime, type Ratio, report } from './measure';
+
+const COUNT = 50_000;
+const GROUP = 50;
+const FRAME = 16;
+
+/** Groups of small shapes, as imported drawings have them; every thousandth shape has a name. */
+function objects(): NestedNodes {
+  return Array.from({ length: COUNT / GROUP }, (_, g) => [
+    createGroup(),
+    ...Array.from({ length: GROUP }, (_, i): Node => {
+      const [x, y] = [(g % 40) * 60 + (i % 10) * 6, Math.floor(g / 40) * 40 + Math.floor(i / 10) * 6];
+      const outline = i % 2 ? ellipseAnchors : roundedRectAnchors;
+      const name = (g * GROUP + i) % 1000 ? '' : 'Star';
+      return createPath(outline(x, y, 5, 5), true, {}, { name });
+    }),
+  ]);
+}
+
+const frame = () => new Promise(resolve => requestAnimationFrame(resolve));
+
+it('panels', async () => {
+  const hand = startHand(drawing(...objects()));
+  const { app, editor } = hand;
+  const { doc } = editor;
+  const panel = app.dock.panels.get('layers') as LayersPanel;
+  const viewport = () => panel.el.querySelector<HTMLElement>('.layer-viewport')!;
+  const laidOut = () => viewport().offsetHeight;
+  await frame();
+
+  const rows: Ratio[] = [];
+  const measure = async (name: string, run: () => unknown) =>
+    rows.push({ name, ms: await medianTime(run), baseline: FRAME, bound: 1 });
+
+  const first = performance.now();
+  panel.expanded.add('layer');
+  for (const id of doc.get('layer')!.children!) panel.expanded.add(id);
+  app.dock.showTab('layers');
+  laidOut();
+  rows.push({
+    name: 'opening the Layers panel for the first time, all rows open',
+    ms: performance.now() - first,
+    baseline: FRAME,
+    bound: 1,
+  });
+  await measure('opening it again', () => {
+    app.dock.showTab('properties');
+    app.dock.showTab('layers');
+    laidOut();
+  });
+
+  const search = panel.el.querySelector<HTMLInputElement>('input')!;
+  const type = (text: string) => {
+    search.value = text;
+    search.dispatchEvent(new Event('input'));
+    laidOut();
+  };
+  const typed = performance.now();
+  type('s');
+  rows.push({
+    name: 'the first letter of a search',
+    ms: performance.now() - typed,
+    baseline: FRAME,
+    bound: 1,
+  });
+  let letters = 0;
+  await measure('another one', () => type('star'.slice(0, 1 + (letters++ % 4))));
+  type('');
+
+  let step = 0;
+  await measure('scrolling by half a screen', () => {
+    viewport().scrollTop = step += 300;
+    viewport().dispatchEvent(new Event('scroll'));
+    laidOut();
+  });
+  // Pictures are drawn meanwhile, that of the whole layer too.
+  viewport().scrollTop = 0;
+  let longest = 0;
+  for (let i = 0, last = performance.now(); i < 180; i++) {
+    viewport().scrollTop += i < 60 ? 40 : 0;
+    await frame();
+    const now = performance.now();
+    if (i) longest = Math.max(longest, now - last);
+    last = now;
+  }
+  rows.push({
+    name: 'the longest frame of three seconds with thumbnails, against two frames',
+    ms: longest,
+    baseline: 2 * FRAME,
+    bound: 1,
+  });
+
+  const [some] = doc.get(doc.get('layer')!.children![0]!)!.children!;
+  let moved = 0;
+  await measure('following the change of one object', () => {
+    doc.transact('Rename', () => doc.update(some!, { name: `Shape ${moved++}` }));
+    panel.update();
+    laidOut();
+  });
+  await measure('following a new object', () => {
+    doc.transact('Add', () => doc.insert(createPath([], false), 'layer'));
+    panel.update();
+    laidOut();
+  });
+
+  editor.select(doc.get('layer')!.children!.flatMap(id => doc.get(id)!.children ?? []));
+  panel.update();
+  await frame();
+  await measure('following a change with everything selected', () => {
+    doc.transact('Rename', () => doc.update(some!, { name: `Shape ${moved++}` }));
+    panel.update();
+    laidOut();
+  });
+  app.dock.showTab('properties');
+  const properties = app.dock.panels.get('properties')!;
+  await measure('the Properties panel with everything selected, unchanged', () => properties.update());
+  await measure('the same after a change', () => {
+    doc.transact('Rename', () => doc.update(some!, { name: `Shape ${moved++}` }));
+    properties.update();
+  });
+  hand.close();
+  report(`Panels with ${COUNT.toLocaleString('en')} objects, against a display frame of ${FRAME} ms`, rows);
+});
