@@ -4,7 +4,7 @@ import type { App } from '../app/app';
 import { indexToolShortcuts } from '../app/keyboard';
 import { MENUBAR } from './menu-bar-table';
 import type { MenuSpec } from './menu-types';
-import { type KeyPress, normalizeShortcut } from './shortcuts';
+import { type KeyPress, keyFromEvent, normalizeShortcut } from './shortcuts';
 
 /** The user's shortcuts by id. An empty text means none; an id that is missing keeps the program's own. */
 export interface ShortcutSet {
@@ -119,34 +119,20 @@ export function findShortcutConflicts(
   ].filter(({ kind, id }) => kind !== target.kind || id !== target.id);
 }
 
-const PUNCTUATION: Readonly<Record<string, string>> = {
-  BracketLeft: '[',
-  BracketRight: ']',
-  Backslash: '\\',
-  Slash: '/',
-  Period: '.',
-  Comma: ',',
-  Semicolon: ';',
-  Quote: "'",
-  Backquote: '`',
-  Minus: '-',
-  Equal: '=',
-  Space: 'Space',
-};
-
 const MODIFIER_KEYS = new Set(['Shift', 'Alt', 'Meta', 'Control', 'CapsLock', 'Fn']);
 
 /** A key press as a written shortcut, whatever Shift makes of the key; null while only modifiers are held. */
 export function keyEventShortcut(event: KeyPress, isMac: boolean): string | null {
-  const { code, key } = event;
+  const { key } = event;
   if (!key || MODIFIER_KEYS.has(key)) return null;
-  const name = /^(?:Key([A-Z])|Digit(\d))$/.exec(code)?.slice(1).find(Boolean) ?? PUNCTUATION[code] ?? key;
+  const pressed = keyFromEvent(event);
+  const name = pressed === ' ' ? 'Space' : pressed.length === 1 ? pressed.toUpperCase() : key;
   const parts = [
     (isMac ? event.metaKey : event.ctrlKey) && 'Mod',
     isMac && event.ctrlKey && 'Ctrl',
     event.altKey && 'Alt',
     event.shiftKey && 'Shift',
-    name.length === 1 ? name.toUpperCase() : name,
+    name,
   ];
   return parts.filter(Boolean).join('+');
 }

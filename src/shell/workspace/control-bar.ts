@@ -181,7 +181,6 @@ export function createControlBar(app: App): ControlBar {
     setVisible(next) {
       visible = next;
       el.hidden = !next;
-      app.root.classList.toggle('has-control-bar', next);
       if (next) refresh();
     },
   };

@@ -96,7 +96,9 @@ export function iconMenu(options: IconMenuOptions): IconMenu {
   return { el, close };
 }
 
+/** Chosen by a click, or by letting go a pointer that was pressed on the button and held. */
 function makeRow(item: IconMenuItem, choose: () => void): HTMLElement {
+  let pressed = false;
   const row: HTMLElement = buildElement(
     'div.menu-item',
     {
@@ -104,6 +106,10 @@ function makeRow(item: IconMenuItem, choose: () => void): HTMLElement {
       'aria-checked': item.chosen === undefined ? null : String(item.chosen),
       tabindex: '-1',
       onclick: choose,
+      onpointerdown: () => {
+        pressed = true;
+      },
+      onpointerup: () => pressed || choose(),
       onpointerenter: event => event.pointerType !== 'touch' && row.focus({ preventScroll: true }),
     },
     icon(item.icon, 18),

@@ -27,6 +27,7 @@ test('ten ticks make a step, longer at the half, and count below zero', () => {
 });
 
 test('labels are in the unit, without the dust of sums', () => {
-  const labels = rulerTicks(0, 30 * MM, 0.1, MM).flatMap(({ label }) => label ?? []);
-  expect(labels.slice(0, 4)).toEqual(['0', '0.1', '0.2', '0.3']);
+  const labels = (step: number) => rulerTicks(0, 3 * step * MM, step, MM).flatMap(({ label }) => label ?? []);
+  expect(labels(0.1)).toEqual(['0', '0.1', '0.2', '0.3', '0.4']);
+  expect(labels(0.002)).toEqual(['0', '0.002', '0.004', '0.006', '0.008']);
 });

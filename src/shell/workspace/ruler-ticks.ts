@@ -22,11 +22,13 @@ export interface RulerTick {
 export function rulerTicks(start: number, end: number, step: number, factor: number): RulerTick[] {
   const major = step * factor;
   const ticks: RulerTick[] = [];
+  // Two labels never say the same.
+  const decimals = Math.max(2, Math.ceil(-Math.log10(step)));
   // Counted in whole tenths, so that sums of small steps don't wander off.
   const first = Math.floor(start / major) * 10;
   for (let k = first; (k * major) / 10 <= end + major; k++) {
     const at = (k * major) / 10;
-    const label = k % 10 === 0 ? String(roundTo((k * step) / 10, 2)) : null;
+    const label = k % 10 === 0 ? String(roundTo((k * step) / 10, decimals)) : null;
     ticks.push({ at, length: label !== null ? 18 : k % 5 === 0 ? 6 : 3, label });
   }
   return ticks;
