@@ -8,6 +8,7 @@ import { GradientTool } from './gradient/gradient-tool';
 import { openColorPicker } from './picker/open-color-picker';
 import { installStrokeShapes } from './strokes/install-stroke-shapes';
 import { StrokePanel } from './strokes/stroke-panel';
+import { SwatchesPanel } from './swatches/swatches-panel';
 
 declare module '../core/document/preferences' {
   interface PreferenceValues {
@@ -20,7 +21,7 @@ declare module '../core/document/preferences' {
 export function installPaintPanels(app: App): void {
   registerPaintIcons();
   installStrokeShapes(app);
-  for (const panel of [ColorPanel, StrokePanel, GradientPanel]) app.registerPanel(panel);
+  for (const panel of [ColorPanel, SwatchesPanel, StrokePanel, GradientPanel]) app.registerPanel(panel);
   app.registerTool(GradientTool);
   installRecentColors(app);
   installFreeformGradients();

@@ -39,7 +39,7 @@ export function freeformControls(panel: GradientPanel): {
       kind: 'percent',
       min: 0,
       max: 100,
-      width: 48,
+      width: 'var(--percent-width)',
       onCommit: (value, { live }) => {
         const paint = gradient();
         if (!paint) return;

@@ -30,15 +30,28 @@ export function stopControls(panel: GradientPanel): { el: HTMLElement; refresh(p
         panel.commit(edit(paint, value, selectedStop(paint.stops)), undoText, panel.coalesce);
       },
     });
-  const percent = { kind: 'percent', min: 0, max: 100, width: 48 } as const;
+  const percent = { kind: 'percent', min: 0, max: 100, width: 'var(--percent-width)' } as const;
 
   const angle = field(
-    { label: 'Angle', kind: 'angle', min: -360, max: 360, width: 62, digits: 1 },
+    {
+      label: 'Angle',
+      kind: 'angle',
+      min: -360,
+      max: 360,
+      width: 'calc(var(--percent-width) + 14px)',
+      digits: 1,
+    },
     'Gradient Angle',
     setGradientAngle,
   );
   const aspect = field(
-    { label: 'Aspect ratio', kind: 'percent', min: 0.5, max: 32767, width: 60 },
+    {
+      label: 'Aspect ratio',
+      kind: 'percent',
+      min: 0.5,
+      max: 32767,
+      width: 'calc(var(--percent-width) + 12px)',
+    },
     'Gradient Aspect Ratio',
     (paint, value) => ({ ...paint, aspect: value / 100 }) as GradientPaint,
   );

@@ -144,6 +144,7 @@ export async function openSwatchOptions(
   const answer = await app.dialogs.open({
     title,
     body,
+    className: onPreview ? 'swatch-with-preview' : '',
     initialFocus: () => name,
     onOpen: opened => {
       close = opened.close;

@@ -1,0 +1,236 @@
+import type { Swatch } from '../../core/document/node';
+import { buildElement } from '../../shell/ui/build-element';
+import { followPointer } from '../../shell/ui/follow-pointer';
+import { icon } from '../../shell/ui/icons';
+import { paintSwatch } from '../../shell/ui/paint-swatch';
+import { setTabStop } from '../../shell/ui/tab-stop';
+import { type SwatchKind, type SwatchRow, swatchKind } from './swatch-order';
+
+export const SWATCH_VIEWS = [
+  { id: 'smallThumb', label: 'Small Thumbnail View' },
+  { id: 'mediumThumb', label: 'Medium Thumbnail View' },
+  { id: 'largeThumb', label: 'Large Thumbnail View' },
+  { id: 'smallList', label: 'Small List View' },
+  { id: 'largeList', label: 'Large List View' },
+] as const;
+
+export type SwatchViewId = (typeof SWATCH_VIEWS)[number]['id'];
+
+export function isListView(id: SwatchViewId): boolean {
+  return id === 'smallList' || id === 'largeList';
+}
+
+/** Stands for no paint among the swatches. */
+export const NONE_ID = '__none';
+const KIND_LABELS: Partial<Record<SwatchKind, string>> = {
+  process: 'Process color',
+  global: 'Global color',
+  spot: 'Spot color',
+  gradient: 'Gradient',
+  pattern: 'Pattern',
+};
+/** How far the pointer moves before a press becomes a drag, in pixels. */
+const DRAG_DISTANCE = 5;
+
+export interface SwatchListContent {
+  view: SwatchViewId;
+  rows: readonly SwatchRow[];
+  offersNone: boolean;
+  /** The swatch that the focused paint shows. */
+  active: string | null;
+  /** Changed by clicks and keys. */
+  selected: Set<string>;
+}
+
+export interface SwatchListEvents {
+  onSelect(): void;
+  onApply(swatch: Swatch | null): void;
+  /** The selected item was clicked twice. */
+  onEdit(): void;
+  onDelete(): unknown;
+  /** Swatches were dropped on another one, before which they go, or on a group. */
+  onMove(ids: readonly string[], beforeId: string | null, groupId: string | null): void;
+}
+
+export interface SwatchList {
+  readonly el: HTMLElement;
+  render(content: SwatchListContent): void;
+  /** The item that keys start from. */
+  focusOn(id: string | null): void;
+}
+
+/** Shows swatches and colour groups to apply, select and rearrange. */
+export function swatchList(events: SwatchListEvents): SwatchList {
+  let content: SwatchListContent = {
+    view: 'mediumThumb',
+    rows: [],
+    offersNone: false,
+    active: null,
+    selected: new Set(),
+  };
+  let items = new Map<string, { el: HTMLElement; row: SwatchRow | null }>();
+  let focusId: string | null = null;
+  /** The click that a drop ends with means nothing. */
+  let dropped = false;
+
+  const select = (id: string, { metaKey, ctrlKey, shiftKey }: MouseEvent | KeyboardEvent): void => {
+    const { selected } = content;
+    const ids = [...items.keys()].filter(each => each !== NONE_ID);
+    if (metaKey || ctrlKey) {
+      if (!selected.delete(id)) selected.add(id);
+    } else if (shiftKey && focusId) {
+      const ends = [ids.indexOf(focusId), ids.indexOf(id)].toSorted((a, b) => a - b);
+      if (ends[0] >= 0) for (const each of ids.slice(ends[0], ends[1] + 1)) selected.add(each);
+    } else {
+      selected.clear();
+      if (id !== NONE_ID) selected.add(id);
+    }
+    focusId = id;
+  };
+  const choose = (id: string, event: MouseEvent | KeyboardEvent): void => {
+    const row = items.get(id)?.row;
+    select(id, event);
+    const extended = event.metaKey || event.ctrlKey || event.shiftKey;
+    if (row?.kind !== 'group' && !extended) events.onApply(row?.swatch ?? null);
+    events.onSelect();
+    items.get(id)?.el.focus({ preventScroll: true });
+  };
+
+  const press = (press: PointerEvent, id: string): void => {
+    if (press.button !== 0 || id === NONE_ID) return;
+    dropped = false;
+    let target: string | null = null;
+    let dragging = false;
+    const mark = (next: string | null): void => {
+      if (target) items.get(target)?.el.classList.remove('drop');
+      target = next;
+      if (target) items.get(target)?.el.classList.add('drop');
+    };
+    followPointer(
+      items.get(id)!.el,
+      press,
+      event => {
+        dragging ||= Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY) > DRAG_DISTANCE;
+        if (!dragging) return;
+        if (!content.selected.has(id)) {
+          content.selected.clear();
+          content.selected.add(id);
+        }
+        el.classList.add('dragging');
+        const under = document
+          .elementFromPoint(event.clientX, event.clientY)
+          ?.closest<HTMLElement>('[data-id]');
+        const over = under && el.contains(under) ? under.dataset.id! : null;
+        mark(over === NONE_ID ? null : over);
+      },
+      () => {
+        const row = target ? items.get(target)?.row : null;
+        const before = target;
+        mark(null);
+        el.classList.remove('dragging');
+        const moved = [...content.selected].filter(each => items.get(each)?.row?.kind === 'swatch');
+        if (!row || !before || !moved.length || moved.includes(before)) return;
+        dropped = true;
+        if (row.kind === 'group') events.onMove(moved, null, row.group.id);
+        else events.onMove(moved, before, row.swatch.group ?? null);
+      },
+    );
+  };
+
+  const onKey = (event: KeyboardEvent): void => {
+    const ids = [...items.keys()];
+    const at = ids.findIndex(id => items.get(id)!.el === document.activeElement);
+    if (at < 0 || event.key === 'Escape' || event.key === 'Tab') return;
+    event.stopPropagation();
+    const steps: Record<string, number> = {
+      ArrowLeft: -1,
+      ArrowRight: 1,
+      ArrowUp: -perRow(),
+      ArrowDown: perRow(),
+      Home: -ids.length,
+      End: ids.length,
+    };
+    const step = steps[event.key];
+    if (step) {
+      focusId = ids[Math.max(0, Math.min(ids.length - 1, at + step))];
+      const next = items.get(focusId)!.el;
+      setTabStop(elements(), next);
+      next.focus();
+    } else if (event.key === 'Enter' || event.key === ' ') choose(ids[at], event);
+    else if (event.key === 'Delete' || event.key === 'Backspace') events.onDelete();
+    else return;
+    event.preventDefault();
+  };
+  /** How many items stand beside each other. */
+  const perRow = (): number => {
+    const tops = elements().map(item => item.offsetTop);
+    return isListView(content.view) ? 1 : Math.max(1, tops.filter(top => top === tops[0]).length);
+  };
+  const elements = (): HTMLElement[] => [...items.values()].map(item => item.el);
+
+  const item = (id: string, name: string, row: SwatchRow | null): HTMLElement => {
+    const swatch = row?.kind === 'swatch' ? row.swatch : null;
+    const isGroup = row?.kind === 'group';
+    const kind = swatch && swatchKind(swatch);
+    const mark = kind === 'spot' ? ' (Spot)' : kind === 'global' ? ' (Global)' : '';
+    const list = isListView(content.view);
+    return buildElement(
+      'div',
+      {
+        class: [
+          'swatch-item',
+          isGroup && 'group',
+          kind,
+          swatch?.group && 'grouped',
+          id === content.active && 'active',
+        ]
+          .filter(Boolean)
+          .join(' '),
+        role: 'option',
+        'aria-selected': String(content.selected.has(id)),
+        'aria-label': isGroup ? `Color group ${name}` : `${name}${mark}`,
+        'data-id': id,
+        'data-tip': !list && !isGroup && `${name}${mark}`,
+        onclick: event => {
+          if (!dropped) choose(id, event);
+          dropped = false;
+        },
+        ondblclick: () => id !== NONE_ID && events.onEdit(),
+        onpointerdown: event => press(event, id),
+      },
+      isGroup ? icon('folder', 14) : paintSwatch(swatch?.paint),
+      (list || isGroup) && buildElement('span.swatch-item-name', name),
+      content.view === 'largeList' && kind && buildElement('span.swatch-item-kind', KIND_LABELS[kind]),
+    );
+  };
+
+  const el = buildElement('div.swatch-list', {
+    role: 'listbox',
+    'aria-label': 'Swatches',
+    'aria-multiselectable': 'true',
+    onkeydown: onKey,
+  });
+  return {
+    el,
+    render(next) {
+      const hadFocus = el.contains(document.activeElement);
+      content = next;
+      items = new Map();
+      const add = (id: string, name: string, row: SwatchRow | null) =>
+        items.set(id, { el: item(id, name, row), row });
+      if (next.offersNone) add(NONE_ID, '[None]', null);
+      for (const row of next.rows) {
+        const { id, name } = row.kind === 'group' ? row.group : row.swatch;
+        add(id, name, row);
+      }
+      el.className = `swatch-list ${isListView(next.view) ? 'lines' : 'thumbs'} ${next.view}`;
+      el.replaceChildren(...(items.size ? elements() : [buildElement('p.panel-note', 'No swatches match.')]));
+      const stop = (focusId && items.get(focusId)?.el) || elements()[0];
+      setTabStop(elements(), stop);
+      if (hadFocus) stop?.focus({ preventScroll: true });
+    },
+    focusOn(id) {
+      focusId = id;
+    },
+  };
+}

@@ -1,0 +1,395 @@
+import type { Document } from '../../core/document/document';
+import type { Swatch } from '../../core/document/node';
+import type { MenuSpec } from '../../shell/commands/menu-types';
+import { Panel } from '../../shell/panels/panel';
+import { applyStyleToSelection } from '../../shell/ui/apply-paint';
+import { buildElement } from '../../shell/ui/build-element';
+import { fillStrokeSquares } from '../../shell/ui/fill-stroke-squares';
+import { iconButton } from '../../shell/ui/small-controls';
+import { focusedPaint } from '../focus/focused-paint';
+import { recentColorsStrip } from '../focus/recent-colors';
+import { MIXED, matchingSwatchId, swatchMatchKey } from '../model/paint';
+import { editColorGroup, editSwatch } from './edit-swatch';
+import { newSwatchDialog } from './new-swatch';
+import { isListView, NONE_ID, SWATCH_VIEWS, type SwatchViewId, swatchList } from './swatch-list';
+import {
+  type SwatchFilter,
+  sortSwatches,
+  swatchListRows,
+  unsavedDocumentColors,
+  unusedSwatchIds,
+} from './swatch-order';
+import {
+  addColorGroup,
+  addSwatch,
+  deleteSwatches,
+  duplicateSwatches,
+  mergeSwatches,
+  moveSwatches,
+  paintFromSwatch,
+  rgbSwatchName,
+  swatchById,
+  swatchesOf,
+  swatchGroupsOf,
+  ungroupColorGroups,
+} from './swatches';
+import '../focus/paint-panel.css';
+import './swatches-panel.css';
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    swatchesView?: string;
+    swatchesThumbView?: string;
+    swatchesListView?: string;
+    /** Absent means that the search field is shown. */
+    swatchesFind?: boolean;
+  }
+}
+
+const KINDS = [
+  { show: 'all', label: 'Show All Swatches' },
+  { show: 'color', label: 'Show Color Swatches' },
+  { show: 'gradient', label: 'Show Gradient Swatches' },
+  { show: 'pattern', label: 'Show Pattern Swatches' },
+] as const;
+
+/** The document's swatches: a click gives one to the focused paint. */
+export class SwatchesPanel extends Panel {
+  static override readonly id = 'swatches';
+  static override readonly title = 'Swatches';
+  static override readonly icon = 'swatches';
+
+  view: SwatchViewId = 'mediumThumb';
+  findShown = true;
+  show: NonNullable<SwatchFilter['show']> = 'all';
+  query = '';
+  /** Ids of swatches and colour groups in the order in which they were selected. */
+  readonly selected = new Set<string>();
+
+  private renderKey: readonly unknown[] = [];
+  private controls!: Controls;
+
+  override build(): void {
+    const { prefs } = this.app;
+    this.view = storedView(prefs.get('swatchesView'));
+    this.findShown = prefs.get('swatchesFind') !== false;
+    this.controls = this.buildControls();
+    const { squares, find, thumbs, lines, recent, list, remove, options } = this.controls;
+    const kinds = iconButton('filter', 'Show Swatch Kinds Menu', () =>
+      this.app.showMenuAt(kinds, this.kindsMenu(), 'Show swatch kinds'),
+    );
+    this.el.append(
+      buildElement('div.swatches-head', squares.el, find, buildElement('span.spacer'), thumbs, lines),
+      recent.el,
+      list.el,
+      buildElement(
+        'div.swatches-foot',
+        kinds,
+        buildElement('span.spacer'),
+        options,
+        iconButton('folder-plus', 'New Color Group', () => this.newGroup()),
+        iconButton('plus', 'New Swatch', event => this.newSwatch(event.altKey)),
+        remove,
+      ),
+    );
+    this.showView();
+  }
+
+  override update(): void {
+    const { editor, controls } = this;
+    this.el.inert = !editor;
+    if (!editor) return;
+    controls.squares.refresh();
+    controls.recent.refresh();
+    const { key, paint } = focusedPaint(editor);
+    const look = paint && paint !== MIXED ? swatchMatchKey(paint) : paint;
+    const { swatches, swatchGroups } = editor.doc.root;
+    const link = paint && paint !== MIXED && 'swatchId' in paint ? paint.swatchId : undefined;
+    const renderKey = [swatches, swatchGroups, look, link, key];
+    if (renderKey.every((part, i) => part === this.renderKey[i]) && this.renderKey.length) return;
+    this.renderKey = renderKey;
+    this.render();
+  }
+
+  override menu(): MenuSpec[] {
+    const doc = this.editor?.doc;
+    const open = !!doc;
+    const swatches = this.selectedSwatchIds().length;
+    return [
+      { label: 'New Swatch...', enabled: open, run: () => this.newSwatch() },
+      { label: 'New Color Group...', enabled: open, run: () => this.newGroup() },
+      { label: 'Duplicate Swatch', enabled: swatches > 0, run: () => this.duplicateSelected() },
+      { label: 'Merge Swatches', enabled: swatches > 1, run: () => this.mergeSelected() },
+      { label: 'Delete Swatch', enabled: this.selected.size > 0, run: () => this.deleteSelected() },
+      {
+        label: 'Ungroup Color Group',
+        enabled: this.selectedGroupIds().length > 0,
+        run: () => this.ungroupSelected(),
+      },
+      '-',
+      { label: 'Select All Unused', enabled: open, run: () => this.selectUnused() },
+      { label: 'Add Used Colors', enabled: open, run: () => this.addUsedColors() },
+      '-',
+      { label: 'Sort by Name', enabled: open, run: () => this.sortBy('name') },
+      { label: 'Sort by Kind', enabled: open, run: () => this.sortBy('kind') },
+      '-',
+      { label: 'Show Find Field', checked: this.findShown, run: () => this.setFindShown(!this.findShown) },
+      { label: 'Show Swatch Kinds', submenu: this.kindsMenu() },
+      '-',
+      ...SWATCH_VIEWS.map(({ id, label }) => ({
+        label,
+        checked: this.view === id,
+        run: () => this.setView(id),
+      })),
+      '-',
+      { label: 'Swatch Options...', enabled: this.selected.size === 1, run: () => this.editSelected() },
+    ];
+  }
+
+  selectedSwatchIds(): string[] {
+    const doc = this.editor?.doc;
+    return doc ? [...this.selected].filter(id => swatchById(doc, id)) : [];
+  }
+
+  selectedGroupIds(): string[] {
+    const doc = this.editor?.doc;
+    return doc ? swatchGroupsOf(doc).flatMap(({ id }) => (this.selected.has(id) ? id : [])) : [];
+  }
+
+  setView(id: SwatchViewId): void {
+    this.view = id;
+    this.app.prefs.set('swatchesView', id);
+    this.app.prefs.set(isListView(id) ? 'swatchesListView' : 'swatchesThumbView', id);
+    this.showView();
+    this.render();
+  }
+
+  setFindShown(shown: boolean): void {
+    this.findShown = shown;
+    this.app.prefs.set('swatchesFind', shown);
+    this.showView();
+    if (shown) this.controls.find.focus();
+    else this.search('');
+  }
+
+  /** Gives a swatch to the focused paint; null stands for no paint. */
+  applySwatch(swatch: Swatch | null): void {
+    const { editor } = this;
+    if (!editor) return;
+    const paint = swatch && paintFromSwatch(swatch);
+    const key = editor.focusPaint;
+    if (paint?.type === 'solid') editor.lastSolid = { ...editor.lastSolid, [key]: paint.color };
+    applyStyleToSelection(editor, { [key]: paint }, 'Apply Swatch');
+  }
+
+  async newSwatch(direct = false): Promise<void> {
+    const id = await newSwatchDialog(this.app, { direct });
+    if (id) this.select([id]);
+  }
+
+  async editSelected(): Promise<void> {
+    const [id] = this.selected;
+    if (!id) return;
+    if (this.selectedGroupIds().includes(id)) await editColorGroup(this.app, id);
+    else await editSwatch(this.app, id);
+  }
+
+  /** Puts the selected swatches under a name of their own. */
+  async newGroup(): Promise<void> {
+    const { editor } = this;
+    if (!editor) return;
+    const swatchIds = this.selectedSwatchIds();
+    if (!swatchIds.length) {
+      this.app.notify('Select swatches or artwork to make a color group.');
+      return;
+    }
+    const name = `Color Group ${swatchGroupsOf(editor.doc).length + 1}`;
+    const values = await this.app.dialogs.form({
+      title: 'New Color Group',
+      fields: [{ key: 'name', label: 'Name', type: 'text', value: name }],
+    });
+    if (!values || this.editor !== editor) return;
+    const id = editor.doc.transact('New Color Group', () =>
+      addColorGroup(editor.doc, String(values.name).trim(), { swatchIds }),
+    );
+    this.select([id]);
+  }
+
+  private duplicateSelected(): void {
+    const copies = this.change('Duplicate Swatches', doc => duplicateSwatches(doc, this.selectedSwatchIds()));
+    if (copies) this.select(copies);
+  }
+
+  private mergeSelected(): void {
+    const { length } = this.selectedSwatchIds();
+    const kept = this.change('Merge Swatches', doc => mergeSwatches(doc, this.selectedSwatchIds()));
+    if (!kept) return;
+    this.select([kept]);
+    this.say(`Merged ${length} swatches into "${swatchById(this.editor!.doc, kept)?.name}".`);
+  }
+
+  private async deleteSelected(): Promise<void> {
+    const { editor } = this;
+    if (!editor || !this.selected.size) return;
+    const sure = await this.app.dialogs.confirm({
+      title: 'Delete Swatches',
+      message: 'Delete the swatch selection?',
+      okLabel: 'Delete',
+      danger: true,
+    });
+    if (sure !== true || this.editor !== editor) return;
+    this.change('Delete Swatches', doc => deleteSwatches(doc, this.selected));
+    this.select([]);
+  }
+
+  private ungroupSelected(): void {
+    const groups = this.selectedGroupIds();
+    this.change('Ungroup Color Group', doc => ungroupColorGroups(doc, groups));
+    this.select([...this.selected].filter(id => !groups.includes(id)));
+  }
+
+  private selectUnused(): void {
+    const { editor } = this;
+    if (!editor) return;
+    const ids = unusedSwatchIds(editor.doc);
+    this.show = 'all';
+    this.search('');
+    this.select(ids);
+    this.say(
+      ids.length ? `Selected ${counted(ids.length, 'unused swatch', 'es')}.` : 'Every swatch is in use.',
+    );
+  }
+
+  private addUsedColors(): void {
+    const colors = this.editor ? unsavedDocumentColors(this.editor.doc) : [];
+    if (!colors.length) {
+      this.say('Every color in the document is already a swatch.');
+      return;
+    }
+    const ids = this.change('Add Used Colors', doc =>
+      colors.map(color => addSwatch(doc, { name: rgbSwatchName(color), paint: { type: 'solid', color } })),
+    );
+    this.select(ids ?? []);
+    this.say(`Added ${counted(colors.length, 'color')} to Swatches.`);
+  }
+
+  private sortBy(by: 'name' | 'kind'): void {
+    this.change(by === 'name' ? 'Sort Swatches by Name' : 'Sort Swatches by Kind', doc =>
+      sortSwatches(doc, by),
+    );
+  }
+
+  private move(ids: readonly string[], beforeId: string | null, groupId: string | null): void {
+    this.change('Move Swatches', doc => moveSwatches(doc, ids, beforeId, groupId));
+  }
+
+  private change<T>(label: string, edit: (doc: Document) => T): T | undefined {
+    const doc = this.editor?.doc;
+    return doc?.transact(label, () => edit(doc));
+  }
+
+  private say(message: string): void {
+    this.app.notify(message, { polite: true });
+  }
+
+  /** Makes some ids the selection. */
+  private select(ids: Iterable<string>): void {
+    this.selected.clear();
+    for (const id of ids) this.selected.add(id);
+    this.controls.list.focusOn([...this.selected][0] ?? null);
+    this.render();
+  }
+
+  private search(query: string): void {
+    this.query = query;
+    if (this.controls.find.value !== query) this.controls.find.value = query;
+    this.render();
+  }
+
+  private render(): void {
+    const { editor, controls } = this;
+    if (!editor) return;
+    const { doc } = editor;
+    const known = new Set([...swatchesOf(doc), ...swatchGroupsOf(doc)].map(({ id }) => id));
+    for (const id of this.selected) if (!known.has(id)) this.selected.delete(id);
+    const { paint } = focusedPaint(editor);
+    controls.list.render({
+      view: this.view,
+      rows: swatchListRows(doc, { show: this.show, query: this.query }),
+      offersNone: !this.query && this.show !== 'gradient',
+      active: paint === null ? NONE_ID : paint === MIXED ? null : matchingSwatchId(doc, paint),
+      selected: this.selected,
+    });
+    controls.remove.disabled = !this.selected.size;
+    controls.options.disabled = this.selected.size !== 1;
+  }
+
+  private showView(): void {
+    const { find, thumbs, lines } = this.controls;
+    find.hidden = !this.findShown;
+    thumbs.setAttribute('aria-pressed', String(!isListView(this.view)));
+    lines.setAttribute('aria-pressed', String(isListView(this.view)));
+  }
+
+  private kindsMenu(): MenuSpec[] {
+    return KINDS.map(({ show, label }) => ({
+      label,
+      checked: this.show === show,
+      run: () => {
+        this.show = show;
+        this.render();
+      },
+    }));
+  }
+
+  private buildControls() {
+    const { app } = this;
+    const { prefs } = app;
+    const find: HTMLInputElement = buildElement('input.swatches-find', {
+      type: 'search',
+      placeholder: 'Search',
+      'aria-label': 'Search swatches',
+      oninput: () => this.search(find.value),
+      onkeydown: event => event.key !== 'Escape' && event.stopPropagation(),
+    });
+    return {
+      find,
+      squares: fillStrokeSquares(app),
+      recent: recentColorsStrip(app),
+      thumbs: iconButton(
+        'grid-view',
+        'Show Swatches as Thumbnails',
+        () => isListView(this.view) && this.setView(storedView(prefs.get('swatchesThumbView'))),
+        { pressed: true },
+      ),
+      lines: iconButton(
+        'list-view',
+        'Show Swatches as List',
+        () =>
+          !isListView(this.view) && this.setView(storedView(prefs.get('swatchesListView') ?? 'smallList')),
+        { pressed: false },
+      ),
+      options: iconButton('sliders-horizontal', 'Swatch Options', () => this.editSelected()),
+      remove: iconButton('trash', 'Delete Swatch', () => this.deleteSelected()),
+      list: swatchList({
+        onSelect: () => this.render(),
+        onApply: swatch => this.applySwatch(swatch),
+        onEdit: () => void this.editSelected(),
+        onDelete: () => this.deleteSelected(),
+        onMove: (ids, beforeId, groupId) => this.move(ids, beforeId, groupId),
+      }),
+    };
+  }
+}
+
+type Controls = ReturnType<SwatchesPanel['buildControls']>;
+
+/** Earlier versions knew two views only. */
+function storedView(stored: string | undefined): SwatchViewId {
+  if (stored === 'list') return 'smallList';
+  return SWATCH_VIEWS.find(({ id }) => id === stored)?.id ?? 'mediumThumb';
+}
+
+function counted(count: number, noun: string, ending = 's'): string {
+  return `${count} ${noun}${count === 1 ? '' : ending}`;
+}
