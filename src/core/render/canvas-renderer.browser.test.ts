@@ -95,6 +95,22 @@ test('the view is fitted once the canvas has a size, and resizing keeps its midd
   expect(editor.view.toDoc(150, 150).x).toBeCloseTo(middle.x);
 });
 
+test('the canvas gets the pixels of another display as soon as the window comes there', () => {
+  const displays: EventTarget[] = [];
+  vi.spyOn(window, 'matchMedia').mockImplementation(() => {
+    displays.push(new EventTarget());
+    return displays.at(-1) as MediaQueryList;
+  });
+  const { renderer } = mount(drawing());
+  for (const ratio of [2, 1]) {
+    vi.stubGlobal('devicePixelRatio', ratio);
+    displays.at(-1)!.dispatchEvent(new Event('change'));
+    expect(renderer.art.width).toBe(200 * ratio);
+  }
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
 test('many changes within one display frame are drawn once, and the overlay alone leaves the artwork', async () => {
   const { editor, renderer } = mount(drawing(...squares()));
   await frame();

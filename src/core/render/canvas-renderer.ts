@@ -11,6 +11,7 @@ import { drawInteraction, type Interaction } from './interaction';
 import { newLayer } from './offscreen-layers';
 import { paintOverlay } from './overlay';
 import { drawPixelPreview } from './pixel-preview';
+import { onPixelRatioChange } from './pixel-ratio';
 import { deviceMatrix, dimsIsolation, drawIsolated, drawScene, drawVeil, type Scene } from './scene';
 import { ScratchBitmaps } from './scratch-bitmaps';
 import { readThemeColors } from './theme-colors';
@@ -83,6 +84,7 @@ export class CanvasRenderer {
       editor.on('view-options', () => this.redraw()),
       imageLoadHook.on('ready', () => this.redraw()),
       onPathEffectCachesCleared(() => this.redraw()),
+      onPixelRatioChange(() => this.resize()),
       () => document.fonts.removeEventListener('loadingdone', this.fontsLoaded),
     ];
     document.fonts.addEventListener('loadingdone', this.fontsLoaded);
