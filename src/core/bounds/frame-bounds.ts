@@ -9,6 +9,7 @@ import {
   boundsVersion,
   clippingPath,
   geometricBounds,
+  idsBounds,
   localBounds,
   sharedBounds,
   visualBounds,
@@ -78,13 +79,25 @@ export function rotatedFrameBounds(
 
 /** The bounds of nodes in the frame that all of them were turned by, or upright ones when they differ. */
 export function selectionFrameBounds(doc: DocumentView, ids: Iterable<string>, visual = false): Frame | null {
-  const nodes = [...ids].flatMap(id => doc.get(id) ?? []);
-  const first = frameAngleOf(nodes[0]);
-  const common = nodes.every(node => Math.abs(normalizeAngle(frameAngleOf(node) - first)) <= 1e-6);
-  const angle = common ? first : 0;
+  const list = [...ids];
+  const angle = commonAngle(doc, list);
   let union: Rect | null = null;
-  for (const node of nodes) union = unionRect(union, rotatedFrameBounds(doc, node, angle, visual));
+  if (!angle) union = idsBounds(doc, list, visual);
+  else for (const id of list) union = unionRect(union, rotatedFrameBounds(doc, doc.get(id), angle, visual));
   return union && { ...union, angle };
+}
+
+/** The angle of the frames of all nodes, or 0 when they differ. */
+function commonAngle(doc: DocumentView, ids: readonly string[]): number {
+  let common: number | null = null;
+  for (const id of ids) {
+    const node = doc.get(id);
+    if (!node) continue;
+    const angle = frameAngleOf(node);
+    common ??= angle;
+    if (angle !== common && Math.abs(normalizeAngle(angle - common)) > 1e-6) return 0;
+  }
+  return common ?? 0;
 }
 
 function turnedLeafBounds(node: PathNode | TextNode | ImageNode, angle: number): Rect | null {

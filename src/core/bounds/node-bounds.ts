@@ -67,9 +67,17 @@ export function visualBounds(doc: DocumentView, node: Node | null | undefined): 
 /** The union of the bounds of all given nodes that exist. */
 export function idsBounds(doc: DocumentView, ids: Iterable<string>, visual = false): Rect | null {
   const kind = visual ? 'visual' : 'geometric';
-  let union: Rect | null = null;
-  for (const id of ids) union = unionRect(union, sharedBounds(doc, doc.get(id), kind));
-  return union;
+  // A selection can hold tens of thousands, so that no rectangle is made for each.
+  let [x0, y0, x1, y1] = [Infinity, Infinity, -Infinity, -Infinity];
+  for (const id of ids) {
+    const bounds = sharedBounds(doc, doc.get(id), kind);
+    if (!bounds) continue;
+    x0 = Math.min(x0, bounds.x);
+    y0 = Math.min(y0, bounds.y);
+    x1 = Math.max(x1, bounds.x + bounds.w);
+    y1 = Math.max(y1, bounds.y + bounds.h);
+  }
+  return x0 <= x1 ? { x: x0, y: y0, w: x1 - x0, h: y1 - y0 } : null;
 }
 
 /** The union of the bounds of a live node's generated artwork. */

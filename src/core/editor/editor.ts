@@ -175,7 +175,15 @@ export class Editor extends Emitter<EditorEvents> {
   /** The selected ids that stand in no other selected object, bottom to top. */
   topSelection(): string[] {
     if (this.topKey.changed(this)) {
-      const top = [...this.selection].filter(id => !this.hasSelectedAncestor(id));
+      // Selected objects are mostly siblings, whose ancestors are looked at once.
+      const inSelection = new Map<string, boolean>();
+      const top = [...this.selection].filter(id => {
+        const parent = this.doc.get(id)?.parent;
+        if (!parent) return true;
+        let isInside = inSelection.get(parent);
+        if (isInside === undefined) inSelection.set(parent, (isInside = this.isInSelection(parent)));
+        return !isInside;
+      });
       this.topIds = this.doc.sortByPaintOrder(top);
     }
     return [...this.topIds];

@@ -1,6 +1,6 @@
 import { buildElement } from '../ui/build-element';
 import { type LayerRowState, LayerRowView } from './layer-row-view';
-import type { LayerRow } from './layer-rows';
+import { type LayerRow, LayerRows } from './layer-rows';
 
 /** Rows built beyond both ends of what is in sight. */
 const MARGIN = 4;
@@ -16,7 +16,7 @@ export class LayerRowList {
     'aria-multiselectable': 'true',
     tabindex: '0',
   });
-  rows: readonly LayerRow[] = [];
+  rows = new LayerRows();
   height = 28;
   private readonly spacer = buildElement('div.layer-spacer');
   private readonly views = new Map<string, LayerRowView>();
@@ -25,7 +25,7 @@ export class LayerRowList {
     this.el = buildElement('div.layer-viewport', this.spacer, this.tree);
   }
 
-  setRows(rows: readonly LayerRow[], height: number): void {
+  setRows(rows: LayerRows, height: number): void {
     this.rows = rows;
     this.height = height;
     this.spacer.style.height = `${rows.length * height}px`;
@@ -43,7 +43,7 @@ export class LayerRowList {
     const end = Math.min(rows.length, Math.ceil((scrollTop + (clientHeight || 400)) / height) + MARGIN);
     const shown: LayerRowState[] = [];
     for (let i = first; i < end; i++) {
-      const state = stateOf(rows[i]!, i);
+      const state = stateOf(rows.at(i)!, i);
       if (state) shown.push(state);
     }
 

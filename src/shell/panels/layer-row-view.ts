@@ -105,7 +105,7 @@ export class LayerRowView {
     }
     if (old?.height !== height) el.style.height = `${height}px`;
     if (old?.color !== state.color) el.style.setProperty('--layer-color', layerColor(state.color));
-    if (old?.node !== node || old.row !== row) this.showNode(state);
+    if (old?.node !== node || !isSameRow(old.row, row)) this.showNode(state);
     if (old?.thumbnail !== state.thumbnail || old?.node.type !== node.type) this.showThumbnail(state);
     el.classList.toggle('selected', state.selected);
     el.classList.toggle('picked', state.picked);
@@ -162,6 +162,16 @@ export class LayerRowView {
   }
 }
 
+function isSameRow(a: LayerRow, b: LayerRow): boolean {
+  return (
+    a.depth === b.depth &&
+    a.hasKids === b.hasKids &&
+    a.open === b.open &&
+    a.dimHidden === b.dimHidden &&
+    a.dimLocked === b.dimLocked
+  );
+}
+
 function actButton(act: RowAct): HTMLButtonElement {
   return buildElement(`button.row-${act}`, {
     type: 'button',
@@ -170,10 +180,14 @@ function actButton(act: RowAct): HTMLButtonElement {
   }) as HTMLButtonElement;
 }
 
+/** Rows come and go while the list scrolls: a copy of an icon is made much faster than the icon. */
+const icons = new Map<string, SVGSVGElement>();
+
 function setIcon(button: HTMLElement, name: string): void {
   if (button.dataset.icon === name) return;
   button.dataset.icon = name;
-  button.replaceChildren(...(name ? [icon(name, 14)] : []));
+  if (name && !icons.has(name)) icons.set(name, icon(name, 14));
+  button.replaceChildren(...(name ? [icons.get(name)!.cloneNode(true)] : []));
 }
 
 /** Colours come from documents: anything but a colour could make the style load something from elsewhere. */

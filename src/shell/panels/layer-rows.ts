@@ -1,8 +1,5 @@
-import { displayName } from '../../core/document/display-name';
-import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
-import type { VersionedSet } from '../../core/document/versioned';
 
 /** One line of the Layers panel. The node's record is looked up when the row is shown, since it changes often. */
 export interface LayerRow {
@@ -16,89 +13,158 @@ export interface LayerRow {
   dimLocked: boolean;
 }
 
+const HAS_KIDS = 1;
+const OPEN = 2;
+const DIM_HIDDEN = 4;
+const DIM_LOCKED = 8;
+const DEPTH_SHIFT = 4;
+
+/** How many nodes a search looks at between two pauses. */
+const PAUSE = 500;
+
+/**
+ * All rows that can be reached by scrolling, topmost first. A large document has tens of thousands and they are made
+ * anew with every change of its structure, so that they are numbers in an array that stays, not records.
+ */
+export class LayerRows {
+  length = 0;
+  private readonly ids: string[] = [];
+  private marks = new Uint32Array(256);
+
+  clear(): void {
+    this.length = 0;
+  }
+
+  add(id: string, depth: number, flags: number): void {
+    const at = this.length++;
+    this.ids[at] = id;
+    if (at >= this.marks.length) {
+      const larger = new Uint32Array(at * 2);
+      larger.set(this.marks);
+      this.marks = larger;
+    }
+    this.marks[at] = (depth << DEPTH_SHIFT) | flags;
+  }
+
+  at(index: number): LayerRow | undefined {
+    if (index < 0 || index >= this.length) return undefined;
+    const mark = this.marks[index]!;
+    return {
+      id: this.ids[index]!,
+      depth: mark >> DEPTH_SHIFT,
+      hasKids: !!(mark & HAS_KIDS),
+      open: !!(mark & OPEN),
+      dimHidden: !!(mark & DIM_HIDDEN),
+      dimLocked: !!(mark & DIM_LOCKED),
+    };
+  }
+
+  /** Where a node's row is, or -1. */
+  indexOf(id: string | null | undefined): number {
+    const index = id ? this.ids.indexOf(id) : -1;
+    return index < this.length ? index : -1;
+  }
+
+  slice(from: number, to: number): string[] {
+    return this.ids.slice(from, Math.min(to, this.length));
+  }
+}
+
 export interface RowOptions {
-  /** The ids of the rows that are open. */
-  expanded: VersionedSet<string>;
-  /** Lower case; empty for none. */
-  filter: string;
   layersOnly: boolean;
   /** The only top row, in place of the layers. */
   isolation: string | null;
 }
 
-/** The rows of all nodes that can be reached by scrolling, topmost first. */
-export function layerRows(doc: DocumentView, options: RowOptions): LayerRow[] {
-  const { expanded, filter, layersOnly, isolation } = options;
-  const isolated = isolation ? doc.get(isolation) : undefined;
-  const tops = isolated ? [isolated.id] : doc.root.children;
-  const matches = filter ? matchingNodes(doc, tops, filter) : null;
-  const rows: LayerRow[] = [];
+const NOTHING: readonly string[] = [];
 
-  const add = (ids: readonly string[], depth: number, dimHidden: boolean, dimLocked: boolean): void => {
+/** Fills the rows anew. */
+export function listRows(
+  rows: LayerRows,
+  doc: DocumentView,
+  expanded: ReadonlySet<string>,
+  { layersOnly, isolation }: RowOptions,
+): void {
+  const add = (ids: readonly string[], depth: number, dim: number): void => {
     for (let i = ids.length - 1; i >= 0; i--) {
       const id = ids[i]!;
       const node = doc.get(id);
-      if (!node || (matches && !matches.has(id))) continue;
+      if (!node) continue;
       const kids = listedChildren(doc, node, layersOnly);
-      const hasKids = kids.length > 0;
-      const open = hasKids && (matches !== null || expanded.has(id));
-      rows.push({ id, depth, hasKids, open, dimHidden, dimLocked });
-      if (open) add(kids, depth + 1, dimHidden || !!node.hidden, dimLocked || !!node.locked);
+      const open = kids.length > 0 && expanded.has(id);
+      rows.add(id, depth, dim | (kids.length ? HAS_KIDS : 0) | (open ? OPEN : 0));
+      if (open) add(kids, depth + 1, dimBelow(node, dim));
     }
   };
-  add(tops, 0, hasFlagAbove(doc, isolated, 'hidden'), hasFlagAbove(doc, isolated, 'locked'));
-  return rows;
+  rows.clear();
+  const tops = topRows(doc, isolation);
+  add(tops.ids, 0, tops.dim);
 }
 
-/** The rows of the latest document, worked out again only when an edit can have changed them. */
-export class LayerRowMemory {
-  private rows: LayerRow[] = [];
-  private doc: Document | null = null;
-  private version = -1;
-  private key = '';
-
-  read(doc: Document, options: RowOptions): LayerRow[] {
-    const { expanded, filter, layersOnly, isolation } = options;
-    const key = [expanded.version, layersOnly, isolation, filter].join('\n');
-    const isKnown = doc === this.doc && key === this.key;
-    if (!isKnown || !this.hasOnlyNewLeaves(doc, filter)) this.rows = layerRows(doc, options);
-    this.doc = doc;
-    this.key = key;
-    this.version = doc.nodes.version;
-    return this.rows;
+/**
+ * Fills the rows anew with all nodes that match or hold one that does, every one of them open. It pauses now and then,
+ * since looking at each node of a large document can take longer than a display frame.
+ */
+export function* findRows(
+  rows: LayerRows,
+  doc: DocumentView,
+  matches: (node: Node) => boolean,
+  { layersOnly, isolation }: RowOptions,
+): Generator<void, void> {
+  const tops = topRows(doc, isolation);
+  // All nodes in the order of rows, each with the place of the one that holds it.
+  const nodes: Node[] = [];
+  const holders: number[] = [];
+  const hits: boolean[] = [];
+  const waiting = [...tops.ids];
+  const waitingHolders = tops.ids.map(() => -1);
+  while (waiting.length) {
+    const node = doc.get(waiting.pop()!);
+    const holder = waitingHolders.pop()!;
+    if (!node) continue;
+    const at = nodes.length;
+    nodes.push(node);
+    holders.push(holder);
+    hits.push(matches(node));
+    for (const child of node.children ?? NOTHING) {
+      waiting.push(child);
+      waitingHolders.push(at);
+    }
+    if (at % PAUSE === PAUSE - 1) yield;
   }
+  // What holds a node stands before it, so that one pass from the end reaches everything above a match.
+  for (let at = nodes.length - 1; at >= 0; at--) if (hits[at] && holders[at]! >= 0) hits[holders[at]!] = true;
 
-  /** Most edits change objects, not what holds them; a filter reads their names too. */
-  private hasOnlyNewLeaves(doc: Document, filter: string): boolean {
-    if (doc.nodes.version === this.version) return true;
-    if (filter) return false;
-    const changes = doc.nodes.changesSince(this.version);
-    return !!changes?.every(id => doc.has(id) && !doc.get(id)!.children);
+  rows.clear();
+  const depths: number[] = [];
+  const dims: number[] = [];
+  for (const [at, node] of nodes.entries()) {
+    const holder = holders[at]!;
+    const isListed =
+      holder < 0 ||
+      (depths[holder]! >= 0 && nodes[holder]!.type !== 'compound' && (!layersOnly || node.type === 'layer'));
+    depths.push(isListed ? (holder < 0 ? 0 : depths[holder]! + 1) : -1);
+    dims.push(holder < 0 ? tops.dim : dimBelow(nodes[holder]!, dims[holder]!));
+    if (!isListed || !hits[at]) continue;
+    const kids = listedChildren(doc, node, layersOnly).length > 0;
+    rows.add(node.id, depths[at]!, dims[at]! | (kids ? HAS_KIDS | OPEN : 0));
   }
 }
 
 /** What a row can open to. A compound path is one object to people. */
 export function listedChildren(doc: DocumentView, node: Node, layersOnly = false): readonly string[] {
-  if (!node.children || node.type === 'compound') return [];
+  if (!node.children || node.type === 'compound') return NOTHING;
   return layersOnly ? node.children.filter(id => doc.get(id)?.type === 'layer') : node.children;
 }
 
-/** All nodes that have the text in their name or somewhere below them, found in one pass from below. */
-function matchingNodes(doc: DocumentView, tops: readonly string[], filter: string): Set<string> {
-  const matches = new Set<string>();
-  const visit = (id: string): boolean => {
-    const node = doc.get(id);
-    if (!node) return false;
-    let hit = displayName(node).toLowerCase().includes(filter);
-    for (const child of node.children ?? []) if (visit(child)) hit = true;
-    if (hit) matches.add(id);
-    return hit;
-  };
-  for (const id of tops) visit(id);
-  return matches;
+function topRows(doc: DocumentView, isolation: string | null): { ids: readonly string[]; dim: number } {
+  const isolated = isolation ? doc.get(isolation) : undefined;
+  if (!isolated) return { ids: doc.root.children, dim: 0 };
+  let dim = 0;
+  for (let up = isolated.parent; up; up = doc.get(up)?.parent) dim = dimBelow(doc.get(up), dim);
+  return { ids: [isolated.id], dim };
 }
 
-function hasFlagAbove(doc: DocumentView, node: Node | undefined, flag: 'hidden' | 'locked'): boolean {
-  for (let up = node?.parent; up; up = doc.get(up)?.parent) if (doc.get(up)?.[flag]) return true;
-  return false;
+function dimBelow(node: Node | undefined, dim: number): number {
+  return dim | (node?.hidden ? DIM_HIDDEN : 0) | (node?.locked ? DIM_LOCKED : 0);
 }

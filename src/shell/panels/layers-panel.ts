@@ -19,8 +19,9 @@ import {
 } from './layer-row-actions';
 import { dragRows } from './layer-row-drag';
 import { LayerRowList } from './layer-row-list';
+import { LayerRowSource } from './layer-row-source';
 import type { LayerRowState, RowAct } from './layer-row-view';
-import { type LayerRow, LayerRowMemory, listedChildren } from './layer-rows';
+import { type LayerRows, listedChildren } from './layer-rows';
 import { LayerThumbnails } from './layer-thumbnails';
 import {
   editLayersPanelOptions,
@@ -54,7 +55,7 @@ export class LayersPanel extends Panel {
   private revealedFor: unknown[] = [];
   private isolated: string | null = null;
   private options: LayersPanelOptions = layersPanelOptions(this.app.prefs);
-  private readonly memory = new LayerRowMemory();
+  private readonly source = new LayerRowSource(() => this.visible && this.showRows());
   private readonly list = new LayerRowList();
   private readonly thumbnails = new LayerThumbnails(() => this.visible && this.render());
   private readonly search = buildElement('input.layer-search', {
@@ -83,8 +84,9 @@ export class LayersPanel extends Panel {
     this.app.commands.run('layers.locate'),
   );
 
-  get rows(): readonly LayerRow[] {
-    return this.list.rows;
+  /** The rows that can be reached by scrolling. */
+  get rows(): LayerRows {
+    return this.source.rows;
   }
 
   override build(): void {
@@ -125,24 +127,22 @@ export class LayersPanel extends Panel {
   }
 
   override update(): void {
-    const { editor, list } = this;
+    const { editor } = this;
     this.options = layersPanelOptions(this.app.prefs);
     if (editor) {
       this.openAroundSelection(editor);
       this.followIsolation(editor);
     }
+    this.source.update(editor?.doc ?? null, {
+      expanded: this.expanded,
+      filter: this.filter,
+      layersOnly: this.options.layersOnly,
+      isolation: editor?.isolation ?? null,
+    });
     this.locateButton.disabled = !editor?.hasSelection();
-    list.setRows(
-      editor ? this.memory.read(editor.doc, this.rowOptions(editor)) : [],
-      layerRowHeight(this.options),
-    );
-    this.focusIndex = clamp(this.focusIndex, 0, Math.max(0, list.rows.length - 1));
-    list.el.hidden = !list.rows.length;
-    this.empty.hidden = !!list.rows.length;
-    this.empty.textContent = editor ? 'Nothing has this name.' : 'No document open.';
     const layers = editor?.doc.root.children.length ?? 0;
     this.count.textContent = editor ? `${layers} Layer${layers === 1 ? '' : 's'}` : '';
-    this.render();
+    this.showRows();
   }
 
   override menu(): MenuSpec[] {
@@ -164,7 +164,7 @@ export class LayersPanel extends Panel {
     for (const node of editor.doc.ancestors(id)) this.expanded.add(node.id);
     this.filter = this.search.value = '';
     this.update();
-    const index = list.rows.findIndex(row => row.id === id);
+    const index = this.rows.indexOf(id);
     if (index < 0) return false;
     this.focusIndex = index;
     list.center(index);
@@ -262,9 +262,14 @@ export class LayersPanel extends Panel {
     this.update();
   }
 
-  private rowOptions(editor: Editor) {
-    const { expanded, filter, options } = this;
-    return { expanded, filter, layersOnly: options.layersOnly, isolation: editor.isolation };
+  private showRows(): void {
+    const { rows, list, empty } = this;
+    list.setRows(rows, layerRowHeight(this.options));
+    this.focusIndex = clamp(this.focusIndex, 0, Math.max(0, rows.length - 1));
+    list.el.hidden = !rows.length;
+    empty.hidden = !!rows.length;
+    empty.textContent = this.editor ? 'Nothing has this name.' : 'No document open.';
+    this.render();
   }
 
   /** Selected objects are in view from the moment on which they are selected; their rows can be closed again. */
@@ -291,9 +296,9 @@ export class LayersPanel extends Panel {
   }
 
   private layersBetween({ doc }: Editor, from: string, to: string): string[] {
-    const layers = this.rows.filter(row => doc.get(row.id)?.type === 'layer').map(row => row.id);
-    const [a, b] = [layers.indexOf(from), layers.indexOf(to)];
-    return a < 0 || b < 0 ? [to] : layers.slice(Math.min(a, b), Math.max(a, b) + 1);
+    const [a, b] = [this.rows.indexOf(from), this.rows.indexOf(to)];
+    if (a < 0 || b < 0) return [to];
+    return this.rows.slice(Math.min(a, b), Math.max(a, b) + 1).filter(id => doc.get(id)?.type === 'layer');
   }
 
   private render(): void {
@@ -321,7 +326,7 @@ export class LayersPanel extends Panel {
         thumbnail: hasThumbnail(node, options) && this.thumbnails.request(doc, node, size),
       };
     });
-    const focused = list.rows[focusIndex];
+    const focused = list.rows.at(focusIndex);
     if (focused && list.viewOf(focused.id))
       list.tree.setAttribute('aria-activedescendant', `lrow-${focused.id}`);
     else list.tree.removeAttribute('aria-activedescendant');
@@ -338,14 +343,15 @@ export class LayersPanel extends Panel {
     const act = (event.target as Element).closest<HTMLElement>('[data-act]')?.dataset.act as
       | RowAct
       | undefined;
-    const index = this.rows.findIndex(row => row.id === node.id);
+    const index = this.rows.indexOf(node.id);
+    const row = this.rows.at(index);
     const isLayer = node.type === 'layer';
     if (act === 'eye') {
       const outlines = isLayer && !node.hidden && (event.metaKey || event.ctrlKey);
       this.toggle(node, outlines ? 'outline' : 'hidden', event.altKey);
     } else if (act === 'lock') this.toggle(node, 'locked', event.altKey);
     else if (act === 'target') this.selectRow(node, event);
-    else if (act === 'twisty' && this.rows[index]?.hasKids) this.setOpen(node.id, !this.rows[index]!.open);
+    else if (act === 'twisty' && row?.hasKids) this.setOpen(node.id, !row.open);
     else {
       this.focusIndex = Math.max(0, index);
       if (isLayer) this.pickLayer(node, event);
@@ -363,7 +369,7 @@ export class LayersPanel extends Panel {
 
   private onKeyDown(event: KeyboardEvent): void {
     const { rows, focusIndex } = this;
-    const row = rows[focusIndex];
+    const row = rows.at(focusIndex);
     const node = row && this.editor?.doc.get(row.id);
     if (event.target !== this.list.tree || !node) return;
     const moves: Record<string, number> = {
@@ -378,7 +384,7 @@ export class LayersPanel extends Panel {
       else this.focusRow(focusIndex + 1);
     } else if (event.key === 'ArrowLeft') {
       if (row.open) this.setOpen(row.id, false);
-      else this.focusRow(rows.findIndex(each => each.id === node.parent));
+      else this.focusRow(rows.indexOf(node.parent));
     } else if (event.key === 'Enter') this.selectRow(node, event);
     else if (event.key === ' ') this.toggle(node, 'hidden');
     else if (event.key === 'F2') this.rename(node);

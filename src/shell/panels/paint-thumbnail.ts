@@ -1,22 +1,30 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
+import { unionRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import { liveGeneratorOf } from '../../core/document/live-kinds';
 import type { Node } from '../../core/document/node';
+import type { Rect } from '../../core/geometry/types';
 import { hasAppearance } from '../../core/live/appearance';
 import { drawNode } from '../../core/render/draw-node';
 
-/** How much is drawn between two pauses, in objects and in milliseconds. */
-const OBJECTS = 100;
-const TIME = 2;
+/** How many objects are measured or drawn between two pauses. */
+const PAUSE = 20;
 
 /**
  * Draws a node, as if it were visible, into a small square, and gives the picture's address, or null when it paints
  * nothing. It pauses again and again, so that thousands of objects never keep the page waiting.
  */
 export function* paintThumbnail(doc: DocumentView, node: Node, size: number): Generator<void, string | null> {
-  const bounds = sharedBounds(doc, node, 'visual');
+  const parts: Node[] = [];
+  let bounds: Rect | null = null;
+  for (const part of drawnParts(doc, node.hidden ? { ...node, hidden: false } : node)) {
+    parts.push(part);
+    bounds = unionRect(bounds, sharedBounds(doc, part, 'visual'));
+    if (parts.length % PAUSE === 0) yield;
+  }
   const extent = bounds && Math.max(bounds.w, bounds.h);
-  if (!extent) return null;
+  if (!bounds || !extent) return null;
+
   const ratio = Math.min(2, window.devicePixelRatio || 1);
   const pixels = Math.round(size * ratio);
   const canvas = Object.assign(document.createElement('canvas'), { width: pixels, height: pixels });
@@ -26,18 +34,13 @@ export function* paintThumbnail(doc: DocumentView, node: Node, size: number): Ge
   context.translate(size / 2, size / 2);
   context.scale(zoom, zoom);
   context.translate(-bounds.x - bounds.w / 2, -bounds.y - bounds.h / 2);
-
   const options = { hairline: 1 / zoom, scale: zoom * ratio };
-  let began = performance.now();
-  let count = 0;
-  for (const part of drawnParts(doc, node.hidden ? { ...node, hidden: false } : node)) {
+  for (const [i, part] of parts.entries()) {
     drawNode(context, doc, part, options);
-    if (++count < OBJECTS && performance.now() - began < TIME) continue;
+    if (i % PAUSE !== PAUSE - 1) continue;
     // The browser only notes what to draw until somebody looks.
     context.getImageData(0, 0, 1, 1);
     yield;
-    began = performance.now();
-    count = 0;
   }
   return canvas.toDataURL();
 }

@@ -113,8 +113,9 @@ export function commonStyleValue(editor: Editor, key: string): unknown {
   // The current style changes without the selection or the document, so its answer isn't remembered.
   if (!targets.length) return (editor.style as unknown as Record<string, unknown>)[key] ?? null;
   return editor.memo(`common:${key}`, () => {
-    const values = targets.map(node => (node as unknown as Record<string, unknown>)[key] ?? null);
-    return values.every(value => isEqual(value, values[0])) ? values[0] : MIXED;
+    const read = (node: Node) => (node as unknown as Record<string, unknown>)[key] ?? null;
+    const first = read(targets[0]!);
+    return targets.every(node => isEqual(read(node), first)) ? first : MIXED;
   });
 }
 
