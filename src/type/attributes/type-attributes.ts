@@ -21,6 +21,7 @@ import {
 } from '../engine/styled-ranges';
 import type { ParaAttrs, RunOverrides, TextPaints } from '../engine/text-types';
 import { familyFaces } from '../fonts/catalog';
+import { loadStyleFace } from '../fonts/load-fonts';
 import { activeTypeSession, ensureTypeDefaults, selectedStoryHeads } from './type-targets';
 
 /**
@@ -71,10 +72,13 @@ export function setCharAttrs(app: App, patch: RunOverrides, options: ChangeOptio
   }
   if (restyleStories(app.editor, head => applyStyleToText(head, patch), label, coalesce)) return;
   const defaults = ensureTypeDefaults(app);
-  for (const [key, value] of Object.entries(patch)) {
-    const target = NODE_STYLE_KEYS.includes(key as keyof TextPaints) ? defaults : defaults.char;
-    (target as unknown as Record<string, unknown>)[key] = value;
-  }
+  const isPaint = ([key]: [string, unknown]) => NODE_STYLE_KEYS.includes(key as keyof TextPaints);
+  const entries = Object.entries(patch);
+  const chars = Object.fromEntries(entries.filter(entry => !isPaint(entry)));
+  Object.assign(defaults, Object.fromEntries(entries.filter(isPaint)), {
+    char: { ...defaults.char, ...chars },
+  });
+  void loadStyleFace(defaults.char);
   app.dock?.update();
 }
 
@@ -104,7 +108,8 @@ export function setParaAttrs(app: App, patch: Partial<ParaAttrs>, options: Chang
   }
   const restyle = (head: TextNode) => styleParaRange(head, 0, paragraphRanges(head.text).length - 1, patch);
   if (restyleStories(app.editor, restyle, label, coalesce)) return;
-  Object.assign(ensureTypeDefaults(app).para, patch);
+  const defaults = ensureTypeDefaults(app);
+  defaults.para = { ...defaults.para, ...patch };
   app.dock?.update();
 }
 

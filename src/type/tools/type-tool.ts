@@ -8,7 +8,7 @@ import { reachOf } from '../../tools/base/gesture';
 import { GestureTool } from '../../tools/base/gesture-tool';
 import { hitTestDocument } from '../../tools/base/hit-test';
 import { placeAbove } from '../../tools/base/placement';
-import { selectedTextNodes } from '../attributes/type-targets';
+import { ensureTypeDefaults, selectedTextNodes } from '../attributes/type-targets';
 import { placeholderToFit } from '../commands/placeholder-text';
 import { type EndEditingOptions, endEditing } from '../editing/end-editing';
 import { keyActions } from '../editing/key-actions';
@@ -16,6 +16,7 @@ import type { KeyActions } from '../editing/key-map';
 import { TypeSession } from '../editing/type-session';
 import { hitTestText } from '../engine/caret';
 import { layoutText } from '../engine/layout';
+import { loadStyleFace } from '../fonts/load-fonts';
 import { storyFrames, storyHead } from '../stories/story-frames';
 import { frameFromPath, newTextNode, typeAlongPath } from './new-type';
 import { AREA_TYPE_CURSOR, PATH_TYPE_CURSOR, TYPE_CURSOR, VERTICAL_TYPE_CURSOR } from './type-cursors';
@@ -55,6 +56,8 @@ export class TypeTool extends GestureTool {
   }
 
   override activate(): void {
+    // Placeholder text is fitted into its frame, for which its font has to be there.
+    void loadStyleFace(ensureTypeDefaults(this.app).char);
     this.setCursor(this.vertical ? VERTICAL_TYPE_CURSOR : TYPE_CURSOR);
     this.status();
   }
