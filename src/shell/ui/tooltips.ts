@@ -28,7 +28,8 @@ export function installTooltips(root: Document | HTMLElement = document): void {
   const show = (target: HTMLElement): void => {
     hide();
     const text = target.dataset.tip;
-    if (!text || !target.isConnected || document.documentElement.dataset.tooltips === 'off') return;
+    const gone = !target.isConnected || !tip.isConnected;
+    if (!text || gone || document.documentElement.dataset.tooltips === 'off') return;
     tip.textContent = text;
     // The top layer, so that it also shows over dialogs.
     tip.showPopover();
