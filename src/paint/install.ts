@@ -6,6 +6,7 @@ import { installFreeformGradients } from './freeform/install-freeform-gradients'
 import { GradientPanel } from './gradient/gradient-panel';
 import { GradientTool } from './gradient/gradient-tool';
 import { openColorPicker } from './picker/open-color-picker';
+import { installStrokeGradient } from './strokes/install-stroke-gradient';
 import { installStrokeShapes } from './strokes/install-stroke-shapes';
 import { StrokePanel } from './strokes/stroke-panel';
 import { SwatchesPanel } from './swatches/swatches-panel';
@@ -25,6 +26,7 @@ export function installPaintPanels(app: App): void {
   app.registerTool(GradientTool);
   installRecentColors(app);
   installFreeformGradients();
+  installStrokeGradient();
   keepNewArtBasic(app);
   app.on('active-editor', () => followColorMode(app));
   app.openColorPicker = which => openColorPicker(app, which);
