@@ -20,10 +20,7 @@ import { RotateViewTool } from './view/rotate-view-tool';
 import { ZoomTool } from './view/zoom-tool';
 
 /**
- * The built-in tools in the order in which they are registered: selection, direct-selection, group-selection,
- * lasso, pen, add-anchor, delete-anchor, anchor-point, curvature, pencil, smooth, path-eraser, paintbrush,
- * rectangle, rounded-rectangle, ellipse, polygon, star, line, arc, spiral, rect-grid, polar-grid, rotate,
- * reflect, scale, shear, eyedropper, hand, rotate-view, zoom. Features add or replace tools afterwards.
+ * The built-in tools in the order in which they are registered. Features add or replace tools afterwards.
  */
 export const TOOL_CLASSES: readonly ToolClass[] = [
   SelectionTool,

@@ -375,7 +375,7 @@ export class Editor extends Emitter<EditorEvents> {
   }
 
   private followDocument(change: DocumentChange): void {
-    if (change.structural && this.pruneSelection()) this.emit('selection');
+    if ((change.structural || change.commit) && this.pruneSelection()) this.emit('selection');
     if (change.commit && this.isolation && !this.doc.has(this.isolation)) {
       this.isolation = this.isolationLeaf && this.doc.has(this.isolationLeaf) ? this.isolationLeaf : null;
       this.isolationLeaf = null;

@@ -94,14 +94,16 @@ export function scaleFrameTo(
   const fixed = { x: middle.x - side.x * hold * frame.w, y: middle.y - side.y * hold * frame.h };
   const factor = (axis: 'x' | 'y', size: number) => {
     const span = side[axis] * (fromCenter ? size / 2 : size);
-    return Math.abs(span) > 1e-9 ? (at[axis] - fixed[axis]) / span : 1;
+    return Math.abs(span) > 1e-9 ? (at[axis] - fixed[axis]) / span : null;
   };
-  let sx = factor('x', frame.w);
-  let sy = factor('y', frame.h);
+  const [fx, fy] = [factor('x', frame.w), factor('y', frame.h)];
+  let sx = fx ?? 1;
+  let sy = fy ?? 1;
   if (proportional) {
-    const size = Math.max(side.x ? Math.abs(sx) : 0, side.y ? Math.abs(sy) : 0);
-    sx = side.x ? withSign(size, sx) : size;
-    sy = side.y ? withSign(size, sy) : size;
+    // An axis that the handle doesn't pull along, or along which a straight line has no size, follows the other one.
+    const size = Math.max(Math.abs(fx ?? fy ?? 1), Math.abs(fy ?? fx ?? 1));
+    sx = withSign(size, sx);
+    sy = withSign(size, sy);
   }
   sx = notNothing(sx);
   sy = notNothing(sy);

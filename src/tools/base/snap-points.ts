@@ -1,5 +1,6 @@
-import { sharedBounds } from '../../core/bounds/node-bounds';
+import { boundsVersion, sharedBounds } from '../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../core/bounds/rects';
+import type { Document } from '../../core/document/document';
 import { liveGeneratorOf } from '../../core/document/live-kinds';
 import type { Guide, Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
@@ -32,10 +33,45 @@ export const MAX_SNAP_POINTS = 20_000;
 
 const NOTHING: ReadonlySet<string> = new Set();
 
-/** Gathers what attracts around the visible part of the document: all but the excluded subtrees. */
+/** What was gathered last for an editor, at which version of its nodes, and what else it depended on. */
+interface Gathered {
+  context: SnapContext;
+  version: number;
+  scope: readonly unknown[];
+}
+
+const gathered = new WeakMap<Editor, Gathered>();
+
+/**
+ * What attracts around the visible part of the document: all but the excluded subtrees. Nothing is gathered again as
+ * long as only those have changed, so that a path can grow point by point in a large drawing.
+ */
 export function collectSnapPoints(editor: Editor, exclude: ReadonlySet<string> = NOTHING): SnapContext {
   const { doc, view, viewOptions } = editor;
   const visible = view.visibleRect(view.width / 2);
+  const { x, y, w, h } = visible;
+  const scope = [viewOptions, boundsVersion(), snapPointProviders.size, x, y, w, h, ...exclude];
+  const { version } = doc.nodes;
+  const known = gathered.get(editor);
+  const same = known?.scope.length === scope.length && scope.every((value, i) => value === known.scope[i]);
+  const context =
+    same && changedOnly(doc, exclude, known.version) ? known.context : gather(editor, exclude, visible);
+  gathered.set(editor, { context, version, scope });
+  return context;
+}
+
+/** Whether all nodes that have changed since a version stand in the given subtrees. */
+function changedOnly(doc: Document, subtrees: ReadonlySet<string>, version: number): boolean {
+  const isInside = (id: string): boolean => {
+    for (let up: string | null | undefined = id; up; up = doc.get(up)?.parent)
+      if (subtrees.has(up)) return true;
+    return false;
+  };
+  return !!doc.nodes.changesSince(version)?.every(isInside);
+}
+
+function gather(editor: Editor, exclude: ReadonlySet<string>, visible: Rect): SnapContext {
+  const { doc, viewOptions } = editor;
   const points: SnapPoint[] = [];
   for (const artboard of doc.artboards) addBox(points, artboard, 'artboard');
   const collect = (id: string): void => {
@@ -47,9 +83,12 @@ export function collectSnapPoints(editor: Editor, exclude: ReadonlySet<string> =
     }
     const bounds = sharedBounds(doc, node, 'geometric');
     if (!bounds || !rectsIntersect(bounds, visible)) return;
-    addBox(points, bounds, 'bounds');
+    const members = node.type === 'compound' ? node.children : [];
+    const staying = members.filter(member => !exclude.has(member));
+    // A compound path of which a member is dragged changes its box with it.
+    if (staying.length === members.length) addBox(points, bounds, 'bounds');
     addAnchors(points, node);
-    if (node.type === 'compound') for (const member of node.children) addAnchors(points, doc.get(member));
+    for (const member of staying) addAnchors(points, doc.get(member));
   };
   for (const layer of doc.root.children) collect(layer);
   for (const provide of snapPointProviders) {
@@ -90,8 +129,8 @@ export class SnapPointIndex {
   constructor(points: readonly SnapPoint[]) {
     this.byX = points.toSorted((a, b) => a.x - b.x);
     this.byY = points.toSorted((a, b) => a.y - b.y);
-    this.xs = Float64Array.from(this.byX, point => point.x);
-    this.ys = Float64Array.from(this.byY, point => point.y);
+    this.xs = coordinates(this.byX, 'x');
+    this.ys = coordinates(this.byY, 'y');
   }
 
   /** The point next to (x, y), at most `tolerance` away. */
@@ -116,6 +155,13 @@ export class SnapPointIndex {
   alignY(y: number, tolerance: number): SnapPoint | null {
     return closest(this.ys, this.byY, y, tolerance);
   }
+}
+
+/** A plain loop, since `Float64Array.from` takes longer than the sorting. */
+function coordinates(points: readonly SnapPoint[], axis: 'x' | 'y'): Float64Array {
+  const values = new Float64Array(points.length);
+  for (let i = 0; i < values.length; i++) values[i] = points[i][axis];
+  return values;
 }
 
 /** The first index whose value is not below the target. */

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { createCompound } from '../../core/document/create-node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { snapMove, snapPoint } from './snap';
@@ -82,6 +83,31 @@ test('what is hidden or dragged doesn’t attract; features add places until the
     y: 260,
     labels: [{ text: 'baseline' }],
   });
+});
+
+test('a member of a compound path that is dragged doesn’t snap back, while the others attract', () => {
+  const compound = createCompound([], {}, { id: 'compound' });
+  const members = [rectPath('dragged', 400, 300, 30, 30), rectPath('other', 500, 300, 30, 30)];
+  const { view } = editor;
+  editor = new Editor(drawing([compound, ...members]), new Preferences(null));
+  editor.view.set({ width: view.width, height: view.height });
+  const found = collectSnapPoints(editor, new Set(['dragged']));
+  expect([401, 501].map(x => snapPoint(editor, x, 331, found).labels[0]?.text)).toEqual([
+    undefined,
+    'anchor',
+  ]);
+});
+
+test('places are gathered again when more has changed than what is dragged', () => {
+  const first = context();
+  const move = (id: string) =>
+    editor.doc.transact('Move', () =>
+      editor.doc.update(id, { anchors: rectPath('', 200, 200, 9, 9).anchors }),
+    );
+  move('moving');
+  expect(context()).toBe(first);
+  move('a');
+  expect(snapPoint(editor, 201, 201, context()).x).toBe(200);
 });
 
 test('of places equally far the index takes the last by distance and the first by line', () => {

@@ -107,8 +107,11 @@ export class TransformSession {
     const top = editor.topSelection();
     this.ids = duplicate ? copyInPlace(editor, top) : top;
     this.start = collectSubtree(doc, this.ids);
+    // Patterns that move inside objects that stay can't be shown by a moved picture.
     this.preview =
-      this.start.size > PREVIEWED && !this.ids.some(id => doc.ancestors(id).some(blendsContents));
+      this.start.size > PREVIEWED &&
+      !this.patternsOnly &&
+      !this.ids.some(id => doc.ancestors(id).some(blendsContents));
     return tx;
   }
 

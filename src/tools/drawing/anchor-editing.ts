@@ -45,22 +45,33 @@ export function editablePathsNear(editor: Editor, { x, y }: Point, pixels: numbe
 }
 
 /** Adds an anchor on the line of a path, which keeps its form, and answers its index. */
-export function addAnchorPoint({ doc }: Editor, path: PathNode, { index, t }: PathPlace): number {
-  doc.transact('Add Anchor Point', () =>
-    reshapePath(doc, path, insertAnchorAt(path.anchors, path.closed, index, t)),
-  );
+export function addAnchorPoint(editor: Editor, path: PathNode, { index, t }: PathPlace): number {
+  const { doc } = editor;
+  doc.transact('Add Anchor Point', () => {
+    reshapePath(doc, path, insertAnchorAt(path.anchors, path.closed, index, t));
+    renumberSelection(editor, path.id, selected => (selected > index ? selected + 1 : selected));
+  });
   return index + 1;
 }
 
 /** Takes an anchor out of a path, and the path with it when nothing but a point would be left. */
-export function deleteAnchorPoint({ doc, isolation }: Editor, path: PathNode, index: number): void {
+export function deleteAnchorPoint(editor: Editor, path: PathNode, index: number): void {
+  const { doc, isolation } = editor;
   doc.transact('Delete Anchor Point', () => {
     if (path.anchors.length > 2) {
       reshapePath(doc, path, path.anchors.toSpliced(index, 1));
+      editor.anchors.get(path.id)?.delete(index);
+      renumberSelection(editor, path.id, selected => (selected > index ? selected - 1 : selected));
       return;
     }
     stopClipping(doc, path.id);
     doc.remove(path.id);
     removeEmptyContainers(doc, [path.parent ?? ''], isolation);
   });
+}
+
+/** Keeps the same anchors selected where others came or went before them. */
+function renumberSelection({ anchors }: Editor, id: string, renumber: (index: number) => number): void {
+  const selected = anchors.get(id);
+  if (selected) anchors.set(id, new Set([...selected].map(renumber)));
 }

@@ -142,6 +142,14 @@ describe('the pen on paths that exist', () => {
     expect(points()).toEqual([[150, 100]]);
     expect(hand.steps()).toEqual(['Add Anchor Point', 'Delete Anchor Point', 'Pen']);
   });
+
+  test('a selected anchor stays selected while others come and go before it', () => {
+    hand.editor.selectAnchors('a', [1]);
+    hand.click([150, 101]);
+    expect([...hand.editor.selectedAnchors('a')]).toEqual([2]);
+    hand.click([150, 100]);
+    expect([...hand.editor.selectedAnchors('a')]).toEqual([1]);
+  });
 });
 
 describe('the anchor tools', () => {

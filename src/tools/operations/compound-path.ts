@@ -6,6 +6,7 @@ import type { Editor } from '../../core/editor/editor';
 import { reverseAnchors, signedArea } from '../../core/geometry/curves';
 import type { Rect } from '../../core/geometry/types';
 import { reshapePath } from '../base/reshape-path';
+import { dissolve } from './grouping';
 import { gatherInto, selectedObjects } from './selected-objects';
 
 /** How far a path may reach over another one and still count as inside it. */
@@ -40,15 +41,8 @@ export function releaseCompoundPath(editor: Editor): void {
   if (!compounds.length) return;
   doc.transact('Release Compound Path', () => {
     const released = compounds.flatMap(compound => {
-      const parent = doc.parentOf(compound.id)!;
-      const index = parent.children!.indexOf(compound.id);
-      const style = { ...styleOf(compound), appearance: compound.appearance };
-      const members = [...compound.children];
-      for (const [i, id] of members.entries()) {
-        doc.move(id, parent.id, index + i);
-        doc.update(id, style);
-      }
-      doc.remove(compound.id);
+      const members = dissolve(doc, compound.id);
+      for (const id of members) doc.update(id, { ...styleOf(compound), appearance: compound.appearance });
       return members;
     });
     editor.select(released);

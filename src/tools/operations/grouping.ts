@@ -2,7 +2,7 @@ import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { GroupNode, Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { gatherInto, selectedObjects } from './selected-objects';
+import { gatherInto, selectedObjects, stopClipping } from './selected-objects';
 
 /** Makes a group of the selected objects, at the place of the topmost one. */
 export function groupSelection(editor: Editor): void {
@@ -55,12 +55,13 @@ export function isPlainGroup(node: Node | undefined): node is GroupNode {
   return node?.type === 'group' && !node.live && !(node as { blend?: unknown }).blend;
 }
 
-/** Puts a group's children in its place, and answers them. */
-function dissolve(doc: Document, id: string): string[] {
-  const { children } = doc.get(id) as GroupNode;
+/** Puts the children of a group or compound path in its place, and answers them. */
+export function dissolve(doc: Document, id: string): string[] {
+  const freed = [...doc.get(id)!.children!];
   const parent = doc.parentOf(id)!;
   const index = parent.children!.indexOf(id);
-  const freed = [...children];
+  // Of several objects that clipped together, the last one would go on alone.
+  if (freed.length !== 1) stopClipping(doc, id);
   for (const [i, child] of freed.entries()) doc.move(child, parent.id, index + i);
   doc.remove(id);
   return freed;

@@ -110,6 +110,16 @@ describe('clip groups', () => {
     expect(doc.get('g')).toMatchObject({ clip: false, children: ['a', 'b'] });
   });
 
+  test('of what clipped together, no part goes on alone', () => {
+    for (const mask of [group('n'), createCompound([], {}, { id: 'n' })]) {
+      open([group('g', { clip: true }), rect('a'), [mask, rect('b'), rect('c')]]);
+      editor.select(['n']);
+      if (mask.type === 'group') ungroupSelection(editor);
+      else releaseCompoundPath(editor);
+      expect(doc.get('g')).toMatchObject({ clip: false, children: ['a', 'b', 'c'] });
+    }
+  });
+
   test('making and releasing a mask', () => {
     open(rect('a', 0, { fill: red }), rect('m', 5, { fill: red }));
     editor.select(['a']);

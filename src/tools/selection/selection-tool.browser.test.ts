@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
-import { createGroup } from '../../core/document/create-node';
+import { createGroup, createPath } from '../../core/document/create-node';
+import { lineAnchors } from '../../core/geometry/shapes';
 import { canvasWidgets } from './canvas-widgets';
 
 let hand: Hand;
@@ -201,6 +202,22 @@ describe('the frame', () => {
     expect(hand.app.tool?.cursor).toBe('var(--cursor-move)');
     hand.hover([200, 150]);
     expect(hand.app.tool?.cursor).toBe('nwse-resize');
+  });
+
+  test('a straight line shrinks in proportion too', () => {
+    const { doc } = hand.editor;
+    doc.transact('Line', () =>
+      doc.insert(createPath(lineAnchors(400, 300, 400, 400), false, {}, { id: 'l' }), 'layer'),
+    );
+    hand.editor.select(['l']);
+    hand.drag(
+      [
+        [400, 400],
+        [400, 350],
+      ],
+      { shift: true },
+    );
+    expect(box('l')).toEqual({ x: 400, y: 300, w: 0, h: 50 });
   });
 
   test('a press without a move leaves no step', () => {
