@@ -93,7 +93,8 @@ function mended(node: Raw, fields: readonly Field[]): Raw {
   return sound;
 }
 
-function isPaint(value: unknown): boolean {
+/** Whether a fill, a stroke or a swatch may say this; null is no paint. */
+export function isPaint(value: unknown): boolean {
   if (value === null) return true;
   if (!isRecord(value)) return false;
   switch (value.type) {

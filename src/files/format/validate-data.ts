@@ -3,7 +3,7 @@ import type { Artboard, Asset, LayerNode, Node, RootRecord, Sides } from '../../
 import { DEFAULT_SWATCHES } from '../../core/document/node-defaults';
 import { repairTree } from '../../core/document/repair-tree';
 import { TYPE_OPTIONS_DEFAULTS } from '../../type/options/type-options';
-import { checkNode, isSoundSubtree } from './check-nodes';
+import { checkNode, isPaint, isSoundSubtree } from './check-nodes';
 import { isNumberList, isRecord, isText, type Raw, soundLike, soundList } from './check-values';
 import { FileFormatError } from './file-format-error';
 import { FORMAT_VERSION } from './write-document';
@@ -82,7 +82,18 @@ function checkEnvelope(value: unknown): Raw & { version: number; nodes: Raw } {
 
 /** The root with everything that the program reads from it unasked. */
 function soundRoot(raw: Raw): RootRecord {
-  const { children, guides, swatches, paraStyles, units, grid, name, colorMode, rasterResolution } = raw;
+  const {
+    children,
+    guides,
+    swatches,
+    swatchGroups,
+    paraStyles,
+    units,
+    grid,
+    name,
+    colorMode,
+    rasterResolution,
+  } = raw;
   const root = {
     ...withoutBadArtwork(raw),
     id: 'root',
@@ -91,6 +102,7 @@ function soundRoot(raw: Raw): RootRecord {
     artboards: soundArtboards(raw.artboards),
     guides: soundList(guides, isGuide) ?? [],
     swatches: soundList(swatches, isSwatch) ?? DEFAULT_SWATCHES.map(swatch => ({ ...swatch })),
+    ...(swatchGroups !== undefined && { swatchGroups: soundList(swatchGroups, isNamed) ?? [] }),
     paraStyles: soundList(paraStyles, isNamed) ?? [],
     units: isText(units) ? units : 'pt',
     grid: isGrid(grid) ? grid : { spacing: 72, subdivisions: 8 },
@@ -114,7 +126,7 @@ const isArtboard = (value: unknown): value is Artboard =>
 
 const isNamed = (value: unknown): value is Raw => isRecord(value) && isText(value.id);
 
-const isSwatch = (value: unknown): value is Raw => isNamed(value) && isRecord(value.paint);
+const isSwatch = (value: unknown): value is Raw => isNamed(value) && !!value.paint && isPaint(value.paint);
 
 const isGuide = (value: unknown): value is Raw =>
   isRecord(value) && (value.axis === 'x' || value.axis === 'y') && isFiniteNumber(value.pos);
