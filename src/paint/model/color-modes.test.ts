@@ -1,0 +1,46 @@
+import { expect, it } from 'vitest';
+import { COLOR_MODES, formatChannel, parseChannel, sliderRamp, spectrumColor } from './color-modes';
+import { PickerColor } from './picker-color';
+
+const [webRed] = COLOR_MODES.web.channels;
+const [hue] = COLOR_MODES.hsb.channels;
+const [cyan] = COLOR_MODES.cmyk.channels;
+
+it.each([
+  [webRed, '34', 51],
+  [webRed, 'ZZ', null],
+  [webRed, '', 0],
+  [hue, ' 400° ', 360],
+  [cyan, '12.5 %', 12.5],
+  [cyan, '', 0],
+  [cyan, 'a', null],
+])('reads %o of a field', (channel, text, value) => {
+  expect(parseChannel(channel, text)).toBe(value);
+});
+
+it('shows what a colour becomes along a channel', () => {
+  expect(sliderRamp('rgb', [10, 20, 30], 0)).toEqual([
+    { color: '#00141e', at: 0 },
+    { color: '#ff141e', at: 100 },
+  ]);
+  expect(sliderRamp('hsb', [10, 100, 100], 0)).toHaveLength(13);
+  expect(formatChannel(webRed, 204)).toBe('CC');
+  expect(COLOR_MODES.hsb.to([360, 100, 100])).toBe('#ff0000');
+  expect([spectrumColor(0, 0), spectrumColor(0, 0.5), spectrumColor(0.7, 1)]).toEqual([
+    '#ffffff',
+    '#ff0000',
+    '#000000',
+  ]);
+});
+
+it('a picked grey remembers the hue that it had, and black the saturation, too', () => {
+  const color = new PickerColor('#3366cc');
+  const { h, s } = color.hsv;
+  color.setRgb({ r: 0, g: 0, b: 0 });
+  expect([color.hex, color.hsv]).toEqual(['#000000', { h, s, v: 0 }]);
+  color.setHsv({ v: 80 });
+  expect(color.hex).toBe('#3366cc');
+  color.webOnly = true;
+  color.setRgb({ ...color.rgb, r: 100 });
+  expect(color.hex).toBe('#6666cc');
+});

@@ -1,0 +1,236 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { drawing, rectPath } from '../../test/fixtures/drawing';
+import { openApp, pressInDialog, topDialog } from '../../test/fixtures/open-app';
+import { createPath } from '../core/document/create-node';
+import type { PathNode } from '../core/document/node';
+import type { Editor } from '../core/editor/editor';
+import { makeAnchor } from '../core/geometry/curves';
+import type { App } from '../shell/app/app';
+import { gradientStopState } from './focus/gradient-stop-state';
+import { recentColorsOf } from './focus/recent-colors';
+import { installPaintPanels } from './install';
+import type { GradientPaint, SolidPaint } from './model/paint-types';
+import { updateSwatch } from './swatches/swatches';
+
+const solid = (color: string): SolidPaint => ({ type: 'solid', color });
+const gradient: GradientPaint = {
+  type: 'linear',
+  angle: 0,
+  stops: [
+    { offset: 0, color: '#ffffff', opacity: 1 },
+    { offset: 0.5, color: '#ff0000', opacity: 1, swatchId: 'brand' },
+    { offset: 1, color: '#000000', opacity: 1 },
+  ],
+};
+
+let app: App;
+let editor: Editor;
+
+beforeEach(async () => {
+  Element.prototype.setPointerCapture = () => {};
+  app = await openApp(installPaintPanels);
+  const line = createPath([makeAnchor(0, 0), makeAnchor(90, 0)], false, { strokeWidth: 2 }, { id: 'line' });
+  editor = app.addDocument(
+    drawing(
+      rectPath('a', 0, 0, 100, 50, { fill: solid('#102030') }),
+      rectPath('b', 200, 0, 100, 50, { fill: gradient }),
+      line,
+    ),
+  );
+  gradientStopState.setStop(0);
+  gradientStopState.lastGradient = null;
+});
+afterEach(() => {
+  vi.useRealTimers();
+  app.root.remove();
+});
+
+/** Selects objects and shows a panel. */
+function work(on: string[], panel: string): void {
+  editor.select(on);
+  app.openPanel(panel);
+}
+const labelled = <E extends HTMLElement = HTMLInputElement>(label: string): E =>
+  document.querySelector<E>(`.panel-flyout [aria-label="${label}"], .popover [aria-label="${label}"]`)!;
+function enter(label: string, text: string): void {
+  const field = labelled(label);
+  field.focus();
+  field.value = text;
+  field.dispatchEvent(new Event('change', { bubbles: true }));
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+}
+const pointer = (target: Element, type: string, clientX = 0, clientY = 0, more: PointerEventInit = {}) =>
+  target.dispatchEvent(
+    new PointerEvent(type, { clientX, clientY, buttons: 1, bubbles: true, cancelable: true, ...more }),
+  );
+const node = (id: string) => editor.doc.get(id) as PathNode;
+const steps = () => editor.doc.undoStack.map(({ label }) => label);
+
+describe('the Color panel', () => {
+  test('a drag is one undo step and one recent colour, however long it rests', () => {
+    vi.useFakeTimers({ toFake: ['Date', 'setTimeout'] });
+    work(['a'], 'color');
+    const slider = labelled('Color R');
+    pointer(slider, 'pointerdown');
+    for (const value of ['40', '80', '255']) {
+      slider.value = value;
+      slider.dispatchEvent(new Event('input'));
+      vi.advanceTimersByTime(2000);
+    }
+    expect(node('a').fill).toEqual(solid('#ff2030'));
+    pointer(slider, 'pointerup');
+    expect([steps(), recentColorsOf(app)]).toEqual([['Fill Color'], ['#ff2030']]);
+    vi.advanceTimersByTime(1000);
+    expect(app.prefs.get('recentColors')).toEqual(['#ff2030']);
+  });
+
+  test('several paints show no colour but take one, even the one that the sliders stand at', () => {
+    editor.lastSolid = { fill: '#00ff00' };
+    work(['a', 'b'], 'color');
+    const hex = labelled('Hexadecimal color');
+    expect([hex.value, hex.placeholder]).toEqual(['', 'Mixed']);
+    enter('Hexadecimal color', '0f0');
+    expect([node('a').fill, node('b').fill]).toEqual([solid('#00ff00'), solid('#00ff00')]);
+    enter('Hexadecimal color', 'ff00');
+    expect(hex.value).toBe('00FF00');
+  });
+
+  test('in a gradient it edits the selected stop, which leaves its swatch', () => {
+    gradientStopState.setStop(1);
+    work(['b'], 'color');
+    expect(document.querySelector('.panel-color .panel-note')!.textContent).toBe(
+      'Editing gradient stop 2 of 3',
+    );
+    enter('Hexadecimal color', '00ff00');
+    expect((node('b').fill as GradientPaint).stops[1]).toEqual({ offset: 0.5, color: '#00ff00', opacity: 1 });
+  });
+
+  test('a colour made global follows its swatch, tinted', async () => {
+    work(['a'], 'color');
+    app.dock.openPanelMenu('color', app.root);
+    const entry = [...document.querySelectorAll<HTMLElement>('.menu-item')].find(each =>
+      each.textContent!.includes('Create New Swatch'),
+    )!;
+    entry.click();
+    const type = await vi.waitFor(
+      () => topDialog()!.querySelector<HTMLSelectElement>('[aria-label="Color Type"]')!,
+    );
+    type.value = 'global';
+    type.dispatchEvent(new Event('change'));
+    await pressInDialog('OK');
+    await vi.waitFor(() => expect(labelled('Tint value').value).toBe('100'));
+    enter('Tint value', '50%');
+    const { id } = editor.doc.root.swatches.at(-1)!;
+    expect(node('a').fill).toEqual({ ...solid('#889098'), swatchId: id, tint: 0.5 });
+    editor.doc.transact('Edit', () => updateSwatch(editor.doc, id, { paint: solid('#000000') }));
+    expect(node('a').fill).toMatchObject({ color: '#808080' });
+  });
+});
+
+describe('the Gradient panel', () => {
+  const stops = () => (node('b').fill as GradientPaint).stops;
+  const handles = () => [...document.querySelectorAll<HTMLElement>('.panel-gradient .gradient-stop')];
+
+  test('stops are dragged past each other, taken off and moved by keys, each as one step', () => {
+    work(['b'], 'gradient');
+    const { left, width, top } = document.querySelector('.gradient-bar')!.getBoundingClientRect();
+    const at = (share: number) => left + share * width;
+    pointer(handles()[0], 'pointerdown', at(0), top);
+    pointer(handles()[0], 'pointermove', at(0.3), top);
+    pointer(handles()[0], 'pointermove', at(0.7), top);
+    pointer(handles()[0], 'pointerup', at(0.7), top);
+    expect(stops().map(({ offset, color }) => [Math.round(offset * 10), color])).toEqual([
+      [5, '#ff0000'],
+      [7, '#ffffff'],
+      [10, '#000000'],
+    ]);
+    expect(document.activeElement).toBe(handles()[1]);
+    document.activeElement!.dispatchEvent(
+      new KeyboardEvent('keydown', { key: 'ArrowRight', shiftKey: true, bubbles: true }),
+    );
+    expect(stops()[1].offset).toBeCloseTo(0.8);
+    pointer(handles()[0], 'pointerdown', at(0.5), top);
+    pointer(handles()[0], 'pointermove', at(0.5), top + 40);
+    pointer(handles()[0], 'pointerup', at(0.5), top + 40);
+    expect([stops().length, steps()]).toEqual([2, ['Edit Gradient', 'Edit Gradient', 'Edit Gradient']]);
+  });
+
+  test('offers the last gradient to other objects, fitted to them', () => {
+    gradientStopState.lastGradient = { ...gradient, x1: 900, y1: 900, x2: 999, y2: 900 };
+    work(['a'], 'gradient');
+    expect(document.querySelector('.panel-gradient')!.classList).toContain('not-applied');
+    labelled('Apply gradient').click();
+    expect([node('a').fill, steps()]).toEqual([gradient, ['Apply Gradient']]);
+    expect(editor.lastGradient).toEqual(gradient);
+  });
+
+  test('a typed location takes the selected stop along', () => {
+    work(['b'], 'gradient');
+    const location = [...document.querySelectorAll<HTMLInputElement>('.panel-gradient .number-text')].find(
+      field => field.getAttribute('aria-label') === 'Location',
+    )!;
+    location.focus();
+    location.value = '75';
+    location.blur();
+    expect([stops()[1].color, gradientStopState.stop]).toEqual(['#ffffff', 1]);
+  });
+});
+
+describe('the Stroke panel', () => {
+  test('dashes end at the first field that says no length', () => {
+    work(['line'], 'stroke');
+    const toggle = document.querySelector<HTMLInputElement>('.dash-toggle input')!;
+    toggle.click();
+    expect(node('line')).toMatchObject({ dash: [12], dashAlign: 'corners' });
+    enter('gap 1', '4');
+    enter('gap 2', '7');
+    expect(node('line').dash).toEqual([12, 4]);
+    enter('dash 1', '0');
+    enter('gap 1', '0');
+    expect(node('line').dash).toEqual([0, 4]);
+  });
+
+  test('a second arrowhead takes scale and place of the first', () => {
+    work(['line'], 'stroke');
+    const choose = (end: string, shape: string): void => {
+      labelled(`${end} arrowhead`).click();
+      const options = [...document.querySelectorAll<HTMLElement>('.arrowhead-option')];
+      options.find(option => option.textContent === shape)!.click();
+    };
+    choose('Start', 'Circle');
+    enter('Start scale', '150');
+    labelled('Place arrow tip at end of path').click();
+    choose('End', 'Barbed Arrow');
+    labelled('Swap start and end arrowheads').click();
+    expect(node('line')).toMatchObject({
+      arrowStart: { shape: 'barbed', scale: 150, align: 'end' },
+      arrowEnd: { shape: 'circle', scale: 150, align: 'end' },
+    });
+  });
+});
+
+describe('the Color Picker', () => {
+  const pick = async (hex: string): Promise<void> => {
+    const field = await vi.waitFor(() => topDialog()!.querySelector<HTMLInputElement>('.hex-value')!);
+    field.value = hex;
+    field.dispatchEvent(new Event('change'));
+  };
+
+  test('recolours the selected stop of a gradient', async () => {
+    editor.select(['b']);
+    app.openColorPicker!('fill');
+    await pick('abc');
+    await pressInDialog('OK');
+    await vi.waitFor(() => expect((node('b').fill as GradientPaint).stops[0].color).toBe('#aabbcc'));
+  });
+
+  test('leaves another document alone that was opened meanwhile', async () => {
+    editor.select(['a']);
+    app.openColorPicker!('fill');
+    await pick('abc');
+    const other = app.newDocument();
+    await pressInDialog('OK');
+    await vi.waitFor(() => expect(topDialog()).toBeUndefined());
+    expect([node('a').fill, other.style.fill]).toEqual([solid('#102030'), solid('#ffffff')]);
+  });
+});
