@@ -1,3 +1,4 @@
+import type { DocumentView } from '../core/document/document-view';
 import type { TextNode } from '../core/document/node';
 import { overlayPainters } from '../core/render/canvas-hooks';
 import type { App } from '../shell/app/app';
@@ -22,7 +23,7 @@ import { TypeTool } from './tools/type-tool';
 declare module '../shell/app/app' {
   interface AppExtras {
     /** The outlines of a text; fails with a message for the user when a font has none. */
-    textOutlines?: (node: TextNode) => Promise<TextOutlineItem[]>;
+    textOutlines?: (node: TextNode, options?: { doc: DocumentView }) => Promise<TextOutlineItem[]>;
   }
 }
 

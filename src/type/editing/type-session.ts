@@ -24,6 +24,18 @@ const BLINK_MS = 530;
 
 export type EditKind = 'typing' | 'paste' | 'delete';
 
+/** What the browser asks of the field, where it isn't plain text. */
+const INPUT_EDITS: Readonly<Record<string, (session: TypeSession) => void>> = {
+  insertLineBreak: session => session.insert('\n'),
+  insertParagraph: session => session.insert('\n'),
+  deleteContentBackward: session => session.deleteBackward(),
+  deleteContentForward: session => session.deleteForward(),
+  deleteWordBackward: session => session.deleteBackward('word'),
+  deleteWordForward: session => session.deleteForward('word'),
+  historyUndo: session => session.undo(),
+  historyRedo: session => session.undo(true),
+};
+
 /** A stretch of text, in UTF-16 units. */
 export interface TextRange {
   start: number;
@@ -60,7 +72,8 @@ export class TypeSession {
   ended = false;
 
   private blinkTimer: ReturnType<typeof setInterval> | undefined;
-  private readonly unsubscribe: () => void;
+  private readonly lessMotion = window.matchMedia('(prefers-reduced-motion: reduce)');
+  private readonly unsubscribe: (() => void)[];
 
   constructor(
     app: App,
@@ -75,7 +88,10 @@ export class TypeSession {
     this.caret = caret;
     this.anchor = anchor;
     this.input = ensureTypeInput(app);
-    this.unsubscribe = this.doc.on('change', () => this.followDocument());
+    this.unsubscribe = [
+      this.doc.on('change', () => this.followDocument()),
+      editor.on('view', () => this.placeInput()),
+    ];
     editor.textEdit = { id, caret, anchor };
     editor.select([id]);
     this.focus();
@@ -286,22 +302,13 @@ export class TypeSession {
   onBeforeInput(event: InputEvent): void {
     if (event.isComposing || this.composing) return;
     const { inputType, data } = event;
-    const edits: Record<string, () => void> = {
-      insertLineBreak: () => this.insert('\n'),
-      insertParagraph: () => this.insert('\n'),
-      deleteContentBackward: () => this.deleteBackward(),
-      deleteContentForward: () => this.deleteForward(),
-      deleteWordBackward: () => this.deleteBackward('word'),
-      deleteWordForward: () => this.deleteForward('word'),
-      historyUndo: () => this.undo(),
-      historyRedo: () => this.undo(true),
-    };
-    if (data) edits.insertText = edits.insertReplacementText = () => this.insert(data);
-    const edit = Object.hasOwn(edits, inputType) ? edits[inputType] : null;
+    const inserts = inputType === 'insertText' || inputType === 'insertReplacementText';
+    const edit = Object.hasOwn(INPUT_EDITS, inputType) ? INPUT_EDITS[inputType] : null;
     // What can't be cancelled reaches the field and is taken from there.
-    if (!edit || !(event.cancelable || inputType.startsWith('history'))) return;
+    if (!event.cancelable || !(edit || (inserts && data))) return;
     event.preventDefault();
-    edit();
+    if (edit) edit(this);
+    else this.insert(data!);
   }
 
   onInput(event: Pick<InputEvent, 'isComposing'>): void {
@@ -379,7 +386,7 @@ export class TypeSession {
     if (this.ended) return;
     this.ended = true;
     clearInterval(this.blinkTimer);
-    this.unsubscribe();
+    for (const end of this.unsubscribe) end();
     this.input.value = '';
     if (document.activeElement === this.input) this.app.canvasHost.focus({ preventScroll: true });
     if (this.editor.textEdit?.id === this.id) this.editor.textEdit = null;
@@ -428,7 +435,7 @@ export class TypeSession {
   private restartBlink(): void {
     clearInterval(this.blinkTimer);
     this.blinkOn = true;
-    if (window.matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+    if (this.lessMotion.matches) return;
     this.blinkTimer = setInterval(() => {
       this.blinkOn = !this.blinkOn;
       this.editor.emit('overlay');
