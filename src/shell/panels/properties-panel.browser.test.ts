@@ -1,0 +1,203 @@
+import { afterEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { type Hand, startHand } from '../../../test/fixtures/hand';
+import { createGroup, createImage, createPath } from '../../core/document/create-node';
+import type { PathNode } from '../../core/document/node';
+import { liveShapeOutline } from '../../core/geometry/shapes';
+import type { LiveShape } from '../../core/geometry/types';
+import { PropertiesPanel } from './properties-panel';
+
+let hand: Hand;
+let panel: PropertiesPanel;
+
+const live = (id: string, shape: LiveShape) =>
+  createPath(liveShapeOutline(shape)!, shape.kind !== 'line', {}, { id, shape });
+const rect = (id: string, more = {}) => live(id, { kind: 'rect', cx: 50, cy: 50, w: 40, h: 20, ...more });
+
+function show(...nodes: Parameters<typeof drawing>): void {
+  hand = startHand(drawing(...nodes));
+  panel = hand.app.dock.panels.get('properties') as PropertiesPanel;
+  panel.update();
+}
+function select(...ids: string[]): void {
+  hand.editor.select(ids);
+  panel.update();
+}
+afterEach(() => {
+  hand.close();
+  PropertiesPanel.extraSections.length = 0;
+});
+
+const visible = (selector: string) =>
+  [...panel.el.querySelectorAll<HTMLElement>(selector)].filter(el => !el.closest('[hidden]'));
+const titles = () => visible('.section-title').map(el => el.textContent);
+const kind = () => panel.el.querySelector('.selection-kind')!.textContent;
+const actions = () => visible('.quick-actions button').map(el => el.textContent);
+const control = <E extends HTMLElement = HTMLInputElement>(label: string) =>
+  visible(`[aria-label="${label}"]`)[0] as E;
+const value = (label: string) => control(label)?.value;
+const shape = (id = 'a') => (hand.editor.doc.get(id) as PathNode).shape;
+async function enter(label: string, text: string): Promise<void> {
+  await userEvent.fill(control(label), text);
+  await userEvent.keyboard('{Enter}');
+  control(label).blur();
+  panel.update();
+}
+const press = (text: string) => {
+  visible('button')
+    .find(button => button.textContent === text)!
+    .click();
+  panel.update();
+};
+
+test('without a document there is only a note', async () => {
+  show(rect('a'));
+  await hand.app.closeDocument(hand.editor, { force: true });
+  panel.update();
+  expect(visible(':scope > *').map(el => el.textContent)).toEqual([
+    'Open or create a document to see its properties.',
+  ]);
+});
+
+test('shows the document while nothing is selected, and changes it step by step', () => {
+  show(rect('a'));
+  expect(kind()).toBe('No Selection');
+  expect(titles()).toEqual([
+    'Document',
+    'Rulers & Grids',
+    'Guides',
+    'Snap Options',
+    'Preferences',
+    'Quick Actions',
+  ]);
+  const units = control<HTMLSelectElement>('Units');
+  units.value = 'mm';
+  units.dispatchEvent(new Event('change'));
+  expect(hand.editor.doc.root.units).toBe('mm');
+  expect(hand.steps()).toEqual(['Change Units']);
+  control('Show Grid').click();
+  panel.update();
+  expect(control('Show Grid').ariaPressed).toBe('true');
+});
+
+test('names and offers what fits the selection', () => {
+  show(
+    rect('a'),
+    rect('b'),
+    live('c', { kind: 'ellipse', cx: 0, cy: 0, w: 5, h: 5 }),
+    [createGroup([], { id: 'group' }), rectPath('d', 0, 0, 5, 5)],
+    createImage('none', 10, 10, undefined, { id: 'image' }),
+  );
+  select('a', 'b');
+  expect([kind(), titles()]).toEqual(['Rectangle', ['Transform', 'Appearance', 'Align', 'Quick Actions']]);
+  expect(control('Horizontal Distribute Space').disabled).toBe(true);
+  select('a', 'b', 'c');
+  expect([kind(), control('Horizontal Distribute Space').disabled]).toEqual(['Mixed Objects', false]);
+  expect(actions()).toEqual(['Group', 'Make Clipping Mask', 'Lock', 'Arrange']);
+  select('group');
+  expect(actions()).toEqual(['Ungroup', 'Isolate Group', 'Lock', 'Arrange']);
+  select('image');
+  expect([kind(), actions()]).toEqual(['Image', ['Lock', 'Arrange']]);
+});
+
+test('the sections of features stand between the others; a tool takes the place of the document', () => {
+  let applies = false;
+  PropertiesPanel.extraSections.push({
+    id: 'tool',
+    title: 'Tool',
+    build: () => ({ el: document.createElement('p'), refresh() {} }),
+    when: () => applies,
+    toolSection: true,
+    noSelection: true,
+  });
+  show(rect('a'));
+  expect(titles()).not.toContain('Tool');
+  applies = true;
+  panel.update();
+  expect(titles()).toEqual(['Appearance', 'Tool']);
+  expect(visible('.properties-head button')).toHaveLength(1);
+});
+
+test('changes the look of the selection, mixed values included', async () => {
+  show(rect('a'), rect('b', { w: 60 }));
+  hand.editor.doc.transact('Width', () => hand.editor.doc.update('b', { strokeWidth: 4 }));
+  select('a', 'b');
+  expect([value('Stroke weight'), control('Stroke weight').placeholder]).toEqual(['', 'Mixed']);
+  await enter('Stroke weight', '2');
+  await enter('Opacity', '50');
+  expect(hand.editor.doc.get('b')).toMatchObject({ strokeWidth: 2, opacity: 0.5 });
+  expect(hand.steps().slice(1)).toEqual(['Stroke Weight', 'Opacity']);
+});
+
+test('a rectangle: size, angle and corners, together or each for itself', async () => {
+  show(rect('a', { radii: [4, 4, 4, 8] }));
+  select('a');
+  expect(titles()).toContain('Rectangle Properties');
+  expect(['Top left', 'Bottom left'].map(name => value(`${name} corner radius`))).toEqual(['4 pt', '8 pt']);
+  control('Link corner radius values').click();
+  await enter('Corner radius', '6');
+  expect(shape()).toMatchObject({ radii: [6, 6, 6, 6] });
+  await enter('Shape width', '0');
+  expect(shape()).toMatchObject({ w: 0.01 });
+  await enter('Shape angle', '30');
+  expect([shape(), hand.editor.doc.get('a')!.frameAngle]).toMatchObject([{ angle: 330 }, -30]);
+  const type = control<HTMLSelectElement>('Corner type');
+  for (const choice of ['chamfer', 'round']) {
+    type.value = choice;
+    type.dispatchEvent(new Event('change'));
+    expect('cornerTypes' in shape()!).toBe(choice === 'chamfer');
+  }
+  press('Expand Shape');
+  expect([shape(), kind()]).toEqual([undefined, 'Path']);
+});
+
+test('an ellipse opens to a pie and closes again', async () => {
+  show(live('a', { kind: 'ellipse', cx: 0, cy: 0, w: 50, h: 50 }));
+  select('a');
+  await enter('Pie end', '-90');
+  expect(shape()).toMatchObject({ pieStart: 0, pieEnd: 270 });
+  press('Invert Pie');
+  expect([value('Pie start'), value('Pie end')]).toEqual(['270°', '0°']);
+  press('Close Pie');
+  expect(shape()).toEqual({ kind: 'ellipse', cx: 0, cy: 0, w: 50, h: 50 });
+  expect(visible('button').map(button => button.textContent)).not.toContain('Invert Pie');
+});
+
+test('polygons and stars count in whole numbers and round all corners alike', async () => {
+  show(live('a', { kind: 'polygon', cx: 0, cy: 0, r: 50, sides: 6 }));
+  select('a');
+  expect(value('Side length')).toBe('50 pt');
+  await enter('Sides', '2.6');
+  expect([shape(), value('Sides')]).toMatchObject([{ sides: 3 }, '3']);
+  await enter('Corner radius', '5');
+  await enter('Sides', '4');
+  const corners = () => (hand.editor.doc.get('a') as PathNode).anchors.map(anchor => anchor.corner?.r);
+  expect(corners()).toEqual([5, 5, 5, 5]);
+  await enter('Corner radius', '0');
+  expect(corners()).toEqual([undefined, undefined, undefined, undefined]);
+  expect(hand.steps()).toEqual(['Change Shape', 'Round Corners', 'Change Shape', 'Round Corners']);
+});
+
+test('a line keeps its start while its length and direction change', async () => {
+  show(live('a', { kind: 'line', x1: 10, y1: 10, x2: 40, y2: 50 }));
+  select('a');
+  expect(value('Length')).toBe('50 pt');
+  await enter('Angle', '90');
+  await enter('Length', '20');
+  const { x1, y1, x2, y2 } = shape() as Extract<LiveShape, { kind: 'line' }>;
+  expect([x1, y1, Math.round(x2 * 1e6) / 1e6, Math.round(y2 * 1e6) / 1e6]).toEqual([10, 10, 10, -10]);
+});
+
+test('dragging a caption is one undo step', () => {
+  show(rect('a'));
+  select('a');
+  const caption = control('Shape width').previousElementSibling as HTMLElement;
+  caption.setPointerCapture = () => {};
+  const move = (type: string, clientX: number) =>
+    caption.dispatchEvent(new PointerEvent(type, { clientX, pointerId: 1, bubbles: true }));
+  move('pointerdown', 0);
+  for (const x of [10, 20, 40]) move('pointermove', x);
+  move('pointerup', 40);
+  expect([shape(), hand.steps()]).toMatchObject([{ w: 60 }, ['Change Shape']]);
+});
