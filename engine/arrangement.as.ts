@@ -15,7 +15,7 @@ import { joinSlivers } from './slivers.as';
  */
 export function arrange(nearness: f64, thickness: f64): bool {
   buildPieces();
-  findCrossings(nearness);
+  if (!findCrossings(nearness)) return false;
   makeEdges(thickness);
   joinSlivers(thickness);
   sortSpokes();

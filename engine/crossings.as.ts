@@ -25,7 +25,16 @@ export const cutVertex = new Ints(2048);
 /** How near a point must lie to a curve to lie on it. */
 let near: f64 = 1e-7;
 
-export function findCrossings(nearness: f64): void {
+/** Outlines that cross more often than this are scribbles; refusing them beats working for minutes. */
+const MOST_CUTS = 3000000;
+
+/** Whether the last outlines were given up for that reason, so that trying again is no use. */
+export function wasTooMuch(): bool {
+  return cutPiece.n >= MOST_CUTS;
+}
+
+/** False when there are too many crossings. */
+export function findCrossings(nearness: f64): bool {
   near = nearness;
   cutPiece.n = 0;
   cutAt.n = 0;
@@ -49,10 +58,11 @@ export function findCrossings(nearness: f64): void {
     unchecked((pieceTo.a[i] = end));
   }
   buildTree(nearness);
-  visitPairs(meet);
+  return visitPairs(meet);
 }
 
-function meet(i: i32, k: i32): void {
+/** Finds where two pieces meet; false when it all gets too much. */
+function meet(i: i32, k: i32): bool {
   const p = piecePoints.a;
   const a = i << 3;
   const b = k << 3;
@@ -61,13 +71,13 @@ function meet(i: i32, k: i32): void {
   const bx0 = unchecked(p[b]);
   const bx3 = unchecked(p[b + 6]);
   const width = min(max(ax0, ax3), max(bx0, bx3)) - max(min(ax0, ax3), min(bx0, bx3));
-  if (width < -near) return;
+  if (width < -near) return true;
   const ay0 = unchecked(p[a + 1]);
   const ay3 = unchecked(p[a + 7]);
   const by0 = unchecked(p[b + 1]);
   const by3 = unchecked(p[b + 7]);
   const height = min(max(ay0, ay3), max(by0, by3)) - max(min(ay0, ay3), min(by0, by3));
-  if (height < -near) return;
+  if (height < -near) return true;
   const af = unchecked(pieceFrom.a[i]);
   const at = unchecked(pieceTo.a[i]);
   const bf = unchecked(pieceFrom.a[k]);
@@ -77,11 +87,12 @@ function meet(i: i32, k: i32): void {
   const wb = unchecked(pieceWay.a[k]);
   if (joined && (width <= near || height <= near)) {
     // Only lines along an axis can share more than that one point.
-    if (wa != 0 || wb != 0 || (width <= near && height <= near)) return;
+    if (wa != 0 || wb != 0 || (width <= near && height <= near)) return true;
   }
   if (wa * wb < 0) {
     if (!joined) meetOpposite(i, k);
   } else meetAlong(i, k, wa + wb < 0 ? -1 : 1);
+  return cutPiece.n < MOST_CUTS;
 }
 
 function cut(piece: i32, t: f64, vertex: i32): void {

@@ -7,8 +7,13 @@ import { sweepDot, sweepPath } from './sweep.as';
 
 /** The first parameter that is a dash length. */
 const FIRST_DASH = 6;
-/** A path with more dashes than this can't be told from a solid one, and would take for ever. */
-const MOST_DASHES: f64 = 20000;
+/** A path with more dashes than this would take too long. */
+const MOST_DASHES: f64 = 5000;
+/** Dashes and gaps that repeat within less than this share of the width, or this length, can't be told apart. */
+const FINEST_SHARE: f64 = 0.005;
+const FINEST: f64 = 0.05;
+
+const SMALLEST_GAP: f64 = 0.01;
 
 const SLICES = 16;
 /** How far along a cubic each of its slices begins. */
@@ -57,15 +62,17 @@ function parameterAt(p: Float64Array, o: i32, distance: f64): f64 {
   return t;
 }
 
-/** Whether the parameters name a pattern that leaves gaps. */
+/** Whether the parameters name a pattern that leaves gaps which can be seen. */
 function hasGaps(): bool {
-  let sum: f64 = 0;
+  const isOdd = ((paramCount - FIRST_DASH) & 1) != 0;
+  let found = false;
   for (let i = FIRST_DASH; i < paramCount; i++) {
     const length = param(i, 0);
-    if (length < 0) return false;
-    sum += length;
+    if (!(length >= 0)) return false;
+    // In an odd pattern every length is a gap in its turn.
+    if (length > SMALLEST_GAP && (isOdd || ((i - FIRST_DASH) & 1) != 0)) found = true;
   }
-  return sum > 1e-6;
+  return found;
 }
 
 const dash = new Floats(256);
@@ -73,7 +80,7 @@ const dash = new Floats(256);
 const opening = new Floats(256);
 
 /** Hands a path to the pen, as a whole or dash by dash. */
-export function drawPath(path: Floats, count: i32, closed: bool): void {
+export function drawPath(path: Floats, count: i32, closed: bool, width: f64): void {
   if (count == 0) return;
   let total: f64 = 0;
   let cycle: f64 = 0;
@@ -83,7 +90,8 @@ export function drawPath(path: Floats, count: i32, closed: bool): void {
     for (let i = FIRST_DASH; i < paramCount; i++) cycle += param(i, 0);
   }
   const patterns = paramCount - FIRST_DASH;
-  if (!gaps || (total / cycle) * patterns > MOST_DASHES) {
+  const tooFine = cycle < max(FINEST, width * FINEST_SHARE) || (total / cycle) * patterns > MOST_DASHES;
+  if (!gaps || tooFine) {
     sweepPath(path, count, closed);
     return;
   }

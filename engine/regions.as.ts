@@ -1,5 +1,6 @@
 import { arrange } from './arrangement.as';
 import { covering, visitFaces } from './cover.as';
+import { wasTooMuch } from './crossings.as';
 import { edgeFrom, edgeHidden, edgeShape, edgeTwin } from './edges.as';
 import { faceCount, faceOf } from './faces.as';
 import { Ints } from './growable.as';
@@ -35,6 +36,7 @@ export function solvePlane(tolerance: f64, judge: (face: i32) => void): bool {
       faceOwner.fill(faceCount, -1);
       if (visitFaces(judge)) return true;
     }
+    if (wasTooMuch()) return false;
     // Mostly two outlines differ by just about what counts as near: then it helps to look less closely.
     nearness = tried == 3 ? nearness * 2e-4 : nearness * 20;
     if (tried >= 3) shake += thinnest * 0.05;

@@ -107,7 +107,7 @@ export function runStroke(tolerance: f64): bool {
       const count = loadPath(a, at);
       const held = closed && align != CENTER;
       setPen(held ? width * 2 : width, param(1, 0) as i32, param(2, 0) as i32, param(3, 10), tolerance);
-      if (count > 0) drawPath(path, count, closed);
+      if (count > 0) drawPath(path, count, closed, width);
       else if (a[at + 1] > 0) sweepDot(a[at + 2], a[at + 3], 1, 0);
       if (held) {
         addArea(AREA, count);

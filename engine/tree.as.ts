@@ -56,8 +56,8 @@ export function buildTree(near: f64): void {
 
 const pairStack = new Ints(1024);
 
-/** Walks the tree against itself and hands on every pair of pieces from boxes that meet. */
-export function visitPairs(meet: (i: i32, k: i32) => void): void {
+/** Hands on every pair of pieces from boxes that meet, until it is told to stop: then the answer is false. */
+export function visitPairs(meet: (i: i32, k: i32) => bool): bool {
   pairStack.n = 0;
   pairStack.push(1);
   pairStack.push(1);
@@ -79,7 +79,7 @@ export function visitPairs(meet: (i: i32, k: i32) => void): void {
       }
     }
     if (m >= treeLeaves) {
-      visitLeaves(m - treeLeaves, n - treeLeaves, meet);
+      if (!visitLeaves(m - treeLeaves, n - treeLeaves, meet)) return false;
       continue;
     }
     const l = m << 1;
@@ -89,6 +89,7 @@ export function visitPairs(meet: (i: i32, k: i32) => void): void {
     pushPair(l, r + 1);
     if (m != n) pushPair(l + 1, r);
   }
+  return true;
 }
 
 function pushPair(m: i32, n: i32): void {
@@ -96,11 +97,14 @@ function pushPair(m: i32, n: i32): void {
   pairStack.push(n);
 }
 
-function visitLeaves(l: i32, r: i32, meet: (i: i32, k: i32) => void): void {
+function visitLeaves(l: i32, r: i32, meet: (i: i32, k: i32) => bool): bool {
   const count = pieceSegment.n;
   const iEnd = min((l + 1) << LEAF_SHIFT, count);
   const kEnd = min((r + 1) << LEAF_SHIFT, count);
   for (let i = l << LEAF_SHIFT; i < iEnd; i++) {
-    for (let k = l == r ? i + 1 : r << LEAF_SHIFT; k < kEnd; k++) meet(i, k);
+    for (let k = l == r ? i + 1 : r << LEAF_SHIFT; k < kEnd; k++) {
+      if (!meet(i, k)) return false;
+    }
   }
+  return true;
 }
