@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { createText } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import type { Node } from '../../core/document/node';
+import { drawNode } from '../../core/render/draw-node';
+import { exportBakers, type SvgDefinitions, svgPaintWriters } from '../../io/export-hooks';
+import type { FreeformPaint } from '../model/paint-types';
+import { freeformRaster, freeformRasterSize } from './freeform-raster';
+import { installFreeformGradients } from './install-freeform-gradients';
+
+installFreeformGradients();
+
+/** Red on the left and blue on the right. */
+const paint: FreeformPaint = {
+  type: 'freeform',
+  mode: 'points',
+  points: [
+    { x: 0, y: 0.5, color: '#ff0000', spread: 0.3 },
+    { x: 1, y: 0.5, color: '#0000ff', spread: 0.3 },
+  ],
+};
+
+function draw(doc: Document, node: Node): CanvasRenderingContext2D {
+  const context = Object.assign(document.createElement('canvas'), { width: 200, height: 200 }).getContext(
+    '2d',
+  )!;
+  drawNode(context, doc, node, {});
+  return context;
+}
+const pixel = (context: CanvasRenderingContext2D, x: number, y: number) => [
+  ...context.getImageData(x, y, 1, 1).data,
+];
+
+test('points follow an object that was turned', () => {
+  const doc = drawing(rectPath('a', 20, 20, 160, 40, { fill: paint, frameAngle: 180 }));
+  const context = draw(doc, doc.get('a')!);
+  expect(pixel(context, 25, 40)).toEqual([0, 0, 255, 255]);
+  expect(pixel(context, 175, 40)).toEqual([255, 0, 0, 255]);
+});
+
+test('a text is painted as it stands, with its points turned along', () => {
+  const text = createText('MM', 0, 0, { id: 't', fill: paint, transform: [-1, 0, 0, -1, 180, 60] });
+  const doc = drawing({ ...text, char: { ...text.char, fontSize: 80, fontWeight: 700 } });
+  const context = draw(doc, doc.get('t')!);
+  const row = context.getImageData(0, 90, 200, 1).data;
+  const inked = Array.from({ length: 200 }, (_, x) => x).filter(x => row[4 * x + 3] === 255);
+  const [first, last] = [inked[0], inked.at(-1)!];
+  expect(pixel(context, first, 90)).toEqual([0, 0, 255, 255]);
+  expect(pixel(context, last, 90)).toEqual([255, 0, 0, 255]);
+});
+
+test('an SVG file gets a picture on the frame, other files the average colour', () => {
+  const doc = drawing(rectPath('a', 20, 20, 100, 50, { fill: paint }));
+  const node = doc.get('a')!;
+  const writer: SvgDefinitions = {
+    doc,
+    ox: 5,
+    oy: 10,
+    n: String,
+    nl: () => '',
+    def: (prefix, build) => build(prefix),
+  };
+  const pattern = svgPaintWriters.freeform!(writer, paint, node, true);
+  expect(pattern).toContain('patternTransform="matrix(100 0 0 50 15 10)"');
+  expect(pattern).toMatch(/<image [^>]*href="data:image\/png;base64,/);
+  const baker = exportBakers.find(({ key }) => key === 'freeform')!;
+  expect(baker.bake(node, doc, new Map()).fill).toEqual({ type: 'solid', color: '#800080' });
+});
+
+test('one paint keeps a picture for each shape that it is on', () => {
+  expect([1, 4, 0.25, 10000].map(freeformRasterSize)).toEqual([
+    [128, 128],
+    [128, 64],
+    [64, 128],
+    [128, 8],
+  ]);
+  const wide = freeformRaster(paint, 4);
+  expect(freeformRaster(paint, 1)).not.toBe(wide);
+  expect(freeformRaster(paint, 4)).toBe(wide);
+});
