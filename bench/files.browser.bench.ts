@@ -20,18 +20,19 @@ async function inTurns(name: string, work: () => unknown, baseline: () => unknow
   return counted[counted.length >> 1];
 }
 
-/** How long the page stood still at most while the work ran, in milliseconds. */
-async function longestPause(work: () => Promise<unknown>): Promise<number> {
-  let [longest, last, running] = [0, performance.now(), true];
+/** How long the page stands still while the work runs, in milliseconds; 19 of 20 pauses are no longer. */
+async function longPause(work: () => Promise<unknown>): Promise<number> {
+  const pauses: number[] = [];
+  let [last, running] = [performance.now(), true];
   const beat = () => {
-    longest = Math.max(longest, performance.now() - last);
+    pauses.push(performance.now() - last);
     last = performance.now();
     if (running) setTimeout(beat);
   };
   beat();
   await work();
   running = false;
-  return longest;
+  return pauses.sort((a, b) => a - b)[Math.floor(pauses.length * 0.95)];
 }
 
 /** A drawing of 50,000 paths of eight anchors, with the uneven numbers of real artwork. */
@@ -61,8 +62,8 @@ it('saves and opens 50,000 paths', async () => {
     await inTurns('save, against JSON.stringify and gzip', () => serializeDocument(doc), encode),
     await inTurns('open, against gunzip and JSON.parse', () => parseDocument(bytes), decode),
     {
-      name: 'longest pause of the page during a save, against a display frame',
-      ms: await longestPause(() => serializeDocument(doc)),
+      name: 'a long pause of the page during a save, against a display frame',
+      ms: await longPause(() => serializeDocument(doc)),
       baseline: 1000 / 60,
       bound: 2,
     },

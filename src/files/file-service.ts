@@ -1,4 +1,4 @@
-import { canCompress, decompress } from '../base/compression';
+import { canCompress } from '../base/compression';
 import type { Document } from '../core/document/document';
 import { newId } from '../core/document/ids';
 import type { RecentFileEntry } from '../core/document/preferences';
@@ -9,8 +9,7 @@ import { IMPORTS_DIR } from './file-locations';
 import { FileSaving } from './file-saving';
 import { FileFormatError } from './format/file-format-error';
 import { baseName, fileExtension, joinPath, stripKnownExtension } from './format/file-names';
-import { isGzip, type ParsedDocument, parseDocument, thumbnailOf } from './format/read-document';
-import { MAX_DECODED_BYTES } from './format/write-document';
+import { gunzip, isGzip, type ParsedDocument, parseDocument, thumbnailOf } from './format/read-document';
 import type { ImportedDocument } from './importers';
 import { OPEN_TYPES, orCancelled } from './local-pickers';
 import { pickWithInput } from './pick-files';
@@ -287,8 +286,7 @@ export class FileService extends FileSaving {
         'SVG Import Unavailable',
       );
     return this.importWith(name, file, 'svg', async () => {
-      const plain =
-        isGzip(bytes) && canCompress() ? await decompress(bytes, 'gzip', MAX_DECODED_BYTES) : bytes;
+      const plain = isGzip(bytes) && canCompress() ? await gunzip(bytes) : bytes;
       return importSvg(new TextDecoder().decode(plain), { name: stripKnownExtension(baseName(name)) });
     });
   }

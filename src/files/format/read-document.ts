@@ -34,6 +34,11 @@ export function isGzip(bytes: Uint8Array): boolean {
   return bytes[0] === 0x1f && bytes[1] === 0x8b;
 }
 
+/** Unpacks a gzip stream, but never to more than a document may hold. */
+export function gunzip(bytes: Uint8Array): Promise<Uint8Array> {
+  return decompress(bytes, 'gzip', MAX_DECODED_BYTES);
+}
+
 export async function toBytes(input: FileInput): Promise<Uint8Array> {
   if (typeof input === 'string') return new TextEncoder().encode(input);
   if (input instanceof Uint8Array) return input;
@@ -131,7 +136,7 @@ async function unpack(bytes: Uint8Array): Promise<Uint8Array> {
   if (!canCompress())
     throw new FileFormatError('This browser cannot decompress Tessary files.', 'unsupported');
   try {
-    return await decompress(bytes, 'gzip', MAX_DECODED_BYTES);
+    return await gunzip(bytes);
   } catch (error) {
     if (error instanceof SizeLimitError) throw tooLarge();
     throw new FileFormatError('The file is damaged: it could not be decompressed.', 'damaged');
