@@ -30,6 +30,9 @@ it('drawing tools', async () => {
   const pointing = await medianTime(() => {
     for (let n = 0; n < 100; n++) hand.hover([(i += 7.3) % 900, (i * 3) % 600]);
   });
+  const clicking = await medianTime(() => {
+    for (let n = 0; n < 10; n++) hand.click([1000 + (++i % 90), 20 + ((i * 7) % 600)]);
+  });
 
   hand.app.setTool('ellipse');
   hand.press([3, 3]);
@@ -62,6 +65,12 @@ it('drawing tools', async () => {
       name: '100 moves of the pen over 20,000 paths, against 2 ms each',
       ms: pointing,
       baseline: 200,
+      bound: 1,
+    },
+    {
+      name: '10 clicks that lead a path on among 20,000, against 16 ms each',
+      ms: clicking,
+      baseline: 160,
       bound: 1,
     },
     {
