@@ -57,7 +57,7 @@ export function runCutting(op: i32, tolerance: f64): bool {
   for (let s = 0; s < cutter; s++) {
     measure(s);
     if (!(boxLeft <= right && left <= boxRight && boxTop <= bottom && top <= boxBottom)) {
-      writeUnchanged(s);
+      writeUnchanged(s, -1);
       countResult();
       continue;
     }
@@ -87,7 +87,7 @@ function judgeCutter(face: i32): void {
 function erase(shape: i32): void {
   joinClasses(2);
   if (!isVisible(1)) {
-    writeUnchanged(shape);
+    writeUnchanged(shape, -1);
     countResult();
     return;
   }
@@ -109,8 +109,18 @@ function split(shape: i32): void {
   if (parts > 1 && parts > countWhole()) return;
   output.n = back;
   output.a[0] = before;
-  writeUnchanged(shape);
+  writeUnchanged(shape, isCovered() ? shapeCount - 1 : -1);
   countResult();
+}
+
+/** Whether the cutter lies over all of the target. */
+function isCovered(): bool {
+  let found = false;
+  for (let f = 0; f < faceCount; f++) {
+    if (unchecked(faceClass.a[f]) == 0) return false;
+    if (unchecked(faceClass.a[f]) == 1) found = true;
+  }
+  return found;
 }
 
 /** Writes every connected part of a class, or of both with -1; returns their number. */
@@ -196,7 +206,7 @@ function cutLine(shape: i32, op: i32): void {
   if (cuts > 0) return;
   output.n = back;
   output.a[0] = before;
-  writeUnchanged(shape);
+  writeUnchanged(shape, -1);
   countResult();
 }
 

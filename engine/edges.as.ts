@@ -1,4 +1,4 @@
-import { cutAt, cutPiece, cutVertex, pieceFrom, pieceTo } from './crossings.as';
+import { cutAt, cutPiece, cutVertex, pieceFrom, pieceTo } from './cuts.as';
 import { at, solveBetween } from './cubic.as';
 import { Floats, Ints } from './growable.as';
 import { piecePoints, pieceSegment, segShape } from './segments.as';

@@ -133,13 +133,14 @@ export function takeShape(shape: i32, flags: i32): i32 {
   return id;
 }
 
-/** Writes a shape as it came in, as a result that is marked as unchanged. */
-export function writeUnchanged(shape: i32): void {
+/** Writes a shape as it came in, as a result that is marked as unchanged; `cover` is a shape over it, or -1. */
+export function writeUnchanged(shape: i32, cover: i32): void {
   const a = input.a;
   let at = offsetOf(shape) + 2;
   output.push(shape);
   output.push(1);
-  output.push(0);
+  output.push(cover < 0 ? 0 : 1);
+  if (cover >= 0) output.push(cover);
   const subpaths = a[at] as i32;
   output.push(subpaths);
   at++;

@@ -1,6 +1,6 @@
 import { arrange } from './arrangement.as';
 import { covering, visitFaces } from './cover.as';
-import { wasTooMuch } from './crossings.as';
+import { wasTooMuch } from './cuts.as';
 import { edgeFrom, edgeHidden, edgeShape, edgeTwin } from './edges.as';
 import { faceCount, faceOf } from './faces.as';
 import { Ints } from './growable.as';

@@ -133,7 +133,7 @@ export function runOffset(tolerance: f64): bool {
   const a = input.a;
   for (let s = 0; s < shapeCount; s++) {
     if (distance == 0) {
-      writeUnchanged(s);
+      writeUnchanged(s, -1);
       countResult();
       continue;
     }

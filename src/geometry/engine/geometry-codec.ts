@@ -40,7 +40,10 @@ export interface GeomResult {
   owner: number;
   /** The owner came through untouched. */
   unchanged: boolean;
-  /** The indexes of all input shapes that cover this face; empty where an operation has no faces. */
+  /**
+   * The indexes of all input shapes that cover this face; empty where an operation has no faces. A shape that
+   * `DIVIDE_BELOW` leaves unchanged since the cutter lies over all of it names the cutter here.
+   */
   cover: number[];
   subpaths: Subpath[];
 }

@@ -11,6 +11,9 @@ interface EngineExports {
   geom_free(ptr: number, n: number): void;
 }
 
+/** An instance that has grown beyond this many bytes is given up, since its memory never shrinks. */
+const MOST_MEMORY = 2 ** 28;
+
 /** One instance of the compiled module with its own memory. The page has one, the worker another. */
 export class GeometryEngine {
   private readonly module: WebAssembly.Module;
@@ -41,6 +44,7 @@ export class GeometryEngine {
         engine.geom_out_len(),
       ).slice();
       engine.geom_free(ptr, n);
+      if (engine.memory.buffer.byteLength > MOST_MEMORY) this.exports = this.instantiate();
       return output;
     } catch (error) {
       this.exports = this.instantiate();

@@ -150,7 +150,7 @@ describe('operations in which the last shape cuts', () => {
   test('dividing and slicing', () => {
     expect(areas(runGeometrySync(GeomOp.DIVIDE_BELOW, [left, bar])).sort()).toEqual([20, 40, 40]);
     const inside = runGeometrySync(GeomOp.DIVIDE_BELOW, [left, shape(rect(-5, -5, 40, 40))]);
-    expect(inside.map(({ unchanged }) => unchanged)).toEqual([true]);
+    expect(inside.map(({ unchanged, cover }) => [unchanged, cover])).toEqual([[true, [1]]]);
     const sliced = runGeometrySync(GeomOp.SLICE_EACH, [left, far, line([-5, 3], [20, 3])]);
     expect(sliced.map(({ owner, unchanged }) => [owner, unchanged])).toEqual([
       [0, false],
