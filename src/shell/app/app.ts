@@ -31,6 +31,7 @@ import { describeSelection } from './describe-selection';
 import { appDialogs } from './dialogs';
 import { renderIsolationBar, renderTabs } from './document-tabs';
 import { scheduleSelectionAnnouncement, watchEditor } from './editor-events';
+import { showExpectedErrors } from './expected-errors';
 import { installKeyboard } from './keyboard';
 import { SELECTION_TOOLS } from './selection-tools';
 import { applyTheme } from './themes';
@@ -195,6 +196,7 @@ export class App extends Emitter<AppEvents> {
     applyTheme(this.prefs.get('theme'));
     buildChrome(this);
     installKeyboard(this);
+    showExpectedErrors(this);
     window.addEventListener('beforeunload', event => {
       if (this.env !== 'app' && this.editors.some(editor => editor.doc.dirty)) event.preventDefault();
     });

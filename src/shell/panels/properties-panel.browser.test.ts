@@ -130,6 +130,15 @@ test('changes the look of the selection, mixed values included', async () => {
   expect(hand.steps().slice(1)).toEqual(['Stroke Weight', 'Opacity']);
 });
 
+test('in a view-only document a field says why nothing changes', async () => {
+  show(rect('a'));
+  select('a');
+  hand.editor.doc.readOnly = true;
+  await enter('Stroke weight', '5');
+  expect(hand.app.toastHost.textContent).toContain('This document is view only.');
+  expect(value('Stroke weight')).toBe('1 pt');
+});
+
 test('a rectangle: size, angle and corners, together or each for itself', async () => {
   show(rect('a', { radii: [4, 4, 4, 8] }));
   select('a');

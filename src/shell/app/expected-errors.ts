@@ -1,0 +1,17 @@
+import { isExpectedError } from '../../base/user-error';
+import type { App } from './app';
+
+/**
+ * Shows expected failures that no command has caught, such as that of a panel's field in a view-only document, and
+ * has the panels show again what still holds.
+ */
+export function showExpectedErrors(app: App): void {
+  const show = (event: Event, error: unknown): void => {
+    if (!isExpectedError(error) || !app.root.isConnected) return;
+    event.preventDefault();
+    app.notify((error as Error).message, { error: true });
+    app.dock.update();
+  };
+  window.addEventListener('error', event => show(event, event.error));
+  window.addEventListener('unhandledrejection', event => show(event, event.reason));
+}
