@@ -1,5 +1,5 @@
 import { clamp } from '../../base/numbers';
-import type { LayerPool, OffscreenLayer } from './offscreen-layers';
+import { type LayerPool, type OffscreenLayer, offscreenLayerPool } from './offscreen-layers';
 
 /** A layer of the same size with the same content. */
 export function copyLayer(layer: OffscreenLayer, pool: LayerPool): OffscreenLayer {
@@ -8,10 +8,10 @@ export function copyLayer(layer: OffscreenLayer, pool: LayerPool): OffscreenLaye
   return copy;
 }
 
-/**
- * Draws the blurred silhouette of a picture and not the picture itself: that one lies left of the surface, and its
- * shadow is thrown back. `blur` is twice the standard deviation, in pixels.
- */
+/** A blur wider than this leaves no detail that a smaller picture lacks, which is blurred in a fraction of the time. */
+const WIDE_SIGMA = 16;
+
+/** Draws the blurred silhouette of a picture and not the picture itself. `blur` is twice the standard deviation. */
 export function drawShadowOnly(
   context: CanvasRenderingContext2D,
   image: HTMLCanvasElement,
@@ -22,13 +22,42 @@ export function drawShadowOnly(
   x: number,
   y: number,
 ): void {
-  const aside = Math.ceil(image.width + Math.abs(dx) + Math.abs(x) + 3 * blur + 64);
+  const { width, height } = image;
+  const factor = shrinkFactor(blur / 2);
+  if (factor === 1) {
+    throwShadow(context, image, color, blur, x + dx, y + dy, width, height);
+    return;
+  }
+  const margin = 3 * WIDE_SIGMA + 2;
+  const [w, h] = [width / factor, height / factor];
+  const small = offscreenLayerPool.acquire(w + 2 * margin, h + 2 * margin);
+  throwShadow(small.context, image, color, blur / factor, margin, margin, w, h);
+  context.save();
+  context.imageSmoothingQuality = 'high';
+  const { canvas } = small;
+  const [left, top] = [x + dx - margin * factor, y + dy - margin * factor];
+  context.drawImage(canvas, left, top, canvas.width * factor, canvas.height * factor);
+  context.restore();
+  offscreenLayerPool.release(small);
+}
+
+/** The picture lies left of the surface, and its shadow is thrown back to the given place. */
+function throwShadow(
+  context: CanvasRenderingContext2D,
+  image: HTMLCanvasElement,
+  color: string,
+  blur: number,
+  x: number,
+  y: number,
+  width: number,
+  height: number,
+): void {
+  const aside = Math.ceil(width + Math.abs(x) + 3 * blur + 64);
   context.save();
   context.shadowColor = color;
   context.shadowBlur = blur;
-  context.shadowOffsetX = dx + aside;
-  context.shadowOffsetY = dy;
-  context.drawImage(image, x - aside, y);
+  context.shadowOffsetX = aside;
+  context.drawImage(image, x - aside, y, width, height);
   context.restore();
 }
 
@@ -38,24 +67,28 @@ export function blurLayer(layer: OffscreenLayer, sigma: number, pool: LayerPool)
   const { width, height } = layer.canvas;
   const result = pool.acquire(width, height);
   const { context } = result;
-  if (hasFilters(context)) {
+  const filters = hasFilters(context);
+  if (filters && sigma <= WIDE_SIGMA) {
     context.filter = `blur(${sigma}px)`;
     context.drawImage(layer.canvas, 0, 0);
     context.filter = 'none';
     return result;
   }
-  // Shrinking and enlarging with smoothing comes close where the surface has no filters.
-  const factor = clamp(sigma / 1.5, 1, 32);
+  // Without filters, shrinking and enlarging with smoothing comes close by itself.
+  const factor = filters ? shrinkFactor(sigma) : clamp(sigma / 1.5, 1, 32);
   const w = Math.max(1, Math.round(width / factor));
   const h = Math.max(1, Math.round(height / factor));
   const small = pool.acquire(w, h);
-  const smaller = pool.acquire(w, h);
-  for (const each of [small, smaller, result]) each.context.imageSmoothingQuality = 'high';
+  const smooth = pool.acquire(w, h);
+  for (const each of [small, smooth, result]) each.context.imageSmoothingQuality = 'high';
   small.context.drawImage(layer.canvas, 0, 0, w, h);
-  smaller.context.drawImage(small.canvas, 0, 0, w, h, -0.5, -0.5, w + 1, h + 1);
-  context.drawImage(smaller.canvas, 0, 0, w, h, 0, 0, width, height);
+  if (filters) {
+    smooth.context.filter = `blur(${WIDE_SIGMA}px)`;
+    smooth.context.drawImage(small.canvas, 0, 0);
+  } else smooth.context.drawImage(small.canvas, 0, 0, w, h, -0.5, -0.5, w + 1, h + 1);
+  context.drawImage(smooth.canvas, 0, 0, w, h, 0, 0, width, height);
   pool.release(small);
-  pool.release(smaller);
+  pool.release(smooth);
   return result;
 }
 
@@ -79,15 +112,7 @@ export function innerGlowLayer(
   const { width, height } = layer.canvas;
   const light = pool.acquire(width, height);
   if (glow.fromCenter) drawShadowOnly(light.context, layer.canvas, glow.color, glow.blur, 0, 0, 0, 0);
-  else {
-    const margin = Math.ceil(1.5 * glow.blur) + 2;
-    const around = pool.acquire(width + 2 * margin, height + 2 * margin);
-    around.context.fillRect(0, 0, around.canvas.width, around.canvas.height);
-    around.context.globalCompositeOperation = 'destination-out';
-    around.context.drawImage(layer.canvas, margin, margin);
-    drawShadowOnly(light.context, around.canvas, glow.color, glow.blur, 0, 0, -margin, -margin);
-    pool.release(around);
-  }
+  else drawLightFromEdges(light.context, layer, pool, glow);
   light.context.globalCompositeOperation = 'destination-in';
   light.context.drawImage(layer.canvas, 0, 0);
   const result = copyLayer(layer, pool);
@@ -95,6 +120,34 @@ export function innerGlowLayer(
   result.context.drawImage(light.canvas, 0, 0);
   pool.release(light);
   return result;
+}
+
+/** The blurred silhouette of all that surrounds the content. */
+function drawLightFromEdges(
+  context: CanvasRenderingContext2D,
+  { canvas }: OffscreenLayer,
+  pool: LayerPool,
+  { blur, color }: { blur: number; color: string },
+): void {
+  const factor = shrinkFactor(blur / 2);
+  const [w, h] = [canvas.width / factor, canvas.height / factor];
+  const margin = Math.ceil((1.5 * blur) / factor) + 2;
+  const around = pool.acquire(w + 2 * margin, h + 2 * margin);
+  const light = pool.acquire(w, h);
+  around.context.fillRect(0, 0, around.canvas.width, around.canvas.height);
+  around.context.globalCompositeOperation = 'destination-out';
+  around.context.drawImage(canvas, margin, margin, w, h);
+  const { width, height } = around.canvas;
+  throwShadow(light.context, around.canvas, color, blur / factor, -margin, -margin, width, height);
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(light.canvas, 0, 0, w, h, 0, 0, canvas.width, canvas.height);
+  pool.release(around);
+  pool.release(light);
+}
+
+/** How much smaller a picture may be whose content is blurred this widely. */
+function shrinkFactor(sigma: number): number {
+  return Math.max(1, sigma / WIDE_SIGMA);
 }
 
 let filters: boolean | null = null;

@@ -39,6 +39,9 @@ export const RASTER_EFFECT_TYPES = new Set(['dropShadow', 'outerGlow', 'innerGlo
 
 const registered = new Map<string, RegisteredEffect>();
 
+/** Further away than this, what the built-in effects blur has next to no weight, but still its price. */
+const SOFT_MARGIN = 768;
+
 /** Brings a raster effect type; `margin` tells how far an effect reaches beyond its node, in points. */
 export function registerRasterEffect(
   type: string,
@@ -69,8 +72,9 @@ export function rasterEffectMargin(
 ): number {
   let margin = minimum;
   for (const effect of effects ?? []) {
-    const own = registered.get(effect.type)?.margin?.(effect) ?? effectReach(effect);
+    const own = registered.get(effect.type)?.margin?.(effect);
     if (own) margin = Math.max(margin, own * scale + 8);
+    else margin = Math.max(margin, Math.min(SOFT_MARGIN, effectReach(effect) * scale + 8));
   }
   return Math.min(maximum, margin);
 }
