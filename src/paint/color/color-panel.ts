@@ -21,8 +21,6 @@ import {
   complementColor,
   hexToRgb,
   invertColor,
-  isHexColor,
-  normalizeHex,
   rgbToHex,
   webSafeColor,
 } from '../model/color';
@@ -42,6 +40,7 @@ import { newSwatchDialog } from '../swatches/new-swatch';
 import { swatchById } from '../swatches/swatches';
 import { colorSliders } from './color-sliders';
 import { colorSpectrum } from './color-spectrum';
+import { hexField } from './hex-field';
 import { tintRow } from './tint-row';
 import '../focus/paint-panel.css';
 import './color-panel.css';
@@ -71,8 +70,6 @@ export class ColorPanel extends Panel {
   current = '#000000';
 
   private coalesce = newCoalesceKey('color');
-  /** Whether the selection has several paints in the focused place. */
-  private mixed = false;
   private controls!: Controls;
 
   override build(): void {
@@ -110,7 +107,7 @@ export class ColorPanel extends Panel {
       buildElement(
         'div.hex-row.panel-options',
         buildElement('span', { 'aria-hidden': 'true' }, '#'),
-        hex,
+        hex.el,
         gamutWarning,
         webWarning,
       ),
@@ -135,15 +132,15 @@ export class ColorPanel extends Panel {
     if (!editor) return;
     controls.squares.refresh();
     const { key, paint } = focusedPaint(editor);
-    this.mixed = paint === MIXED;
+    const mixed = paint === MIXED;
     this.current = shownPaintColor(editor, key, paint).toLowerCase();
     controls.sliders.setColor(this.current);
     controls.sliders.el.classList.toggle('idle', !paint);
-    if (document.activeElement !== controls.hex) this.showHex();
-    controls.webWarning.hidden = this.mixed || isWebSafe(this.current);
+    controls.hex.show(mixed ? null : this.current);
+    controls.webWarning.hidden = mixed || isWebSafe(this.current);
     const printed = this.mode === 'cmyk' || editor.doc.root.colorMode === 'CMYK';
     controls.gamutWarning.hidden =
-      !printed || !paint || this.mixed || !colorConverter.gamut(hexToRgb(this.current));
+      !printed || !paint || mixed || !colorConverter.gamut(hexToRgb(this.current));
     const solid = paint !== MIXED && paint?.type === 'solid' ? paint : null;
     controls.tint.show(this.linkedSwatch(), solid?.tint ?? 1);
     controls.note.textContent = editedPart(paint);
@@ -250,38 +247,10 @@ export class ColorPanel extends Panel {
     this.el.classList.toggle('options-hidden', !shown);
   }
 
-  private commitHex(): void {
-    const typed = this.controls.hex.value.trim();
-    const color = isHexColor(typed) ? normalizeHex(typed) : null;
-    if (color && (this.mixed || color !== this.current)) this.startAndApply(color);
-    this.showHex();
-  }
-
-  private showHex(): void {
-    const { hex } = this.controls;
-    hex.value = this.mixed ? '' : this.current.slice(1).toUpperCase();
-    hex.placeholder = this.mixed ? 'Mixed' : '';
-  }
-
   private buildControls() {
     const { app } = this;
-    const hex: HTMLInputElement = buildElement('input.hex-value', {
-      type: 'text',
-      maxLength: 7,
-      spellcheck: 'false',
-      autocomplete: 'off',
-      'aria-label': 'Hexadecimal color',
-      onfocus: () => hex.select(),
-      onblur: () => this.commitHex(),
-      onkeydown: event => {
-        if (event.key !== 'Escape') event.stopPropagation();
-        if (event.key !== 'Enter') return;
-        this.commitHex();
-        hex.select();
-      },
-    });
     return {
-      hex,
+      hex: hexField(color => this.startAndApply(color)),
       recent: recentColorsStrip(app),
       squares: fillStrokeSquares(app),
       sliders: colorSliders({

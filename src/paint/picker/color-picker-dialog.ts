@@ -4,10 +4,12 @@ import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { numericText } from '../../shell/ui/numeric-text';
 import { swatchGrid } from '../../shell/ui/swatch-grid';
-import { isHexColor, normalizeHex } from '../model/color';
+import { hexField } from '../color/hex-field';
+import { normalizeHex } from '../model/color';
 import { PickerColor } from '../model/picker-color';
 import type { PickerChannel } from '../model/picker-field';
 import { type ColorField, colorField } from './color-field';
+import '../color/color-sliders.css';
 import './color-picker-dialog.css';
 
 declare module '../../core/document/preferences' {
@@ -72,16 +74,7 @@ export async function openColorPickerDialog(
 
   const row = (spec: NumberRow) => numberRow(spec, color, change, channelChoice(app, field, spec));
   const columns = [[...HSB_ROWS, ...RGB_ROWS].map(row), CMYK_ROWS.map(row)];
-  const hex: HTMLInputElement = buildElement('input.hex-value', {
-    type: 'text',
-    maxLength: 7,
-    spellcheck: 'false',
-    autocomplete: 'off',
-    'aria-label': 'Hexadecimal color',
-    onfocus: () => hex.select(),
-    onchange: () => isHexColor(hex.value) && change(() => color.setHex(hex.value)),
-    onblur: () => showNumbers(),
-  });
+  const hex = hexField(typed => change(() => color.setHex(typed)));
   const chosen = buildElement('div.picker-new', { 'data-tip': 'New color' });
   const original = buildElement('button.picker-original', {
     type: 'button',
@@ -92,7 +85,7 @@ export async function openColorPickerDialog(
   });
   const showNumbers = (): void => {
     for (const each of columns.flat()) each.show();
-    if (document.activeElement !== hex) hex.value = color.hex.slice(1).toUpperCase();
+    hex.show(color.hex);
     chosen.style.background = color.hex;
   };
 
@@ -142,7 +135,7 @@ export async function openColorPickerDialog(
           ),
         ),
       ),
-      buildElement('label.picker-hex', '#', hex),
+      buildElement('label.picker-hex', '#', hex.el),
       buildElement('label.picker-web', webOnly, 'Only Web Colors'),
       view,
     ),

@@ -4,7 +4,7 @@ import { buildElement, type ElementChild } from '../../shell/ui/build-element';
 import { paintSwatch, updatePaintSwatch } from '../../shell/ui/paint-swatch';
 import { selectField } from '../../shell/ui/small-controls';
 import { colorSliders } from '../color/color-sliders';
-import { isHexColor, normalizeHex } from '../model/color';
+import { hexField } from '../color/hex-field';
 import { COLOR_MODE_ORDER, COLOR_MODES, type ColorModeId } from '../model/color-modes';
 import { isGradientPaint } from '../model/gradient';
 import type { Paint } from '../model/paint-types';
@@ -68,32 +68,19 @@ export async function openSwatchOptions(
   const colorRows = (): ElementChild => {
     const chip = paintSwatch(paint, { className: 'swatch-chip' });
     const sliders = colorSliders({ mode, label: 'Swatch', onInput: hex => setColor(hex) });
-    const hexField: HTMLInputElement = buildElement('input.hex-value', {
-      type: 'text',
-      maxLength: 7,
-      spellcheck: 'false',
-      autocomplete: 'off',
-      'aria-label': 'Hexadecimal color',
-      onfocus: () => hexField.select(),
-      onblur: () => showHex(),
-      onchange: () => {
-        if (!isHexColor(hexField.value)) return;
-        setColor(normalizeHex(hexField.value));
-        sliders.setColor(color);
-      },
+    const typed = hexField(hex => {
+      setColor(hex);
+      sliders.setColor(color);
     });
-    const showHex = (): void => {
-      hexField.value = color.slice(1).toUpperCase();
-    };
     const setColor = (hex: string): void => {
       if (hex === color) return;
       color = hex;
       updatePaintSwatch(chip, { type: 'solid', color });
-      if (document.activeElement !== hexField) showHex();
+      typed.show(color);
       if (previewed.checked) onPreview?.(result());
     };
     sliders.setColor(color);
-    showHex();
+    typed.show(color);
     return [
       row(
         'Color Type',
@@ -114,7 +101,7 @@ export async function openSwatchOptions(
         ).el,
       ),
       buildElement('div.swatch-mixer', chip, sliders.el),
-      row('#', hexField),
+      row('#', typed.el),
       onPreview && buildElement('label.swatch-preview', previewed, 'Preview'),
     ];
   };

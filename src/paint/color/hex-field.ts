@@ -1,0 +1,47 @@
+import { buildElement } from '../../shell/ui/build-element';
+import { isHexColor, normalizeHex } from '../model/color';
+import './hex-field.css';
+
+export interface HexField {
+  readonly el: HTMLInputElement;
+  /** Shows a colour, or with null that there are several. Text that is being typed stays. */
+  show(hex: string | null): void;
+}
+
+/** A colour as hex digits; `onChoose` gets each new one. Text that is no colour gives way to what it was before. */
+export function hexField(onChoose: (hex: string) => unknown): HexField {
+  let shown: string | null = '#000000';
+  const refresh = (): void => {
+    el.value = shown?.slice(1).toUpperCase() ?? '';
+    el.placeholder = shown ? '' : 'Mixed';
+  };
+  const commit = (): void => {
+    const typed = el.value;
+    if (isHexColor(typed) && normalizeHex(typed) !== shown) onChoose(normalizeHex(typed));
+    refresh();
+  };
+  const el: HTMLInputElement = buildElement('input.hex-value', {
+    type: 'text',
+    maxLength: 7,
+    spellcheck: 'false',
+    autocomplete: 'off',
+    'aria-label': 'Hexadecimal color',
+    onfocus: () => el.select(),
+    onchange: commit,
+    onblur: commit,
+    onkeydown: event => {
+      // A dialog takes Enter for its button, but only after the text.
+      if (event.key !== 'Escape' && !el.closest('dialog')) event.stopPropagation();
+      if (event.key !== 'Enter') return;
+      commit();
+      el.select();
+    },
+  });
+  return {
+    el,
+    show(hex) {
+      shown = hex?.toLowerCase() ?? null;
+      if (document.activeElement !== el) refresh();
+    },
+  };
+}
