@@ -85,6 +85,10 @@ function simplifyPath(a: Float64Array, from: i32, tolerance: f64, tangent: f64):
   for (let i = 0; i < last; i++) {
     const p = first + 6 * i;
     const q = i + 1 < anchors ? p + 6 : first;
+    // An anchor that was set twice would pass for a corner.
+    const size =
+      abs(a[q] - a[p]) + abs(a[q + 1] - a[p + 1]) + abs(a[p + 4] - a[p]) + abs(a[p + 5] - a[p + 1]);
+    if (size + abs(a[q + 2] - a[q]) + abs(a[q + 3] - a[q + 1]) < 1e-6) continue;
     old.push(a[p]);
     old.push(a[p + 1]);
     old.push(a[p + 4]);
@@ -95,6 +99,7 @@ function simplifyPath(a: Float64Array, from: i32, tolerance: f64, tangent: f64):
     old.push(a[q + 1]);
   }
   const count = old.n >> 3;
+  if (count < 2) return false;
   findCorners(count, closed, tangent);
   // A closed outline is taken up at a corner, if it has one.
   let begin: i32 = 0;
@@ -115,7 +120,7 @@ function simplifyPath(a: Float64Array, from: i32, tolerance: f64, tangent: f64):
     i += reach;
   }
   const kept = fitted.n >> 3;
-  if (kept >= count) {
+  if (kept >= last) {
     output.n = header;
     return false;
   }

@@ -212,6 +212,12 @@ describe('strokes and offsets', () => {
       [0.05, 0.5],
     );
     expect(many[0].subpaths.map(({ anchors }) => anchors.length)).toEqual([4, 4]);
+    const doubled = runGeometrySync(
+      GeomOp.SIMPLIFY,
+      [shape(polygon([0, 0], [10, 0], [10, 0], [10, 10]))],
+      [0.05, 0.5],
+    );
+    expect(doubled[0].subpaths[0].anchors).toHaveLength(3);
   });
 });
 
