@@ -2,8 +2,9 @@ import { expect, test } from 'vitest';
 import { createCompound, createGroup, createPath } from '../../core/document/create-node';
 import { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
 import { makeAnchor } from '../../core/geometry/curves';
-import { editablePathItems, geomShapeOf, pathfinderLeaves } from './engine-shapes';
+import { cachedSelectedPathItems, editablePathItems, geomShapeOf, pathfinderLeaves } from './engine-shapes';
 import {
   applyToUnchanged,
   groupItems,
@@ -106,4 +107,18 @@ test('results wait for an open change and are dropped when their sources are oth
   committed.commit();
   expect(await dropped).toBeNull();
   expect(names()[0]).toBe('a');
+});
+
+test('the operands of the selection are found anew only after a change', () => {
+  const [a, b] = [path('a'), path('b')];
+  const { doc } = documentWith([a], [b]);
+  const selection = new Set([a.id]);
+  const editor = { doc, selection, topSelection: () => [...selection] } as unknown as Editor;
+  const items = cachedSelectedPathItems(editor);
+  expect(items).toHaveLength(1);
+  expect(cachedSelectedPathItems(editor)).toBe(items);
+  selection.add(b.id);
+  expect(cachedSelectedPathItems(editor)).toHaveLength(2);
+  doc.transact('Hide', () => doc.update(b.id, { hidden: true }));
+  expect(cachedSelectedPathItems(editor)).toHaveLength(1);
 });
