@@ -1,3 +1,4 @@
+import { deletionHooks } from '../core/document/deletion-hooks';
 import type { DocumentView } from '../core/document/document-view';
 import type { TextNode } from '../core/document/node';
 import { overlayPainters } from '../core/render/canvas-hooks';
@@ -10,6 +11,7 @@ import { installShapingHooks } from './fonts/shape-run';
 import { hyphenateOnDemand } from './hyphenate-on-demand';
 import { type TextOutlineItem, textOutlineItems } from './outlines/text-outlines';
 import { typeOverlayPainter } from './overlay/type-overlay';
+import { healThreads } from './stories/edit-threads';
 import { installStoryHook } from './stories/story-hook';
 import {
   AreaTypeTool,
@@ -39,5 +41,6 @@ export function installType(app: App): void {
   installTypeMetrics(app);
   installShapingHooks();
   installStoryHook(app);
+  deletionHooks.add(healThreads);
   for (const tool of [VerticalAreaTypeTool, VerticalTypeOnPathTool]) app.registerTool(tool);
 }

@@ -1,5 +1,6 @@
 import { isFiniteNumber } from '../../base/numbers';
 import { createLayer } from './create-node';
+import { deletionHooks } from './deletion-hooks';
 import { DocumentHistory } from './document-history';
 import { newId } from './ids';
 import type { GridSettings, LayerNode, Node, NodePatch, RootRecord, Sides, Subtree } from './node';
@@ -148,6 +149,7 @@ export class Document extends DocumentHistory {
   remove(id: string): void {
     const node = this.nodes.get(id);
     if (!node || id === 'root') return;
+    for (const hook of deletionHooks) hook(this, [id]);
     for (const each of [...this.descendants(id), node]) {
       this.record(each.id).structural = true;
       this.nodes.delete(each.id);

@@ -1,5 +1,6 @@
-import { beforeEach, describe, expect, test } from 'vitest';
-import { createText } from '../../core/document/create-node';
+import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { createGroup, createText } from '../../core/document/create-node';
+import { deletionHooks } from '../../core/document/deletion-hooks';
 import { Document } from '../../core/document/document';
 import type { TextNode } from '../../core/document/node';
 import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults';
@@ -79,6 +80,8 @@ describe('stories', () => {
 });
 
 describe('threads', () => {
+  beforeAll(() => void deletionHooks.add(healThreads));
+
   test('threading joins the stories in order; more frames can join on either side', () => {
     addFrames({ a: 'one', b: 'two', c: 'three', d: '' });
     expect(thread('a', 'b')).toEqual(['a', 'b']);
@@ -121,13 +124,29 @@ describe('threads', () => {
     expect(stories()).toEqual(['a: aaaaaa ', 'b: bbbbbb', 'c: cccccc dddddd eeeeee']);
   });
 
-  test('when frames are deleted, those that stay keep the story', () => {
+  test.each([
+    [['a'], ['b>c: all of it']],
+    [['c', 'a'], ['b: all of it']],
+    [['a', 'b', 'c'], []],
+  ])('when %j are deleted, the frames that stay keep the story, until that is undone', (gone, left) => {
     addFrames({ a: 'all of it', b: '', c: '' });
     thread('a', 'b', 'c');
     doc.transact('Clear', () => {
-      healThreads(doc, ['a']);
-      doc.remove('a');
+      for (const id of gone) doc.remove(id);
     });
-    expect(stories()).toEqual(['b>c: all of it']);
+    expect(stories()).toEqual(left);
+    doc.undo();
+    expect(stories()).toEqual(['a>b>c: all of it']);
+  });
+
+  test('a deleted group takes none of the story of its frames along', () => {
+    addFrames({ a: 'all of it', b: '', c: '' });
+    thread('a', 'b', 'c');
+    doc.transact('Group', () => {
+      const group = doc.insert(createGroup([]), doc.layers[0].id);
+      for (const id of ['a', 'b']) doc.move(id, group.id);
+      doc.remove(group.id);
+    });
+    expect(stories()).toEqual(['c: all of it']);
   });
 });
