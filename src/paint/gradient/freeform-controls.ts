@@ -1,6 +1,5 @@
 import { buildElement } from '../../shell/ui/build-element';
 import { numberField } from '../../shell/ui/number-field';
-import { paintSwatch, updatePaintSwatch } from '../../shell/ui/paint-swatch';
 import { segmentedControl } from '../../shell/ui/segmented-control';
 import { iconButton, propertyRow } from '../../shell/ui/small-controls';
 import { paintPopover } from '../focus/color-popover';
@@ -13,6 +12,7 @@ import {
   updateFreeformPoint,
 } from '../model/freeform';
 import type { FreeformPaint, FreeformPoint } from '../model/paint-types';
+import { colorButton } from './color-button';
 import type { GradientPanel } from './gradient-panel';
 
 const MODES = [
@@ -56,22 +56,10 @@ export function freeformControls(panel: GradientPanel): {
   const opacity = pointField('Opacity', 'Point Opacity', share => ({ opacity: share }));
   const spread = pointField('Spread', 'Point Spread', share => ({ spread: share }));
 
-  const chip = paintSwatch(null);
-  const color: HTMLElement = buildElement(
-    'button.stop-color',
-    {
-      type: 'button',
-      'aria-label': 'Point color',
-      'aria-haspopup': 'dialog',
-      'data-tip': 'Point color',
-      onclick: () => editColor(),
-    },
-    chip,
-  );
-  const editColor = (): void => {
+  const color = colorButton('Point color', button => {
     const index = selectedStop(gradient()?.points ?? []);
     const coalesce = newCoalesceKey('point-color');
-    paintPopover(panel.app, color, {
+    paintPopover(panel.app, button, {
       title: `Point ${index + 1} Color`,
       color: gradient()?.points[index]?.color ?? '#000000',
       onInput: hex => {
@@ -79,7 +67,7 @@ export function freeformControls(panel: GradientPanel): {
         if (paint) panel.commit(updateFreeformPoint(paint, index, { color: hex }), 'Point Color', coalesce);
       },
     });
-  };
+  });
   const remove = iconButton('trash', 'Delete Color Point', () => {
     const paint = gradient();
     if (!paint) return;
@@ -93,7 +81,7 @@ export function freeformControls(panel: GradientPanel): {
     el: buildElement(
       'div.gradient-block',
       propertyRow('Draw', modes.el),
-      buildElement('div.gradient-row', color, opacity.el, spread.el, remove),
+      buildElement('div.gradient-row', color.el, opacity.el, spread.el, remove),
       note,
     ),
     refresh(paint) {
@@ -101,7 +89,7 @@ export function freeformControls(panel: GradientPanel): {
       const point = paint.points[index];
       const mode = paint.mode === 'lines' ? 'lines' : 'points';
       modes.set(mode);
-      updatePaintSwatch(chip, { type: 'solid', color: point?.color ?? '#000000' });
+      color.show(point?.color);
       opacity.set((point?.opacity ?? 1) * 100);
       spread.set((point?.spread ?? 0) * 100);
       remove.disabled = paint.points.length <= 1;

@@ -1,6 +1,5 @@
 import { buildElement } from '../../shell/ui/build-element';
 import { type NumberFieldOptions, numberField } from '../../shell/ui/number-field';
-import { paintSwatch, updatePaintSwatch } from '../../shell/ui/paint-swatch';
 import { iconButton } from '../../shell/ui/small-controls';
 import { paintPopover } from '../focus/color-popover';
 import { newCoalesceKey } from '../focus/focused-paint';
@@ -9,6 +8,7 @@ import { isGradientPaint } from '../model/gradient';
 import { gradientAngle, moveStop, removeStop, setGradientAngle, updateStop } from '../model/gradient-edits';
 import type { GradientPaint } from '../model/paint-types';
 import { withStopColor } from '../model/swatch-link';
+import { colorButton } from './color-button';
 import type { GradientPanel } from './gradient-panel';
 import { gradientSlider } from './gradient-slider';
 
@@ -86,18 +86,7 @@ export function stopControls(panel: GradientPanel): { el: HTMLElement; refresh(p
     onGestureStart: () => panel.startEdit(),
   });
 
-  const chip = paintSwatch(null);
-  const color: HTMLElement = buildElement(
-    'button.stop-color',
-    {
-      type: 'button',
-      'aria-label': 'Stop color',
-      'aria-haspopup': 'dialog',
-      'data-tip': 'Stop color',
-      onclick: () => editColor(selectedStop(gradient()?.stops ?? []), color),
-    },
-    chip,
-  );
+  const color = colorButton('Stop color', button => editColor(selectedStop(gradient()?.stops ?? []), button));
   const remove = iconButton('trash', 'Delete Stop', () => {
     const paint = gradient();
     if (!paint) return;
@@ -111,7 +100,7 @@ export function stopControls(panel: GradientPanel): { el: HTMLElement; refresh(p
       'div.gradient-block',
       buildElement('div.gradient-row', angle.el, aspect.el),
       slider.el,
-      buildElement('div.gradient-row', color, opacity.el, location.el, remove),
+      buildElement('div.gradient-row', color.el, opacity.el, location.el, remove),
     ),
     refresh(paint) {
       const index = selectedStop(paint.stops);
@@ -120,7 +109,7 @@ export function stopControls(panel: GradientPanel): { el: HTMLElement; refresh(p
       aspect.set((paint.type === 'radial' ? (paint.aspect ?? 1) : 1) * 100);
       aspect.el.hidden = paint.type !== 'radial';
       slider.set(paint, index);
-      updatePaintSwatch(chip, { type: 'solid', color: stop?.color ?? '#000000' });
+      color.show(stop?.color);
       opacity.set((stop?.opacity ?? 1) * 100);
       location.set((stop?.offset ?? 0) * 100);
       remove.disabled = paint.stops.length <= 2;
