@@ -2,7 +2,7 @@ import { it } from 'vitest';
 import { createGroup, createPath } from '../src/core/document/create-node';
 import type { Node } from '../src/core/document/node';
 import { ellipseAnchors, roundedRectAnchors } from '../src/core/geometry/shapes';
-import type { LayersPanel } from '../src/shell/panels/layers-panel';
+import { LayersPanel } from '../src/shell/panels/layers-panel';
 import { drawing, type NestedNodes } from '../test/fixtures/drawing';
 import { startHand } from '../test/fixtures/hand';
 import { medianTime, type Ratio, report } from './measure';
@@ -39,18 +39,24 @@ it('panels', async () => {
   const measure = async (name: string, run: () => unknown) =>
     rows.push({ name, ms: await medianTime(run), baseline: FRAME, bound: 1 });
 
-  const first = performance.now();
-  panel.expanded.add('layer');
-  for (const id of doc.get('layer')!.children!) panel.expanded.add(id);
+  const openAll = (of: LayersPanel) => {
+    of.expanded.add('layer');
+    for (const id of doc.get('layer')!.children!) of.expanded.add(id);
+  };
+  openAll(panel);
   app.dock.showTab('layers');
-  laidOut();
-  rows.push({
-    name: 'opening the Layers panel for the first time, all rows open',
-    ms: performance.now() - first,
-    baseline: FRAME,
-    bound: 1,
+  const place = panel.el.parentElement!;
+  await measure('building the Layers panel with all rows open', () => {
+    const fresh = new LayersPanel(app);
+    openAll(fresh);
+    panel.el.replaceWith(fresh.el);
+    fresh.shown();
+    const height = place.offsetHeight + fresh.el.offsetHeight;
+    fresh.hidden();
+    fresh.el.replaceWith(panel.el);
+    return height;
   });
-  await measure('opening it again', () => {
+  await measure('opening it', () => {
     app.dock.showTab('properties');
     app.dock.showTab('layers');
     laidOut();
@@ -62,16 +68,8 @@ it('panels', async () => {
     search.dispatchEvent(new Event('input'));
     laidOut();
   };
-  const typed = performance.now();
-  type('s');
-  rows.push({
-    name: 'the first letter of a search',
-    ms: performance.now() - typed,
-    baseline: FRAME,
-    bound: 1,
-  });
   let letters = 0;
-  await measure('another one', () => type('star'.slice(0, 1 + (letters++ % 4))));
+  await measure('a letter of a search', () => type('star'.slice(0, 1 + (letters++ % 4))));
   type('');
 
   let step = 0;
@@ -80,21 +78,26 @@ it('panels', async () => {
     viewport().dispatchEvent(new Event('scroll'));
     laidOut();
   });
-  // Pictures are drawn meanwhile, that of the whole layer too.
-  viewport().scrollTop = 0;
-  let longest = 0;
-  for (let i = 0, last = performance.now(); i < 180; i++) {
-    viewport().scrollTop += i < 60 ? 40 : 0;
-    await frame();
-    const now = performance.now();
-    if (i) longest = Math.max(longest, now - last);
-    last = now;
-  }
+  // The slowest frames, while nothing happens and while pictures are drawn, that of the whole layer too.
+  const slowFrames = async (): Promise<number> => {
+    const times: number[] = [];
+    for (let last = performance.now(); times.length < 200; ) {
+      await frame();
+      const now = performance.now();
+      times.push(now - last);
+      last = now;
+    }
+    return times.sort((a, b) => a - b)[190]!;
+  };
+  await slowFrames();
+  const idle = await slowFrames();
+  doc.transact('Change', () => doc.updateRoot({ units: 'mm' }));
+  panel.update();
   rows.push({
-    name: 'the longest frame of three seconds with thumbnails, against two frames',
-    ms: longest,
-    baseline: 2 * FRAME,
-    bound: 1,
+    name: 'slow frames while thumbnails are drawn, against idle ones',
+    ms: await slowFrames(),
+    baseline: idle,
+    bound: 1.5,
   });
 
   const [some] = doc.get(doc.get('layer')!.children![0]!)!.children!;

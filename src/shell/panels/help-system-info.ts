@@ -1,3 +1,4 @@
+import { accountName } from '../app/account';
 import type { App } from '../app/app';
 import { buildElement } from '../ui/build-element';
 
@@ -101,12 +102,14 @@ export async function openSystemInfo(app: App): Promise<void> {
   });
 }
 
-function application({ env, user, editors, prefs }: App): InfoSection {
+function application(app: App): InfoSection {
+  const { env, editors, prefs } = app;
+  const name = accountName(app);
   return {
     title: 'Application',
     rows: [
       ['Environment', env === 'app' ? 'Cirrane desktop' : 'Web browser'],
-      ['Signed in', user ? `Yes (${user.username})` : 'No'],
+      ['Signed in', name === null ? 'No' : `Yes (${name})`],
       ['Open documents', String(editors.length)],
       ['Theme', prefs.get('theme')],
     ],

@@ -154,7 +154,7 @@ export class LayerRowView {
     thumb.hidden = thumbnail === false && node.type === 'layer';
     thumb.classList.toggle('picture', typeof thumbnail === 'string');
     if (typeof thumbnail === 'string') {
-      const image = thumb.querySelector('img') ?? buildElement('img', { alt: '', draggable: false });
+      const image = thumb.querySelector('img') ?? buildElement('img', { alt: '', draggable: 'false' });
       image.src = thumbnail;
       if (!image.isConnected) thumb.replaceChildren(image);
     } else if (thumbnail === undefined || node.type === 'layer') thumb.replaceChildren();

@@ -274,17 +274,11 @@ export class LayersPanel extends Panel {
 
   /** Selected objects are in view from the moment on which they are selected; their rows can be closed again. */
   private openAroundSelection(editor: Editor): void {
-    const { selection, doc } = editor;
+    const { selection } = editor;
     const state = [selection, selection.version];
     if (state.every((each, i) => each === this.revealedFor[i])) return;
     this.revealedFor = state;
-    const seen = new Set<string>();
-    for (const id of selection) {
-      for (let up = doc.get(id)?.parent; up && up !== 'root' && !seen.has(up); up = doc.get(up)?.parent) {
-        seen.add(up);
-        this.expanded.add(up);
-      }
-    }
+    for (const id of nodesAroundSelection(editor)) this.expanded.add(id);
   }
 
   private followIsolation({ isolation, doc }: Editor): void {
@@ -407,13 +401,25 @@ function hasThumbnail(node: Node, options: LayersPanelOptions): boolean {
   return node.type === 'group' ? options.thumbGroups : options.thumbObjects;
 }
 
-/** Everything that holds a selected object. */
+interface AroundSelection {
+  key: readonly unknown[];
+  ids: Set<string>;
+}
+
+const NOTHING: ReadonlySet<string> = new Set();
+const aroundSelections = new WeakMap<Editor, AroundSelection>();
+
+/** The layers and groups that hold a selected object. Changes of the objects themselves leave them as they are. */
 function nodesAroundSelection(editor: Editor): ReadonlySet<string> {
-  return editor.memo('aroundSelection', () => {
-    const around = new Set<string>();
-    for (const id of editor.selection)
-      for (let up = editor.doc.get(id)?.parent; up && !around.has(up); up = editor.doc.get(up)?.parent)
-        around.add(up);
-    return around;
-  });
+  const { doc, selection } = editor;
+  if (!selection.size) return NOTHING;
+  const key = [selection, selection.version, doc.paintOrder()];
+  const known = aroundSelections.get(editor);
+  if (known && key.every((each, i) => each === known.key[i])) return known.ids;
+  const ids = new Set<string>();
+  for (const id of selection)
+    for (let up = doc.get(id)?.parent; up && up !== 'root' && !ids.has(up); up = doc.get(up)?.parent)
+      ids.add(up);
+  aroundSelections.set(editor, { key, ids });
+  return ids;
 }

@@ -4,6 +4,7 @@ import type { NodePatch, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { liveShapeOutlineKeepingCorners } from '../../core/geometry/shapes';
 import type { CornerRecord, LiveShape } from '../../core/geometry/types';
+import { changeInStep } from '../ui/held-step';
 
 export type LiveShapeKind = LiveShape['kind'];
 
@@ -39,7 +40,7 @@ export function changeShape({ doc }: Editor, id: string, patch: ShapePatch, live
   const change: NodePatch = { shape, anchors };
   const turned = angleOf(shape) - angleOf(old);
   if (turned) change.frameAngle = normalizeAngle(frameAngleOf(node) + turned);
-  doc.transact('Change Shape', () => doc.update(id, change), { coalesce: live ? `shape-${id}` : null });
+  changeInStep(doc, 'Change Shape', live ? `shape-${id}` : null, () => doc.update(id, change));
 }
 
 /** Gives all corners of a polygon or star the same rounding, that of the first one with the changes laid over it. */
@@ -51,9 +52,7 @@ export function changeCorners({ doc }: Editor, id: string, patch: Partial<Corner
   const anchors = node.anchors.map(({ corner: _, ...anchor }) =>
     r > 0 || type !== 'round' ? { ...anchor, corner: { ...corner } } : anchor,
   );
-  doc.transact('Round Corners', () => doc.update(id, { anchors }), {
-    coalesce: live ? `corners-${id}` : null,
-  });
+  changeInStep(doc, 'Round Corners', live ? `corners-${id}` : null, () => doc.update(id, { anchors }));
 }
 
 export function firstCorner(node: PathNode): CornerRecord & { type: NonNullable<CornerRecord['type']> } {

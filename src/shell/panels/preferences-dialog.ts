@@ -143,6 +143,8 @@ function preferencesForm(
     'aria-label': 'Search preferences',
     spellcheck: 'false',
     oninput: filter,
+    // Enter would press OK, which nobody means who has just searched.
+    onkeydown: event => event.key === 'Enter' && event.stopPropagation(),
   });
   const tabList = buildElement(
     'div.preference-tabs',

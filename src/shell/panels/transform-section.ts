@@ -5,6 +5,7 @@ import type { Frame, Matrix, Point } from '../../core/geometry/types';
 import { applySelectionTransform } from '../../tools/operations/transform-selection';
 import type { App } from '../app/app';
 import { buildElement } from '../ui/build-element';
+import { changeInStep } from '../ui/held-step';
 import { icon } from '../ui/icons';
 import { type NumberField, type NumberFieldOptions, numberField } from '../ui/number-field';
 import { REFERENCE_POINTS, referencePointPicker } from '../ui/reference-point';
@@ -129,9 +130,9 @@ function commit(app: App, value: number, edit: TransformEdit, coalesce: string |
   const frame = editor?.selectionFrame();
   const step = editor && frame && edit({ editor, frame, at: measure(app, editor, frame), value });
   if (!step) return;
-  editor.doc.transact(step.label, () => applySelectionTransform(editor, step.label, step.matrix), {
-    coalesce,
-  });
+  changeInStep(editor.doc, step.label, coalesce, () =>
+    applySelectionTransform(editor, step.label, step.matrix),
+  );
 }
 
 function moveBy(dx: number, dy: number): ReturnType<TransformEdit> {
