@@ -7,7 +7,7 @@ import { rectsIntersect, unionRect } from '../bounds/rects';
 import { createGroup } from '../document/create-node';
 import type { Document } from '../document/document';
 import type { DocumentChange } from '../document/document-tree';
-import type { SelectionSnapshot } from '../document/history';
+import type { SelectionBridge, SelectionSnapshot } from '../document/history';
 import type { Artboard, Node, StyleFields } from '../document/node';
 import { DEFAULT_STYLE } from '../document/node-defaults';
 import type { Preferences } from '../document/preferences';
@@ -80,6 +80,8 @@ export class Editor extends Emitter<EditorEvents> {
   /** The tool in hand. */
   tool: Tool | null = null;
 
+  private readonly unfollow: () => void;
+  private bridge: SelectionBridge | null = null;
   private readonly memoized = new Map<string, unknown>();
   private readonly memoKey = new SelectionKey();
   private topIds: string[] = [];
@@ -92,7 +94,13 @@ export class Editor extends Emitter<EditorEvents> {
     this.file = file;
     this.activeLayerId = doc.root.children.at(-1);
     this.bindDocumentSelection();
-    doc.on('change', change => this.followDocument(change));
+    this.unfollow = doc.on('change', change => this.followDocument(change));
+  }
+
+  /** Lets go of the document, which another window may go on showing. */
+  destroy(): void {
+    this.unfollow();
+    if (this.doc.selection === this.bridge) this.doc.selection = null;
   }
 
   /** The file's name, else the document's. */
@@ -102,7 +110,7 @@ export class Editor extends Emitter<EditorEvents> {
 
   /** Has undo and redo save and restore this editor's selection, and not that of another window on the document. */
   bindDocumentSelection(): void {
-    this.doc.selection = {
+    this.doc.selection = this.bridge ??= {
       get: () => this.selectionSnapshot(),
       set: snapshot => this.restoreSelection(snapshot),
     };

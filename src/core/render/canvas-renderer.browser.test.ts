@@ -140,6 +140,15 @@ describe('frames of a slow scene look like full passes', () => {
       false,
     ],
     [
+      'beside a clipping path with a see-through stroke',
+      () => {
+        const stroke = { type: 'solid', color: '#000000', opacity: 0.5 } as const;
+        const clip = rectPath('clip', 90, 60, 80, 60, { stroke, strokeWidth: 9 });
+        return drawing(...squares(), [createGroup([], { clip: true }), rectPath('art', 0, 0, 150, 90), clip]);
+      },
+      true,
+    ],
+    [
       'above a layer with a stroke of its own',
       () => {
         const doc = drawing(rectPath('low', 20, 40, 120, 12, { fill: solid('#868e96') }));
@@ -255,6 +264,28 @@ describe('frames of a slow scene look like full passes', () => {
       transaction.cancel();
     }
   });
+});
+
+test('a drag in a slow scene shows what has come into sight as soon as it rests', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const { editor, renderer } = mount(drawing(rectPath('a', -100, 0, 120, 100, { fill: solid('#e03131') })));
+  renderer.renderNow();
+  const ids = new Map([['a', editor.doc.get('a')!]]);
+  const redAt = (x: number) => pixels(renderer)[4 * (200 * 50 + x)] === 0xe0;
+  const draw = () => {
+    renderer.slowScene = true;
+    renderer.artDirty = true;
+    renderer.renderNow();
+  };
+  for (const x of [0, 80]) {
+    editor.dragPreview = { session: ids, ids, matrix: translateMatrix(x, 0) };
+    draw();
+  }
+  expect([redAt(20), redAt(95)]).toEqual([false, true]);
+  vi.advanceTimersByTime(RENDER_SETTLE_MS);
+  draw();
+  vi.useRealTimers();
+  expect([redAt(20), redAt(95)]).toEqual([true, true]);
 });
 
 test('a slow scene follows the view as a picture until the view settles', async () => {

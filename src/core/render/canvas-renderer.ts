@@ -48,6 +48,8 @@ export class CanvasRenderer {
 
   private frame = 0;
   private settleTimer = 0;
+  private dragTimer = 0;
+  private dragRests = false;
   private paintWatch = 0;
   private colorCache: ThemeColors | null = null;
   /** The view that the art canvas shows, while it shows the document as it is. */
@@ -97,6 +99,7 @@ export class CanvasRenderer {
     cancelAnimationFrame(this.frame);
     cancelAnimationFrame(this.paintWatch);
     window.clearTimeout(this.settleTimer);
+    window.clearTimeout(this.dragTimer);
     this.frame = this.settleTimer = this.paintWatch = 0;
     this.bitmaps.clear();
     this.art.remove();
@@ -223,12 +226,20 @@ export class CanvasRenderer {
   }
 
   private renderPreview(scene: Scene): boolean {
-    const { editor, bitmaps } = this;
+    const { editor, bitmaps, slowScene: slow, dragRests: resting } = this;
     const { dragPreview } = editor;
+    window.clearTimeout(this.dragTimer);
+    this.dragRests = false;
     this.previewCache =
       dragPreview && !editor.viewOptions.pixelPreview
-        ? drawDragPreview(this.actx, scene, bitmaps, dragPreview, this.previewCache, this.slowScene)
+        ? drawDragPreview(this.actx, scene, bitmaps, dragPreview, this.previewCache, { slow, resting })
         : null;
+    if (this.previewCache?.moving?.whole === false && !resting) {
+      this.dragTimer = window.setTimeout(() => {
+        this.dragRests = true;
+        this.invalidate();
+      }, RENDER_SETTLE_MS);
+    }
     return !!this.previewCache;
   }
 

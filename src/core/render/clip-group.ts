@@ -43,6 +43,7 @@ export function drawClipped(
     context.restore();
   }
   if (options.outline || (clip.type !== 'path' && clip.type !== 'compound')) return;
+  if (options.leafFilter?.(clip.id) === false) return;
   const path = clip.strokeWidth > 0 ? nodePath(doc, clip) : null;
   const style = path && resolvePaint(context, doc, clip, clip.stroke);
   if (!path || !style) return;

@@ -1,8 +1,10 @@
+import { idsBounds } from '../bounds/node-bounds';
+import { containsRect, transformRectBounds } from '../bounds/rects';
 import type { DragPreview } from '../editor/editor-types';
-import { invertMatrix, multiplyMatrix } from '../geometry/matrix';
+import { invertMatrix, matrixScaleFactor, multiplyMatrix } from '../geometry/matrix';
 import type { Matrix } from '../geometry/types';
 import { lastBlending } from './blended-artwork';
-import { deviceMatrix, drawScene, type Scene } from './scene';
+import { deviceMatrix, drawScene, type Scene, type SceneParts } from './scene';
 import type { ScratchBitmaps } from './scratch-bitmaps';
 import {
   composeSplitScene,
@@ -24,13 +26,22 @@ export interface PreviewCache {
   /** What stays above the moving artwork up to here blends with it. */
   lastBlending: number;
   pictures: SplitScene;
-  /** Null for artwork that is quick to draw: it is drawn anew in each frame, with what was out of sight at first. */
-  moving: HTMLCanvasElement | null;
+  /** Null for artwork that is quick to draw: it is drawn anew in each frame. */
+  moving: MovingPicture | null;
+}
+
+/** The moving artwork as it was in sight when the drag had come to a matrix. */
+interface MovingPicture {
+  canvas: HTMLCanvasElement;
+  matrix: Matrix;
+  /** Whether none of it lay outside. */
+  whole: boolean;
 }
 
 /**
- * Draws a drag of many objects without changing the document; `slow` artwork moves as a picture. Answers what the next
- * frame needs, or null when nothing that moves is drawn.
+ * Draws a drag of many objects without changing the document. Artwork that is `slow` to draw moves as a picture, which
+ * is taken anew when the drag rests: more of it may be in sight by then. Answers what the next frame needs, or null
+ * when nothing that moves is drawn.
  */
 export function drawDragPreview(
   context: CanvasRenderingContext2D,
@@ -38,7 +49,7 @@ export function drawDragPreview(
   bitmaps: ScratchBitmaps,
   preview: DragPreview,
   known: PreviewCache | null,
-  slow: boolean,
+  { slow, resting }: { slow: boolean; resting: boolean },
 ): PreviewCache | null {
   const shown = shownState(context, scene.editor);
   const isMoving = movingLeaves(scene, preview);
@@ -46,19 +57,17 @@ export function drawDragPreview(
     known?.session === preview.session && known.count === preview.ids.size && isSameState(known.shown, shown);
   const cache = isSame ? known : takePictures(scene, bitmaps, preview, shown, slow);
   if (!cache) return null;
-  const { pictures, stretch, moving } = cache;
+  const { pictures, stretch } = cache;
+  if (resting && cache.moving && matrixScaleFactor(preview.matrix) > 0)
+    cache.moving = takeMoving(scene, bitmaps, preview, stretch);
+  const { moving } = cache;
   const staying = (from: number, to: number, isolated: boolean) => {
     if (to > from) drawStretchLeaves(context, scene, { ...stretch, from, to }, isolated, isMoving);
   };
   composeSplitScene(context, pictures, isolated => {
     staying(stretch.from, stretch.to, isolated);
     if (moving) drawMoved(context, scene, moving, preview.matrix);
-    else
-      drawScene(context, scene, {
-        keep: true,
-        moved: preview.matrix,
-        leaves: { leafFilter: isMoving, paintRange: stretch },
-      });
+    else drawScene(context, scene, { keep: true, ...movingParts(scene, preview, stretch) });
     staying(stretch.to, cache.lastBlending, isolated);
   });
   return cache;
@@ -76,8 +85,6 @@ function takePictures(
   const isMoving = movingLeaves(scene, preview);
   const blending = lastBlending(scene.editor.doc, stretch.order, stretch.to);
   const pictures = splitScene(scene, bitmaps, 'pv-', { ...stretch, to: blending }, isMoving);
-  const moving = slow ? bitmaps.get('pv-moving') : null;
-  if (moving) drawScene(moving, scene, { leaves: { leafFilter: isMoving, paintRange: stretch } });
   return {
     session: preview.session,
     count: preview.ids.size,
@@ -85,7 +92,29 @@ function takePictures(
     stretch,
     lastBlending: blending,
     pictures,
-    moving: moving?.canvas ?? null,
+    moving: slow ? takeMoving(scene, bitmaps, preview, stretch) : null,
+  };
+}
+
+function takeMoving(
+  scene: Scene,
+  bitmaps: ScratchBitmaps,
+  preview: DragPreview,
+  stretch: Stretch,
+): MovingPicture {
+  const { doc, view } = scene.editor;
+  const { ids, matrix } = preview;
+  const context = bitmaps.get('pv-moving');
+  drawScene(context, scene, movingParts(scene, preview, stretch));
+  const bounds = idsBounds(doc, ids.keys(), true);
+  const whole = !bounds || containsRect(view.visibleRect(), transformRectBounds(bounds, matrix));
+  return { canvas: context.canvas, matrix, whole };
+}
+
+function movingParts(scene: Scene, preview: DragPreview, stretch: Stretch): SceneParts {
+  return {
+    moved: preview.matrix,
+    leaves: { leafFilter: movingLeaves(scene, preview), paintRange: stretch },
   };
 }
 
@@ -94,18 +123,19 @@ function movingLeaves({ editor }: Scene, { ids }: DragPreview): (id: string) => 
   return id => ids.has(id) || ids.has(editor.doc.get(id)?.parent ?? '');
 }
 
-/** Draws a picture of the canvas as if the document in it had been transformed. */
+/** Draws the picture where the drag has come to since it was taken. */
 function drawMoved(
   context: CanvasRenderingContext2D,
   { editor }: Scene,
-  picture: HTMLCanvasElement,
+  picture: MovingPicture,
   matrix: Matrix,
 ): void {
   const device = deviceMatrix(editor);
+  const then = multiplyMatrix(device, picture.matrix);
   context.save();
-  context.setTransform(...multiplyMatrix(multiplyMatrix(device, matrix), invertMatrix(device)));
+  context.setTransform(...multiplyMatrix(multiplyMatrix(device, matrix), invertMatrix(then)));
   context.imageSmoothingQuality = 'high';
-  context.drawImage(picture, 0, 0);
+  context.drawImage(picture.canvas, 0, 0);
   context.restore();
 }
 
