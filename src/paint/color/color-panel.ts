@@ -5,7 +5,7 @@ import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
 import { applyStyleToSelection, defaultFillStroke, swapFillStroke } from '../../shell/ui/apply-paint';
 import { buildElement } from '../../shell/ui/build-element';
-import { fillStrokeSquares } from '../../shell/ui/fill-stroke-squares';
+import { fillStrokeWidget } from '../../shell/ui/fill-stroke-widget';
 import { paintSwatch } from '../../shell/ui/paint-swatch';
 import { iconButton, selectField } from '../../shell/ui/small-controls';
 import {
@@ -97,7 +97,6 @@ export class ColorPanel extends Panel {
         'div.color-main',
         buildElement(
           'div.color-paints',
-          { role: 'group', 'aria-label': 'Fill and stroke' },
           squares.el,
           iconButton('default-fill-stroke', 'Default Fill and Stroke', withEditor(defaultFillStroke), small),
           iconButton('swap-fill-stroke', 'Swap Fill and Stroke', withEditor(swapFillStroke), small),
@@ -252,7 +251,7 @@ export class ColorPanel extends Panel {
     return {
       hex: hexField(color => this.startAndApply(color)),
       recent: recentColorsStrip(app),
-      squares: fillStrokeSquares(app),
+      squares: fillStrokeWidget(app),
       sliders: colorSliders({
         mode: this.mode,
         onStart: () => this.startEdit(),

@@ -4,7 +4,7 @@ import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
 import { applyStyleToSelection } from '../../shell/ui/apply-paint';
 import { buildElement } from '../../shell/ui/build-element';
-import { fillStrokeSquares } from '../../shell/ui/fill-stroke-squares';
+import { fillStrokeWidget } from '../../shell/ui/fill-stroke-widget';
 import { paintSwatch, updatePaintSwatch } from '../../shell/ui/paint-swatch';
 import { segmentedControl } from '../../shell/ui/segmented-control';
 import { iconButton, propertyRow } from '../../shell/ui/small-controls';
@@ -250,7 +250,7 @@ export class GradientPanel extends Panel {
         swatch,
       ),
       types: segmentedControl<AnyGradient['type']>('Gradient type', TYPES, null, type => this.setType(type)),
-      squares: fillStrokeSquares(app),
+      squares: fillStrokeWidget(app),
       edit: buildElement(
         'button.btn.small',
         { type: 'button', onclick: () => app.setTool('gradient') },

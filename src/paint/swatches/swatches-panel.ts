@@ -4,7 +4,7 @@ import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
 import { applyStyleToSelection } from '../../shell/ui/apply-paint';
 import { buildElement } from '../../shell/ui/build-element';
-import { fillStrokeSquares } from '../../shell/ui/fill-stroke-squares';
+import { fillStrokeWidget } from '../../shell/ui/fill-stroke-widget';
 import { iconButton } from '../../shell/ui/small-controls';
 import { focusedPaint } from '../focus/focused-paint';
 import { recentColorsStrip } from '../focus/recent-colors';
@@ -354,7 +354,7 @@ export class SwatchesPanel extends Panel {
     });
     return {
       find,
-      squares: fillStrokeSquares(app),
+      squares: fillStrokeWidget(app),
       recent: recentColorsStrip(app),
       thumbs: iconButton(
         'grid-view',

@@ -2,13 +2,13 @@ import type { App } from '../app/app';
 import { shortcutDisplay } from '../commands/shortcuts';
 import { defaultFillStroke, setPaintKind, swapFillStroke } from '../ui/apply-paint';
 import { buildElement } from '../ui/build-element';
-import { fillStrokeSquares } from '../ui/fill-stroke-squares';
+import { fillStrokeWidget } from '../ui/fill-stroke-widget';
 import { iconButton } from '../ui/small-controls';
 import './paint-widget.css';
 
 /** Fill and stroke of the selection, with buttons that swap them, reset them and change their kind. */
 export function paintWidget(app: App): { el: HTMLElement; refresh(): void } {
-  const squares = fillStrokeSquares(app, { hint: 'X toggles Fill and Stroke' });
+  const squares = fillStrokeWidget(app, { hint: 'X toggles Fill and Stroke' });
   const kind = (which: 'color' | 'gradient' | 'none', name: string, key: string): HTMLButtonElement =>
     iconButton(`paint-${which}`, name, () => app.editor && setPaintKind(app.editor, which), {
       shortcut: key,
@@ -17,7 +17,6 @@ export function paintWidget(app: App): { el: HTMLElement; refresh(): void } {
 
   const pair = buildElement(
     'div.paint-pair',
-    { role: 'group', 'aria-label': 'Fill and stroke' },
     squares.el,
     iconButton('swap-fill-stroke', 'Swap Fill and Stroke', () => app.editor && swapFillStroke(app.editor), {
       shortcut: shortcutDisplay('Shift+X'),

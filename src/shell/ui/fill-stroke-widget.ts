@@ -3,7 +3,7 @@ import type { App } from '../app/app';
 import { commonStyleValue } from './apply-paint';
 import { buildElement } from './build-element';
 import { paintSwatch, updatePaintSwatch } from './paint-swatch';
-import './fill-stroke-squares.css';
+import './fill-stroke-widget.css';
 
 export interface FillStrokeOptions {
   /** Added to the tooltips. */
@@ -12,7 +12,7 @@ export interface FillStrokeOptions {
 }
 
 /** Shows fill and stroke of the selection and chooses which of them the colour controls edit. */
-export function fillStrokeSquares(
+export function fillStrokeWidget(
   app: App,
   { hint = '', onFocus }: FillStrokeOptions = {},
 ): { el: HTMLElement; refresh(): void } {
@@ -41,6 +41,7 @@ export function fillStrokeSquares(
   return {
     el: buildElement(
       'div.paint-squares',
+      { role: 'group', 'aria-label': 'Fill and stroke' },
       squares.map(({ button }) => button),
     ),
     refresh() {
