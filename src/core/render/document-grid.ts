@@ -71,10 +71,10 @@ export function drawTransparencyGrid(
   context: CanvasRenderingContext2D,
   { x, y, w, h }: Pick<Artboard, 'x' | 'y' | 'w' | 'h'>,
   zoom: number,
-  settings: TransparencyGridSettings = {},
+  settings?: TransparencyGridSettings | null,
 ): void {
-  const { color1 = '#ffffff', color2 = '#d9d9d9' } = settings;
-  const side = positive(settings.size, 8) / zoom;
+  const { size, color1 = '#ffffff', color2 = '#d9d9d9' } = settings ?? {};
+  const side = positive(size, 8) / zoom;
   context.save();
   context.fillStyle = color1;
   context.fillRect(x, y, w, h);
