@@ -33,6 +33,8 @@ export interface FileBinding {
   handle?: FileSystemFileHandle | null;
   handleId?: string | null;
   format?: string | null;
+  /** When the file got the content that the document knows, in milliseconds since 1970; 0 when nobody can tell. */
+  modified?: number;
 }
 
 /** The container that new artwork goes into, and its place there. */

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
-import { createGroup } from '../document/create-node';
+import { createCompound, createGroup } from '../document/create-node';
 import type { Document } from '../document/document';
 import { Preferences } from '../document/preferences';
 import { Editor } from './editor';
@@ -138,6 +138,14 @@ describe('new artwork', () => {
     expect(doc.get('layer')!.children).toEqual([group.id, 'g', 'd']);
     doc.undo();
     expect([editor.isolation, editor.isolationLeaf, doc.parentOf('a')!.id]).toEqual(['a', null, 'layer']);
+  });
+
+  it('stands beside a compound path of which a member is isolated, not in it', () => {
+    doc = drawing([createCompound([], {}, { id: 'c' }), rectPath('m', 0, 0, 9, 9)]);
+    editor = new Editor(doc, new Preferences(null));
+    editor.isolation = 'm';
+    doc.transact('Draw', () => editor.insertDrawn(rectPath('new', 0, 0, 1, 1)));
+    expect(doc.parentOf('new')!.children).toEqual(['c', 'new']);
   });
 });
 

@@ -371,7 +371,10 @@ export class Editor extends Emitter<EditorEvents> {
     if (touched.length === 1 && touched[0] !== this.activeArtboard) this.setActiveArtboard(touched[0]);
   }
 
-  private groupIsolated(node: Node): Node | null {
+  private groupIsolated(isolated: Node): Node | null {
+    // A compound path holds nothing but paths: the group goes around all of it.
+    const around = this.doc.parentOf(isolated.id);
+    const node = around?.type === 'compound' ? around : isolated;
     const parent = this.doc.parentOf(node.id);
     if (!parent || !this.doc.tx) return parent ?? this.topLayer();
     const group = this.doc.insert(createGroup(), parent.id, parent.children!.indexOf(node.id));

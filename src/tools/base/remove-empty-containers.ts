@@ -9,9 +9,9 @@ export function removeEmptyContainers(doc: Document, ids: Iterable<string>, stop
     let node = doc.get(id);
     while (node && node.id !== stopId && (node.type === 'group' || node.type === 'compound')) {
       if (node.children.length) break;
-      const parent = doc.parentOf(node.id);
+      const { parent } = node;
       doc.remove(node.id);
-      node = parent ?? undefined;
+      node = parent ? doc.get(parent) : undefined;
     }
   }
 }

@@ -4,9 +4,8 @@ import type { Editor } from '../../core/editor/editor';
 import { insertAnchorAt, type nearestOnSubpath } from '../../core/geometry/curves';
 import type { Point } from '../../core/geometry/types';
 import { childTable } from '../../core/render/child-table';
-import { removeEmptyContainers } from '../base/remove-empty-containers';
 import { reshapePath } from '../base/reshape-path';
-import { stopClipping } from '../operations/selected-objects';
+import { removeObject } from '../operations/selected-objects';
 
 /** A place on the line of a path. */
 export type PathPlace = NonNullable<ReturnType<typeof nearestOnSubpath>>;
@@ -56,17 +55,15 @@ export function addAnchorPoint(editor: Editor, path: PathNode, { index, t }: Pat
 
 /** Takes an anchor out of a path, and the path with it when nothing but a point would be left. */
 export function deleteAnchorPoint(editor: Editor, path: PathNode, index: number): void {
-  const { doc, isolation } = editor;
+  const { doc } = editor;
   doc.transact('Delete Anchor Point', () => {
-    if (path.anchors.length > 2) {
-      reshapePath(doc, path, path.anchors.toSpliced(index, 1));
-      editor.anchors.get(path.id)?.delete(index);
-      renumberSelection(editor, path.id, selected => (selected > index ? selected - 1 : selected));
+    if (path.anchors.length < 3) {
+      removeObject(editor, path.id);
       return;
     }
-    stopClipping(doc, path.id);
-    doc.remove(path.id);
-    removeEmptyContainers(doc, [path.parent ?? ''], isolation);
+    reshapePath(doc, path, path.anchors.toSpliced(index, 1));
+    editor.anchors.get(path.id)?.delete(index);
+    renumberSelection(editor, path.id, selected => (selected > index ? selected - 1 : selected));
   });
 }
 

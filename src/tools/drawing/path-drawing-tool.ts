@@ -3,6 +3,7 @@ import type { PathNode } from '../../core/document/node';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point } from '../../core/geometry/types';
 import { GestureTool } from '../base/gesture-tool';
+import { removeObject } from '../operations/selected-objects';
 
 /** A tool that draws one path point by point, each point in a gesture and an undo step of its own. */
 export class PathDrawingTool extends GestureTool {
@@ -81,7 +82,7 @@ export class PathDrawingTool extends GestureTool {
     const node = pathId === null ? undefined : editor?.doc.get(pathId);
     if (!editor || node?.type !== 'path') return;
     const { doc, selection, anchors } = editor;
-    if (node.anchors.length < 2) doc.transact('Delete', () => doc.remove(node.id));
+    if (node.anchors.length < 2) doc.transact('Delete', () => removeObject(editor, node.id));
     else if (selection.size === 1 && anchors.has(node.id)) editor.select([node.id]);
     this.overlay();
   }

@@ -12,10 +12,10 @@ import { layerColorOf } from '../../core/render/selection-outlines';
 import { ANCHOR_REACH, type AnchorHit, anchorHandleAt, offsetAnchor } from '../base/anchor-handles';
 import { type Gesture, isDragged, reachOf } from '../base/gesture';
 import { newArtStyle } from '../base/new-art-style';
-import { removeEmptyContainers } from '../base/remove-empty-containers';
 import { reshapePath } from '../base/reshape-path';
 import { snapPoint } from '../base/snap';
 import { collectSnapPoints } from '../base/snap-points';
+import { removeObject } from '../operations/selected-objects';
 import { addAnchorPoint, deleteAnchorPoint, type PathPlace, selectedEditablePaths } from './anchor-editing';
 import { PathDrawingTool } from './path-drawing-tool';
 import { END_REACH, findOpenPathEnd, isNear, type PathEnd } from './path-ends';
@@ -193,12 +193,11 @@ export class PenTool extends PathDrawingTool {
 
   /** Goes on with the anchors of another path from the end that was pressed. */
   private joinPath(editor: Editor, path: PathNode, { path: other, end }: PathEnd): Gesture {
-    const { doc, isolation } = editor;
+    const { doc } = editor;
     const joined = end === 'start' ? other.anchors : reverseAnchors(other.anchors);
     const index = path.anchors.length;
     reshapePath(doc, path, [...path.anchors, ...joined]);
-    doc.remove(other.id);
-    removeEmptyContainers(doc, [other.parent ?? ''], isolation);
+    removeObject(editor, other.id);
     editor.selectAnchors(path.id, [index]);
     return this.pullHandles(editor, 'closing', index, joined[0]);
   }

@@ -3,16 +3,15 @@ import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { reverseAnchors } from '../../core/geometry/curves';
 import type { Anchor } from '../../core/geometry/types';
-import { removeEmptyContainers } from '../base/remove-empty-containers';
 import { reshapePath } from '../base/reshape-path';
-import { stopClipping } from './selected-objects';
+import { removeObject } from './selected-objects';
 
 /** Ends that are nearer than this, in points, become one anchor. */
 const MERGED = 0.01;
 
 /** Closes the one selected open path, or joins several to one, each time by the ends that are nearest. */
 export function joinPaths(editor: Editor): void {
-  const { doc, isolation } = editor;
+  const { doc } = editor;
   const paths = editor
     .topSelection()
     .map(id => doc.get(id))
@@ -22,13 +21,8 @@ export function joinPaths(editor: Editor): void {
   doc.transact('Join', () => {
     if (!others.length) reshapePath(doc, first, closeAnchors(first.anchors), { closed: true });
     else {
-      const parents = others.flatMap(path => path.parent ?? []);
       reshapePath(doc, first, chain(first.anchors, others));
-      for (const { id } of others) {
-        stopClipping(doc, id);
-        doc.remove(id);
-      }
-      removeEmptyContainers(doc, parents, isolation);
+      for (const { id } of others) removeObject(editor, id);
     }
     editor.select([first.id]);
   });

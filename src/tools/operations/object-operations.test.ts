@@ -145,7 +145,7 @@ test('a compound path cuts out what lies inside, and gives its look to the paths
   const outer = rectPath('o', 0, 0, 100, 100, { shape: { kind: 'rect', cx: 50, cy: 50, w: 100, h: 100 } });
   const inner = rectPath('i', 10, 10, 20, 20, { fill: red, opacity: 0.5 });
   const turned = rectPath('t', 50, 50, 20, 20);
-  open(outer, [group('g'), { ...turned, anchors: reverseAnchors(turned.anchors) }, inner]);
+  open(outer, [group('g'), [group('h'), { ...turned, anchors: reverseAnchors(turned.anchors) }, inner]]);
   editor.select(['o', 'g']);
   makeCompoundPath(editor);
   const [id] = selected();

@@ -51,6 +51,14 @@ export function moveObjects(
   removeEmptyContainers(doc, parents, isolation);
 }
 
+/** Deletes an object, and the groups that are empty without it. What it has clipped shows whole. */
+export function removeObject({ doc, isolation }: Editor, id: string): void {
+  const parent = doc.get(id)?.parent;
+  stopClipping(doc, id);
+  doc.remove(id);
+  if (parent) removeEmptyContainers(doc, [parent], isolation);
+}
+
 /** To be called before a clipping path leaves its group, since the object below it would take over. */
 export function stopClipping(doc: Document, id: string): void {
   const parent = doc.parentOf(id);
