@@ -25,6 +25,8 @@ export class Emitter<Events extends object = Record<string, unknown>> {
     const set = this.listeners.get(event);
     if (!set) return;
     for (const listener of [...set]) {
+      // One of those before it may have removed it.
+      if (!set.has(listener)) continue;
       try {
         (listener as (payload: unknown) => void)(payload[0]);
       } catch (error) {

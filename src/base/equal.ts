@@ -1,6 +1,6 @@
 /** Whether two plain values hold the same data, whatever their identity; an absent field differs from a null one. */
 export function isEqual(a: unknown, b: unknown): boolean {
-  if (Object.is(a, b)) return true;
+  if (a === b || Object.is(a, b)) return true;
   if (typeof a !== 'object' || typeof b !== 'object' || !a || !b || Array.isArray(a) !== Array.isArray(b))
     return false;
   const [left, right] = [a as Record<string, unknown>, b as Record<string, unknown>];

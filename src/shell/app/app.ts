@@ -281,7 +281,7 @@ export class App extends Emitter<AppEvents> {
   /** Makes a document the one that is shown and edited; null shows the start screen. */
   activate(editor: Editor | null): void {
     if (editor && editor === this.editor) {
-      this.home.hidden = true;
+      this.hideHome();
       return;
     }
     this.tool?.commit();
@@ -292,7 +292,7 @@ export class App extends Emitter<AppEvents> {
     this.renderTabs();
     this.rulers.refresh();
     if (editor) {
-      this.home.hidden = true;
+      this.hideHome();
       this.showEditor(editor);
     } else if (this.prefs.get('showStartScreen') !== false) this.showHome();
     if (editor) scheduleSelectionAnnouncement(this, editor);
@@ -315,6 +315,7 @@ export class App extends Emitter<AppEvents> {
     if (this.editor === editor) this.activate(this.editors[index] ?? this.editors.at(-1) ?? null);
     else this.renderTabs();
     this.emit('closed', editor);
+    editor.destroy();
     return true;
   }
 
@@ -375,6 +376,13 @@ export class App extends Emitter<AppEvents> {
     return showShortcuts(this);
   }
 
+  /** Uncovers the canvas, which takes over the focus that the start screen had. */
+  private hideHome(): void {
+    const hadFocus = this.home.contains(document.activeElement);
+    this.home.hidden = true;
+    if (hadFocus) this.canvasHost.focus({ preventScroll: true });
+  }
+
   private viewHost(editor: Editor): HTMLElement | null {
     return this.views.get(editor)?.host ?? null;
   }
@@ -406,7 +414,11 @@ export class App extends Emitter<AppEvents> {
         { label: 'Save', value: 'save', primary: true },
       ],
     });
-    if (answer === 'save') return !!(await this.commands.run('file.save', { editor }));
-    return answer === 'discard';
+    if (answer !== 'save') return answer === 'discard';
+    const { version } = editor.doc.nodes;
+    const saved = !!(await this.commands.run('file.save', { editor }));
+    // Saving takes a while, and the canvas stays open to work on: that work is asked about, too.
+    const isEdited = editor.doc.dirty && editor.doc.nodes.version !== version;
+    return saved && (!isEdited || this.settleUnsavedChanges(editor));
   }
 }

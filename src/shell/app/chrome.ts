@@ -59,7 +59,7 @@ export function buildChrome(app: App): void {
     buildElement('span.isolation-path'),
   );
   app.taskbar = buildElement('div.taskbar', { role: 'toolbar', 'aria-label': 'Task bar', hidden: true });
-  app.home = buildElement('div.home', { hidden: true });
+  app.home = buildElement('div.home', { role: 'region', 'aria-label': 'Start screen', hidden: true });
   app.statusbar = createStatusBar(app);
   app.docArea = buildElement(
     'main#main.doc-area',

@@ -11,7 +11,7 @@ const refreshing = new WeakSet<App>();
 const tabTimers = new WeakMap<App, ReturnType<typeof setTimeout>>();
 const announcements = new WeakMap<App, ReturnType<typeof setTimeout>>();
 
-/** Has the window around the canvas follow a document that was opened. */
+/** Has the window around the canvas follow a document that was opened, until its editor is closed. */
 export function watchEditor(app: App, editor: Editor): void {
   const refresh = () => scheduleRefresh(app, editor);
   editor.on('selection', () => {
@@ -20,9 +20,19 @@ export function watchEditor(app: App, editor: Editor): void {
   });
   for (const event of ['style', 'artboard', 'active-layer', 'isolation', 'view-options'] as const)
     editor.on(event, refresh);
-  editor.on('doc-change', refresh);
+  editor.on('doc-change', ({ commit }) => {
+    refresh();
+    // What is selected may have another size or name now.
+    if (commit) scheduleSelectionAnnouncement(app, editor);
+  });
   editor.on('view', () => refreshView(app, editor));
-  for (const event of ['history', 'saved'] as const) editor.doc.on(event, () => app.renderTabs());
+  const unfollow = [
+    editor.doc.on('history', () => app.renderTabs()),
+    editor.doc.on('saved', () => app.renderTabs()),
+    app.on('closed', closed => {
+      if (closed === editor) for (const end of unfollow) end();
+    }),
+  ];
 }
 
 /** However many events come, the chrome is brought up to date once a display frame. */

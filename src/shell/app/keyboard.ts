@@ -4,12 +4,13 @@ import { keyFromEvent, normalizeShortcut } from '../commands/shortcuts';
 import { defaultFillStroke, setPaintKind, swapFillStroke } from '../ui/apply-paint';
 import { closePopover } from '../ui/popover';
 import { isSliderKey } from '../ui/slider-keys';
+import { topDialog } from '../ui/top-dialog';
 import type { App } from './app';
 import { SELECTION_TOOLS } from './selection-tools';
 
 /** Controls that do something themselves on Enter and Space. */
 export const FOCUSABLE_SELECTOR = [
-  'button, a[href], summary, select',
+  'button, a[href], summary, select, input',
   ...'button menuitem menuitemcheckbox menuitemradio tab option treeitem checkbox radio switch slider'
     .split(' ')
     .map(role => `[role="${role}"]`),
@@ -67,7 +68,7 @@ export function indexToolShortcuts(app: App): void {
 
 /** Each step answers whether the key is settled, and the first that does ends the matter. */
 function onKeyDown(app: App, event: KeyboardEvent): void {
-  if (event.defaultPrevented || document.querySelector('dialog:modal')) return;
+  if (event.defaultPrevented || topDialog()) return;
   if (app.editor?.textEdit && app.tool?.onKeyDown(event)) {
     event.preventDefault();
     return;
@@ -86,12 +87,12 @@ function isCovered(app: App): boolean {
   return !!app.editor && !app.home.hidden;
 }
 
-/** Fields keep all keys, sliders those that move them, and other controls those that press them. */
+/** Fields keep all keys, sliders and radio buttons those that move them, and other controls those that press them. */
 function belongsToTarget(event: KeyboardEvent): boolean {
   const { target } = event;
   if (!(target instanceof HTMLElement)) return false;
   if (isEditable(target)) return true;
-  if (target.matches('input[type="range"]') && isSliderKey(event)) return true;
+  if (target.matches('input:is([type="range"], [type="radio"])') && isSliderKey(event)) return true;
   const presses = event.key === 'Enter' || event.key === ' ';
   return presses && !event.metaKey && !event.ctrlKey && !event.altKey && !!target.closest(FOCUSABLE_SELECTOR);
 }

@@ -1,3 +1,4 @@
+import { topDialog } from '../ui/top-dialog';
 import type { App } from './app';
 
 /** What needs a server; every command of the generative features does too. */
@@ -54,7 +55,7 @@ const closing = new WeakSet<App>();
 
 /** Back dismisses the topmost dialog; without one it closes all documents and then the program. */
 async function goBack(app: App): Promise<void> {
-  const dialog = [...document.querySelectorAll('dialog:modal')].at(-1);
+  const dialog = topDialog();
   if (dialog) {
     dialog.dispatchEvent(new Event('cancel', { cancelable: true }));
     return;

@@ -76,7 +76,7 @@ export class CommandRegistry {
     return typeof label === 'function' ? label(this.app) : (label ?? id);
   }
 
-  /** Runs an enabled command and answers its result. What goes wrong is shown to the user and ends here. */
+  /** Runs an enabled command as `attempt` does; one that is disabled or unknown does nothing. */
   async run(id: string, argument?: unknown): Promise<unknown> {
     const command = this.commands.get(id);
     if (!command) {
@@ -84,8 +84,13 @@ export class CommandRegistry {
       return undefined;
     }
     if (!this.isEnabled(id, argument)) return undefined;
+    return this.attempt(() => command.run(this.app, argument));
+  }
+
+  /** Does what the user asked for and answers its result. What goes wrong is shown to the user and ends here. */
+  async attempt(action: () => unknown): Promise<unknown> {
     try {
-      return await command.run(this.app, argument);
+      return await action();
     } catch (error) {
       if (!isExpectedError(error)) console.error(error);
       const message = (error as { message?: unknown } | null | undefined)?.message;

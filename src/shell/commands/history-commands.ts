@@ -1,4 +1,3 @@
-import { CLIPBOARD_COMMANDS } from './clipboard-commands';
 import type { Command } from './command';
 import { onEditor } from './conditions';
 
@@ -22,5 +21,4 @@ export const HISTORY_COMMANDS: readonly Command[] = [
     enabled: app => app.editor?.doc.canRedo,
     run: onEditor(editor => editor.doc.redo()),
   },
-  ...CLIPBOARD_COMMANDS,
 ];

@@ -1,7 +1,7 @@
 import type { App } from '../app/app';
 import { buildElement } from '../ui/build-element';
 import type { Menu } from './menu-bar-table';
-import { menuItems } from './menu-items';
+import { menuItems, orNone } from './menu-items';
 import { type MenuHandle, popupMenu } from './popup-menu';
 
 type Focus = 'first' | 'last' | 'menu';
@@ -44,7 +44,7 @@ export function menuBar(app: App, menus: readonly Menu[]): HTMLElement {
     open?.handle.close('switch');
     const button = buttons[index]!;
     const { left, bottom } = button.getBoundingClientRect();
-    const handle = popupMenu(app, menuItems(app, menus[index]!.submenu), {
+    const handle = popupMenu(app, orNone(menuItems(app, menus[index]!.submenu)), {
       x: left,
       y: bottom + 2,
       anchor: button,

@@ -1,7 +1,7 @@
 import type { App } from '../app/app';
 import type { MenuItem, MenuSpec } from './menu-types';
 
-/** What a submenu shows that has nothing to list. */
+/** What a menu shows that has nothing to list. */
 const NONE: MenuItem = { type: 'cmd', label: 'None', enabled: false, checked: null, shortcut: '' };
 
 /**
@@ -71,5 +71,10 @@ function commandItem(app: App, id: string, label?: string): MenuItem | null {
 }
 
 function filled(label: string, items: MenuItem[]): MenuItem {
-  return { type: 'sub', label, items: items.length ? items : [NONE] };
+  return { type: 'sub', label, items: orNone(items) };
+}
+
+/** The items, or what tells that there are none. */
+export function orNone(items: MenuItem[]): MenuItem[] {
+  return items.length ? items : [NONE];
 }

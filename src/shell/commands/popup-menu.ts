@@ -2,6 +2,7 @@ import type { App } from '../app/app';
 import { isCompactWindow } from '../app/compact-window';
 import { buildElement } from '../ui/build-element';
 import { icon } from '../ui/icons';
+import { overlayHost } from '../ui/top-dialog';
 import { menuItems, pruneMenu } from './menu-items';
 import type { MenuItem, MenuSpec } from './menu-types';
 import { aimsAt } from './pointer-aim';
@@ -105,11 +106,10 @@ class PopupMenu implements MenuHandle {
     this.open = false;
     window.clearTimeout(this.aimTimer);
     this.child?.close('sub');
-    const hadFocus = this.el.contains(document.activeElement);
     this.el.remove();
     document.removeEventListener('pointerdown', this.onOutsidePress, true);
     this.row?.setAttribute('aria-expanded', 'false');
-    if (hadFocus && !this.parentMenu && (reason === 'escape' || reason === 'tab'))
+    if (!this.parentMenu && (reason === 'escape' || reason === 'tab') && isFocusLost())
       (this.options.anchor ?? this.returnFocus)?.focus({ preventScroll: true });
     this.options.onClose?.(reason);
   }
@@ -125,16 +125,17 @@ class PopupMenu implements MenuHandle {
     row?.focus();
   }
 
+  private hangsFromBar(): boolean {
+    return !!this.options.anchor?.closest('[role="menubar"]');
+  }
+
   private focusAfterwards(): HTMLElement | null {
-    const { anchor } = this.options;
-    if (anchor?.closest('[role="menubar"]')) return this.app.editor ? this.app.canvasHost : anchor;
+    if (this.hangsFromBar()) return this.app.editor ? this.app.canvasHost : this.options.anchor!;
     return document.activeElement instanceof HTMLElement ? document.activeElement : null;
   }
 
   private show(): void {
-    // A modal dialog makes everything outside it unreachable, so its menus open inside it.
-    const from = this.parentMenu?.el ?? this.options.anchor;
-    (from?.closest('dialog[open]') ?? document.body).append(this.el);
+    overlayHost().append(this.el);
     this.el.showPopover();
     this.place();
     if (!this.parentMenu) document.addEventListener('pointerdown', this.onOutsidePress, true);
@@ -154,7 +155,9 @@ class PopupMenu implements MenuHandle {
       const beside = this.parentMenu && x - width - (this.parentMenu.el.offsetWidth - MARGIN);
       x = Math.max(MARGIN, beside ?? right - width);
     }
-    if (y + height > bottom) y = Math.max(MARGIN, bottom - height);
+    // A long menu scrolls rather than to cover the bar, where the pointer switches menus.
+    if (this.hangsFromBar()) this.el.style.maxHeight = `${bottom - y}px`;
+    else if (y + height > bottom) y = Math.max(MARGIN, bottom - height);
     Object.assign(this.el.style, { left: `${x}px`, top: `${y}px` });
   }
 
@@ -162,7 +165,7 @@ class PopupMenu implements MenuHandle {
   private backRow(label: string): HTMLElement {
     return buildElement(
       'div.menu-back',
-      { 'aria-hidden': 'true', onclick: () => this.back() },
+      { role: 'menuitem', 'aria-label': `Back from ${label}`, onclick: () => this.back() },
       icon('chevron-left', 16),
       label,
     );
@@ -209,12 +212,11 @@ class PopupMenu implements MenuHandle {
     let top: MenuHandle = this;
     while (top.parentMenu) top = top.parentMenu;
     this.closeAll('activate');
-    const target = top.returnFocus;
-    const focused = document.activeElement;
-    if (target?.isConnected && target !== document.body && (!focused || focused === document.body))
-      target.focus({ preventScroll: true });
-    if (item.run) void item.run(this.app);
-    else if (item.id) void this.app.commands.run(item.id);
+    const { returnFocus } = top;
+    if (returnFocus?.isConnected && isFocusLost()) returnFocus.focus({ preventScroll: true });
+    const { run, id } = item;
+    if (run) void this.app.commands.attempt(() => run(this.app));
+    else if (id) void this.app.commands.run(id);
   }
 
   private openSubmenu(row: HTMLElement, focus: 'first' | 'menu'): void {
@@ -327,6 +329,11 @@ class PopupMenu implements MenuHandle {
     const following = [...rows.slice(at + 1), ...rows.slice(0, at + 1)];
     following.find(row => this.items.get(row)!.label?.toLowerCase().startsWith(wanted))?.focus();
   }
+}
+
+/** Whether what had the focus has left the page. */
+function isFocusLost(): boolean {
+  return !document.activeElement || document.activeElement === document.body;
 }
 
 function isEnabled(item: MenuItem): boolean {

@@ -83,7 +83,9 @@ function setAttribute(element: HTMLElement, name: string, value: unknown): void 
   } else if (name.includes('-') || ATTRIBUTES_ONLY.has(name) || !(name in element)) {
     element.setAttribute(name, value === true ? '' : String(value));
   } else {
-    Reflect.set(element, name, value);
+    // Some properties are switches whose attribute says "false" (`spellcheck`, `draggable`).
+    const isOff = value === 'false' && typeof Reflect.get(element, name) === 'boolean';
+    Reflect.set(element, name, isOff ? false : value);
   }
 }
 

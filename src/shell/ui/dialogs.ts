@@ -1,6 +1,7 @@
 import { buildElement } from './build-element';
 import { type ConfirmOptions, type DialogButton, type DialogOptions, dialogHooks } from './dialog-types';
 import { followPointer } from './follow-pointer';
+import { keepNoticesInReach } from './notices';
 import { iconButton } from './small-controls';
 import './dialogs.css';
 
@@ -16,7 +17,7 @@ export function showDialog(options: DialogOptions): Promise<unknown> {
 /** Shows a dialog without asking the hooks, which themselves end here. */
 export function buildDialog(options: DialogOptions): Promise<unknown> {
   const { title, body, buttons = [], className = '' } = options;
-  const titleId = `dlg-${++count}-title`;
+  const id = `dlg-${++count}`;
   let result: unknown;
 
   const close = (value?: unknown): void => {
@@ -24,14 +25,16 @@ export function buildDialog(options: DialogOptions): Promise<unknown> {
     dialog.close();
   };
   const header = buildElement(
-    'header.dialog-header',
-    buildElement('h2.dialog-title', { id: titleId }, title),
+    'div.dialog-header',
+    buildElement('h2.dialog-title', { id: `${id}-title` }, title),
     iconButton('x', 'Close', () => close()),
   );
-  const content = buildElement('div.dialog-body', body);
+  const content = buildElement('div.dialog-body', { id: `${id}-body` }, body);
+  // A message is read out as a whole, while a form is gone through field by field.
+  const describedBy = options.describedBy ?? (className === 'message' ? content.id : null);
   const footer = buttons.length
     ? buildElement(
-        'footer.dialog-footer',
+        'div.dialog-footer',
         buttons.map(button => footerButton(button, close)),
       )
     : null;
@@ -39,8 +42,8 @@ export function buildDialog(options: DialogOptions): Promise<unknown> {
     'dialog',
     {
       class: `dialog ${className}`.trim(),
-      'aria-labelledby': titleId,
-      'aria-describedby': options.describedBy,
+      'aria-labelledby': `${id}-title`,
+      'aria-describedby': describedBy,
       onkeydown: event => pressPrimary(event, footer),
     },
     header,
@@ -58,10 +61,12 @@ export function buildDialog(options: DialogOptions): Promise<unknown> {
   document.body.append(dialog);
   dialog.showModal();
   openDialogs.push(dialog);
+  keepNoticesInReach();
   focusFirst(options.initialFocus?.() ?? firstField(content) ?? primaryButton(footer));
   const closed = new Promise<unknown>(resolve => {
     dialog.addEventListener('close', () => {
       openDialogs.splice(openDialogs.indexOf(dialog), 1);
+      keepNoticesInReach();
       options.onClose?.(result);
       dialog.remove();
       resolve(result);

@@ -25,10 +25,12 @@ export async function formDialog(app: App, options: FormDialogOptions): Promise<
   const unit = app.editor?.doc.root.units ?? 'pt';
 
   const controls: FieldControl[] = [];
-  const rows = buildElement('div.form-rows');
+  const all = buildElement('div.form-rows');
+  let rows: HTMLElement = all;
   for (const field of fields) {
     if (field.type === 'heading') {
-      rows.append(buildElement('h3.form-heading', field.label));
+      rows = headedGroup(field.label);
+      all.append(rows);
       continue;
     }
     const control = fieldControl(field, unit);
@@ -42,7 +44,7 @@ export async function formDialog(app: App, options: FormDialogOptions): Promise<
   const intro = description
     ? buildElement('p.form-description', { id: `form-${randomToken()}` }, description)
     : null;
-  const body = buildElement('div.dialog-form', intro, rows, error);
+  const body = buildElement('div.dialog-form', intro, all, error);
 
   const values = (): FormValues =>
     Object.fromEntries(controls.map(control => [control.field.key ?? '', control.get()]));
@@ -96,4 +98,14 @@ export async function formDialog(app: App, options: FormDialogOptions): Promise<
     },
   });
   return (result as FormValues | null) ?? undefined;
+}
+
+/** The rows below a heading; fields of one name in different groups are told apart by it. */
+function headedGroup(label: string): HTMLElement {
+  const id = `form-${randomToken()}`;
+  return buildElement(
+    'div.form-group',
+    { role: 'group', 'aria-labelledby': id },
+    buildElement('h3', { id }, label),
+  );
 }

@@ -82,8 +82,7 @@ export function numberField(options: NumberFieldOptions): NumberField {
   const set = (value: NumberFieldValue): void => {
     stored = isFiniteNumber(value) ? value : Number.NaN;
     input.placeholder = value === 'mixed' ? 'Mixed' : '';
-    if (document.activeElement === input) text.keep(stored);
-    else text.show(stored);
+    text.follow(stored);
   };
 
   /** Shown and stored before it is handed over, so that whoever refuses a value can set another at once. */

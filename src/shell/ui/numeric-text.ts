@@ -1,3 +1,5 @@
+import { passUndoKeys } from './pass-undo-keys';
+
 /**
  * The value behind a text field that shows it rounded. Text that nobody has changed still stands for the exact
  * value, so that passing through a field never changes what it shows.
@@ -5,8 +7,8 @@
 export interface NumericText {
   /** Puts a value into the field. */
   show(value: number): void;
-  /** Keeps a value without touching the text, while a person is typing over it. */
-  keep(value: number): void;
+  /** Follows a value that has changed elsewhere; what a person is typing over it stays. */
+  follow(value: number): void;
   /** The exact value of unchanged text, else what the text says; NaN when it says nothing. */
   read(): number;
   /** Whether the text differs from what was shown last. */
@@ -20,15 +22,25 @@ export function numericText(
 ): NumericText {
   let value = Number.NaN;
   let shown = input.value;
+  const edited = () => input.value !== shown;
+  const show = (next: number): void => {
+    value = next;
+    input.value = shown = format(next);
+  };
+  passUndoKeys(input, () => !edited());
   return {
-    show(next) {
-      value = next;
-      input.value = shown = format(next);
+    show,
+    follow(next) {
+      const focused = document.activeElement === input;
+      if (focused && edited()) {
+        value = next;
+        return;
+      }
+      const before = input.value;
+      show(next);
+      if (focused && input.value !== before) input.select();
     },
-    keep(next) {
-      value = next;
-    },
-    read: () => (input.value === shown ? value : parse(input.value)),
-    edited: () => input.value !== shown,
+    read: () => (edited() ? parse(input.value) : value),
+    edited,
   };
 }

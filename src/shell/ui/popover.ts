@@ -1,5 +1,6 @@
 import { clamp } from '../../base/numbers';
 import { buildElement } from './build-element';
+import { overlayHost } from './top-dialog';
 import './popover.css';
 
 export interface Popover {
@@ -63,8 +64,7 @@ export function openPopover(
     },
   };
 
-  // Everything outside a modal dialog is out of reach, so what a dialog opens belongs inside it.
-  (element?.closest('dialog') ?? document.body).append(el);
+  overlayHost().append(el);
   place(el, anchor.getBoundingClientRect(), placement === 'left');
   document.addEventListener('pointerdown', pressOutside, true);
   open = popover;

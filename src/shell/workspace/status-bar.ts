@@ -61,6 +61,7 @@ export function createStatusBar(app: App): StatusBar {
   return {
     el: buildElement(
       'footer.statusbar',
+      { role: 'region', 'aria-label': 'Status bar' },
       zoom.el,
       buildElement('div.status-group.status-rotation', icon('rotate-cw', 13), rotation.el),
       artboards.el,
