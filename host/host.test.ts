@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { chmod, mkdir, mkdtemp, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import { request as httpRequest, type Server } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -49,6 +49,15 @@ describe('files of the user', () => {
     expect(await readdir(join(folder, 'AppData/.unfinished'))).toEqual([]);
   });
 
+  it('keep their rights, and are written after the user cleaned up', async () => {
+    const path = '/ann/Documents/private';
+    await call('write', { path }, 'one');
+    await chmod(join(folder, 'Documents/private'), 0o600);
+    await rm(join(folder, 'AppData'), { recursive: true });
+    expect((await call('write', { path }, 'two')).status).toBe(200);
+    expect((await stat(join(folder, 'Documents/private'))).mode & 0o777).toBe(0o600);
+  });
+
   it('without a slash in front lie in the folder of the program', async () => {
     await call('write', { path: 'recovery/a' }, 'a');
     expect(await readFile(join(folder, 'AppData/Tessary/recovery/a'), 'utf8')).toBe('a');
@@ -79,7 +88,7 @@ describe('files of the user', () => {
 });
 
 describe('nobody else', () => {
-  it.each(['../../secret.txt', '/ann/../secret.txt', '/etc/passwd', '/anna/x', 'a\\b', 'file:x'])(
+  it.each(['../../secret.txt', '/ann/../secret.txt', '/ann/.', '/etc/passwd', '/anna/x', 'a\\b', 'file:x'])(
     'reaches %s',
     async path => {
       for (const operation of ['read', 'write', 'readdir', 'delete', 'mkdir'])
@@ -116,6 +125,7 @@ it('values outlast the page', async () => {
   expect(await json('get', { key: 'a/../b' })).toBe(null);
   await call('set', { key: 'a/../b' }, '{"x":1}');
   expect(await json('get', { key: 'a/../b' })).toEqual({ x: 1 });
+  expect((await call('set', { key: 'a/../b' }, JSON.stringify('x'.repeat(7e6)))).status).toBe(413);
   await call('del', { key: 'a/../b' });
   expect(await json('get', { key: 'a/../b' })).toBe(null);
 });

@@ -2,6 +2,7 @@ import { createReadStream } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import type { ServerResponse } from 'node:http';
 import { extname, join, normalize } from 'node:path';
+import { pipeline } from 'node:stream/promises';
 
 const TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -47,7 +48,7 @@ export async function servePage(
   // Built files carry a hash of their content in their names.
   const lasts = relative.startsWith('assets') ? 'max-age=31536000, immutable' : 'no-cache';
   response.writeHead(200, { 'Content-Type': type, 'Content-Length': stats.size, 'Cache-Control': lasts });
-  createReadStream(file).pipe(response);
+  await pipeline(createReadStream(file), response);
 }
 
 const attribute = (text: string) => text.replace(/&/g, '&amp;').replace(/"/g, '&quot;').replace(/</g, '&lt;');

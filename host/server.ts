@@ -1,10 +1,10 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { json } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
+import { asHostError, HostError } from './host-error';
 import { servePage } from './page-files';
-import { HostError, UserFiles } from './user-files';
+import { UserFiles } from './user-files';
 import { UserValues } from './user-values';
 
 export interface HostOptions {
@@ -44,14 +44,18 @@ export async function startHost(options: HostOptions): Promise<{ server: Server;
       return;
     }
     if (request.method !== 'POST' || !isSame(String(request.headers['x-tessary-token'] ?? ''), token))
-      throw new HostError(403, 'forbidden', 'Only the page of this host may use its files.');
+      throw new HostError(403, 'wrong_token', 'Only the page of this host may use its files.');
     const run = operations.get(operation);
     if (!run) throw new HostError(404, 'unknown_operation', 'There is no such operation.');
     await run(url.searchParams, request, response);
   };
 
   const server = createServer((request, response) => {
-    answer(request, response).catch(error => refuse(response, error));
+    answer(request, response).catch(error => {
+      refuse(response, error);
+      // Browsers only hear an answer after they were heard out.
+      request.resume();
+    });
   });
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
@@ -92,20 +96,22 @@ function fileOperations(files: UserFiles, values: UserValues): Map<string, Opera
     [
       'read',
       async (query, _, response) => {
-        const { size, stream } = await files.read(path(query));
-        response.writeHead(200, { 'Content-Type': 'application/octet-stream', 'Content-Length': size });
-        await pipeline(stream, response);
+        const data = await files.read(path(query));
+        response.writeHead(200, { 'Content-Type': 'application/octet-stream' });
+        await pipeline(data, response);
       },
     ],
     ['get', answering(query => values.get(key(query)))],
-    ['set', answering(async (query, request) => values.set(key(query), await json(request)))],
+    ['set', answering((query, request) => values.set(key(query), request))],
     ['del', answering(query => values.delete(key(query)))],
   ]);
 }
 
 /** Refuses requests that reached this address under a foreign name, as a hostile page can arrange. */
 function isOwnName(request: IncomingMessage, port: number): boolean {
-  return [`${LOOPBACK}:${port}`, `localhost:${port}`].includes(request.headers.host ?? '');
+  // Browsers leave out the port 80.
+  const end = port === 80 ? '' : `:${port}`;
+  return [LOOPBACK + end, `localhost${end}`].includes(request.headers.host ?? '');
 }
 
 function isSame(given: string, expected: string): boolean {
@@ -118,10 +124,7 @@ function refuse(response: ServerResponse, error: unknown): void {
     response.destroy();
     return;
   }
-  const { status, code, message } =
-    error instanceof HostError
-      ? error
-      : { status: 500, code: (error as NodeJS.ErrnoException).code ?? 'failed', message: String(error) };
+  const { status, code, message } = asHostError(error);
   if (code === 'not_found') {
     // Asking whether something is there is no error, and browsers report every error status.
     response.writeHead(204).end();

@@ -1,10 +1,23 @@
 import { randomUUID } from 'node:crypto';
-import { createReadStream, createWriteStream, type ReadStream, type Stats } from 'node:fs';
-import { link, lstat, mkdir, open, readdir, realpath, rename, rm, stat } from 'node:fs/promises';
+import { constants, type Stats } from 'node:fs';
+import {
+  access,
+  chmod,
+  link,
+  lstat,
+  mkdir,
+  open,
+  readdir,
+  realpath,
+  rename,
+  rm,
+  stat,
+  writeFile,
+} from 'node:fs/promises';
 import { basename, dirname, join, sep } from 'node:path';
 import type { Readable } from 'node:stream';
-import { pipeline } from 'node:stream/promises';
 import { isEntryName, numberedPath, resolveStoragePath } from '../src/files/store/storage-paths';
+import { HostError, whenMissing } from './host-error';
 
 /** What the page learns about a file or folder; times in seconds. */
 export interface UserItem {
@@ -18,18 +31,6 @@ export interface UserItem {
 
 const MAX_FILE = 268_435_456;
 const ONE_HOUR = 3_600_000;
-
-/** A failure with the code and the HTTP status that the page gets. */
-export class HostError extends Error {
-  readonly status: number;
-  readonly code: string;
-
-  constructor(status: number, code: string, message: string) {
-    super(message);
-    this.status = status;
-    this.code = code;
-  }
-}
 
 /**
  * The user's files: real ones in one folder of the disk, named as `/<username>/…`, or relative to
@@ -54,7 +55,6 @@ export class UserFiles {
     await mkdir(folder, { recursive: true });
     const files = new UserFiles(await realpath(folder), username);
     await mkdir(join(files.folder, 'Documents'), { recursive: true });
-    await mkdir(files.unfinished, { recursive: true });
     await files.sweep();
     return files;
   }
@@ -65,17 +65,19 @@ export class UserFiles {
     return itemOf(full, await stat(place).catch(whenMissing));
   }
 
-  async read(path: string): Promise<{ size: number; stream: ReadStream }> {
+  /** One version of the file, also when another one takes its place meanwhile. */
+  async read(path: string): Promise<Readable> {
     const place = await this.place(this.resolve(path));
     const stats = await stat(place).catch(whenMissing);
-    if (stats.isDirectory()) throw new HostError(400, 'is_directory', 'Is a directory');
-    return { size: stats.size, stream: createReadStream(place) };
+    if (!stats.isFile()) throw new HostError(400, 'is_directory', 'Is a directory');
+    return (await open(place).catch(whenMissing)).createReadStream();
   }
 
   /** The entries of a folder by name; none for what is no folder. */
   async list(path: string): Promise<UserItem[]> {
     const full = this.resolve(path);
-    const names = await readdir(await this.place(full)).catch(() => []);
+    const place = await this.place(full);
+    const names = await readdir(place).catch(error => (error.code === 'ENOTDIR' ? [] : whenMissing(error)));
     const items = names.sort().map(name => this.stat(`${full}/${name}`).catch(() => null));
     return (await Promise.all(items)).filter(item => item !== null);
   }
@@ -83,17 +85,17 @@ export class UserFiles {
   /** Takes all data first, and only then puts the file in its place. */
   async write(path: string, data: Readable, { dedupeName = false } = {}): Promise<UserItem> {
     let full = this.resolve(path);
+    await this.makeRoom();
     const part = join(this.unfinished, randomUUID());
     try {
-      await pipeline(data, limited(MAX_FILE), createWriteStream(part, { flags: 'wx' }));
-      await flush(part);
+      await fill(part, limited(data, MAX_FILE, 'File exceeds 256 MiB'));
       await this.makeFolder(dirname(full));
-      if (dedupeName) full = await this.linkToFreeName(part, full);
-      else await this.replace(part, await this.place(full));
+      if (dedupeName) full = await this.moveToFreeName(part, full);
+      else await replace(part, await this.place(full));
     } finally {
       await rm(part, { force: true });
     }
-    await flush(dirname(await this.place(full)));
+    await flushFolder(dirname(await this.place(full)));
     return this.stat(full);
   }
 
@@ -132,6 +134,8 @@ export class UserFiles {
   }
 
   private resolve(path: string): string {
+    // On a disk "." is another name of the folder, under which even the protected one could be deleted.
+    if (path.split('/').includes('.')) throw new HostError(400, 'invalid_path', 'Invalid local path');
     try {
       return resolveStoragePath(path, this.home, this.limit);
     } catch (error) {
@@ -151,23 +155,19 @@ export class UserFiles {
           throw new HostError(403, 'forbidden', 'Outside application storage');
         return join(real, rest);
       }
+      // Without the folder itself, as after its disk was unplugged, there is nothing.
+      if (existing === this.folder) throw new HostError(404, 'not_found', 'File not found');
       rest = join(basename(existing), rest);
       existing = dirname(existing);
     }
   }
 
-  private async replace(part: string, target: string): Promise<void> {
-    const old = await stat(target).catch(() => null);
-    if (old?.isDirectory()) throw new HostError(409, 'conflict', 'A folder has this name.');
-    await rename(part, target);
-  }
-
-  /** A link fails when the name is taken, so two writers never get the same one. */
-  private async linkToFreeName(part: string, wanted: string): Promise<string> {
+  /** Two writers never get the same name. */
+  private async moveToFreeName(part: string, wanted: string): Promise<string> {
     for (let i = 0; ; i++) {
       const free = i ? numberedPath(wanted, i) : wanted;
       try {
-        await link(part, await this.place(free));
+        await moveToNewName(part, await this.place(free));
         return free;
       } catch (error) {
         if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
@@ -175,8 +175,15 @@ export class UserFiles {
     }
   }
 
+  /** The user may have cleaned up meanwhile; but the whole folder is never made anew in place of a lost one. */
+  private async makeRoom(): Promise<void> {
+    await stat(this.folder).catch(whenMissing);
+    await mkdir(this.unfinished, { recursive: true });
+  }
+
   /** Removes what earlier runs left half written; another host may still be writing the newest ones. */
   private async sweep(): Promise<void> {
+    await this.makeRoom();
     for (const name of await readdir(this.unfinished)) {
       const part = join(this.unfinished, name);
       const stats = await stat(part).catch(() => null);
@@ -185,33 +192,60 @@ export class UserFiles {
   }
 }
 
-/** Waits until a file's content, or a folder's list of names, is on the disk. */
-async function flush(path: string): Promise<void> {
-  const handle = await open(path, 'r');
+/** Writes a new file and waits until all of it is on the disk. */
+async function fill(path: string, data: AsyncIterable<Buffer>): Promise<void> {
+  const file = await open(path, 'wx');
   try {
-    await handle.sync();
-  } catch {
-    // Some systems can't flush folders.
+    await writeFile(file, data);
+    await file.sync();
   } finally {
-    await handle.close();
+    await file.close();
   }
 }
 
-function limited(limit: number) {
-  return async function* (source: AsyncIterable<Buffer>) {
-    let size = 0;
-    for await (const chunk of source) {
-      size += chunk.length;
-      if (size > limit) throw new HostError(413, 'too_large', 'File exceeds 256 MiB');
-      yield chunk;
-    }
-  };
+/** Puts a file in another one's place, with the rights of that one; what may not be written stays. */
+async function replace(part: string, target: string): Promise<void> {
+  const old = await stat(target).catch(() => null);
+  if (old?.isDirectory()) throw new HostError(409, 'conflict', 'A folder has this name.');
+  if (old) {
+    await access(target, constants.W_OK);
+    await chmod(part, old.mode & 0o777);
+  }
+  await rename(part, target);
 }
 
-function whenMissing(error: NodeJS.ErrnoException): never {
-  if (error.code === 'ENOENT' || error.code === 'ENOTDIR')
-    throw new HostError(404, 'not_found', 'File not found');
-  throw error;
+/** Fails when the name is taken. */
+async function moveToNewName(part: string, target: string): Promise<void> {
+  try {
+    await link(part, target);
+  } catch (error) {
+    if (!/^(?:EPERM|ENOTSUP|EOPNOTSUPP|ENOSYS)$/.test(String((error as NodeJS.ErrnoException).code)))
+      throw error;
+    // Disks without links, as most memory sticks are: an empty file takes the name first.
+    await (await open(target, 'wx')).close();
+    await rename(part, target);
+  }
+}
+
+/** Waits until a folder's list of names is on the disk, where the system can tell. */
+async function flushFolder(path: string): Promise<void> {
+  const folder = await open(path).catch(() => null);
+  await folder?.sync().catch(() => {});
+  await folder?.close();
+}
+
+/** What a page sends, up to a limit. A refused rest stays to be taken, so that the page gets an answer. */
+export async function* limited(
+  data: Readable,
+  limit: number,
+  message: string,
+): AsyncGenerator<Buffer, void, void> {
+  let size = 0;
+  for await (const chunk of data.iterator({ destroyOnReturn: false })) {
+    size += chunk.length;
+    if (size > limit) throw new HostError(413, 'too_large', message);
+    yield chunk;
+  }
 }
 
 function itemOf(path: string, stats: Stats): UserItem {

@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto';
 import { Readable } from 'node:stream';
-import { text } from 'node:stream/consumers';
-import { HostError, type UserFiles } from './user-files';
+import { json, text } from 'node:stream/consumers';
+import { HostError } from './host-error';
+import { limited, type UserFiles } from './user-files';
 
 const MAX_VALUE = 2_097_152;
 
@@ -15,16 +16,20 @@ export class UserValues {
 
   async get(key: string): Promise<unknown> {
     try {
-      return JSON.parse(await text((await this.files.read(fileOf(key))).stream)).value;
+      return JSON.parse(await text(await this.files.read(fileOf(key)))).value;
     } catch (error) {
       if ((error as HostError).code === 'not_found') return null;
       throw error;
     }
   }
 
-  async set(key: string, value: unknown): Promise<void> {
+  /** Stores the value that a JSON text tells. */
+  async set(key: string, data: Readable): Promise<void> {
+    const tooLarge = 'KV limit exceeded';
+    // A character is up to three bytes.
+    const value = await json(limited(data, 3 * MAX_VALUE, tooLarge) as unknown as Readable);
     const record = JSON.stringify({ key, value });
-    if (record.length > MAX_VALUE) throw new HostError(413, 'too_large', 'KV limit exceeded');
+    if (record.length > MAX_VALUE) throw new HostError(413, 'too_large', tooLarge);
     await this.files.write(fileOf(key), Readable.from([Buffer.from(record)]));
   }
 

@@ -23,6 +23,7 @@ interface Written {
 }
 
 const MINUTE = 60_000;
+const OFFER_LOCK = 'tessary-recovery-offer';
 
 /** Keeps copies of unsaved documents, and offers those of pages that ended without saving. */
 export class Autosaver {
@@ -116,8 +117,15 @@ export class Autosaver {
   /** Offers the copies that belong to no running page; answers the restored documents. */
   async offerRecovery(): Promise<Editor[]> {
     const { store } = this;
+    if (!store || !(await this.abandonedCopies(store)).length) return [];
+    const { locks } = navigator;
+    // After a crash several pages may start at once: the next one only offers what this one leaves.
+    return locks ? locks.request(OFFER_LOCK, () => this.offerCopies(store)) : this.offerCopies(store);
+  }
+
+  private async offerCopies(store: RecoveryStore): Promise<Editor[]> {
     const entries = await this.abandonedCopies(store);
-    if (!store || !entries.length) return [];
+    if (!entries.length) return [];
     const answer = await askWhatToRecover(entries);
     if (!answer) return [];
     const restored: Editor[] = [];
@@ -140,8 +148,9 @@ export class Autosaver {
         title: 'Could Not Recover',
         message: `${failed.join(', ')} could not be restored now. The recovery data is kept and offered again at the next start.`,
       });
-    // The copies now belong to this page.
-    void this.flush();
+    // The copies now belong to this page; a flush that runs already doesn't know the documents.
+    await this.flushing;
+    await this.flush();
     return restored;
   }
 
@@ -206,8 +215,8 @@ export class Autosaver {
     return written?.nodes === doc.nodes.version && written.comments === doc.commentsRevision;
   }
 
-  private async abandonedCopies(store: RecoveryStore | null): Promise<StoredRecoveryEntry[]> {
-    const entries = (await store?.list().catch(() => [])) ?? [];
+  private async abandonedCopies(store: RecoveryStore): Promise<StoredRecoveryEntry[]> {
+    const entries = await store.list().catch(() => []);
     if (!entries.length) return [];
     const live = await liveSessions();
     live.add(this.session);
@@ -215,15 +224,17 @@ export class Autosaver {
   }
 }
 
-function reducedBinding({ kind, path, name, handleId }: FileBinding): RecoveryEntry['file'] {
-  return { kind, path: path ?? null, name: name ?? null, handleId: handleId ?? null };
+function reducedBinding({ kind, path, name, handleId, modified }: FileBinding): RecoveryEntry['file'] {
+  return { kind, path: path ?? null, name: name ?? null, handleId: handleId ?? null, modified };
 }
 
 /** The file that the copy's document was saved in, if it can still be reached. */
 async function bindingOf({ file, name }: RecoveryEntry): Promise<FileBinding> {
   const fileName = file?.name || name || 'Untitled';
-  if (file?.kind === 'cirrane' && file.path) return { kind: 'cirrane', path: file.path, name: fileName };
+  const modified = file?.modified;
+  if (file?.kind === 'cirrane' && file.path)
+    return { kind: 'cirrane', path: file.path, name: fileName, modified };
   const handle = file?.kind === 'local' && file.handleId ? await fileHandleStore.get(file.handleId) : null;
-  if (handle) return { kind: 'local', name: fileName, handle, handleId: file!.handleId };
+  if (handle) return { kind: 'local', name: fileName, handle, handleId: file!.handleId, modified };
   return { kind: 'import', format: 'native', name: `${fileName} [Recovered]` };
 }

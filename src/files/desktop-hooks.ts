@@ -32,9 +32,12 @@ export function installDesktopHooks(app: App, files: AppFiles): void {
 /** Asks about every unsaved document; the window stays when the user keeps one of them. */
 async function closeWindow(app: App): Promise<void> {
   await closeOpenDialogs();
-  for (const editor of app.editors.filter(each => each.doc.dirty)) {
-    app.activate(editor);
-    if (!(await app.closeDocument(editor))) return;
+  // Looked for anew each time: another document may have been edited while one was saved.
+  for (;;) {
+    const unsaved = app.editors.find(editor => editor.doc.dirty);
+    if (!unsaved) break;
+    app.activate(unsaved);
+    if (!(await app.closeDocument(unsaved))) return;
   }
   app.cirrane?.exit?.();
 }

@@ -20,7 +20,7 @@ import { orCancelled, SAVE_TYPES } from './local-pickers';
 import { picked } from './picker-result';
 import type { RecentFiles } from './recent-files';
 import { renderThumbnail } from './render-thumbnail';
-import { couldNotSaveDialog, offerSignIn, saveAsDialog } from './save-dialogs';
+import { changedElsewhereDialog, couldNotSaveDialog, offerSignIn, saveAsDialog } from './save-dialogs';
 import {
   ensureFilePermission,
   type FileHandleStore,
@@ -28,6 +28,7 @@ import {
   hasLocalFilePickers,
 } from './store/file-handles';
 import { writeToHandle } from './store/private-backend';
+import { toMilliseconds } from './store/storage-backend';
 import { classifyStorageError } from './store/storage-errors';
 
 declare module '../shell/app/app' {
@@ -57,6 +58,8 @@ export interface FileServiceOptions {
 
 const RETRY_AFTER = 900;
 const RELEASE_AFTER = 60_000;
+/** Some disks and services only keep even seconds. */
+const TIME_TOLERANCE = 2000;
 
 export function blobOf(bytes: Uint8Array<ArrayBuffer>): Blob {
   return new Blob([bytes], { type: DOCUMENT_MIME });
@@ -76,7 +79,7 @@ export class FileSaving extends FileLocations {
   readonly recent: RecentFiles | null;
   readonly recovery: Autosaver | null;
   readonly handles: FileHandleStore;
-  private readonly running = new WeakMap<Editor, { saving: Promise<boolean>; version: number }>();
+  private readonly running = new WeakMap<Editor, { saving: Promise<boolean>; version: string }>();
 
   constructor(app: App, { recent = null, recovery = null, handles = fileHandleStore }: FileServiceOptions) {
     super(app);
@@ -108,7 +111,7 @@ export class FileSaving extends FileLocations {
    */
   save(editor: Editor | null = this.app.editor): Promise<boolean> {
     if (!editor) return Promise.resolve(false);
-    const { version } = editor.doc.nodes;
+    const version = `${editor.doc.nodes.version} ${editor.doc.commentsRevision}`;
     const running = this.running.get(editor);
     if (running?.version === version) return running.saving;
     if (running) return running.saving.then(saved => saved && this.save(editor));
@@ -146,12 +149,38 @@ export class FileSaving extends FileLocations {
     return (await this.handles.put(id, handle)) ? id : null;
   }
 
+  /** When the file was last written, by anybody; 0 when it can't be told. */
+  protected async modifiedAt({ path, handle }: Pick<FileBinding, 'path' | 'handle'>): Promise<number> {
+    try {
+      if (handle) return (await handle.getFile()).lastModified;
+      return toMilliseconds((await this.cirrane!.fs.stat(path!)).modified);
+    } catch {
+      return 0;
+    }
+  }
+
   private async saveToFile(editor: Editor): Promise<boolean> {
     const { file } = editor;
     if (file?.kind === 'cirrane' && file.path && this.cirrane?.fs) return this.saveInCloud(editor, file);
     if (file?.kind === 'local' && file.handle) return this.saveLocally(editor, file);
     if (file?.kind === 'download') return this.saveAsDownload(editor, file.name, false);
     return this.saveAs(editor);
+  }
+
+  /** Writes a file again, unless it holds what somebody else wrote and the user wants to keep. */
+  private replaceFile(
+    editor: Editor,
+    file: FileBinding,
+    write: (encoded: EncodedDocument) => Promise<boolean>,
+  ): Promise<boolean> {
+    return this.withEncoded(editor, async encoded => {
+      const now = file.modified ? await this.modifiedAt(file) : 0;
+      if (now && Math.abs(now - file.modified!) > TIME_TOLERANCE) {
+        const answer = await changedElsewhereDialog(file.name);
+        if (answer !== 'replace') return answer === 'saveAs' && this.saveAs(editor);
+      }
+      return write(encoded);
+    });
   }
 
   private async withEncoded(
@@ -167,12 +196,11 @@ export class FileSaving extends FileLocations {
   }
 
   private saveInCloud(editor: Editor, file: FileBinding): Promise<boolean> {
-    return this.withEncoded(editor, async encoded => {
+    return this.replaceFile(editor, file, async encoded => {
       const outcome = await this.write(editor, encoded, () => this.writeToCloud(file.path!, encoded));
       if (outcome === 'saveAs') return this.saveAs(editor);
       if (!outcome || outcome === 'downloaded') return outcome !== null;
-      const { path = file.path, name = file.name } = outcome.item ?? {};
-      this.markSaved(editor, encoded, { kind: 'cirrane', path, name });
+      this.markSaved(editor, encoded, cloudBinding(outcome.item, file.path!, file.name));
       return true;
     });
   }
@@ -183,11 +211,11 @@ export class FileSaving extends FileLocations {
       this.app.notify(`Permission to save "${file.name}" was not granted.`, { error: true });
       return false;
     }
-    return this.withEncoded(editor, async encoded => {
+    return this.replaceFile(editor, file, async encoded => {
       const outcome = await this.writeToFile(editor, encoded, file.handle!);
       if (outcome === 'saveAs') return this.saveAs(editor);
       if (!outcome || outcome === 'downloaded') return outcome !== null;
-      this.markSaved(editor, encoded, file);
+      this.markSaved(editor, encoded, { ...file, modified: await this.modifiedAt(file) });
       return true;
     });
   }
@@ -265,8 +293,7 @@ export class FileSaving extends FileLocations {
       if (outcome === 'saveAs') return this.saveAsInCloud(editor, name, copy);
       if (outcome === 'downloaded') return !copy;
       if (!outcome) return false;
-      const path = outcome.item?.path ?? ('path' in target ? target.path : name);
-      const file: FileBinding = { kind: 'cirrane', path, name: outcome.item?.name ?? baseName(path) };
+      const file = cloudBinding(outcome.item, 'path' in target ? target.path : name);
       if (copy) {
         void this.remember(file, encoded.thumb);
         this.app.notify(`Saved a copy as "${file.name}"`);
@@ -331,4 +358,11 @@ export class FileSaving extends FileLocations {
       return true;
     });
   }
+}
+
+/** The binding to what was written; `path` and `name` stand in for what the storage doesn't tell. */
+function cloudBinding(item: CloudItem | undefined, path: string, name?: string): FileBinding {
+  const written = item?.path ?? path;
+  const modified = toMilliseconds(item?.modified);
+  return { kind: 'cirrane', path: written, name: item?.name ?? name ?? baseName(written), modified };
 }

@@ -44,6 +44,9 @@ declare module '../shell/app/app' {
 
 /** Opens and saves documents. Every failure of opening is told to the user here, and the answer is then null. */
 export class FileService extends FileSaving {
+  /** Files that are being opened, so that a double click doesn't open one twice. */
+  private readonly opening = new Map<string, Promise<Editor | null>>();
+
   openExtensions(): string[] {
     return [...OPEN_EXTS, ...(this.app.importers?.openExtensions ?? [])];
   }
@@ -88,12 +91,15 @@ export class FileService extends FileSaving {
     return openEach(files, file => this.openFileBlob(file));
   }
 
-  async openPath(
+  openPath(
     path: string,
     { name = baseName(path), item }: { name?: string; item?: CloudItem } = {},
   ): Promise<Editor | null> {
-    const open = this.findOpen({ path });
-    if (open) return this.show(open);
+    return this.openOnce({ path }, () => this.readPath(path, name, item));
+  }
+
+  private async readPath(path: string, name: string, item?: CloudItem): Promise<Editor | null> {
+    const modified = await this.modifiedAt({ path });
     let bytes: Uint8Array;
     try {
       bytes = await bytesOf(await (item?.read ? item.read() : this.cirrane!.fs.read(path)));
@@ -104,7 +110,7 @@ export class FileService extends FileSaving {
       const gone = `"${name}" could not be found. It may have been moved, renamed or deleted.`;
       return this.refuse(gone, 'File Not Found');
     }
-    return this.openBytes(bytes, { name, file: { kind: 'cirrane', path, name } });
+    return this.openBytes(bytes, { name, file: { kind: 'cirrane', path, name, modified } });
   }
 
   /** Opens a chosen or dropped file; with a handle it can be saved in place. */
@@ -113,21 +119,22 @@ export class FileService extends FileSaving {
     { handle }: { handle?: FileSystemFileHandle | null } = {},
   ): Promise<Editor | null> {
     const name = file.name || 'Untitled';
-    let binding: FileBinding | undefined;
-    if (handle) {
-      const handleId = (await this.handles.find(handle)) ?? newId('h');
-      const open = this.findOpen({ handleId });
-      if (open) return this.show(open);
+    const read = async (binding?: FileBinding) => {
+      let bytes: Uint8Array;
+      try {
+        bytes = await bytesOf(file);
+      } catch {
+        return this.refuse(`"${name}" could not be read.`);
+      }
+      return this.openBytes(bytes, { name, file: binding });
+    };
+    if (!handle) return read();
+    const handleId = (await this.handles.find(handle)) ?? newId('h');
+    return this.openOnce({ handleId }, async () => {
       await this.handles.put(handleId, handle);
-      binding = { kind: 'local', name: handle.name || name, handle, handleId };
-    }
-    let bytes: Uint8Array;
-    try {
-      bytes = await bytesOf(file);
-    } catch {
-      return this.refuse(`"${name}" could not be read.`);
-    }
-    return this.openBytes(bytes, { name, file: binding });
+      const { lastModified: modified } = file;
+      return read({ kind: 'local', name: handle.name || name, handle, handleId, modified });
+    });
   }
 
   /** Opens the content of a file, whatever kind it is; `file` is where it can be saved again. */
@@ -168,14 +175,13 @@ export class FileService extends FileSaving {
       const gone = `"${name}" can no longer be opened from here. Use Open to choose it again.`;
       return this.refuse(gone, 'File Not Available');
     }
-    const open = this.findOpen({ handleId });
-    if (open) return this.show(open);
     try {
-      if (!(await ensureFilePermission(handle))) return null;
-      const bytes = await bytesOf(await handle.getFile());
-      return await this.openBytes(bytes, {
-        name: handle.name,
-        file: { kind: 'local', name: handle.name, handle, handleId },
+      return await this.openOnce({ handleId }, async () => {
+        if (!(await ensureFilePermission(handle))) return null;
+        const file = await handle.getFile();
+        const { name: fileName, lastModified: modified } = file;
+        const binding: FileBinding = { kind: 'local', name: fileName, handle, handleId, modified };
+        return this.openBytes(await bytesOf(file), { name: fileName, file: binding });
       });
     } catch (error) {
       if (!isNotFoundError(error))
@@ -209,6 +215,7 @@ export class FileService extends FileSaving {
       await this.app.dialogs.alert({ title: 'Could Not Revert', message });
       return false as const;
     };
+    const modified = await this.modifiedAt(file);
     let saved: Blob;
     try {
       saved = file.handle ? await file.handle.getFile() : await this.cirrane!.fs.read(file.path!);
@@ -218,7 +225,10 @@ export class FileService extends FileSaving {
       );
     }
     try {
-      return await this.replaceDocument(editor, (await parseDocument(saved)).doc, file);
+      const parsed = await parseDocument(saved);
+      const reverted = await this.replaceDocument(editor, parsed.doc, { ...file, modified });
+      this.tellRepairs(name, parsed);
+      return reverted;
     } catch (error) {
       return failed(errorMessageOf(error));
     }
@@ -334,9 +344,20 @@ export class FileService extends FileSaving {
       });
   }
 
-  private show(editor: Editor): Editor {
-    this.app.activate(editor);
-    return editor;
+  /** Shows the document of a file that is open already, or waits for the one that is being opened. */
+  private openOnce(
+    file: { path?: string; handleId?: string },
+    open: () => Promise<Editor | null>,
+  ): Promise<Editor | null> {
+    const editor = this.findOpen(file);
+    if (editor) {
+      this.app.activate(editor);
+      return Promise.resolve(editor);
+    }
+    const key = JSON.stringify(file);
+    const running = this.opening.get(key) ?? open().finally(() => this.opening.delete(key));
+    this.opening.set(key, running);
+    return running;
   }
 
   private async refuse(message: string, title = 'Could Not Open'): Promise<null> {

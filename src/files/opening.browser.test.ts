@@ -44,6 +44,11 @@ describe('opening', () => {
     expect(app.files!.recent.list()).toMatchObject([{ path: PLAN }]);
   });
 
+  it('opens a file once for a double click', async () => {
+    const [first, second] = await Promise.all([service.openPath(PLAN), service.openPath(PLAN)]);
+    expect([first === second, app.editors.length]).toEqual([true, 1]);
+  });
+
   it('forgets a recent file that is gone', async () => {
     await service.openPath(PLAN);
     await app.closeDocument(app.editor);

@@ -6,7 +6,7 @@ import type { StorageBackend } from './store/storage-backend';
 export interface RecoveryEntry {
   id: string;
   name: string;
-  file: (Pick<FileBinding, 'kind' | 'path' | 'handleId'> & { name: string | null }) | null;
+  file: (Pick<FileBinding, 'kind' | 'path' | 'handleId' | 'modified'> & { name: string | null }) | null;
   /** Milliseconds since 1970. */
   saved: number;
   revision: number;

@@ -61,6 +61,15 @@ describe('after a crash', () => {
     }
   });
 
+  it('asks in one page at a time', async () => {
+    await crashedPage();
+    const pages = [await page('s2'), await page('s3')];
+    for (const { autosaver } of pages) autosaver.start();
+    const offers = pages.map(({ autosaver }) => autosaver.offerRecovery());
+    await pressInDialog('Recover');
+    expect((await Promise.all(offers)).map(editors => editors.length).sort()).toEqual([0, 1]);
+  });
+
   it('keeps a copy that can not be read and names it', async () => {
     await crashedPage();
     const { autosaver } = await page('s2');

@@ -33,6 +33,24 @@ export function couldNotSaveDialog(
   }) as Promise<FailureAnswer>;
 }
 
+/** Asks before a save takes the place of what somebody else wrote into the file meanwhile. */
+export function changedElsewhereDialog(name: string): Promise<'replace' | 'saveAs' | undefined> {
+  return showDialog({
+    title: 'File Changed',
+    className: 'message',
+    body: buildElement(
+      'div',
+      buildElement('p', `"${name}" was changed in another window or program since it was opened here.`),
+      buildElement('p.muted', 'Replacing it discards those changes. Save As keeps both.'),
+    ),
+    buttons: [
+      { label: 'Replace', value: 'replace', left: true, danger: true },
+      { label: 'Cancel' },
+      { label: 'Save As...', value: 'saveAs', primary: true },
+    ],
+  }) as Promise<'replace' | 'saveAs' | undefined>;
+}
+
 /** Lets a signed-out user sign in before saving. */
 export async function offerSignIn(app: App, copy: boolean): Promise<'signin' | 'local' | undefined> {
   const never = buildElement('input', { type: 'checkbox' });

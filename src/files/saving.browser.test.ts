@@ -91,6 +91,35 @@ describe('saving', () => {
   });
 });
 
+it('asks before it replaces what another window wrote', async () => {
+  await save();
+  cloud.clock += 60_000;
+  cloud.files.set(PLAN, new Blob(['theirs']));
+  drawLine(editor);
+  const first = save();
+  await vi.waitFor(() => expect(topDialog()?.textContent).toContain('"Plan.tessary" was changed in another'));
+  await pressInDialog('Cancel');
+  expect([await first, await cloud.files.get(PLAN)!.text()]).toEqual([false, 'theirs']);
+  const second = save();
+  await pressInDialog('Replace');
+  expect([await second, editor.doc.dirty]).toEqual([true, false]);
+  drawLine(editor);
+  expect(await save()).toBe(true);
+});
+
+it('closing asks again about what was drawn while the document was saved', async () => {
+  const { write } = cloud.fs;
+  vi.spyOn(cloud.fs, 'write').mockImplementationOnce((...file) => {
+    drawLine(editor);
+    return write(...file);
+  });
+  const closing = app.closeDocument(editor);
+  await pressInDialog('Save');
+  await vi.waitFor(() => expect(cloud.writes).toBe(1));
+  await pressInDialog('Save');
+  expect([await closing, (await stored()).leaves().length]).toEqual([true, 2]);
+});
+
 describe('a failure to write', () => {
   const offline = () => new TypeError('Failed to fetch');
 

@@ -160,7 +160,7 @@ export function createDeviceFiles(database = 'tessary-offline'): DeviceFiles {
 
 const resolve = (path: unknown) => resolveStoragePath(path, ROOT);
 
-const aborted = () => new Error('Storage transaction aborted');
+const aborted = () => Object.assign(new Error('Storage transaction aborted'), { code: 'aborted' });
 
 const notFound = () => Object.assign(new Error('File not found'), { code: 'not_found' });
 

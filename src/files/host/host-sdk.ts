@@ -6,9 +6,9 @@ export interface HostAccess {
   username: string;
 }
 
-/** What the page was told by the local host that serves it; null when any other server does. */
-export function hostAccess(): HostAccess | null {
-  const text = document.querySelector<HTMLMetaElement>('meta[name="tessary-host"]')?.content;
+/** What a page was told by the local host that serves it; null when any other server does. */
+export function hostAccess(page: Document = document): HostAccess | null {
+  const text = page.querySelector<HTMLMetaElement>('meta[name="tessary-host"]')?.content;
   return text ? JSON.parse(text) : null;
 }
 
@@ -23,10 +23,17 @@ export function createHostSdk({ token, username }: HostAccess): CloudSdk {
     body?: BodyInit,
   ): Promise<Response> => {
     const address = `/host/${operation}?${new URLSearchParams(query)}`;
-    const response = await fetch(address, { method: 'POST', headers: { 'X-Tessary-Token': token }, body });
+    const used = token;
+    const response = await send(address, { method: 'POST', headers: { 'X-Tessary-Token': used }, body });
     if (response.status === 204) throw Object.assign(new Error('File not found'), { code: 'not_found' });
     if (response.ok) return response;
     const { code, message } = await response.json().catch(() => ({}));
+    if (code === 'wrong_token') {
+      // The host was started anew, and this page is still its own.
+      const access = await currentAccess();
+      if (access?.username === username) token = access.token;
+      if (token !== used) return ask(operation, query, body);
+    }
     throw Object.assign(new Error(message || response.statusText), { code, status: response.status });
   };
   const answer = async (operation: string, query: Record<string, string>, body?: BodyInit) =>
@@ -76,4 +83,19 @@ export function createHostSdk({ token, username }: HostAccess): CloudSdk {
       showDirectoryPicker: () => pickers().then(({ pickStoredFolder }) => pickStoredFolder(fs, home)),
     },
   };
+}
+
+async function send(address: string, request?: RequestInit): Promise<Response> {
+  try {
+    return await fetch(address, request);
+  } catch {
+    const message = 'The program that keeps your files has ended. Start Tessary again, then retry.';
+    throw Object.assign(new Error(message), { code: 'host_ended' });
+  }
+}
+
+/** What a page that is loaded now would be told. */
+async function currentAccess(): Promise<HostAccess | null> {
+  const page = await (await send('/')).text();
+  return hostAccess(new DOMParser().parseFromString(page, 'text/html'));
 }

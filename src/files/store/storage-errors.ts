@@ -50,15 +50,16 @@ export function classifyStorageError(
   });
 
   if (error instanceof FileFormatError) return failure('format', message);
-  const isNetwork = /network|failed to fetch|offline|timeout|time out|timedout|timed out|ECONN|socket/i.test(
-    message,
-  );
-  if (!online || name === 'NetworkError' || isNetwork)
-    return failure(
+  const disconnected = () =>
+    failure(
       'offline',
       'You appear to be offline or the connection dropped. Check your connection and try again.',
       true,
     );
+  const isNetwork = /network|failed to fetch|offline|timeout|time out|timedout|timed out|ECONN|socket/i.test(
+    message,
+  );
+  if (name === 'NetworkError' || isNetwork) return disconnected();
   if (
     name === 'QuotaExceededError' ||
     /quota|storage_limit|storage limit|insufficient|no space|disk full|exceed/i.test(text)
@@ -79,6 +80,8 @@ export function classifyStorageError(
     );
   if (isNotFoundError(error))
     return failure('missing', 'The file or its folder no longer exists. It may have been moved or deleted.');
+  // Stores on this device work without a connection, and say with a code what is wrong.
+  if (!online && !codeOf(error)) return disconnected();
   return failure(
     'other',
     message
