@@ -23,7 +23,7 @@ export class SelectionTool extends GestureTool {
   static override readonly shortcut: string = 'V';
   static override readonly icon: string = 'tool-selection';
   static override readonly hint: string =
-    'Click the object to select it | Shift+Click to select multiple objects | Option+Drag the object to duplicate';
+    'Click the object to select | Shift+Click to select multiple objects | Option+Drag the object to duplicate';
 
   override showsBoundingBox = true;
   private widgetTip = false;
