@@ -13,6 +13,15 @@ it('an emitter calls its listeners in order until they are removed', () => {
   expect(heard).toEqual(['a1', 'b1', 'b2']);
 });
 
+it('a listener that another one has just removed is not called', () => {
+  const events = new Emitter<{ moved: undefined }>();
+  const heard: string[] = [];
+  events.on('moved', () => stop());
+  const stop = events.on('moved', () => heard.push('late'));
+  events.emit('moved');
+  expect(heard).toEqual([]);
+});
+
 it('a seed always gives the same numbers', () => {
   const [a, b] = [seededRandom(7), seededRandom(7)];
   expect([a(), a(), a()]).toEqual([b(), b(), b()]);

@@ -114,6 +114,28 @@ describe('documents', () => {
     expect(app.newDocument().name).toBe('Untitled-4');
   });
 
+  test('a closed window follows its document no longer, and the other one does', async () => {
+    const first = app.newDocument();
+    const second = app.addDocument(first.doc);
+    const heard = vi.fn();
+    first.on('doc-change', () => heard('first'));
+    second.on('doc-change', () => heard('second'));
+    await app.closeDocument(second);
+    draw(first);
+    expect(new Set(heard.mock.calls.flat())).toEqual(new Set(['first']));
+  });
+
+  test('what the start screen covers is out of reach; the canvas has the focus once it is back', async () => {
+    const editor = app.newDocument();
+    app.renderHome = host => host.append(Object.assign(document.createElement('button'), { id: 'back' }));
+    app.showHome();
+    app.canvasHost.focus();
+    expect(document.activeElement).not.toBe(app.canvasHost);
+    document.getElementById('back')!.focus();
+    app.activate(editor);
+    expect(document.activeElement).toBe(app.canvasHost);
+  });
+
   test('unsaved work is asked about, and stays open unless it was saved or given up', async () => {
     const editor = app.newDocument();
     draw(editor);
@@ -130,6 +152,14 @@ describe('documents', () => {
     closing = app.closeDocument();
     (await button("Don't Save")).click();
     expect([await closing, app.editors.length]).toEqual([true, 0]);
+  });
+
+  test('the description of the selection follows its size', async () => {
+    const editor = app.newDocument();
+    const id = draw(editor);
+    await expect.poll(() => app.canvasDesc.textContent).toContain('100 pt by 50 pt');
+    editor.doc.transact('Scale', () => editor.doc.update(id, { anchors: [at(0, 0), at(200, 50)] }));
+    await expect.poll(() => app.canvasDesc.textContent).toContain('200 pt by 50 pt');
   });
 
   test('the selection is put into words', () => {
@@ -180,6 +210,21 @@ describe('keys', () => {
     expect(key('keydown', 'Enter', { key: 'Enter' }, app.themeBtn).defaultPrevented).toBe(false);
     expect(key('keydown', 'Enter', { key: 'Enter' }).defaultPrevented).toBe(true);
     expect(ran).not.toHaveBeenCalled();
+  });
+
+  test('Space presses a checkbox, and the arrows choose among radio buttons', async () => {
+    const editor = app.newDocument();
+    const id = draw(editor);
+    const inputs = [
+      { type: 'checkbox' },
+      { type: 'radio', name: 'r', checked: true },
+      { type: 'radio', name: 'r' },
+    ].map(options => Object.assign(document.createElement('input'), options));
+    app.dock.el.append(...inputs);
+    inputs[0]!.focus();
+    await userEvent.keyboard(' {Tab}{ArrowRight}');
+    expect(inputs.map(input => input.checked)).toEqual([true, false, true]);
+    expect(editor.doc.get(id)).toMatchObject({ anchors: [{ x: 0 }, { x: 100 }] });
   });
 
   test('X, D and the comma work on fill and stroke', () => {

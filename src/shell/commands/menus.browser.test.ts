@@ -77,6 +77,14 @@ describe('a menu by keyboard', () => {
     expect(openMenus()).toEqual([]);
   });
 
+  test('Tab gives the focus back to what had it, from a submenu too', () => {
+    const field = document.body.appendChild(document.createElement('input'));
+    field.focus();
+    popupMenu(app, [sub('Arrange', cmd('Front'))]);
+    press('ArrowRight', 'Tab');
+    expect(document.activeElement).toBe(field);
+  });
+
   test('Enter runs an item once all menus are gone, and keys never leave the menu', () => {
     const outside = vi.fn();
     document.addEventListener('keydown', outside);
@@ -99,6 +107,13 @@ test('a press outside closes the whole menu; one on its anchor is the anchor’s
   expect(openMenus()).toHaveLength(2);
   down(document.body);
   expect([openMenus(), onClose.mock.calls]).toEqual([[], [['outside']]]);
+});
+
+test('a menu can be reached that opens while a modal dialog has the page to itself', () => {
+  const dialog = document.body.appendChild(document.createElement('dialog'));
+  dialog.showModal();
+  popupMenu(app, [cmd('One')]);
+  expect([focused(), dialog.querySelector('.menu')]).toEqual(['One', expect.anything()]);
 });
 
 test('menus stay in the window, and a submenu without room opens on the other side', () => {

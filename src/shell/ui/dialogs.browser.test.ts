@@ -2,7 +2,7 @@ import { afterEach, describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { buildElement } from './build-element';
 import type { DialogOptions } from './dialog-types';
-import { closeOpenDialogs, confirmDialog, showDialog } from './dialogs';
+import { alertDialog, closeOpenDialogs, confirmDialog, showDialog } from './dialogs';
 
 afterEach(closeOpenDialogs);
 
@@ -101,6 +101,18 @@ test('a confirmation tells refusal from dismissal, and Enter never confirms a da
   const dangerous = ask(true);
   await userEvent.keyboard('{Enter}');
   expect(await dangerous).not.toBe(true);
+});
+
+test('a message is read out with its dialog, and notices stay within reach while one is open', async () => {
+  const region = document.body.appendChild(buildElement('div', { id: 'live-region' }));
+  const answer = alertDialog({ title: 'Oh', message: 'It rains.' });
+  const dialog = document.querySelector('dialog')!;
+  expect(document.getElementById(dialog.getAttribute('aria-describedby')!)!.textContent).toBe('It rains.');
+  void open();
+  expect(document.querySelectorAll('dialog')[1]!.contains(region)).toBe(true);
+  await closeOpenDialogs();
+  expect([await answer, region.parentElement]).toEqual([undefined, document.body]);
+  region.remove();
 });
 
 test('all dialogs are cancelled together, the topmost first', async () => {

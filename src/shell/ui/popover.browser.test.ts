@@ -43,3 +43,19 @@ test('one at a time; a press outside or Escape closes it, its anchor doesn’t',
   document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
   expect([closed.mock.lastCall, document.querySelector('.popover')]).toEqual([['third'], null]);
 });
+
+test('Tab goes round inside', async () => {
+  const body = buildElement(
+    'div',
+    buildElement('button', 'A'),
+    buildElement('input'),
+    buildElement('button', 'B'),
+  );
+  openPopover(anchorAt(600, 200), body);
+  const seen: (string | null)[] = [];
+  for (const keys of ['{Tab}', '{Tab}', '{Tab}', '{Shift>}{Tab}{/Shift}']) {
+    await userEvent.keyboard(keys);
+    seen.push(document.activeElement!.textContent);
+  }
+  expect(seen).toEqual(['', 'B', 'A', 'B']);
+});

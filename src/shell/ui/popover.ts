@@ -38,6 +38,7 @@ export function openPopover(
       'aria-label': label,
       tabindex: '-1',
       onkeydown: event => {
+        if (event.key === 'Tab') keepFocusInside(event, el);
         if (event.key !== 'Escape') return;
         event.preventDefault();
         event.stopPropagation();
@@ -90,4 +91,17 @@ function firstFocusable(content: HTMLElement): HTMLElement | null {
     content.querySelector<HTMLElement>('[data-autofocus]') ??
     content.querySelector<HTMLElement>('button, input, [tabindex="0"]')
   );
+}
+
+/** The popover stands at the end of the page, where Tab would lead out of the window: it goes round instead. */
+function keepFocusInside(event: KeyboardEvent, el: HTMLElement): void {
+  const stops = [...el.querySelectorAll<HTMLElement>('button, input, select, textarea, [tabindex]')].filter(
+    each => each.tabIndex >= 0 && !each.matches(':disabled') && each.checkVisibility(),
+  );
+  const [first, last] = [stops[0], stops.at(-1)];
+  const { activeElement } = document;
+  const leaves = event.shiftKey ? activeElement === first || activeElement === el : activeElement === last;
+  if (!leaves) return;
+  event.preventDefault();
+  (event.shiftKey ? last : first)?.focus();
 }
