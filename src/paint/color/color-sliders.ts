@@ -56,10 +56,9 @@ export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
 
   const color = (): string => COLOR_MODES[mode].to(values);
   const refresh = (): void => {
-    rows.forEach(({ slider, field, text, dragged }, i) => {
+    rows.forEach(({ slider, text, dragged }, i) => {
       if (!dragged) slider.value = String(values[i]);
-      if (document.activeElement === field) text.keep(values[i]);
-      else text.show(values[i]);
+      text.follow(values[i]);
       showRamp(slider, sliderRamp(mode, values, i));
     });
   };

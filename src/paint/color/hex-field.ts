@@ -1,4 +1,5 @@
 import { buildElement } from '../../shell/ui/build-element';
+import { passUndoKeys } from '../../shell/ui/pass-undo-keys';
 import { isHexColor, normalizeHex } from '../model/color';
 import './hex-field.css';
 
@@ -11,8 +12,9 @@ export interface HexField {
 /** A colour as hex digits; `onChoose` gets each new one. Text that is no colour gives way to what it was before. */
 export function hexField(onChoose: (hex: string) => unknown): HexField {
   let shown: string | null = '#000000';
+  const text = (): string => shown?.slice(1).toUpperCase() ?? '';
   const refresh = (): void => {
-    el.value = shown?.slice(1).toUpperCase() ?? '';
+    el.value = text();
     el.placeholder = shown ? '' : 'Mixed';
   };
   const commit = (): void => {
@@ -37,11 +39,17 @@ export function hexField(onChoose: (hex: string) => unknown): HexField {
       el.select();
     },
   });
+  passUndoKeys(el, () => el.value === text());
   return {
     el,
     show(hex) {
+      const focused = document.activeElement === el;
+      const before = text();
+      const typing = focused && el.value !== before;
       shown = hex?.toLowerCase() ?? null;
-      if (document.activeElement !== el) refresh();
+      if (typing) return;
+      refresh();
+      if (focused && text() !== before) el.select();
     },
   };
 }

@@ -2,6 +2,7 @@ import { clamp } from '../../base/numbers';
 import type { Swatch } from '../../core/document/node';
 import { buildElement } from '../../shell/ui/build-element';
 import { holdStep } from '../../shell/ui/held-step';
+import { numericText } from '../../shell/ui/numeric-text';
 import { isSliderKey } from '../../shell/ui/slider-keys';
 import { showRamp } from './color-sliders';
 
@@ -40,10 +41,15 @@ export function tintRow(onStart: () => unknown, onTint: (percent: number) => unk
     },
     onchange: () => commit(),
   });
+  const text = numericText(
+    field,
+    percent => String(Math.round(percent)),
+    typed => Number(typed.replace('%', '')),
+  );
   const commit = (): void => {
-    const typed = Number(field.value.replace('%', ''));
+    const typed = text.read();
     const percent = Number.isFinite(typed) ? clamp(typed, 0, 100) : shown;
-    field.value = String(Math.round(percent));
+    text.show(percent);
     if (percent === shown) return;
     onStart();
     onTint(percent);
@@ -65,10 +71,10 @@ export function tintRow(onStart: () => unknown, onTint: (percent: number) => unk
     show(swatch, tint) {
       el.hidden = !swatch;
       if (swatch?.paint.type !== 'solid') return;
-      shown = Math.round(tint * 100);
+      shown = tint * 100;
       name.textContent = swatch.name;
       slider.value = String(shown);
-      if (document.activeElement !== field) field.value = String(shown);
+      text.follow(shown);
       showRamp(slider, [
         { color: '#ffffff', at: 0 },
         { color: swatch.paint.color, at: 100 },

@@ -192,9 +192,7 @@ function numberRow(
       input,
       unit,
     ),
-    show: () => {
-      if (document.activeElement !== input) text.show(get(color));
-    },
+    show: () => text.follow(get(color)),
   };
 }
 

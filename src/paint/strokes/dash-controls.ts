@@ -87,7 +87,7 @@ export function dashControls(app: App, apply: ApplyStroke): StrokeControls {
       for (const button of alignment.el.querySelectorAll('button')) button.disabled = !dashed;
       fields.forEach(({ input, text }, i) => {
         input.disabled = !dashed;
-        if (document.activeElement !== input) text.show(pattern[i] ?? Number.NaN);
+        text.follow(pattern[i] ?? Number.NaN);
       });
     },
   };

@@ -140,8 +140,7 @@ export function swatchList(events: SwatchListEvents): SwatchList {
   const onKey = (event: KeyboardEvent): void => {
     const ids = [...items.keys()];
     const at = ids.findIndex(id => items.get(id)!.el === document.activeElement);
-    if (at < 0 || event.key === 'Escape' || event.key === 'Tab') return;
-    event.stopPropagation();
+    if (at < 0) return;
     const steps: Record<string, number> = {
       ArrowLeft: -1,
       ArrowRight: 1,
@@ -159,7 +158,9 @@ export function swatchList(events: SwatchListEvents): SwatchList {
     } else if (event.key === 'Enter' || event.key === ' ') choose(ids[at], event);
     else if (event.key === 'Delete' || event.key === 'Backspace') events.onDelete();
     else return;
+    // All others are shortcuts: what a click on a swatch has done can be undone at once.
     event.preventDefault();
+    event.stopPropagation();
   };
   /** How many items stand beside each other. */
   const perRow = (): number => {
