@@ -12,6 +12,8 @@ const dot = (cx: number, cy: number, r: number): Part => [
 const square = (x: number, size: number): Part => line(`M${x} ${x}h${size}v${size}h-${size}z`);
 const FOLDER =
   'M20 20a2 2 0 0 0 2-2V8a2 2 0 0 0-2-2h-7.9a2 2 0 0 1-1.7-.9l-.8-1.2A2 2 0 0 0 7.9 3H4a2 2 0 0 0-2 2v13a2 2 0 0 0 2 2Z';
+/** A thick line as an outline. */
+const STROKE = 'M2 7h20v10H2z';
 const PLUS = 'M12 8v8M8 12h8';
 
 /** Adds the drawings of gradients, strokes and swatches. */
@@ -32,11 +34,8 @@ export function registerPaintIcons(): void {
     ],
 
     'stroke-within': [square(3, 18), square(8, 8), line('M3 3l5 5M21 3l-5 5M3 21l5-5M21 21l-5-5', '1.25')],
-    'stroke-along': [
-      line('M4 20V9a5 5 0 0 1 5-5h11', '5'),
-      ['path', { d: 'M4 17.5h0M20 4h0', stroke: 'none' }],
-    ],
-    'stroke-across': [line('M3 7h18M3 17h18', '1.25'), filled('M3 7h18v4H3z'), line('M3 14h18', '1')],
+    'stroke-along': [line(STROKE), filled('M2 7h6v10H2z'), line('M12 7v10M16.5 7v10', '1.25')],
+    'stroke-across': [line(STROKE), filled('M2 7h20v4H2z'), line('M2 14h20', '1.25')],
     'dash-exact': [line('M4 9V4h7M15 4h5v3M20 11v6M17 20h-6M7 20H4v-5')],
     'dash-corners': [line('M4 8V4h4M16 4h4v4M20 16v4h-4M8 20H4v-4'), line('M11 4h2M11 20h2M4 11v2M20 11v2')],
     'arrow-beyond': [line('M2 12h10'), line('M12 5v14', '1.25'), filled('m12.5 7 9 5-9 5z')],
