@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import type { App } from '../app/app';
 import { CommandRegistry } from './command-registry';
 import { menuBar } from './menu-bar';
@@ -109,11 +110,13 @@ test('a press outside closes the whole menu; one on its anchor is the anchor’s
   expect([openMenus(), onClose.mock.calls]).toEqual([[], [['outside']]]);
 });
 
-test('a menu can be reached that opens while a modal dialog has the page to itself', () => {
+test('a menu that opens while a modal dialog has the page to itself belongs to it, and closes alone', async () => {
   const dialog = document.body.appendChild(document.createElement('dialog'));
   dialog.showModal();
   popupMenu(app, [cmd('One')]);
   expect([focused(), dialog.querySelector('.menu')]).toEqual(['One', expect.anything()]);
+  await userEvent.keyboard('{Escape}');
+  expect([openMenus(), dialog.open]).toEqual([[], true]);
 });
 
 test('menus stay in the window, and a submenu without room opens on the other side', () => {

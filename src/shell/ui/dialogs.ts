@@ -21,6 +21,8 @@ export function buildDialog(options: DialogOptions): Promise<unknown> {
   let result: unknown;
 
   const close = (value?: unknown): void => {
+    // Closing is told a moment later; until then nobody takes the answer back.
+    if (!dialog.open) return;
     result = value;
     dialog.close();
   };

@@ -13,5 +13,7 @@ export function keepNoticesInReach(): void {
     const home = homes.get(place) ?? place.parentElement!;
     homes.set(place, home);
     (dialog ?? home).append(place);
+    // What was said before would stand there as if it belonged to the dialog.
+    if (place.id === 'live-region') place.textContent = '';
   }
 }
