@@ -27,6 +27,8 @@ it('tools', async () => {
   const hand = startHand(drawing(...shapes(20_000)));
   const { editor } = hand;
   const ids = editor.doc.get('layer')!.children!;
+  // The canvas learns from its first passes how long the drawing takes.
+  for (let n = 0; n < 3; n++) await frame();
 
   editor.select([ids[5000]]);
   const snap = collectSnapPoints(editor, new Set([ids[5000]]));

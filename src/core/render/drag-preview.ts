@@ -1,6 +1,7 @@
 import { idsBounds } from '../bounds/node-bounds';
 import { containsRect, transformRectBounds } from '../bounds/rects';
 import type { DragPreview } from '../editor/editor-types';
+import { isIdentityTransform } from '../editor/measures';
 import { invertMatrix, matrixScaleFactor, multiplyMatrix } from '../geometry/matrix';
 import type { Matrix } from '../geometry/types';
 import { lastBlending } from './blended-artwork';
@@ -132,8 +133,11 @@ function drawMoved(
 ): void {
   const device = deviceMatrix(editor);
   const then = multiplyMatrix(device, picture.matrix);
+  const [a, b, c, d, e, f] = multiplyMatrix(multiplyMatrix(device, matrix), invertMatrix(then));
+  // By whole pixels a picture that is only moved stays sharp, and is copied many times as fast.
+  const place = isIdentityTransform([a, b, c, d, 0, 0]) ? Math.round : (offset: number) => offset;
   context.save();
-  context.setTransform(...multiplyMatrix(multiplyMatrix(device, matrix), invertMatrix(then)));
+  context.setTransform(a, b, c, d, place(e), place(f));
   context.imageSmoothingQuality = 'high';
   context.drawImage(picture.canvas, 0, 0);
   context.restore();

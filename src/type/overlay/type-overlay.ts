@@ -24,7 +24,8 @@ export function typeOverlayPainter(): OverlayPainter {
         if (bounds && rectsIntersect(bounds, seen)) drawHiddenCharacters(context, editor, node);
       }
     }
-    if (!viewOptions.edges) return;
+    // While a drag moves only a picture, the texts themselves still stand where they were.
+    if (!viewOptions.edges || editor.dragPreview) return;
     const edited = textEdit && doc.get(textEdit.id);
     const frames = edited?.type === 'text' ? storyFrames(doc, edited).map(({ id }) => id) : [];
     for (const id of new Set([...selection, ...frames])) {
