@@ -21,7 +21,7 @@ export function couldNotSaveDialog(
     title: 'Could Not Save',
     className: 'message',
     body: buildElement(
-      'div',
+      'div.save-failure',
       buildElement('p', `"${name}" could not be saved.`),
       buildElement('p.muted', message),
     ),

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { createDeviceFiles, type DeviceFiles } from './device-files';
 
 const ROOT = '/local-device/Tessary';
@@ -90,4 +90,13 @@ it('values are kept as they are, up to 2 MiB', async () => {
   await kv.del('a');
   expect(await kv.get('a')).toBe(null);
   expect(await outcome(kv.set('a', 'x'.repeat(2_097_151)))).toBe('KV limit exceeded');
+});
+
+it('works again after the browser has closed the store, as it does on a full disk', async () => {
+  await fs.write('a', 'one');
+  vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementationOnce(() => {
+    throw new DOMException('The database connection is closing.', 'InvalidStateError');
+  });
+  await fs.write('a', 'two');
+  expect(await (await fs.read('a')).text()).toBe('two');
 });

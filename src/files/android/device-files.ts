@@ -30,17 +30,40 @@ export interface DeviceFiles {
 
 /** Files, folders and values in the browser's indexed object store. Every operation happens whole or not at all. */
 export function createDeviceFiles(database = 'tessary-offline'): DeviceFiles {
-  const opened = openDatabase(database, db => {
-    db.createObjectStore('files', { keyPath: 'path' }).createIndex('uid', 'uid', { unique: true });
-    db.createObjectStore('blobs');
-    db.createObjectStore('kv');
-  });
-  opened.catch(() => {});
+  let connection: Promise<IDBDatabase> | null = null;
+  const connect = () => {
+    connection ??= openDatabase(database, db => {
+      db.createObjectStore('files', { keyPath: 'path' }).createIndex('uid', 'uid', { unique: true });
+      db.createObjectStore('blobs');
+      db.createObjectStore('kv');
+    }).catch(error => {
+      connection = null;
+      throw error;
+    });
+    return connection;
+  };
+  connect().catch(() => {});
   const run = async <T>(
     mode: IDBTransactionMode,
     stores: string[],
     work: (tx: IDBTransaction) => Promise<T>,
-  ): Promise<T> => runTransaction(await opened, stores, mode, work);
+  ): Promise<T> => {
+    const db = await connect();
+    try {
+      return await runTransaction(db, stores, mode, work);
+    } catch (error) {
+      if ((error as Error).name !== 'InvalidStateError') throw error;
+      // Browsers close the store when its disk is full or fails; a new connection works as soon as the disk does.
+      connection = null;
+      return runTransaction(await connect(), stores, mode, work);
+    }
+  };
+  let asked = false;
+  /** Browsers clear away what pages stored when the disk gets full, unless they agreed to keep it. */
+  const askToKeep = () => {
+    if (!asked) navigator.storage?.persist?.().catch(() => {});
+    asked = true;
+  };
   const item = (entry: Entry): CloudItem & Entry => ({
     ...entry,
     created: entry.created / 1000,
@@ -85,6 +108,7 @@ export function createDeviceFiles(database = 'tessary-offline'): DeviceFiles {
       const blob = data instanceof Blob ? data : new Blob([data]);
       if (blob.size > MAX_FILE) throw new Error('File exceeds 256 MiB');
       const wanted = resolve(path);
+      askToKeep();
       const entry = await run('readwrite', ['files', 'blobs'], async tx => {
         const files = tx.objectStore('files');
         if ((await requested(files.count())) > MAX_ENTRIES) throw aborted();
