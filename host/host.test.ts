@@ -1,4 +1,15 @@
-import { chmod, mkdir, mkdtemp, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
+import {
+  chmod,
+  mkdir,
+  mkdtemp,
+  readdir,
+  readFile,
+  rename,
+  rm,
+  stat,
+  symlink,
+  writeFile,
+} from 'node:fs/promises';
 import { request as httpRequest, type Server } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -119,6 +130,14 @@ describe('nobody else', () => {
     expect(await status('/..%2fsecret.txt', host)).toBe(404);
     expect(await status('/%2e%2e/secret.txt', host)).toBe(404);
   });
+});
+
+it('files are not gone while the disk of the folder is', async () => {
+  await rename(folder, `${folder}-unplugged`);
+  expect((await call('stat', { path: '/ann/Documents/private' })).status).toBe(503);
+  expect((await call('write', { path: '/ann/Documents/new' }, 'x')).status).toBe(503);
+  await rename(`${folder}-unplugged`, folder);
+  expect((await call('stat', { path: '/ann/Documents/private' })).status).toBe(200);
 });
 
 it('values outlast the page', async () => {

@@ -102,7 +102,8 @@ export class UserFiles {
   async makeFolder(path: string): Promise<UserItem> {
     const full = this.resolve(path);
     const place = await this.place(full);
-    await mkdir(place, { recursive: true }).catch(() => {
+    await mkdir(place, { recursive: true }).catch(error => {
+      if (error.code !== 'EEXIST' && error.code !== 'ENOTDIR') throw error;
       throw new HostError(409, 'conflict', 'A file is in the way of this folder.');
     });
     return this.stat(full);
@@ -155,8 +156,13 @@ export class UserFiles {
           throw new HostError(403, 'forbidden', 'Outside application storage');
         return join(real, rest);
       }
-      // Without the folder itself, as after its disk was unplugged, there is nothing.
-      if (existing === this.folder) throw new HostError(404, 'not_found', 'File not found');
+      // Its disk may be unplugged. The files aren't gone, then, and no new ones may be written in their place.
+      if (existing === this.folder)
+        throw new HostError(
+          503,
+          'unavailable',
+          'The folder of your files is missing. Is its disk connected?',
+        );
       rest = join(basename(existing), rest);
       existing = dirname(existing);
     }
@@ -175,9 +181,9 @@ export class UserFiles {
     }
   }
 
-  /** The user may have cleaned up meanwhile; but the whole folder is never made anew in place of a lost one. */
+  /** The place for unfinished files, which the user may have cleaned up meanwhile. */
   private async makeRoom(): Promise<void> {
-    await stat(this.folder).catch(whenMissing);
+    await this.place(this.limit);
     await mkdir(this.unfinished, { recursive: true });
   }
 
