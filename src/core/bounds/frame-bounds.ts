@@ -88,7 +88,7 @@ export function selectionFrameBounds(doc: DocumentView, ids: Iterable<string>, v
 }
 
 /** The angle of the frames of all nodes, or 0 when they differ. */
-function commonAngle(doc: DocumentView, ids: readonly string[]): number {
+export function commonAngle(doc: DocumentView, ids: readonly string[]): number {
   let common: number | null = null;
   for (const id of ids) {
     const node = doc.get(id);

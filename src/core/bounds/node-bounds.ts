@@ -80,6 +80,18 @@ export function idsBounds(doc: DocumentView, ids: Iterable<string>, visual = fal
   return x0 <= x1 ? { x: x0, y: y0, w: x1 - x0, h: y1 - y0 } : null;
 }
 
+/** Answers the bounds of a list of nodes for as long as none of the nodes changes; others may change them even so. */
+export function boundsOfList(doc: DocumentView, ids: readonly string[], visual: boolean): () => Rect | null {
+  const measure = () => idsBounds(doc, ids, visual);
+  const isSettled = ids.every(id => {
+    const node = doc.get(id);
+    return !node || isMeasuredAlone(node);
+  });
+  if (!isSettled) return measure;
+  const bounds = measure();
+  return () => bounds;
+}
+
 /** The union of the bounds of a live node's generated artwork. */
 export function liveBounds(doc: DocumentView, node: Node, visual: boolean): Rect | null {
   return copy(sharedLiveBounds(doc, node, visual ? 'visual' : 'geometric'));
@@ -110,18 +122,14 @@ export function sharedBounds(
 
 /** Where the bounds of a node are kept, or null when they can't be. */
 function measuredBefore(doc: DocumentView, node: Node): Measured | null {
-  const { type } = node;
-  if (type === 'path' || type === 'text' || type === 'image') {
+  if (isLeaf(node)) {
     if (kindsVersion !== liveGeneratorsVersion()) {
       kindsVersion = liveGeneratorsVersion();
       resetBoundsCaches();
     }
     const known = leaves.get(node);
     if (known) return known;
-    // Live artwork and path effects depend on more than the record, such as an answer that is still awaited. Theirs
-    // are the caches to keep.
-    if (type !== 'image' && (liveGeneratorOf(node) || hasEffectOnPath(node))) return null;
-    return remembered(leaves, node);
+    return isMeasuredAlone(node) ? remembered(leaves, node) : null;
   }
   const version = doc.nodesVersion;
   if (version === undefined) return null;
@@ -129,6 +137,18 @@ function measuredBefore(doc: DocumentView, node: Node): Measured | null {
   if (known?.version !== version || known.epoch !== epoch)
     containers.set(doc, (known = { version, epoch, byRecord: new Map() }));
   return remembered(known.byRecord, node);
+}
+
+function isLeaf({ type }: Node): boolean {
+  return type === 'path' || type === 'text' || type === 'image';
+}
+
+/**
+ * Whether the record alone says what a node measures. Live artwork and path effects depend on more, such as an answer
+ * that is still awaited; theirs are the caches to keep.
+ */
+function isMeasuredAlone(node: Node): boolean {
+  return isLeaf(node) && (node.type === 'image' || !(liveGeneratorOf(node) || hasEffectOnPath(node)));
 }
 
 function hasEffectOnPath({ effects }: Node): boolean {

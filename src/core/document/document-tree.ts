@@ -36,7 +36,8 @@ export interface DocumentEvents {
 export class DocumentTree extends Emitter<DocumentEvents> implements DocumentView {
   readonly nodes = new VersionedMap<string, Node>();
   readonly assets = new Map<string, Asset>();
-  private order: { version: number; index: Map<string, number> } | null = null;
+  private order: { structure: number; index: Map<string, number> } | null = null;
+  private structure = { version: 0, count: 0 };
 
   get root(): RootRecord {
     return this.nodes.get('root') as RootRecord;
@@ -133,18 +134,25 @@ export class DocumentTree extends Emitter<DocumentEvents> implements DocumentVie
     return records;
   }
 
+  /** Rises when a container has changed, and with it perhaps what stands where. */
+  structureVersion(): number {
+    const { structure, nodes } = this;
+    if (structure.version !== nodes.version) {
+      if (!nodes.changesSince(structure.version)?.every(id => this.isPlacedLeaf(id))) structure.count++;
+      structure.version = nodes.version;
+    }
+    return structure.count;
+  }
+
   /** Each node's place in the order of painting, worked out again only when a container has changed. */
   paintOrder(): ReadonlyMap<string, number> {
-    const { version } = this.nodes;
-    if (this.order?.version === version) return this.order.index;
-    const changes = this.order && this.nodes.changesSince(this.order.version);
-    if (changes?.every(id => this.isPlacedLeaf(id))) this.order!.version = version;
-    else {
+    const structure = this.structureVersion();
+    if (this.order?.structure !== structure) {
       const index = new Map<string, number>();
       this.walk(node => void index.set(node.id, index.size));
-      this.order = { version, index };
+      this.order = { structure, index };
     }
-    return this.order!.index;
+    return this.order.index;
   }
 
   /** The ids from bottom to top. */

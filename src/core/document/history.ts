@@ -11,7 +11,7 @@ export type NodeStates = Map<string, Node | undefined>;
 
 /** What transactions and history steps keep of the selection. */
 export interface SelectionSnapshot {
-  ids: string[];
+  ids: readonly string[];
   anchors: [pathId: string, indexes: number[]][];
 }
 

@@ -85,6 +85,34 @@ describe('selecting', () => {
 });
 
 describe('a document that changes', () => {
+  it('sums up a large selection anew where it has changed, and only there', () => {
+    const ids = Array.from({ length: 200 }, (_, i) => `many${i}`);
+    doc.transact('Draw', () => {
+      for (const [i, id] of ids.entries()) doc.insert(rectPath(id, 10 * i, 0, 5, 5), i % 2 ? 'layer' : 'g');
+    });
+    editor.select(ids);
+    const looked: string[] = [];
+    const names = () =>
+      editor.summarize(
+        'names',
+        'all',
+        part => {
+          looked.push(...part);
+          return part.map(id => doc.get(id)!.name).join('');
+        },
+        parts => parts.join(''),
+      );
+    names();
+    expect(new Set(looked)).toEqual(new Set(ids));
+    looked.length = 0;
+    doc.transact('Rename', () => doc.update('many150', { name: 'new' }));
+    expect([names(), looked.includes('many150'), looked.length < 100]).toEqual(['new', true, true]);
+    doc.transact('Move', () => doc.update('many7', { anchors: rectPath('', -50, 0, 5, 5).anchors }));
+    expect(editor.selectionBounds()).toEqual({ x: -50, y: 0, w: 2045, h: 5 });
+    doc.transact('Delete', () => doc.remove('many199'));
+    expect(editor.selectionBounds()!.w).toBe(2035);
+  });
+
   it('takes deleted objects and anchors out of the selection before anyone hears of it', () => {
     editor.selectAnchors('a', [0, 3]);
     editor.select(['b'], { add: true });

@@ -1,8 +1,8 @@
 import { Emitter } from '../../base/emitter';
 import { clamp } from '../../base/numbers';
 import type { Tool } from '../../tools/base/tool';
-import { selectionFrameBounds } from '../bounds/frame-bounds';
-import { boundsVersion, geometricBounds, idsBounds } from '../bounds/node-bounds';
+import { commonAngle, selectionFrameBounds } from '../bounds/frame-bounds';
+import { boundsOfList, boundsVersion, geometricBounds, idsBounds } from '../bounds/node-bounds';
 import { rectsIntersect, unionRect } from '../bounds/rects';
 import { createGroup } from '../document/create-node';
 import type { Document } from '../document/document';
@@ -25,6 +25,7 @@ import type {
   PointerFeedback,
   TextEdit,
 } from './editor-types';
+import { NodeStretches } from './node-stretches';
 import { View } from './view';
 import { VIEW_OPTION_DEFAULTS, type ViewOptions } from './view-options';
 
@@ -84,8 +85,9 @@ export class Editor extends Emitter<EditorEvents> {
   private bridge: SelectionBridge | null = null;
   private readonly memoized = new Map<string, unknown>();
   private readonly memoKey = new SelectionKey();
-  private topIds: string[] = [];
-  private readonly topKey = new SelectionKey();
+  private readonly stretches = new Map<string, NodeStretches<unknown>>();
+  private listed: ListedSelection | null = null;
+  private snapshot = { selection: this.selection, version: 0, ids: [] as readonly string[] };
 
   constructor(doc: Document, prefs: Preferences, file: FileBinding | null = null) {
     super();
@@ -177,24 +179,12 @@ export class Editor extends Emitter<EditorEvents> {
 
   /** The selected records, bottom to top. */
   selectedNodes(): Node[] {
-    return this.doc.sortByPaintOrder(this.selection).flatMap(id => this.doc.get(id) ?? []);
+    return this.listSelection().all.flatMap(id => this.doc.get(id) ?? []);
   }
 
   /** The selected ids that stand in no other selected object, bottom to top. */
-  topSelection(): string[] {
-    if (this.topKey.changed(this)) {
-      // Selected objects are mostly siblings, whose ancestors are looked at once.
-      const inSelection = new Map<string, boolean>();
-      const top = [...this.selection].filter(id => {
-        const parent = this.doc.get(id)?.parent;
-        if (!parent) return true;
-        let isInside = inSelection.get(parent);
-        if (isInside === undefined) inSelection.set(parent, (isInside = this.isInSelection(parent)));
-        return !isInside;
-      });
-      this.topIds = this.doc.sortByPaintOrder(top);
-    }
-    return [...this.topIds];
+  topSelection(): readonly string[] {
+    return this.listSelection().top;
   }
 
   /** What a click on a node selects: the outermost object around it that the isolation allows. */
@@ -209,12 +199,27 @@ export class Editor extends Emitter<EditorEvents> {
   }
 
   selectionBounds(visual = this.previewBounds): Rect | null {
-    const bounds = this.memo(`bounds:${visual}`, () => idsBounds(this.doc, this.topSelection(), visual));
+    const bounds = this.summarize(
+      `bounds:${visual}`,
+      'top',
+      ids => boundsOfList(this.doc, ids, visual),
+      parts => parts.reduce<Rect | null>((union, boundsOf) => unionRect(union, boundsOf()), null),
+    );
     return bounds && { ...bounds };
   }
 
   /** The bounds of the selection in the frame that all selected objects were turned by. */
   selectionFrame(visual = this.previewBounds): Frame | null {
+    const angle = this.summarize(
+      'angle',
+      'top',
+      ids => commonAngle(this.doc, ids),
+      parts => (parts.every(part => part === parts[0]) ? (parts[0] ?? 0) : 0),
+    );
+    if (!angle) {
+      const bounds = this.selectionBounds(visual);
+      return bounds && { ...bounds, angle };
+    }
     const frame = this.memo(`frame:${visual}`, () =>
       selectionFrameBounds(this.doc, this.topSelection(), visual),
     );
@@ -226,6 +231,23 @@ export class Editor extends Emitter<EditorEvents> {
     if (this.memoKey.changed(this)) this.memoized.clear();
     if (!this.memoized.has(key)) this.memoized.set(key, compute());
     return this.memoized.get(key) as T;
+  }
+
+  /**
+   * Like `memo`, for what all selected nodes come to together, or those that stand in no other one: each stretch of
+   * them is measured, and the results are joined. After an edit only the stretches that it touched are measured again.
+   */
+  summarize<Part, T>(
+    key: string,
+    nodes: 'all' | 'top',
+    measure: (ids: readonly string[]) => Part,
+    join: (parts: readonly Part[]) => T,
+  ): T {
+    return this.memo(key, () => {
+      const stretches = (this.stretches.get(key) ?? new NodeStretches()) as NodeStretches<Part>;
+      this.stretches.set(key, stretches);
+      return join(stretches.measure(this.doc, this.listSelection()[nodes], measure));
+    });
   }
 
   nodeBounds(id: string): Rect | null {
@@ -330,6 +352,25 @@ export class Editor extends Emitter<EditorEvents> {
     this.emit('invalidate');
   }
 
+  /** The selected ids from bottom to top, listed anew only when the selection or a container has changed. */
+  private listSelection(): ListedSelection {
+    const { doc, selection } = this;
+    const key = [selection, selection.version, doc.structureVersion()];
+    if (this.listed?.key.every((each, i) => each === key[i])) return this.listed;
+    const all = doc.sortByPaintOrder(selection);
+    // Selected objects are mostly siblings, whose ancestors are looked at once.
+    const inSelection = new Map<string, boolean>();
+    const top = all.filter(id => {
+      const parent = doc.get(id)?.parent;
+      if (!parent) return true;
+      let isInside = inSelection.get(parent);
+      if (isInside === undefined) inSelection.set(parent, (isInside = this.isInSelection(parent)));
+      return !isInside;
+    });
+    this.listed = { key, all, top };
+    return this.listed;
+  }
+
   private get previewBounds(): boolean {
     return !!this.prefs.get('previewBounds');
   }
@@ -418,8 +459,12 @@ export class Editor extends Emitter<EditorEvents> {
   }
 
   private selectionSnapshot(): SelectionSnapshot {
+    const { selection } = this;
+    // Steps that leave a large selection as it is share the list of it.
+    if (this.snapshot.selection !== selection || this.snapshot.version !== selection.version)
+      this.snapshot = { selection, version: selection.version, ids: [...selection] };
     return {
-      ids: [...this.selection],
+      ids: this.snapshot.ids,
       anchors: Array.from(this.anchors, ([id, indexes]) => [id, [...indexes]]),
     };
   }
@@ -431,6 +476,12 @@ export class Editor extends Emitter<EditorEvents> {
     );
     this.emit('selection');
   }
+}
+
+interface ListedSelection {
+  key: readonly unknown[];
+  all: readonly string[];
+  top: readonly string[];
 }
 
 /** Remembers for which state of selection, nodes and fonts something was worked out. */

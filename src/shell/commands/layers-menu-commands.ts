@@ -137,7 +137,7 @@ export function layerCommandSubject(editor: Editor): Node | undefined {
 }
 
 /** What the commands act on. */
-export function layerCommandTargets(editor: Editor): string[] {
+export function layerCommandTargets(editor: Editor): readonly string[] {
   const selected = editor.topSelection();
   return selected.length ? selected : targetLayers(editor);
 }

@@ -2,7 +2,7 @@ import type { DropPosition } from './reorder-rows';
 
 export interface RowDragging {
   /** What moves along when a row is dragged. */
-  idsFor(rowId: string): string[];
+  idsFor(rowId: string): readonly string[];
   /** Whether something can be dropped into a row. */
   canEnter(rowId: string): boolean;
   drop(ids: readonly string[], rowId: string, position: DropPosition): void;
@@ -10,7 +10,7 @@ export interface RowDragging {
 
 /** Lets rows be dragged onto each other within their list. */
 export function dragRows(list: HTMLElement, { idsFor, canEnter, drop }: RowDragging): void {
-  let moving: string[] | null = null;
+  let moving: readonly string[] | null = null;
   let marked: HTMLElement | null = null;
 
   const mark = (row: HTMLElement | null, position?: DropPosition): void => {

@@ -20,9 +20,31 @@ export class LayerRowList {
   height = 28;
   private readonly spacer = buildElement('div.layer-spacer');
   private readonly views = new Map<string, LayerRowView>();
+  /** What is in sight, kept because asking the page in the middle of an update has it lay everything out twice. */
+  private top = 0;
+  private size = 0;
+  private readonly observer: ResizeObserver;
 
-  constructor() {
+  /** `onMove` is called when other rows have come in sight. */
+  constructor(onMove: () => void) {
     this.el = buildElement('div.layer-viewport', this.spacer, this.tree);
+    this.el.addEventListener('scroll', () => {
+      this.top = this.el.scrollTop;
+      onMove();
+    });
+    this.observer = new ResizeObserver(() => {
+      if (!this.el.clientHeight) return;
+      this.size = this.el.clientHeight;
+      // Lists that were moved to another place of the page have lost it.
+      this.scrollTo(this.top);
+      onMove();
+    });
+  }
+
+  /** To be called when the list has come into view, perhaps at another place of the page. */
+  follow(): void {
+    this.observer.disconnect();
+    this.observer.observe(this.el);
   }
 
   setRows(rows: LayerRows, height: number): void {
@@ -38,9 +60,11 @@ export class LayerRowList {
   /** Builds the rows in sight; `stateOf` answers null for a row whose node is gone. */
   render(stateOf: (row: LayerRow, index: number) => LayerRowState | null): void {
     const { rows, height, tree, views } = this;
-    const { scrollTop, clientHeight } = this.el;
-    const first = Math.max(0, Math.floor(scrollTop / height) - MARGIN);
-    const end = Math.min(rows.length, Math.ceil((scrollTop + (clientHeight || 400)) / height) + MARGIN);
+    const size = this.size || 400;
+    // A list that has become shorter is scrolled back by the page, but only later.
+    const top = Math.max(0, Math.min(this.top, rows.length * height - size));
+    const first = Math.max(0, Math.floor(top / height) - MARGIN);
+    const end = Math.min(rows.length, Math.ceil((top + size) / height) + MARGIN);
     const shown: LayerRowState[] = [];
     for (let i = first; i < end; i++) {
       const state = stateOf(rows.at(i)!, i);
@@ -68,15 +92,20 @@ export class LayerRowList {
 
   /** Scrolls just enough to show a whole row. */
   reveal(index: number): void {
-    const top = index * this.height;
-    const { scrollTop, clientHeight } = this.el;
-    if (top < scrollTop) this.el.scrollTop = top;
-    else if (top + this.height > scrollTop + clientHeight)
-      this.el.scrollTop = top + this.height - clientHeight;
+    const { top, size, height } = this;
+    const start = index * height;
+    if (start < top) this.scrollTo(start);
+    else if (start + height > top + size) this.scrollTo(start + height - size);
   }
 
   /** Scrolls a row to the middle. */
   center(index: number): void {
-    this.el.scrollTop = Math.max(0, (index + 0.5) * this.height - this.el.clientHeight / 2);
+    this.size = this.el.clientHeight;
+    this.scrollTo((index + 0.5) * this.height - this.size / 2);
+  }
+
+  private scrollTo(top: number): void {
+    this.el.scrollTop = Math.max(0, top);
+    this.top = this.el.scrollTop;
   }
 }

@@ -13,11 +13,10 @@ export interface LayerRow {
   dimLocked: boolean;
 }
 
-const HAS_KIDS = 1;
-const OPEN = 2;
-const DIM_HIDDEN = 4;
-const DIM_LOCKED = 8;
-const DEPTH_SHIFT = 4;
+const OPEN = 1;
+const DIM_HIDDEN = 2;
+const DIM_LOCKED = 4;
+const DEPTH_SHIFT = 3;
 
 /** How many nodes a search looks at between two pauses. */
 const PAUSE = 500;
@@ -30,9 +29,12 @@ export class LayerRows {
   length = 0;
   private readonly ids: string[] = [];
   private marks = new Uint32Array(256);
+  /** Looked up for the rows in sight only: most nodes of a large document are never asked for. */
+  private hasKids: (id: string) => boolean = () => false;
 
-  clear(): void {
+  clear(hasKids = this.hasKids): void {
     this.length = 0;
+    this.hasKids = hasKids;
   }
 
   add(id: string, depth: number, flags: number): void {
@@ -48,12 +50,14 @@ export class LayerRows {
 
   at(index: number): LayerRow | undefined {
     if (index < 0 || index >= this.length) return undefined;
+    const id = this.ids[index]!;
     const mark = this.marks[index]!;
+    const open = !!(mark & OPEN);
     return {
-      id: this.ids[index]!,
+      id,
       depth: mark >> DEPTH_SHIFT,
-      hasKids: !!(mark & HAS_KIDS),
-      open: !!(mark & OPEN),
+      hasKids: open || this.hasKids(id),
+      open,
       dimHidden: !!(mark & DIM_HIDDEN),
       dimLocked: !!(mark & DIM_LOCKED),
     };
@@ -88,15 +92,13 @@ export function listRows(
   const add = (ids: readonly string[], depth: number, dim: number): void => {
     for (let i = ids.length - 1; i >= 0; i--) {
       const id = ids[i]!;
-      const node = doc.get(id);
-      if (!node) continue;
-      const kids = listedChildren(doc, node, layersOnly);
-      const open = kids.length > 0 && expanded.has(id);
-      rows.add(id, depth, dim | (kids.length ? HAS_KIDS : 0) | (open ? OPEN : 0));
-      if (open) add(kids, depth + 1, dimBelow(node, dim));
+      const node = expanded.has(id) ? doc.get(id) : undefined;
+      const kids = node ? listedChildren(doc, node, layersOnly) : NOTHING;
+      rows.add(id, depth, dim | (kids.length ? OPEN : 0));
+      if (kids.length) add(kids, depth + 1, dimBelow(node, dim));
     }
   };
-  rows.clear();
+  rows.clear(canOpen(doc, layersOnly));
   const tops = topRows(doc, isolation);
   add(tops.ids, 0, tops.dim);
 }
@@ -135,7 +137,7 @@ export function* findRows(
   // What holds a node stands before it, so that one pass from the end reaches everything above a match.
   for (let at = nodes.length - 1; at >= 0; at--) if (hits[at] && holders[at]! >= 0) hits[holders[at]!] = true;
 
-  rows.clear();
+  rows.clear(canOpen(doc, layersOnly));
   const depths: number[] = [];
   const dims: number[] = [];
   for (const [at, node] of nodes.entries()) {
@@ -147,8 +149,15 @@ export function* findRows(
     dims.push(holder < 0 ? tops.dim : dimBelow(nodes[holder]!, dims[holder]!));
     if (!isListed || !hits[at]) continue;
     const kids = listedChildren(doc, node, layersOnly).length > 0;
-    rows.add(node.id, depths[at]!, dims[at]! | (kids ? HAS_KIDS | OPEN : 0));
+    rows.add(node.id, depths[at]!, dims[at]! | (kids ? OPEN : 0));
   }
+}
+
+function canOpen(doc: DocumentView, layersOnly: boolean): (id: string) => boolean {
+  return id => {
+    const node = doc.get(id);
+    return !!node && listedChildren(doc, node, layersOnly).length > 0;
+  };
 }
 
 /** What a row can open to. A compound path is one object to people. */

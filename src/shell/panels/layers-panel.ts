@@ -56,7 +56,7 @@ export class LayersPanel extends Panel {
   private isolated: string | null = null;
   private options: LayersPanelOptions = layersPanelOptions(this.app.prefs);
   private readonly source = new LayerRowSource(() => this.visible && this.showRows());
-  private readonly list = new LayerRowList();
+  private readonly list = new LayerRowList(() => this.visible && this.render());
   private readonly thumbnails = new LayerThumbnails(() => this.visible && this.render());
   private readonly search = buildElement('input.layer-search', {
     type: 'search',
@@ -107,8 +107,6 @@ export class LayersPanel extends Panel {
         iconButton('trash', 'Delete Selection', () => this.deleteSelected()),
       ),
     );
-    list.el.addEventListener('scroll', () => this.render());
-    new ResizeObserver(() => this.visible && this.render()).observe(list.el);
     tree.addEventListener('focus', () => this.render());
     tree.addEventListener('click', event => this.onClick(event));
     tree.addEventListener('dblclick', event => this.onDoubleClick(event));
@@ -124,6 +122,11 @@ export class LayersPanel extends Panel {
         if (node) this.dropOn(ids, node, position);
       },
     });
+  }
+
+  override shown(): void {
+    super.shown();
+    this.list.follow();
   }
 
   override update(): void {

@@ -30,15 +30,17 @@ export function nodeKindName(node: Node): string {
 
 /** What is selected, as one kind where all selected nodes are of it. */
 export function selectionKindLabel(editor: Editor): string {
-  return editor.memo('kindLabel', () => {
-    let common: string | null = null;
-    for (const id of editor.selection) {
-      const node = editor.doc.get(id);
-      if (!node) continue;
-      const name = nodeKindName(node);
-      if (common !== null && name !== common) return 'Mixed Objects';
-      common = name;
-    }
-    return common ?? 'No Selection';
-  });
+  const kindOf = (id: string) => {
+    const node = editor.doc.get(id);
+    return node ? nodeKindName(node) : [];
+  };
+  return editor.summarize(
+    'kindLabel',
+    'all',
+    ids => new Set(ids.flatMap(kindOf)),
+    parts => {
+      const [kind, other] = new Set(parts.flatMap(kinds => [...kinds]));
+      return other ? 'Mixed Objects' : (kind ?? 'No Selection');
+    },
+  );
 }

@@ -15,17 +15,6 @@ const ARRANGE_MENU: MenuSpec[] = [
   'object.sendToLayer',
 ];
 
-/** What the actions ask about the selected nodes, gathered in one pass. */
-interface SelectionFacts {
-  count: number;
-  /** The type that all of them have. */
-  type: string | null;
-  hasPlainGroup: boolean;
-  hasClipGroup: boolean;
-  hasPath: boolean;
-  isShape: boolean;
-}
-
 /** Buttons for what people do most with the kind of objects that is selected. */
 export function quickActions(app: App): { el: HTMLElement; refresh(editor: Editor): void } {
   const el = buildElement('div.quick-actions');
@@ -50,25 +39,27 @@ type Action = readonly [command: string, label: string];
 function actionsFor(app: App, editor: Editor): Action[] {
   const { commands } = app;
   const top = editor.topSelection().length;
-  const { count, type, hasPlainGroup, hasClipGroup, hasPath, isShape } = selectionFacts(editor);
+  const kinds = selectedKinds(editor);
+  const has = (...wanted: string[]) => wanted.some(kind => kinds.has(kind));
+  const only = (...wanted: string[]) => kinds.size > 0 && [...kinds].every(kind => wanted.includes(kind));
   const candidates: (readonly [applies: boolean, command: string, label?: string])[] = [
     [top > 1, 'object.group', 'Group'],
     [top > 1, 'object.clipMake', 'Make Clipping Mask'],
-    [hasPlainGroup, 'object.ungroup', 'Ungroup'],
-    [hasPlainGroup, 'object.isolate', 'Isolate Group'],
-    [hasClipGroup, 'object.clipRelease', 'Release Clipping Mask'],
-    [type === 'text', 'type.createOutlines', 'Create Outlines'],
-    [type === 'image', 'object.cropImage', 'Crop Image'],
-    [type === 'image', 'trace.make', 'Trace Image'],
-    [type === 'image', 'image.embed', 'Embed'],
-    [type === 'instance', 'symbol.edit', 'Edit Symbol'],
-    [type === 'instance', 'symbol.breakLink', 'Break Link'],
-    [hasPath, 'path.offset', 'Offset Path'],
-    [count === 1 && isShape, 'shape.expand', 'Expand Shape'],
-    [type !== 'image', 'color.recolor', 'Recolor'],
+    [has('plain group'), 'object.ungroup', 'Ungroup'],
+    [has('plain group'), 'object.isolate', 'Isolate Group'],
+    [has('clip group'), 'object.clipRelease', 'Release Clipping Mask'],
+    [only('text'), 'type.createOutlines', 'Create Outlines'],
+    [only('image'), 'object.cropImage', 'Crop Image'],
+    [only('image'), 'trace.make', 'Trace Image'],
+    [only('image'), 'image.embed', 'Embed'],
+    [only('instance'), 'symbol.edit', 'Edit Symbol'],
+    [only('instance'), 'symbol.breakLink', 'Break Link'],
+    [has('path', 'shape', 'compound'), 'path.offset', 'Offset Path'],
+    [editor.selection.size === 1 && has('shape'), 'shape.expand', 'Expand Shape'],
+    [!only('image'), 'color.recolor', 'Recolor'],
     [true, 'object.lock', 'Lock'],
     [true, 'arrange'],
-    [top === 1 && (type === 'path' || type === 'compound' || type === 'text'), 'select.globalEdit'],
+    [top === 1 && (only('path', 'shape') || only('compound') || only('text')), 'select.globalEdit'],
   ];
   return candidates.flatMap(([applies, id, label]): Action[] => {
     if (!applies) return [];
@@ -77,23 +68,25 @@ function actionsFor(app: App, editor: Editor): Action[] {
   });
 }
 
-function selectionFacts(editor: Editor): SelectionFacts {
-  return editor.memo('quickActions', () => {
-    const nodes = [...editor.selection].flatMap(id => editor.doc.get(id) ?? []);
-    const type = nodes[0]?.type ?? null;
-    return {
-      count: nodes.length,
-      type: nodes.every(node => node.type === type) ? type : null,
-      hasPlainGroup: nodes.some(isPlainGroup),
-      hasClipGroup: nodes.some(node => node.type === 'group' && node.clip),
-      hasPath: nodes.some(node => node.type === 'path' || node.type === 'compound'),
-      isShape: nodes.some(node => node.type === 'path' && !!node.shape),
-    };
-  });
+/** What there is among the selected nodes, as far as the actions tell it apart. */
+function selectedKinds(editor: Editor): ReadonlySet<string> {
+  const kindOf = (id: string) => {
+    const node = editor.doc.get(id);
+    return node ? kindOfNode(node) : [];
+  };
+  return editor.summarize(
+    'quickActions',
+    'all',
+    ids => new Set(ids.flatMap(kindOf)),
+    parts => new Set(parts.flatMap(kinds => [...kinds])),
+  );
 }
 
-function isPlainGroup(node: Node): boolean {
-  return node.type === 'group' && !node.clip && !isLiveNode(node) && !('blend' in node && node.blend);
+function kindOfNode(node: Node): string {
+  if (node.type === 'path') return node.shape ? 'shape' : 'path';
+  if (node.type !== 'group') return node.type;
+  if (node.clip) return 'clip group';
+  return isLiveNode(node) || ('blend' in node && node.blend) ? 'live group' : 'plain group';
 }
 
 function button(app: App, command: string, label: string): HTMLElement {

@@ -21,27 +21,58 @@ declare module '../../core/editor/editor' {
 
 /** The objects that the paint controls edit; a path inside a compound path stands for all of it. */
 export function paintTargets(editor: Editor): Node[] {
-  return [...sharedTargets(editor)];
+  return [...new Set(targetLists(editor).flatMap(({ targets }) => targets))];
 }
 
-function sharedTargets(editor: Editor): readonly Node[] {
-  return editor.memo('paintTargets', () => {
-    const targets = new Set<Node>();
-    const collect = (node: Node | undefined): void => {
-      if (!node) return;
-      if (node.type === 'group' || node.type === 'layer') {
-        // The last child of a clip group is its clipping path.
-        const clipped = 'clip' in node && node.clip;
-        for (const id of clipped ? node.children.slice(0, -1) : node.children) collect(editor.doc.get(id));
-      } else if (node.type === 'path' || node.type === 'compound' || node.type === 'text') targets.add(node);
-    };
-    for (const id of editor.topSelection()) {
-      const node = editor.doc.get(id);
-      const parent = node?.type === 'path' && node.parent ? editor.doc.get(node.parent) : undefined;
-      collect(parent?.type === 'compound' ? parent : node);
-    }
-    return [...targets];
+/** A part of the paint targets, with the values that were found to be common to all of them. */
+interface PaintTargetList {
+  readonly targets: readonly Node[];
+  readonly common: Map<string, unknown>;
+}
+
+/** The paint targets in several lists, of which most stay the same when something changes. */
+function targetLists(editor: Editor): readonly PaintTargetList[] {
+  return editor.summarize(
+    'paintTargets',
+    'top',
+    ids => ({ targets: targetsAmong(editor.doc, ids), common: new Map() }),
+    lists => lists,
+  );
+}
+
+function targetsAmong(doc: Document, ids: readonly string[]): Node[] {
+  const targets = new Set<Node>();
+  const collect = (node: Node | undefined): void => {
+    if (!node) return;
+    if (node.type === 'group' || node.type === 'layer') {
+      // The last child of a clip group is its clipping path.
+      const clipped = 'clip' in node && node.clip;
+      for (const id of clipped ? node.children.slice(0, -1) : node.children) collect(doc.get(id));
+    } else if (node.type === 'path' || node.type === 'compound' || node.type === 'text') targets.add(node);
+  };
+  for (const id of ids) {
+    const node = doc.get(id);
+    const parent = node?.type === 'path' && node.parent ? doc.get(node.parent) : undefined;
+    collect(parent?.type === 'compound' ? parent : node);
+  }
+  return [...targets];
+}
+
+/** What a question about single targets answers for all of them; `MIXED` when the answers differ. */
+export function commonOfTargets(editor: Editor, key: string, read: (node: Node) => unknown): unknown {
+  return editor.memo(`common:${key}`, () => {
+    const values = targetLists(editor).flatMap(({ targets, common }) => {
+      if (!targets.length) return [];
+      if (!common.has(key)) common.set(key, commonValue(targets.map(read)));
+      return [common.get(key)];
+    });
+    return commonValue(values);
   });
+}
+
+function commonValue(values: readonly unknown[]): unknown {
+  const [first] = values;
+  return values.every(value => value !== MIXED && isEqual(value, first)) ? first : MIXED;
 }
 
 /**
@@ -109,14 +140,10 @@ export function commonStyleValue(editor: Editor, key: string): unknown;
 export function commonStyleValue(editor: Editor, key: string): unknown {
   const answer = paintStyleHooks.commonStyle?.(editor, key);
   if (answer !== undefined) return answer;
-  const targets = sharedTargets(editor);
   // The current style changes without the selection or the document, so its answer isn't remembered.
-  if (!targets.length) return (editor.style as unknown as Record<string, unknown>)[key] ?? null;
-  return editor.memo(`common:${key}`, () => {
-    const read = (node: Node) => (node as unknown as Record<string, unknown>)[key] ?? null;
-    const first = read(targets[0]!);
-    return targets.every(node => isEqual(read(node), first)) ? first : MIXED;
-  });
+  if (!targetLists(editor).some(({ targets }) => targets.length))
+    return (editor.style as unknown as Record<string, unknown>)[key] ?? null;
+  return commonOfTargets(editor, key, node => (node as unknown as Record<string, unknown>)[key] ?? null);
 }
 
 /** Exchanges fill and stroke of the selection, in texts also where single characters differ. */

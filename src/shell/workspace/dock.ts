@@ -70,7 +70,8 @@ export function createDock(app: App): Dock {
       else if (panel.visible) panel.hidden();
     }
     setTabStop([...tabs.values()], tabs.get(id));
-    tabs.get(id)!.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    // Only once the page is laid out anyway.
+    requestAnimationFrame(() => tabs.get(id)?.scrollIntoView({ block: 'nearest', inline: 'nearest' }));
     tabMenu.refresh();
   };
 

@@ -37,7 +37,7 @@ export class TransformSession {
   matrix: Matrix = identityMatrix();
   duplicate = false;
   /** What is being moved: the selected objects, or their copies. */
-  ids: string[] = [];
+  ids: readonly string[] = [];
 
   private readonly labels: { move: string; copy: string };
   private tx: Transaction;

@@ -27,7 +27,7 @@ export function ungroupSelection(editor: Editor): void {
  * Dissolves all plain groups in the selection, however deep. Live groups and blends stay, since what is drawn of them
  * is made of what they hold. Answers what is selected afterwards.
  */
-export function ungroupAll(editor: Editor): string[] {
+export function ungroupAll(editor: Editor): readonly string[] {
   const { doc } = editor;
   const top = editor.topSelection();
   const groups: string[] = [];

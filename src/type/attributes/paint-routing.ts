@@ -1,9 +1,9 @@
 import type { StyleFields } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
-import { paintTargets } from '../../shell/ui/apply-paint';
+import { commonOfTargets } from '../../shell/ui/apply-paint';
 import { paintStyleHooks, type StylePatch } from '../../shell/ui/paint-style-hooks';
-import { MIXED, NODE_STYLE_KEYS, styleOverRange, valuesEqual } from '../engine/styled-ranges';
+import { MIXED, NODE_STYLE_KEYS, styleOverRange } from '../engine/styled-ranges';
 import type { TextPaints } from '../engine/text-types';
 import { getCharAttrs, setCharAttrs } from './type-attributes';
 import { activeTypeSession } from './type-targets';
@@ -33,18 +33,14 @@ export function installPaintRouting(app: App): void {
 
 /** Whether a target's characters may be painted differently from the target itself. */
 function hasStyledText(editor: Editor): boolean {
-  return editor.memo('styled-texts', () =>
-    paintTargets(editor).some(node => node.type === 'text' && node.runs),
-  );
+  const answer = commonOfTargets(editor, 'styled-texts', node => node.type === 'text' && !!node.runs);
+  return answer === true || answer === MIXED;
 }
 
 function commonPaint(editor: Editor, key: PaintKey): unknown {
-  return editor.memo(`text-paint:${key}`, () => {
-    const values = paintTargets(editor).map(node =>
-      node.type === 'text' ? styleOverRange(node, 0, Math.max(1, node.text.length))[key] : node[key],
-    );
-    return values.every(value => value !== MIXED && valuesEqual(value, values[0]))
-      ? (values[0] ?? null)
-      : MIXED;
+  return commonOfTargets(editor, `text-paint:${key}`, node => {
+    const value =
+      node.type === 'text' ? styleOverRange(node, 0, Math.max(1, node.text.length))[key] : node[key];
+    return value ?? null;
   });
 }
