@@ -73,11 +73,14 @@ export class UserFiles {
     return (await open(place).catch(whenMissing)).createReadStream();
   }
 
-  /** The entries of a folder by name; none for what is no folder. */
+  /** The entries of a folder by name; none for what is no folder, or not there. */
   async list(path: string): Promise<UserItem[]> {
     const full = this.resolve(path);
     const place = await this.place(full);
-    const names = await readdir(place).catch(error => (error.code === 'ENOTDIR' ? [] : whenMissing(error)));
+    const names = await readdir(place).catch(error => {
+      if (error.code === 'ENOENT' || error.code === 'ENOTDIR') return [];
+      throw error;
+    });
     const items = names.sort().map(name => this.stat(`${full}/${name}`).catch(() => null));
     return (await Promise.all(items)).filter(item => item !== null);
   }

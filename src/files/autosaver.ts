@@ -117,7 +117,7 @@ export class Autosaver {
   /** Offers the copies that belong to no running page; answers the restored documents. */
   async offerRecovery(): Promise<Editor[]> {
     const { store } = this;
-    if (!store || !(await this.abandonedCopies(store)).length) return [];
+    if (!store || !(await store.list().catch(() => [])).length) return [];
     const { locks } = navigator;
     // After a crash several pages may start at once: the next one only offers what this one leaves.
     return locks ? locks.request(OFFER_LOCK, () => this.offerCopies(store)) : this.offerCopies(store);

@@ -8,6 +8,7 @@ import { fileExtension, formatBytes, joinPath, parentPath } from '../format/file
 import { relativeTime } from '../relative-time';
 import { mayReplace } from '../replace-dialog';
 import { toMilliseconds } from '../store/storage-backend';
+import { classifyStorageError } from '../store/storage-errors';
 import './storage-pickers.css';
 
 /** The folder in which the next picker starts. */
@@ -148,13 +149,22 @@ async function browseFolders(
     (item.is_dir || (accept && (!accept.length || accept.includes(fileExtension(item.name)))));
 
   const show = async (folder: string) => {
-    const items = (await fs.readdir(folder)).filter(fits);
+    let items: CloudItem[] = [];
+    let note = 'Nothing here.';
+    try {
+      items = (await fs.readdir(folder)).filter(fits);
+    } catch (error) {
+      note = classifyStorageError(error).message;
+    }
     lastFolder = folder;
     chosen = [];
     place.textContent = folder;
     up.disabled = folder === home;
     items.sort((a, b) => Number(b.is_dir) - Number(a.is_dir) || a.name.localeCompare(b.name));
-    list.replaceChildren(...(items.length ? items.map(rowOf) : [emptyNote('Nothing here.')]));
+    const hadFocus = list.contains(document.activeElement);
+    list.replaceChildren(...(items.length ? items.map(rowOf) : [emptyNote(note)]));
+    // Whoever walks through the folders by keyboard goes on from here.
+    if (hadFocus) (list.querySelector('button') ?? up).focus();
   };
   const documents = joinPath(home, 'Documents/Tessary');
   const exists = await fs.stat(lastFolder || documents).catch(() => null);

@@ -11,7 +11,8 @@ import {
 } from '../../shell/panels/new-document-settings';
 import { buildElement } from '../../shell/ui/build-element';
 import { showDialog } from '../../shell/ui/dialogs';
-import { addIcons, icon } from '../../shell/ui/icons';
+import { addIcons } from '../../shell/ui/icons';
+import { iconButton } from '../../shell/ui/small-controls';
 import { createFromSettings, peekUntitledName } from './create-document';
 import { detailsForm } from './details-form';
 import { LAYOUT_ICONS } from './layout-icons';
@@ -111,15 +112,10 @@ export async function newDocumentDialog(app: App): Promise<Editor | null> {
     show();
     if (!grid.focus()) tabs.find(tab => tab.tabIndex === 0)?.focus();
   };
-  const tool = (name: string, label: string, tip: string, onclick: () => unknown) =>
-    buildElement(
-      'button.btn.small',
-      { type: 'button', 'data-tip': tip, onclick },
-      icon(name, 14),
-      buildElement('span', label),
-    );
-  const deleteButton = tool('trash', 'Delete Saved Preset', 'Delete saved preset', deletePreset);
-  const saveButton = tool('bookmark-plus', 'Save Preset', 'Save preset', savePreset);
+  const deleteButton = iconButton('trash', 'Delete Saved Preset', deletePreset);
+  deleteButton.dataset.tip = 'Delete saved preset';
+  const saveButton = iconButton('bookmark-plus', 'Save Preset', savePreset);
+  saveButton.dataset.tip = 'Save preset';
 
   const [last] = recent();
   form.apply(last ?? { name: 'Letter', width: 612, height: 792, units: prefs.get('newDocUnits') ?? 'in' });
@@ -142,9 +138,8 @@ export async function newDocumentDialog(app: App): Promise<Editor | null> {
       ),
       buildElement(
         'section.new-document-details',
-        buildElement('h3', 'Preset Details'),
+        buildElement('div.new-document-head', buildElement('h3', 'Preset Details'), deleteButton, saveButton),
         form.el,
-        buildElement('div.new-document-tools', saveButton, deleteButton),
       ),
     ),
     initialFocus: () => tabs.find(tab => tab.tabIndex === 0) ?? null,
