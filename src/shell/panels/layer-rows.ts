@@ -13,64 +13,91 @@ export interface LayerRow {
   dimLocked: boolean;
 }
 
-const OPEN = 1;
-const DIM_HIDDEN = 2;
-const DIM_LOCKED = 4;
-const DEPTH_SHIFT = 3;
-
 /** How many nodes a search looks at between two pauses. */
 const PAUSE = 500;
 
+/** Siblings listed one below the other. Only the last of them can be open, since what it holds comes next. */
+interface Run {
+  /** The index of the first row. */
+  start: number;
+  /** Bottom to top, as containers keep them, and the place of the first row in them. */
+  ids: readonly string[];
+  first: number;
+  depth: number;
+  open: boolean;
+  dim: Dim;
+}
+
+interface Dim {
+  hidden: boolean;
+  locked: boolean;
+}
+
 /**
- * All rows that can be reached by scrolling, topmost first. A large document has tens of thousands and they are made
- * anew with every change of its structure, so that they are numbers in an array that stays, not records.
+ * All rows that can be reached by scrolling, topmost first. A large document has tens of thousands, which are listed
+ * anew with every change of its structure. They are therefore no records but stretches of the lists that containers
+ * keep anyway.
  */
 export class LayerRows {
   length = 0;
-  private readonly ids: string[] = [];
-  private marks = new Uint32Array(256);
+  private runs: Run[] = [];
   /** Looked up for the rows in sight only: most nodes of a large document are never asked for. */
   private hasKids: (id: string) => boolean = () => false;
 
   clear(hasKids = this.hasKids): void {
     this.length = 0;
+    this.runs = [];
     this.hasKids = hasKids;
   }
 
-  add(id: string, depth: number, flags: number): void {
-    const at = this.length++;
-    this.ids[at] = id;
-    if (at >= this.marks.length) {
-      const larger = new Uint32Array(at * 2);
-      larger.set(this.marks);
-      this.marks = larger;
-    }
-    this.marks[at] = (depth << DEPTH_SHIFT) | flags;
+  /** Adds the children of one container from `first` down to `last`, which may be open. */
+  add(
+    ids: readonly string[],
+    first: number,
+    last: number,
+    { depth, dim, open }: Pick<Run, 'depth' | 'dim' | 'open'>,
+  ): void {
+    if (last > first) return;
+    this.runs.push({ start: this.length, ids, first, depth, dim, open });
+    this.length += first - last + 1;
   }
 
   at(index: number): LayerRow | undefined {
     if (index < 0 || index >= this.length) return undefined;
-    const id = this.ids[index]!;
-    const mark = this.marks[index]!;
-    const open = !!(mark & OPEN);
+    let [from, to] = [0, this.runs.length];
+    while (to - from > 1) {
+      const middle = (from + to) >> 1;
+      if (this.runs[middle]!.start <= index) from = middle;
+      else to = middle;
+    }
+    const { start, ids, first, depth, dim, open } = this.runs[from]!;
+    const id = ids[first - (index - start)]!;
+    const isOpen = open && index + 1 === this.startOf(from + 1);
     return {
       id,
-      depth: mark >> DEPTH_SHIFT,
-      hasKids: open || this.hasKids(id),
-      open,
-      dimHidden: !!(mark & DIM_HIDDEN),
-      dimLocked: !!(mark & DIM_LOCKED),
+      depth,
+      hasKids: isOpen || this.hasKids(id),
+      open: isOpen,
+      dimHidden: dim.hidden,
+      dimLocked: dim.locked,
     };
   }
 
   /** Where a node's row is, or -1. */
   indexOf(id: string | null | undefined): number {
-    const index = id ? this.ids.indexOf(id) : -1;
-    return index < this.length ? index : -1;
+    if (!id) return -1;
+    const places = new Map<readonly string[], number>();
+    for (const [i, { start, ids, first }] of this.runs.entries()) {
+      const place = places.get(ids) ?? ids.indexOf(id);
+      places.set(ids, place);
+      const index = start + first - place;
+      if (place >= 0 && index >= start && index < this.startOf(i + 1)) return index;
+    }
+    return -1;
   }
 
-  slice(from: number, to: number): string[] {
-    return this.ids.slice(from, Math.min(to, this.length));
+  private startOf(run: number): number {
+    return this.runs[run]?.start ?? this.length;
   }
 }
 
@@ -89,18 +116,33 @@ export function listRows(
   expanded: ReadonlySet<string>,
   { layersOnly, isolation }: RowOptions,
 ): void {
-  const add = (ids: readonly string[], depth: number, dim: number): void => {
-    for (let i = ids.length - 1; i >= 0; i--) {
-      const id = ids[i]!;
-      const node = expanded.has(id) ? doc.get(id) : undefined;
-      const kids = node ? listedChildren(doc, node, layersOnly) : NOTHING;
-      rows.add(id, depth, dim | (kids.length ? OPEN : 0));
-      if (kids.length) add(kids, depth + 1, dimBelow(node, dim));
-    }
-  };
-  rows.clear(canOpen(doc, layersOnly));
   const tops = topRows(doc, isolation);
-  add(tops.ids, 0, tops.dim);
+  rows.clear(id => kidsOf(doc, id, layersOnly).length > 0);
+  addOpened(rows, doc, tops.ids, tops.dim, id => {
+    const kids = expanded.has(id) ? kidsOf(doc, id, layersOnly) : NOTHING;
+    return kids.length ? kids : null;
+  });
+}
+
+/** Lists nodes with all that is open below them; `opened` answers null for a row that isn't open. */
+function addOpened(
+  rows: LayerRows,
+  doc: DocumentView,
+  ids: readonly string[],
+  dim: Dim,
+  opened: (id: string) => readonly string[] | null,
+  depth = 0,
+): void {
+  let first = ids.length - 1;
+  for (let i = first; i >= 0; i--) {
+    const id = ids[i]!;
+    const kids = opened(id);
+    if (!kids) continue;
+    rows.add(ids, first, i, { depth, dim, open: true });
+    addOpened(rows, doc, kids, dimBelow(doc.get(id), dim), opened, depth + 1);
+    first = i - 1;
+  }
+  rows.add(ids, first, 0, { depth, dim, open: false });
 }
 
 /**
@@ -135,29 +177,35 @@ export function* findRows(
     if (at % PAUSE === PAUSE - 1) yield;
   }
   // What holds a node stands before it, so that one pass from the end reaches everything above a match.
-  for (let at = nodes.length - 1; at >= 0; at--) if (hits[at] && holders[at]! >= 0) hits[holders[at]!] = true;
-
-  rows.clear(canOpen(doc, layersOnly));
-  const depths: number[] = [];
-  const dims: number[] = [];
-  for (const [at, node] of nodes.entries()) {
-    const holder = holders[at]!;
-    const isListed =
-      holder < 0 ||
-      (depths[holder]! >= 0 && nodes[holder]!.type !== 'compound' && (!layersOnly || node.type === 'layer'));
-    depths.push(isListed ? (holder < 0 ? 0 : depths[holder]! + 1) : -1);
-    dims.push(holder < 0 ? tops.dim : dimBelow(nodes[holder]!, dims[holder]!));
-    if (!isListed || !hits[at]) continue;
-    const kids = listedChildren(doc, node, layersOnly).length > 0;
-    rows.add(node.id, depths[at]!, dims[at]! | (kids ? OPEN : 0));
+  const found = new Map<string, string[]>();
+  const foundTops: string[] = [];
+  for (let at = nodes.length - 1; at >= 0; at--) {
+    if (!hits[at]) continue;
+    const { id, type } = nodes[at]!;
+    const holder = nodes[holders[at]!];
+    if (!holder) {
+      foundTops.push(id);
+      continue;
+    }
+    hits[holders[at]!] = true;
+    if (holder.type === 'compound' || (layersOnly && type !== 'layer')) continue;
+    const siblings = found.get(holder.id);
+    if (siblings) siblings.push(id);
+    else found.set(holder.id, [id]);
   }
+  rows.clear(id => kidsOf(doc, id, layersOnly).length > 0);
+  addOpened(
+    rows,
+    doc,
+    foundTops,
+    tops.dim,
+    id => found.get(id) ?? (kidsOf(doc, id, layersOnly).length ? NOTHING : null),
+  );
 }
 
-function canOpen(doc: DocumentView, layersOnly: boolean): (id: string) => boolean {
-  return id => {
-    const node = doc.get(id);
-    return !!node && listedChildren(doc, node, layersOnly).length > 0;
-  };
+function kidsOf(doc: DocumentView, id: string, layersOnly: boolean): readonly string[] {
+  const node = doc.get(id);
+  return node ? listedChildren(doc, node, layersOnly) : NOTHING;
 }
 
 /** What a row can open to. A compound path is one object to people. */
@@ -166,14 +214,14 @@ export function listedChildren(doc: DocumentView, node: Node, layersOnly = false
   return layersOnly ? node.children.filter(id => doc.get(id)?.type === 'layer') : node.children;
 }
 
-function topRows(doc: DocumentView, isolation: string | null): { ids: readonly string[]; dim: number } {
+function topRows(doc: DocumentView, isolation: string | null): { ids: readonly string[]; dim: Dim } {
   const isolated = isolation ? doc.get(isolation) : undefined;
-  if (!isolated) return { ids: doc.root.children, dim: 0 };
-  let dim = 0;
+  let dim: Dim = { hidden: false, locked: false };
+  if (!isolated) return { ids: doc.root.children, dim };
   for (let up = isolated.parent; up; up = doc.get(up)?.parent) dim = dimBelow(doc.get(up), dim);
   return { ids: [isolated.id], dim };
 }
 
-function dimBelow(node: Node | undefined, dim: number): number {
-  return dim | (node?.hidden ? DIM_HIDDEN : 0) | (node?.locked ? DIM_LOCKED : 0);
+function dimBelow(node: Node | undefined, { hidden, locked }: Dim): Dim {
+  return { hidden: hidden || !!node?.hidden, locked: locked || !!node?.locked };
 }

@@ -295,7 +295,8 @@ export class LayersPanel extends Panel {
   private layersBetween({ doc }: Editor, from: string, to: string): string[] {
     const [a, b] = [this.rows.indexOf(from), this.rows.indexOf(to)];
     if (a < 0 || b < 0) return [to];
-    return this.rows.slice(Math.min(a, b), Math.max(a, b) + 1).filter(id => doc.get(id)?.type === 'layer');
+    const rows = Array.from({ length: Math.abs(a - b) + 1 }, (_, i) => this.rows.at(Math.min(a, b) + i)!.id);
+    return rows.filter(id => doc.get(id)?.type === 'layer');
   }
 
   private render(): void {
