@@ -1,6 +1,7 @@
 import { clamp } from '../../base/numbers';
 import { Document } from '../../core/document/document';
 import type { RootRecord } from '../../core/document/node';
+import { UNITS } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import {
@@ -9,6 +10,7 @@ import {
   type DocumentPreset,
 } from '../../shell/panels/new-document-settings';
 import { nextUntitledName } from '../format/file-names';
+import { normalizeBleed } from '../format/validate-data';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
@@ -32,29 +34,15 @@ export function takeUntitledName(app: App): string {
   return name;
 }
 
-/** Makes and opens a document. Settings may come from stored or imported records, so sizes are kept in range. */
-export function createFromSettings(app: App, settings: DocumentPreset): Editor {
-  const { minSize, maxSize, maxArtboards } = DOCUMENT_LIMITS;
-  const { name, units, bleed, colorMode, rasterResolution, layout, previewMode } = settings;
-  const size = (value: number) => clamp(Number(value) || minSize, minSize, maxSize);
-  const [width, height] = [size(settings.width), size(settings.height)];
-  const artboards = clamp(Math.round(Number(settings.artboards) || 1), 1, maxArtboards);
-
+/** Makes and opens a document. */
+export function createFromSettings(app: App, preset: DocumentPreset): Editor {
+  const settings = withinLimits(preset);
+  const { name, width, height, artboards, layout, previewMode } = settings;
   const number = /^Untitled-(\d+)$/.exec(name)?.[1];
   if (number) app.untitled = Math.max(app.untitled, Number(number));
   const [spacing, subdivisions] = [app.prefs.get('gridSpacing'), app.prefs.get('gridSubdivisions')];
   const grid = spacing > 0 && subdivisions >= 1 ? { spacing, subdivisions } : null;
-  const doc = Document.create({
-    name,
-    width,
-    height,
-    units,
-    artboards,
-    bleed,
-    colorMode,
-    rasterResolution,
-    grid,
-  });
+  const doc = Document.create({ ...settings, grid });
   if (artboards > 1 && layout) {
     const places = artboardLayout(artboards, width, height, settings);
     const placed = doc.artboards.map((artboard, i) => ({ ...artboard, ...places[i] }));
@@ -64,6 +52,27 @@ export function createFromSettings(app: App, settings: DocumentPreset): Editor {
   const editor = app.addDocument(doc);
   if (previewMode === 'pixel') editor.setViewOption('pixelPreview', true);
   return editor;
+}
+
+/** Settings may come from stored or imported records, which can hold anything. */
+function withinLimits(preset: DocumentPreset) {
+  const { minSize, maxSize, maxArtboards, maxBleed } = DOCUMENT_LIMITS;
+  const within = (value: unknown, min: number, max: number) => clamp(Number(value) || min, min, max);
+  const { top, bottom, left, right } = normalizeBleed(preset.bleed);
+  const bleed = (side: number) => within(side, 0, maxBleed);
+  return {
+    ...preset,
+    name: String(preset.name),
+    width: within(preset.width, minSize, maxSize),
+    height: within(preset.height, minSize, maxSize),
+    units: Object.hasOwn(UNITS, preset.units) ? preset.units : 'pt',
+    artboards: Math.round(within(preset.artboards, 1, maxArtboards)),
+    bleed: { top: bleed(top), bottom: bleed(bottom), left: bleed(left), right: bleed(right) },
+    colorMode: preset.colorMode === 'CMYK' ? ('CMYK' as const) : ('RGB' as const),
+    rasterResolution: within(preset.rasterResolution, 72, 2400),
+    spacing: within(preset.spacing ?? 20, 0, maxSize),
+    columns: Math.round(within(preset.columns, 0, maxArtboards)),
+  };
 }
 
 /** A document like the last one, without asking. */

@@ -107,9 +107,10 @@ describe('the New Document dialog', () => {
 
 it('repeats the last settings without asking, within what a document can be', () => {
   expect(newDocumentQuick(app).doc.artboards[0]).toMatchObject({ w: 612, h: 792 });
-  const wild = { name: 'Wild', width: 1e9, height: 0, units: 'pt', artboards: 1e9 };
+  const wild = { name: 'Wild', width: 1e9, height: 0, units: 'ell', artboards: 1e9, spacing: Number.NaN };
   const { artboards } = createFromSettings(app, wild).doc;
-  expect([artboards.length, artboards[0].w, artboards[0].h]).toEqual([1000, 16383, 1]);
+  expect([artboards.length, artboards[999].w, artboards[0].h]).toEqual([1000, 16383, 1]);
+  expect(artboards.every(({ x, y }) => Number.isFinite(x + y))).toBe(true);
   const placed = { name: 'Untitled-9', width: 10, height: 10, units: 'pt', artboards: 4 };
   const { doc } = createFromSettings(app, { ...placed, layout: 'gridRow', columns: 2, rtl: true });
   expect(doc.artboards.map(({ x, y }) => [x, y])).toEqual([
