@@ -119,7 +119,8 @@ export class Autosaver {
     const { store } = this;
     if (!store || !(await store.list().catch(() => [])).length) return [];
     const { locks } = navigator;
-    // After a crash several pages may start at once: the next one only offers what this one leaves.
+    // After a crash several pages may start at once. The one in view asks; the next one offers what it leaves.
+    await untilVisible();
     return locks ? locks.request(OFFER_LOCK, () => this.offerCopies(store)) : this.offerCopies(store);
   }
 
@@ -222,6 +223,11 @@ export class Autosaver {
     live.add(this.session);
     return entries.filter(entry => !entry.session || !live.has(entry.session));
   }
+}
+
+async function untilVisible(): Promise<void> {
+  while (document.visibilityState === 'hidden')
+    await new Promise(resolve => document.addEventListener('visibilitychange', resolve, { once: true }));
 }
 
 function reducedBinding({ kind, path, name, handleId, modified }: FileBinding): RecoveryEntry['file'] {
