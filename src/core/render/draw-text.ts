@@ -1,11 +1,12 @@
 import type { Paint } from '../../paint/model/paint-types';
-import { decorationRects } from '../../type/engine/decorations';
+import { type DecorationRect, decorationRects, lineDecorations } from '../../type/engine/decorations';
 import { cssFont } from '../../type/engine/font-meter';
 import { TextEngineHooks } from '../../type/engine/hooks';
-import { isSimpleTextLayout, layoutText } from '../../type/engine/layout';
+import { layoutText } from '../../type/engine/layout';
 import { hasAreaShape } from '../../type/engine/layout-bounds';
 import { baselineShiftOf } from '../../type/engine/measure-text';
-import { extraGlyphs, placedGlyphs } from '../../type/engine/placed-glyphs';
+import { extraGlyphs, pieceGlyphs } from '../../type/engine/placed-glyphs';
+import { SPACES_TEXT, type TextPiece, textPieces } from '../../type/engine/text-strings';
 import type { PlacedGlyph, ResolvedStyle, TextLayout, TextLine } from '../../type/engine/text-types';
 import { sharedBounds } from '../bounds/node-bounds';
 import type { DocumentView } from '../document/document-view';
@@ -26,10 +27,6 @@ declare module '../../type/engine/text-types' {
     antialias?: 'crisp' | 'strong' | 'none';
   }
 }
-
-/** Whether drawing surfaces can space letters and words by themselves. */
-const SPACES_TEXT =
-  typeof CanvasRenderingContext2D !== 'undefined' && 'wordSpacing' in CanvasRenderingContext2D.prototype;
 
 /** Width of the line that makes glyphs bolder in pixel output, for a font size of 1. */
 export const TEXT_HINT_WEIGHTS: Readonly<Record<string, number>> = { crisp: 0.012, strong: 0.028 };
@@ -72,10 +69,8 @@ export function drawTextGlyphs(
       layout,
       base: contextMatrix(context),
     };
-    if (isSimpleTextLayout(layout) && (SPACES_TEXT || !layout.chars.sty.some(style => style.tracking))) {
-      for (const line of layout.lines) drawRuns(pen, line);
-      drawGlyphs(pen, extraGlyphs(layout));
-    } else drawGlyphs(pen, placedGlyphs(layout));
+    for (const line of layout.lines) drawLine(pen, line);
+    drawGlyphs(pen, extraGlyphs(layout));
   } finally {
     context.restore();
   }
@@ -95,67 +90,34 @@ interface Pen {
   styles: Map<Paint, CanvasStyle | null>;
 }
 
-/** Draws a line in runs of one style, each at the place that the layout gives its first character. */
-function drawRuns(pen: Pen, line: TextLine): void {
-  const { context, layout, options, base } = pen;
-  const { disp, sty, size, tm } = layout.chars;
-  const widening = line.justified && SPACES_TEXT ? spaceWidening(layout, line) : 0;
-  for (let start = line.start; start < line.contentEnd; ) {
-    const end = runEnd(layout, line, start);
-    const style = sty[start];
-    const h = (style.horizontalScale ?? 100) / 100;
-    const v = (style.verticalScale ?? 100) / 100;
-    const tracking = ((style.tracking || 0) / 1000) * style.fontSize;
-    const x = line.xs[start - line.start];
-    const y = line.y - baselineShiftOf(style, tm);
-    const text = layout.text[start] === '\t' ? '' : disp.slice(start, end).join('');
-    if (text.trim()) {
-      const place: Matrix = [h, 0, 0, v, x, y];
-      context.setTransform(...multiplyMatrix(base, place));
-      context.font = cssFont(style, size[start]);
-      if (SPACES_TEXT) {
-        context.letterSpacing = `${tracking / h}px`;
-        context.wordSpacing = `${widening / h}px`;
-      }
-      drawPiece(pen, style, place, text);
-      context.setTransform(...base);
-    }
-    if ((style.underline || style.strike) && !options.outline) {
-      const right = line.xs[end - line.start] - (end === line.contentEnd ? tracking : 0);
-      drawDecorations(pen, style, size[start], x, right, y, null);
-    }
-    start = end;
+function drawLine(pen: Pen, line: TextLine): void {
+  const { layout, options } = pen;
+  for (const piece of textPieces(layout, line)) {
+    if (piece.string) drawString(pen, line, piece);
+    else drawGlyphs(pen, pieceGlyphs(layout, line, piece));
   }
+  if (options.outline || layout.vertical || layout.kind === 'path') return;
+  for (const { style, rects } of lineDecorations(layout, line)) drawBars(pen, style, rects, null);
 }
 
-/** What justification added to each word space of a line. */
-function spaceWidening({ chars, text }: TextLayout, { xs, start, contentEnd }: TextLine): number {
-  const i = text.indexOf(' ', start);
-  if (i < 0 || i >= contentEnd) return 0;
-  const natural = chars.adv[i] + (i + 1 < contentEnd ? chars.kern[i + 1] + chars.manual[i + 1] : 0);
-  return xs[i + 1 - start] - xs[i - start] - natural;
-}
-
-/**
- * Where a run that is drawn as one string ends: at another style, a tab, a character moved by hand, or a space that
- * justification widens and the drawing surface doesn't, or the other way about.
- */
-export function runEnd(layout: TextLayout, line: TextLine, start: number): number {
-  const { sty, size, manual } = layout.chars;
-  const { text } = layout;
-  const unlike = SPACES_TEXT ? '\u00a0\u3000' : ' \u3000';
-  const splits = (i: number) => text[i] === '\t' || (line.justified && unlike.includes(text[i]));
-  let end = start + 1;
-  if (splits(start)) return end;
-  while (
-    end < line.contentEnd &&
-    sty[end] === sty[start] &&
-    size[end] === size[start] &&
-    !manual[end] &&
-    !splits(end)
-  )
-    end++;
-  return end;
+/** Draws characters of one style as a string, at the place that the layout gives its first one. */
+function drawString(pen: Pen, line: TextLine, { start, end }: TextPiece): void {
+  const { context, layout, base } = pen;
+  const { disp, sty, size, tm } = layout.chars;
+  const text = layout.text[start] === '\t' ? '' : disp.slice(start, end).join('');
+  if (!text.trim()) return;
+  const style = sty[start];
+  const h = (style.horizontalScale ?? 100) / 100;
+  const v = (style.verticalScale ?? 100) / 100;
+  const place: Matrix = [h, 0, 0, v, line.xs[start - line.start], line.y - baselineShiftOf(style, tm)];
+  context.setTransform(...multiplyMatrix(base, place));
+  context.font = cssFont(style, size[start]);
+  if (SPACES_TEXT) {
+    context.letterSpacing = `${((style.tracking || 0) / 1000) * (style.fontSize / h)}px`;
+    context.wordSpacing = `${line.widening / h}px`;
+  }
+  drawPiece(pen, style, place, text);
+  context.setTransform(...base);
 }
 
 function drawGlyphs(pen: Pen, glyphs: readonly PlacedGlyph[]): void {
@@ -167,8 +129,9 @@ function drawGlyphs(pen: Pen, glyphs: readonly PlacedGlyph[]): void {
     context.font = cssFont(style, size);
     const outline = glyph === null ? null : TextEngineHooks.glyphPath?.(style, glyph, size);
     drawPiece(pen, style, m, outline ?? ch);
-    if ((style.underline || style.strike) && !extra && !options.outline && !layout.vertical)
-      drawDecorations(pen, style, size, 0, w, 0, m);
+    // Along a path every letter has a bar of its own.
+    if (layout.kind === 'path' && !layout.vertical && !extra && !options.outline)
+      drawBars(pen, style, decorationRects(style, size, 0, w, 0), m);
   }
   context.setTransform(...base);
 }
@@ -203,16 +166,14 @@ function strokePiece(context: CanvasRenderingContext2D, piece: string | Path2D):
   else context.stroke(piece);
 }
 
-function drawDecorations(
+/** Fills underlines and strikethroughs; those without a paint of their own look like their text. */
+function drawBars(
   pen: Pen,
   style: ResolvedStyle,
-  size: number,
-  x0: number,
-  x1: number,
-  baseline: number,
+  rects: readonly DecorationRect[],
   place: Matrix | null,
 ): void {
-  for (const { x, y, w, h, paint } of decorationRects(style, size, x0, x1, baseline)) {
+  for (const { x, y, w, h, paint } of rects) {
     const fill = styleOf(pen, paint ?? style.fill, place);
     if (!fill) continue;
     pen.context.fillStyle = fill;

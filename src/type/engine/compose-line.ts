@@ -40,8 +40,42 @@ export function lineIndent(attrs: ParaAttrs, first: boolean, marker: ListMarker 
   return first && marker ? Math.max(attrs.indentLeft, indent + marker.w + marker.gap) : indent;
 }
 
-/** Places the characters of one line; offsets count as in `chars`, and the baseline is left at 0. */
+/**
+ * Places the characters of one line; offsets count as in `chars`, and the baseline is left at 0. The lines of a
+ * paragraph that stays as it is are only found again, so that a key press costs no more than its own paragraph.
+ */
 export function composeLine(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): TextLine {
+  let lines = composed.get(chars);
+  if (!lines) composed.set(chars, (lines = new Map()));
+  let known = lines.get(plan.start);
+  if (!known || !samePlan(known.plan, plan)) {
+    known = { plan, line: placeCharacters(chars, attrs, plan) };
+    lines.set(plan.start, known);
+  }
+  return { ...known.line };
+}
+
+const composed = new WeakMap<CharMetrics, Map<number, { plan: LinePlan; line: TextLine }>>();
+
+function samePlan(a: LinePlan, b: LinePlan): boolean {
+  const [m, n] = [a.metrics, b.metrics];
+  return (
+    a.end === b.end &&
+    a.x0 === b.x0 &&
+    a.x1 === b.x1 &&
+    a.cellLeft === b.cellLeft &&
+    a.first === b.first &&
+    a.last === b.last &&
+    a.point === b.point &&
+    a.hyphen === b.hyphen &&
+    a.marker === b.marker &&
+    m.asc === n.asc &&
+    m.desc === n.desc &&
+    m.lead === n.lead
+  );
+}
+
+function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): TextLine {
   const { start, end, x0, x1, point, metrics } = plan;
   const { text } = chars;
   const marker = plan.first ? plan.marker : null;
@@ -86,13 +120,22 @@ export function composeLine(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan
     }
   }
 
-  const shares = extra
-    ? distributeJustification(chars, start, contentEnd, extra, justificationSettings(attrs))
-    : null;
+  const distribute = (width: number) =>
+    distributeJustification(chars, start, contentEnd, width, justificationSettings(attrs));
+  let shares = extra ? distribute(extra) : null;
+  const spread = !!shares && (shares.letter !== 0 || shares.glyph !== 1);
+  // Letters that are spread stand each by itself, so that ligatures come apart.
+  const ligature = spread ? chars.ligature : null;
+  if (ligature) {
+    let joined = 0;
+    for (let i = start; i < contentEnd; i++) joined += ligature[i];
+    if (joined) shares = distribute(extra + joined);
+  }
   let moved = position;
   for (let i = start; i <= end; i++) {
     xs[i - start] += moved;
     if (!shares || i >= contentEnd) continue;
+    if (ligature) moved -= ligature[i];
     if (isWordSpace(text[i])) moved += shares.space;
     else if (endsLetterGap(chars, i)) {
       moved += chars.gw[i] * (shares.glyph - 1) + (i < contentEnd - 1 ? shares.letter : 0);
@@ -123,7 +166,8 @@ export function composeLine(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan
     lead: metrics.lead,
     para: 0,
     justified: extra !== 0,
-    spread: !!shares && (shares.letter !== 0 || shares.glyph !== 1),
+    spread,
+    widening: shares?.space ?? 0,
     gscale: shares?.glyph ?? 1,
     hyphen,
     text: text.slice(start, end),

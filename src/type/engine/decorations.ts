@@ -1,5 +1,6 @@
 import type { Paint } from '../../paint/model/paint-types';
-import type { ResolvedStyle } from './text-types';
+import { baselineShiftOf } from './measure-text';
+import type { ResolvedStyle, TextLayout, TextLine } from './text-types';
 
 /** One bar of an underline or strikethrough; no paint means the text's own fill. */
 export interface DecorationRect {
@@ -55,4 +56,28 @@ export function decorationRects(
     }
   }
   return rects;
+}
+
+/** The bars of one stretch of a line that has one style. */
+export interface DecoratedStretch {
+  start: number;
+  style: ResolvedStyle;
+  rects: DecorationRect[];
+}
+
+/** All underlines and strikethroughs of a horizontal line, without gaps under the spaces between words. */
+export function lineDecorations({ chars }: TextLayout, line: TextLine): DecoratedStretch[] {
+  const { sty, size, tm } = chars;
+  const stretches: DecoratedStretch[] = [];
+  for (let start = line.start, end = start; start < line.contentEnd; start = end) {
+    const style = sty[start];
+    while (end < line.contentEnd && sty[end] === style) end++;
+    if (!style.underline && !style.strike) continue;
+    // The tracking behind the last letter belongs to the margin.
+    const tracking = end === line.contentEnd ? ((style.tracking || 0) / 1000) * style.fontSize : 0;
+    const [x0, x1] = [line.xs[start - line.start], line.xs[end - line.start] - tracking];
+    const rects = decorationRects(style, size[start], x0, x1, line.y - baselineShiftOf(style, tm));
+    stretches.push({ start, style, rects });
+  }
+  return stretches;
 }

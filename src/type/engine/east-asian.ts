@@ -64,8 +64,8 @@ function mojikumiClass(c: string): 'open' | 'close' | 'stop' | 'middle' | null {
 }
 
 /**
- * Sets punctuation half width and parts ideographs from Latin text by a quarter of an em; changes the
- * advances and kerns of [start, end) in place and tells whether it changed any.
+ * Sets punctuation half width and parts ideographs from Latin text by a quarter of an em, in the advances and kerns of
+ * [start, end).
  */
 export function applyMojikumi(
   text: string,
@@ -74,29 +74,18 @@ export function applyMojikumi(
   advances: Float64Array,
   kerns: Float64Array,
   sizes: Float64Array,
-): boolean {
-  let changed = false;
+): void {
   for (let i = start; i < end; i++) {
     const own = mojikumiClass(text[i]);
     const next = i + 1 < end ? text[i + 1] : '';
     const nextClass = next ? mojikumiClass(next) : null;
     const size = sizes[i];
-    if ((own === 'close' || own === 'stop') && nextClass && advances[i] > 0.6 * size) {
-      advances[i] -= size / 2;
-      changed = true;
-    }
+    if ((own === 'close' || own === 'stop') && nextClass && advances[i] > 0.6 * size) advances[i] -= size / 2;
     if (!next) continue;
     const nextSize = sizes[i + 1] || size;
-    if (nextClass === 'open' && own) {
-      kerns[i + 1] -= nextSize / 2;
-      changed = true;
-    }
+    if (nextClass === 'open' && own) kerns[i + 1] -= nextSize / 2;
     const plain = !own && isEastAsian(text[i]);
     const nextPlain = !nextClass && isEastAsian(next);
-    if ((plain && isLatinLike(next)) || (nextPlain && isLatinLike(text[i]))) {
-      kerns[i + 1] += nextSize / 4;
-      changed = true;
-    }
+    if ((plain && isLatinLike(next)) || (nextPlain && isLatinLike(text[i]))) kerns[i + 1] += nextSize / 4;
   }
-  return changed;
 }

@@ -7,7 +7,9 @@ import type { ResolvedStyle } from './text-types';
  */
 export class FontMeter {
   private readonly advances = new Map<string, number>();
-  private readonly kerns = new Map<string, number>();
+  /** By both characters in one number, which is found several times faster than a joined string. */
+  private readonly kerns = new Map<number | string, number>();
+  private readonly joinings = new Map<string, Float64Array | null>();
   private readonly bearings = new Map<string, [number, number]>();
   private heights: FontHeights | null = null;
 
@@ -17,10 +19,11 @@ export class FontMeter {
     this.font = font;
   }
 
+  /** The width of a character that nothing joins. */
   advance(character: string): number {
     let width = this.advances.get(character);
     if (width === undefined) {
-      width = this.measure(character)?.width ?? builtInWidth(character);
+      width = this.measure(character, true)?.width ?? builtInWidth(character);
       this.advances.set(character, width);
     }
     return width;
@@ -28,15 +31,54 @@ export class FontMeter {
 
   /** What the pair is wider or narrower than its two characters apart. */
   kern(before: string, character: string): number {
-    const pair = before + character;
+    const single = before.length === 1 && character.length === 1;
+    const pair = single ? (before.charCodeAt(0) << 16) | character.charCodeAt(0) : before + character;
     let kern = this.kerns.get(pair);
     if (kern === undefined) {
-      const both = this.measure(pair)?.width;
+      const both = this.measure(before + character, true)?.width;
       kern = both === undefined ? 0 : both - this.advance(before) - this.advance(character);
       if (Math.abs(kern) < 0.001) kern = 0;
       this.kerns.set(pair, kern);
     }
     return kern;
+  }
+
+  /**
+   * What each character of a word is wider or narrower when the whole word is drawn as one string, in which the
+   * platform joins letters to ligatures and picks forms that fit their neighbours; null for words that it leaves alone.
+   */
+  joining(word: string, characters: readonly string[]): Float64Array | null {
+    let changes = this.joinings.get(word);
+    if (changes === undefined) {
+      if (this.joinings.size > MOST_WORDS) this.joinings.clear();
+      changes = this.measureJoining(word, characters);
+      this.joinings.set(word, changes);
+    }
+    return changes;
+  }
+
+  private measureJoining(word: string, characters: readonly string[]): Float64Array | null {
+    const whole = this.measure(word)?.width;
+    if (whole === undefined) return null;
+    const changes = new Float64Array(characters.length);
+    let apart = 0;
+    let previous = '';
+    characters.forEach((character, i) => {
+      if (!character) return;
+      changes[i] = this.advance(character) + (previous ? this.kern(previous, character) : 0);
+      apart += changes[i];
+      previous = character;
+    });
+    if (Math.abs(whole - apart) < 0.01) return null;
+    let prefix = '';
+    let width = 0;
+    characters.forEach((character, i) => {
+      prefix += character;
+      const next = character ? this.measure(prefix)!.width : width;
+      changes[i] = next - width - changes[i];
+      width = next;
+    });
+    return changes;
   }
 
   /** The white space inside the advance, to the left and to the right of the ink. */
@@ -77,13 +119,20 @@ export class FontMeter {
     return height > 20 && height < 120 ? height / 100 : 0.88;
   }
 
-  private measure(text: string): TextMetrics | null {
-    const surface = measuringSurface();
-    if (!surface) return null;
-    if (surfaceFont !== this.font) surface.font = surfaceFont = this.font;
-    return surface.measureText(text);
+  /** Measures a string, with `apart` one whose letters don't join. */
+  private measure(text: string, apart = false): TextMetrics | null {
+    const surfaces = measuringSurfaces();
+    if (!surfaces) return null;
+    if (surfaceFont !== this.font) {
+      surfaceFont = this.font;
+      for (const surface of surfaces) surface.font = this.font;
+    }
+    return surfaces[apart ? 1 : 0].measureText(text);
   }
 }
+
+/** Words of a face whose joining is remembered. */
+const MOST_WORDS = 20_000;
 
 /** Heights at 100 pixels. */
 export interface FontHeights {
@@ -130,21 +179,25 @@ onTextCachesReset(() => {
 });
 
 type Surface = OffscreenCanvasRenderingContext2D | CanvasRenderingContext2D;
-let surface: Surface | null | undefined;
+let surfaces: [joining: Surface, apart: Surface] | null | undefined;
 let surfaceFont = '';
 
-/** Tried once; in Node there is none. */
-function measuringSurface(): Surface | null {
-  if (surface !== undefined) return surface;
-  surface = null;
+/** Tried once; in Node there are none. Browsers join no letters that are spaced, however little. */
+function measuringSurfaces(): [joining: Surface, apart: Surface] | null {
+  if (surfaces !== undefined) return surfaces;
+  const [joining, apart] = [makeSurface(), makeSurface()];
+  if (apart && 'letterSpacing' in apart) apart.letterSpacing = '0.0001px';
+  surfaces = joining && apart ? [joining, apart] : null;
+  return surfaces;
+}
+
+function makeSurface(): Surface | null {
   try {
-    if (typeof OffscreenCanvas !== 'undefined') surface = new OffscreenCanvas(1, 1).getContext('2d');
-    else if (typeof document !== 'undefined') surface = document.createElement('canvas').getContext('2d');
-    if (surface && 'letterSpacing' in surface) surface.letterSpacing = '0px';
+    if (typeof OffscreenCanvas !== 'undefined') return new OffscreenCanvas(1, 1).getContext('2d');
+    return typeof document === 'undefined' ? null : document.createElement('canvas').getContext('2d');
   } catch {
-    surface = null;
+    return null;
   }
-  return surface;
 }
 
 function builtInWidth(character: string): number {

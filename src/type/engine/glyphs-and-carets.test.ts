@@ -6,10 +6,11 @@ import { lineAnchors } from '../../core/geometry/shapes';
 import { caretGeometry, charIndexAtPoint, hitTestText, selectionRects } from './caret';
 import { decorationRects } from './decorations';
 import { cssFont } from './font-meter';
-import { isSimpleTextLayout, layoutText } from './layout';
+import { layoutText } from './layout';
 import { formatListCounter } from './list-markers';
 import { placedGlyphs } from './placed-glyphs';
 import { baseStyle } from './styled-ranges';
+import { isSimpleTextLayout } from './text-strings';
 import type { CharAttrs, ParaAttrs, PathOptions } from './text-types';
 import { transformTextFrame } from './transform-frame';
 

@@ -21,7 +21,6 @@ export function joinMetrics(
     text,
     vertical,
     shaped: paragraphs.some(p => p.chars.shaped),
-    perGlyph: paragraphs.some(p => p.chars.perGlyph),
   } as CharMetrics;
   for (const key of LENGTHS) {
     onFirstRead(whole, key, () => {
@@ -33,6 +32,8 @@ export function joinMetrics(
   onFirstRead(whole, 'disp', () => paragraphs[0].chars.disp.concat(...rest.map(({ chars }) => chars.disp)));
   onFirstRead(whole, 'sty', () => paragraphs[0].chars.sty.concat(...rest.map(({ chars }) => chars.sty)));
   whole.glyph = joinOptional(paragraphs, 'glyph', () => new Int32Array(length).fill(UNSHAPED));
+  whole.perGlyph = joinOptional(paragraphs, 'perGlyph', () => new Uint8Array(length));
+  whole.ligature = joinOptional(paragraphs, 'ligature', () => new Float64Array(length));
   whole.gs = joinOptional(paragraphs, 'gs', () => new Float64Array(length).fill(1));
   whole.joined = joinOptional(paragraphs, 'joined', () => new Uint8Array(length));
   whole.rot = joinOptional(paragraphs, 'rot', () => new Uint8Array(length));
@@ -70,7 +71,7 @@ function onFirstRead<K extends keyof CharMetrics>(
   });
 }
 
-type OptionalArray = 'glyph' | 'gs' | 'joined' | 'rot' | 'kin';
+type OptionalArray = 'glyph' | 'perGlyph' | 'ligature' | 'gs' | 'joined' | 'rot' | 'kin';
 
 /** Arrays that only some paragraphs have. */
 function joinOptional<K extends OptionalArray>(

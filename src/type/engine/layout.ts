@@ -9,7 +9,6 @@ import { areaMappings, finishLayout, pointMappings } from './new-layout';
 import { layoutPathText, pathMeasure } from './path-text';
 import { layoutPointText } from './point-text';
 import { DEFAULT_TYPE_METRICS } from './settings';
-import { styledRanges } from './styled-ranges';
 import type { TextLayout, TextWraps, TypeMetrics } from './text-types';
 import { layoutThread, sameItems, type ThreadFlow } from './thread-text';
 
@@ -109,13 +108,6 @@ export function storyEditLayout(node: TextNode): TextLayout {
     frames: [...frames],
   };
   return thread.edit;
-}
-
-/** Whether drawing strings line by line and style by style shows the layout as it is. */
-export function isSimpleTextLayout(layout: TextLayout): boolean {
-  const { chars } = layout;
-  if (layout.kind === 'path' || layout.vertical || chars.shaped || chars.perGlyph) return false;
-  return !layout.lines.some(line => line.spread) && !styledRanges(layout.source).some(r => r.style.rotation);
 }
 
 /** The composition that an area frame shares with others, if it is threaded. */

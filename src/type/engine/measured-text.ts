@@ -1,6 +1,7 @@
 import type { TextNode } from '../../core/document/node';
 import { onTextCachesReset } from './hooks';
-import { defaultLineMetrics, lineMetrics, measureParagraph, type StyleSpan } from './measure-text';
+import { measureParagraph, type StyleSpan, type TextFlow } from './measure-paragraph';
+import { defaultLineMetrics, lineMetrics } from './measure-text';
 import { paraAttrsAt, paragraphRanges } from './paragraphs';
 import { DEFAULT_TYPE_METRICS } from './settings';
 import { styledRanges } from './styled-ranges';
@@ -27,6 +28,7 @@ export function measureParagraphs(
   tm: TypeMetrics = DEFAULT_TYPE_METRICS,
 ): MeasuredParagraph[] {
   const ranges = styledRanges(node);
+  const flow = vertical ? 'vertical' : node.kind === 'path' ? 'path' : 'lines';
   let r = 0;
   return paragraphRanges(text).map(({ start, end }, index) => {
     const stop = Math.min(text.length, end + 1);
@@ -38,7 +40,7 @@ export function measureParagraphs(
       at = next;
     }
     const attrs = paraAttrsAt(node, index);
-    return { index, start, end, attrs, chars: remember(text.slice(start, stop), spans, attrs, vertical, tm) };
+    return { index, start, end, attrs, chars: remember(text.slice(start, stop), spans, attrs, flow, tm) };
   });
 }
 
@@ -63,7 +65,7 @@ interface Remembered {
   spans: StyleSpan[];
   attrs: ParaAttrs;
   tm: TypeMetrics;
-  vertical: boolean;
+  flow: TextFlow;
   chars: CharMetrics;
 }
 
@@ -85,19 +87,19 @@ function remember(
   text: string,
   spans: StyleSpan[],
   attrs: ParaAttrs,
-  vertical: boolean,
+  flow: TextFlow,
   tm: TypeMetrics,
 ): CharMetrics {
   const same = (entry: Remembered) =>
-    entry.attrs === attrs && entry.tm === tm && entry.vertical === vertical && sameSpans(entry.spans, spans);
+    entry.attrs === attrs && entry.tm === tm && entry.flow === flow && sameSpans(entry.spans, spans);
   const known = recent.get(text)?.find(same);
   if (known) return known.chars;
   const entry = older.get(text)?.find(same) ?? {
     spans,
     attrs,
     tm,
-    vertical,
-    chars: measureParagraph(text, spans, attrs, vertical, tm),
+    flow,
+    chars: measureParagraph(text, spans, attrs, flow, tm),
   };
   recentLength += text.length + 1;
   if (recentLength > GENERATION) {

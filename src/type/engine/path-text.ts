@@ -67,6 +67,7 @@ export function layoutPathText(
     para: 0,
     justified: false,
     spread: false,
+    widening: 0,
     gscale: 1,
     hyphen: false,
     text,

@@ -3,6 +3,7 @@ import type { Matrix } from '../../core/geometry/types';
 import { isWordSpace, LINE_BREAK, SOFT_HYPHEN } from './characters';
 import { baselineShiftOf, scaledFontMetrics } from './measure-text';
 import { pathGlyphMatrix } from './path-text';
+import type { TextPiece } from './text-strings';
 import { COVERED, type PlacedGlyph, type TextLayout, type TextLine } from './text-types';
 
 /** In upright vertical text, how far below a character's top its baseline lies, in em. */
@@ -12,27 +13,49 @@ const VERTICAL_BASELINE = 0.82;
 export function placedGlyphs(layout: TextLayout): PlacedGlyph[] {
   const known = placed.get(layout);
   if (known) return known;
-  const glyphs: PlacedGlyph[] = [];
-  const { chars } = layout;
-  for (const line of layout.lines) {
-    const end = Math.min(line.contentEnd, line.visibleEnd ?? line.contentEnd);
-    for (let i = line.start; i < end; i++) {
-      if (!isDrawn(chars.text[i]) || chars.joined?.[i] || chars.glyph?.[i] === COVERED) continue;
-      const style = chars.sty[i];
-      const size = chars.size[i];
-      const h = horizontal(style);
-      const advance = chars.adv[i] - (style.tracking / 1000) * style.fontSize;
-      let m = glyphMatrix(layout, line, i);
-      if (style.rotation) {
-        m = multiplyMatrix(m, rotateMatrix(-style.rotation, advance / h / 2, -0.35 * size));
-      }
-      const glyph = chars.glyph && chars.glyph[i] >= 0 ? chars.glyph[i] : null;
-      glyphs.push({ i, ch: shownText(layout, i), style, size, adv: chars.adv[i], w: advance / h, m, glyph });
-    }
-  }
-  const all = glyphs.concat(extraGlyphs(layout));
+  const all = layout.lines.flatMap(line => lineGlyphs(layout, line)).concat(extraGlyphs(layout));
   placed.set(layout, all);
   return all;
+}
+
+/** The glyphs of one line. Letters that a string would join are one piece, `ch` holding all of them. */
+export function lineGlyphs(layout: TextLayout, line: TextLine): PlacedGlyph[] {
+  const known = placedInLine.get(line);
+  if (known) return known;
+  const glyphs: PlacedGlyph[] = [];
+  const { chars } = layout;
+  const ligature = line.spread ? null : chars.ligature;
+  const end = Math.min(line.contentEnd, line.visibleEnd ?? line.contentEnd);
+  let pieceEnd = -1;
+  for (let i = line.start; i < end; i++) {
+    if (!isDrawn(chars.text[i]) || chars.joined?.[i] || chars.glyph?.[i] === COVERED) continue;
+    const last = glyphs.at(-1);
+    if (last && ligature?.[i] && pieceEnd === i) {
+      last.ch += chars.disp[i];
+      last.adv += chars.kern[i] + chars.adv[i];
+      last.w += (chars.kern[i] + chars.adv[i]) / horizontal(last.style);
+      pieceEnd++;
+      continue;
+    }
+    pieceEnd = i + 1;
+    const style = chars.sty[i];
+    const size = chars.size[i];
+    const h = horizontal(style);
+    const advance = chars.adv[i] - (style.tracking / 1000) * style.fontSize;
+    let m = glyphMatrix(layout, line, i);
+    if (style.rotation) {
+      m = multiplyMatrix(m, rotateMatrix(-style.rotation, advance / h / 2, -0.35 * size));
+    }
+    const glyph = chars.glyph && chars.glyph[i] >= 0 ? chars.glyph[i] : null;
+    glyphs.push({ i, ch: shownText(layout, i), style, size, adv: chars.adv[i], w: advance / h, m, glyph });
+  }
+  placedInLine.set(line, glyphs);
+  return glyphs;
+}
+
+/** The glyphs of a piece that isn't drawn as a string. */
+export function pieceGlyphs(layout: TextLayout, line: TextLine, { start, end }: TextPiece): PlacedGlyph[] {
+  return lineGlyphs(layout, line).filter(({ i }) => i >= start && i < end);
 }
 
 /** List markers, tab leaders and hyphens. */
@@ -62,6 +85,7 @@ export function extraGlyphs(layout: TextLayout): PlacedGlyph[] {
 }
 
 const placed = new WeakMap<TextLayout, PlacedGlyph[]>();
+const placedInLine = new WeakMap<TextLine, PlacedGlyph[]>();
 const extras = new WeakMap<TextLayout, PlacedGlyph[]>();
 
 const horizontal = (style: { horizontalScale: number }) => (style.horizontalScale ?? 100) / 100;
@@ -79,7 +103,8 @@ function shownText(layout: TextLayout, i: number): string {
   return text;
 }
 
-function glyphMatrix(layout: TextLayout, line: TextLine, i: number): Matrix {
+/** Where a character stands, before any turn of its own. */
+export function glyphMatrix(layout: TextLayout, line: TextLine, i: number): Matrix {
   if (layout.kind === 'path') return pathGlyphMatrix(layout, line, i);
   const { chars } = layout;
   const style = chars.sty[i];

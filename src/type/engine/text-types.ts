@@ -266,6 +266,8 @@ export interface CharMetrics {
   size: Float64Array;
   /** How far the pen goes on, tracking included. */
   adv: Float64Array;
+  /** The part of `adv` that comes from letters joining when they are drawn as one string; spread letters lose it. */
+  ligature: Float64Array | null;
   /** Width of the glyph alone. */
   gw: Float64Array;
   /** Automatic kerning in front of the unit; ignored at a line start. */
@@ -287,8 +289,8 @@ export interface CharMetrics {
   /** For each break position 0 to n the kinsoku set in force: 0 none, 1 soft, 2 hard. */
   kin: Uint8Array | null;
   shaped: boolean;
-  /** Some spacing can't come out of drawing a plain string. */
-  perGlyph: boolean;
+  /** 1 for a unit that has to be drawn by itself, since no string with its neighbours would come out as it is set. */
+  perGlyph: Uint8Array | null;
 }
 
 /** In `CharMetrics.glyph`: the unit is part of the glyph before. */
@@ -343,6 +345,8 @@ export interface TextLine {
   justified: boolean;
   /** Justification changed letter gaps or glyph widths: draw glyph by glyph. */
   spread: boolean;
+  /** What justification added to each word space. */
+  widening: number;
   gscale: number;
   hyphen: boolean;
   text: string;

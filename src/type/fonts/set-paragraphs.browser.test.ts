@@ -1,10 +1,11 @@
 import { beforeAll, describe, expect, it } from 'vitest';
 import { createText } from '../../core/document/create-node';
 import { CHAR_DEFAULTS, TEXT_PARA_DEFAULTS } from '../../core/document/node-defaults';
+import { cssFont } from '../engine/font-meter';
 import { resetTextCaches } from '../engine/hooks';
 import { layoutText } from '../engine/layout';
 import { measureTextWidth } from '../engine/measure-text';
-import type { TextLayout, TextLine } from '../engine/text-types';
+import type { ResolvedStyle, TextLayout, TextLine } from '../engine/text-types';
 import { loadHyphenationPatterns } from '../hyphenation/hyphenate';
 import { loadFontFace, whenFontsIdle } from './load-fonts';
 
@@ -61,3 +62,22 @@ describe.each(FONTS)('%s', font => {
     expect(full.map(line => (line.hyphen ? '-' : ' ')).join('')).not.toContain('---');
   });
 });
+
+it.each(['Inter', 'Roboto', 'Playfair Display'])(
+  'carets in %s stand where the canvas sets words',
+  async font => {
+    await loadFontFace(font);
+    resetTextCaches();
+    const surface = new OffscreenCanvas(1, 1).getContext('2d')!;
+    const text = 'Efficient offices waffle “fluently” about 20x30 affine fjords, AVATARs & Co.';
+    for (const tracking of [0, 50]) {
+      const char = { ...CHAR_DEFAULTS, fontFamily: font, fontSize: 100, tracking };
+      const [line] = layoutText(createText(text, 0, 0, { char })).lines;
+      surface.font = cssFont(char as ResolvedStyle);
+      surface.letterSpacing = `${tracking / 10}px`;
+      for (const { index } of text.matchAll(/ |$/g)) {
+        expect(line.xs[index]).toBeCloseTo(surface.measureText(text.slice(0, index)).width, 0);
+      }
+    }
+  },
+);

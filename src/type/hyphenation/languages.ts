@@ -39,8 +39,19 @@ export function baseLanguage(tag: string): string {
   return (tag || DEFAULT_LANGUAGE).toLowerCase().split(/[-_]/)[0];
 }
 
-/** The pattern file that hyphenates a language, or null. */
+/** The pattern file that hyphenates a language, or null. Asked for every word that is composed. */
 export function patternKey(tag: string): PatternKey | null {
+  let key = keys.get(tag);
+  if (key === undefined) {
+    if (keys.size > 1000) keys.clear();
+    keys.set(tag, (key = findPatternKey(tag)));
+  }
+  return key;
+}
+
+const keys = new Map<string, PatternKey | null>();
+
+function findPatternKey(tag: string): PatternKey | null {
   const [base, region] = (tag || DEFAULT_LANGUAGE).toLowerCase().split(/[-_]/);
   if (base === 'en') return ['gb', 'au', 'nz', 'ie'].includes(region) ? 'en-gb' : 'en-us';
   if (base === 'nb' || base === 'nn') return 'no';

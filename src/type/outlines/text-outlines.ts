@@ -4,23 +4,17 @@ import { makeAnchor } from '../../core/geometry/curves';
 import { applyMatrix, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Subpath } from '../../core/geometry/types';
 import type { Paint } from '../../paint/model/paint-types';
-import { type DecorationRect, decorationRects } from '../engine/decorations';
+import { type DecorationRect, lineDecorations } from '../engine/decorations';
 import { layoutText } from '../engine/layout';
-import { baselineShiftOf } from '../engine/measure-text';
-import { placedGlyphs } from '../engine/placed-glyphs';
+import { extraGlyphs, pieceGlyphs, placedGlyphs } from '../engine/placed-glyphs';
 import { valuesEqual } from '../engine/styled-ranges';
-import {
-  COVERED,
-  type PlacedGlyph,
-  type ResolvedStyle,
-  type TextLayout,
-  type TextLine,
-} from '../engine/text-types';
+import { textPieces } from '../engine/text-strings';
+import type { PlacedGlyph, ResolvedStyle, TextLayout, TextLine } from '../engine/text-types';
 import { loadedParsedFont, loadParsedFont } from '../fonts/load-fonts';
 import type { ParsedFont } from '../fonts/parsed-font';
 import { isSyntheticItalic, SYNTHETIC_SLANT } from '../fonts/shape-run';
 import { glyphCommandsToSubpaths } from './glyph-contours';
-import { substitutesInStrings } from './string-glyphs';
+import { glyphsOfString, type OutlinedGlyph } from './string-glyphs';
 
 /** The outline of one glyph, or the bars that one stretch is underlined or struck through with. */
 export interface TextOutlineItem {
@@ -92,24 +86,30 @@ export function assembleTextOutlines(
   fonts: FontsOfText,
 ): TextOutlineItem[] {
   const items: TextOutlineItem[] = [];
-  const substitutes = substitutesInStrings(layout, style => fonts.get(faceOf(style)));
-  for (const placed of placedGlyphs(layout)) {
-    const { i: index, style, extra } = placed;
-    const font = fonts.get(faceOf(style));
-    const glyph = (extra ? undefined : substitutes.get(index)) ?? placed.glyph;
-    const contours =
-      font && glyph !== COVERED ? glyphContours({ ...placed, glyph }, font, node.transform) : [];
-    if (!contours.length) continue;
-    const { fill = null, stroke = null, strokeWidth = 0 } = style;
-    items.push({ index, fill, stroke, strokeWidth, contours });
+  const add = (glyph: OutlinedGlyph) => {
+    const font = fonts.get(faceOf(glyph.style));
+    const contours = font ? glyphContours(glyph, font, node.transform) : [];
+    if (!contours.length) return;
+    const { fill = null, stroke = null, strokeWidth = 0 } = glyph.style;
+    items.push({ index: glyph.i, fill, stroke, strokeWidth, contours });
+  };
+  for (const line of layout.lines) {
+    for (const piece of textPieces(layout, line)) {
+      const font = piece.string && fonts.get(faceOf(layout.chars.sty[piece.start]));
+      const glyphs = font ? glyphsOfString(layout, line, piece, font) : pieceGlyphs(layout, line, piece);
+      glyphs.forEach(add);
+    }
   }
-  if (layout.kind !== 'path' && !layout.vertical)
-    for (const line of layout.lines) items.push(...lineDecorations(layout, line, node.transform));
-  return items;
+  extraGlyphs(layout).forEach(add);
+  if (layout.kind === 'path' || layout.vertical) return items;
+  return [...items, ...layout.lines.flatMap(line => decorationItems(layout, line, node.transform))];
 }
 
-function glyphContours(placed: PlacedGlyph, font: ParsedFont, transform: Matrix): Subpath[] {
-  const { style, size, ch, m, glyph } = placed;
+function glyphContours(
+  { style, size, ch, m, glyph }: OutlinedGlyph,
+  font: ParsedFont,
+  transform: Matrix,
+): Subpath[] {
   const upright = multiplyMatrix(transform, m);
   const matrix = isSyntheticItalic(style) ? multiplyMatrix(upright, SYNTHETIC_ITALIC_SHEAR) : upright;
   const chosen = glyph === null ? undefined : font.glyphs.get(glyph);
@@ -131,28 +131,22 @@ function missingCharacter(layout: TextLayout, fonts: FontsOfText): PlacedGlyph |
 const UNSEEN = /[\s\p{Default_Ignorable_Code_Point}]/u;
 
 /** Underlines and strikethroughs of one line, for each stretch of one style those of one paint together. */
-function lineDecorations(layout: TextLayout, line: TextLine, transform: Matrix): TextOutlineItem[] {
-  const { sty, size, tm } = layout.chars;
-  const items: TextOutlineItem[] = [];
-  for (let start = line.start, end = start; start < line.contentEnd; start = end) {
-    const style = sty[start];
-    while (end < line.contentEnd && sty[end] === style) end++;
-    if (!style.underline && !style.strike) continue;
-    // The tracking behind the last letter belongs to the margin.
-    const tracking = end === line.contentEnd ? ((style.tracking || 0) / 1000) * style.fontSize : 0;
-    const [x0, x1] = [line.xs[start - line.start], line.xs[end - line.start] - tracking];
+function decorationItems(layout: TextLayout, line: TextLine, transform: Matrix): TextOutlineItem[] {
+  return lineDecorations(layout, line).flatMap(({ start, style, rects }) => {
     const groups: { paint: Paint | null; rects: DecorationRect[] }[] = [];
-    for (const rect of decorationRects(style, size[start], x0, x1, line.y - baselineShiftOf(style, tm))) {
+    for (const rect of rects) {
       const group = groups.find(({ paint }) => valuesEqual(paint, rect.paint));
       if (group) group.rects.push(rect);
       else groups.push({ paint: rect.paint, rects: [rect] });
     }
-    for (const { paint, rects } of groups) {
-      const contours = rects.map(rect => rectangleContour(transform, rect));
-      items.push({ index: start, fill: paint ?? style.fill ?? null, stroke: null, strokeWidth: 0, contours });
-    }
-  }
-  return items;
+    return groups.map(group => ({
+      index: start,
+      fill: group.paint ?? style.fill ?? null,
+      stroke: null,
+      strokeWidth: 0,
+      contours: group.rects.map(rect => rectangleContour(transform, rect)),
+    }));
+  });
 }
 
 function rectangleContour(transform: Matrix, { x, y, w, h }: DecorationRect): Subpath {

@@ -1,0 +1,194 @@
+import {
+  applyEastAsianSpacing,
+  applyKerningModes,
+  applyTateChuYoko,
+  hasDesiredSpacing,
+} from './character-spacing';
+import { isSpaceChar, LINE_BREAK, SOFT_HYPHEN } from './characters';
+import { joinedUnits } from './clusters';
+import { isEastAsian } from './east-asian';
+import { meterOf } from './font-meter';
+import { TextEngineHooks } from './hooks';
+import { horizontalScale, leadingOf } from './measure-text';
+import type { CharMetrics, ParaAttrs, ResolvedStyle, TypeMetrics } from './text-types';
+
+/** `len` units in one style. */
+export interface StyleSpan {
+  len: number;
+  style: ResolvedStyle;
+}
+
+/** Only characters on horizontal lines are drawn in strings; the others stand each by itself. */
+export type TextFlow = 'lines' | 'vertical' | 'path';
+
+/** Measures one paragraph, with the line feed that ends it when there is one. */
+export function measureParagraph(
+  text: string,
+  spans: readonly StyleSpan[],
+  attrs: ParaAttrs,
+  flow: TextFlow,
+  tm: TypeMetrics,
+): CharMetrics {
+  const vertical = flow === 'vertical';
+  const chars = emptyMetrics(text, vertical, tm);
+  const spaced = hasDesiredSpacing(attrs) || (attrs.mojikumi === 'basic' && /[\u2e80-\uffef]/.test(text));
+  let start = 0;
+  for (const { len, style } of spans) {
+    const end = start + len;
+    const shaped = measureSpan(chars, start, end, style);
+    if (shaped) chars.shaped = true;
+    if (shaped || spaced || standsAlone(style)) {
+      chars.perGlyph ??= new Uint8Array(text.length);
+      chars.perGlyph.fill(1, start, end);
+    } else if (flow === 'lines' && !style.tracking && !style.kerning) joinLetters(chars, start, end, style);
+    start = end;
+  }
+  if (vertical) applyTateChuYoko(chars);
+  else applyKerningModes(chars, attrs);
+  applyEastAsianSpacing(chars, attrs);
+  return chars;
+}
+
+/** A record in which nothing is measured yet; its lengths share one block of memory. */
+function emptyMetrics(text: string, vertical: boolean, tm: TypeMetrics): CharMetrics {
+  const n = text.length;
+  const { buffer } = new Float64Array(8 * n);
+  const lengths = (k: number) => new Float64Array(buffer, 8 * k * n, n);
+  return {
+    tm,
+    text,
+    vertical,
+    disp: new Array<string>(n).fill(''),
+    sty: new Array<ResolvedStyle>(n),
+    size: lengths(0),
+    adv: lengths(1),
+    gw: lengths(2),
+    kern: lengths(3),
+    manual: lengths(4),
+    asc: lengths(5),
+    desc: lengths(6),
+    lead: lengths(7),
+    glyph: null,
+    gs: null,
+    joined: joinedUnits(text),
+    rot: null,
+    tcy: null,
+    kin: null,
+    ligature: null,
+    shaped: false,
+    perGlyph: null,
+  };
+}
+
+/** Measures a stretch of one style; answers whether OpenType features have shaped it. */
+function measureSpan(chars: CharMetrics, start: number, end: number, style: ResolvedStyle): boolean {
+  if (start === end) return false;
+  const { text, vertical, tm, joined } = chars;
+  const { fontSize } = style;
+  const meter = meterOf(style);
+  const heights = meter.metrics();
+  const h = horizontalScale(style) / 100;
+  const v = (style.verticalScale ?? 100) / 100;
+  const tracking = (style.tracking / 1000) * fontSize;
+  const manual = (style.kerning / 1000) * fontSize;
+  const asc = vertical ? (fontSize * h) / 2 : ((heights.ascent * fontSize) / 100) * v;
+  const desc = vertical ? asc : ((heights.descent * fontSize) / 100) * v;
+  chars.sty.fill(style, start, end);
+  chars.asc.fill(asc, start, end);
+  chars.desc.fill(desc, start, end);
+  chars.lead.fill(leadingOf(style), start, end);
+  const sideways = vertical && style.verticalRoman;
+  const positionFactor =
+    style.position === 'super' ? tm.superSize : style.position === 'sub' ? tm.subSize : 1;
+  let previous = '';
+  let previousFactor = 0;
+  for (let i = start; i < end; i++) {
+    let character = text[i];
+    if (joined) {
+      if (joined[i]) {
+        chars.size[i] = fontSize * positionFactor;
+        continue;
+      }
+      if (joined[i + 1]) character = text.slice(i, clusterEnd(joined, i));
+    }
+    const small = style.caps === 'small' ? smallCap(character) : '';
+    const factor = positionFactor * (small ? tm.smallCaps : 1);
+    const size = fontSize * factor;
+    chars.size[i] = size;
+    chars.manual[i] = manual;
+    if (character === '\n' || character === LINE_BREAK || character === SOFT_HYPHEN) {
+      if (character === '\n') chars.disp[i] = character;
+      if (character !== SOFT_HYPHEN) previous = '';
+      continue;
+    }
+    const shown = small || (style.caps === 'all' ? capital(character) : character);
+    chars.disp[i] = shown;
+    const width = (meter.advance(shown) * size) / 100;
+    chars.gw[i] = width * h;
+    const turned = sideways && !isSpaceChar(character) && !isEastAsian(shown);
+    if (turned) {
+      chars.rot ??= new Uint8Array(text.length);
+      chars.rot[i] = 1;
+    }
+    chars.adv[i] = (vertical && !turned ? fontSize * v : width * h) + tracking;
+    const kerns = !vertical || (turned && chars.rot?.[i - 1] === 1);
+    if (kerns && previous && previousFactor === factor) {
+      chars.kern[i] = ((meter.kern(previous, shown) * size) / 100) * h;
+    }
+    previous = shown;
+    previousFactor = factor;
+  }
+  return !!TextEngineHooks.shape?.(style, text, start, end, chars, meter.font);
+}
+
+/** Whether characters of a style are turned, or spaced as no string is. */
+function standsAlone(style: ResolvedStyle): boolean {
+  const { rotation, kernMode, fractionalWidths, tsume, akiBefore, akiAfter } = style;
+  return (
+    !!rotation || kernMode !== 'metrics' || fractionalWidths === false || !!(tsume || akiBefore || akiAfter)
+  );
+}
+
+/** Puts letters where they stand in words that are drawn as one string each. */
+function joinLetters(chars: CharMetrics, start: number, end: number, style: ResolvedStyle): void {
+  const { text, disp, size, adv } = chars;
+  const meter = meterOf(style);
+  const verbatim = style.caps === 'normal' && !text.includes(SOFT_HYPHEN);
+  for (let from = start, to = from; from < end; from = Math.max(to, from + 1)) {
+    const longest = Math.min(end, from + LONGEST_WORD);
+    for (to = from; to < longest && size[to] === size[from] && !endsWord(text[to]); ) to++;
+    if (to - from < 2) continue;
+    const characters = disp.slice(from, to);
+    const changes = meter.joining(verbatim ? text.slice(from, to) : characters.join(''), characters);
+    if (!changes) continue;
+    const scale = ((size[from] / 100) * horizontalScale(style)) / 100;
+    chars.ligature ??= new Float64Array(text.length);
+    for (let k = 0; k < changes.length; k++) {
+      chars.ligature[from + k] = changes[k] * scale;
+      adv[from + k] += changes[k] * scale;
+    }
+  }
+}
+
+/** Text without spaces is measured in stretches of so many units. */
+const LONGEST_WORD = 64;
+
+const endsWord = (c: string) => isSpaceChar(c) || c === '\n' || c === LINE_BREAK || isEastAsian(c);
+
+function clusterEnd(joined: Uint8Array, start: number): number {
+  let end = start + 1;
+  while (joined[end]) end++;
+  return end;
+}
+
+/** The capital, unless it takes another number of units (as that of the sharp s does). */
+function capital(character: string): string {
+  const upper = character.toUpperCase();
+  return upper.length === character.length ? upper : character;
+}
+
+/** The capital that stands for a small letter, or nothing for a character that stays as it is. */
+function smallCap(character: string): string {
+  const upper = capital(character);
+  return upper === character ? '' : upper;
+}

@@ -1,0 +1,56 @@
+import type { TextLayout, TextLine } from './text-types';
+
+/** Whether drawing surfaces can space letters and words by themselves. */
+export const SPACES_TEXT =
+  typeof CanvasRenderingContext2D !== 'undefined' && 'wordSpacing' in CanvasRenderingContext2D.prototype;
+
+/** Whether drawing strings line by line and style by style shows the layout as it is. */
+export function isSimpleTextLayout(layout: TextLayout): boolean {
+  return isInStrings(layout) && !layout.chars.perGlyph && !layout.lines.some(line => line.spread);
+}
+
+/** A stretch of a line that is drawn at once, as a string, or glyph by glyph. */
+export interface TextPiece {
+  start: number;
+  end: number;
+  string: boolean;
+}
+
+/** The pieces in which a line is drawn, up to the white space at its end. */
+export function textPieces(layout: TextLayout, line: TextLine): TextPiece[] {
+  const pieces: TextPiece[] = [];
+  const { perGlyph } = layout.chars;
+  const strings = isInStrings(layout) && !line.spread;
+  for (let start = line.start, end = start; start < line.contentEnd; start = end) {
+    const string = strings && !perGlyph?.[start] && (SPACES_TEXT || !layout.chars.sty[start].tracking);
+    end = string ? stringEnd(layout, line, start) : start + 1;
+    const last = pieces.at(-1);
+    if (!string && last?.string === false) last.end = end;
+    else pieces.push({ start, end, string });
+  }
+  return pieces;
+}
+
+const isInStrings = ({ kind, vertical }: TextLayout) => kind !== 'path' && !vertical;
+
+/**
+ * Where a string ends: at another style, a tab, a character moved by hand, or a space that justification widens and
+ * the drawing surface doesn't, or the other way about.
+ */
+function stringEnd(layout: TextLayout, line: TextLine, start: number): number {
+  const { sty, size, perGlyph } = layout.chars;
+  const { text } = layout;
+  const unlike = SPACES_TEXT ? '\u00a0\u3000' : ' \u3000';
+  const splits = (i: number) => text[i] === '\t' || (line.justified && unlike.includes(text[i]));
+  let end = start + 1;
+  if (sty[start].kerning || splits(start)) return end;
+  while (
+    end < line.contentEnd &&
+    sty[end] === sty[start] &&
+    size[end] === size[start] &&
+    !perGlyph?.[end] &&
+    !splits(end)
+  )
+    end++;
+  return end;
+}
