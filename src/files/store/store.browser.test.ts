@@ -64,3 +64,10 @@ it.each([
 ])('%o is a failure of the kind %s', (error, kind, transient) => {
   expect(classifyStorageError(error, { online: true })).toMatchObject({ kind, transient });
 });
+
+it('a connection that is missing is only to blame when nothing else is', () => {
+  const kinds = [{ code: 'storage_limit' }, { name: 'NotAllowedError' }, { message: 'Broken' }].map(
+    error => classifyStorageError(error, { online: false }).kind,
+  );
+  expect(kinds).toEqual(['quota', 'permission', 'offline']);
+});
