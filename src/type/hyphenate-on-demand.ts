@@ -1,14 +1,41 @@
+import type { Document } from '../core/document/document';
 import type { App } from '../shell/app/app';
 import { resetTextCaches } from './engine/hooks';
-import { loadHyphenationPatterns, setPatternLoader } from './hyphenation/hyphenate';
+import { styledRanges } from './engine/styled-ranges';
+import {
+  hyphenationAvailable,
+  loadHyphenationPatterns,
+  patternsLoaded,
+  setPatternLoader,
+} from './hyphenation/hyphenate';
 
-/** Loads a language's hyphenation patterns when text first needs them, and then sets and draws the text again. */
+/**
+ * Loads a language's hyphenation patterns when text first needs them, and then sets and draws the text again. Output
+ * waits for those of its document, or its lines would break otherwise than on screen a moment later.
+ */
 export function hyphenateOnDemand(app: App): void {
   setPatternLoader(async tag => {
-    // Without its patterns the text stays as it is.
-    const loaded = await loadHyphenationPatterns(tag).catch(() => false);
-    if (!loaded) return;
+    if (!(await load(tag))) return;
     resetTextCaches();
     for (const view of app.views.values()) view.invalidate();
   });
+  const { textFontsReady } = app;
+  app.textFontsReady = async (doc = app.editor?.doc) => {
+    await Promise.all([textFontsReady?.(doc), doc && loadDocumentPatterns(doc)]);
+  };
 }
+
+/** Loads the patterns of every language in which a text of the document is hyphenated. */
+export async function loadDocumentPatterns(doc: Document): Promise<void> {
+  const languages = new Set<string>();
+  for (const node of doc.leaves()) {
+    if (node.type !== 'text') continue;
+    if (!node.para.hyphenate && !node.paras?.some(own => own?.hyphenate)) continue;
+    for (const { style } of styledRanges(node)) languages.add(style.language);
+  }
+  const missing = [...languages].filter(tag => hyphenationAvailable(tag) && !patternsLoaded(tag));
+  if (missing.length && (await Promise.all(missing.map(load))).some(Boolean)) resetTextCaches();
+}
+
+/** Text whose patterns can't be had stays as it is. */
+const load = (tag: string) => loadHyphenationPatterns(tag).catch(() => false);

@@ -1,23 +1,40 @@
 import type { NodePatch, TextNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import type { Rect } from '../../core/geometry/types';
 import { selectedTextNodes } from '../attributes/type-targets';
 import { layoutText } from '../engine/layout';
+import { paraAttrsAt } from '../engine/paragraphs';
 import { replaceText } from '../engine/restyle-text';
 import { removeThreading } from '../stories/edit-threads';
 import { storyFields } from '../stories/story-fields';
 import { isThreaded } from '../stories/story-frames';
 
-/** Gives the selected point texts a frame just large enough for them. */
+/** Gives the selected point texts a frame just large enough for them and their indents. */
 export function convertToAreaType(editor: Editor): void {
   const { doc } = editor;
   const texts = selectedTextNodes(editor).filter(({ kind }) => kind === 'point');
   if (!texts.length) return;
   doc.transact('Convert to Area Type', () => {
     for (const text of texts) {
-      const { x, y, w, h } = layoutText(text).bounds;
+      const { x, y, w, h } = frameAround(text);
       doc.update(text.id, { kind: 'area', x, y, width: Math.max(1, w + 1), height: Math.max(1, h + 1) });
     }
   });
+}
+
+function frameAround(text: TextNode): Rect {
+  const { bounds, lines } = layoutText(text);
+  if (text.vertical) return bounds;
+  let [left, right] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
+  for (const { para, x, width } of lines) {
+    const { align, indentLeft, indentFirst, indentRight } = paraAttrsAt(text, para);
+    const room = Math.max(indentLeft, indentLeft + indentFirst) + width + indentRight;
+    const centered = align === 'center' || align === 'justify-center';
+    const atRight = align === 'right' || align === 'justify-right';
+    left = Math.min(left, centered ? text.x - room / 2 : atRight ? text.x - room : text.x);
+    right = Math.max(right, centered ? text.x + room / 2 : atRight ? text.x : x + width + indentRight);
+  }
+  return { ...bounds, x: left, w: right - left };
 }
 
 /** Takes the selected area texts out of their frames; a thread is taken apart first, so that no frame loses text. */

@@ -65,6 +65,16 @@ describe('selected texts', () => {
     expect(layoutText(at('a')).lines).toHaveLength(2);
   });
 
+  test('find room for their indents in a frame', async () => {
+    const para = { ...PARA_DEFAULTS, indentLeft: 10, indentFirst: 15, indentRight: 5 };
+    const centered = { ...para, align: 'center' as const };
+    select({ text: 'one two\nthree four five', para }, { text: 'one two', para: centered });
+    const places = () => ['a', 'b'].map(id => layoutText(at(id)).lines.map(({ x }) => Math.round(x)));
+    const before = places();
+    await run('type.convertToArea');
+    expect(places()).toEqual(before);
+  });
+
   test('converting a frame of a thread leaves the others their text', async () => {
     select(area('aaaaaaaa bbbbbbbb', 60, 16, { threadNext: 'b' }), area('', 60, 16, { threadPrev: 'a' }));
     hand.editor.select(['a']);

@@ -62,10 +62,10 @@ export function wordEndAfter(text: string, offset: number): number {
   return at;
 }
 
-const isWordLetter = (c: string | undefined) => c !== undefined && /[\p{L}\p{N}_'\u2019]/u.test(c);
+const isWordLetter = (c: string | undefined) => c !== undefined && /[\p{L}\p{M}\p{N}_'\u2019]/u.test(c);
 const inWord = (c: string | undefined) => c === '-' || isWordLetter(c);
 const isSpace = (c: string | undefined) => c !== undefined && /\s/.test(c);
-const isPunctuation = (c: string | undefined) => c === undefined || !/[\s\p{L}\p{N}_]/u.test(c);
+const isPunctuation = (c: string | undefined) => c === undefined || !/[\s\p{L}\p{M}\p{N}_]/u.test(c);
 
 /** Which characters continue a gap; a line feed always ends it. */
 function gapTest(c: string | undefined): (c: string | undefined) => boolean {
