@@ -24,6 +24,7 @@ import {
   takeShape,
   writeUnchanged,
 } from './input.as';
+import { sharePlaces } from './joints.as';
 import { SLICE_EACH, SUBTRACT_EACH } from './operations.as';
 import { addHalf, clearRuns, endChain, output, startChain, writeRuns } from './outlines.as';
 import {
@@ -34,9 +35,11 @@ import {
   joinNeighbours,
   solvePlane,
   startResults,
+  thinnest,
   writeResult,
 } from './regions.as';
 import { STRING, clearSegments } from './segments.as';
+import { vertexX, vertexY } from './vertices.as';
 
 /** The operations in which the last shape cuts each other one by itself, and the one that takes faces apart. */
 
@@ -109,18 +112,10 @@ function split(shape: i32): void {
   if (parts > 1 && parts > countWhole()) return;
   output.n = back;
   output.a[0] = before;
-  writeUnchanged(shape, isCovered() ? shapeCount - 1 : -1);
+  // The cutter may still lie over all of it, or over some of its parts.
+  joinClasses(2);
+  writeUnchanged(shape, isVisible(1) ? shapeCount - 1 : -1);
   countResult();
-}
-
-/** Whether the cutter lies over all of the target. */
-function isCovered(): bool {
-  let found = false;
-  for (let f = 0; f < faceCount; f++) {
-    if (unchecked(faceClass.a[f]) == 0) return false;
-    if (unchecked(faceClass.a[f]) == 1) found = true;
-  }
-  return found;
 }
 
 /** Writes every connected part of a class, or of both with -1; returns their number. */
@@ -178,6 +173,7 @@ function cutLine(shape: i32, op: i32): void {
   let cuts: i32 = 0;
   let end: i32 = -1;
   let side: i32 = -1;
+  let length: f64 = 0;
   clearRuns();
   for (let e = 0; e < realEdges; e++) {
     if (unchecked(edgeShape.a[e]) != TARGET) continue;
@@ -191,18 +187,21 @@ function cutLine(shape: i32, op: i32): void {
     const isCut = goesOn && (op == SLICE_EACH ? meetsCutter(from) : inside != side);
     if (isCut) cuts++;
     if (!goesOn || isCut) {
-      writeChain(shape, end);
+      writeChain(shape, end, length);
       startChain();
+      length = 0;
     }
     end = unchecked(edgeTo.a[e]);
+    length += reachOf(e);
     side = inside;
     if (op == SUBTRACT_EACH && inside == 1) {
       cuts++;
       clearRuns();
       startChain();
+      length = 0;
     } else addHalf(e * 2, 0);
   }
-  writeChain(shape, end);
+  writeChain(shape, end, length);
   if (cuts > 0) return;
   output.n = back;
   output.a[0] = before;
@@ -210,7 +209,22 @@ function cutLine(shape: i32, op: i32): void {
   countResult();
 }
 
-function writeChain(owner: i32, end: i32): void {
+/** How far apart the ends of an edge are, along both axes together. */
+function reachOf(edge: i32): f64 {
+  const v = unchecked(edgeFrom.a[edge]);
+  const w = unchecked(edgeTo.a[edge]);
+  return (
+    abs(unchecked(vertexX.a[w]) - unchecked(vertexX.a[v])) +
+    abs(unchecked(vertexY.a[w]) - unchecked(vertexY.a[v]))
+  );
+}
+
+/** Writes the gathered stretch, unless it is too short to see. */
+function writeChain(owner: i32, end: i32, length: f64): void {
+  if (length < thinnest) {
+    clearRuns();
+    return;
+  }
   const back = output.n;
   output.push(owner);
   output.push(0);
@@ -240,6 +254,7 @@ export function runOutline(tolerance: f64): bool {
   clearSegments();
   for (let s = 0; s < shapeCount; s++) takeShape(s, flagsOf(s));
   if (!solvePlane(tolerance, judgeCovered)) return false;
+  sharePlaces(isDrawn, thinnest);
   drawn.fill(edgeFrom.n, 0);
   for (let owner = 0; owner < shapeCount; owner++) {
     for (let e = 0; e < edgeFrom.n; e++) {
@@ -288,11 +303,13 @@ function drawChain(edge: i32, owner: i32): void {
   startChain();
   h = start;
   let end: i32 = -1;
+  let length: f64 = 0;
   while (h >= 0 && !unchecked(drawn.a[h >> 1])) {
     unchecked((drawn.a[h >> 1] = 1));
+    length += reachOf(h >> 1);
     addHalf(h, 0);
     end = originOf(h ^ 1);
     h = onward(h, owner);
   }
-  writeChain(owner, end);
+  writeChain(owner, end, length);
 }

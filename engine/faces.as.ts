@@ -1,8 +1,18 @@
 import { follow, quarterOf, sortAt, spokePlace } from './angles.as';
-import { at, solve } from './cubic.as';
-import { edgeFrom, edgeHidden, edgePiece, edgeTo, firstEdge, originOf, spokeStart, spokes } from './edges.as';
+import { at, blossom, solve, sweepArea } from './cubic.as';
+import {
+  edgeFrom,
+  edgeHidden,
+  edgePiece,
+  edgeRange,
+  edgeTo,
+  firstEdge,
+  originOf,
+  spokeStart,
+  spokes,
+} from './edges.as';
 import { Ints } from './growable.as';
-import { piecePoints, pieceSegment } from './segments.as';
+import { piecePoints, pieceSegment, segLine } from './segments.as';
 import { LEAF_SHIFT, treeBoxes, treeLeaves } from './tree.as';
 import { vertexX, vertexY } from './vertices.as';
 
@@ -20,11 +30,15 @@ export const OUTSIDE = 0;
 /** The border along each half-edge. */
 const border = new Ints(8192);
 const borderLeftmost = new Ints(1024);
+/** A half-edge on each border. */
+const borderStart = new Ints(1024);
 const borderFace = new Ints(1024);
 /** A border for each connected part of the drawing, with the leftmost vertex of the part. */
 const borderPart = new Ints(1024);
 const parts = new Ints(256);
 const partLeftmost = new Ints(1024);
+/** The border around the outside of each part. */
+const partOuter = new Ints(256);
 
 /**
  * Finds the faces. False when they can't be those of a drawing on a plane, which means that the arithmetic went
@@ -36,15 +50,18 @@ export function traceFaces(): bool {
   // Each border is a face of its own, but the outer border of a part belongs to the face around that part.
   const borders = borderLeftmost.n;
   borderFace.fill(borders, -1);
+  partOuter.resize(parts.n);
   for (let i = 0; i < parts.n; i++) {
     const v = unchecked(partLeftmost.a[parts.a[i]]);
-    unchecked((borderFace.a[outerBorder(v)] = -2 - v));
+    const outer = outerBorder(v);
+    unchecked((partOuter.a[i] = outer));
+    unchecked((borderFace.a[outer] = -2 - v));
   }
   faceCount = 1;
   for (let b = 0; b < borders; b++) {
     if (unchecked(borderFace.a[b]) == -1) unchecked((borderFace.a[b] = faceCount++));
   }
-  for (let i = 0; i < parts.n; i++) placeOuter(outerBorder(unchecked(partLeftmost.a[parts.a[i]])));
+  for (let i = 0; i < parts.n; i++) placeOuter(unchecked(partOuter.a[i]));
   const halves = edgeFrom.n * 2;
   faceOf.resize(halves);
   for (let h = 0; h < halves; h++) {
@@ -57,6 +74,7 @@ function walkBorders(): void {
   const halves = edgeFrom.n * 2;
   border.fill(halves, -1);
   borderLeftmost.n = 0;
+  borderStart.n = 0;
   const b = border.a;
   for (let start = 0; start < halves; start++) {
     if (unchecked(b[start]) >= 0 || unchecked(edgeHidden.a[start >> 1])) continue;
@@ -75,6 +93,7 @@ function walkBorders(): void {
       h = follow(h);
     } while (h != start);
     borderLeftmost.push(left);
+    borderStart.push(start);
   }
 }
 
@@ -128,7 +147,68 @@ function outerBorder(v: i32): i32 {
   for (let i = first; i < end; i++) {
     if (quarterOf(unchecked(spokes.a[i])) <= 1) h = unchecked(spokes.a[i]);
   }
-  return unchecked(border.a[h]);
+  // Two edges may leave a vertex so much alike that their order is chance. Then the areas tell: only the border around
+  // the outside runs the other way.
+  if (areaAlong(h) <= 0) return unchecked(border.a[h]);
+  let outer = unchecked(border.a[h]);
+  let least: f64 = 0;
+  const part = partOf(outer);
+  for (let b = 0; b < borderLeftmost.n; b++) {
+    if (partOf(b) != part) continue;
+    const area = areaAlong(unchecked(borderStart.a[b]));
+    if (area > least) continue;
+    least = area;
+    outer = b;
+  }
+  return outer;
+}
+
+/** The signed area inside the border on which a half-edge lies. */
+function areaAlong(start: i32): f64 {
+  const v = originOf(start);
+  const x = unchecked(vertexX.a[v]);
+  const y = unchecked(vertexY.a[v]);
+  let sum: f64 = 0;
+  let h = start;
+  do {
+    const area = edgeArea(h >> 1, x, y);
+    sum += h & 1 ? -area : area;
+    h = follow(h);
+  } while (h != start);
+  return sum;
+}
+
+/** The signed area between an edge and a point. */
+function edgeArea(e: i32, x: f64, y: f64): f64 {
+  const p = piecePoints.a;
+  const o = unchecked(edgePiece.a[e]) << 3;
+  const a = unchecked(edgeRange.a[e * 2]);
+  const b = unchecked(edgeRange.a[e * 2 + 1]);
+  const v = unchecked(edgeFrom.a[e]);
+  const w = unchecked(edgeTo.a[e]);
+  const x0 = unchecked(vertexX.a[v]) - x;
+  const y0 = unchecked(vertexY.a[v]) - y;
+  const x3 = unchecked(vertexX.a[w]) - x;
+  const y3 = unchecked(vertexY.a[w]) - y;
+  if (unchecked(segLine.a[pieceSegment.a[edgePiece.a[e]]])) return (x0 * y3 - y0 * x3) / 2;
+  const px0 = unchecked(p[o]);
+  const py0 = unchecked(p[o + 1]);
+  const px1 = unchecked(p[o + 2]);
+  const py1 = unchecked(p[o + 3]);
+  const px2 = unchecked(p[o + 4]);
+  const py2 = unchecked(p[o + 5]);
+  const px3 = unchecked(p[o + 6]);
+  const py3 = unchecked(p[o + 7]);
+  return sweepArea(
+    x0,
+    y0,
+    blossom(px0, px1, px2, px3, a, a, b) - x,
+    blossom(py0, py1, py2, py3, a, a, b) - y,
+    blossom(px0, px1, px2, px3, a, b, b) - x,
+    blossom(py0, py1, py2, py3, a, b, b) - y,
+    x3,
+    y3,
+  );
 }
 
 const waiting = new Ints(64);

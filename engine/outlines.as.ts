@@ -1,8 +1,9 @@
 import { follow } from './angles.as';
-import { blossom, sweepArea } from './cubic.as';
-import { edgeFrom, edgeHidden, edgePiece, edgeRange, originOf, spokeStart } from './edges.as';
+import { at, blossom, sweepArea } from './cubic.as';
+import { edgeFrom, edgeHidden, edgePiece, edgeRange, edgeTo, originOf } from './edges.as';
 import { faceOf } from './faces.as';
 import { Floats, Ints } from './growable.as';
+import { anchorAt, hasShared, isBusy, sharePlaces, sharedPlace } from './joints.as';
 import { pieceRange, pieceSegment, segLine, segPoints } from './segments.as';
 import { vertexX, vertexY } from './vertices.as';
 
@@ -31,8 +32,12 @@ const walked = new Ints(8192);
 const walk = new Ints(1024);
 const placeInWalk = new Ints(2048);
 
-/** Lists the half-edges around every region; to be called once the faces have their regions. */
-export function gatherBorders(regions: i32): void {
+/**
+ * Lists the half-edges around every region; to be called once the faces have their regions. Anchors closer together
+ * than `thin` become one.
+ */
+export function gatherBorders(regions: i32, thin: f64): void {
+  sharePlaces(isBorder, thin);
   const halves = edgeFrom.n * 2;
   regionHead.fill(regions, -1);
   regionNext.resize(halves);
@@ -50,6 +55,10 @@ export function gatherBorders(regions: i32): void {
     unchecked((regionNext.a[h] = regionHead.a[region]));
     unchecked((regionHead.a[region] = h));
   }
+}
+
+function isBorder(edge: i32): bool {
+  return unchecked(faceRegion.a[faceOf.a[edge * 2]]) != unchecked(faceRegion.a[faceOf.a[edge * 2 + 1]]);
 }
 
 /**
@@ -116,6 +125,7 @@ function dropRun(): void {
 /** Adds a half-edge to the runs that began at `first`, as a part of the last one where it goes on along it. */
 export function addHalf(half: i32, first: i32): void {
   const e = half >> 1;
+  if (hasShared && isNothing(e)) return;
   const piece = unchecked(edgePiece.a[e]);
   const r0 = unchecked(pieceRange.a[piece * 2]);
   const r1 = unchecked(pieceRange.a[piece * 2 + 1]);
@@ -132,6 +142,11 @@ export function addHalf(half: i32, first: i32): void {
     unchecked((runTo.a[last - 1] = runTo.a[last]));
     dropRun();
   }
+}
+
+/** Whether the ends of an edge share a place and the edge never leaves it. */
+function isNothing(edge: i32): bool {
+  return sharedPlace(unchecked(edgeFrom.a[edge])) == sharedPlace(unchecked(edgeTo.a[edge]));
 }
 
 /** Starts a chain of edges that isn't closed. */
@@ -245,7 +260,7 @@ function loadCubics(first: i32, end: i32, closed: bool): void {
     const v = unchecked(runVertex.a[k]);
     setJoint(before, k, v);
     unchecked((cubicLine.a[i] = segLine.a[runSegment.a[k]]));
-    unchecked((cubicBusy.a[i] = spokeStart.a[v + 1] - spokeStart.a[v] > 2 ? 1 : 0));
+    unchecked((cubicBusy.a[i] = isBusy(v) ? 1 : 0));
     const o = i * 8;
     const p = (i > 0 ? o : count * 8) - 8;
     unchecked((c[o] = jointX));
@@ -271,6 +286,16 @@ let jointY: f64 = 0;
 /** Finds the point between two runs: the anchor of an original wherever one of them ends at it. */
 function setJoint(before: i32, after: i32, vertex: i32): void {
   const p = segPoints.a;
+  if (hasShared) {
+    const place = sharedPlace(vertex);
+    const anchor = unchecked(anchorAt.a[place]);
+    if (place != vertex) {
+      const o = (anchor >> 1) * 8 + (anchor & 1 ? 6 : 0);
+      jointX = anchor < 0 ? unchecked(vertexX.a[place]) : unchecked(p[o]);
+      jointY = anchor < 0 ? unchecked(vertexY.a[place]) : unchecked(p[o + 1]);
+      return;
+    }
+  }
   if (after >= 0) {
     const t = unchecked(runFrom.a[after]);
     if (t == 0 || t == 1) {
@@ -306,34 +331,89 @@ function setHandles(o: i32, segment: i32, a: f64, b: f64): void {
     const p1 = unchecked(p[s + 2 + k]);
     const p2 = unchecked(p[s + 4 + k]);
     const p3 = unchecked(p[s + 6 + k]);
+    // Handles go with their anchors where these share a place with others.
+    const startOff = hasShared ? unchecked(c[o + k]) - blossom(p0, p1, p2, p3, a, a, a) : 0;
+    const endOff = hasShared ? unchecked(c[o + 6 + k]) - blossom(p0, p1, p2, p3, b, b, b) : 0;
     if (line || (noStart && a == 0) || (noEnd && a == 1)) unchecked((c[o + 2 + k] = c[o + k]));
-    else if (a == 0 && b == 1) unchecked((c[o + 2 + k] = p1));
-    else if (a == 1 && b == 0) unchecked((c[o + 2 + k] = p2));
-    else unchecked((c[o + 2 + k] = blossom(p0, p1, p2, p3, a, a, b)));
+    else if (a == 0 && b == 1) unchecked((c[o + 2 + k] = p1 + startOff));
+    else if (a == 1 && b == 0) unchecked((c[o + 2 + k] = p2 + startOff));
+    else unchecked((c[o + 2 + k] = blossom(p0, p1, p2, p3, a, a, b) + startOff));
     if (line || (noStart && b == 0) || (noEnd && b == 1)) unchecked((c[o + 4 + k] = c[o + 6 + k]));
-    else if (a == 0 && b == 1) unchecked((c[o + 4 + k] = p2));
-    else if (a == 1 && b == 0) unchecked((c[o + 4 + k] = p1));
-    else unchecked((c[o + 4 + k] = blossom(p0, p1, p2, p3, a, b, b)));
+    else if (a == 0 && b == 1) unchecked((c[o + 4 + k] = p2 + endOff));
+    else if (a == 1 && b == 0) unchecked((c[o + 4 + k] = p1 + endOff));
+    else unchecked((c[o + 4 + k] = blossom(p0, p1, p2, p3, a, b, b) + endOff));
   }
 }
 
-/** Whether a loop encloses next to nothing: long and thinner than `thin`, or a speck. */
+/** Whether a loop encloses next to nothing: long and thinner than `thin`, or a speck that nobody drew. */
 function isSliver(thin: f64): bool {
   const c = cubics.a;
   const x = unchecked(c[0]);
   const y = unchecked(c[1]);
   let area: f64 = 0;
   let length: f64 = 0;
+  let size: f64 = 0;
+  let made = false;
   for (let o = 0; o < cubicCount * 8; o += 8) {
+    if (unchecked(cubicBusy.a[o >> 3])) made = true;
     const x0 = unchecked(c[o]) - x;
     const y0 = unchecked(c[o + 1]) - y;
     const x3 = unchecked(c[o + 6]) - x;
     const y3 = unchecked(c[o + 7]) - y;
     area += sweepArea(x0, y0, c[o + 2] - x, c[o + 3] - y, c[o + 4] - x, c[o + 5] - y, x3, y3);
     length += Math.sqrt((x3 - x0) * (x3 - x0) + (y3 - y0) * (y3 - y0));
+    for (let k = 2; k < 8; k += 2) size = max(size, abs(c[o + k] - x) + abs(c[o + k + 1] - y));
   }
   area = abs(area);
-  return area < 1e-12 || (2 * area < thin * length && area < 0.005 * length * length);
+  if (made && size < thin) return true;
+  return area < 1e-12 || (2 * area < thin * length && area < 0.005 * length * length && !hasBody(thin));
+}
+
+const SLICES = 8;
+const corners = new Floats(1024);
+
+/** Whether a loop is anywhere thicker than a sliver, as a disc from which long hairs stand out. */
+function hasBody(thin: f64): bool {
+  const c = cubics.a;
+  corners.n = 0;
+  for (let o = 0; o < cubicCount * 8; o += 8) {
+    const slices = unchecked(cubicLine.a[o >> 3]) ? 1 : SLICES;
+    for (let k = 0; k < slices; k++) {
+      const t = (k as f64) / slices;
+      corners.push(at(c[o], c[o + 2], c[o + 4], c[o + 6], t));
+      corners.push(at(c[o + 1], c[o + 3], c[o + 5], c[o + 7], t));
+    }
+  }
+  const p = corners.a;
+  const n = corners.n;
+  // Enough places to find it in any but the longest loops, where looking everywhere would take too long.
+  const step = (2 + 2 * (((n as f64) * n) / 1e7)) as i32;
+  for (let i = 0; i < n; i += step) {
+    const k = i + 2 < n ? i + 2 : 0;
+    const dx = p[k] - p[i];
+    const dy = p[k + 1] - p[i + 1];
+    const length = Math.sqrt(dx * dx + dy * dy);
+    if (length == 0) continue;
+    const x = (p[i] + p[k]) / 2;
+    const y = (p[i + 1] + p[k + 1]) / 2;
+    const reach = (thin * 2) / length;
+    if (isWithin(x - dy * reach, y + dx * reach) || isWithin(x + dy * reach, y - dx * reach)) return true;
+  }
+  return false;
+}
+
+/** Whether a point lies between the corners of the loop. */
+function isWithin(x: f64, y: f64): bool {
+  const p = corners.a;
+  const n = corners.n;
+  let inside = false;
+  for (let i = 0, k = n - 2; i < n; k = i, i += 2) {
+    const y0 = unchecked(p[k + 1]);
+    const y1 = unchecked(p[i + 1]);
+    if (y0 > y == y1 > y) continue;
+    if (unchecked(p[k]) + ((y - y0) * (unchecked(p[i]) - unchecked(p[k]))) / (y1 - y0) > x) inside = !inside;
+  }
+  return inside;
 }
 
 /** Takes out the places where parts of what was one line or one curve meet again, now that nothing else meets them. */

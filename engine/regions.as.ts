@@ -4,6 +4,7 @@ import { wasTooMuch } from './cuts.as';
 import { edgeFrom, edgeHidden, edgeShape, edgeTwin } from './edges.as';
 import { faceCount, faceOf } from './faces.as';
 import { Ints } from './growable.as';
+import { forgetPlaces } from './joints.as';
 import { faceRegion, gatherBorders, output, writeRegion } from './outlines.as';
 import { STRING, segPoints, setShaking, shapeFlags } from './segments.as';
 
@@ -16,13 +17,14 @@ export const faceClass = new Ints(1024);
 export const faceOwner = new Ints(1024);
 
 /** Slivers thinner than this are left out. */
-let thinnest: f64 = 0.01;
+export let thinnest: f64 = 0.01;
 
 /**
  * Builds the plane of the segments added so far and calls `judge` for every face. Where the result contradicts
  * itself, all is done again with the points moved by next to nothing. False when no try succeeded.
  */
 export function solvePlane(tolerance: f64, judge: (face: i32) => void): bool {
+  forgetPlaces();
   let reach: f64 = 1;
   let shake: f64 = 0;
   const p = segPoints.a;
@@ -48,7 +50,7 @@ export function solvePlane(tolerance: f64, judge: (face: i32) => void): bool {
 export function joinClasses(classes: i32): void {
   faceRegion.resize(faceCount);
   for (let f = 0; f < faceCount; f++) unchecked((faceRegion.a[f] = faceClass.a[f]));
-  gatherBorders(classes);
+  gatherBorders(classes, thinnest);
 }
 
 /**
@@ -86,7 +88,7 @@ export function joinNeighbours(stringsCut: bool): i32 {
       unchecked((regionOwner.a[region] = max(regionOwner.a[region], faceOwner.a[f])));
     }
   }
-  gatherBorders(regions);
+  gatherBorders(regions, thinnest);
   return regions;
 }
 
@@ -102,7 +104,7 @@ export function keepFaces(): i32 {
     regionOwner.push(unchecked(faceOwner.a[f]));
     regionFace.push(f);
   }
-  gatherBorders(regionOwner.n);
+  gatherBorders(regionOwner.n, thinnest);
   return regionOwner.n;
 }
 

@@ -1,4 +1,4 @@
-import { at, blossom, slopeAt } from './cubic.as';
+import { at, bendAt, blossom, slopeAt } from './cubic.as';
 import { Floats, Ints } from './growable.as';
 import { FILLED, addLine, addSegment, addShape } from './segments.as';
 
@@ -29,6 +29,8 @@ export function setPen(width: f64, join: i32, cap: i32, limit: f64, tolerance: f
 
 /** The directions in which each cubic of the path begins and ends. */
 const directions = new Floats(256);
+/** The same, but one for both cubics where they meet nearly smoothly: the band is cut off square to these. */
+const facings = new Floats(256);
 /** Whether a corner stands before each cubic, and after the last one. */
 const corners = new Ints(64);
 
@@ -70,30 +72,35 @@ export function sweepPath(path: Floats, count: i32, closed: bool): void {
     unchecked((d[k + 2] = -dirX));
     unchecked((d[k + 3] = -dirY));
   }
-  // Where two stretches meet nearly smoothly they share one direction, and no corner is needed.
+  // Where two stretches meet nearly smoothly their bands share one end, and no corner is needed.
   corners.fill(count + 1, 0);
+  facings.resize(count * 4);
+  const f = facings.a;
+  for (let i = 0; i < count * 4; i++) unchecked((f[i] = d[i]));
   for (let i = closed ? 0 : 1; i < count; i++) {
     const before = (i > 0 ? i - 1 : count - 1) * 4 + 2;
     const after = i * 4;
     const turn = d[before] * d[after + 1] - d[before + 1] * d[after];
     const ahead = d[before] * d[after] + d[before + 1] * d[after + 1];
-    if (ahead > 0 && abs(turn) * reach <= accuracy) {
+    if (ahead > 0 && abs(turn) < 0.1 && turn * turn * reach <= accuracy * 8) {
       const x = d[before] + d[after];
       const y = d[before + 1] + d[after + 1];
       const length = Math.sqrt(x * x + y * y);
-      unchecked((d[before] = x / length));
-      unchecked((d[before + 1] = y / length));
-      unchecked((d[after] = x / length));
-      unchecked((d[after + 1] = y / length));
+      unchecked((f[before] = x / length));
+      unchecked((f[before + 1] = y / length));
+      unchecked((f[after] = x / length));
+      unchecked((f[after + 1] = y / length));
       continue;
     }
     unchecked((corners.a[i] = 1));
     if (i == 0) unchecked((corners.a[count] = 1));
     addJoin(p[i * 8], p[i * 8 + 1], d[before], d[before + 1], d[after], d[after + 1], joinKind);
   }
+  findBare(path, count, closed);
   for (let i = 0; i < count; i++) {
     const o = i * 8;
     const k = i * 4;
+    isBare = unchecked(bare.a[i]) != 0;
     sweepCubic(
       p[o],
       p[o + 1],
@@ -107,6 +114,10 @@ export function sweepPath(path: Floats, count: i32, closed: bool): void {
       d[k + 1],
       d[k + 2],
       d[k + 3],
+      f[k],
+      f[k + 1],
+      f[k + 2],
+      f[k + 3],
       unchecked(corners.a[i]) != 0,
       unchecked(corners.a[i + 1]) != 0,
       0,
@@ -117,6 +128,65 @@ export function sweepPath(path: Floats, count: i32, closed: bool): void {
   const last = count * 4 - 2;
   addCap(p[0], p[1], -d[0], -d[1]);
   addCap(p[end], p[end + 1], d[last], d[last + 1]);
+}
+
+/** Whether the inner side of a tight bend may show, for each cubic of the path and for the one being swept. */
+const bare = new Ints(64);
+let isBare: bool = false;
+
+const lengths = new Floats(64);
+const turns = new Floats(64);
+
+/**
+ * Finds where the inner side of a bend tighter than the pen may show. Mostly the path goes on and covers it; only
+ * near both ends of a short stretch it does not.
+ */
+function findBare(path: Floats, count: i32, closed: bool): void {
+  const p = path.a;
+  bare.fill(count, 0);
+  lengths.resize(count + 1);
+  turns.resize(count + 1);
+  let start: i32 = 0;
+  while (start < count) {
+    let end = start;
+    let length: f64 = 0;
+    let turn: f64 = 0;
+    do {
+      const o = end * 8;
+      unchecked((lengths.a[end] = length));
+      unchecked((turns.a[end] = turn));
+      length += Math.sqrt(
+        (p[o + 6] - p[o]) * (p[o + 6] - p[o]) + (p[o + 7] - p[o + 1]) * (p[o + 7] - p[o + 1]),
+      );
+      turn += turnOf(p, o);
+      end++;
+    } while (end < count && !unchecked(corners.a[end]));
+    const open = !closed || start > 0 || end < count || unchecked(corners.a[0]) != 0;
+    for (let i = start; i < end && open; i++) {
+      const before = unchecked(lengths.a[i]) < reach * 4 && abs(unchecked(turns.a[i])) < 3.5;
+      const after =
+        length - unchecked(i + 1 < end ? lengths.a[i + 1] : length) < reach * 4 &&
+        abs(turn - unchecked(i + 1 < end ? turns.a[i + 1] : turn)) < 3.5;
+      if (before || after) unchecked((bare.a[i] = 1));
+    }
+    start = end;
+  }
+}
+
+/** By how much a cubic turns in all, to the left or to the right. */
+function turnOf(p: Float64Array, o: i32): f64 {
+  let sum: f64 = 0;
+  let dx: f64 = 0;
+  let dy: f64 = 0;
+  for (let k = 0; k < 6; k += 2) {
+    const nx = p[o + k + 2] - p[o + k];
+    const ny = p[o + k + 3] - p[o + k + 1];
+    if (nx == 0 && ny == 0) continue;
+    if (dx != 0 || dy != 0) sum += Math.atan2(dx * ny - dy * nx, dx * nx + dy * ny);
+    dx = nx;
+    dy = ny;
+  }
+  return sum;
 }
 
 /** Adds what a pen leaves that is set down without being moved: nothing but its two caps. */
@@ -224,20 +294,25 @@ function sweepCubic(
   ay: f64,
   bx: f64,
   by: f64,
+  ux: f64,
+  uy: f64,
+  vx: f64,
+  vy: f64,
   cornerBefore: bool,
   cornerAfter: bool,
   depth: i32,
 ): void {
-  const lx0 = x0 - ay * reach;
-  const ly0 = y0 + ax * reach;
-  const lx3 = x3 - by * reach;
-  const ly3 = y3 + bx * reach;
-  const rx0 = x0 + ay * reach;
-  const ry0 = y0 - ax * reach;
-  const rx3 = x3 + by * reach;
-  const ry3 = y3 - bx * reach;
+  const lx0 = x0 - uy * reach;
+  const ly0 = y0 + ux * reach;
+  const lx3 = x3 - vy * reach;
+  const ly3 = y3 + vx * reach;
+  const rx0 = x0 + uy * reach;
+  const ry0 = y0 - ux * reach;
+  const rx3 = x3 + vy * reach;
+  const ry3 = y3 - vx * reach;
   const line = x1 == x0 && y1 == y0 && x2 == x3 && y2 == y3;
   let fits = line;
+  splitAt = 0.5;
   let leftAX = lx0;
   let leftAY = ly0;
   let leftBX = lx3;
@@ -248,13 +323,14 @@ function sweepCubic(
   let rightBY = ry3;
   if (!line && turnsLittle(x0, y0, x1, y1, x2, y2, x3, y3, ax, ay, bx, by)) {
     const last = depth >= MOST_HALVINGS;
-    fits = fitSide(x0, y0, x1, y1, x2, y2, x3, y3, ax, ay, bx, by, reach, depth >= 5);
+    fits = fitSide(x0, y0, x1, y1, x2, y2, x3, y3, ax, ay, bx, by, ux, uy, vx, vy, reach, depth >= 5);
     leftAX = sideAX;
     leftAY = sideAY;
     leftBX = sideBX;
     leftBY = sideBY;
     if (fits || last) {
-      fits = fitSide(x0, y0, x1, y1, x2, y2, x3, y3, ax, ay, bx, by, -reach, depth >= 5) && fits;
+      fits =
+        fitSide(x0, y0, x1, y1, x2, y2, x3, y3, ax, ay, bx, by, ux, uy, vx, vy, -reach, depth >= 5) && fits;
       rightAX = sideAX;
       rightAY = sideAY;
       rightBX = sideBX;
@@ -262,16 +338,17 @@ function sweepCubic(
     }
   }
   if (!fits && depth < MOST_HALVINGS) {
-    const mx = at(x0, x1, x2, x3, 0.5);
-    const my = at(y0, y1, y2, y3, 0.5);
-    const px = blossom(x0, x1, x2, x3, 0, 0, 0.5);
-    const py = blossom(y0, y1, y2, y3, 0, 0, 0.5);
-    const qx = blossom(x0, x1, x2, x3, 0, 0.5, 0.5);
-    const qy = blossom(y0, y1, y2, y3, 0, 0.5, 0.5);
-    const rx = blossom(x0, x1, x2, x3, 0.5, 0.5, 1);
-    const ry = blossom(y0, y1, y2, y3, 0.5, 0.5, 1);
-    const sx = blossom(x0, x1, x2, x3, 0.5, 1, 1);
-    const sy = blossom(y0, y1, y2, y3, 0.5, 1, 1);
+    const t = splitAt;
+    const mx = at(x0, x1, x2, x3, t);
+    const my = at(y0, y1, y2, y3, t);
+    const px = blossom(x0, x1, x2, x3, 0, 0, t);
+    const py = blossom(y0, y1, y2, y3, 0, 0, t);
+    const qx = blossom(x0, x1, x2, x3, 0, t, t);
+    const qy = blossom(y0, y1, y2, y3, 0, t, t);
+    const rx = blossom(x0, x1, x2, x3, t, t, 1);
+    const ry = blossom(y0, y1, y2, y3, t, t, 1);
+    const sx = blossom(x0, x1, x2, x3, t, 1, 1);
+    const sy = blossom(y0, y1, y2, y3, t, 1, 1);
     if (!aim(mx, my, qx, qy, px, py, x0, y0)) return;
     let cx = -dirX;
     let cy = -dirY;
@@ -284,8 +361,8 @@ function sweepCubic(
     }
     const ex = dirX;
     const ey = dirY;
-    sweepCubic(x0, y0, px, py, qx, qy, mx, my, ax, ay, cx, cy, cornerBefore, cusp, depth + 1);
-    sweepCubic(mx, my, rx, ry, sx, sy, x3, y3, ex, ey, bx, by, cusp, cornerAfter, depth + 1);
+    sweepCubic(x0, y0, px, py, qx, qy, mx, my, ax, ay, cx, cy, ux, uy, cx, cy, cornerBefore, cusp, depth + 1);
+    sweepCubic(mx, my, rx, ry, sx, sy, x3, y3, ex, ey, bx, by, ex, ey, vx, vy, cusp, cornerAfter, depth + 1);
     return;
   }
   // A turn that no halving took apart is as good as a cusp: the pen goes round it.
@@ -354,37 +431,48 @@ function fitSide(
   ay: f64,
   bx: f64,
   by: f64,
+  ux: f64,
+  uy: f64,
+  vx: f64,
+  vy: f64,
   distance: f64,
   coarse: bool,
 ): bool {
-  const px = x0 - ay * distance;
-  const py = y0 + ax * distance;
-  const qx = x3 - by * distance;
-  const qy = y3 + bx * distance;
+  const px = x0 - uy * distance;
+  const py = y0 + ux * distance;
+  const qx = x3 - vy * distance;
+  const qy = y3 + vx * distance;
   sideAX = px;
   sideAY = py;
   sideBX = qx;
   sideBY = qy;
   const chordX = x3 - x0;
   const chordY = y3 - y0;
-  if ((qx - px) * chordX + (qy - py) * chordY <= 0) return true;
+  const back = (qx - px) * chordX + (qy - py) * chordY <= 0;
+  if (back && !isBare) return true;
   const turn = ax * by - ay * bx;
   let a: f64 = 0;
   let b: f64 = 0;
   if (abs(turn) > 1e-3) {
     setOffset(x0, y0, x1, y1, x2, y2, x3, y3, 0.5, distance);
-    const vx = (8 * offsetX - 4 * px - 4 * qx) / 3;
-    const vy = (8 * offsetY - 4 * py - 4 * qy) / 3;
-    a = (vx * by - vy * bx) / turn;
-    b = (vx * ay - vy * ax) / turn;
+    const dx = (8 * offsetX - 4 * px - 4 * qx) / 3;
+    const dy = (8 * offsetY - 4 * py - 4 * qy) / 3;
+    a = (dx * by - dy * bx) / turn;
+    b = (dx * ay - dy * ax) / turn;
   } else {
-    const share = Math.sqrt(
+    const size = Math.sqrt(
       ((qx - px) * (qx - px) + (qy - py) * (qy - py)) / (chordX * chordX + chordY * chordY),
     );
+    const share = back ? -size : size;
     a = share * Math.sqrt((x1 - x0) * (x1 - x0) + (y1 - y0) * (y1 - y0));
     b = share * Math.sqrt((x3 - x2) * (x3 - x2) + (y3 - y2) * (y3 - y2));
   }
-  if (a < 0 || b < 0) return coarse && turn * distance > 0;
+  if (back ? max(a, b) > accuracy : min(a, b) < -accuracy) {
+    if (coarse && turn * distance > 0) return true;
+    if (isBare) splitAt = findTurn(x0, y0, x1, y1, x2, y2, x3, y3, distance);
+    return false;
+  }
+  if (back && !meetsInOne(x0, y0, x1, y1, x2, y2, x3, y3, ax, ay, bx, by)) return false;
   const cx = px + a * ax;
   const cy = py + a * ay;
   const dx = qx - b * bx;
@@ -403,6 +491,66 @@ function fitSide(
   sideBX = dx;
   sideBY = dy;
   return true;
+}
+
+/** Where to take a cubic apart of which one side didn't fit. */
+let splitAt: f64 = 0.5;
+
+/** The place where one side of the band turns back, since the cubic bends more tightly than the pen; else its middle. */
+function findTurn(
+  x0: f64,
+  y0: f64,
+  x1: f64,
+  y1: f64,
+  x2: f64,
+  y2: f64,
+  x3: f64,
+  y3: f64,
+  distance: f64,
+): f64 {
+  let low: f64 = 0;
+  let high: f64 = 1;
+  let first = false;
+  for (let step = -2; step < 30; step++) {
+    const t: f64 = step == -2 ? 0 : step == -1 ? 1 : (low + high) * 0.5;
+    const dx = slopeAt(x0, x1, x2, x3, t);
+    const dy = slopeAt(y0, y1, y2, y3, t);
+    const speed = Math.sqrt(dx * dx + dy * dy);
+    const bend = dx * bendAt(y0, y1, y2, y3, t) - dy * bendAt(x0, x1, x2, x3, t);
+    const ahead = speed * speed * speed > distance * bend;
+    if (step == -2) first = ahead;
+    else if (step == -1) {
+      if (ahead == first) return 0.5;
+    } else if (ahead == first) low = t;
+    else high = t;
+  }
+  return low < 0.01 || high > 0.99 ? 0.5 : low;
+}
+
+/** Whether the pen's middle line stays in one point where it turns back, as far as can be seen. */
+function meetsInOne(
+  x0: f64,
+  y0: f64,
+  x1: f64,
+  y1: f64,
+  x2: f64,
+  y2: f64,
+  x3: f64,
+  y3: f64,
+  ax: f64,
+  ay: f64,
+  bx: f64,
+  by: f64,
+): bool {
+  const turn = ax * by - ay * bx;
+  if (abs(turn) < 1e-6) return true;
+  // The crossing of the lines across the path at both ends.
+  const u = x0 * ax + y0 * ay;
+  const v = x3 * bx + y3 * by;
+  const x = (u * by - v * ay) / turn;
+  const y = (v * ax - u * bx) / turn;
+  setOffset(x0, y0, x1, y1, x2, y2, x3, y3, 0.5, 0);
+  return abs((x - offsetX) * normalY - (y - offsetY) * normalX) <= max(accuracy * 4, reach * 0.001);
 }
 
 let offsetX: f64 = 0;

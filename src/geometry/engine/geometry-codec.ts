@@ -42,7 +42,7 @@ export interface GeomResult {
   unchanged: boolean;
   /**
    * The indexes of all input shapes that cover this face; empty where an operation has no faces. A shape that
-   * `DIVIDE_BELOW` leaves unchanged since the cutter lies over all of it names the cutter here.
+   * `DIVIDE_BELOW` leaves unchanged although the cutter lies over it, or over whole parts of it, names the cutter.
    */
   cover: number[];
   subpaths: Subpath[];

@@ -80,6 +80,49 @@ describe('operations on all shapes together', () => {
     expect(areaOf(ring.subpaths)).toBeCloseTo(84);
   });
 
+  test('a shape and its copy with other digits unite without doubled anchors', () => {
+    const source = [
+      makeAnchor(82.04293120652437, 0.0903512816876173, undefined, undefined, 53.08268109, -11.298511037),
+      makeAnchor(54.47263051755726, 55.2916127955541, 78.65798147860914, 81.71097789425403),
+      makeAnchor(90.87755486834794, 80.54032761137933),
+    ];
+    const copy = [
+      makeAnchor(82.04333397500726, 0.09088298009225, 82.04346208226, 0.0904327858, 53.0826589, -11.2992706),
+      makeAnchor(
+        54.47208042364879,
+        55.29106579764216,
+        78.65793547447,
+        81.7108939444,
+        54.471728401,
+        55.2914309,
+      ),
+      makeAnchor(
+        90.87845276309551,
+        80.53988185647115,
+        90.87664097,
+        80.5405882144,
+        90.877903215,
+        80.53957190609,
+      ),
+    ];
+    const [united] = runGeometrySync(GeomOp.UNITE, [shape(source), shape(copy)]);
+    const [alone] = runGeometrySync(GeomOp.UNITE, [shape(source)]);
+    expect(areaOf(united.subpaths)).toBeCloseTo(areaOf(alone.subpaths), 0);
+    for (const { anchors } of united.subpaths) {
+      anchors.forEach(({ x, y }, i) => {
+        const next = anchors[(i + 1) % anchors.length];
+        expect(Math.hypot(next.x - x, next.y - y)).toBeGreaterThan(0.01);
+      });
+    }
+  });
+
+  test('hairs that stand out from a shape leave it whole', () => {
+    const hairy = polygon([0, 0], [4, 0], [4, 2], [3000, 2.001], [4, 2.002], [4, 4], [0, 4]);
+    expect(
+      areaOf(runGeometrySync(GeomOp.UNITE, [shape(hairy), shape(rect(1, 1, 1, 1))])[0].subpaths),
+    ).toBeGreaterThan(15);
+  });
+
   test('the fill rule decides about overlapping subpaths', () => {
     const twice = shape(rect(0, 0, 10, 10), rect(5, 0, 10, 10));
     expect(areas(runGeometrySync(GeomOp.UNITE, [twice]))).toEqual([150]);

@@ -1,0 +1,105 @@
+import {
+  edgeFrom,
+  edgeHidden,
+  edgePiece,
+  edgeRange,
+  edgeTo,
+  edgeTwin,
+  realEdges,
+  spokeStart,
+} from './edges.as';
+import { pieceFrom, pieceTo } from './cuts.as';
+import { Ints } from './growable.as';
+import { pieceRange, pieceSegment } from './segments.as';
+import { vertexX, vertexY } from './vertices.as';
+
+/**
+ * Vertices with next to nothing between them share one place in the results, so that no outline has two anchors on
+ * top of each other. The faces around them all see the same place and keep fitting together.
+ */
+
+/** The vertex whose place each vertex takes, mostly its own. Only to be read while `hasShared` is set. */
+export const placeOf = new Ints(1024);
+export let hasShared: bool = false;
+
+const isJoint = new Ints(1024);
+
+/** The end of a segment that lies at each vertex, as twice the segment's number plus one for its far end; or -1. */
+export const anchorAt = new Ints(1024);
+
+/** Whether segments as short as that stay when nothing cuts them, since somebody drew them so. */
+let keepsShort: bool = true;
+
+export function keepShortSegments(keeps: bool): void {
+  keepsShort = keeps;
+}
+
+export function forgetPlaces(): void {
+  hasShared = false;
+}
+
+/** Finds the vertices that share a place: those with a border edge shorter than `distance` between them. */
+export function sharePlaces(isBorder: (edge: i32) => bool, distance: f64): void {
+  hasShared = false;
+  const xs = vertexX.a;
+  const ys = vertexY.a;
+  for (let e = 0; e < realEdges; e++) {
+    const v = unchecked(edgeFrom.a[e]);
+    const w = unchecked(edgeTo.a[e]);
+    if (abs(unchecked(xs[v]) - unchecked(xs[w])) + abs(unchecked(ys[v]) - unchecked(ys[w])) > distance)
+      continue;
+    if (unchecked(edgeHidden.a[e]) || (!isBusy(v) && !isBusy(w)) || !isBorder(e)) continue;
+    if (keepsShort && isWhole(e)) continue;
+    if (!hasShared) findAnchors();
+    hasShared = true;
+    const a = sharedPlace(v);
+    const b = sharedPlace(w);
+    if (abs(unchecked(xs[a]) - unchecked(xs[b])) + abs(unchecked(ys[a]) - unchecked(ys[b])) > distance)
+      continue;
+    // An anchor of an outline stays where it is; of two, the one that came first.
+    const hasA = unchecked(anchorAt.a[a]) >= 0;
+    const first = hasA == unchecked(anchorAt.a[b]) >= 0 ? a < b : hasA;
+    if (first) unchecked((placeOf.a[b] = a));
+    else unchecked((placeOf.a[a] = b));
+    unchecked((isJoint.a[v] = 1));
+    unchecked((isJoint.a[w] = 1));
+  }
+}
+
+/** Whether more than one outline passes a vertex, or another that shares its place. */
+export function isBusy(v: i32): bool {
+  if (hasShared && unchecked(isJoint.a[v])) return true;
+  return unchecked(spokeStart.a[v + 1]) - unchecked(spokeStart.a[v]) > 2;
+}
+
+/** Whether an edge, or another that runs along it, is a whole segment. */
+function isWhole(edge: i32): bool {
+  for (let e = edge; e >= 0; e = unchecked(edgeTwin.a[e])) {
+    const p = unchecked(edgePiece.a[e]) * 2;
+    const whole = unchecked(edgeRange.a[e * 2]) == 0 && unchecked(edgeRange.a[e * 2 + 1]) == 1;
+    if (whole && unchecked(pieceRange.a[p]) == 0 && unchecked(pieceRange.a[p + 1]) == 1) return true;
+  }
+  return false;
+}
+
+export function sharedPlace(v: i32): i32 {
+  const p = placeOf.a;
+  while (unchecked(p[v]) != v) {
+    unchecked((p[v] = p[p[v]]));
+    v = unchecked(p[v]);
+  }
+  return v;
+}
+
+function findAnchors(): void {
+  const vertices = vertexX.n;
+  placeOf.resize(vertices);
+  for (let v = 0; v < vertices; v++) unchecked((placeOf.a[v] = v));
+  isJoint.fill(vertices, 0);
+  anchorAt.fill(vertices, -1);
+  for (let p = pieceSegment.n - 1; p >= 0; p--) {
+    const end = unchecked(pieceSegment.a[p]) * 2;
+    if (unchecked(pieceRange.a[p * 2 + 1]) == 1) unchecked((anchorAt.a[pieceTo.a[p]] = end + 1));
+    if (unchecked(pieceRange.a[p * 2]) == 0) unchecked((anchorAt.a[pieceFrom.a[p]] = end));
+  }
+}
