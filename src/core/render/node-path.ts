@@ -1,10 +1,13 @@
 import type { DocumentView } from '../document/document-view';
 import type { CompoundNode, Node } from '../document/node';
+import type { Anchor } from '../geometry/types';
 import { effectSubpaths, hasPathEffects } from '../live/path-effects';
 import { tracedPath } from './trace-path';
 
-/** Drawable outlines by record; those of a compound path stand while its members are the same records. */
-const paths = new WeakMap<Node, Path2D>();
+/** Drawable outlines of closed and open paths by their anchors, which stay the same while only paint changes. */
+const closedPaths = new WeakMap<readonly Anchor[], Path2D>();
+const openPaths = new WeakMap<readonly Anchor[], Path2D>();
+/** Those of a compound path stand while its members are the same records. */
 const compounds = new WeakMap<Node, { members: Node[]; path: Path2D }>();
 /** Outlines after path effects, by the list that the effects answered. */
 const reshaped = new WeakMap<object, Path2D>();
@@ -13,8 +16,9 @@ const reshaped = new WeakMap<object, Path2D>();
 export function nodePath(doc: DocumentView, node: Node): Path2D | null {
   if (node.type === 'compound') return compoundPath(doc, node);
   if (node.type !== 'path') return null;
-  let path = paths.get(node);
-  if (!path) paths.set(node, (path = tracedPath([node])));
+  const paths = node.closed ? closedPaths : openPaths;
+  let path = paths.get(node.anchors);
+  if (!path) paths.set(node.anchors, (path = tracedPath([node])));
   return path;
 }
 
