@@ -8,6 +8,7 @@ import { transformSection } from '../panels/transform-section';
 import { commonStyleValue } from '../ui/apply-paint';
 import { buildElement, type ElementChild } from '../ui/build-element';
 import { oncePerFrame } from '../ui/once-per-frame';
+import { scrollAcross } from '../ui/scroll-across';
 import { iconButton } from '../ui/small-controls';
 import './control-bar.css';
 
@@ -140,6 +141,8 @@ export function createControlBar(app: App): ControlBar {
     documentButtons,
   );
 
+  const markEnds = scrollAcross(el);
+
   /** Buttons are only made anew when others are needed, so that none loses the focus it has. */
   const showActions = (wanted: readonly Action[]): void => {
     const key = wanted.map(([command]) => command).join();
@@ -162,11 +165,13 @@ export function createControlBar(app: App): ControlBar {
     fill.refresh(editor);
     stroke.refresh(editor);
     weight.set(commonStyleValue(editor, 'strokeWidth') ?? 1);
-    if (!selected) return;
-    const common = commonBlending(editor);
-    opacity.set(common.opacity === MIXED ? MIXED : common.opacity * 100);
-    blending.set(common.mode);
-    transform.refresh();
+    if (selected) {
+      const common = commonBlending(editor);
+      opacity.set(common.opacity === MIXED ? MIXED : common.opacity * 100);
+      blending.set(common.mode);
+      transform.refresh();
+    }
+    markEnds();
   };
   const refreshSoon = oncePerFrame(() => visible && refresh());
   app.on('chrome', refreshSoon);

@@ -2,6 +2,7 @@ import type { App } from '../app/app';
 import type { MenuHandle } from '../commands/popup-menu';
 import type { Panel, PanelClass } from '../panels/panel';
 import { buildElement } from '../ui/build-element';
+import { scrollAcross } from '../ui/scroll-across';
 import { iconButton } from '../ui/small-controls';
 import { setTabStop, stepFocus } from '../ui/tab-stop';
 import type { Dock, DockLayout } from './chrome-types';
@@ -27,6 +28,7 @@ export function createDock(app: App): Dock {
       if (document.activeElement !== before) (document.activeElement as HTMLElement).click();
     },
   });
+  const markTabEnds = scrollAcross(tabList);
   const tabMenu = panelMenuButton(app, () => panels.get(active));
   const closeSheet = iconButton('chevron-down', 'Close panels', () => app.setDockOpen(false), {
     className: 'dock-close',
@@ -71,7 +73,10 @@ export function createDock(app: App): Dock {
     }
     setTabStop([...tabs.values()], tabs.get(id));
     // Only once the page is laid out anyway.
-    requestAnimationFrame(() => tabs.get(id)?.scrollIntoView({ block: 'nearest', inline: 'nearest' }));
+    requestAnimationFrame(() => {
+      tabs.get(id)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+      markTabEnds();
+    });
     tabMenu.refresh();
   };
 

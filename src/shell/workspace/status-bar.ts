@@ -38,7 +38,11 @@ export function createStatusBar(app: App): StatusBar {
     'aria-hidden': 'true',
     // What doesn't fit is told by the tooltip.
     onpointerover: () => {
-      hint.dataset.tip = hint.scrollWidth > hint.clientWidth ? hintText : '';
+      const isCut = [hint, ...hint.children].some(
+        ({ scrollWidth, clientWidth, scrollHeight, clientHeight }) =>
+          scrollWidth > clientWidth || scrollHeight > clientHeight,
+      );
+      hint.dataset.tip = isCut ? hintText : '';
     },
   });
   const panels = iconButton('panel-right', 'Panels', () => app.setDockOpen(!app.dockOpen), {

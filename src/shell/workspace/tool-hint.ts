@@ -7,9 +7,13 @@ const ACTION =
 /** A tool's hint with its alternatives set apart and their actions emphasised. */
 export function toolHint(text: string): HTMLElement[] {
   if (!text) return [];
-  return text.split(' | ').flatMap((alternative, i) => {
+  return text.split(' | ').map((alternative, i) => {
     const action = ACTION.exec(alternative)?.[0] ?? '';
-    const part = buildElement('span', action && buildElement('b', action), alternative.slice(action.length));
-    return i ? [buildElement('span.hint-separator', { 'aria-hidden': 'true' }, '|'), part] : [part];
+    return buildElement(
+      'span',
+      i > 0 && buildElement('span.hint-separator', { 'aria-hidden': 'true' }, '|'),
+      action && buildElement('b', action),
+      alternative.slice(action.length),
+    );
   });
 }
