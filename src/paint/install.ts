@@ -9,6 +9,7 @@ import { openColorPicker } from './picker/open-color-picker';
 import { installStrokeGradient } from './strokes/install-stroke-gradient';
 import { installStrokeShapes } from './strokes/install-stroke-shapes';
 import { StrokePanel } from './strokes/stroke-panel';
+import { followSwatches } from './swatches/follow-swatches';
 import { SwatchesPanel } from './swatches/swatches-panel';
 
 declare module '../core/document/preferences' {
@@ -28,6 +29,7 @@ export function installPaintPanels(app: App): void {
   installFreeformGradients();
   installStrokeGradient();
   keepNewArtBasic(app);
+  followSwatches(app);
   app.on('active-editor', () => followColorMode(app));
   app.openColorPicker = which => openColorPicker(app, which);
 }

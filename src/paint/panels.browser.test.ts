@@ -129,6 +129,7 @@ describe('the Color panel', () => {
     expect(node('a').fill).toEqual({ ...solid('#889098'), swatchId: id, tint: 0.5 });
     editor.doc.transact('Edit', () => updateSwatch(editor.doc, id, { paint: solid('#000000') }));
     expect(node('a').fill).toMatchObject({ color: '#808080' });
+    expect(editor.style.fill).toEqual(node('a').fill);
   });
 });
 

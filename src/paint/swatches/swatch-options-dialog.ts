@@ -74,6 +74,8 @@ export async function openSwatchOptions(
     });
     const setColor = (hex: string): void => {
       if (hex === color) return;
+      // A name that tells the colour goes on telling it.
+      if (name.value === rgbSwatchName(color)) name.value = rgbSwatchName(hex);
       color = hex;
       updatePaintSwatch(chip, { type: 'solid', color });
       typed.show(color);

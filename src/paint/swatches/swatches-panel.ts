@@ -200,7 +200,7 @@ export class SwatchesPanel extends Panel {
     if (!editor) return;
     const swatchIds = this.selectedSwatchIds();
     if (!swatchIds.length) {
-      this.app.notify('Select swatches or artwork to make a color group.');
+      this.app.notify('Select swatches to make a color group.');
       return;
     }
     const name = `Color Group ${swatchGroupsOf(editor.doc).length + 1}`;

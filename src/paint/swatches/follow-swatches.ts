@@ -1,0 +1,41 @@
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import { gradientStopState } from '../focus/gradient-stop-state';
+import type { Paint } from '../model/paint-types';
+import { repointPaint } from '../model/swatch-link';
+import { swatchById, swatchesOf } from './swatches';
+
+/**
+ * Keeps the paints of new artwork and the remembered gradients as the global swatches are that they follow. They stand
+ * in no document, so that no change of a swatch reaches them there.
+ */
+export function followSwatches(app: App): void {
+  const followed = new WeakSet<Editor>();
+  app.on('active-editor', editor => {
+    if (!editor) return;
+    relink(editor);
+    if (followed.has(editor)) return;
+    followed.add(editor);
+    let known = swatchesOf(editor.doc);
+    editor.on('doc-change', () => {
+      const swatches = swatchesOf(editor.doc);
+      if (swatches === known) return;
+      known = swatches;
+      relink(editor);
+    });
+  });
+}
+
+function relink(editor: Editor): void {
+  const followed = <P extends Paint | null | undefined>(paint: P): P =>
+    paint ? (repointPaint(paint, () => true, globalPaint) as P) : paint;
+  const globalPaint = (id: string): Paint | null => {
+    const swatch = swatchById(editor.doc, id);
+    return swatch?.global ? swatch.paint : null;
+  };
+  const { fill, stroke } = editor.style;
+  const style = { fill: followed(fill), stroke: followed(stroke) };
+  if (style.fill !== fill || style.stroke !== stroke) editor.setStyle(style);
+  editor.lastGradient = followed(editor.lastGradient);
+  gradientStopState.lastGradient = followed(gradientStopState.lastGradient);
+}
