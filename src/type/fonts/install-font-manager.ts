@@ -1,5 +1,6 @@
 import type { Document } from '../../core/document/document';
 import type { App } from '../../shell/app/app';
+import { measurementFont } from '../engine/font-meter';
 import { TextEngineHooks } from '../engine/hooks';
 import { styledRanges } from '../engine/styled-ranges';
 import { addOfflineFonts } from './catalog';
@@ -22,10 +23,17 @@ export function installFontManager(app: App): void {
     app.dock?.update();
   });
   app.textFontsReady = async (doc = app.editor?.doc) => {
-    const styles = (doc?.leaves() ?? []).flatMap(node =>
-      node.type === 'text' ? styledRanges(node).map(range => range.style) : [],
+    const ranges = (doc?.leaves() ?? []).flatMap(node =>
+      node.type === 'text'
+        ? styledRanges(node).map(({ start, end, style }) => ({ style, text: node.text.slice(start, end) }))
+        : [],
     );
-    await Promise.all(styles.map(loadStyleFace));
+    await Promise.all(ranges.map(({ style }) => loadStyleFace(style)));
+    // Letters beyond those of Western Europe come in files of their own; what fails leaves the text in another font.
+    const further = ranges.filter(({ text }) => /[\u0100-\uffff]/.test(text));
+    await Promise.allSettled(
+      further.map(({ style, text }) => document.fonts.load(measurementFont(style), text)),
+    );
     await whenFontsIdle();
     // The faces are announced, and what was measured without them forgotten, shortly after.
     await new Promise(resolve => setTimeout(resolve, 32));

@@ -2,6 +2,7 @@ import { Emitter } from '../../base/emitter';
 import { resetTextCaches } from '../engine/hooks';
 import type { ResolvedStyle } from '../engine/text-types';
 import { type FontFace, type FontFamily, findFontFamily, matchFace, queryLocalFontFamilies } from './catalog';
+import { LETTER_SETS, type LetterSet } from './letter-sets';
 import type { ParsedFont } from './parsed-font';
 
 export const fontEvents = new Emitter<{
@@ -64,9 +65,28 @@ async function readFace(family: FontFamily, face: FontFace, load: FaceLoad): Pro
       display: 'block',
     });
     document.fonts.add(await registered.load());
+    await offerLetterSets(family, face);
   }
   load.status = 'loaded';
   announceFaces();
+}
+
+/** Has the browser fetch a face's further letters by itself, once a text has some. */
+async function offerLetterSets({ family }: FontFamily, { weight, style }: FontFace): Promise<void> {
+  const { letterSetUrl } = await import('./letter-set-files');
+  for (const letters of Object.keys(LETTER_SETS) as LetterSet[]) {
+    const url = letterSetUrl(family, weight, style, letters);
+    if (!url) continue;
+    const unicodeRange = LETTER_SETS[letters];
+    const offered = new FontFace(family, `url(${JSON.stringify(url)})`, {
+      weight: String(weight),
+      style,
+      unicodeRange,
+      display: 'block',
+    });
+    document.fonts.add(offered);
+    offered.loaded.then(announceFaces, error => console.warn(`Font ${family} lacks some letters`, error));
+  }
 }
 
 /** Loads the face that serves a style; null for installed and unknown families. */
@@ -140,14 +160,21 @@ const parses = new Map<string, Promise<ParsedFont | null>>();
 const parsed = new Map<string, ParsedFont | null>();
 const awaited = new Set<string>();
 
-/** The parsed font of the face that serves a style; null when it has none that can be read. */
-export async function loadParsedFont(style: FaceWish): Promise<ParsedFont | null> {
+/**
+ * The parsed font of the face that serves a style; null when it has none that can be read. Further letters of a face
+ * are a font of their own.
+ */
+export async function loadParsedFont(
+  style: FaceWish,
+  letters: LetterSet | null = null,
+): Promise<ParsedFont | null> {
   const serving = servingFace(style);
   if (!serving) return null;
-  const { family, face, key } = serving;
+  const { family, face } = serving;
+  const key = fontKey(serving, letters);
   let parse = parses.get(key);
   if (!parse) {
-    parse = parseFace(family, face).then(font => {
+    parse = parseFace(family, face, letters).then(font => {
       parsed.set(key, font);
       return font;
     });
@@ -157,10 +184,15 @@ export async function loadParsedFont(style: FaceWish): Promise<ParsedFont | null
 }
 
 /** The parsed font if its parse has ended; undefined, without starting one, as long as it has not. */
-export function loadedParsedFont(style: FaceWish): ParsedFont | null | undefined {
-  const key = fontFaceKey(style);
-  return key === null ? null : parsed.get(key);
+export function loadedParsedFont(
+  style: FaceWish,
+  letters: LetterSet | null = null,
+): ParsedFont | null | undefined {
+  const serving = servingFace(style);
+  return serving && parsed.get(fontKey(serving, letters));
 }
+
+const fontKey = ({ key }: ServingFace, letters: LetterSet | null) => (letters ? `${key}|${letters}` : key);
 
 /**
  * The parsed font as far as it is there now. The first call for a face starts the parse; once the font is
@@ -179,16 +211,28 @@ export function parsedFontFor(style: FaceWish): ParsedFont | null {
   return font ?? null;
 }
 
-async function parseFace(family: FontFamily, face: FontFace): Promise<ParsedFont | null> {
+async function parseFace(
+  family: FontFamily,
+  face: FontFace,
+  letters: LetterSet | null,
+): Promise<ParsedFont | null> {
   try {
-    const bytes = face.data
-      ? await (await face.data.blob()).arrayBuffer()
-      : (await loadFaceFile(family, face)).bytes;
+    const bytes = letters ? await readLetterSet(family, face, letters) : await readMainFile(family, face);
     return bytes && (await parseFontBytes(bytes));
   } catch (error) {
     console.warn(`Cannot read outlines of ${family.family}`, error);
     return null;
   }
+}
+
+async function readMainFile(family: FontFamily, face: FontFace): Promise<ArrayBuffer | null> {
+  return face.data ? (await face.data.blob()).arrayBuffer() : (await loadFaceFile(family, face)).bytes;
+}
+
+async function readLetterSet({ family }: FontFamily, { weight, style, data }: FontFace, letters: LetterSet) {
+  const { letterSetUrl } = await import('./letter-set-files');
+  const url = data ? undefined : letterSetUrl(family, weight, style, letters);
+  return url ? fontSource.read(url) : null;
 }
 
 const faceKey = (family: FontFamily, face: FontFace) =>

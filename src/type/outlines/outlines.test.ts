@@ -86,6 +86,12 @@ describe('text outlines', () => {
     expect(textOutlineItemsIfReady(node)).toBeNull();
   });
 
+  test('have letters of other languages, and accents that follow their letters', async () => {
+    const [{ contours }, ...others] = await textOutlineItems(text('éе\u0301łЖΩ'.normalize('NFD')));
+    expect(contours).toHaveLength(3);
+    expect(others.map(({ index }) => index)).toEqual([2, 4, 5, 6]);
+  });
+
   test('become paths and compound paths under one gradient', async () => {
     const stops = [
       { offset: 0, color: '#000000' },

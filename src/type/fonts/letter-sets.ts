@@ -1,0 +1,30 @@
+/**
+ * A face's main file holds the letters of Western Europe. Those of other languages lie in files of their own, which are
+ * fetched when a text has such letters.
+ */
+export type LetterSet = keyof typeof LETTER_SETS;
+
+/** The characters of each set as CSS writes ranges. */
+export const LETTER_SETS = {
+  'latin-ext':
+    'U+0100-02BA, U+02BD-02C5, U+02C7-02CC, U+02CE-02D7, U+02DD-02FF, U+1D00-1DBF, U+1E00-1E9F, U+1EF2-1EFF, ' +
+    'U+20A0-20AB, U+20AD-20C0, U+2113, U+2C60-2C7F, U+A720-A7FF',
+  cyrillic: 'U+0400-045F, U+0490-0491, U+04B0-04B1, U+2116',
+  greek: 'U+0370-0377, U+037A-037F, U+0384-038A, U+038C, U+038E-03A1, U+03A3-03FF',
+};
+
+const RANGES = Object.entries(LETTER_SETS).map(([name, ranges]) => ({
+  name: name as LetterSet,
+  ranges: ranges.split(', ').map(range => {
+    const [first, last = first] = range.slice(2).split('-');
+    return [Number.parseInt(first, 16), Number.parseInt(last, 16)];
+  }),
+}));
+
+/** The set that a character belongs to, or null for one of the main file or of none. */
+export function letterSetOf(character: string): LetterSet | null {
+  const code = character.codePointAt(0) ?? 0;
+  if (code < 0x100) return null;
+  const holds = ([first, last]: number[]) => code >= first && code <= last;
+  return RANGES.find(({ ranges }) => ranges.some(holds))?.name ?? null;
+}
