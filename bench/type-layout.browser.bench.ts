@@ -7,6 +7,10 @@ import { layoutText } from '../src/type/engine/layout';
 import { replaceText } from '../src/type/engine/restyle-text';
 import { loadFontFace, whenFontsIdle } from '../src/type/fonts/load-fonts';
 import { loadHyphenationPatterns } from '../src/type/hyphenation/hyphenate';
+import { installType } from '../src/type/install';
+import type { TypeTool } from '../src/type/tools/type-tool';
+import { drawing } from '../test/fixtures/drawing';
+import { startHand } from '../test/fixtures/hand';
 import { medianTime, report } from './measure';
 
 const SENTENCES = [
@@ -68,4 +72,35 @@ it('sets a long story', async () => {
     { name: 'a key press in its middle, against setting it all', ms: keyPress, baseline: whole, bound: 0.2 },
     { name: 'asking again 1,000 times, against setting it all', ms: lookups, baseline: whole, bound: 0.2 },
   ]);
+});
+
+it('types in a long text', async () => {
+  const text = storyText().replaceAll('\n', ' ').slice(0, 10_000);
+  const para = { ...TEXT_PARA_DEFAULTS, align: 'justify', hyphenate: true } as const;
+  const char = { ...CHAR_DEFAULTS, fontSize: 8 };
+  const node = createText(text, 10, 10, { id: 'text', kind: 'area', width: 800, height: 600, char, para });
+  const hand = startHand(drawing(node));
+  installType(hand.app);
+  hand.app.setTool('type');
+  const session = (hand.app.tool as TypeTool).editText('text')!;
+  session.setSelection(5000, 5000);
+  await hand.app.textFontsReady?.();
+  const canvas = hand.app.views.get(hand.editor)!;
+  const times: number[] = [];
+  for (let i = 0; i < 60; i++) {
+    await new Promise(resolve => requestAnimationFrame(resolve));
+    const start = performance.now();
+    session.insert('etaoin '[i % 7]);
+    canvas.renderNow();
+    times.push(performance.now() - start);
+  }
+  hand.close();
+  const [best, median] = [0, 30].map(k => times.sort((a, b) => a - b)[k]);
+  report(
+    'A key press in one paragraph of 10,000 characters, until its frame is drawn, against a display frame',
+    [
+      { name: 'the fastest', ms: best, baseline: 16.7, bound: 1 },
+      { name: 'the median', ms: median, baseline: 16.7 },
+    ],
+  );
 });

@@ -79,11 +79,13 @@ export function hyphenationPoints(
   settings: Partial<HyphenationSettings> = HYPHENATION_DEFAULTS,
   tag: string = DEFAULT_LANGUAGE,
 ): number[] {
+  // Most words are short, and composing a text asks for every one.
+  if (word.length < Math.max(2, settings.minWord ?? HYPHENATION_DEFAULTS.minWord)) return [];
   const hyphenator = hyphenatorFor(tag);
   const own = exceptions.size ? userExceptionPoints(word.toLowerCase(), tag) : undefined;
   if (!hyphenator && !own) return [];
-  const { minWord, minBefore, minAfter, capitalized } = { ...HYPHENATION_DEFAULTS, ...settings };
-  if (word.length < Math.max(2, minWord) || !/^\p{L}+$/u.test(word)) return [];
+  const { minBefore, minAfter, capitalized } = { ...HYPHENATION_DEFAULTS, ...settings };
+  if (!/^\p{L}+$/u.test(word)) return [];
   if (!capitalized && !/^\p{Ll}/u.test(word)) return [];
   if (word === word.toUpperCase() && word !== word.toLowerCase()) return [];
   const points = own ?? hyphenator?.(word) ?? [];
