@@ -198,15 +198,17 @@ test('a line keeps its start while its length and direction change', async () =>
   expect([x1, y1, Math.round(x2 * 1e6) / 1e6, Math.round(y2 * 1e6) / 1e6]).toEqual([10, 10, 10, -10]);
 });
 
-test('dragging a caption is one undo step', () => {
+test('each drag of a caption is one undo step', () => {
   show(rect('a'));
   select('a');
   const caption = control('Shape width').previousElementSibling as HTMLElement;
   caption.setPointerCapture = () => {};
   const move = (type: string, clientX: number) =>
     caption.dispatchEvent(new PointerEvent(type, { clientX, pointerId: 1, bubbles: true }));
-  move('pointerdown', 0);
-  for (const x of [10, 20, 40]) move('pointermove', x);
-  move('pointerup', 40);
-  expect([shape(), hand.steps()]).toMatchObject([{ w: 60 }, ['Change Shape']]);
+  for (const ends of [40, 20]) {
+    move('pointerdown', 0);
+    for (const x of [10, 30, ends]) move('pointermove', x);
+    move('pointerup', ends);
+  }
+  expect([shape(), hand.steps()]).toMatchObject([{ w: 70 }, ['Change Shape', 'Change Shape']]);
 });

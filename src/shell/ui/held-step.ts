@@ -2,6 +2,7 @@ import type { Document } from '../../core/document/document';
 import type { Transaction } from '../../core/document/history';
 
 let dragging = false;
+let drags = 0;
 /** The transaction that the drag's first change has opened. */
 let held: { doc: Document; tx: Transaction } | null = null;
 
@@ -13,6 +14,7 @@ let held: { doc: Document; tx: Transaction } | null = null;
 export function holdStep(): void {
   endStep();
   dragging = true;
+  drags++;
   const release = new AbortController();
   const options = { capture: true, signal: release.signal };
   const end = (): void => {
@@ -25,8 +27,10 @@ export function holdStep(): void {
   window.addEventListener('pointermove', event => !event.buttons && end(), options);
 }
 
-/** Runs a change that, with a `coalesce` key, belongs to a continuous edit. */
-export function changeInStep(doc: Document, label: string, coalesce: string | null, edit: () => void): void {
+/** Runs a change that, with a `key`, belongs to a continuous edit. */
+export function changeInStep(doc: Document, label: string, key: string | null, edit: () => void): void {
+  // Two drags soon after each other are two steps.
+  const coalesce = key && dragging ? `${key} ${drags}` : key;
   if (held && (held.doc !== doc || held.tx.coalesce !== coalesce)) endStep();
   if (dragging && coalesce && !doc.tx) held = { doc, tx: doc.begin(label, { coalesce }) };
   try {
