@@ -204,7 +204,7 @@ test('each drag of a caption is one undo step', () => {
   const caption = control('Shape width').previousElementSibling as HTMLElement;
   caption.setPointerCapture = () => {};
   const move = (type: string, clientX: number) =>
-    caption.dispatchEvent(new PointerEvent(type, { clientX, pointerId: 1, bubbles: true }));
+    caption.dispatchEvent(new PointerEvent(type, { clientX, pointerId: 1, buttons: 1, bubbles: true }));
   for (const ends of [40, 20]) {
     move('pointerdown', 0);
     for (const x of [10, 30, ends]) move('pointermove', x);
