@@ -1,7 +1,7 @@
 import type { Arrowhead } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
-import { commonStyleValue } from '../../shell/ui/apply-paint';
+import { commonStyleValue, paintTargets } from '../../shell/ui/apply-paint';
 import { buildElement } from '../../shell/ui/build-element';
 import { numberField } from '../../shell/ui/number-field';
 import { closePopover, openPopover } from '../../shell/ui/popover';
@@ -130,6 +130,8 @@ export function arrowheadControls(app: App, apply: ApplyStroke): StrokeControls 
     change(['start', 'end'], { align }, 'Arrowhead Alignment');
   });
 
+  const note = buildElement('p.panel-note', { hidden: true }, 'Arrowheads show on open paths only.');
+
   const [start, end] = ends;
   return {
     el: buildElement(
@@ -137,8 +139,9 @@ export function arrowheadControls(app: App, apply: ApplyStroke): StrokeControls 
       propertyRow('Arrowheads', buildElement('div.arrowhead-pair', start.button, end.button, swap)),
       propertyRow('Scale', buildElement('div.arrowhead-pair', start.scale.el, end.scale.el, link)),
       propertyRow('Align', placement.el),
+      note,
     ),
-    refresh(_editor: Editor) {
+    refresh(editor: Editor) {
       for (const { end, button, scale } of ends) {
         const arrow = current(end);
         const shape =
@@ -149,6 +152,8 @@ export function arrowheadControls(app: App, apply: ApplyStroke): StrokeControls 
       }
       alignment = current('start')?.align ?? current('end')?.align ?? alignment;
       placement.set(alignment);
+      const targets = current('start') || current('end') ? paintTargets(editor) : [];
+      note.hidden = !targets.length || targets.some(node => node.type === 'path' && !node.closed);
     },
   };
 }

@@ -4,6 +4,7 @@ import { followPointer } from '../../shell/ui/follow-pointer';
 import { icon } from '../../shell/ui/icons';
 import { paintSwatch } from '../../shell/ui/paint-swatch';
 import { setTabStop } from '../../shell/ui/tab-stop';
+import type { Paint } from '../model/paint-types';
 import { type SwatchKind, type SwatchRow, swatchKind } from './swatch-order';
 
 export const SWATCH_VIEWS = [
@@ -29,6 +30,8 @@ const KIND_LABELS: Partial<Record<SwatchKind, string>> = {
   gradient: 'Gradient',
   pattern: 'Pattern',
 };
+/** What each kind of paint looks like in lists; all others are gradients. */
+const PAINT_ICONS: Partial<Record<Paint['type'], string>> = { solid: 'square', pattern: 'pattern-swatch' };
 /** How far the pointer moves before a press becomes a drag, in pixels. */
 const DRAG_DISTANCE = 5;
 
@@ -70,8 +73,8 @@ export function swatchList(events: SwatchListEvents): SwatchList {
   };
   let items = new Map<string, { el: HTMLElement; row: SwatchRow | null }>();
   let focusId: string | null = null;
-  /** The click that a drop ends with means nothing. */
-  let dropped = false;
+  /** The click that a drag ends with means nothing. */
+  let dragged = false;
 
   const select = (id: string, { metaKey, ctrlKey, shiftKey }: MouseEvent | KeyboardEvent): void => {
     const { selected } = content;
@@ -98,7 +101,7 @@ export function swatchList(events: SwatchListEvents): SwatchList {
 
   const press = (press: PointerEvent, id: string): void => {
     if (press.button !== 0 || id === NONE_ID) return;
-    dropped = false;
+    dragged = false;
     let target: string | null = null;
     let dragging = false;
     const mark = (next: string | null): void => {
@@ -112,10 +115,6 @@ export function swatchList(events: SwatchListEvents): SwatchList {
       event => {
         dragging ||= Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY) > DRAG_DISTANCE;
         if (!dragging) return;
-        if (!content.selected.has(id)) {
-          content.selected.clear();
-          content.selected.add(id);
-        }
         el.classList.add('dragging');
         const under = document
           .elementFromPoint(event.clientX, event.clientY)
@@ -123,18 +122,31 @@ export function swatchList(events: SwatchListEvents): SwatchList {
         const over = under && el.contains(under) ? under.dataset.id! : null;
         mark(over === NONE_ID ? null : over);
       },
-      () => {
-        const row = target ? items.get(target)?.row : null;
+      ({ type }) => {
         const before = target;
+        const row = before ? items.get(before)?.row : null;
         mark(null);
         el.classList.remove('dragging');
-        const moved = [...content.selected].filter(each => items.get(each)?.row?.kind === 'swatch');
-        if (!row || !before || !moved.length || moved.includes(before)) return;
-        dropped = true;
-        if (row.kind === 'group') events.onMove(moved, null, row.group.id);
-        else events.onMove(moved, before, row.swatch.group ?? null);
+        dragged = dragging && before !== id;
+        // A finger that scrolls the list takes the pointer away.
+        if (type !== 'pointercancel' && row) drop(id, row);
       },
     );
+  };
+  /** Moves the dragged swatch, with all others that are selected like it. */
+  const drop = (id: string, onto: SwatchRow): void => {
+    const { selected } = content;
+    const moved = (selected.has(id) ? [...selected] : [id]).filter(
+      each => items.get(each)?.row?.kind === 'swatch',
+    );
+    const isGroup = onto.kind === 'group';
+    if (!moved.length || (!isGroup && moved.includes(onto.swatch.id))) return;
+    if (!selected.has(id)) {
+      selected.clear();
+      selected.add(id);
+    }
+    if (isGroup) events.onMove(moved, null, onto.group.id);
+    else events.onMove(moved, onto.swatch.id, onto.swatch.group ?? null);
   };
 
   const onKey = (event: KeyboardEvent): void => {
@@ -193,15 +205,21 @@ export function swatchList(events: SwatchListEvents): SwatchList {
         'data-id': id,
         'data-tip': !list && !isGroup && `${name}${mark}`,
         onclick: event => {
-          if (!dropped) choose(id, event);
-          dropped = false;
+          if (!dragged) choose(id, event);
+          dragged = false;
         },
         ondblclick: () => id !== NONE_ID && events.onEdit(),
         onpointerdown: event => press(event, id),
       },
       isGroup ? icon('folder', 14) : paintSwatch(swatch?.paint),
       (list || isGroup) && buildElement('span.swatch-item-name', name),
-      content.view === 'largeList' && kind && buildElement('span.swatch-item-kind', KIND_LABELS[kind]),
+      list &&
+        swatch &&
+        buildElement(
+          'span.swatch-item-kind',
+          content.view === 'largeList' && KIND_LABELS[swatchKind(swatch)],
+          icon(PAINT_ICONS[swatch.paint.type] ?? 'paint-gradient', 12),
+        ),
     );
   };
 

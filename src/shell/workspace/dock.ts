@@ -135,7 +135,9 @@ export function createDock(app: App): Dock {
     panel.shown();
     flyoutMenu.refresh();
     const target = panel.el.querySelector<HTMLElement>('button, input, select, [tabindex="0"]');
-    if (focus) (target ?? flyout).focus({ preventScroll: true });
+    // A focused field would bring up the keyboard of a touch screen, over the panel.
+    const onTouch = matchMedia('(pointer: coarse)').matches;
+    if (focus) ((!onTouch && target) || flyout).focus({ preventScroll: true });
   };
 
   const closeFlyout = (returnFocus = false): void => {
