@@ -117,6 +117,16 @@ test('two quick clicks at one place are a double click, the third starts afresh'
   ]);
 });
 
+test('a second drag from the same place is no double click', () => {
+  for (const _ of 'ab') {
+    send('pointerdown', 30, 40);
+    send('pointermove', 60, 40);
+    send('pointerup', 60, 40);
+    wait(100);
+  }
+  expect(log.filter(entry => /Down|Double/.test(entry))).toEqual(Array(2).fill('PointerDown 10,10'));
+});
+
 test.each([
   ['the middle button', { button: 1 }, false],
   ['the main button while Space is held', { button: 0 }, true],

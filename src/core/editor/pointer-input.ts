@@ -248,6 +248,9 @@ export class PointerInput {
     app.rulers?.setPointer(at);
     app.setPointerStatus?.(at);
     if (this.active?.id === event.pointerId) {
+      const { x, y } = this.lastClick;
+      // A drag is no click, so that another one from the same place is no double click.
+      if (Math.hypot(at.sx - x, at.sy - y) >= DOUBLE_CLICK_DISTANCE) this.lastClick.time = 0;
       this.active.last = event;
       this.active.tool.onPointerMove(at);
     } else if (!this.active && event.pointerType !== 'touch') this.currentTool()?.onHover(at);

@@ -100,7 +100,8 @@ export function gradientSlider(options: GradientSliderOptions): GradientSlider {
     select(stop);
     stops[selected]?.focus({ preventScroll: true });
     followPointer(
-      stopLayer,
+      // The pressed button itself: whoever captures the pointer also gets the double click.
+      stops[index],
       press,
       event => {
         removing = Math.abs(event.clientY - press.clientY) > STOP_REMOVE_DISTANCE && start.stops.length > 2;

@@ -144,4 +144,8 @@ test('a tooltip shows for the keyboard and the mouse, not for a finger, and desc
   expect([tip.textContent, button.getAttribute('aria-describedby')]).toEqual(['Pen Tool (P)', tip.id]);
   button.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
   expect([tip.matches(':popover-open'), button.hasAttribute('aria-describedby')]).toEqual([false, false]);
+  // The end of a drag enters the element once more, though the pointer never left it.
+  enter('mouse');
+  await new Promise(resolve => setTimeout(resolve, 650));
+  expect(tip.matches(':popover-open')).toBe(false);
 });

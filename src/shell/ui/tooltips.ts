@@ -17,6 +17,8 @@ export function installTooltips(root: Document | HTMLElement = document): void {
   let pending: ReturnType<typeof setTimeout> | undefined;
   let shownFor: HTMLElement | null = null;
   let described = false;
+  /** Whoever has pressed an element knows it: it stays silent until the pointer has been elsewhere. */
+  let pressed: HTMLElement | null = null;
 
   const hide = (): void => {
     clearTimeout(pending);
@@ -47,8 +49,9 @@ export function installTooltips(root: Document | HTMLElement = document): void {
     root.addEventListener(name, listener as EventListener, capture);
   on<PointerEvent>('pointerover', event => {
     const target = tipTarget(event);
+    if (target !== pressed) pressed = null;
     if (!target || event.pointerType === 'touch') hide();
-    else if (target !== shownFor) showSoon(target, POINTER_DELAY);
+    else if (target !== shownFor && target !== pressed) showSoon(target, POINTER_DELAY);
   });
   on<PointerEvent>('pointerout', event => {
     const target = tipTarget(event);
@@ -59,7 +62,14 @@ export function installTooltips(root: Document | HTMLElement = document): void {
     if (target && (event.target as Element).matches(':focus-visible')) showSoon(target, FOCUS_DELAY);
   });
   on('focusout', hide);
-  on('pointerdown', hide, true);
+  on<PointerEvent>(
+    'pointerdown',
+    event => {
+      pressed = tipTarget(event);
+      hide();
+    },
+    true,
+  );
   on<KeyboardEvent>('keydown', event => event.key === 'Escape' && hide(), true);
 }
 
