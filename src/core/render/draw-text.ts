@@ -8,6 +8,7 @@ import { baselineShiftOf } from '../../type/engine/measure-text';
 import { extraGlyphs, pieceGlyphs } from '../../type/engine/placed-glyphs';
 import { SPACES_TEXT, type TextPiece, textPieces } from '../../type/engine/text-strings';
 import type { PlacedGlyph, ResolvedStyle, TextLayout, TextLine } from '../../type/engine/text-types';
+import { isSyntheticItalic, SYNTHETIC_ITALIC_SHEAR } from '../../type/fonts/synthetic-italic';
 import { sharedBounds } from '../bounds/node-bounds';
 import type { DocumentView } from '../document/document-view';
 import type { TextNode } from '../document/node';
@@ -109,9 +110,9 @@ function drawString(pen: Pen, line: TextLine, { start, end }: TextPiece): void {
   const style = sty[start];
   const h = (style.horizontalScale ?? 100) / 100;
   const v = (style.verticalScale ?? 100) / 100;
-  const place: Matrix = [h, 0, 0, v, line.xs[start - line.start], line.y - baselineShiftOf(style, tm)];
+  const at: Matrix = [h, 0, 0, v, line.xs[start - line.start], line.y - baselineShiftOf(style, tm)];
+  const place = setFont(context, style, size[start], at);
   context.setTransform(...multiplyMatrix(base, place));
-  context.font = cssFont(style, size[start]);
   if (SPACES_TEXT) {
     context.letterSpacing = `${((style.tracking || 0) / 1000) * (style.fontSize / h)}px`;
     context.wordSpacing = `${line.widening / h}px`;
@@ -125,15 +126,29 @@ function drawGlyphs(pen: Pen, glyphs: readonly PlacedGlyph[]): void {
   const { context, layout, options, base } = pen;
   if (SPACES_TEXT) context.letterSpacing = context.wordSpacing = '0px';
   for (const { m, style, size, ch, glyph, w, extra } of glyphs) {
-    context.setTransform(...multiplyMatrix(base, m));
-    context.font = cssFont(style, size);
     const outline = glyph === null ? null : TextEngineHooks.glyphPath?.(style, glyph, size);
-    drawPiece(pen, style, m, outline ?? ch);
+    const place = outline ? m : setFont(context, style, size, m);
+    context.setTransform(...multiplyMatrix(base, place));
+    drawPiece(pen, style, place, outline ?? ch);
     // Along a path every letter has a bar of its own.
-    if (layout.kind === 'path' && !layout.vertical && !extra && !options.outline)
-      drawBars(pen, style, decorationRects(style, size, 0, w, 0), m);
+    if (layout.kind !== 'path' || layout.vertical || extra || options.outline) continue;
+    context.setTransform(...multiplyMatrix(base, m));
+    drawBars(pen, style, decorationRects(style, size, 0, w, 0), m);
   }
   context.setTransform(...base);
+}
+
+/** Sets the font for a string; answers its place, in which letters of a family without an italic lean. */
+function setFont(
+  context: CanvasRenderingContext2D,
+  style: ResolvedStyle,
+  size: number,
+  place: Matrix,
+): Matrix {
+  const font = cssFont(style, size);
+  const leans = isSyntheticItalic(style);
+  context.font = leans ? font.replace('italic ', '') : font;
+  return leans ? multiplyMatrix(place, SYNTHETIC_ITALIC_SHEAR) : place;
 }
 
 /** Fills and strokes a string or a glyph's outline at the origin. */

@@ -1,10 +1,11 @@
 import { TextEngineHooks } from '../engine/hooks';
 import { type CharMetrics, COVERED, type ResolvedStyle, UNSHAPED } from '../engine/text-types';
 import { hasOpenTypeFeatures } from './features';
-import { fontFaceKey, parsedFontFor, servingFace } from './load-fonts';
+import { fontFaceKey, parsedFontFor } from './load-fonts';
 import { opticalKernPair } from './optical-kern';
 import type { ParsedGlyph } from './parsed-font';
 import { substituteGlyphs } from './substitute-glyphs';
+import { isSyntheticItalic, SYNTHETIC_SLANT } from './synthetic-italic';
 
 /** Lets the engine shape text, draw glyphs by their outlines and kern by their shapes. */
 export function installShapingHooks(): void {
@@ -93,13 +94,4 @@ export function glyphDrawPath(style: ResolvedStyle, glyph: number, size: number)
   if (paths.size > 4000) paths.clear();
   paths.set(key, path);
   return path;
-}
-
-/** How far an upright glyph leans for every unit of height when it stands in for an italic one. */
-export const SYNTHETIC_SLANT = 0.21;
-
-/** Whether italic type is asked of a family whose nearest face is upright. */
-export function isSyntheticItalic(style: ResolvedStyle): boolean {
-  const serving = style.fontStyle === 'italic' ? servingFace(style) : null;
-  return !!serving && serving.face.style !== 'italic';
 }

@@ -75,6 +75,7 @@ describe('text outlines', () => {
       (await textOutlineItems(text('fin', { fontFamily: 'Playfair Display', ...char }))).map(i => i.index);
     expect(await indexes({})).toEqual([0, 2]);
     expect(await indexes({ tracking: 20 })).toEqual([0, 1, 2]);
+    expect(await textOutlineItems(text('\t \u00a0\u00ad'))).toEqual([]);
   });
 
   test.each([

@@ -9,7 +9,7 @@ import { extraGlyphs, pieceGlyphs } from '../engine/placed-glyphs';
 import { valuesEqual } from '../engine/styled-ranges';
 import { textPieces } from '../engine/text-strings';
 import type { TextLayout, TextLine } from '../engine/text-types';
-import { isSyntheticItalic, SYNTHETIC_SLANT } from '../fonts/shape-run';
+import { isSyntheticItalic, SYNTHETIC_ITALIC_SHEAR } from '../fonts/synthetic-italic';
 import {
   composed,
   type FontsOfText,
@@ -30,9 +30,6 @@ export interface TextOutlineItem {
   /** In document coordinates. */
   contours: Subpath[];
 }
-
-/** The slant of letters whose family has no italic, as the canvas draws them. */
-export const SYNTHETIC_ITALIC_SHEAR: Readonly<Matrix> = [1, 0, -SYNTHETIC_SLANT, 1, 0, 0];
 
 /**
  * The outlines of a text: first the glyphs in text order, then the bars line by line. Fails with a message for the
