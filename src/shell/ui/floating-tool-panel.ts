@@ -1,4 +1,5 @@
 import { clamp } from '../../base/numbers';
+import type { Point } from '../../core/geometry/types';
 import type { ToolClass } from '../../tools/base/tool';
 import type { App } from '../app/app';
 import type { MenuSpec } from '../commands/menu-types';
@@ -41,6 +42,8 @@ export function floatingToolPanel(app: App, options: FloatingToolPanelOptions): 
   const { label, editable = false, onChange } = options;
   let vertical = options.vertical ?? false;
   let ids = knownTools(app, options.ids);
+  /** Where the user has put the bar. In a smaller window it stands as near as it can. */
+  let place = { x: options.x ?? 80, y: options.y ?? 80 };
 
   const list = buildElement('div.floating-tools-list');
   const head = buildElement(
@@ -49,7 +52,6 @@ export function floatingToolPanel(app: App, options: FloatingToolPanelOptions): 
     smallButton('arrow-left-right', 'Toggle orientation', 'Horizontal or vertical', () => {
       vertical = !vertical;
       orient();
-      placeAt(el.offsetLeft, el.offsetTop);
       onChange?.({ vertical });
     }),
     smallButton('x', `Close ${label}`, 'Close', () => options.onClose?.()),
@@ -65,12 +67,14 @@ export function floatingToolPanel(app: App, options: FloatingToolPanelOptions): 
     el.classList.toggle('vertical', vertical);
     el.setAttribute('aria-orientation', vertical ? 'vertical' : 'horizontal');
   };
-  const placeAt = (x: number, y: number): { x: number; y: number } => {
-    const left = clamp(x, 0, Math.max(0, window.innerWidth - el.offsetWidth));
-    const top = clamp(y, 0, Math.max(0, window.innerHeight - el.offsetHeight));
-    el.style.left = `${left}px`;
-    el.style.top = `${top}px`;
-    return { x: left, y: top };
+  const insideWindow = ({ x, y }: Point): Point => ({
+    x: clamp(x, 0, Math.max(0, window.innerWidth - el.offsetWidth)),
+    y: clamp(y, 0, Math.max(0, window.innerHeight - el.offsetHeight)),
+  });
+  const keepInside = (): void => {
+    const { x, y } = insideWindow(place);
+    el.style.left = `${x}px`;
+    el.style.top = `${y}px`;
   };
   const setIds = (next: readonly string[]): void => {
     ids = knownTools(app, next);
@@ -132,14 +136,17 @@ export function floatingToolPanel(app: App, options: FloatingToolPanelOptions): 
   head.addEventListener('pointerdown', press => {
     if (press.button !== 0 || (press.target as Element).closest('button')) return;
     const { offsetLeft, offsetTop } = el;
-    let at = { x: offsetLeft, y: offsetTop };
     followPointer(
       head,
       press,
       event => {
-        at = placeAt(offsetLeft + event.clientX - press.clientX, offsetTop + event.clientY - press.clientY);
+        place = insideWindow({
+          x: offsetLeft + event.clientX - press.clientX,
+          y: offsetTop + event.clientY - press.clientY,
+        });
+        keepInside();
       },
-      () => onChange?.(at),
+      () => onChange?.(place),
     );
   });
   if (editable) acceptTools(el, id => app.toolClasses.has(id) && setIds([...ids, id]));
@@ -147,7 +154,11 @@ export function floatingToolPanel(app: App, options: FloatingToolPanelOptions): 
   orient();
   refresh();
   document.body.append(el);
-  placeAt(options.x ?? 80, options.y ?? 80);
+  keepInside();
+  // It may be out of sight until a document is opened, and has no size until then.
+  const observer = new ResizeObserver(keepInside);
+  observer.observe(el);
+  window.addEventListener('resize', keepInside);
   const unfollow = app.on('tool', showCurrent);
   return {
     el,
@@ -158,6 +169,8 @@ export function floatingToolPanel(app: App, options: FloatingToolPanelOptions): 
     refresh,
     remove() {
       unfollow();
+      observer.disconnect();
+      window.removeEventListener('resize', keepInside);
       el.remove();
     },
   };
