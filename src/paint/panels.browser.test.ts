@@ -182,6 +182,23 @@ describe('the Gradient panel', () => {
   });
 });
 
+test('swatches move when they are dropped, not when a finger scrolls their list', () => {
+  work(['a'], 'swatches');
+  const option = (name: string) => labelled<HTMLElement>(name);
+  const drag = (end: string): void => {
+    const { x, y } = option('Gray 10%').getBoundingClientRect();
+    pointer(option('Red'), 'pointerdown', x + 99, y);
+    pointer(option('Red'), 'pointermove', x + 5, y + 5);
+    pointer(option('Red'), end, x + 5, y + 5);
+    option('Red').click();
+  };
+  drag('pointercancel');
+  expect(steps()).toEqual([]);
+  drag('pointerup');
+  expect(steps()).toEqual(['Move Swatches']);
+  expect(editor.doc.root.swatches.slice(0, 3).map(({ name }) => name)).toEqual(['White', 'Red', 'Gray 10%']);
+});
+
 describe('the Stroke panel', () => {
   test('dashes end at the first field that says no length', () => {
     work(['line'], 'stroke');

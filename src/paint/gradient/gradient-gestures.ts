@@ -66,6 +66,16 @@ export function updateGradients(
   }
 }
 
+/** Takes a stop off a node's gradient, which keeps two, and selects the one before it. */
+export function deleteGradientStop(editor: Editor, { id }: Node, index: number): void {
+  const paint = editor.doc.get(id)?.[editor.focusPaint];
+  if (!isGradientPaint(paint) || paint.stops.length <= 2) return;
+  editor.doc.transact('Delete Gradient Stop', () =>
+    updateGradients(editor, [id], current => removeStop(current, index)),
+  );
+  gradientStopState.setStop(Math.max(0, index - 1));
+}
+
 /** Keeps what a node's gradient has become for the next object that gets one. */
 export function rememberGradientOf(editor: Editor, node: Node | undefined): void {
   const paint = node && editor.doc.get(node.id)?.[editor.focusPaint];

@@ -80,6 +80,15 @@ describe('the bar', () => {
     expect(offsets()).toEqual([0.25, 1]);
   });
 
+  test('Delete takes off the stop that was pressed last, and never the object instead of one', () => {
+    give(linear(WHITE, RED, BLACK));
+    hand.click([200, 163]);
+    expect([hand.key('Delete'), hand.key('Delete'), offsets()]).toEqual([true, true, [0, 1]]);
+    expect(hand.steps()).toEqual(['Give', 'Delete Gradient Stop']);
+    hand.click([250, 190]);
+    expect(hand.key('Delete')).toBe(false);
+  });
+
   test('midpoint, ends and rotation change what they stand for, counted from the press', () => {
     hand.drag([
       [200, 150],

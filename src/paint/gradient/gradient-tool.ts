@@ -5,7 +5,7 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 import { paintTargets } from '../../shell/ui/apply-paint';
 import { GestureTool } from '../../tools/base/gesture-tool';
 import { hitTestDocument } from '../../tools/base/hit-test';
-import { gradientStopState, lastPlainGradient } from '../focus/gradient-stop-state';
+import { gradientStopState, lastPlainGradient, selectedStop } from '../focus/gradient-stop-state';
 import { isGradientPaint } from '../model/gradient';
 import { addStop, stripGradientGeometry } from '../model/gradient-edits';
 import { type Annotator, gradientTargets, shownAnnotator } from './annotator';
@@ -19,6 +19,7 @@ import {
   pressFreeform,
 } from './freeform-editing';
 import {
+  deleteGradientStop,
   dragGradientPart,
   dragNewVector,
   type GradientGesture,
@@ -49,6 +50,8 @@ export class GradientTool extends GestureTool {
 
   override drag: GradientGesture | null = null;
   private hovered: GradientPart | FreeformPart | null = null;
+  /** The object whose stop was pressed last: Delete means that stop, and not the object. */
+  private stopOwner: string | null = null;
 
   override activate(): void {
     this.hovered = null;
@@ -93,7 +96,11 @@ export class GradientTool extends GestureTool {
     const deletes = event.key === 'Delete' || event.key === 'Backspace';
     if (!deletes || this.drag || !editor) return super.onKeyDown(event);
     const freeform = freeformTarget(editor);
-    return !!freeform && deleteFreeformPoint(editor, freeform);
+    if (freeform) return deleteFreeformPoint(editor, freeform);
+    const annotator = shownAnnotator(editor);
+    if (annotator?.node.id !== this.stopOwner) return false;
+    deleteGradientStop(editor, annotator.node, selectedStop(annotator.paint.stops));
+    return true;
   }
 
   /** Another tool takes over: what was dragged so far stays. */
@@ -123,6 +130,7 @@ export class GradientTool extends GestureTool {
   private pressGradient(editor: Editor, event: ToolEvent): GradientGesture | null {
     const annotator = shownAnnotator(editor);
     const part = annotator && gradientPartAt(editor, annotator, event);
+    this.stopOwner = part?.kind === 'stop' || part?.kind === 'bar' ? annotator!.node.id : null;
     if (!part) return this.pressArtwork(editor, event);
     if (part.kind === 'bar') {
       this.addStopAt(editor, annotator, part.offset);

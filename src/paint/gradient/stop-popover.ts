@@ -8,10 +8,10 @@ import { numberField } from '../../shell/ui/number-field';
 import { closePopover, openPopover } from '../../shell/ui/popover';
 import { gradientStopState } from '../focus/gradient-stop-state';
 import { isGradientPaint } from '../model/gradient';
-import { moveStop, removeStop, updateStop } from '../model/gradient-edits';
+import { moveStop, updateStop } from '../model/gradient-edits';
 import type { GradientPaint } from '../model/paint-types';
 import { withStopColor } from '../model/swatch-link';
-import { updateGradients } from './gradient-gestures';
+import { deleteGradientStop, updateGradients } from './gradient-gestures';
 import '../../shell/panels/paint-popover.css';
 
 /** Edits one stop of an object's gradient beside the pointer. */
@@ -64,10 +64,7 @@ export function openStopPopover(editor: Editor, node: Node, stop: number, event:
           type: 'button',
           disabled: paint.stops.length <= 2,
           onclick: () => {
-            editor.doc.transact('Delete Gradient Stop', () =>
-              updateGradients(editor, [node.id], current => removeStop(current, index)),
-            );
-            gradientStopState.setStop(Math.max(0, index - 1));
+            deleteGradientStop(editor, node, index);
             closePopover();
           },
         },
