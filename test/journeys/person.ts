@@ -1,5 +1,7 @@
-import { type Browser, chromium, type Page } from 'playwright';
-import { inject } from 'vitest';
+import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { chromium, type Page } from 'playwright';
+import { expect, inject } from 'vitest';
 
 const executablePath = process.env.TESSARY_BROWSER || '/usr/bin/chromium';
 
@@ -9,14 +11,25 @@ export interface Person {
   /** Runs a command through the menu bar, by the texts of menu, submenus and entry. */
   choose(...path: string[]): Promise<void>;
   drag(x0: number, y0: number, x1: number, y1: number): Promise<void>;
-  click(x: number, y: number): Promise<void>;
+  click(x: number, y: number, clickCount?: number): Promise<void>;
   press(...keys: string[]): Promise<void>;
+  /** Waits until the canvas no longer changes, and answers its picture. */
+  picture(): Promise<string>;
+  /** Saves the document, under a name when it has none yet. */
+  save(name: string): Promise<void>;
+  /** Waits until the window's title names a document, with a star when it has unsaved work. */
+  shows(document: string): Promise<unknown>;
+  /** Opens a saved document from the start screen of a page that is loaded anew. */
+  reopen(name: string): Promise<void>;
   leave(): Promise<void>;
+  /** The browser dies while the page, with unsaved work, is in the background. */
+  crash(): Promise<void>;
 }
 
 /** Opens the program in a fresh browser, 1,440 by 900 pixels unless told otherwise. */
 export async function sitDown({ width = 1440, height = 900 } = {}): Promise<Person> {
-  const browser: Browser = await chromium.launch({ executablePath });
+  const server = await chromium.launchServer({ executablePath });
+  const browser = await chromium.connect(server.wsEndpoint());
   const page = await browser.newPage({ viewport: { width, height } });
   page.on('pageerror', error => {
     throw error;
@@ -28,8 +41,11 @@ export async function sitDown({ width = 1440, height = 900 } = {}): Promise<Pers
     if (!box) throw new Error('There is no canvas');
     return [box.x + x, box.y + y];
   };
+  const shows = (name: string) =>
+    page.waitForFunction(title => document.title === title, `${name} - Tessary`);
   return {
     page,
+    shows,
     async choose(menu, ...path) {
       await page.getByRole('menubar').getByRole('menuitem', { name: menu, exact: true }).click();
       for (const label of path) {
@@ -43,12 +59,49 @@ export async function sitDown({ width = 1440, height = 900 } = {}): Promise<Pers
       await page.mouse.move(...(await onCanvas(x1, y1)), { steps: 4 });
       await page.mouse.up();
     },
-    async click(x, y) {
-      await page.mouse.click(...(await onCanvas(x, y)));
+    async click(x, y, clickCount = 1) {
+      await page.mouse.click(...(await onCanvas(x, y)), { clickCount });
     },
     async press(...keys) {
       for (const key of keys) await page.keyboard.press(key);
     },
-    leave: () => browser.close(),
+    async picture() {
+      const look = () =>
+        page.evaluate(() => document.querySelector<HTMLCanvasElement>('.canvas-art')!.toDataURL());
+      let last = '';
+      const isAtRest = async () => {
+        const before = last;
+        last = await look();
+        return last === before;
+      };
+      await expect.poll(isAtRest, { interval: 300, timeout: 20_000 }).toBe(true);
+      return last;
+    },
+    async save(name) {
+      const isNew = !(await page.title()).startsWith(`${name}.tessary`);
+      await page.keyboard.press('Control+s');
+      if (isNew) {
+        await page.getByLabel('File name').fill(name);
+        await page.keyboard.press('Enter');
+      }
+      await shows(`${name}.tessary`);
+    },
+    async reopen(name) {
+      await page.reload();
+      const file = page.getByRole('listitem').filter({ hasText: `${name}.tessary` });
+      await file.last().getByRole('button').first().click();
+      await shows(`${name}.tessary`);
+    },
+    leave: () => server.close(),
+    async crash() {
+      // The page goes into the background, which is when unsaved work is put aside, and is never seen again.
+      const copies = join(inject('folder'), 'AppData/Tessary/recovery');
+      await page.evaluate(() => {
+        Object.defineProperty(document, 'visibilityState', { value: 'hidden' });
+        document.dispatchEvent(new Event('visibilitychange'));
+      });
+      await expect.poll(() => readdir(copies).catch(() => [])).toHaveLength(2);
+      await server.kill();
+    },
   };
 }

@@ -1,0 +1,132 @@
+import type { Locator } from 'playwright';
+import { type Person, sitDown } from './person';
+
+export type Point = readonly [x: number, y: number];
+
+/** Six hex digits, a gradient or nothing. */
+export type Paint = string | Gradient | null;
+
+export interface Gradient {
+  type?: 'Linear' | 'Radial';
+  angle?: number;
+  /** Color, location and opacity of each stop, the latter two in percent: "ff8800 0, 0088ff 100 50". */
+  stops: string;
+}
+
+/**
+ * Somebody who draws for a living: knows the tools and the panels, and measures in points of the document. Lists of
+ * points are written "x,y x,y". With Snap to Grid on, whatever is drawn stands exactly there, wherever the window
+ * shows it.
+ */
+export interface Illustrator extends Person {
+  /** Shows the artwork, whose middle is given, at a percentage of its size. */
+  look(percent: number, middle: string): Promise<void>;
+  /** Where a point of the document stands on the canvas. */
+  seen(point: Point): [number, number];
+  /** Drags a tool, which is taken by its key, from one point to another. */
+  pull(tool: string, points: string): Promise<void>;
+  /** Draws a rectangle, or what another tool draws, and paints it. */
+  box(points: string, fill: Paint, tool?: string): Promise<void>;
+  /** Draws with the Pen from corner to corner; `closed` comes back to the first one. */
+  pen(points: string, closed?: boolean): Promise<void>;
+  fill(paint: Paint): Promise<void>;
+  stroke(color: string | null, weight?: string): Promise<void>;
+  /** Types values into named fields of the Properties panel. */
+  set(fields: Record<string, string>): Promise<void>;
+}
+
+export const points = (text: string): Point[] =>
+  text.split(' ').map(pair => pair.split(',').map(Number) as [number, number]);
+
+export async function takeSeat(window?: { width: number; height: number }): Promise<Illustrator> {
+  const person = await sitDown(window);
+  const { page, press } = person;
+  const properties = page.getByRole('tabpanel', { name: 'Properties' });
+  const canvas = { width: 0, height: 0 };
+  let zoom = 1;
+  let center: Point = [0, 0];
+
+  const seen = ([x, y]: Point): [number, number] => [
+    canvas.width / 2 + (x - center[0]) * zoom,
+    canvas.height / 2 + (y - center[1]) * zoom,
+  ];
+  const enter = async (panel: Locator, label: string, value: string): Promise<void> => {
+    const field = panel.getByRole('textbox', { name: label, exact: true }).filter({ visible: true });
+    await field.fill(value);
+    await field.press('Enter');
+    await field.press('Escape');
+  };
+  /** Answers the popover that asks for a color. */
+  const giveColor = async (hex: string | null): Promise<void> => {
+    const popover = page.locator('.popover');
+    if (hex) {
+      await popover.getByLabel(/hex value$/).fill(hex);
+      await popover.getByLabel(/hex value$/).press('Enter');
+    } else await popover.getByRole('option', { name: 'None' }).click();
+    await press('Escape');
+    await popover.waitFor({ state: 'detached' });
+  };
+  const color = async (button: string, hex: string | null): Promise<void> => {
+    await properties.getByRole('button', { name: button, exact: true }).click();
+    await giveColor(hex);
+  };
+  const gradient = async ({ type = 'Linear', angle, stops }: Gradient): Promise<void> => {
+    const strip = page.getByRole('toolbar', { name: 'More panels' });
+    await strip.getByRole('button', { name: 'Gradient', exact: true }).click();
+    const panel = page.locator('.panel-gradient');
+    await panel.getByRole('button', { name: 'Apply White, Black' }).click();
+    const list = stops.split(', ').map(stop => stop.split(' '));
+    for (let extra = 2; extra < list.length; extra++) {
+      await panel.getByRole('slider', { name: 'Stop 1' }).press('+');
+    }
+    for (const [index, [hex, location, opacity]] of [...list.entries()].reverse()) {
+      await panel.getByRole('slider', { name: `Stop ${index + 1}` }).dblclick();
+      await giveColor(hex);
+      if (location !== '0' && location !== '100') await enter(panel, 'Location', location);
+      if (opacity) await enter(panel, 'Opacity', opacity);
+    }
+    if (type !== 'Linear') await panel.getByRole('radio', { name: `${type} Gradient` }).click();
+    if (angle) await enter(panel, 'Angle', String(angle));
+    await strip.getByRole('button', { name: 'Gradient', exact: true }).click();
+  };
+  const fill = (paint: Paint): Promise<void> =>
+    paint && typeof paint === 'object' ? gradient(paint) : color('Fill color', paint);
+  const pull = async (tool: string, ends: string): Promise<void> => {
+    const [from, to] = points(ends);
+    await press(tool);
+    await person.drag(...seen(from), ...seen(to));
+  };
+
+  return {
+    ...person,
+    seen,
+    pull,
+    fill,
+    async look(percent, middle) {
+      const field = page.getByLabel('Zoom level');
+      await field.fill(String(percent));
+      await field.press('Enter');
+      Object.assign(canvas, await page.getByRole('application').boundingBox());
+      zoom = percent / 100;
+      [center] = points(middle);
+    },
+    async box(ends, paint, tool = 'm') {
+      await pull(tool, ends);
+      await fill(paint);
+    },
+    async pen(corners, closed = true) {
+      // Over a selected path the Pen would add and delete anchors.
+      await press('Control+Shift+a', 'p');
+      const all = points(corners);
+      for (const corner of closed ? [...all, all[0]] : all) await person.click(...seen(corner));
+      if (!closed) await press('Escape');
+    },
+    async stroke(hex, weight) {
+      await color('Stroke color', hex);
+      if (weight) await enter(properties, 'Stroke weight', weight);
+    },
+    async set(fields) {
+      for (const [label, value] of Object.entries(fields)) await enter(properties, label, value);
+    },
+  };
+}

@@ -1,0 +1,87 @@
+import { existsSync } from 'node:fs';
+import { copyFile, readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { gunzipSync } from 'node:zlib';
+import { expect, inject } from 'vitest';
+import { type Illustrator, points } from './illustrator';
+
+const PIECES = fileURLToPath(new URL('./pieces', import.meta.url));
+/** How far a colour may be off, out of 255, once letters and edges have been blurred. */
+const TOLERANCE = 12;
+/** The line around an artboard, in pixels. */
+const EDGE = 2;
+
+interface StoredNode {
+  id: string;
+  parent?: string;
+  children?: string[];
+  artboards?: { id?: string }[];
+}
+
+/**
+ * Compares a saved piece, open on the screen, with the document and the picture that are kept in `pieces/`. A piece
+ * that isn't there is kept: delete both of its files to replace them, and look at the new ones.
+ */
+export async function expectPiece(hand: Illustrator, name: string, corners: string): Promise<void> {
+  const saved = join(inject('folder'), 'Documents/Tessary', `${name}.tessary`);
+  const kept = join(PIECES, `${name}.tessary`);
+  if (!existsSync(kept)) await copyFile(saved, kept);
+  expect(await contentOf(saved)).toEqual(await contentOf(kept));
+
+  const image = join(PIECES, `${name}.webp`);
+  const [from, to] = points(corners);
+  const [left, top] = hand.seen(from).map(place => Math.round(place) + EDGE);
+  const [right, bottom] = hand.seen(to).map(place => Math.round(place) - EDGE);
+  const area = [left, top, right - left, bottom - top];
+  await hand.picture();
+  if (!existsSync(image)) {
+    const text = await hand.page.evaluate(([x, y, width, height]) => {
+      const canvas = Object.assign(document.createElement('canvas'), { width, height });
+      canvas.getContext('2d')!.drawImage(document.querySelector('.canvas-art')!, -x, -y);
+      return canvas.toDataURL('image/webp', 0.9);
+    }, area);
+    await writeFile(image, Buffer.from(text.split(',')[1], 'base64'));
+  }
+  const expected = `data:image/webp;base64,${(await readFile(image)).toString('base64')}`;
+  expect(await hand.page.evaluate(farthestColor, { expected, area })).toBeLessThan(TOLERANCE);
+}
+
+/** The tree of a stored document, without ids and what differs from one machine to another. */
+async function contentOf(file: string): Promise<unknown> {
+  const { nodes } = JSON.parse(gunzipSync(await readFile(file)).toString());
+  const tree = (id: string): unknown => {
+    const { id: _, parent, children, artboards, ...rest }: StoredNode = nodes[id];
+    return {
+      ...rest,
+      ...(artboards && { artboards: artboards.map(({ id, ...artboard }) => artboard) }),
+      ...(children && { children: children.map(tree) }),
+    };
+  };
+  return JSON.parse(JSON.stringify(tree('root')), (_, value) =>
+    typeof value === 'number' ? Math.round(value * 100) / 100 : value,
+  );
+}
+
+/** Runs in the page: the largest difference between the canvas and a picture, both seen from afar. */
+async function farthestColor({ expected, area }: { expected: string; area: number[] }): Promise<number> {
+  const [x, y, width, height] = area;
+  const block = 6;
+  const image = new Image();
+  image.src = expected;
+  await image.decode();
+  const fromAfar = (source: CanvasImageSource, left: number, top: number): number[] => {
+    const context = new OffscreenCanvas(width, height).getContext('2d')!;
+    context.drawImage(source, -left, -top);
+    const sums: number[] = Array(Math.ceil(width / block) * Math.ceil(height / block) * 4).fill(0);
+    context.getImageData(0, 0, width, height).data.forEach((value, i) => {
+      const column = Math.floor(((i >> 2) % width) / block);
+      const row = Math.floor((i >> 2) / width / block);
+      sums[(row * Math.ceil(width / block) + column) * 4 + (i & 3)] += value / block ** 2;
+    });
+    return sums;
+  };
+  const kept = fromAfar(image, 0, 0);
+  const shown = fromAfar(document.querySelector('.canvas-art')!, x, y);
+  return shown.reduce((most, value, i) => Math.max(most, Math.abs(value - kept[i])), 0);
+}
