@@ -1,4 +1,5 @@
 import { covering, covers, topBelow } from './cover.as';
+import { solveHeap } from './heaps.as';
 import { flagsOf, keyOf, shapeCount, takeShape } from './input.as';
 import { CROP, DIVIDE, EXCLUDE, INTERSECT, MERGE, MINUS_BACK, MINUS_FRONT, UNITE } from './operations.as';
 import {
@@ -41,7 +42,10 @@ export function runBoolean(op: i32, tolerance: f64): bool {
     top = s;
   }
   if (areas == 0) return true;
-  if (!solvePlane(tolerance, judge)) return false;
+  if (op == UNITE) {
+    shapeKey.fill(shapeKey.n, -1);
+    if (!solveHeap(tolerance, judge, 0)) return false;
+  } else if (!solvePlane(tolerance, judge)) return false;
   if (op <= MINUS_BACK) {
     joinClasses(1);
     writeResult(0, op == MINUS_FRONT ? bottom : top, -1);
@@ -97,7 +101,7 @@ export function runGroups(tolerance: f64): bool {
     taken.add(key);
     clearSegments();
     for (let s = first; s < shapeCount; s++) if (keyOf(s) == key) takeShape(s, flagsOf(s));
-    if (!solvePlane(tolerance, judge)) return false;
+    if (!solveHeap(tolerance, judge, 0)) return false;
     joinClasses(1);
     writeResult(0, first, -1);
   }

@@ -25,11 +25,17 @@ export function clearCuts(nearness: f64): void {
 }
 
 /** Outlines that cross more often than this are scribbles; refusing them beats working for minutes. */
-const MOST_CUTS = 3000000;
+export const MOST_CUTS = 3000000;
 
-/** Whether the last outlines were given up for that reason, so that trying again is no use. */
+let mostCuts: i32 = MOST_CUTS;
+
+export function limitCuts(most: i32): void {
+  mostCuts = min(most, MOST_CUTS);
+}
+
+/** Whether the last outlines were given up since they cross too often, so that trying again is no use. */
 export function wasTooMuch(): bool {
-  return cutPiece.n >= MOST_CUTS;
+  return cutPiece.n >= mostCuts;
 }
 
 /** Cuts a piece at a vertex, unless it ends there anyway. */

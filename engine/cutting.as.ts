@@ -248,6 +248,9 @@ function meetsCutter(vertex: i32): bool {
 // Outline: the edges of all faces, each stretch between two meeting points by itself.
 
 const drawn = new Ints(1024);
+/** The edges of each owner as a list. */
+const firstOf = new Ints(64);
+const nextOf = new Ints(1024);
 
 export function runOutline(tolerance: f64): bool {
   startResults();
@@ -255,10 +258,19 @@ export function runOutline(tolerance: f64): bool {
   for (let s = 0; s < shapeCount; s++) takeShape(s, flagsOf(s));
   if (!solvePlane(tolerance, judgeCovered)) return false;
   sharePlaces(isDrawn, thinnest);
-  drawn.fill(edgeFrom.n, 0);
+  const edges = edgeFrom.n;
+  drawn.fill(edges, 0);
+  firstOf.fill(shapeCount, -1);
+  nextOf.resize(edges);
+  for (let e = edges - 1; e >= 0; e--) {
+    if (!isDrawn(e)) continue;
+    const owner = ownerOf(e);
+    unchecked((nextOf.a[e] = firstOf.a[owner]));
+    unchecked((firstOf.a[owner] = e));
+  }
   for (let owner = 0; owner < shapeCount; owner++) {
-    for (let e = 0; e < edgeFrom.n; e++) {
-      if (!unchecked(drawn.a[e]) && isDrawn(e) && ownerOf(e) == owner) drawChain(e, owner);
+    for (let e = unchecked(firstOf.a[owner]); e >= 0; e = unchecked(nextOf.a[e])) {
+      if (!unchecked(drawn.a[e])) drawChain(e, owner);
     }
   }
   return true;

@@ -27,11 +27,14 @@ const isJoint = new Ints(1024);
 /** The end of a segment that lies at each vertex, as twice the segment's number plus one for its far end; or -1. */
 export const anchorAt = new Ints(1024);
 
-/** Whether segments as short as that stay when nothing cuts them, since somebody drew them so. */
-let keepsShort: bool = true;
+/**
+ * Whether the segments are what somebody drew, so that they stay where nothing else meets them, however short or
+ * thin. Otherwise they are a stroke in the making.
+ */
+export let areDrawn: bool = true;
 
-export function keepShortSegments(keeps: bool): void {
-  keepsShort = keeps;
+export function setDrawn(drawn: bool): void {
+  areDrawn = drawn;
 }
 
 export function forgetPlaces(): void {
@@ -41,6 +44,12 @@ export function forgetPlaces(): void {
 /** Finds the vertices that share a place: those with a border edge shorter than `distance` between them. */
 export function sharePlaces(isBorder: (edge: i32) => bool, distance: f64): void {
   hasShared = false;
+  // What ran from place to place in one round may be next to a shared one in the next.
+  for (let round = 0; round < 4 && shareMore(isBorder, distance); round++);
+}
+
+function shareMore(isBorder: (edge: i32) => bool, distance: f64): bool {
+  let found = false;
   const xs = vertexX.a;
   const ys = vertexY.a;
   for (let e = 0; e < realEdges; e++) {
@@ -48,12 +57,13 @@ export function sharePlaces(isBorder: (edge: i32) => bool, distance: f64): void 
     const w = unchecked(edgeTo.a[e]);
     if (abs(unchecked(xs[v]) - unchecked(xs[w])) + abs(unchecked(ys[v]) - unchecked(ys[w])) > distance)
       continue;
-    if (unchecked(edgeHidden.a[e]) || (!isBusy(v) && !isBusy(w)) || !isBorder(e)) continue;
-    if (keepsShort && isWhole(e)) continue;
+    if (unchecked(edgeHidden.a[e]) || !isBorder(e)) continue;
+    if (areDrawn && (isWhole(e) || (!isBusy(v) && !isBusy(w)))) continue;
     if (!hasShared) findAnchors();
     hasShared = true;
     const a = sharedPlace(v);
     const b = sharedPlace(w);
+    if (a == b) continue;
     if (abs(unchecked(xs[a]) - unchecked(xs[b])) + abs(unchecked(ys[a]) - unchecked(ys[b])) > distance)
       continue;
     // An anchor of an outline stays where it is; of two, the one that came first.
@@ -63,7 +73,9 @@ export function sharePlaces(isBorder: (edge: i32) => bool, distance: f64): void 
     else unchecked((placeOf.a[a] = b));
     unchecked((isJoint.a[v] = 1));
     unchecked((isJoint.a[w] = 1));
+    found = true;
   }
+  return found;
 }
 
 /** Whether more than one outline passes a vertex, or another that shares its place. */

@@ -1,7 +1,7 @@
 import { runBoolean, runGroups, runNormalize } from './booleans.as';
 import { runCutting, runOutline } from './cutting.as';
 import { input, readInput } from './input.as';
-import { keepShortSegments } from './joints.as';
+import { setDrawn } from './joints.as';
 import {
   CROP,
   NORMALIZE,
@@ -29,7 +29,7 @@ export function run(op: i32, tolerance: f64): i32 {
   if (!(tolerance >= 0) || !readInput()) return BAD_INPUT;
   let done = false;
   if (op < UNITE || op > UNITE_GROUPS) return BAD_INPUT;
-  keepShortSegments(op != STROKE && op != OFFSET);
+  setDrawn(op != STROKE && op != OFFSET);
   if (op <= CROP) done = runBoolean(op, tolerance);
   else if (op == OUTLINE) done = runOutline(tolerance);
   else if (op <= SLICE_EACH) done = runCutting(op, tolerance);

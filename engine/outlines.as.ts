@@ -3,7 +3,7 @@ import { at, blossom, sweepArea } from './cubic.as';
 import { edgeFrom, edgeHidden, edgePiece, edgeRange, edgeTo, originOf } from './edges.as';
 import { faceOf } from './faces.as';
 import { Floats, Ints } from './growable.as';
-import { anchorAt, hasShared, isBusy, sharePlaces, sharedPlace } from './joints.as';
+import { anchorAt, areDrawn, hasShared, isBusy, sharePlaces, sharedPlace } from './joints.as';
 import { pieceRange, pieceSegment, segLine, segPoints } from './segments.as';
 import { vertexX, vertexY } from './vertices.as';
 
@@ -353,7 +353,7 @@ function isSliver(thin: f64): bool {
   let area: f64 = 0;
   let length: f64 = 0;
   let size: f64 = 0;
-  let made = false;
+  let made = !areDrawn;
   for (let o = 0; o < cubicCount * 8; o += 8) {
     if (unchecked(cubicBusy.a[o >> 3])) made = true;
     const x0 = unchecked(c[o]) - x;
@@ -365,8 +365,8 @@ function isSliver(thin: f64): bool {
     for (let k = 2; k < 8; k += 2) size = max(size, abs(c[o + k] - x) + abs(c[o + k + 1] - y));
   }
   area = abs(area);
-  if (made && size < thin) return true;
-  return area < 1e-12 || (2 * area < thin * length && area < 0.005 * length * length && !hasBody(thin));
+  if (area < 1e-12 || (made && size < thin)) return true;
+  return made && 2 * area < thin * length && area < 0.005 * length * length && !hasBody(thin);
 }
 
 const SLICES = 8;

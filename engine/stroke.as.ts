@@ -1,7 +1,9 @@
 import { covering, covers } from './cover.as';
 import { drawPath } from './dashes.as';
 import { Floats } from './growable.as';
+import { solveHeap } from './heaps.as';
 import { flagsOf, input, param, shapeCount, subpathsOf, writeUnchanged } from './input.as';
+import { setDrawn } from './joints.as';
 import { output } from './outlines.as';
 import { countResult, faceClass, joinClasses, solvePlane, startResults, writeResult } from './regions.as';
 import { EVENODD, FILLED, addSegment, addShape, clearSegments, shapeFlags, shapeKey } from './segments.as';
@@ -94,6 +96,8 @@ export function runStroke(tolerance: f64): bool {
   startResults();
   const width = param(0, 0);
   if (!(width > 0)) return true;
+  // A hairline would vanish where anything thinner than the tolerance does.
+  tolerance = min(tolerance, width * 0.2);
   const align = param(4, 0) as i32;
   const a = input.a;
   for (let s = 0; s < shapeCount; s++) {
@@ -116,7 +120,7 @@ export function runStroke(tolerance: f64): bool {
       at = skip(a, at);
     }
     rule = !aligned ? BAND : align == INSIDE ? BAND_WITHIN : BAND_WITHOUT;
-    if (!solvePlane(tolerance, judge)) return false;
+    if (!solveHeap(tolerance, judge, 1)) return false;
     joinClasses(1);
     const back = output.n;
     if (writeResult(0, s, -1)) refitResult(back, tolerance * 0.5);
@@ -137,7 +141,9 @@ export function runOffset(tolerance: f64): bool {
       countResult();
       continue;
     }
+    setDrawn(true);
     if (!findOutline(s, tolerance)) return false;
+    setDrawn(false);
     clearSegments();
     addShape(FILLED, -1);
     setPen(abs(distance) * 2, param(1, 0) as i32, 0, param(2, 4), tolerance);
@@ -159,7 +165,7 @@ export function runOffset(tolerance: f64): bool {
       at = skip(a, at);
     }
     rule = distance > 0 ? GROWN : SHRUNK;
-    if (!solvePlane(tolerance, judge)) return false;
+    if (!solveHeap(tolerance, judge, 1)) return false;
     joinClasses(1);
     const back = output.n;
     if (writeResult(0, s, -1)) refitResult(back, tolerance * 0.5);

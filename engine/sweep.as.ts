@@ -94,12 +94,13 @@ export function sweepPath(path: Floats, count: i32, closed: bool): void {
     }
     unchecked((corners.a[i] = 1));
     if (i == 0) unchecked((corners.a[count] = 1));
-    addJoin(p[i * 8], p[i * 8 + 1], d[before], d[before + 1], d[after], d[after + 1], joinKind);
   }
   findBare(path, count, closed);
   for (let i = 0; i < count; i++) {
     const o = i * 8;
     const k = i * 4;
+    const before = (i > 0 ? i : count) * 4 - 2;
+    if (unchecked(corners.a[i])) addJoin(p[o], p[o + 1], d[before], d[before + 1], d[k], d[k + 1], joinKind);
     isBare = unchecked(bare.a[i]) != 0;
     sweepCubic(
       p[o],

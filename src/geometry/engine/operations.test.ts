@@ -123,6 +123,12 @@ describe('operations on all shapes together', () => {
     ).toBeGreaterThan(15);
   });
 
+  test('heaps of shapes unite like any others', () => {
+    const heap = Array.from({ length: 100 }, (_, i) => shape(rect(i, 0, 100, 10), circle));
+    const [united] = runGeometrySync(GeomOp.UNITE, heap);
+    expect(united.subpaths.map(corners)).toEqual([['0,0', '0,10', '10,20', '199,0', '199,10', '20,10']]);
+  });
+
   test('the fill rule decides about overlapping subpaths', () => {
     const twice = shape(rect(0, 0, 10, 10), rect(5, 0, 10, 10));
     expect(areas(runGeometrySync(GeomOp.UNITE, [twice]))).toEqual([150]);

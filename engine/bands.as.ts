@@ -1,0 +1,113 @@
+import { covering } from './cover.as';
+import { MOST_CUTS, limitCuts, wasTooMuch } from './cuts.as';
+import { Floats, Ints } from './growable.as';
+import { output } from './outlines.as';
+import { faceClass, joinClasses, solvePlane, writeResult } from './regions.as';
+import {
+  FILLED,
+  addSegment,
+  addShape,
+  clearSegments,
+  segPoints,
+  segShape,
+  shapeFlags,
+  shapeKey,
+} from './segments.as';
+
+/**
+ * The band of a wide pen lies on itself many times over, and every one of its small shapes crosses most others.
+ * Then they are united in groups first, and these in groups again, which takes out all that is hidden anyway.
+ */
+
+const GROUP = 8;
+/** More cuts a segment than this mean that the shapes lie on each other in heaps. */
+const HEAPED = 3;
+/** Groups are united exactly, since what strays there adds up. */
+const EXACT: f64 = 1e-6;
+
+/** Like `solvePlane`, for segments of which all shapes but the first are bands. */
+export function solveBands(tolerance: f64, judge: (face: i32) => void): bool {
+  if (shapeFlags.n <= GROUP * 2) return solvePlane(tolerance, judge);
+  limitCuts(segShape.n * HEAPED);
+  const done = solvePlane(tolerance, judge);
+  const heaped = !done && wasTooMuch();
+  limitCuts(MOST_CUTS);
+  return heaped ? uniteGroups() && solvePlane(tolerance, judge) : done;
+}
+
+/** The segments and keys of all shapes, while the engine's own table holds one group after another. */
+const points = new Floats(1024);
+const owners = new Ints(128);
+const keys = new Ints(128);
+
+function uniteGroups(): bool {
+  while (shapeFlags.n > GROUP) {
+    const flags = unchecked(shapeFlags.a[0]);
+    const shapes = shapeFlags.n;
+    takeTable();
+    const old = points.n;
+    let next: i32 = 0;
+    let kept: i32 = 1;
+    for (let first = 1; first < shapes; ) {
+      const key = unchecked(keys.a[first]);
+      let end = first + 1;
+      while (end < shapes && end - first < GROUP && unchecked(keys.a[end]) == key) end++;
+      clearSegments();
+      for (let s = first; s < end; s++) addShape(FILLED, -1);
+      for (; next < old && unchecked(owners.a[next >> 3]) < end; next += 8) {
+        if (unchecked(owners.a[next >> 3]) > 0) addHeld(unchecked(owners.a[next >> 3]) - first, next);
+      }
+      if (!solvePlane(EXACT, judgeCovered)) return false;
+      joinClasses(1);
+      holdUnion(kept);
+      unchecked((keys.a[kept++] = key));
+      first = end;
+    }
+    clearSegments();
+    addShape(flags, unchecked(keys.a[0]));
+    for (let s = 1; s < kept; s++) addShape(FILLED, unchecked(keys.a[s]));
+    for (let i = 0; i < old; i += 8) if (unchecked(owners.a[i >> 3]) == 0) addHeld(0, i);
+    for (let i = old; i < points.n; i += 8) addHeld(unchecked(owners.a[i >> 3]), i);
+  }
+  return true;
+}
+
+function judgeCovered(face: i32): void {
+  if (covering.n > 0) unchecked((faceClass.a[face] = 0));
+}
+
+function takeTable(): void {
+  points.n = 0;
+  owners.n = 0;
+  keys.n = 0;
+  for (let i = 0; i < segPoints.n; i++) points.push(unchecked(segPoints.a[i]));
+  for (let i = 0; i < segShape.n; i++) owners.push(unchecked(segShape.a[i]));
+  for (let i = 0; i < shapeKey.n; i++) keys.push(unchecked(shapeKey.a[i]));
+}
+
+function addHeld(shape: i32, at: i32): void {
+  const p = points.a;
+  addSegment(shape, p[at], p[at + 1], p[at + 2], p[at + 3], p[at + 4], p[at + 5], p[at + 6], p[at + 7]);
+}
+
+/** Keeps the outline of the group that was solved last as the segments of one shape. */
+function holdUnion(shape: i32): void {
+  const back = output.n;
+  const before = output.a[0];
+  if (writeResult(0, 0, -1)) {
+    const a = output.a;
+    let at = back + 4;
+    for (let k = a[back + 3] as i32; k > 0; k--) {
+      const first = at + 2;
+      const end = first + 6 * (a[at + 1] as i32);
+      for (let p = first; p < end; p += 6) {
+        const q = p + 6 < end ? p + 6 : first;
+        points.push8(a[p], a[p + 1], a[p + 4], a[p + 5], a[q + 2], a[q + 3], a[q], a[q + 1]);
+        owners.push(shape);
+      }
+      at = end;
+    }
+  }
+  output.n = back;
+  output.a[0] = before;
+}

@@ -1,0 +1,123 @@
+import { covering } from './cover.as';
+import { MOST_CUTS, limitCuts, wasTooMuch } from './cuts.as';
+import { Floats, Ints } from './growable.as';
+import { areDrawn } from './joints.as';
+import { output } from './outlines.as';
+import { faceClass, joinClasses, solvePlane, writeResult } from './regions.as';
+import {
+  FILLED,
+  addSegment,
+  addShape,
+  clearSegments,
+  segPoints,
+  segShape,
+  shapeFlags,
+  shapeKey,
+} from './segments.as';
+
+/**
+ * Shapes that are to be united may lie on each other in heaps, so that each crosses most others: the small shapes
+ * that a wide pen leaves, or thousands of dots. Then they are united in groups first, and these in groups again,
+ * which takes out all that is hidden anyway.
+ */
+
+const GROUP = 8;
+/** More cuts a segment than this make a heap. */
+const HEAPED = 3;
+/** The parts of a stroke are united exactly, since what strays there adds up. */
+const EXACT: f64 = 1e-6;
+
+/**
+ * Like `solvePlane`, where all that matters of the shapes from `first` on, which is 0 or 1, is where any of those
+ * with the same key lie.
+ */
+export function solveHeap(tolerance: f64, judge: (face: i32) => void, first: i32): bool {
+  if (shapeFlags.n <= GROUP * 2) return solvePlane(tolerance, judge);
+  limitCuts(segShape.n * HEAPED);
+  const done = solvePlane(tolerance, judge);
+  const heaped = !done && wasTooMuch();
+  limitCuts(MOST_CUTS);
+  return heaped ? uniteGroups(first, areDrawn ? tolerance : EXACT) && solvePlane(tolerance, judge) : done;
+}
+
+/** All segments and shapes, while the engine's own tables hold one group after another. */
+const points = new Floats(1024);
+const owners = new Ints(128);
+const flags = new Ints(128);
+const keys = new Ints(128);
+
+function uniteGroups(alone: i32, tolerance: f64): bool {
+  while (shapeFlags.n > GROUP) {
+    const shapes = shapeFlags.n;
+    takeTable();
+    const old = points.n;
+    let next: i32 = 0;
+    let kept = alone;
+    for (let first = alone; first < shapes; ) {
+      const key = unchecked(keys.a[first]);
+      let end = first + 1;
+      while (end < shapes && end - first < GROUP && unchecked(keys.a[end]) == key) end++;
+      clearSegments();
+      for (let s = first; s < end; s++) addShape(unchecked(flags.a[s]), key);
+      for (; next < old && unchecked(owners.a[next >> 3]) < end; next += 8) {
+        const owner = unchecked(owners.a[next >> 3]);
+        if (owner >= alone) addHeld(owner - first, next);
+      }
+      if (!solvePlane(tolerance, judgeCovered)) return false;
+      joinClasses(1);
+      holdUnion(kept);
+      unchecked((flags.a[kept] = FILLED));
+      unchecked((keys.a[kept++] = key));
+      first = end;
+    }
+    clearSegments();
+    for (let s = 0; s < kept; s++) addShape(unchecked(flags.a[s]), unchecked(keys.a[s]));
+    for (let i = 0; i < old; i += 8) if (unchecked(owners.a[i >> 3]) < alone) addHeld(0, i);
+    for (let i = old; i < points.n; i += 8) addHeld(unchecked(owners.a[i >> 3]), i);
+  }
+  return true;
+}
+
+function judgeCovered(face: i32): void {
+  if (covering.n > 0) unchecked((faceClass.a[face] = 0));
+}
+
+function takeTable(): void {
+  points.n = 0;
+  owners.n = 0;
+  flags.n = 0;
+  keys.n = 0;
+  for (let i = 0; i < segPoints.n; i++) points.push(unchecked(segPoints.a[i]));
+  for (let i = 0; i < segShape.n; i++) owners.push(unchecked(segShape.a[i]));
+  for (let i = 0; i < shapeKey.n; i++) {
+    flags.push(unchecked(shapeFlags.a[i]));
+    keys.push(unchecked(shapeKey.a[i]));
+  }
+}
+
+function addHeld(shape: i32, at: i32): void {
+  const p = points.a;
+  addSegment(shape, p[at], p[at + 1], p[at + 2], p[at + 3], p[at + 4], p[at + 5], p[at + 6], p[at + 7]);
+}
+
+/** Keeps the outline of the group that was solved last as the segments of one shape. */
+function holdUnion(shape: i32): void {
+  const back = output.n;
+  const before = output.a[0];
+  if (writeResult(0, 0, -1)) {
+    const a = output.a;
+    let at = back + 4;
+    for (let k = a[back + 3] as i32; k > 0; k--) {
+      const first = at + 2;
+      const end = first + 6 * (a[at + 1] as i32);
+      for (let p = first; p < end; p += 6) {
+        const q = p + 6 < end ? p + 6 : first;
+        points.push8(a[p], a[p + 1], a[p + 4], a[p + 5], a[q + 2], a[q + 3], a[q], a[q + 1]);
+        owners.push(shape);
+      }
+      at = end;
+    }
+  }
+  output.n = back;
+  output.a[0] = before;
+}
