@@ -8,6 +8,7 @@ import { baselineShiftOf } from '../../type/engine/measure-text';
 import { extraGlyphs, pieceGlyphs } from '../../type/engine/placed-glyphs';
 import { SPACES_TEXT, type TextPiece, textPieces } from '../../type/engine/text-strings';
 import type { PlacedGlyph, ResolvedStyle, TextLayout, TextLine } from '../../type/engine/text-types';
+import { servingFace } from '../../type/fonts/load-fonts';
 import { isSyntheticItalic, SYNTHETIC_ITALIC_SHEAR } from '../../type/fonts/synthetic-italic';
 import { sharedBounds } from '../bounds/node-bounds';
 import type { DocumentView } from '../document/document-view';
@@ -138,17 +139,21 @@ function drawGlyphs(pen: Pen, glyphs: readonly PlacedGlyph[]): void {
   context.setTransform(...base);
 }
 
-/** Sets the font for a string; answers its place, in which letters of a family without an italic lean. */
+/**
+ * Sets the font for a string and answers its place. The browser is asked for the face that there is: it would make a
+ * missing bold or italic up in its own way, and outlines would look different.
+ */
 function setFont(
   context: CanvasRenderingContext2D,
   style: ResolvedStyle,
   size: number,
   place: Matrix,
 ): Matrix {
-  const font = cssFont(style, size);
-  const leans = isSyntheticItalic(style);
-  context.font = leans ? font.replace('italic ', '') : font;
-  return leans ? multiplyMatrix(place, SYNTHETIC_ITALIC_SHEAR) : place;
+  const face = servingFace(style)?.face;
+  const fontWeight = face?.url ? face.weight : style.fontWeight;
+  const fontStyle = face ? face.style : style.fontStyle;
+  context.font = cssFont({ fontFamily: style.fontFamily, fontWeight, fontStyle, fontSize: size });
+  return isSyntheticItalic(style) ? multiplyMatrix(place, SYNTHETIC_ITALIC_SHEAR) : place;
 }
 
 /** Fills and strokes a string or a glyph's outline at the origin. */

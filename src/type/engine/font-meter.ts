@@ -154,7 +154,10 @@ export function meterOf(style: ResolvedStyle): FontMeter {
 }
 
 /** The style as a font string of the drawing surface. */
-export function cssFont(style: ResolvedStyle, size = style.fontSize): string {
+export function cssFont(
+  style: Pick<ResolvedStyle, 'fontFamily' | 'fontWeight' | 'fontStyle' | 'fontSize'>,
+  size = style.fontSize,
+): string {
   const italic = style.fontStyle === 'italic' ? 'italic ' : '';
   return `${italic}${style.fontWeight || 400} ${size}px ${quoteFontFamily(style.fontFamily)}, sans-serif`;
 }
