@@ -25,7 +25,7 @@ export function openStopPopover(editor: Editor, node: Node, stop: number, event:
   gradientStopState.setStop(index);
 
   const { color, opacity = 1, offset } = paint.stops[index];
-  const percent = { kind: 'percent', min: 0, max: 100, width: 60 } as const;
+  const percent = { kind: 'percent', min: 0, max: 100, width: 'calc(3.6em + 18px)' } as const;
   const content = buildElement(
     'div.paint-popover',
     buildElement('h3', `Stop ${index + 1}`),

@@ -1,6 +1,7 @@
 import { clamp, isFiniteNumber } from '../../base/numbers';
 import type { Preferences } from '../../core/document/preferences';
 import type { App } from '../app/app';
+import { isTouchScreen } from '../ui/touch-screen';
 
 /** What the Layers panel lists, and how large. */
 export interface LayersPanelOptions {
@@ -43,7 +44,7 @@ export function layerRowHeight({ rowSize, rowHeight }: LayersPanelOptions): numb
   const other = isFiniteNumber(rowHeight) ? clamp(rowHeight, 12, 100) : LAYER_ROW_HEIGHTS.medium!;
   const known = Object.hasOwn(LAYER_ROW_HEIGHTS, rowSize) ? LAYER_ROW_HEIGHTS[rowSize]! : 28;
   const height = rowSize === 'other' ? other : known;
-  return matchMedia('(pointer: coarse)').matches ? Math.max(TOUCH_HEIGHT, height) : height;
+  return isTouchScreen() ? Math.max(TOUCH_HEIGHT, height) : height;
 }
 
 /** Asks for the panel's options and stores them. */

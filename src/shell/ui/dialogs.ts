@@ -3,6 +3,7 @@ import { type ConfirmOptions, type DialogButton, type DialogOptions, dialogHooks
 import { followPointer } from './follow-pointer';
 import { keepNoticesInReach } from './notices';
 import { iconButton } from './small-controls';
+import { isTouchScreen } from './touch-screen';
 import './dialogs.css';
 
 /** From the first to the topmost one. */
@@ -64,7 +65,10 @@ export function buildDialog(options: DialogOptions): Promise<unknown> {
   dialog.showModal();
   openDialogs.push(dialog);
   keepNoticesInReach();
-  focusFirst(options.initialFocus?.() ?? firstField(content) ?? primaryButton(footer));
+  const first = options.initialFocus?.() ?? firstField(content) ?? primaryButton(footer);
+  // The keyboard of a touch screen would cover all other fields.
+  const covers = isTouchScreen() && holdsText(first) && content.querySelectorAll('input, select').length > 1;
+  if (!covers) focusFirst(first);
   const closed = new Promise<unknown>(resolve => {
     dialog.addEventListener('close', () => {
       openDialogs.splice(openDialogs.indexOf(dialog), 1);
@@ -174,8 +178,14 @@ function firstField(content: HTMLElement): HTMLElement | null {
 
 function focusFirst(element: HTMLElement | null | undefined): void {
   element?.focus();
-  const holdsText =
+  if (holdsText(element)) element.select();
+}
+
+function holdsText(
+  element: HTMLElement | null | undefined,
+): element is HTMLInputElement | HTMLTextAreaElement {
+  return (
     element instanceof HTMLTextAreaElement ||
-    (element instanceof HTMLInputElement && !/^(checkbox|radio|range|color|file|button)$/.test(element.type));
-  if (holdsText) element.select();
+    (element instanceof HTMLInputElement && !/^(checkbox|radio|range|color|file|button)$/.test(element.type))
+  );
 }

@@ -5,6 +5,7 @@ import { buildElement } from '../ui/build-element';
 import { scrollAcross } from '../ui/scroll-across';
 import { iconButton } from '../ui/small-controls';
 import { setTabStop, stepFocus } from '../ui/tab-stop';
+import { isTouchScreen } from '../ui/touch-screen';
 import type { Dock, DockLayout } from './chrome-types';
 import { panelStrip } from './panel-strip';
 import './dock.css';
@@ -136,8 +137,7 @@ export function createDock(app: App): Dock {
     flyoutMenu.refresh();
     const target = panel.el.querySelector<HTMLElement>('button, input, select, [tabindex="0"]');
     // A focused field would bring up the keyboard of a touch screen, over the panel.
-    const onTouch = matchMedia('(pointer: coarse)').matches;
-    if (focus) ((!onTouch && target) || flyout).focus({ preventScroll: true });
+    if (focus) ((!isTouchScreen() && target) || flyout).focus({ preventScroll: true });
   };
 
   const closeFlyout = (returnFocus = false): void => {
