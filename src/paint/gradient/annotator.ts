@@ -6,6 +6,7 @@ import type { Editor } from '../../core/editor/editor';
 import type { Point } from '../../core/geometry/types';
 import { paintTargets } from '../../shell/ui/apply-paint';
 import { absoluteGradient, isGradientPaint, radialFocalOffset, sortStops } from '../model/gradient';
+import { projectOnVector } from '../model/gradient-edits';
 import type { GradientPaint, GradientStop } from '../model/paint-types';
 import { strokeGradientMode } from '../model/stroke-gradient';
 
@@ -111,9 +112,8 @@ export function aspectOf(paint: GradientPaint): number {
 
 /** How far along a stretch of the screen a point lies, and how far away from it. */
 export function nearStretch(from: Point, to: Point, at: Point): { share: number; distance: number } {
-  const [dx, dy] = [to.x - from.x, to.y - from.y];
-  const square = dx * dx + dy * dy;
-  const share = square < 1e-12 ? 0 : ((at.x - from.x) * dx + (at.y - from.y) * dy) / square;
+  const share = projectOnVector({ x1: from.x, y1: from.y, x2: to.x, y2: to.y }, at.x, at.y);
   const near = clamp(share, 0, 1);
-  return { share, distance: Math.hypot(at.x - from.x - dx * near, at.y - from.y - dy * near) };
+  const [x, y] = [from.x + (to.x - from.x) * near, from.y + (to.y - from.y) * near];
+  return { share, distance: Math.hypot(at.x - x, at.y - y) };
 }
