@@ -6,6 +6,7 @@ import {
   clearCovers,
   faceClass,
   faceOwner,
+  hideThinFaces,
   joinClasses,
   joinNeighbours,
   keepFaces,
@@ -50,7 +51,10 @@ export function runBoolean(op: i32, tolerance: f64): bool {
     joinClasses(1);
     writeResult(0, op == MINUS_FRONT ? bottom : top, -1);
   } else if (op == DIVIDE) writeByOwner(keepFaces(), shapeCount, true);
-  else writeByOwner(joinNeighbours(true), shapeCount, false);
+  else {
+    hideThinFaces();
+    writeByOwner(joinNeighbours(true), shapeCount, false);
+  }
   return true;
 }
 

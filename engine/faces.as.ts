@@ -179,7 +179,7 @@ function areaAlong(start: i32): f64 {
 }
 
 /** The signed area between an edge and a point. */
-function edgeArea(e: i32, x: f64, y: f64): f64 {
+export function edgeArea(e: i32, x: f64, y: f64): f64 {
   const p = piecePoints.a;
   const o = unchecked(edgePiece.a[e]) << 3;
   const a = unchecked(edgeRange.a[e * 2]);

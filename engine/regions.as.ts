@@ -6,6 +6,7 @@ import { faceCount, faceOf } from './faces.as';
 import { Ints } from './growable.as';
 import { forgetPlaces } from './joints.as';
 import { faceRegion, gatherBorders, output, writeRegion } from './outlines.as';
+import { faceHost, findHosts } from './slices.as';
 import { STRING, segPoints, setShaking, shapeFlags } from './segments.as';
 
 /**
@@ -92,20 +93,32 @@ export function joinNeighbours(stringsCut: bool): i32 {
   return regions;
 }
 
-/** Makes every face of a class a region of its own. */
+/** Makes every face of a class a region of its own, together with those too thin to see beside it. */
 export function keepFaces(): i32 {
+  const hosted = findHosts(thinnest, faceClass);
   faceRegion.resize(faceCount);
   regionOwner.n = 0;
   regionFace.n = 0;
   for (let f = 0; f < faceCount; f++) {
-    const used = unchecked(faceClass.a[f]) >= 0;
+    const used = unchecked(faceClass.a[f]) >= 0 && (!hosted || unchecked(faceHost.a[f]) == f);
     unchecked((faceRegion.a[f] = used ? regionOwner.n : -1));
     if (!used) continue;
     regionOwner.push(unchecked(faceOwner.a[f]));
     regionFace.push(f);
   }
+  if (hosted) for (let f = 0; f < faceCount; f++) unchecked((faceRegion.a[f] = faceRegion.a[faceHost.a[f]]));
   gatherBorders(regionOwner.n, thinnest);
   return regionOwner.n;
+}
+
+/** Gives the faces too thin to see to what lies beside them. */
+export function hideThinFaces(): void {
+  if (!findHosts(thinnest, faceClass)) return;
+  for (let f = 0; f < faceCount; f++) {
+    const host = unchecked(faceHost.a[f]);
+    unchecked((faceClass.a[f] = faceClass.a[host]));
+    unchecked((faceOwner.a[f] = faceOwner.a[host]));
+  }
 }
 
 /** The owner of each region, and one of its faces. */
