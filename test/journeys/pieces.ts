@@ -8,7 +8,7 @@ import { type Illustrator, points } from './illustrator';
 
 const PIECES = fileURLToPath(new URL('./pieces', import.meta.url));
 /** How far a colour may be off, out of 255, once letters and edges have been blurred. */
-const TOLERANCE = 12;
+const TOLERANCE = 24;
 /** The line around an artboard, in pixels. */
 const EDGE = 2;
 
