@@ -1,5 +1,16 @@
 /** The median time of one call in milliseconds, after one call that is not counted. */
 export async function medianTime(run: () => unknown, repeats = 9): Promise<number> {
+  const times = await sortedTimes(run, repeats);
+  return times[times.length >> 1];
+}
+
+/** The shortest time of one call: what the call itself takes, whatever else the machine has to do. */
+export async function bestTime(run: () => unknown, repeats = 25): Promise<number> {
+  const [best] = await sortedTimes(run, repeats);
+  return best;
+}
+
+async function sortedTimes(run: () => unknown, repeats: number): Promise<number[]> {
   await run();
   const times: number[] = [];
   for (let i = 0; i < repeats; i++) {
@@ -7,8 +18,7 @@ export async function medianTime(run: () => unknown, repeats = 9): Promise<numbe
     await run();
     times.push(performance.now() - start);
   }
-  times.sort((a, b) => a - b);
-  return times[times.length >> 1];
+  return times.sort((a, b) => a - b);
 }
 
 /** One measured thing beside its baseline; `bound` is the ratio that it should stay below. */

@@ -80,7 +80,7 @@ export function rotatedFrameBounds(
 /** The bounds of nodes in the frame that all of them were turned by, or upright ones when they differ. */
 export function selectionFrameBounds(doc: DocumentView, ids: Iterable<string>, visual = false): Frame | null {
   const list = [...ids];
-  const angle = commonAngle(doc, list);
+  const angle = commonAngle(list.flatMap(id => doc.get(id) ?? []));
   let union: Rect | null = null;
   if (!angle) union = idsBounds(doc, list, visual);
   else for (const id of list) union = unionRect(union, rotatedFrameBounds(doc, doc.get(id), angle, visual));
@@ -88,11 +88,9 @@ export function selectionFrameBounds(doc: DocumentView, ids: Iterable<string>, v
 }
 
 /** The angle of the frames of all nodes, or 0 when they differ. */
-export function commonAngle(doc: DocumentView, ids: readonly string[]): number {
+export function commonAngle(nodes: readonly Node[]): number {
   let common: number | null = null;
-  for (const id of ids) {
-    const node = doc.get(id);
-    if (!node) continue;
+  for (const node of nodes) {
     const angle = frameAngleOf(node);
     common ??= angle;
     if (angle !== common && Math.abs(normalizeAngle(angle - common)) > 1e-6) return 0;

@@ -66,11 +66,19 @@ export function visualBounds(doc: DocumentView, node: Node | null | undefined): 
 
 /** The union of the bounds of all given nodes that exist. */
 export function idsBounds(doc: DocumentView, ids: Iterable<string>, visual = false): Rect | null {
+  return nodesBounds(
+    doc,
+    Array.from(ids, id => doc.get(id)),
+    visual,
+  );
+}
+
+function nodesBounds(doc: DocumentView, nodes: readonly (Node | undefined)[], visual: boolean): Rect | null {
   const kind = visual ? 'visual' : 'geometric';
   // A selection can hold tens of thousands, so that no rectangle is made for each.
   let [x0, y0, x1, y1] = [Infinity, Infinity, -Infinity, -Infinity];
-  for (const id of ids) {
-    const bounds = sharedBounds(doc, doc.get(id), kind);
+  for (const node of nodes) {
+    const bounds = sharedBounds(doc, node, kind);
     if (!bounds) continue;
     x0 = Math.min(x0, bounds.x);
     y0 = Math.min(y0, bounds.y);
@@ -81,13 +89,9 @@ export function idsBounds(doc: DocumentView, ids: Iterable<string>, visual = fal
 }
 
 /** Answers the bounds of a list of nodes for as long as none of the nodes changes; others may change them even so. */
-export function boundsOfList(doc: DocumentView, ids: readonly string[], visual: boolean): () => Rect | null {
-  const measure = () => idsBounds(doc, ids, visual);
-  const isSettled = ids.every(id => {
-    const node = doc.get(id);
-    return !node || isMeasuredAlone(node);
-  });
-  if (!isSettled) return measure;
+export function boundsOfList(doc: DocumentView, nodes: readonly Node[], visual: boolean): () => Rect | null {
+  const measure = () => nodesBounds(doc, nodes, visual);
+  if (!nodes.every(isMeasuredAlone)) return measure;
   const bounds = measure();
   return () => bounds;
 }

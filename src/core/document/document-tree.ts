@@ -160,6 +160,9 @@ export class DocumentTree extends Emitter<DocumentEvents> implements DocumentVie
     const list = [...ids];
     if (list.length < 2) return list;
     const order = this.paintOrder();
+    const places = list.map(id => order.get(id) ?? 0);
+    // Most lists come in this order already.
+    if (places.every((place, i) => !i || places[i - 1] <= place)) return list;
     return list.sort((a, b) => (order.get(a) ?? 0) - (order.get(b) ?? 0));
   }
 

@@ -96,9 +96,9 @@ describe('a document that changes', () => {
       editor.summarize(
         'names',
         'all',
-        part => {
-          looked.push(...part);
-          return part.map(id => doc.get(id)!.name).join('');
+        nodes => {
+          looked.push(...nodes.map(node => node.id));
+          return nodes.map(node => node.name).join('');
         },
         parts => parts.join(''),
       );

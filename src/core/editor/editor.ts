@@ -85,7 +85,8 @@ export class Editor extends Emitter<EditorEvents> {
   private bridge: SelectionBridge | null = null;
   private readonly memoized = new Map<string, unknown>();
   private readonly memoKey = new SelectionKey();
-  private readonly stretches = new Map<string, NodeStretches<unknown>>();
+  private readonly stretches = { all: new NodeStretches(), top: new NodeStretches() };
+  private readonly measured = new Map<string, WeakMap<readonly Node[], unknown>>();
   private listed: ListedSelection | null = null;
   private snapshot = { selection: this.selection, version: 0, ids: [] as readonly string[] };
 
@@ -202,7 +203,7 @@ export class Editor extends Emitter<EditorEvents> {
     const bounds = this.summarize(
       `bounds:${visual}`,
       'top',
-      ids => boundsOfList(this.doc, ids, visual),
+      nodes => boundsOfList(this.doc, nodes, visual),
       parts => parts.reduce<Rect | null>((union, boundsOf) => unionRect(union, boundsOf()), null),
     );
     return bounds && { ...bounds };
@@ -210,11 +211,8 @@ export class Editor extends Emitter<EditorEvents> {
 
   /** The bounds of the selection in the frame that all selected objects were turned by. */
   selectionFrame(visual = this.previewBounds): Frame | null {
-    const angle = this.summarize(
-      'angle',
-      'top',
-      ids => commonAngle(this.doc, ids),
-      parts => (parts.every(part => part === parts[0]) ? (parts[0] ?? 0) : 0),
+    const angle = this.summarize('angle', 'top', commonAngle, parts =>
+      parts.every(part => part === parts[0]) ? (parts[0] ?? 0) : 0,
     );
     if (!angle) {
       const bounds = this.selectionBounds(visual);
@@ -240,13 +238,23 @@ export class Editor extends Emitter<EditorEvents> {
   summarize<Part, T>(
     key: string,
     nodes: 'all' | 'top',
-    measure: (ids: readonly string[]) => Part,
+    measure: (nodes: readonly Node[]) => Part,
     join: (parts: readonly Part[]) => T,
   ): T {
     return this.memo(key, () => {
-      const stretches = (this.stretches.get(key) ?? new NodeStretches()) as NodeStretches<Part>;
-      this.stretches.set(key, stretches);
-      return join(stretches.measure(this.doc, this.listSelection()[nodes], measure));
+      const { all, top } = this.listSelection();
+      const stretches =
+        nodes === 'all' || top === all
+          ? this.stretches.all.of(this.doc, all)
+          : this.stretches.top.of(this.doc, top);
+      const known = this.measured.get(key) ?? new WeakMap<readonly Node[], unknown>();
+      this.measured.set(key, known);
+      return join(
+        stretches.map(stretch => {
+          if (!known.has(stretch)) known.set(stretch, measure(stretch));
+          return known.get(stretch) as Part;
+        }),
+      );
     });
   }
 
@@ -367,7 +375,7 @@ export class Editor extends Emitter<EditorEvents> {
       if (isInside === undefined) inSelection.set(parent, (isInside = this.isInSelection(parent)));
       return !isInside;
     });
-    this.listed = { key, all, top };
+    this.listed = { key, all, top: top.length < all.length ? top : all };
     return this.listed;
   }
 

@@ -1,36 +1,38 @@
 import { boundsVersion } from '../bounds/node-bounds';
 import type { Document } from '../document/document';
+import type { Node } from '../document/node';
 
 /** Shorter lists are one stretch. */
 const SHORTEST = 64;
 
 /**
- * What a long list of nodes comes to, measured in stretches of the list and kept with them: after an edit only the
- * stretches that hold a changed node are looked at again.
+ * The records of a long list of nodes, in stretches. After an edit only the stretches that hold a changed node are
+ * other arrays, so that what was worked out from a stretch can be kept with it.
  */
-export class NodeStretches<Part> {
+export class NodeStretches {
   private ids: readonly string[] | null = null;
-  private parts: Part[] = [];
+  private stretches: (readonly Node[])[] = [];
   private version = -1;
   private epoch = -1;
 
   /** `ids` are in paint order, and another array as soon as a container has changed. */
-  measure(doc: Document, ids: readonly string[], measure: (ids: readonly string[]) => Part): readonly Part[] {
+  of(doc: Document, ids: readonly string[]): readonly (readonly Node[])[] {
     const { version } = doc.nodes;
     const epoch = boundsVersion();
     const isSame = ids === this.ids && epoch === this.epoch;
-    if (isSame && version === this.version) return this.parts;
+    if (isSame && version === this.version) return this.stretches;
     const size = Math.max(SHORTEST, Math.ceil(Math.sqrt(ids.length)));
-    const stale = isSame && ids.length > size ? this.staleStretches(doc, ids, size) : null;
-    if (!stale) this.parts = new Array(Math.ceil(ids.length / size));
-    for (const i of stale ?? this.parts.keys()) this.parts[i] = measure(ids.slice(i * size, (i + 1) * size));
+    const stale = isSame && ids.length > size ? this.findStale(doc, ids, size) : null;
+    if (!stale) this.stretches = new Array(Math.ceil(ids.length / size));
+    for (const i of stale ?? this.stretches.keys())
+      this.stretches[i] = ids.slice(i * size, (i + 1) * size).flatMap(id => doc.get(id) ?? []);
     this.ids = ids;
     this.version = version;
     this.epoch = epoch;
-    return this.parts;
+    return this.stretches;
   }
 
-  private staleStretches(doc: Document, ids: readonly string[], size: number): Set<number> | null {
+  private findStale(doc: Document, ids: readonly string[], size: number): Set<number> | null {
     const changes = doc.nodes.changesSince(this.version);
     if (!changes || changes.length * 4 > ids.length) return null;
     const order = doc.paintOrder();

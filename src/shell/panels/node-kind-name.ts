@@ -30,14 +30,10 @@ export function nodeKindName(node: Node): string {
 
 /** What is selected, as one kind where all selected nodes are of it. */
 export function selectionKindLabel(editor: Editor): string {
-  const kindOf = (id: string) => {
-    const node = editor.doc.get(id);
-    return node ? nodeKindName(node) : [];
-  };
   return editor.summarize(
     'kindLabel',
     'all',
-    ids => new Set(ids.flatMap(kindOf)),
+    nodes => new Set(nodes.map(nodeKindName)),
     parts => {
       const [kind, other] = new Set(parts.flatMap(kinds => [...kinds]));
       return other ? 'Mixed Objects' : (kind ?? 'No Selection');

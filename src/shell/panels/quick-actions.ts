@@ -70,19 +70,15 @@ function actionsFor(app: App, editor: Editor): Action[] {
 
 /** What there is among the selected nodes, as far as the actions tell it apart. */
 function selectedKinds(editor: Editor): ReadonlySet<string> {
-  const kindOf = (id: string) => {
-    const node = editor.doc.get(id);
-    return node ? kindOfNode(node) : [];
-  };
   return editor.summarize(
     'quickActions',
     'all',
-    ids => new Set(ids.flatMap(kindOf)),
+    nodes => new Set(nodes.map(kindOf)),
     parts => new Set(parts.flatMap(kinds => [...kinds])),
   );
 }
 
-function kindOfNode(node: Node): string {
+function kindOf(node: Node): string {
   if (node.type === 'path') return node.shape ? 'shape' : 'path';
   if (node.type !== 'group') return node.type;
   if (node.clip) return 'clip group';

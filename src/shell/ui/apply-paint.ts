@@ -35,12 +35,12 @@ function targetLists(editor: Editor): readonly PaintTargetList[] {
   return editor.summarize(
     'paintTargets',
     'top',
-    ids => ({ targets: targetsAmong(editor.doc, ids), common: new Map() }),
+    nodes => ({ targets: targetsAmong(editor.doc, nodes), common: new Map() }),
     lists => lists,
   );
 }
 
-function targetsAmong(doc: Document, ids: readonly string[]): Node[] {
+function targetsAmong(doc: Document, nodes: readonly Node[]): Node[] {
   const targets = new Set<Node>();
   const collect = (node: Node | undefined): void => {
     if (!node) return;
@@ -50,9 +50,8 @@ function targetsAmong(doc: Document, ids: readonly string[]): Node[] {
       for (const id of clipped ? node.children.slice(0, -1) : node.children) collect(doc.get(id));
     } else if (node.type === 'path' || node.type === 'compound' || node.type === 'text') targets.add(node);
   };
-  for (const id of ids) {
-    const node = doc.get(id);
-    const parent = node?.type === 'path' && node.parent ? doc.get(node.parent) : undefined;
+  for (const node of nodes) {
+    const parent = node.type === 'path' && node.parent ? doc.get(node.parent) : undefined;
     collect(parent?.type === 'compound' ? parent : node);
   }
   return [...targets];
