@@ -1,6 +1,7 @@
 import type { TextNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
+import { changeInStep } from '../../shell/ui/held-step';
 import type { TypeSession } from '../editing/type-session';
 import {
   type MixedParaAttrs,
@@ -9,7 +10,7 @@ import {
   paraStyleOverRange,
   styleParaRange,
 } from '../engine/paragraphs';
-import { applyStyleToText, styleCharRange } from '../engine/restyle-text';
+import { applyStyleToText, changesText, styleCharRange, type TextPatch } from '../engine/restyle-text';
 import {
   MIXED,
   type MixedStyle,
@@ -148,17 +149,20 @@ function setSessionCharAttrs(
 /** Changes the stories of all selected texts in one step; answers whether any is selected. */
 function restyleStories(
   editor: Editor | null,
-  restyle: (head: TextNode) => Parameters<Editor['doc']['update']>[1],
+  restyle: (head: TextNode) => TextPatch,
   label: string,
   coalesce: string | null,
 ): boolean {
   const heads = editor ? selectedStoryHeads(editor) : [];
   if (!editor || !heads.length) return false;
   const { doc } = editor;
+  const changes = heads
+    .map(head => ({ head, patch: restyle(head) }))
+    .filter(({ head, patch }) => changesText(head, patch));
   const update = () => {
-    for (const head of heads) doc.update(head.id, restyle(head));
+    for (const { head, patch } of changes) doc.update(head.id, patch);
   };
-  doc.transact(label, update, { coalesce });
+  if (changes.length) changeInStep(doc, label, coalesce, update);
   return true;
 }
 

@@ -152,6 +152,13 @@ describe('keys', () => {
     expect(shown()).toBe('a|b\ncd');
   });
 
+  test('colours the selected letters once, however often it is asked', () => {
+    edit('abcd');
+    session.setSelection(1, 3);
+    for (const fill of [RED, { ...RED }]) applyStyleToSelection(hand.editor, { fill }, 'Fill');
+    expect([node().runs, hand.steps()]).toEqual([[{ len: 1 }, { len: 2, fill: RED }, { len: 1 }], ['Fill']]);
+  });
+
   test('attributes change in steps, and a pair of letters is kerned at the caret', async () => {
     edit('abcd');
     await userEvent.keyboard(

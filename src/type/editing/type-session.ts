@@ -5,11 +5,12 @@ import type { TextNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
 import type { App } from '../../shell/app/app';
+import { changeInStep } from '../../shell/ui/held-step';
 import { caretGeometry, charIndexAtPoint, charIndexAtX, lineIndexOfChar } from '../engine/caret';
 import { clusterEndAfter, clusterStartBefore } from '../engine/clusters';
 import { storyEditLayout } from '../engine/layout';
 import { paragraphIndexAt, paragraphRanges } from '../engine/paragraphs';
-import { replaceText, type TextPatch } from '../engine/restyle-text';
+import { changesText, replaceText, type TextPatch } from '../engine/restyle-text';
 import { runOverridesAt } from '../engine/styled-ranges';
 import type { RunOverrides, TextLayout, TextLine } from '../engine/text-types';
 import { wordEndAfter, wordRangeAt, wordStartBefore } from '../engine/words';
@@ -155,8 +156,10 @@ export class TypeSession {
 
   /** Changes the text as one step. A document that may only be viewed says so and stays as it is: false. */
   edit(label: string, patch: TextPatch, coalesce: string | null = null): boolean {
+    const { node } = this;
+    if (node && !changesText(node, patch)) return true;
     try {
-      this.doc.transact(label, () => this.doc.update(this.id, patch), { coalesce });
+      changeInStep(this.doc, label, coalesce, () => this.doc.update(this.id, patch));
       return true;
     } catch (error) {
       if (!isExpectedError(error)) throw error;

@@ -1,3 +1,4 @@
+import { isEqual } from '../../base/equal';
 import type { TextNode } from '../../core/document/node';
 import { normalizeParas, paragraphIndexAt } from './paragraphs';
 import {
@@ -42,6 +43,11 @@ export function styleCharRange(
     return at >= from && at < to ? { ...piece, ...patch } : piece;
   });
   return normalizeRuns(runs, node);
+}
+
+/** Whether a patch says anything that the text doesn't say already. */
+export function changesText(node: TextNode, patch: TextPatch): boolean {
+  return Object.entries(patch).some(([key, value]) => !isEqual(node[key as keyof TextPatch], value));
 }
 
 /** The patch that gives the whole object the values of `patch`, whatever its runs said. */
