@@ -1,3 +1,4 @@
+import { isEqual } from '../../base/equal';
 import type { Swatch } from '../../core/document/node';
 import type { App } from '../../shell/app/app';
 import { swatchUsageCount } from './swatch-uses';
@@ -27,13 +28,16 @@ export async function editSwatch(app: App, id: string): Promise<void> {
       mode: paint.type === 'solid' ? mode : undefined,
     };
     updateSwatch(doc, id, patch);
-    tx.commit();
-    if (swatch.global && swatchUsageCount(doc, id))
-      app.notify(`Updated objects using "${name}".`, { polite: true });
+    const looks = (each: Swatch | undefined) => ({ mode: 'rgb', ...each });
+    if (!isEqual(looks(swatch), looks(swatchById(doc, id)))) {
+      tx.commit();
+      if (swatch.global && swatchUsageCount(doc, id))
+        app.notify(`Updated objects using "${name}".`, { polite: true });
+    }
     if (result.action === 'editPattern' && paint.type === 'pattern')
       await app.commands.run('pattern.edit', { patternId: paint.id });
   } finally {
-    // Does nothing once the step is committed.
+    // Does nothing once the step is committed. One that changed nothing is none.
     tx.cancel();
   }
 }
