@@ -14,15 +14,19 @@ export class FontMeter {
   private heights: FontHeights | null = null;
 
   readonly font: string;
+  /** One of the styles that are set in the face. */
+  private readonly style: ResolvedStyle;
 
-  constructor(font: string) {
+  constructor(font: string, style: ResolvedStyle) {
     this.font = font;
+    this.style = style;
   }
 
   /** The width of a character that nothing joins. */
   advance(character: string): number {
     let width = this.advances.get(character);
     if (width === undefined) {
+      if (character > '\u00ff') TextEngineHooks.ensureFont?.(this.style, character);
       width = this.measure(character, true)?.width ?? builtInWidth(character);
       this.advances.set(character, width);
     }
@@ -147,7 +151,7 @@ export function meterOf(style: ResolvedStyle): FontMeter {
   const font = measurementFont(style);
   let meter = meters.get(font);
   if (!meter) {
-    meters.set(font, (meter = new FontMeter(font)));
+    meters.set(font, (meter = new FontMeter(font, style)));
     TextEngineHooks.ensureFont?.(style);
   }
   return meter;
@@ -178,6 +182,8 @@ export function measurementFont(style: ResolvedStyle): string {
 let meters = new Map<string, FontMeter>();
 onTextCachesReset(() => {
   meters = new Map();
+  // A surface that spaces its text goes on with the font that it found first, though a better one has come since.
+  surfaces = undefined;
   surfaceFont = '';
 });
 
@@ -185,7 +191,7 @@ type Surface = OffscreenCanvasRenderingContext2D | CanvasRenderingContext2D;
 let surfaces: [joining: Surface, apart: Surface] | null | undefined;
 let surfaceFont = '';
 
-/** Tried once; in Node there are none. Browsers join no letters that are spaced, however little. */
+/** In Node there are none. Browsers join no letters that are spaced, however little. */
 function measuringSurfaces(): [joining: Surface, apart: Surface] | null {
   if (surfaces !== undefined) return surfaces;
   const [joining, apart] = [makeSurface(), makeSurface()];

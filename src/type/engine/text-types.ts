@@ -455,8 +455,8 @@ export interface PlacedGlyph {
  * those that are null.
  */
 export interface TextEngineCallbacks {
-  /** Asks for the face of a style to be loaded. */
-  ensureFont: ((style: ResolvedStyle) => unknown) | null;
+  /** Asks for the face of a style to be loaded, and for what it may lack of characters beyond Western Europe. */
+  ensureFont: ((style: ResolvedStyle, character?: string) => unknown) | null;
   /** Replaces glyphs, widths and kerning of the units [start, end) and tells whether it did. */
   shape:
     | ((

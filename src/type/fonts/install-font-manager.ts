@@ -1,6 +1,5 @@
 import type { Document } from '../../core/document/document';
 import type { App } from '../../shell/app/app';
-import { measurementFont } from '../engine/font-meter';
 import { TextEngineHooks } from '../engine/hooks';
 import { styledRanges } from '../engine/styled-ranges';
 import { addOfflineFonts } from './catalog';
@@ -23,19 +22,19 @@ export function installFontManager(app: App): void {
     app.dock?.update();
   });
   app.textFontsReady = async (doc = app.editor?.doc) => {
-    const ranges = (doc?.leaves() ?? []).flatMap(node =>
-      node.type === 'text'
-        ? styledRanges(node).map(({ start, end, style }) => ({ style, text: node.text.slice(start, end) }))
-        : [],
-    );
-    await Promise.all(ranges.map(({ style }) => loadStyleFace(style)));
-    // Letters beyond those of Western Europe come in files of their own; what fails leaves the text in another font.
-    const further = ranges.filter(({ text }) => /[\u0100-\uffff]/.test(text));
-    await Promise.allSettled(
-      further.map(({ style, text }) => document.fonts.load(measurementFont(style), text)),
-    );
+    for (const node of doc?.leaves() ?? []) {
+      if (node.type !== 'text') continue;
+      for (const { start, end, style } of styledRanges(node)) {
+        void loadStyleFace(style);
+        for (const character of new Set(node.text.slice(start, end).match(BEYOND_MAIN_FILES)))
+          void loadStyleFace(style, character);
+      }
+    }
     await whenFontsIdle();
     // The faces are announced, and what was measured without them forgotten, shortly after.
     await new Promise(resolve => setTimeout(resolve, 32));
   };
 }
+
+/** Characters that the main file of a face may lack. */
+const BEYOND_MAIN_FILES = /[\u0100-\uffff]/g;

@@ -1,22 +1,22 @@
 import type { LetterSet } from './letter-sets';
 
-/** Addresses of the files with further letters. There are many, so this module is loaded with the first face. */
+/** Give the addresses of the files with further letters; each is asked for when a text needs it. */
 const FILES = import.meta.glob<string>(
   [
     '/node_modules/@fontsource/{inter,roboto,open-sans,lato,montserrat,poppins,oswald,bebas-neue}/files/*-{latin-ext,cyrillic,greek}-{400,700}-{normal,italic}.woff',
     '/node_modules/@fontsource/{source-serif-4,merriweather,playfair-display,lora,roboto-mono}/files/*-{latin-ext,cyrillic,greek}-{400,700}-{normal,italic}.woff',
     '/node_modules/@fontsource/{source-code-pro,pacifico,lobster,dancing-script,noto-sans}/files/*-{latin-ext,cyrillic,greek}-{400,700}-{normal,italic}.woff',
   ],
-  { query: '?url', import: 'default', eager: true },
+  { query: '?url', import: 'default' },
 );
 
 /** The file with a set of letters of a face, if the family has them. */
-export function letterSetUrl(
+export async function findLetterSet(
   family: string,
   weight: number,
   style: string,
   letters: LetterSet,
-): string | undefined {
+): Promise<string | undefined> {
   const name = family.toLowerCase().replaceAll(' ', '-');
-  return FILES[`/node_modules/@fontsource/${name}/files/${name}-${letters}-${weight}-${style}.woff`];
+  return FILES[`/node_modules/@fontsource/${name}/files/${name}-${letters}-${weight}-${style}.woff`]?.();
 }

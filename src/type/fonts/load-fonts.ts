@@ -2,7 +2,7 @@ import { Emitter } from '../../base/emitter';
 import { resetTextCaches } from '../engine/hooks';
 import type { ResolvedStyle } from '../engine/text-types';
 import { type FontFace, type FontFamily, findFontFamily, matchFace, queryLocalFontFamilies } from './catalog';
-import { LETTER_SETS, type LetterSet } from './letter-sets';
+import { LETTER_SETS, type LetterSet, letterSetOf } from './letter-sets';
 import type { ParsedFont } from './parsed-font';
 
 export const fontEvents = new Emitter<{
@@ -35,15 +35,22 @@ type FaceWish = Pick<ResolvedStyle, 'fontFamily' | 'fontWeight' | 'fontStyle'>;
 const loads = new Map<string, FaceLoad>();
 let inProgress = 0;
 
-/** Loads the file of a face and hands it to the platform, so that text is measured and drawn with it. */
-export function loadFaceFile(family: FontFamily, face: FontFace): Promise<FaceLoad> {
-  const key = faceKey(family, face);
+/**
+ * Loads the file of a face, or the one with further letters of it, and hands it to the platform, so that text is
+ * measured and drawn with it.
+ */
+export function loadFaceFile(
+  family: FontFamily,
+  face: FontFace,
+  letters: LetterSet | null = null,
+): Promise<FaceLoad> {
+  const key = faceKey(family, face, letters);
   const known = loads.get(key);
   if (known) return known.done;
   const load: FaceLoad = { status: 'loading', bytes: null, done: null as unknown as Promise<FaceLoad> };
   loads.set(key, load);
   inProgress++;
-  load.done = readFace(family, face, load)
+  load.done = readFace(family, face, letters, load)
     .catch(error => {
       load.status = 'error';
       console.warn(`Font ${family.family} failed to load`, error);
@@ -55,44 +62,42 @@ export function loadFaceFile(family: FontFamily, face: FontFace): Promise<FaceLo
   return load.done;
 }
 
-async function readFace(family: FontFamily, face: FontFace, load: FaceLoad): Promise<void> {
-  load.bytes = await fontSource.read(face.url!);
+async function readFace(
+  { family }: FontFamily,
+  { weight, style, url: mainUrl }: FontFace,
+  letters: LetterSet | null,
+  load: FaceLoad,
+): Promise<void> {
+  const url = letters ? await letterSetUrl(family, weight, style, letters) : mainUrl;
+  load.status = url ? 'loading' : 'error';
+  if (!url) return;
+  load.bytes = await fontSource.read(url);
   if (typeof document !== 'undefined' && typeof FontFace !== 'undefined') {
-    const { weight, style } = face;
-    const registered = new FontFace(family.family, load.bytes.slice(0), {
+    const registered = new FontFace(family, load.bytes.slice(0), {
       weight: String(weight),
       style,
       display: 'block',
+      ...(letters && { unicodeRange: LETTER_SETS[letters] }),
     });
     document.fonts.add(await registered.load());
-    await offerLetterSets(family, face);
   }
   load.status = 'loaded';
   announceFaces();
 }
 
-/** Has the browser fetch a face's further letters by itself, once a text has some. */
-async function offerLetterSets({ family }: FontFamily, { weight, style }: FontFace): Promise<void> {
-  const { letterSetUrl } = await import('./letter-set-files');
-  for (const letters of Object.keys(LETTER_SETS) as LetterSet[]) {
-    const url = letterSetUrl(family, weight, style, letters);
-    if (!url) continue;
-    const unicodeRange = LETTER_SETS[letters];
-    const offered = new FontFace(family, `url(${JSON.stringify(url)})`, {
-      weight: String(weight),
-      style,
-      unicodeRange,
-      display: 'block',
-    });
-    document.fonts.add(offered);
-    offered.loaded.then(announceFaces, error => console.warn(`Font ${family} lacks some letters`, error));
-  }
+async function letterSetUrl(family: string, weight: number, style: string, letters: LetterSet) {
+  const { findLetterSet } = await import('./letter-set-files');
+  return findLetterSet(family, weight, style, letters);
 }
 
-/** Loads the face that serves a style; null for installed and unknown families. */
-export function loadStyleFace(style: FaceWish): Promise<FaceLoad> | null {
+/**
+ * Loads the face that serves a style, or what it needs for a character beyond its main file; null for installed and
+ * unknown families.
+ */
+export function loadStyleFace(style: FaceWish, character = ''): Promise<FaceLoad> | null {
   const serving = servingFace(style);
-  return serving?.face.url ? loadFaceFile(serving.family, serving.face) : null;
+  if (!serving?.face.url) return null;
+  return loadFaceFile(serving.family, serving.face, character ? letterSetOf(character) : null);
 }
 
 export function loadFontFace(
@@ -171,7 +176,7 @@ export async function loadParsedFont(
   const serving = servingFace(style);
   if (!serving) return null;
   const { family, face } = serving;
-  const key = fontKey(serving, letters);
+  const key = faceKey(family, face, letters);
   let parse = parses.get(key);
   if (!parse) {
     parse = parseFace(family, face, letters).then(font => {
@@ -189,10 +194,8 @@ export function loadedParsedFont(
   letters: LetterSet | null = null,
 ): ParsedFont | null | undefined {
   const serving = servingFace(style);
-  return serving && parsed.get(fontKey(serving, letters));
+  return serving && parsed.get(faceKey(serving.family, serving.face, letters));
 }
-
-const fontKey = ({ key }: ServingFace, letters: LetterSet | null) => (letters ? `${key}|${letters}` : key);
 
 /**
  * The parsed font as far as it is there now. The first call for a face starts the parse; once the font is
@@ -217,7 +220,10 @@ async function parseFace(
   letters: LetterSet | null,
 ): Promise<ParsedFont | null> {
   try {
-    const bytes = letters ? await readLetterSet(family, face, letters) : await readMainFile(family, face);
+    const bytes =
+      face.data && !letters
+        ? await (await face.data.blob()).arrayBuffer()
+        : (await loadFaceFile(family, face, letters)).bytes;
     return bytes && (await parseFontBytes(bytes));
   } catch (error) {
     console.warn(`Cannot read outlines of ${family.family}`, error);
@@ -225,18 +231,13 @@ async function parseFace(
   }
 }
 
-async function readMainFile(family: FontFamily, face: FontFace): Promise<ArrayBuffer | null> {
-  return face.data ? (await face.data.blob()).arrayBuffer() : (await loadFaceFile(family, face)).bytes;
+function faceKey(
+  { family }: FontFamily,
+  { weight, style }: FontFace,
+  letters: LetterSet | null = null,
+): string {
+  return `${family.toLowerCase()}|${weight}|${style}${letters ? `|${letters}` : ''}`;
 }
-
-async function readLetterSet({ family }: FontFamily, { weight, style, data }: FontFace, letters: LetterSet) {
-  const { letterSetUrl } = await import('./letter-set-files');
-  const url = data ? undefined : letterSetUrl(family, weight, style, letters);
-  return url ? fontSource.read(url) : null;
-}
-
-const faceKey = (family: FontFamily, face: FontFace) =>
-  `${family.family.toLowerCase()}|${face.weight}|${face.style}`;
 
 const announceFaces = afterBurst(resetForFonts);
 const announceParsedFonts = afterBurst(resetForFonts);
