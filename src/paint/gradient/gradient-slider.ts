@@ -185,7 +185,7 @@ export function gradientSlider(options: GradientSliderOptions): GradientSlider {
   const draw = (): void => {
     bar.style.setProperty('--gradient', gradientSliderBackground(paint));
     fitCount(stopLayer, stops, paint.stops.length, makeStop);
-    fitCount(midLayer, mids, paint.stops.length - 1, makeMidpoint);
+    fitCount(midLayer, mids, Math.max(0, paint.stops.length - 1), makeMidpoint);
     paint.stops.forEach(({ offset, color, opacity = 1 }, i) => {
       const place = Math.round(offset * 100);
       const clear = opacity < 1 ? `, opacity ${Math.round(opacity * 100)}%` : '';
