@@ -84,7 +84,9 @@ export function buildChrome(app: App): void {
 }
 
 function buildTopBar(app: App): HTMLElement {
-  app.menubar = menuBar(app, MENUBAR);
+  // A menu that no feature has put anything into has no place in the bar.
+  const filled = MENUBAR.filter(({ submenu }) => menuItems(app, submenu).length > 0);
+  app.menubar = menuBar(app, filled);
   app.titleEl = buildElement('h1.app-title', 'Tessary');
   app.accountEl = buildElement('div.account');
   app.themeBtn = iconButton('monitor', 'Theme', () => openThemeMenu(app));
