@@ -182,8 +182,6 @@ export function measurementFont(style: ResolvedStyle): string {
 let meters = new Map<string, FontMeter>();
 onTextCachesReset(() => {
   meters = new Map();
-  // A surface that spaces its text goes on with the font that it found first, though a better one has come since.
-  surfaces = undefined;
   surfaceFont = '';
 });
 
@@ -191,7 +189,7 @@ type Surface = OffscreenCanvasRenderingContext2D | CanvasRenderingContext2D;
 let surfaces: [joining: Surface, apart: Surface] | null | undefined;
 let surfaceFont = '';
 
-/** In Node there are none. Browsers join no letters that are spaced, however little. */
+/** Made once; in Node there are none. Browsers join no letters that are spaced, however little. */
 function measuringSurfaces(): [joining: Surface, apart: Surface] | null {
   if (surfaces !== undefined) return surfaces;
   const [joining, apart] = [makeSurface(), makeSurface()];
