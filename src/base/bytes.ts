@@ -21,14 +21,6 @@ export function toBase64(bytes: Uint8Array): string {
   return text;
 }
 
-/** Bytes of a base64 text; throws when it is none. */
-export function fromBase64(text: string): Uint8Array<ArrayBuffer> {
-  const binary = atob(text);
-  const bytes = new Uint8Array(binary.length);
-  for (let i = 0; i < binary.length; i++) bytes[i] = binary.charCodeAt(i);
-  return bytes;
-}
-
 let crcTable: Uint32Array | undefined;
 
 /** The CRC-32 of ZIP, gzip and PNG, as an unsigned number. */
