@@ -85,6 +85,13 @@ describe('selected texts', () => {
     expect([at('a'), at('b').text, hand.steps()]).toEqual([undefined, 'bbbbbbbb', ['Create Outlines']]);
   });
 
+  test('a copy that stands for one paint of a frame shows its part of the story in that paint', () => {
+    select(area('aaaaaaaa bbbbbbbb', 60, 16, { threadNext: 'b' }), area('', 60, 16, { threadPrev: 'a' }));
+    const red = { type: 'solid', color: '#ff0000' } as const;
+    const { lines, chars } = layoutText({ ...at('b'), id: 'b~1', source: 'b', fill: red });
+    expect([lines.map(({ text }) => text), chars.sty[10].fill]).toEqual([['bbbbbbbb'], red]);
+  });
+
   test('are filled with as many words as can be seen', async () => {
     select(
       area('x', 100, 60, { threadNext: 'b' }),
