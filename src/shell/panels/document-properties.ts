@@ -56,7 +56,7 @@ export function documentProperties(app: App): { el: HTMLElement; refresh(editor:
       'Document',
       propertyRow('Units', units.el),
       propertyRow('Artboard', artboard.el),
-      blockButton('Edit Artboards', () => app.setTool('artboard')),
+      app.toolClasses.has('artboard') && blockButton('Edit Artboards', () => app.setTool('artboard')),
     ),
     panelSection('Rulers & Grids', toggleRow('Rulers & Grids')),
     panelSection('Guides', toggleRow('Guides')),
@@ -72,7 +72,8 @@ export function documentProperties(app: App): { el: HTMLElement; refresh(editor:
       'Quick Actions',
       buildElement(
         'div.quick-actions',
-        blockButton('Document Setup', () => app.commands.run('file.documentSetup')),
+        app.commands.get('file.documentSetup') &&
+          blockButton('Document Setup', () => app.commands.run('file.documentSetup')),
         blockButton('Preferences', () => app.commands.run('edit.preferences')),
       ),
     ),

@@ -124,7 +124,7 @@ export function createControlBar(app: App): ControlBar {
   );
   const actions = group();
   const documentButtons = group(
-    run(['file.documentSetup', 'Document Setup']),
+    app.commands.get('file.documentSetup') && run(['file.documentSetup', 'Document Setup']),
     run(['edit.preferences', 'Preferences']),
   );
   place.classList.add('control-transform');
