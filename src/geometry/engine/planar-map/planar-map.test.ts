@@ -2,7 +2,13 @@ import { describe, expect, test } from 'vitest';
 import { createGroup, createPath } from '../../../core/document/create-node';
 import { Document } from '../../../core/document/document';
 import type { GroupNode } from '../../../core/document/node';
-import { makeAnchor, segmentAt, segmentCount } from '../../../core/geometry/curves';
+import {
+  insertAnchorAt,
+  makeAnchor,
+  segmentAt,
+  segmentCount,
+  splitCubic,
+} from '../../../core/geometry/curves';
 import { ellipseAnchors } from '../../../core/geometry/shapes';
 import type { Anchor, Segment } from '../../../core/geometry/types';
 import { edgeAt, edgeSamplePoints, faceAt, faceSamplePoints, faceSubpaths } from './planar-lookup';
@@ -20,6 +26,12 @@ function path(anchors: Anchor[], owner: string, closed = true): PlanarSegment[] 
   });
 }
 
+/** The first segment of a closed path, cut in two at an odd place and closed by a line. */
+function quarterOf(anchors: Anchor[]): Anchor[] {
+  const [first, middle, last] = insertAnchorAt(anchors.slice(0, 2), false, 0, 0.3);
+  return [{ ...first, ix: first.x, iy: first.y }, middle, { ...last, ox: last.x, oy: last.y }];
+}
+
 const areas = ({ faces }: PlanarMap) => faces.map(({ area }) => Math.round(area)).sort((a, b) => a - b);
 
 describe('faces', () => {
@@ -35,6 +47,21 @@ describe('faces', () => {
         [314],
       ],
       ['lines that enclose nothing', path(corners([0, 0], [10, 0], [10, 10]), 'a', false), []],
+      [
+        'a line that crosses close to the end of another',
+        [...path(rect(0, 0, 100), 'a'), ...path(corners([1, -5], [1, 105]), 'b', false)],
+        [100, 9900],
+      ],
+      [
+        'circles that touch, one inside the other',
+        [...path(ellipseAnchors(0, 0, 20, 20), 'a'), ...path(ellipseAnchors(5, 0, 10, 10), 'b')],
+        [79, 236],
+      ],
+      [
+        'a circle and a piece of it',
+        [...path(ellipseAnchors(0, 0, 20, 20), 'a'), ...path(quarterOf(ellipseAnchors(0, 0, 20, 20)), 'b')],
+        [29, 286],
+      ],
     ];
     for (const [name, segments, expected] of cases) {
       expect([name, areas(buildPlanarMap(segments))]).toEqual([name, expected]);
@@ -53,11 +80,14 @@ describe('faces', () => {
     expect(outside.map(({ owner }) => owner)).toEqual(['b', 'b']);
   });
 
-  test('a curve that loops over itself', () => {
+  test('a curve that loops over itself, anywhere along it', () => {
     const loop: Segment = [0, 0, 30, 30, -20, 30, 10, 0];
-    const map = buildPlanarMap([{ c: loop, owner: 'a', kind: 'path' }]);
-    expect(map.faces).toHaveLength(1);
-    expect(map.edges).toHaveLength(3);
+    const longer = splitCubic(loop, 2)[0];
+    for (const c of [loop, longer]) {
+      const map = buildPlanarMap([{ c, owner: 'a', kind: 'path' }]);
+      expect(map.faces).toHaveLength(1);
+      expect(map.edges).toHaveLength(3);
+    }
   });
 
   test('a shared edge knows all its sources and takes the stroke of the last', () => {

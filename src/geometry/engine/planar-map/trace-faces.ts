@@ -2,11 +2,14 @@ import { cubicDerivative, cubicPoint, flattenSegment } from '../../../core/geome
 import type { Rect, Segment } from '../../../core/geometry/types';
 import type { Arrangement } from './arrange-segments';
 import { isInside } from './inside';
-import type { Pair, PlanarEdge, PlanarFace } from './planar-types';
+import type { Pair, PlanarEdge, PlanarFace, PlanarVertex } from './planar-types';
 
 const POLYGON_TOLERANCE = 0.1;
 const SMALLEST_CYCLE = 1e-9;
 const SMALLEST_FACE = 1e-6;
+const NO_HANDLE = 1e-9;
+/** Shorter handles, as a share of the curve, may be left over from cutting it where it turns back. */
+const SHORTEST_HANDLE = 0.02;
 const GAUSS = [
   [0.5 - 0.5 * Math.sqrt(0.6), 5 / 18],
   [0.5, 8 / 18],
@@ -34,7 +37,7 @@ export function traceFaces({ vertices, edges }: Arrangement): {
   faces: PlanarFace[];
   faceOfHalf: Int32Array;
 } {
-  const cycles = traceCycles(vertices.length, edges);
+  const cycles = traceCycles(vertices, edges);
   const outer = cycles.filter(({ area }) => area > SMALLEST_CYCLE);
   const faces = outer.map(({ halves, poly, area, comp }): PlanarFace => {
     return { id: -1, polys: [poly], cycles: [halves], area, bounds: boundsOf(poly), comp };
@@ -65,9 +68,9 @@ export function traceFaces({ vertices, edges }: Arrangement): {
   return { faces: kept, faceOfHalf };
 }
 
-function traceCycles(vertexCount: number, edges: readonly PlanarEdge[]): Cycle[] {
-  const next = successors(vertexCount, edges);
-  const comps = components(vertexCount, edges);
+function traceCycles(vertices: readonly PlanarVertex[], edges: readonly PlanarEdge[]): Cycle[] {
+  const next = successors(vertices, edges);
+  const comps = components(vertices.length, edges);
   const visited = new Uint8Array(next.length);
   const cycles: Cycle[] = [];
   for (let start = 0; start < next.length; start++) {
@@ -91,33 +94,72 @@ function traceCycles(vertexCount: number, edges: readonly PlanarEdge[]): Cycle[]
 }
 
 /** For each half-edge the one that follows it around the face on its left. */
-function successors(vertexCount: number, edges: readonly PlanarEdge[]): Int32Array {
-  const spokes: number[][] = Array.from({ length: vertexCount }, () => []);
-  const angles: Pair[] = [];
-  for (let half = 0; half < edges.length * 2; half++) {
-    spokes[originOf(edges, half)].push(half);
-    angles.push(startAngles(halfEdgeCubic(edges, half)));
-  }
+function successors(vertices: readonly PlanarVertex[], edges: readonly PlanarEdge[]): Int32Array {
+  const spokes: number[][] = vertices.map(() => []);
+  for (let half = 0; half < edges.length * 2; half++) spokes[originOf(edges, half)].push(half);
   const next = new Int32Array(edges.length * 2);
-  for (const around of spokes) {
-    around.sort((g, h) => {
-      const gap = angles[g][0] - angles[h][0];
-      return Math.abs(gap) > 1e-9 ? gap : angles[g][1] - angles[h][1];
+  spokes.forEach((around, v) => {
+    const ordered = around.length > 2 ? orderAround(vertices[v], edges, around) : around;
+    ordered.forEach((half, i) => {
+      next[half ^ 1] = ordered[i > 0 ? i - 1 : ordered.length - 1];
     });
-    around.forEach((half, i) => {
-      next[half ^ 1] = around[i > 0 ? i - 1 : around.length - 1];
-    });
-  }
+  });
   return next;
 }
 
-/** The direction in which a curve starts, and that of a place a little further on for curves that start alike. */
-function startAngles(c: Segment): Pair {
-  const [x, y] = c;
-  let i = 2;
-  while (i < 6 && Math.hypot(c[i] - x, c[i + 1] - y) < 1e-9) i += 2;
-  const further = cubicPoint(c, 0.05);
-  return [Math.atan2(c[i + 1] - y, c[i] - x), Math.atan2(further.y - y, further.x - x)];
+/** Half-edges whose directions differ by less than this, in radians, may still turn out to lie the other way round. */
+const ALIKE = 0.05;
+
+/** The half-edges that leave a vertex in order of their angle. */
+function orderAround(vertex: PlanarVertex, edges: readonly PlanarEdge[], around: number[]): number[] {
+  const curves = around.map(half => halfEdgeCubic(edges, half));
+  const sortBy = (angles: number[]) => {
+    const order = around.map((_, i) => i).sort((i, k) => angles[i] - angles[k]);
+    const isClear = order.every((i, place) => {
+      const next = angles[order[place + 1]] ?? angles[order[0]] + 2 * Math.PI;
+      return next - angles[i] > ALIKE;
+    });
+    return { halves: order.map(i => around[i]), isClear };
+  };
+  const { halves, isClear } = sortBy(curves.map(startAngle));
+  return isClear ? halves : sortBy(exitAngles(vertex, curves)).halves;
+}
+
+/** The angle of the first handle that a curve has; none when that is so short that it may point anywhere. */
+function startAngle([x, y, x1, y1, x2, y2, x3, y3]: Segment): number {
+  const first = Math.hypot(x1 - x, y1 - y);
+  const size = Math.hypot(x2 - x, y2 - y) + Math.hypot(x3 - x, y3 - y);
+  if (first > size * SHORTEST_HANDLE) return Math.atan2(y1 - y, x1 - x);
+  if (first > NO_HANDLE) return Number.NaN;
+  return Math.hypot(x2 - x, y2 - y) > NO_HANDLE ? Math.atan2(y2 - y, x2 - x) : Math.atan2(y3 - y, x3 - x);
+}
+
+const STEPS = 32;
+
+/**
+ * The angles at which curves that leave a vertex reach a circle around it, as wide as the shortest of them allows.
+ * Curves often set out alike, and how they do tells little; but they don't cross, so that up to there they keep
+ * their order.
+ */
+function exitAngles({ x, y }: PlanarVertex, curves: readonly Segment[]): number[] {
+  const distanceAt = (c: Segment, t: number) => {
+    const point = cubicPoint(c, t);
+    return Math.hypot(point.x - x, point.y - y);
+  };
+  const distances = curves.map(c => Array.from({ length: STEPS + 1 }, (_, k) => distanceAt(c, k / STEPS)));
+  const radius = 0.9 * Math.min(...distances.map(list => Math.max(...list)));
+  return curves.map((c, i) => {
+    const beyond = distances[i].findIndex(distance => distance >= radius);
+    let low = (beyond - 1) / STEPS;
+    let high = beyond / STEPS;
+    for (let step = 0; step < 40; step++) {
+      const middle = (low + high) / 2;
+      if (distanceAt(c, middle) < radius) low = middle;
+      else high = middle;
+    }
+    const point = cubicPoint(c, high);
+    return Math.atan2(point.y - y, point.x - x);
+  });
 }
 
 /** The area between a curve and the origin; three places give it exactly for a cubic. */

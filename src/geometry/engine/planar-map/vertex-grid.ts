@@ -1,24 +1,28 @@
 import type { PlanarVertex } from './planar-types';
 
-/** Vertices filed by place, so that points within one cell size of each other become one vertex. */
+/** Vertices filed by place, so that points within `reach` of each other become one vertex. */
 export class VertexGrid {
   readonly vertices: PlanarVertex[] = [];
-  private readonly cells = new Map<string, number[]>();
+  private readonly cells = new Map<number, number[]>();
+  private readonly reach: number;
+  /** Cells are much larger than the reach, so that mostly a single one has to be searched. */
   private readonly size: number;
 
-  constructor(size: number) {
-    this.size = size;
+  constructor(reach: number) {
+    this.reach = reach;
+    this.size = reach * 16;
   }
 
-  /** The nearest vertex within one cell size, or null. */
+  /** The nearest vertex within reach, or null. */
   find(x: number, y: number): PlanarVertex | null {
-    const column = Math.floor(x / this.size);
-    const row = Math.floor(y / this.size);
+    const { reach, size } = this;
     let best: PlanarVertex | null = null;
-    let least = this.size;
-    for (let i = column - 1; i <= column + 1; i++) {
-      for (let k = row - 1; k <= row + 1; k++) {
-        for (const id of this.cells.get(`${i},${k}`) ?? []) {
+    let least = reach;
+    const right = Math.floor((x + reach) / size);
+    const bottom = Math.floor((y + reach) / size);
+    for (let column = Math.floor((x - reach) / size); column <= right; column++) {
+      for (let row = Math.floor((y - reach) / size); row <= bottom; row++) {
+        for (const id of this.cells.get(cellKey(column, row)) ?? []) {
           const vertex = this.vertices[id];
           const gap = Math.hypot(vertex.x - x, vertex.y - y);
           if (gap > least) continue;
@@ -36,10 +40,13 @@ export class VertexGrid {
     if (known) return known;
     const vertex = { id: this.vertices.length, x, y };
     this.vertices.push(vertex);
-    const cell = `${Math.floor(x / this.size)},${Math.floor(y / this.size)}`;
-    const filed = this.cells.get(cell);
+    const key = cellKey(Math.floor(x / this.size), Math.floor(y / this.size));
+    const filed = this.cells.get(key);
     if (filed) filed.push(vertex.id);
-    else this.cells.set(cell, [vertex.id]);
+    else this.cells.set(key, [vertex.id]);
     return vertex;
   }
 }
+
+/** Far out, cells may share a key; they then only hold more vertices that are too far away. */
+const cellKey = (column: number, row: number) => column * 2 ** 26 + row;
