@@ -60,15 +60,7 @@ it('closing asks about unsaved work, and a page that vanished gives it back', as
   await person.press('Control+w');
   await press('Cancel');
 
-  // The page goes into the background, which is when unsaved work is put aside, and is never seen again.
-  const copies = join(inject('folder'), 'AppData/Tessary/recovery');
-  await page.evaluate(() => {
-    Object.defineProperty(document, 'visibilityState', { value: 'hidden' });
-    document.dispatchEvent(new Event('visibilitychange'));
-  });
-  await expect.poll(() => readdir(copies).catch(() => [])).toHaveLength(2);
-  await person.leave();
-
+  await person.crash();
   person = await sitDown();
   await person.page.getByText('Tessary did not close normally.').waitFor();
   await press('Recover');

@@ -12,14 +12,11 @@ let hand: Illustrator;
 beforeEach(async () => {
   hand = await takeSeat();
 });
-afterEach(async () => {
-  await hand.page.screenshot({ path: '/tmp/ill/out/last.png' });
-  await hand.leave();
-});
+afterEach(() => hand.leave());
 
 /** Eight artboards of 128 by 128, 32 apart, in two rows. */
-it('an icon set is drawn on the grid, copied from artboard to artboard and aligned', async () => {
-  const { press, look } = hand;
+it('an icon set is drawn on the grid, copied from artboard to artboard, aligned, all undone and redone', async () => {
+  const { page, press, look } = hand;
   await newDocument();
   await press('Alt+Control+0');
   await look(160, '304,144');
@@ -31,12 +28,28 @@ it('an icon set is drawn on the grid, copied from artboard to artboard and align
   await drawRain();
   await drawWind();
   await press("Control+'");
+  await repeat('Undo', 'Control+z');
+  await press('Control+a');
+  await page.getByRole('heading', { name: 'No Selection' }).waitFor();
+  await repeat('Redo', 'Control+Shift+z');
   await hand.save(NAME);
   await hand.reopen(NAME);
   await press('Alt+Control+0');
   await look(160, '304,144');
   await expectPiece(hand, NAME, '0,0 608,288');
 });
+
+/** Presses a key until its entry of the Edit menu has nothing left to do. */
+async function repeat(entry: string, key: string): Promise<void> {
+  const { page, press } = hand;
+  let isDone = false;
+  while (!isDone) {
+    await press(...Array(40).fill(key));
+    await page.getByRole('menubar').getByRole('menuitem', { name: 'Edit', exact: true }).click();
+    isDone = await page.getByRole('menuitem', { name: new RegExp(`^${entry}`) }).isDisabled();
+    await press('Escape');
+  }
+}
 
 /** The corner of an artboard, in reading order from 0. */
 const cornerOf = (artboard: number): Point => [(artboard % 4) * 160, Math.floor(artboard / 4) * 160];

@@ -14,7 +14,7 @@ export interface Gradient {
 }
 
 /**
- * Somebody who draws for a living: knows the tools and the panels, and measures in points of the document. Lists of
+ * Somebody who draws for a living: knows the tools and the panels, and measures in a unit of the document. Lists of
  * points are written "x,y x,y". With Snap to Grid on, whatever is drawn stands exactly there, wherever the window
  * shows it.
  */
@@ -33,22 +33,31 @@ export interface Illustrator extends Person {
   stroke(color: string | null, weight?: string): Promise<void>;
   /** Types values into named fields of the Properties panel. */
   set(fields: Record<string, string>): Promise<void>;
+  /** Takes letters for all that is written from now on. */
+  letters(font: string, size: number): Promise<void>;
+  /**
+   * Writes a line whose reference point, as chosen in the Properties panel, is given; with a second point a
+   * paragraph between the two.
+   */
+  write(text: string, corners: string): Promise<void>;
 }
+
+const UNITS = { pt: 1, mm: 72 / 25.4 };
 
 export const points = (text: string): Point[] =>
   text.split(' ').map(pair => pair.split(',').map(Number) as [number, number]);
 
-export async function takeSeat(window?: { width: number; height: number }): Promise<Illustrator> {
-  const person = await sitDown(window);
-  const { page, press } = person;
+export async function takeSeat(unit: keyof typeof UNITS = 'pt'): Promise<Illustrator> {
+  const person = await sitDown();
+  const { page, press, choose } = person;
   const properties = page.getByRole('tabpanel', { name: 'Properties' });
   const canvas = { width: 0, height: 0 };
-  let zoom = 1;
+  let scale = 1;
   let center: Point = [0, 0];
 
   const seen = ([x, y]: Point): [number, number] => [
-    canvas.width / 2 + (x - center[0]) * zoom,
-    canvas.height / 2 + (y - center[1]) * zoom,
+    canvas.width / 2 + (x - center[0]) * scale,
+    canvas.height / 2 + (y - center[1]) * scale,
   ];
   const enter = async (panel: Locator, label: string, value: string): Promise<void> => {
     const field = panel.getByRole('textbox', { name: label, exact: true }).filter({ visible: true });
@@ -97,6 +106,10 @@ export async function takeSeat(window?: { width: number; height: number }): Prom
     await person.drag(...seen(from), ...seen(to));
   };
 
+  const set = async (fields: Record<string, string>): Promise<void> => {
+    for (const [label, value] of Object.entries(fields)) await enter(properties, label, value);
+  };
+
   return {
     ...person,
     seen,
@@ -107,7 +120,7 @@ export async function takeSeat(window?: { width: number; height: number }): Prom
       await field.fill(String(percent));
       await field.press('Enter');
       Object.assign(canvas, await page.getByRole('application').boundingBox());
-      zoom = percent / 100;
+      scale = (percent / 100) * UNITS[unit];
       [center] = points(middle);
     },
     async box(ends, paint, tool = 'm') {
@@ -125,8 +138,25 @@ export async function takeSeat(window?: { width: number; height: number }): Prom
       await color('Stroke color', hex);
       if (weight) await enter(properties, 'Stroke weight', weight);
     },
-    async set(fields) {
-      for (const [label, value] of Object.entries(fields)) await enter(properties, label, value);
+    set,
+    async letters(font, size) {
+      // With something selected, it would get them.
+      await press('Control+2', 'Control+Shift+a');
+      await choose('Type', 'Font', font);
+      await choose('Type', 'Size', 'Other...');
+      await page.getByLabel('Size (pt)').fill(String(size));
+      await press('Enter');
+    },
+    async write(text, corners) {
+      const [from, to] = points(corners);
+      // What was written before is locked, or the press would be one into it.
+      await press('Control+2', 't');
+      if (to) await person.drag(...seen(from), ...seen(to));
+      else await person.click(...seen(from));
+      await page.keyboard.insertText(text);
+      await press('Escape');
+      await set({ X: `${from[0]}${unit}`, Y: `${from[1]}${unit}` });
+      if (to) await set({ W: `${to[0] - from[0]}${unit}`, H: `${to[1] - from[1]}${unit}` });
     },
   };
 }

@@ -1,4 +1,4 @@
-import { readdir } from 'node:fs/promises';
+import { readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { chromium, type Page } from 'playwright';
 import { expect, inject } from 'vitest';
@@ -28,6 +28,8 @@ export interface Person {
 
 /** Opens the program in a fresh browser, 1,440 by 900 pixels unless told otherwise. */
 export async function sitDown({ width = 1440, height = 900 } = {}): Promise<Person> {
+  /** Where the copies of unsaved work are. */
+  const copies = join(inject('folder'), 'AppData/Tessary/recovery');
   const server = await chromium.launchServer({ executablePath });
   const browser = await chromium.connect(server.wsEndpoint());
   const page = await browser.newPage({ viewport: { width, height } });
@@ -49,7 +51,11 @@ export async function sitDown({ width = 1440, height = 900 } = {}): Promise<Pers
     async choose(menu, ...path) {
       await page.getByRole('menubar').getByRole('menuitem', { name: menu, exact: true }).click();
       for (const label of path) {
-        await page.getByRole('menu').last().locator(`[role^=menuitem]:has-text("${label}")`).first().click();
+        const entries = page.getByRole('menu').last().locator('[role^=menuitem]');
+        await entries
+          .filter({ hasText: startingWith(label) })
+          .first()
+          .click();
       }
     },
     async drag(x0, y0, x1, y1) {
@@ -92,10 +98,13 @@ export async function sitDown({ width = 1440, height = 900 } = {}): Promise<Pers
       await file.last().getByRole('button').first().click();
       await shows(`${name}.tessary`);
     },
-    leave: () => server.close(),
+    async leave() {
+      await server.close();
+      // The next one isn't asked about work that nobody saved here.
+      await rm(copies, { recursive: true, force: true });
+    },
     async crash() {
       // The page goes into the background, which is when unsaved work is put aside, and is never seen again.
-      const copies = join(inject('folder'), 'AppData/Tessary/recovery');
       await page.evaluate(() => {
         Object.defineProperty(document, 'visibilityState', { value: 'hidden' });
         document.dispatchEvent(new Event('visibilitychange'));
@@ -105,3 +114,5 @@ export async function sitDown({ width = 1440, height = 900 } = {}): Promise<Pers
     },
   };
 }
+
+const startingWith = (text: string) => new RegExp(`^${text.replaceAll('.', '\\.')}`);

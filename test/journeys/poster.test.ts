@@ -17,7 +17,7 @@ beforeEach(async () => {
 afterEach(() => hand.leave());
 
 it('a poster is drawn, clipped and set, and outlives its browser', async () => {
-  const { page, press, pull, box, stroke, set, look, click, seen } = hand;
+  const { page, press, pull, box, fill, stroke, set, letters, write, look, click, seen } = hand;
   await page.getByRole('button', { name: /^Poster/ }).click();
   await look(40, '648,864');
   await press("Control+Shift+'", 'x', '/', 'x');
@@ -36,14 +36,23 @@ it('a poster is drawn, clipped and set, and outlives its browser', async () => {
   await press('Control+a', 'Control+7', 'Control+2');
   await box('0,0 1296,1728', PAPER);
   await stroke(null);
+  await page.getByRole('radio', { name: 'Top left' }).click();
   await press('Control+Shift+[', 'Control+2');
   await hand.save(NAME);
 
-  await write('LANTERN COAST', 'Bebas Neue', 226, NIGHT, '103.5,1197');
-  await write('12 – 21 JUNE', 'Bebas Neue', 83, RED, '105,1437.5');
-  await write('FORTY LIGHTHOUSES', 'Bebas Neue', 52, NIGHT, '108,1515.5');
-  await write('TEN SHORT NIGHTS', 'Bebas Neue', 57, NIGHT, '108,1565');
-  await write(INVITATION, 'Source Serif 4', 26, NIGHT, '459,1446 1188,1629');
+  for (const [text, size, color, place] of [
+    ['LANTERN COAST', 226, NIGHT, '103.5,1197'],
+    ['12 – 21 JUNE', 83, RED, '105,1437.5'],
+    ['FORTY LIGHTHOUSES', 52, NIGHT, '108,1515.5'],
+    ['TEN SHORT NIGHTS', 57, NIGHT, '108,1565'],
+  ] as const) {
+    await letters('Bebas Neue', size);
+    await write(text, place);
+    await fill(color);
+  }
+  await letters('Source Serif 4', 26);
+  await write(INVITATION, '459,1446 1188,1629');
+  await fill(NIGHT);
   await click(...seen([600, 1500]), 2);
   await press('Control+a', 'Alt+ArrowDown', 'Alt+ArrowDown', 'Control+Shift+j', 'Escape');
   await hand.crash();
@@ -141,30 +150,4 @@ async function drawBoatAndSky(): Promise<void> {
     await click(...seen([x + 18, y - 9]));
     await click(...seen([x + 36, y - 9]));
   }
-}
-
-/** Sets a line, or a paragraph when there is a second corner. */
-async function write(
-  text: string,
-  font: string,
-  size: number,
-  color: string,
-  corners: string,
-): Promise<void> {
-  const { page, press, choose, click, drag, seen, fill, set } = hand;
-  const [from, to] = points(corners);
-  // What was written before is locked, or the press would be one into it.
-  await press('Control+2', 't');
-  if (to) await drag(...seen(from), ...seen(to));
-  else await click(...seen(from));
-  await page.keyboard.insertText(text);
-  await press('Escape');
-  await choose('Type', 'Font', font);
-  await choose('Type', 'Size', 'Other...');
-  await page.getByLabel('Size (pt)').fill(String(size));
-  await press('Enter');
-  await fill(color);
-  await page.getByRole('radio', { name: 'Top left' }).click();
-  await set({ X: `${from[0]}pt`, Y: `${from[1]}pt` });
-  if (to) await set({ W: `${to[0] - from[0]}pt`, H: `${to[1] - from[1]}pt` });
 }
