@@ -26,7 +26,6 @@ import {
 } from './input.as';
 import { sharePlaces } from './joints.as';
 import { SLICE_EACH, SUBTRACT_EACH } from './operations.as';
-import { addHalf, clearRuns, endChain, output, startChain, writeRuns } from './outlines.as';
 import {
   countResult,
   faceClass,
@@ -38,7 +37,9 @@ import {
   thinnest,
   writeResult,
 } from './regions.as';
+import { addHalf, clearRuns, startRuns } from './runs.as';
 import { STRING, clearSegments } from './segments.as';
+import { endChain, output, writeRuns } from './subpaths.as';
 import { vertexX, vertexY } from './vertices.as';
 
 /** The operations in which the last shape cuts each other one by itself, and the one that takes faces apart. */
@@ -188,7 +189,7 @@ function cutLine(shape: i32, op: i32): void {
     if (isCut) cuts++;
     if (!goesOn || isCut) {
       writeChain(shape, end, length);
-      startChain();
+      startRuns();
       length = 0;
     }
     end = unchecked(edgeTo.a[e]);
@@ -197,7 +198,7 @@ function cutLine(shape: i32, op: i32): void {
     if (op == SUBTRACT_EACH && inside == 1) {
       cuts++;
       clearRuns();
-      startChain();
+      startRuns();
       length = 0;
     } else addHalf(e * 2, 0);
   }
@@ -312,7 +313,7 @@ function drawChain(edge: i32, owner: i32): void {
     h = onward(h, owner);
   }
   clearRuns();
-  startChain();
+  startRuns();
   h = start;
   let end: i32 = -1;
   let length: f64 = 0;

@@ -1,7 +1,8 @@
 import { blossom, slopeAt } from './cubic.as';
 import { Floats } from './growable.as';
 import { paramCount, param } from './input.as';
-import { sweepDot, sweepPath } from './sweep.as';
+import { sweepDot } from './pen.as';
+import { sweepPath } from './sweep.as';
 
 /** Walks along a path and hands each dash of it to the pen. */
 

@@ -2,7 +2,7 @@ import { covering } from './cover.as';
 import { MOST_CUTS, limitCuts, wasTooMuch } from './cuts.as';
 import { Floats, Ints } from './growable.as';
 import { areDrawn } from './joints.as';
-import { output } from './outlines.as';
+import { output } from './subpaths.as';
 import { faceClass, joinClasses, solvePlane, writeResult } from './regions.as';
 import {
   FILLED,

@@ -1,6 +1,6 @@
 import { Floats } from './growable.as';
 import { STRING, addLine, addSegment, addShape, expectSegments } from './segments.as';
-import { output } from './outlines.as';
+import { output } from './subpaths.as';
 
 /**
  * Reads the packed shapes: parameters, then per shape its flags, key and subpaths, six numbers an anchor.

@@ -13,7 +13,7 @@ import {
   UNITE,
   UNITE_GROUPS,
 } from './operations.as';
-import { output } from './outlines.as';
+import { output } from './subpaths.as';
 import { runSimplify } from './simplify.as';
 import { runOffset, runStroke } from './stroke.as';
 

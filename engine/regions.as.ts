@@ -5,8 +5,9 @@ import { edgeFrom, edgeHidden, edgeShape, edgeTwin } from './edges.as';
 import { faceCount, faceOf } from './faces.as';
 import { Ints } from './growable.as';
 import { forgetPlaces } from './joints.as';
-import { faceRegion, gatherBorders, output, writeRegion } from './outlines.as';
+import { faceRegion, gatherBorders, writeRegion } from './outlines.as';
 import { faceHost, findHosts } from './slices.as';
+import { output } from './subpaths.as';
 import { STRING, segPoints, setShaking, shapeFlags } from './segments.as';
 
 /**

@@ -1,7 +1,7 @@
 import { at, bendAt, blossom, slopeAt } from './cubic.as';
 import { Floats, Ints } from './growable.as';
 import { input, param, shapeCount, subpathsOf } from './input.as';
-import { output } from './outlines.as';
+import { output } from './subpaths.as';
 import { countResult, startResults } from './regions.as';
 
 /**

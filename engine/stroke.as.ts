@@ -4,11 +4,12 @@ import { Floats } from './growable.as';
 import { solveHeap } from './heaps.as';
 import { flagsOf, input, param, shapeCount, subpathsOf, writeUnchanged } from './input.as';
 import { setDrawn } from './joints.as';
-import { output } from './outlines.as';
+import { output } from './subpaths.as';
 import { countResult, faceClass, joinClasses, solvePlane, startResults, writeResult } from './regions.as';
 import { EVENODD, FILLED, addSegment, addShape, clearSegments, shapeFlags, shapeKey } from './segments.as';
+import { setPen, sweepDot } from './pen.as';
 import { refitResult } from './simplify.as';
-import { setPen, sweepDot, sweepPath } from './sweep.as';
+import { sweepPath } from './sweep.as';
 
 /** Stroke outlines and offsets: bands along the outlines, alone or together with the area that they enclose. */
 

@@ -1,0 +1,220 @@
+import { at, bendAt, slopeAt } from './cubic.as';
+import { accuracy, reach } from './pen.as';
+
+/** The curves on both sides of a stroke. */
+
+/** The handles of the side that `fitSide` was asked for last. */
+export let sideAX: f64 = 0;
+export let sideAY: f64 = 0;
+export let sideBX: f64 = 0;
+export let sideBY: f64 = 0;
+/** Where to take the cubic apart when that side didn't fit. */
+export let splitAt: f64 = 0.5;
+
+/** Whether a cubic bends by little more than a right angle in all, counting both ways. */
+export function turnsLittle(
+  x0: f64,
+  y0: f64,
+  x1: f64,
+  y1: f64,
+  x2: f64,
+  y2: f64,
+  x3: f64,
+  y3: f64,
+  ax: f64,
+  ay: f64,
+  bx: f64,
+  by: f64,
+): bool {
+  const mx = x2 - x1;
+  const my = y2 - y1;
+  const m = Math.sqrt(mx * mx + my * my);
+  const far = abs(x3 - x0) + abs(y3 - y0);
+  if (m <= far * 1e-9) return ax * bx + ay * by > -0.05;
+  const first = (ax * mx + ay * my) / m;
+  const second = (bx * mx + by * my) / m;
+  return (
+    first > 0.1 &&
+    second > 0.1 &&
+    first * second - Math.sqrt((1 - min(first * first, 1)) * (1 - min(second * second, 1))) > -0.05
+  );
+}
+
+/**
+ * Finds the handles of the curve at a distance from a cubic, so that it passes the middle at the right place. It runs
+ * backwards where the cubic bends more tightly than that. False when it strays elsewhere; with `coarse` a side that
+ * does both becomes a straight line.
+ */
+export function fitSide(
+  x0: f64,
+  y0: f64,
+  x1: f64,
+  y1: f64,
+  x2: f64,
+  y2: f64,
+  x3: f64,
+  y3: f64,
+  ax: f64,
+  ay: f64,
+  bx: f64,
+  by: f64,
+  ux: f64,
+  uy: f64,
+  vx: f64,
+  vy: f64,
+  distance: f64,
+  coarse: bool,
+): bool {
+  splitAt = 0.5;
+  const px = x0 - uy * distance;
+  const py = y0 + ux * distance;
+  const qx = x3 - vy * distance;
+  const qy = y3 + vx * distance;
+  sideAX = px;
+  sideAY = py;
+  sideBX = qx;
+  sideBY = qy;
+  const chordX = x3 - x0;
+  const chordY = y3 - y0;
+  const back = (qx - px) * chordX + (qy - py) * chordY <= 0;
+  const turn = ax * by - ay * bx;
+  let a: f64 = 0;
+  let b: f64 = 0;
+  if (abs(turn) > 1e-3) {
+    setOffset(x0, y0, x1, y1, x2, y2, x3, y3, 0.5, distance);
+    const dx = (8 * offsetX - 4 * px - 4 * qx) / 3;
+    const dy = (8 * offsetY - 4 * py - 4 * qy) / 3;
+    a = (dx * by - dy * bx) / turn;
+    b = (dx * ay - dy * ax) / turn;
+  } else {
+    const size = Math.sqrt(
+      ((qx - px) * (qx - px) + (qy - py) * (qy - py)) / (chordX * chordX + chordY * chordY),
+    );
+    const share = back ? -size : size;
+    a = share * Math.sqrt((x1 - x0) * (x1 - x0) + (y1 - y0) * (y1 - y0));
+    b = share * Math.sqrt((x3 - x2) * (x3 - x2) + (y3 - y2) * (y3 - y2));
+  }
+  if (back ? max(a, b) > accuracy : min(a, b) < -accuracy) {
+    if (coarse && turn * distance > 0) return true;
+    splitAt = findTurn(x0, y0, x1, y1, x2, y2, x3, y3, distance);
+    return false;
+  }
+  if (back && !meetsInOne(x0, y0, x1, y1, x2, y2, x3, y3, ax, ay, bx, by)) return false;
+  const cx = px + a * ax;
+  const cy = py + a * ay;
+  const dx = qx - b * bx;
+  const dy = qy - b * by;
+  for (let k = 1; k <= 3; k++) {
+    const t = 0.25 * k;
+    setOffset(x0, y0, x1, y1, x2, y2, x3, y3, t, distance);
+    const gapX = at(px, cx, dx, qx, t) - offsetX;
+    const gapY = at(py, cy, dy, qy, t) - offsetY;
+    if (abs(gapX * normalX + gapY * normalY) > accuracy) return false;
+    // Along the curve more is allowed, since there only the parameter differs.
+    if (abs(gapX * normalY - gapY * normalX) > reach + 100 * accuracy) return false;
+  }
+  sideAX = cx;
+  sideAY = cy;
+  sideBX = dx;
+  sideBY = dy;
+  return true;
+}
+
+/** The place where one side of the band turns back, since the cubic bends more tightly than the pen; else its middle. */
+function findTurn(
+  x0: f64,
+  y0: f64,
+  x1: f64,
+  y1: f64,
+  x2: f64,
+  y2: f64,
+  x3: f64,
+  y3: f64,
+  distance: f64,
+): f64 {
+  const first = runsAhead(x0, y0, x1, y1, x2, y2, x3, y3, 0, distance);
+  if (runsAhead(x0, y0, x1, y1, x2, y2, x3, y3, 1, distance) == first) return 0.5;
+  let low: f64 = 0;
+  let high: f64 = 1;
+  for (let step = 0; step < 30; step++) {
+    const t = (low + high) * 0.5;
+    if (runsAhead(x0, y0, x1, y1, x2, y2, x3, y3, t, distance) == first) low = t;
+    else high = t;
+  }
+  return low < 0.01 || high > 0.99 ? 0.5 : low;
+}
+
+/** Whether the curve at a distance from a cubic runs the same way as the cubic. */
+function runsAhead(
+  x0: f64,
+  y0: f64,
+  x1: f64,
+  y1: f64,
+  x2: f64,
+  y2: f64,
+  x3: f64,
+  y3: f64,
+  t: f64,
+  distance: f64,
+): bool {
+  const dx = slopeAt(x0, x1, x2, x3, t);
+  const dy = slopeAt(y0, y1, y2, y3, t);
+  const speed = Math.sqrt(dx * dx + dy * dy);
+  return speed * speed * speed > distance * (dx * bendAt(y0, y1, y2, y3, t) - dy * bendAt(x0, x1, x2, x3, t));
+}
+
+/**
+ * Whether the lines across a cubic that bends more tightly than the pen meet in one point, as far as can be seen: the
+ * straight ends of the band bound it there.
+ */
+function meetsInOne(
+  x0: f64,
+  y0: f64,
+  x1: f64,
+  y1: f64,
+  x2: f64,
+  y2: f64,
+  x3: f64,
+  y3: f64,
+  ax: f64,
+  ay: f64,
+  bx: f64,
+  by: f64,
+): bool {
+  const turn = ax * by - ay * bx;
+  if (abs(turn) < 1e-6) return true;
+  // The crossing of the lines across the path at both ends.
+  const u = x0 * ax + y0 * ay;
+  const v = x3 * bx + y3 * by;
+  const x = (u * by - v * ay) / turn;
+  const y = (v * ax - u * bx) / turn;
+  setOffset(x0, y0, x1, y1, x2, y2, x3, y3, 0.5, 0);
+  return abs((x - offsetX) * normalY - (y - offsetY) * normalX) <= max(accuracy * 4, reach * 0.001);
+}
+
+let offsetX: f64 = 0;
+let offsetY: f64 = 0;
+let normalX: f64 = 0;
+let normalY: f64 = 0;
+
+/** Sets the point at a distance from a cubic, and the direction in which it lies. */
+function setOffset(
+  x0: f64,
+  y0: f64,
+  x1: f64,
+  y1: f64,
+  x2: f64,
+  y2: f64,
+  x3: f64,
+  y3: f64,
+  t: f64,
+  distance: f64,
+): void {
+  const dx = slopeAt(x0, x1, x2, x3, t);
+  const dy = slopeAt(y0, y1, y2, y3, t);
+  const length = Math.sqrt(dx * dx + dy * dy);
+  normalX = length > 0 ? -dy / length : 0;
+  normalY = length > 0 ? dx / length : 0;
+  offsetX = at(x0, x1, x2, x3, t) + normalX * distance;
+  offsetY = at(y0, y1, y2, y3, t) + normalY * distance;
+}
