@@ -1,9 +1,18 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { loadEngineFromDisk } from '../../../test/fixtures/geometry-engine';
-import { flattenSubpath, makeAnchor, signedArea } from '../../core/geometry/curves';
+import {
+  cubicDerivative,
+  cubicPoint,
+  flattenSubpath,
+  makeAnchor,
+  segmentAt,
+  signedArea,
+} from '../../core/geometry/curves';
 import { ellipseAnchors } from '../../core/geometry/shapes';
 import type { Anchor, Subpath } from '../../core/geometry/types';
 import { GeomOp, type GeomResult, type GeomShape } from './geometry-codec';
+import { isInside } from './planar-map/inside';
+import type { Pair } from './planar-map/planar-types';
 import { runGeometrySync } from './run-geometry';
 
 beforeAll(loadEngineFromDisk);
@@ -235,6 +244,26 @@ describe('strokes and offsets', () => {
     const ring = outlined(path(true, circle), 4, 0, 0, 10, 0, 0);
     expect(ring.map(({ anchors }) => anchors.length)).toEqual([4, 4]);
     expect(areaOf(ring)).toBeCloseTo(Math.PI * (144 - 64), 0);
+  });
+
+  test('a pen wider than a bend covers all that it passes', () => {
+    const bend = ellipseAnchors(0, 0, 30, 40).slice(0, 3);
+    const outline = outlined(path(false, bend), 60, MITER, 0, 10, 0, 0).map(({ anchors, closed }) =>
+      flattenSubpath(anchors, closed, 1e-3).map(({ x, y }): Pair => [x, y]),
+    );
+    for (let i = 0; i < 2; i++) {
+      const segment = segmentAt(bend, i);
+      for (let t = 0.01; t < 1; t += 0.02) {
+        const { x, y } = cubicPoint(segment, t);
+        const along = cubicDerivative(segment, t);
+        const size = Math.hypot(along.x, along.y);
+        for (const reach of [-29.9, 29.9]) {
+          const place = [x - (along.y / size) * reach, y + (along.x / size) * reach] as const;
+          const around = outline.filter(line => isInside(line, ...place));
+          expect([t, reach, around.length % 2]).toEqual([t, reach, 1]);
+        }
+      }
+    }
   });
 
   test('dashes, with the last one of a closed path running into the first', () => {
