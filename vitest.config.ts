@@ -1,9 +1,16 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
+import { launchOptions } from './test/fixtures/launch';
 
-/** The browser's path is found once by scripts/browser.mjs and handed on in the environment. */
-const executablePath = process.env.TESSARY_BROWSER || '/usr/bin/chromium';
+/**
+ * In a single run no module changes, so that each page asks for it once instead of once a test file. Who watches the
+ * files needs the new ones.
+ */
+const headers: Record<string, string> = process.argv.includes('run')
+  ? { 'Cache-Control': 'max-age=3600' }
+  : {};
 
+/** The projects run one after another: first what needs no browser, then pages, then journeys. */
 export default defineConfig({
   test: {
     projects: [
@@ -18,15 +25,19 @@ export default defineConfig({
       },
       {
         optimizeDeps: { include: ['opentype.js'] },
+        server: { headers },
         test: {
           name: 'browser',
+          sequence: { groupOrder: 1 },
+          // A new page costs as much as the tests of several files: more pages take longer.
+          maxWorkers: 3,
           include: ['src/**/*.browser.test.ts', 'test/browser/**/*.browser.test.ts'],
           testTimeout: 30_000,
           browser: {
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            provider: playwright({ launchOptions: { executablePath } }),
+            provider: playwright({ launchOptions }),
             instances: [{ browser: 'chromium', viewport: { width: 1440, height: 900 } }],
           },
         },
