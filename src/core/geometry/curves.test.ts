@@ -37,6 +37,15 @@ const anchor: fc.Arbitrary<Anchor> = fc.record({
   oy: coordinate,
 });
 const paths = fc.array(anchor, { minLength: 2, maxLength: 6 });
+/** Anchors of which some lack a handle or both: there a curve starts or ends at rest. */
+const drawnPaths = fc.array(
+  fc.tuple(anchor, fc.boolean(), fc.boolean()).map(([each, into, out]) => ({
+    ...each,
+    ...(into && { ix: each.x, iy: each.y }),
+    ...(out && { ox: each.x, oy: each.y }),
+  })),
+  { minLength: 2, maxLength: 6 },
+);
 const line: Segment = [0, 0, 0, 0, 10, 0, 10, 0];
 
 function pieceCount(segment: Segment, tolerance: number): number {
@@ -104,7 +113,7 @@ it('a new anchor leaves the path where it was', () => {
 
 it('the nearest point is never farther than any other point of the path', () => {
   fc.assert(
-    fc.property(paths, fc.boolean(), coordinate, coordinate, (path, closed, x, y) => {
+    fc.property(drawnPaths, fc.boolean(), coordinate, coordinate, (path, closed, x, y) => {
       const found = nearestOnSubpath(path, closed, x, y)!;
       expect(Math.hypot(found.x - x, found.y - y)).toBeCloseTo(found.d, 9);
       const sampled = flattenSubpath(path, closed, 0.05).map(p => Math.hypot(p.x - x, p.y - y));
@@ -112,6 +121,7 @@ it('the nearest point is never farther than any other point of the path', () => 
     }),
   );
   expect(nearestOnSegment(line, 5, 3)).toEqual({ t: 0.5, x: 5, y: 0, d: 3 });
+  expect(nearestOnSegment([0, 0, 0, 0, 1000, 0, 1000, 0], 20, 2)).toMatchObject({ x: 20, d: 2 });
   expect(nearestOnSubpath([makeAnchor(1, 1)], true, 0, 0)).toBeNull();
   // The centre of a circle is equally near to all of it: the refinement must not run away.
   expect(nearestOnSubpath(ellipseAnchors(-10, -10, 20, 20), true, 0, 0)!.d).toBeCloseTo(10, 1);

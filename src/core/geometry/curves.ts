@@ -283,15 +283,16 @@ export function nearestOnSegment(
   x: number,
   y: number,
 ): { t: number; x: number; y: number; d: number } {
-  const samples = isStraightSegment(s) ? 8 : 48;
+  if (isStraightSegment(s)) return nearestOnLine(s, x, y);
   let nearest = 0;
   let least = Number.POSITIVE_INFINITY;
   let before = Number.POSITIVE_INFINITY;
   let here = squaredDistanceAt(s, 0, x, y);
-  for (let k = 0; k <= samples; k++) {
-    const after = k < samples ? squaredDistanceAt(s, (k + 1) / samples, x, y) : Number.POSITIVE_INFINITY;
+  for (let k = 0; k <= NEAREST_SAMPLES; k++) {
+    const after =
+      k < NEAREST_SAMPLES ? squaredDistanceAt(s, (k + 1) / NEAREST_SAMPLES, x, y) : Number.POSITIVE_INFINITY;
     if (here < before && here <= after) {
-      const t = refineNearest(s, k / samples, x, y);
+      const t = refineNearest(s, k / NEAREST_SAMPLES, x, y);
       const d = squaredDistanceAt(s, t, x, y);
       if (d < least) {
         least = d;
@@ -303,6 +304,19 @@ export function nearestOnSegment(
   }
   const point = cubicPoint(s, nearest);
   return { t: nearest, x: point.x, y: point.y, d: distance(point.x, point.y, x, y) };
+}
+
+const NEAREST_SAMPLES = 48;
+
+/** Without handles a curve starts and ends at rest: its place runs as 3t² - 2t³ along the line. */
+function nearestOnLine(s: Segment, x: number, y: number): { t: number; x: number; y: number; d: number } {
+  const dx = s[6] - s[0];
+  const dy = s[7] - s[1];
+  const squared = dx * dx + dy * dy;
+  const ratio = squared ? Math.min(1, Math.max(0, ((x - s[0]) * dx + (y - s[1]) * dy) / squared)) : 0;
+  const t = 0.5 - Math.sin(Math.asin(1 - 2 * ratio) / 3);
+  const point = { x: s[0] + ratio * dx, y: s[1] + ratio * dy };
+  return { t, ...point, d: distance(point.x, point.y, x, y) };
 }
 
 /** The nearest place on a whole path with the `index` of its segment, or null without segments. */
@@ -328,6 +342,9 @@ export function nearestOnSubpath(
 /** Up to six Newton steps from a sample to the nearest place around it. */
 function refineNearest(s: Segment, sample: number, x: number, y: number): number {
   let t = sample;
+  // Where a handle is missing the curve is at rest, and no step would ever leave that end.
+  const speed = Math.abs(slopeAt(s[0], s[2], s[4], s[6], t)) + Math.abs(slopeAt(s[1], s[3], s[5], s[7], t));
+  if (speed < EPSILON) t += (t < 0.5 ? 0.5 : -0.5) / NEAREST_SAMPLES;
   for (let step = 0; step < 6; step++) {
     const dx = valueAt(s[0], s[2], s[4], s[6], t) - x;
     const dy = valueAt(s[1], s[3], s[5], s[7], t) - y;
