@@ -6,13 +6,11 @@ let person: Person;
 beforeEach(async () => {
   person = await sitDown();
   await person.press('Control+n');
-  await press('Create');
+  await person.answer('Create');
   await person.page.getByRole('dialog').waitFor({ state: 'detached' });
 });
 afterEach(() => person.leave());
 
-const press = (name: string) =>
-  person.page.getByRole('dialog').last().getByRole('button', { name, exact: true }).click();
 const panel = (name: string) =>
   person.page
     .getByRole('toolbar', { name: 'More panels' })
@@ -41,10 +39,10 @@ it('colours of a swatch follow it, gradients and arrows are drawn by hand, and a
   await page.getByRole('button', { name: 'New Swatch', exact: true }).click();
   await page.getByRole('combobox', { name: 'Color Type' }).selectOption('global');
   await page.getByLabel('Swatch Name').fill('Brand');
-  await press('OK');
+  await person.answer('OK');
   await page.getByRole('option', { name: 'Brand (Global)' }).dblclick();
   await page.getByRole('dialog').last().getByLabel('Hexadecimal color').fill('0080ff');
-  await press('OK');
+  await person.answer('OK');
   await expect.poll(() => colorAt(380, 250)).toBe('0080ff');
   expect(await colorAt(380, 400)).toBe('0080ff');
 

@@ -132,7 +132,7 @@ async function drawRays(): Promise<void> {
   await press('Control+a');
   await choose('Object', 'Transform', 'Rotate...');
   await page.getByRole('dialog').getByLabel('Angle', { exact: true }).fill('45');
-  await page.getByRole('dialog').getByRole('button', { name: 'Copy' }).click();
+  await hand.answer('Copy');
   await press('Control+d', 'Control+d');
   for (const ray of ['64,24 64,32', '32,40 36,44', '96,40 92,44']) await pull('\\', on(7, ray));
   await press('Control+a', 'Control+2');
@@ -175,7 +175,7 @@ async function drawWind(): Promise<void> {
 }
 
 async function newDocument(): Promise<void> {
-  const { page, press } = hand;
+  const { page, press, answer } = hand;
   await press('Control+n');
   const dialog = page.getByRole('dialog');
   await dialog.getByLabel('Units').selectOption('px');
@@ -184,7 +184,7 @@ async function newDocument(): Promise<void> {
   await press('Tab');
   await dialog.getByLabel('Spacing').fill('32');
   await dialog.getByLabel('Columns').fill('4');
-  await dialog.getByRole('button', { name: 'Create' }).click();
+  await answer('Create');
 
   await press('Control+k');
   await dialog.getByRole('tab', { name: 'Guides & Grid' }).click();

@@ -1,6 +1,6 @@
 import { readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { chromium, type Page } from 'playwright';
+import { type BrowserServer, chromium, type Page } from 'playwright';
 import { expect, inject } from 'vitest';
 
 const executablePath = process.env.TESSARY_BROWSER || '/usr/bin/chromium';
@@ -13,6 +13,8 @@ export interface Person {
   drag(x0: number, y0: number, x1: number, y1: number): Promise<void>;
   click(x: number, y: number, clickCount?: number): Promise<void>;
   press(...keys: string[]): Promise<void>;
+  /** Presses a button of the topmost dialog. */
+  answer(button: string): Promise<void>;
   /** Waits until the canvas no longer changes, and answers its picture. */
   picture(): Promise<string>;
   /** Saves the document, under a name when it has none yet. */
@@ -21,6 +23,8 @@ export interface Person {
   shows(document: string): Promise<unknown>;
   /** Opens a saved document from the start screen of a page that is loaded anew. */
   reopen(name: string): Promise<void>;
+  /** Opens the program once more, in another window of the same browser. */
+  openWindow(): Promise<Person>;
   leave(): Promise<void>;
   /** The browser dies while the page, with unsaved work, is in the background. */
   crash(): Promise<void>;
@@ -28,16 +32,22 @@ export interface Person {
 
 /** Opens the program in a fresh browser, 1,440 by 900 pixels unless told otherwise. */
 export async function sitDown({ width = 1440, height = 900 } = {}): Promise<Person> {
-  /** Where the copies of unsaved work are. */
-  const copies = join(inject('folder'), 'AppData/Tessary/recovery');
   const server = await chromium.launchServer({ executablePath });
   const browser = await chromium.connect(server.wsEndpoint());
-  const page = await browser.newPage({ viewport: { width, height } });
+  const context = await browser.newContext({ viewport: { width, height } });
+  return personAt(await context.newPage(), server);
+}
+
+async function personAt(page: Page, server: BrowserServer): Promise<Person> {
+  /** Where the copies of unsaved work are. */
+  const copies = join(inject('folder'), 'AppData/Tessary/recovery');
   page.on('pageerror', error => {
     throw error;
   });
-  await page.goto(inject('address'));
-  await page.locator('#app[aria-busy=false]').waitFor();
+  const load = async () => {
+    await page.goto(inject('address'));
+    await page.locator('#app[aria-busy=false]').waitFor();
+  };
   const onCanvas = async (x: number, y: number): Promise<[number, number]> => {
     const box = await page.getByRole('application').boundingBox();
     if (!box) throw new Error('There is no canvas');
@@ -45,6 +55,8 @@ export async function sitDown({ width = 1440, height = 900 } = {}): Promise<Pers
   };
   const shows = (name: string) =>
     page.waitForFunction(title => document.title === title, `${name} - Tessary`);
+
+  await load();
   return {
     page,
     shows,
@@ -71,6 +83,8 @@ export async function sitDown({ width = 1440, height = 900 } = {}): Promise<Pers
     async press(...keys) {
       for (const key of keys) await page.keyboard.press(key);
     },
+    answer: button =>
+      page.getByRole('dialog').last().getByRole('button', { name: button, exact: true }).click(),
     async picture() {
       const look = () =>
         page.evaluate(() => document.querySelector<HTMLCanvasElement>('.canvas-art')!.toDataURL());
@@ -93,11 +107,12 @@ export async function sitDown({ width = 1440, height = 900 } = {}): Promise<Pers
       await shows(`${name}.tessary`);
     },
     async reopen(name) {
-      await page.reload();
+      await load();
       const file = page.getByRole('listitem').filter({ hasText: `${name}.tessary` });
       await file.last().getByRole('button').first().click();
       await shows(`${name}.tessary`);
     },
+    openWindow: async () => personAt(await page.context().newPage(), server),
     async leave() {
       await server.close();
       // The next one isn't asked about work that nobody saved here.

@@ -12,11 +12,10 @@ const TOLERANCE = 24;
 /** The line around an artboard, in pixels. */
 const EDGE = 2;
 
-interface StoredNode {
-  id: string;
-  parent?: string;
-  children?: string[];
-  artboards?: { id?: string }[];
+/** A node of a stored document with what it holds. */
+export interface StoredNode {
+  children: StoredNode[];
+  [field: string]: unknown;
 }
 
 /**
@@ -24,7 +23,7 @@ interface StoredNode {
  * that isn't there is kept: delete both of its files to replace them, and look at the new ones.
  */
 export async function expectPiece(hand: Illustrator, name: string, corners: string): Promise<void> {
-  const saved = join(inject('folder'), 'Documents/Tessary', `${name}.tessary`);
+  const saved = savedFile(name);
   const kept = join(PIECES, `${name}.tessary`);
   if (!existsSync(kept)) await copyFile(saved, kept);
   expect(await contentOf(saved)).toEqual(await contentOf(kept));
@@ -47,20 +46,19 @@ export async function expectPiece(hand: Illustrator, name: string, corners: stri
   expect(await hand.page.evaluate(farthestColor, { expected, area })).toBeLessThan(TOLERANCE);
 }
 
-/** The tree of a stored document, without ids and what differs from one machine to another. */
-async function contentOf(file: string): Promise<unknown> {
+export const savedFile = (name: string) => join(inject('folder'), 'Documents/Tessary', `${name}.tessary`);
+
+/** The tree of a stored document, without ids, and with numbers as exact as every machine calculates them. */
+export async function contentOf(file: string): Promise<StoredNode> {
   const { nodes } = JSON.parse(gunzipSync(await readFile(file)).toString());
   const tree = (id: string): unknown => {
-    const { id: _, parent, children, artboards, ...rest }: StoredNode = nodes[id];
-    return {
-      ...rest,
-      ...(artboards && { artboards: artboards.map(({ id, ...artboard }) => artboard) }),
-      ...(children && { children: children.map(tree) }),
-    };
+    const { children, ...node } = nodes[id];
+    return { ...node, ...(children && { children: children.map(tree) }) };
   };
-  return JSON.parse(JSON.stringify(tree('root')), (_, value) =>
-    typeof value === 'number' ? Math.round(value * 100) / 100 : value,
-  );
+  return JSON.parse(JSON.stringify(tree('root')), (key, value) => {
+    if (key === 'id' || key === 'parent') return undefined;
+    return typeof value === 'number' ? Math.round(value * 100) / 100 : value;
+  });
 }
 
 /** Runs in the page: the largest difference between the canvas and a picture, both seen from afar. */

@@ -58,7 +58,7 @@ it('a poster is drawn, clipped and set, and outlives its browser', async () => {
   await hand.crash();
 
   hand = await takeSeat();
-  await hand.page.getByRole('dialog').getByRole('button', { name: 'Recover', exact: true }).click();
+  await hand.answer('Recover');
   await hand.shows(`${NAME}.tessary*`);
   await hand.save(NAME);
   await hand.reopen(NAME);

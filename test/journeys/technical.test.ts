@@ -33,12 +33,12 @@ it('a flange is drawn to scale, cut, hatched and measured in millimetres', async
 });
 
 async function newDocument(): Promise<void> {
-  const { page, press } = hand;
+  const { page, press, answer } = hand;
   await press('Control+n');
   const dialog = page.getByRole('dialog');
   await dialog.getByRole('option', { name: /^A4/ }).click();
   await dialog.getByRole('radio', { name: 'Landscape' }).click();
-  await dialog.getByRole('button', { name: 'Create' }).click();
+  await answer('Create');
   await press('Control+k');
   await dialog.getByRole('tab', { name: 'Guides & Grid' }).click();
   await dialog.getByLabel('Gridline every').fill('10 mm');
@@ -66,7 +66,7 @@ async function move(horizontal: string, vertical: string, button: 'OK' | 'Copy')
   const dialog = hand.page.getByRole('dialog');
   await dialog.getByLabel('Horizontal').fill(horizontal);
   await dialog.getByLabel('Vertical').fill(vertical);
-  await dialog.getByRole('button', { name: button }).click();
+  await hand.answer(button);
 }
 
 async function drawOutlines(): Promise<void> {

@@ -8,26 +8,8 @@ beforeEach(async () => {
 });
 afterEach(() => person.leave());
 
-/** What the canvas shows of the artwork, once it has come to rest. */
-async function picture(): Promise<string> {
-  const look = () =>
-    person.page.evaluate(() => document.querySelector<HTMLCanvasElement>('.canvas-art')!.toDataURL());
-  let last = '';
-  await expect
-    .poll(
-      async () => {
-        const before = last;
-        last = await look();
-        return last === before;
-      },
-      { interval: 300 },
-    )
-    .toBe(true);
-  return last;
-}
-
 it('a headline and a paragraph are set, outlined, undone, saved and found again', async () => {
-  const { page, press } = person;
+  const { page, press, picture } = person;
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await page.getByRole('button', { name: /^Letter/ }).click();
   const empty = await picture();
@@ -61,13 +43,7 @@ it('a headline and a paragraph are set, outlined, undone, saved and found again'
   await press('Control+z');
   expect(await picture()).toBe(typed);
 
-  await press('Control+s');
-  await page.getByLabel('File name').fill('Words');
-  await page.getByRole('dialog').last().getByRole('button', { name: 'Save', exact: true }).click();
-  await page.waitForFunction(() => document.title === 'Words.tessary - Tessary');
-  await page.reload();
-  const file = page.getByRole('listitem').filter({ hasText: 'Words.tessary' }).last();
-  await file.getByRole('button').first().click();
-  await page.waitForFunction(() => document.title === 'Words.tessary - Tessary');
+  await person.save('Words');
+  await person.reopen('Words');
   expect(await picture()).toBe(typed);
 });

@@ -157,9 +157,11 @@ function nudge(app: App, event: KeyboardEvent): boolean {
   return true;
 }
 
+/** Escape also leads from a panel or bar back to the canvas. */
 function leave(app: App, event: KeyboardEvent): boolean {
   if (event.key !== 'Escape') return false;
   closePopover();
+  if (document.activeElement !== document.body) app.canvasHost.focus({ preventScroll: true });
   if (app.editor!.isolation) void app.commands.run('object.exitIsolation');
   else app.tool?.cancel();
   return true;

@@ -96,6 +96,12 @@ export class Tool {
     }
   }
 
+  /** Enter on the canvas itself does what a click in the middle of the view would, for whoever has no pointer. */
+  protected isEnterOnCanvas({ key, target, metaKey, ctrlKey, altKey }: KeyboardEvent): boolean {
+    const onCanvas = !target || target === document.body || target === this.app.canvasHost;
+    return key === 'Enter' && onCanvas && !metaKey && !ctrlKey && !altKey;
+  }
+
   setCursor(name: string): void {
     this.cursor = name;
     this.app.setCanvasCursor(name);

@@ -1,9 +1,8 @@
-import type { ToolEvent } from '../../core/editor/tool-event';
 import { ellipseAnchors, roundedRectAnchors } from '../../core/geometry/shapes';
 import type { Rect } from '../../core/geometry/types';
 import type { FormField, FormValues } from '../../shell/ui/dialog-types';
 import type { PathItem } from './shape-items';
-import { type ShapeDrag, ShapeTool } from './shape-tool';
+import { type ShapeClick, type ShapeDrag, ShapeTool } from './shape-tool';
 
 /** A tool whose shape fills the rectangle that is dragged. */
 abstract class BoxShapeTool extends ShapeTool {
@@ -17,7 +16,7 @@ abstract class BoxShapeTool extends ShapeTool {
   }
 
   /** With Alt the click is the middle of the shape, else its top left corner. */
-  override async clickDialog(x: number, y: number, { alt }: ToolEvent): Promise<void> {
+  override async clickDialog(x: number, y: number, { alt }: ShapeClick): Promise<void> {
     const { prefs, dialogs } = this.app;
     const last = prefs.get(this.sizeKey) ?? { w: 100, h: 100 };
     const values = await dialogs.form({

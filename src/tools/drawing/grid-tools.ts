@@ -1,5 +1,4 @@
 import { clamp } from '../../base/numbers';
-import type { ToolEvent } from '../../core/editor/tool-event';
 import { lineAnchors, polarGridLines, rectGridLines } from '../../core/geometry/shapes';
 import type { Anchor, Rect } from '../../core/geometry/types';
 import type { FormField, FormValues } from '../../shell/ui/dialog-types';
@@ -33,7 +32,7 @@ abstract class GridShapeTool<Options extends GridOptions> extends ShapeToolWithO
     return this.buildIn(this.box(drag));
   }
 
-  exact(x: number, y: number, { w, h }: Options, _event: ToolEvent): ShapeItem[] | null {
+  exact(x: number, y: number, { w, h }: Options): ShapeItem[] | null {
     return w > 0 && h > 0 ? this.buildIn({ x, y, w, h }) : null;
   }
 

@@ -1,7 +1,6 @@
 import type { StyleFields } from '../../core/document/node';
-import type { ToolEvent } from '../../core/editor/tool-event';
 import type { FormField, FormValues } from '../../shell/ui/dialog-types';
-import { type BuiltShape, ShapeTool } from './shape-tool';
+import { type BuiltShape, type ShapeClick, ShapeTool } from './shape-tool';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
@@ -22,7 +21,7 @@ export abstract class ShapeToolWithOptions<Options extends object> extends Shape
   abstract readOptions(values: FormValues): Partial<Options>;
 
   /** The shape for a click at a point, or null where its size is nothing. */
-  abstract exact(x: number, y: number, options: Options, event: ToolEvent): BuiltShape;
+  abstract exact(x: number, y: number, options: Options, click: ShapeClick): BuiltShape;
 
   get options(): Options {
     const { defaults, id } = this.constructor as typeof ShapeToolWithOptions;
@@ -47,8 +46,8 @@ export abstract class ShapeToolWithOptions<Options extends object> extends Shape
     return values;
   }
 
-  override async clickDialog(x: number, y: number, event: ToolEvent): Promise<void> {
-    if (await this.openOptions()) this.insertExact(this.exact(x, y, this.options, event));
+  override async clickDialog(x: number, y: number, click: ShapeClick): Promise<void> {
+    if (await this.openOptions()) this.insertExact(this.exact(x, y, this.options, click));
   }
 
   /** New artwork keeps its fill only where the user wants one. */

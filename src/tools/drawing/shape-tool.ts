@@ -16,6 +16,9 @@ import { trailKeyDown, watchTrailKey } from './trail-key';
 /** What a tool has to say about a shape: one object, several, or nothing yet. */
 export type BuiltShape = ShapeItem | ShapeItem[] | null;
 
+/** What a click asked for: with `alt` it is the middle of the shape. */
+export type ShapeClick = Pick<ToolEvent, 'alt'>;
+
 /** A drag that draws, from press to release. Points are those of the plane that is drawn on. */
 export interface ShapeDrag {
   /** Where the pointer was pressed, after snapping. */
@@ -85,11 +88,7 @@ export abstract class ShapeTool extends Tool {
 
   override onPointerDown(event: ToolEvent): void {
     const { editor } = this;
-    if (!editor) return;
-    if (!editor.canDrawInTarget()) {
-      this.app.notify('The target layer is locked or hidden.');
-      return;
-    }
+    if (!editor || !this.mayDraw(editor)) return;
     const snap = collectSnapPoints(editor);
     const plane = shapeDrawPlane(editor, this);
     const at = this.toPlane(plane, snapPoint(editor, event.x, event.y, snap));
@@ -144,7 +143,7 @@ export abstract class ShapeTool extends Tool {
 
   override onKeyDown(event: KeyboardEvent): boolean {
     const { drag } = this;
-    if (!drag) return false;
+    if (!drag) return this.clickByKey(event);
     if (event.key === 'Escape') {
       this.cancel();
       return true;
@@ -210,7 +209,7 @@ export abstract class ShapeTool extends Tool {
   }
 
   /** Asks for exact values after a click at a point, and draws by them. */
-  async clickDialog(_x: number, _y: number, _event: ToolEvent): Promise<void> {}
+  async clickDialog(_x: number, _y: number, _click: ShapeClick): Promise<void> {}
 
   /** An arrow key during a drag: up is +1, down -1. Answers whether that changed anything. */
   arrow(_step: number): boolean {
@@ -221,6 +220,24 @@ export abstract class ShapeTool extends Tool {
   protected measure(editor: Editor, drag: ShapeDrag): string {
     const { w, h } = this.box(drag);
     return `W: ${formatDocLength(editor, w)}\nH: ${formatDocLength(editor, h)}`;
+  }
+
+  private mayDraw(editor: Editor): boolean {
+    if (editor.canDrawInTarget()) return true;
+    this.app.notify('The target layer is locked or hidden.');
+    return false;
+  }
+
+  /** Enter asks for exact values as a click does; the shape comes into the middle of the view. */
+  private clickByKey(event: KeyboardEvent): boolean {
+    const { editor } = this;
+    if (!editor || !this.isEnterOnCanvas(event)) return false;
+    const { x, y } = editor.view.toDoc(editor.view.width / 2, editor.view.height / 2);
+    if (this.mayDraw(editor)) {
+      this.clickPlane = shapeDrawPlane(editor, this);
+      void this.clickDialog(x, y, { alt: true });
+    }
+    return true;
   }
 
   /** With Space held the shape moves as it is, and nothing snaps. */

@@ -162,10 +162,7 @@ export class SelectionTool extends GestureTool {
 
   override onKeyDown(event: KeyboardEvent): boolean {
     if (super.onKeyDown(event)) return true;
-    const { target, metaKey, ctrlKey, altKey } = event;
-    const onCanvas = !target || target === document.body || target === this.app.canvasHost;
-    if (event.key !== 'Enter' || !onCanvas || this.drag || metaKey || ctrlKey || altKey) return false;
-    if (!this.editor?.hasSelection()) return false;
+    if (!this.isEnterOnCanvas(event) || this.drag || !this.editor?.hasSelection()) return false;
     this.openOptions();
     return true;
   }

@@ -255,10 +255,9 @@ export class TypeTool extends GestureTool {
   }
 
   /** On the canvas, Enter goes into the selected text, or makes a new one in the middle of the view. */
-  private beginByKey({ key, target, metaKey, ctrlKey, altKey }: KeyboardEvent): boolean {
+  private beginByKey(event: KeyboardEvent): boolean {
     const { editor } = this;
-    const onCanvas = !target || target === document.body || target === this.app.canvasHost;
-    if (!editor || key !== 'Enter' || !onCanvas || metaKey || ctrlKey || altKey) return false;
+    if (!editor || !this.isEnterOnCanvas(event)) return false;
     const [text] = selectedTextNodes(editor);
     const { x, y } = editor.view.toDoc(editor.view.width / 2, editor.view.height / 2);
     if (text) this.editText(text.id);
