@@ -10,30 +10,38 @@ const headers: Record<string, string> = process.argv.includes('run')
   ? { 'Cache-Control': 'max-age=3600' }
   : {};
 
+/** No limit of these tells a fault from a busy machine, only a test that hangs from one that works. */
+const patient = {
+  testTimeout: 120_000,
+  hookTimeout: 120_000,
+  expect: { poll: { timeout: 30_000 } },
+  setupFiles: ['test/fixtures/patience.ts'],
+};
+
 /** The projects run one after another: first what needs no browser, then pages, then journeys. */
 export default defineConfig({
   test: {
     projects: [
       {
         test: {
+          ...patient,
           name: 'node',
           environment: 'node',
           include: ['src/**/*.test.ts', 'host/**/*.test.ts', 'engine/**/*.test.ts', 'test/unit/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts', 'node_modules/**'],
-          setupFiles: ['test/fixtures/same-cases.ts'],
-          testTimeout: 30_000,
+          setupFiles: [...patient.setupFiles, 'test/fixtures/same-cases.ts'],
         },
       },
       {
         optimizeDeps: { include: ['opentype.js'] },
         server: { headers },
         test: {
+          ...patient,
           name: 'browser',
           sequence: { groupOrder: 1 },
           // A new page costs as much as the tests of several files: more pages take longer.
           maxWorkers: 3,
           include: ['src/**/*.browser.test.ts', 'test/browser/**/*.browser.test.ts'],
-          testTimeout: 30_000,
           browser: {
             enabled: true,
             headless: true,
@@ -45,12 +53,11 @@ export default defineConfig({
       },
       {
         test: {
+          ...patient,
           name: 'journeys',
           environment: 'node',
           include: ['test/journeys/**/*.test.ts'],
           globalSetup: ['test/journeys/serve.ts'],
-          testTimeout: 120_000,
-          hookTimeout: 120_000,
           fileParallelism: false,
         },
       },

@@ -10,7 +10,10 @@ import { segmentedControl } from './segmented-control';
 import { selectField } from './small-controls';
 import { installTooltips } from './tooltips';
 
-afterEach(() => document.body.replaceChildren());
+afterEach(() => {
+  vi.useRealTimers();
+  document.body.replaceChildren();
+});
 const press = (keys: string) => userEvent.keyboard(keys);
 
 describe('an element', () => {
@@ -129,7 +132,9 @@ test('an empty list is no list to assistive technology', () => {
   expect([list.role, list.ariaLabel, list.firstChild]).toEqual(['listbox', 'Layers', item]);
 });
 
-test('a tooltip shows for the keyboard and the mouse, not for a finger, and describes what it adds', async () => {
+test('a tooltip shows for the keyboard and the mouse, not for a finger, and describes what it adds', () => {
+  // Without a pause nothing comes in between, such as the mouse that an earlier test has left over the button.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const button = buildElement('button', { 'aria-label': 'Pen Tool', 'data-tip': 'Pen Tool (P)' });
   document.body.append(button);
   installTooltips(document.body);
@@ -137,15 +142,16 @@ test('a tooltip shows for the keyboard and the mouse, not for a finger, and desc
   const enter = (pointerType: string) =>
     button.dispatchEvent(new PointerEvent('pointerover', { pointerType, bubbles: true }));
   enter('touch');
-  await new Promise(resolve => setTimeout(resolve, 650));
+  vi.advanceTimersByTime(650);
   expect(tip.matches(':popover-open')).toBe(false);
   enter('mouse');
-  await vi.waitFor(() => expect(tip.matches(':popover-open')).toBe(true));
+  vi.advanceTimersByTime(650);
+  expect(tip.matches(':popover-open')).toBe(true);
   expect([tip.textContent, button.getAttribute('aria-describedby')]).toEqual(['Pen Tool (P)', tip.id]);
   button.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
   expect([tip.matches(':popover-open'), button.hasAttribute('aria-describedby')]).toEqual([false, false]);
   // The end of a drag enters the element once more, though the pointer never left it.
   enter('mouse');
-  await new Promise(resolve => setTimeout(resolve, 650));
+  vi.advanceTimersByTime(650);
   expect(tip.matches(':popover-open')).toBe(false);
 });
