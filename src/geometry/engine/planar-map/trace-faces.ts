@@ -7,6 +7,8 @@ import type { Pair, PlanarEdge, PlanarFace, PlanarVertex } from './planar-types'
 const POLYGON_TOLERANCE = 0.1;
 const SMALLEST_CYCLE = 1e-9;
 const SMALLEST_FACE = 1e-6;
+/** Half-edges whose directions differ by less than this, in radians, may still lie the other way round. */
+const ALIKE = 0.05;
 const NO_HANDLE = 1e-9;
 /** Shorter handles, as a share of the curve, may be left over from cutting it where it turns back. */
 const SHORTEST_HANDLE = 0.02;
@@ -44,12 +46,10 @@ export function traceFaces({ vertices, edges }: Arrangement): {
   });
   for (const cycle of cycles) {
     if (cycle.area > SMALLEST_CYCLE) continue;
-    const { x, y } = vertices[originOf(edges, cycle.halves[0])];
     let around: PlanarFace | null = null;
     let least = Number.POSITIVE_INFINITY;
     faces.forEach((face, i) => {
-      if (face.comp === cycle.comp || outer[i].area >= least || !contains(face.bounds, x, y)) return;
-      if (!isInside(outer[i].poly, x, y)) return;
+      if (face.comp === cycle.comp || outer[i].area >= least || !surrounds(face, cycle.poly)) return;
       around = face;
       least = outer[i].area;
     });
@@ -107,59 +107,74 @@ function successors(vertices: readonly PlanarVertex[], edges: readonly PlanarEdg
   return next;
 }
 
-/** Half-edges whose directions differ by less than this, in radians, may still turn out to lie the other way round. */
-const ALIKE = 0.05;
-
 /** The half-edges that leave a vertex in order of their angle. */
 function orderAround(vertex: PlanarVertex, edges: readonly PlanarEdge[], around: number[]): number[] {
-  const curves = around.map(half => halfEdgeCubic(edges, half));
-  const sortBy = (angles: number[]) => {
-    const order = around.map((_, i) => i).sort((i, k) => angles[i] - angles[k]);
-    const isClear = order.every((i, place) => {
-      const next = angles[order[place + 1]] ?? angles[order[0]] + 2 * Math.PI;
-      return next - angles[i] > ALIKE;
-    });
-    return { halves: order.map(i => around[i]), isClear };
-  };
-  const { halves, isClear } = sortBy(curves.map(startAngle));
-  return isClear ? halves : sortBy(exitAngles(vertex, curves)).halves;
+  const spokes = around
+    .map(half => ({ half, ...measureSpoke(vertex, halfEdgeCubic(edges, half)) }))
+    .sort((g, h) => g.angle - h.angle);
+  // The list begins after a clear gap, so that those which set out alike stand next to each other.
+  const start = spokes.findIndex(({ angle }, i) => angle - (spokes[i - 1]?.angle ?? angle) > ALIKE);
+  if (start > 0) spokes.push(...spokes.splice(0, start));
+  for (let i = 1; i < spokes.length; i++) {
+    for (let k = i; k > 0 && isTurned(vertex, spokes[k - 1], spokes[k]); k--) {
+      [spokes[k - 1], spokes[k]] = [spokes[k], spokes[k - 1]];
+    }
+  }
+  return spokes.map(({ half }) => half);
 }
 
-/** The angle of the first handle that a curve has; none when that is so short that it may point anywhere. */
-function startAngle([x, y, x1, y1, x2, y2, x3, y3]: Segment): number {
-  const first = Math.hypot(x1 - x, y1 - y);
-  const size = Math.hypot(x2 - x, y2 - y) + Math.hypot(x3 - x, y3 - y);
-  if (first > size * SHORTEST_HANDLE) return Math.atan2(y1 - y, x1 - x);
-  if (first > NO_HANDLE) return Number.NaN;
-  return Math.hypot(x2 - x, y2 - y) > NO_HANDLE ? Math.atan2(y2 - y, x2 - x) : Math.atan2(y3 - y, x3 - x);
+/** A curve that leaves a vertex: the direction in which it sets out, and how far it gets. */
+interface Spoke {
+  c: Segment;
+  angle: number;
+  reach: number;
 }
 
 const STEPS = 32;
 
+function measureSpoke({ x, y }: PlanarVertex, c: Segment): Spoke {
+  const [, , x1, y1, x2, y2, x3, y3] = c;
+  const first = Math.hypot(x1 - x, y1 - y);
+  const second = Math.hypot(x2 - x, y2 - y);
+  const last = Math.hypot(x3 - x, y3 - y);
+  let [toX, toY] = [x1, y1];
+  if (first <= NO_HANDLE) [toX, toY] = second > NO_HANDLE ? [x2, y2] : [x3, y3];
+  else if (first < (second + last) * SHORTEST_HANDLE) ({ x: toX, y: toY } = cubicPoint(c, 0.05));
+  return { c, angle: Math.atan2(toY - y, toX - x), reach: Math.max(last, distanceAt(x, y, c, 0.5)) };
+}
+
+function distanceAt(x: number, y: number, c: Segment, t: number): number {
+  const point = cubicPoint(c, t);
+  return Math.hypot(point.x - x, point.y - y);
+}
+
 /**
- * The angles at which curves that leave a vertex reach a circle around it, as wide as the shortest of them allows.
- * Curves often set out alike, and how they do tells little; but they don't cross, so that up to there they keep
- * their order.
+ * Whether two neighbours stand the wrong way round. Curves often set out alike, and how they do tells little; but
+ * they don't cross, so that they keep their order up to any circle which both reach.
  */
-function exitAngles({ x, y }: PlanarVertex, curves: readonly Segment[]): number[] {
-  const distanceAt = (c: Segment, t: number) => {
-    const point = cubicPoint(c, t);
-    return Math.hypot(point.x - x, point.y - y);
-  };
-  const distances = curves.map(c => Array.from({ length: STEPS + 1 }, (_, k) => distanceAt(c, k / STEPS)));
-  const radius = 0.9 * Math.min(...distances.map(list => Math.max(...list)));
-  return curves.map((c, i) => {
-    const beyond = distances[i].findIndex(distance => distance >= radius);
-    let low = (beyond - 1) / STEPS;
-    let high = beyond / STEPS;
-    for (let step = 0; step < 40; step++) {
-      const middle = (low + high) / 2;
-      if (distanceAt(c, middle) < radius) low = middle;
-      else high = middle;
-    }
-    const point = cubicPoint(c, high);
-    return Math.atan2(point.y - y, point.x - x);
-  });
+function isTurned(vertex: PlanarVertex, first: Spoke, second: Spoke): boolean {
+  if (Math.abs(turnBetween(first.angle, second.angle)) > ALIKE) return false;
+  const radius = 0.9 * Math.min(first.reach, second.reach);
+  return turnBetween(exitAngle(vertex, first.c, radius), exitAngle(vertex, second.c, radius)) < 0;
+}
+
+/** The turn from one direction to another, at most half a turn either way. */
+function turnBetween(from: number, to: number): number {
+  return Math.atan2(Math.sin(to - from), Math.cos(to - from));
+}
+
+/** The angle at which a curve that leaves a vertex first reaches a circle around it. */
+function exitAngle({ x, y }: PlanarVertex, c: Segment, radius: number): number {
+  let high = 1 / STEPS;
+  while (high < 1 && distanceAt(x, y, c, high) < radius) high += 1 / STEPS;
+  let low = high - 1 / STEPS;
+  for (let step = 0; step < 40; step++) {
+    const middle = (low + high) / 2;
+    if (distanceAt(x, y, c, middle) < radius) low = middle;
+    else high = middle;
+  }
+  const point = cubicPoint(c, high);
+  return Math.atan2(point.y - y, point.x - x);
 }
 
 /** The area between a curve and the origin; three places give it exactly for a cubic. */
@@ -198,6 +213,18 @@ function boundsOf(poly: readonly Pair[]): Rect {
   return { x: left, y: top, w: right - left, h: bottom - top };
 }
 
-function contains({ x, y, w, h }: Rect, px: number, py: number): boolean {
-  return px >= x && px <= x + w && py >= y && py <= y + h;
+const PROBES = 7;
+
+/**
+ * Whether a face lies around an outline that doesn't cross its border. Where both come close, their polygons may
+ * cross all the same, so most of a few places decide.
+ */
+function surrounds({ bounds: { x, y, w, h }, polys }: PlanarFace, outline: readonly Pair[]): boolean {
+  let inside = 0;
+  for (let k = 0; k < PROBES; k++) {
+    const [px, py] = outline[Math.floor((k * outline.length) / PROBES)];
+    const isNear = px >= x && px <= x + w && py >= y && py <= y + h;
+    if (isNear && isInside(polys[0], px, py)) inside++;
+  }
+  return inside > PROBES / 2;
 }
