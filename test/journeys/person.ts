@@ -2,8 +2,7 @@ import { readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type BrowserServer, chromium, type Page } from 'playwright';
 import { expect, inject } from 'vitest';
-
-const executablePath = process.env.TESSARY_BROWSER || '/usr/bin/chromium';
+import { launchOptions } from '../fixtures/launch';
 
 /** Somebody who sits in front of the program. Positions are in screen pixels of the canvas. */
 export interface Person {
@@ -30,12 +29,51 @@ export interface Person {
   crash(): Promise<void>;
 }
 
-/** Opens the program in a fresh browser, 1,440 by 900 pixels unless told otherwise. */
-export async function sitDown({ width = 1440, height = 900 } = {}): Promise<Person> {
-  const server = await chromium.launchServer({ executablePath });
+const DESK = { viewport: { width: 1440, height: 900 } };
+const PHONE = { viewport: { width: 390, height: 844 }, deviceScaleFactor: 2, hasTouch: true, isMobile: true };
+
+/** Opens the program in a fresh browser: in a large window with a mouse, or on a phone. */
+export async function sitDown(place: 'desk' | 'phone' = 'desk'): Promise<Person> {
+  const server = await chromium.launchServer(launchOptions);
   const browser = await chromium.connect(server.wsEndpoint());
-  const context = await browser.newContext({ viewport: { width, height } });
-  return personAt(await context.newPage(), server);
+  const context = await browser.newContext(place === 'phone' ? PHONE : DESK);
+  const person = await personAt(await context.newPage(), server);
+  return place === 'phone' ? withFingers(person) : person;
+}
+
+/** The same by touch, and with the menus where a phone has them. */
+async function withFingers(person: Person): Promise<Person> {
+  const { page } = person;
+  const screen = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
+    screen.send('Input.dispatchTouchEvent', { type, touchPoints });
+  const onScreen = async (x: number, y: number) => {
+    const box = (await page.getByRole('application').boundingBox())!;
+    return { x: box.x + x, y: box.y + y };
+  };
+  return {
+    ...person,
+    async choose(...path) {
+      await page.getByRole('button', { name: 'Menu', exact: true }).tap();
+      for (const label of path) {
+        const entries = page.getByRole('menu').last().locator('[role^=menuitem]');
+        await entries
+          .filter({ hasText: startingWith(label) })
+          .first()
+          .tap();
+      }
+    },
+    async drag(x0, y0, x1, y1) {
+      await touch('touchStart', await onScreen(x0, y0));
+      for (const part of [0.25, 0.5, 0.75, 1])
+        await touch('touchMove', await onScreen(x0 + (x1 - x0) * part, y0 + (y1 - y0) * part));
+      await touch('touchEnd');
+    },
+    async click(x, y) {
+      const at = await onScreen(x, y);
+      await page.touchscreen.tap(at.x, at.y);
+    },
+  };
 }
 
 async function personAt(page: Page, server: BrowserServer): Promise<Person> {

@@ -70,6 +70,8 @@ export class PointerInput {
     host.addEventListener('wheel', event => this.wheel(event), { passive: false });
     host.addEventListener('contextmenu', event => this.contextMenu(event));
     host.addEventListener('gesturestart', event => event.preventDefault());
+    // Else a quick stroke is a fling to the browser, and the next tap, wherever it is, only stops that.
+    host.addEventListener('touchmove', event => event.preventDefault(), { passive: false });
     for (const type of ['keydown', 'keyup'] as const)
       host.ownerDocument.addEventListener(type, event => this.modifierChanged(event));
   }
