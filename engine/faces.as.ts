@@ -149,7 +149,9 @@ function outerBorder(v: i32): i32 {
   }
   // Two edges may leave a vertex so much alike that their order is chance. Then the areas tell: only the border around
   // the outside runs the other way.
-  if (areaAlong(h) <= 0) return unchecked(border.a[h]);
+  const isClear =
+    end - first == 2 && quarterOf(unchecked(spokes.a[first])) != quarterOf(unchecked(spokes.a[first + 1]));
+  if (isClear || areaAlong(h) <= 0) return unchecked(border.a[h]);
   let outer = unchecked(border.a[h]);
   let least: f64 = 0;
   const part = partOf(outer);

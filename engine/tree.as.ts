@@ -1,4 +1,4 @@
-import { Floats, Ints } from './growable.as';
+import { Floats } from './growable.as';
 import { piecePoints, pieceSegment } from './segments.as';
 
 /**
@@ -54,19 +54,21 @@ export function buildTree(near: f64): void {
   }
 }
 
-const pairStack = new Ints(1024);
+/** Pairs of nodes that are yet to be looked at: at most three a level of the tree wait at once. */
+const pairs = new Int32Array(256);
 
 /** Hands on every pair of pieces from boxes that meet, until it is told to stop: then the answer is false. */
 export function visitPairs(meet: (i: i32, k: i32) => bool): bool {
-  pairStack.n = 0;
-  pairStack.push(1);
-  pairStack.push(1);
-  while (pairStack.n > 0) {
-    pairStack.n -= 2;
-    const m = unchecked(pairStack.a[pairStack.n]);
-    const n = unchecked(pairStack.a[pairStack.n + 1]);
+  const p = pairs;
+  const b = treeBoxes.a;
+  unchecked((p[0] = 1));
+  unchecked((p[1] = 1));
+  let top: i32 = 2;
+  while (top > 0) {
+    top -= 2;
+    const m = unchecked(p[top]);
+    const n = unchecked(p[top + 1]);
     if (m != n) {
-      const b = treeBoxes.a;
       const i = m << 2;
       const k = n << 2;
       if (
@@ -84,17 +86,19 @@ export function visitPairs(meet: (i: i32, k: i32) => bool): bool {
     }
     const l = m << 1;
     const r = n << 1;
-    pushPair(l, r);
-    pushPair(l + 1, r + 1);
-    pushPair(l, r + 1);
-    if (m != n) pushPair(l + 1, r);
+    unchecked((p[top] = l));
+    unchecked((p[top + 1] = r));
+    unchecked((p[top + 2] = l + 1));
+    unchecked((p[top + 3] = r + 1));
+    unchecked((p[top + 4] = l));
+    unchecked((p[top + 5] = r + 1));
+    top += 6;
+    if (m == n) continue;
+    unchecked((p[top] = l + 1));
+    unchecked((p[top + 1] = r));
+    top += 2;
   }
   return true;
-}
-
-function pushPair(m: i32, n: i32): void {
-  pairStack.push(m);
-  pairStack.push(n);
 }
 
 function visitLeaves(l: i32, r: i32, meet: (i: i32, k: i32) => bool): bool {
