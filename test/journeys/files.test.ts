@@ -1,7 +1,7 @@
 import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, inject, it } from 'vitest';
-import { type Person, sitDown } from './person';
+import { PATIENCE, type Person, sitDown } from './person';
 import { savedFile } from './pieces';
 
 let person: Person;
@@ -27,7 +27,7 @@ it('a drawing is a file on the disk, and is found again after the program was cl
   await person.reopen('Sketch');
   await press('v', 'Control+a', 'Control+d', 'Control+s');
   await shows('Sketch.tessary');
-  await expect.poll(async () => (await stat(file)).size).toBeGreaterThan(size);
+  await expect.poll(async () => (await stat(file)).size, PATIENCE).toBeGreaterThan(size);
   expect(await readdir(join(inject('folder'), 'AppData/.unfinished'))).toEqual([]);
 });
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, it } from 'vitest';
 import { type Illustrator, type Point, points, takeSeat } from './illustrator';
-import { expectPiece } from './pieces';
+import { expectPiece, LONG } from './pieces';
 
 const NAME = 'Weather';
 const SUN = 'ffd54a';
@@ -15,29 +15,33 @@ beforeEach(async () => {
 afterEach(() => hand.leave());
 
 /** Eight artboards of 128 by 128, 32 apart, in two rows. */
-it('an icon set is drawn on the grid, copied from artboard to artboard, aligned, all undone and redone', async () => {
-  const { page, press, look } = hand;
-  await newDocument();
-  await press('Alt+Control+0');
-  await look(160, '304,144');
-  await press('x', '/', 'x');
-  await layTiles();
-  await drawClouds();
-  await drawMoonAndSunset();
-  await drawRays();
-  await drawRain();
-  await drawWind();
-  await press("Control+'");
-  await repeat('Undo', 'Control+z');
-  await press('Control+a');
-  await page.getByRole('heading', { name: 'No Selection' }).waitFor();
-  await repeat('Redo', 'Control+Shift+z');
-  await hand.save(NAME);
-  await hand.reopen(NAME);
-  await press('Alt+Control+0');
-  await look(160, '304,144');
-  await expectPiece(hand, NAME, '0,0 608,288');
-});
+it(
+  'an icon set is drawn on the grid, copied from artboard to artboard, aligned, all undone and redone',
+  async () => {
+    const { page, press, look } = hand;
+    await newDocument();
+    await press('Alt+Control+0');
+    await look(160, '304,144');
+    await press('x', '/', 'x');
+    await layTiles();
+    await drawClouds();
+    await drawMoonAndSunset();
+    await drawRays();
+    await drawRain();
+    await drawWind();
+    await press("Control+'");
+    await repeat('Undo', 'Control+z');
+    await press('Control+a');
+    await page.getByRole('heading', { name: 'No Selection' }).waitFor();
+    await repeat('Redo', 'Control+Shift+z');
+    await hand.save(NAME);
+    await hand.reopen(NAME);
+    await press('Alt+Control+0');
+    await look(160, '304,144');
+    await expectPiece(hand, NAME, '0,0 608,288');
+  },
+  LONG,
+);
 
 /** Presses a key until its entry of the Edit menu has nothing left to do. */
 async function repeat(entry: string, key: string): Promise<void> {

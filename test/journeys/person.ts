@@ -4,6 +4,9 @@ import { type BrowserServer, chromium, type Page } from 'playwright';
 import { expect, inject } from 'vitest';
 import { launchOptions } from '../fixtures/launch';
 
+/** Busy machines take their time until something shows. */
+export const PATIENCE = { timeout: 20_000 };
+
 /** Somebody who sits in front of the program. Positions are in screen pixels of the canvas. */
 export interface Person {
   page: Page;
@@ -132,7 +135,7 @@ async function personAt(page: Page, server: BrowserServer): Promise<Person> {
         last = await look();
         return last === before;
       };
-      await expect.poll(isAtRest, { interval: 300, timeout: 20_000 }).toBe(true);
+      await expect.poll(isAtRest, { ...PATIENCE, interval: 300 }).toBe(true);
       return last;
     },
     async save(name) {
@@ -162,7 +165,7 @@ async function personAt(page: Page, server: BrowserServer): Promise<Person> {
         Object.defineProperty(document, 'visibilityState', { value: 'hidden' });
         document.dispatchEvent(new Event('visibilitychange'));
       });
-      await expect.poll(() => readdir(copies).catch(() => [])).toHaveLength(2);
+      await expect.poll(() => readdir(copies).catch(() => []), PATIENCE).toHaveLength(2);
       await server.kill();
     },
   };

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { points } from './illustrator';
-import { type Person, sitDown } from './person';
+import { PATIENCE, type Person, sitDown } from './person';
 
 let person: Person;
 
@@ -42,7 +42,7 @@ it('a postcard is drawn by finger, undone and found again', async () => {
 
   const drawn = await picture();
   await choose('Edit', 'Undo');
-  await expect.poll(picture).not.toBe(drawn);
+  await expect.poll(picture, PATIENCE).not.toBe(drawn);
   await choose('Edit', 'Redo');
   expect(await picture()).toBe(drawn);
   await choose('File', 'Save');

@@ -7,6 +7,8 @@ import { expect, inject } from 'vitest';
 import { type Illustrator, points } from './illustrator';
 
 const PIECES = fileURLToPath(new URL('./pieces', import.meta.url));
+/** A whole piece is some hundred actions; on a busy machine that takes minutes. */
+export const LONG = 600_000;
 /** How far a colour may be off, out of 255, once letters and edges have been blurred. */
 const TOLERANCE = 24;
 /** The line around an artboard, in pixels. */

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, it } from 'vitest';
 import { type Illustrator, type Paint, points, takeSeat } from './illustrator';
-import { expectPiece } from './pieces';
+import { expectPiece, LONG } from './pieces';
 
 const NAME = 'Lantern Coast';
 const PAPER = 'f6ead4';
@@ -16,55 +16,59 @@ beforeEach(async () => {
 });
 afterEach(() => hand.leave());
 
-it('a poster is drawn, clipped and set, and outlives its browser', async () => {
-  const { page, press, pull, box, fill, stroke, set, letters, write, look, click, seen } = hand;
-  await page.getByRole('button', { name: /^Poster/ }).click();
-  await look(40, '648,864');
-  await press("Control+Shift+'", 'x', '/', 'x');
+it(
+  'a poster is drawn, clipped and set, and outlives its browser',
+  async () => {
+    const { page, press, pull, box, fill, stroke, set, letters, write, look, click, seen } = hand;
+    await page.getByRole('button', { name: /^Poster/ }).click();
+    await look(40, '648,864');
+    await press("Control+Shift+'", 'x', '/', 'x');
 
-  await drawSea();
-  await drawHeadland();
-  await press('Control+a', 'Control+2');
-  await drawLighthouse();
-  await drawBoatAndSky();
+    await drawSea();
+    await drawHeadland();
+    await press('Control+a', 'Control+2');
+    await drawLighthouse();
+    await drawBoatAndSky();
 
-  // All of it seen through an arch, on paper.
-  await press('Control+Shift+a', 'Alt+Control+2');
-  await pull('m', '108,108 1188,1188');
-  await page.getByRole('button', { name: 'Link corner radius values' }).click();
-  await set({ 'Top left corner radius': '7.5 in', 'Top right corner radius': '7.5 in' });
-  await press('Control+a', 'Control+7', 'Control+2');
-  await box('0,0 1296,1728', PAPER);
-  await stroke(null);
-  await page.getByRole('radio', { name: 'Top left' }).click();
-  await press('Control+Shift+[', 'Control+2');
-  await hand.save(NAME);
+    // All of it seen through an arch, on paper.
+    await press('Control+Shift+a', 'Alt+Control+2');
+    await pull('m', '108,108 1188,1188');
+    await page.getByRole('button', { name: 'Link corner radius values' }).click();
+    await set({ 'Top left corner radius': '7.5 in', 'Top right corner radius': '7.5 in' });
+    await press('Control+a', 'Control+7', 'Control+2');
+    await box('0,0 1296,1728', PAPER);
+    await stroke(null);
+    await page.getByRole('radio', { name: 'Top left' }).click();
+    await press('Control+Shift+[', 'Control+2');
+    await hand.save(NAME);
 
-  for (const [text, size, color, place] of [
-    ['LANTERN COAST', 226, NIGHT, '103.5,1197'],
-    ['12 – 21 JUNE', 83, RED, '105,1437.5'],
-    ['FORTY LIGHTHOUSES', 52, NIGHT, '108,1515.5'],
-    ['TEN SHORT NIGHTS', 57, NIGHT, '108,1565'],
-  ] as const) {
-    await letters('Bebas Neue', size);
-    await write(text, place);
-    await fill(color);
-  }
-  await letters('Source Serif 4', 26);
-  await write(INVITATION, '459,1446 1188,1629');
-  await fill(NIGHT);
-  await click(...seen([600, 1500]), 2);
-  await press('Control+a', 'Alt+ArrowDown', 'Alt+ArrowDown', 'Control+Shift+j', 'Escape');
-  await hand.crash();
+    for (const [text, size, color, place] of [
+      ['LANTERN COAST', 226, NIGHT, '103.5,1197'],
+      ['12 – 21 JUNE', 83, RED, '105,1437.5'],
+      ['FORTY LIGHTHOUSES', 52, NIGHT, '108,1515.5'],
+      ['TEN SHORT NIGHTS', 57, NIGHT, '108,1565'],
+    ] as const) {
+      await letters('Bebas Neue', size);
+      await write(text, place);
+      await fill(color);
+    }
+    await letters('Source Serif 4', 26);
+    await write(INVITATION, '459,1446 1188,1629');
+    await fill(NIGHT);
+    await click(...seen([600, 1500]), 2);
+    await press('Control+a', 'Alt+ArrowDown', 'Alt+ArrowDown', 'Control+Shift+j', 'Escape');
+    await hand.crash();
 
-  hand = await takeSeat();
-  await hand.answer('Recover');
-  await hand.shows(`${NAME}.tessary*`);
-  await hand.save(NAME);
-  await hand.reopen(NAME);
-  await hand.look(40, '648,864');
-  await expectPiece(hand, NAME, '0,0 1296,1728');
-});
+    hand = await takeSeat();
+    await hand.answer('Recover');
+    await hand.shows(`${NAME}.tessary*`);
+    await hand.save(NAME);
+    await hand.reopen(NAME);
+    await hand.look(40, '648,864');
+    await expectPiece(hand, NAME, '0,0 1296,1728');
+  },
+  LONG,
+);
 
 const INVITATION =
   'For ten short nights the keepers of forty lighthouses open their doors. Walk the cliff path from lamp to lamp, climb the stairs that no map shows, and hear the stories that are told only after dark. Boats leave the old harbour every evening at eight; bring a coat, a torch and somebody you like.';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, it } from 'vitest';
 import { type Illustrator, points, takeSeat } from './illustrator';
-import { expectPiece } from './pieces';
+import { expectPiece, LONG } from './pieces';
 
 const NAME = 'Bearing Flange';
 const INK = '1d2b44';
@@ -13,24 +13,28 @@ beforeEach(async () => {
 });
 afterEach(() => hand.leave());
 
-it('a flange is drawn to scale, cut, hatched and measured in millimetres', async () => {
-  const { press, look } = hand;
-  await newDocument();
-  await look(115, '148.5,105');
-  await drawHatching();
-  await drawOutlines();
-  await drawAxes();
-  await drawDimensions();
-  await press('Alt+Control+2', 'Control+a');
-  await move('20 mm', '-8 mm', 'OK');
-  await press('Control+2');
-  await fillTitleBlock();
-  await press("Control+'");
-  await hand.save(NAME);
-  await hand.reopen(NAME);
-  await look(115, '148.5,105');
-  await expectPiece(hand, NAME, '0,0 297,210');
-});
+it(
+  'a flange is drawn to scale, cut, hatched and measured in millimetres',
+  async () => {
+    const { press, look } = hand;
+    await newDocument();
+    await look(115, '148.5,105');
+    await drawHatching();
+    await drawOutlines();
+    await drawAxes();
+    await drawDimensions();
+    await press('Alt+Control+2', 'Control+a');
+    await move('20 mm', '-8 mm', 'OK');
+    await press('Control+2');
+    await fillTitleBlock();
+    await press("Control+'");
+    await hand.save(NAME);
+    await hand.reopen(NAME);
+    await look(115, '148.5,105');
+    await expectPiece(hand, NAME, '0,0 297,210');
+  },
+  LONG,
+);
 
 async function newDocument(): Promise<void> {
   const { page, press, answer } = hand;

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { type Person, sitDown } from './person';
+import { PATIENCE, type Person, sitDown } from './person';
 
 let person: Person;
 
@@ -39,7 +39,7 @@ it('a headline and a paragraph are set, outlined, undone, saved and found again'
   expect(typed).not.toBe(empty);
 
   await press('Control+a', 'Control+Shift+o');
-  await expect.poll(picture).not.toBe(typed);
+  await expect.poll(picture, PATIENCE).not.toBe(typed);
   await press('Control+z');
   expect(await picture()).toBe(typed);
 
