@@ -65,8 +65,7 @@ export function buildChrome(app: App): void {
     'main#main.doc-area',
     { tabindex: '-1' },
     app.tabsEl,
-    app.isolationBar,
-    buildElement('div.canvas-stack', app.canvasWrap, app.taskbar, app.home),
+    buildElement('div.canvas-stack', app.canvasWrap, app.isolationBar, app.taskbar, app.home),
     app.statusbar.el,
     app.canvasDesc,
   );

@@ -74,7 +74,7 @@ describe('selecting', () => {
 
   test('in an isolated group only its objects are in reach, and a double click beside leaves it', async () => {
     hand.doubleClick([125, 325]);
-    expect(hand.editor.isolation).toBe('g');
+    expect([hand.editor.isolation, hand.editor.hover]).toEqual(['g', 'g1']);
     hand.click([150, 125]);
     expect(selected()).toEqual([]);
     hand.drag([

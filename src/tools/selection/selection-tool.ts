@@ -156,8 +156,10 @@ export class SelectionTool extends GestureTool {
     if (doubleClickHandlers.some(handle => handle(this, target, hit))) return;
     const enters =
       target.id !== editor.isolation && target.type !== 'layer' && !editor.doc.isLocked(target.id);
-    if (enters && editor.prefs.get('doubleClickToIsolate') !== false)
-      void app.commands.run('object.isolate', argument);
+    if (!enters || editor.prefs.get('doubleClickToIsolate') === false) return;
+    void app.commands.run('object.isolate', argument);
+    // Something else can be reached under the pointer now.
+    if (event.pointerType !== 'touch') this.onHover(event);
   }
 
   override onKeyDown(event: KeyboardEvent): boolean {
