@@ -58,8 +58,6 @@ export interface FileServiceOptions {
 
 const RETRY_AFTER = 900;
 const RELEASE_AFTER = 60_000;
-/** Some disks and services only keep even seconds. */
-const TIME_TOLERANCE = 2000;
 
 export function blobOf(bytes: Uint8Array<ArrayBuffer>): Blob {
   return new Blob([bytes], { type: DOCUMENT_MIME });
@@ -175,7 +173,7 @@ export class FileSaving extends FileLocations {
   ): Promise<boolean> {
     return this.withEncoded(editor, async encoded => {
       const now = file.modified ? await this.modifiedAt(file) : 0;
-      if (now && Math.abs(now - file.modified!) > TIME_TOLERANCE) {
+      if (now && !isSameTime(now, file.modified!)) {
         const answer = await changedElsewhereDialog(file.name);
         if (answer !== 'replace') return answer === 'saveAs' && this.saveAs(editor);
       }
@@ -365,4 +363,9 @@ function cloudBinding(item: CloudItem | undefined, path: string, name?: string):
   const written = item?.path ?? path;
   const modified = toMilliseconds(item?.modified);
   return { kind: 'cirrane', path: written, name: item?.name ?? name ?? baseName(written), modified };
+}
+
+/** Some disks and services only keep whole or even seconds; the others tell any two writes apart. */
+function isSameTime(now: number, before: number): boolean {
+  return Math.abs(now - before) <= (now % 1000 === 0 ? 2000 : 1);
 }
