@@ -1,6 +1,6 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
-import { launchOptions } from './test/fixtures/launch';
+import { launchOptions } from './test/fixtures/launch.ts';
 
 /**
  * In a single run no module changes, so that each page asks for it once instead of once a test file. Who watches the
@@ -55,10 +55,11 @@ export default defineConfig({
         test: {
           ...patient,
           name: 'journeys',
+          sequence: { groupOrder: 2 },
+          maxWorkers: 3,
           environment: 'node',
           include: ['test/journeys/**/*.test.ts'],
           globalSetup: ['test/journeys/serve.ts'],
-          fileParallelism: false,
         },
       },
     ],

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { PATIENCE, type Person, sitDown } from './person';
+import { type Person, sitDown } from './person';
 
 let person: Person;
 
@@ -43,12 +43,12 @@ it('colours of a swatch follow it, gradients and arrows are drawn by hand, and a
   await page.getByRole('option', { name: 'Brand (Global)' }).dblclick();
   await page.getByRole('dialog').last().getByLabel('Hexadecimal color').fill('0080ff');
   await person.answer('OK');
-  await expect.poll(() => colorAt(380, 250), PATIENCE).toBe('0080ff');
+  await expect.poll(() => colorAt(380, 250)).toBe('0080ff');
   expect(await colorAt(380, 400)).toBe('0080ff');
 
   await person.press('Control+Shift+a', 'g');
   await person.drag(310, 250, 440, 250);
-  await expect.poll(() => colorAt(305, 290), PATIENCE).toBe('ffffff');
+  await expect.poll(() => colorAt(305, 290)).toBe('ffffff');
   expect([await colorAt(446, 290), await colorAt(380, 400)]).toEqual(['000000', '0080ff']);
 
   await person.press('\\');
@@ -58,11 +58,11 @@ it('colours of a swatch follow it, gradients and arrows are drawn by hand, and a
   await page.getByLabel('Dashed Line').check();
   await page.getByRole('button', { name: 'End arrowhead', exact: true }).click();
   await page.getByRole('option', { name: 'Wide Triangle' }).click();
-  await expect.poll(() => colorAt(510, 520), PATIENCE).toBe('000000');
+  await expect.poll(() => colorAt(510, 520)).toBe('000000');
 
   await person.press('Escape');
   for (let step = 0; step < 12; step++) await person.press('Control+z');
-  await expect.poll(() => colorAt(510, 520), PATIENCE).toBe('ffffff');
+  await expect.poll(() => colorAt(510, 520)).toBe('ffffff');
   expect([await colorAt(380, 250), await colorAt(380, 400)]).toEqual(empty);
   await page.getByRole('menubar').getByRole('menuitem', { name: 'Edit', exact: true }).click();
   expect(await page.getByRole('menuitem', { name: /^Undo/ }).isDisabled()).toBe(true);

@@ -1,7 +1,7 @@
 import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, inject, it } from 'vitest';
-import { PATIENCE, type Person, sitDown } from './person';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { home, type Person, sitDown } from './person';
 import { savedFile } from './pieces';
 
 let person: Person;
@@ -27,8 +27,8 @@ it('a drawing is a file on the disk, and is found again after the program was cl
   await person.reopen('Sketch');
   await press('v', 'Control+a', 'Control+d', 'Control+s');
   await shows('Sketch.tessary');
-  await expect.poll(async () => (await stat(file)).size, PATIENCE).toBeGreaterThan(size);
-  expect(await readdir(join(inject('folder'), 'AppData/.unfinished'))).toEqual([]);
+  await expect.poll(async () => (await stat(file)).size).toBeGreaterThan(size);
+  expect(await readdir(join(home.folder, 'AppData/.unfinished'))).toEqual([]);
 });
 
 it('closing asks about unsaved work, and a page that vanished gives it back', async () => {

@@ -1,11 +1,11 @@
 import { readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { type BrowserServer, chromium, type Page } from 'playwright';
+import { type BrowserServer, chromium, type Page, type Request } from 'playwright';
 import { expect, inject } from 'vitest';
 import { launchOptions } from '../fixtures/launch';
 
-/** Busy machines take their time until something shows. */
-export const PATIENCE = { timeout: 20_000 };
+/** Journeys that are under way at the same time don't find each other's files. */
+export const home = inject('homes')[Number(process.env.VITEST_POOL_ID) - 1];
 
 /** Somebody who sits in front of the program. Positions are in screen pixels of the canvas. */
 export interface Person {
@@ -81,12 +81,17 @@ async function withFingers(person: Person): Promise<Person> {
 
 async function personAt(page: Page, server: BrowserServer): Promise<Person> {
   /** Where the copies of unsaved work are. */
-  const copies = join(inject('folder'), 'AppData/Tessary/recovery');
+  const copies = join(home.folder, 'AppData/Tessary/recovery');
   page.on('pageerror', error => {
     throw error;
   });
+  // Fonts and other late things on which a picture depends.
+  const awaited = new Set<Request>();
+  page.on('request', request => awaited.add(request));
+  for (const end of ['requestfinished', 'requestfailed'] as const)
+    page.on(end as 'requestfinished', request => awaited.delete(request));
   const load = async () => {
-    await page.goto(inject('address'));
+    await page.goto(home.address);
     await page.locator('#app[aria-busy=false]').waitFor();
   };
   const onCanvas = async (x: number, y: number): Promise<[number, number]> => {
@@ -128,14 +133,18 @@ async function personAt(page: Page, server: BrowserServer): Promise<Person> {
       page.getByRole('dialog').last().getByRole('button', { name: button, exact: true }).click(),
     async picture() {
       const look = () =>
-        page.evaluate(() => document.querySelector<HTMLCanvasElement>('.canvas-art')!.toDataURL());
+        page.evaluate(async () => {
+          // What waits for the next frame is drawn by the second one.
+          for (const _ of 'ab') await new Promise(requestAnimationFrame);
+          return document.querySelector<HTMLCanvasElement>('.canvas-art')!.toDataURL();
+        });
       let last = '';
       const isAtRest = async () => {
         const before = last;
         last = await look();
-        return last === before;
+        return last === before && !awaited.size;
       };
-      await expect.poll(isAtRest, { ...PATIENCE, interval: 300 }).toBe(true);
+      await expect.poll(isAtRest, { interval: 300 }).toBe(true);
       return last;
     },
     async save(name) {
@@ -165,7 +174,7 @@ async function personAt(page: Page, server: BrowserServer): Promise<Person> {
         Object.defineProperty(document, 'visibilityState', { value: 'hidden' });
         document.dispatchEvent(new Event('visibilitychange'));
       });
-      await expect.poll(() => readdir(copies).catch(() => []), PATIENCE).toHaveLength(2);
+      await expect.poll(() => readdir(copies).catch(() => [])).toHaveLength(2);
       await server.kill();
     },
   };

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { points } from './illustrator';
-import { PATIENCE, type Person, sitDown } from './person';
+import { type Person, sitDown } from './person';
 
 let person: Person;
 
@@ -42,13 +42,13 @@ it('a postcard is drawn by finger, undone and found again', async () => {
 
   const drawn = await picture();
   await choose('Edit', 'Undo');
-  await expect.poll(picture, PATIENCE).not.toBe(drawn);
+  await expect.poll(picture).not.toBe(drawn);
   await choose('Edit', 'Redo');
-  expect(await picture()).toBe(drawn);
+  await expect.poll(picture).toBe(drawn);
   await choose('File', 'Save');
   await page.getByLabel('File name').fill('Postcard');
   await person.answer('Save');
   await person.shows('Postcard.tessary');
   await person.reopen('Postcard');
-  expect(await picture()).toBe(drawn);
+  await expect.poll(picture).toBe(drawn);
 });

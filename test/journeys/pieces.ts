@@ -3,8 +3,9 @@ import { copyFile, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { gunzipSync } from 'node:zlib';
-import { expect, inject } from 'vitest';
+import { expect } from 'vitest';
 import { type Illustrator, points } from './illustrator';
+import { home } from './person';
 
 const PIECES = fileURLToPath(new URL('./pieces', import.meta.url));
 /** A whole piece is some hundred actions; on a busy machine that takes minutes. */
@@ -48,7 +49,7 @@ export async function expectPiece(hand: Illustrator, name: string, corners: stri
   expect(await hand.page.evaluate(farthestColor, { expected, area })).toBeLessThan(TOLERANCE);
 }
 
-export const savedFile = (name: string) => join(inject('folder'), 'Documents/Tessary', `${name}.tessary`);
+export const savedFile = (name: string) => join(home.folder, 'Documents/Tessary', `${name}.tessary`);
 
 /** The tree of a stored document, without ids, and with numbers as exact as every machine calculates them. */
 export async function contentOf(file: string): Promise<StoredNode> {

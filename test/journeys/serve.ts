@@ -7,16 +7,32 @@ import type { TestProject } from 'vitest/node';
 
 declare module 'vitest' {
   interface ProvidedContext {
-    /** Where the built program runs. */
-    address: string;
-    /** The folder of the disk that holds the user's files. */
-    folder: string;
+    /** One for each journey that is under way at the same time. */
+    homes: Home[];
   }
 }
 
-/** Builds the program and runs it as a user would, with an empty folder for the files. */
+export interface Home {
+  /** Where the built program runs. */
+  address: string;
+  /** The folder of the disk that holds the user's files. */
+  folder: string;
+}
+
+/** Builds the program and runs it as users would, each with an empty folder for the files. */
 export default async function serve(project: TestProject): Promise<() => void> {
   execFileSync('npm', ['run', 'build'], { stdio: 'ignore' });
+  const hosts = await Promise.all(Array.from({ length: project.config.maxWorkers }, startHost));
+  project.provide(
+    'homes',
+    hosts.map(({ address, folder }) => ({ address, folder })),
+  );
+  return () => {
+    for (const { stop } of hosts) stop();
+  };
+}
+
+async function startHost(): Promise<Home & { stop(): void }> {
   const folder = mkdtempSync(join(tmpdir(), 'tessary-journeys-'));
   const port = await freePort();
   const host = spawn('node', ['dist/host/start.js'], {
@@ -30,13 +46,12 @@ export default async function serve(project: TestProject): Promise<() => void> {
     });
     host.on('exit', code => reject(new Error(`The host ended with ${code}`)));
   });
-  project.provide('address', address);
-  project.provide('folder', folder);
-  return () => {
+  const stop = () => {
     host.removeAllListeners('exit');
     host.kill();
     rmSync(folder, { recursive: true, force: true });
   };
+  return { address, folder, stop };
 }
 
 function freePort(): Promise<number> {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { PATIENCE, type Person, sitDown } from './person';
+import { type Person, sitDown } from './person';
 import { contentOf, savedFile } from './pieces';
 
 let person: Person;
@@ -19,15 +19,13 @@ it('two windows onto one document show the same edits', async () => {
     );
   await choose('Window', 'New Window');
   await choose('Window', 'Arrange', 'Tile');
-  await expect.poll(async () => new Set(await pictures()).size, PATIENCE).toBe(1);
+  await expect.poll(async () => new Set(await pictures()).size).toBe(1);
   const [empty] = await pictures();
   await press('m');
   await drag(150, 300, 350, 500);
-  await expect
-    .poll(async () => (await pictures()).filter(picture => picture !== empty).length, PATIENCE)
-    .toBe(2);
+  await expect.poll(async () => (await pictures()).filter(picture => picture !== empty).length).toBe(2);
   await press('Control+z');
-  await expect.poll(pictures, PATIENCE).toEqual([empty, empty]);
+  await expect.poll(pictures).toEqual([empty, empty]);
 });
 
 it('a file that another browser window has changed is not replaced unasked', async () => {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { PATIENCE, type Person, sitDown } from './person';
+import { type Person, sitDown } from './person';
 
 let person: Person;
 
@@ -33,17 +33,20 @@ it('a headline and a paragraph are set, outlined, undone, saved and found again'
   );
   await press('t');
   await person.drag(420, 120, 600, 220);
-  await press('Control+v', 'Control+Shift+j', 'Escape');
+  const headline = await picture();
+  await press('Control+v');
+  await expect.poll(picture).not.toBe(headline);
+  await press('Control+Shift+j', 'Escape');
   await person.click(50, 50);
   const typed = await picture();
   expect(typed).not.toBe(empty);
 
   await press('Control+a', 'Control+Shift+o');
-  await expect.poll(picture, PATIENCE).not.toBe(typed);
+  await expect.poll(picture).not.toBe(typed);
   await press('Control+z');
-  expect(await picture()).toBe(typed);
+  await expect.poll(picture).toBe(typed);
 
   await person.save('Words');
   await person.reopen('Words');
-  expect(await picture()).toBe(typed);
+  await expect.poll(picture).toBe(typed);
 });

@@ -52,6 +52,11 @@ test('opens around what is selected, and lets the row be closed again', () => {
   click(part('group', 'twisty'));
   panel.update();
   expect(ids()).toEqual(['top', 'mid', 'layer', 'group', 'a']);
+  // Also before the panel has followed the selection.
+  hand.editor.select(['c']);
+  click(part('layer', 'twisty'));
+  panel.update();
+  expect(ids()).toEqual(['top', 'mid', 'layer']);
 });
 
 test('a search shows matches with all that holds them, and then the old rows', () => {

@@ -214,6 +214,8 @@ export class LayersPanel extends Panel {
   }
 
   setOpen(id: string, open: boolean): void {
+    // What was selected since the last update mustn't open the row again.
+    if (this.editor) this.openAroundSelection(this.editor);
     if (open) this.expanded.add(id);
     else this.expanded.delete(id);
     this.update();
