@@ -1,7 +1,7 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
+import { launchOptions } from '../test/fixtures/launch.ts';
 
-const executablePath = process.env.TESSARY_BROWSER || '/usr/bin/chromium';
 const shared = { testTimeout: 600_000, fileParallelism: false, disableConsoleIntercept: true };
 
 /** One file at a time: two measurements side by side would slow each other down. */
@@ -27,7 +27,7 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            provider: playwright({ launchOptions: { executablePath } }),
+            provider: playwright({ launchOptions }),
             instances: [{ browser: 'chromium', viewport: { width: 1600, height: 1000 } }],
           },
         },

@@ -13,7 +13,7 @@ import {
 import { request as httpRequest, type Server } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { startHost } from './server';
 
 let root: string;
@@ -81,20 +81,20 @@ describe('files of the user', () => {
   it('keep the old content when an upload breaks off', async () => {
     const path = '/ann/Documents/broken';
     await call('write', { path }, 'whole');
+    const unfinished = () => readdir(join(folder, 'AppData/.unfinished'));
     const { port } = new URL(address);
-    await new Promise<void>(resolve => {
-      const upload = httpRequest({
-        port,
-        method: 'POST',
-        path: `/host/write?path=${path}`,
-        headers: { 'X-Tessary-Token': token, 'Content-Length': 1000 },
-      });
-      upload.on('error', () => resolve());
-      upload.write('half', () => setTimeout(() => upload.destroy(new Error('gone')), 50));
+    const upload = httpRequest({
+      port,
+      method: 'POST',
+      path: `/host/write?path=${path}`,
+      headers: { 'X-Tessary-Token': token, 'Content-Length': 1000 },
     });
-    await new Promise(resolve => setTimeout(resolve, 50));
+    upload.on('error', () => {});
+    upload.write('half');
+    await vi.waitFor(async () => expect(await unfinished()).toHaveLength(1));
+    upload.destroy();
+    await vi.waitFor(async () => expect(await unfinished()).toEqual([]));
     expect(await (await call('read', { path })).text()).toBe('whole');
-    expect(await readdir(join(folder, 'AppData/.unfinished'))).toEqual([]);
   });
 });
 

@@ -4,4 +4,5 @@ import { findBrowser } from './browser.mjs';
 /** Runs every test, or those that the arguments name, with the browser they need. */
 const env = { ...process.env, TESSARY_BROWSER: findBrowser() };
 const run = spawnSync('npx', ['vitest', 'run', ...process.argv.slice(2)], { stdio: 'inherit', env });
+if (run.signal) console.error(`The tests were ended by ${run.signal}.`);
 process.exit(run.status ?? 1);

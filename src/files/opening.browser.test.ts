@@ -1,6 +1,6 @@
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { type MemoryCloud, memoryCloud } from '../../test/fixtures/memory-cloud';
-import { drawLine, openApp, pressInDialog, soon, topDialog } from '../../test/fixtures/open-app';
+import { drawLine, openApp, pressInDialog, topDialog } from '../../test/fixtures/open-app';
 import { Document } from '../core/document/document';
 import type { App } from '../shell/app/app';
 import { installHome } from '../shell/app/start-screen';
@@ -27,7 +27,7 @@ beforeEach(async () => {
 const open = (name: string, text: string) => service.openFileBlob(new File([text], name));
 /** Waits for a message, takes note of it and closes it. */
 async function message(work: Promise<unknown>): Promise<string> {
-  await soon(() => expect(topDialog()).toBeTruthy());
+  await vi.waitFor(() => expect(topDialog()).toBeTruthy());
   const text = topDialog()!.querySelector('.dialog-body')!.textContent!;
   await pressInDialog('OK');
   expect(await work).toBeFalsy();
@@ -107,7 +107,9 @@ it('reverting brings the saved version back to the same tab and view', async () 
 it('the start screen lists stored documents and recent ones', async () => {
   await service.openPath(PLAN);
   app.showHome();
-  await soon(() => expect(app.home.querySelector('.your-files-name')?.textContent).toBe('Plan.tessary'));
+  await vi.waitFor(() =>
+    expect(app.home.querySelector('.your-files-name')?.textContent).toBe('Plan.tessary'),
+  );
   await service.openBytes(new Uint8Array(await cloud.files.get(PLAN)!.arrayBuffer()), {
     name: 'Plan.tessary',
     file: { kind: 'cirrane', path: '/ann/Work/Plan.tessary', name: 'Plan.tessary' },

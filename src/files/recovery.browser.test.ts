@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { type MemoryCloud, memoryCloud } from '../../test/fixtures/memory-cloud';
-import { drawLine, openApp, pressInDialog, soon, topDialog } from '../../test/fixtures/open-app';
+import { drawLine, openApp, pressInDialog, topDialog } from '../../test/fixtures/open-app';
 import type { App } from '../shell/app/app';
 import { Autosaver } from './autosaver';
 import { FileService } from './file-service';
@@ -38,7 +38,7 @@ describe('after a crash', () => {
     await crashedPage();
     const { app, autosaver, service } = await page('s2');
     const recovering = autosaver.offerRecovery();
-    await soon(() => expect(topDialog()?.textContent).toContain('Plan.tessary Documents/Plan.tessary'));
+    await vi.waitFor(() => expect(topDialog()?.textContent).toContain('Plan.tessary Documents/Plan.tessary'));
     await pressInDialog('Recover');
     const [editor] = await recovering;
     expect([editor.doc.leaves().length, editor.doc.dirty, editor.file?.path]).toEqual([
@@ -48,7 +48,7 @@ describe('after a crash', () => {
     ]);
     expect(app.toastHost.textContent).toBe('Recovered 1 document. Save to keep the changes.');
     await service.save(editor);
-    await soon(async () => expect(await autosaver.store!.list()).toEqual([]));
+    await vi.waitFor(async () => expect(await autosaver.store!.list()).toEqual([]));
   });
 
   it('keeps the copies for "Not Now" and drops them for "Discard"', async () => {
@@ -77,7 +77,9 @@ describe('after a crash', () => {
     await backend.writeBlob(`recovery/${id}.tessary`, new Blob(['damaged']));
     const recovering = autosaver.offerRecovery();
     await pressInDialog('Recover');
-    await soon(() => expect(topDialog()?.textContent).toContain('"Plan.tessary" could not be restored'));
+    await vi.waitFor(() =>
+      expect(topDialog()?.textContent).toContain('"Plan.tessary" could not be restored'),
+    );
     await pressInDialog('OK');
     expect([(await recovering).length, (await autosaver.store!.list()).length]).toEqual([0, 1]);
   });

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { type MemoryCloud, memoryCloud } from '../../test/fixtures/memory-cloud';
-import { drawLine, openApp, pressInDialog, soon, topDialog } from '../../test/fixtures/open-app';
+import { drawLine, openApp, pressInDialog, topDialog } from '../../test/fixtures/open-app';
 import type { Editor } from '../core/editor/editor';
 import type { App } from '../shell/app/app';
 import { parseDocument } from './format/read-document';
@@ -27,7 +27,7 @@ describe('saving', () => {
   it('asks for a name once and then writes to the same file', async () => {
     editor.file = null;
     const saved = save();
-    await soon(() => expect(topDialog()?.textContent).toContain('Documents/Tessary'));
+    await vi.waitFor(() => expect(topDialog()?.textContent).toContain('Documents/Tessary'));
     const name = topDialog()!.querySelector('input')!;
     expect(name.value).toBe('Plan');
     name.value = ' ';
@@ -52,9 +52,9 @@ describe('saving', () => {
     editor.file = null;
     const saved = save();
     await pressInDialog('Save');
-    await soon(() => expect(topDialog()?.textContent).toContain('"Plan.tessary" already exists.'));
+    await vi.waitFor(() => expect(topDialog()?.textContent).toContain('"Plan.tessary" already exists.'));
     await pressInDialog('Cancel');
-    await soon(() => expect(topDialog()?.textContent).toContain('File name'));
+    await vi.waitFor(() => expect(topDialog()?.textContent).toContain('File name'));
     await pressInDialog('Save');
     await pressInDialog('Replace');
     expect(await saved).toBe(true);
@@ -83,7 +83,7 @@ describe('saving', () => {
 
   it('leaves file and unsaved changes alone when a copy is saved', async () => {
     const saved = app.commands.run('file.saveCopy');
-    await soon(() => expect(topDialog()?.querySelector('input')?.value).toBe('Plan copy'));
+    await vi.waitFor(() => expect(topDialog()?.querySelector('input')?.value).toBe('Plan copy'));
     await pressInDialog('Save');
     expect(await saved).toBe(true);
     expect([editor.doc.dirty, editor.file?.path]).toEqual([true, PLAN]);
@@ -97,7 +97,7 @@ it('asks before it replaces what another window wrote', async () => {
   cloud.files.set(PLAN, new Blob(['theirs']));
   drawLine(editor);
   const first = save();
-  await soon(() => expect(topDialog()?.textContent).toContain('"Plan.tessary" was changed in another'));
+  await vi.waitFor(() => expect(topDialog()?.textContent).toContain('"Plan.tessary" was changed in another'));
   await pressInDialog('Cancel');
   expect([await first, await cloud.files.get(PLAN)!.text()]).toEqual([false, 'theirs']);
   const second = save();
@@ -115,7 +115,7 @@ it('closing asks again about what was drawn while the document was saved', async
   });
   const closing = app.closeDocument(editor);
   await pressInDialog('Save');
-  await soon(() => expect(cloud.writes).toBe(1));
+  await vi.waitFor(() => expect(cloud.writes).toBe(1));
   await pressInDialog('Save');
   expect([await closing, (await stored()).leaves().length]).toEqual([true, 2]);
 });
@@ -134,7 +134,7 @@ describe('a failure to write', () => {
   it('is shown when it comes again, and the user retries', async () => {
     cloud.failures = [offline(), offline()];
     const saved = save();
-    await soon(() => expect(topDialog()?.textContent).toContain('You appear to be offline'));
+    await vi.waitFor(() => expect(topDialog()?.textContent).toContain('You appear to be offline'));
     expect(topDialog()!.textContent).toContain('Cancel');
     await pressInDialog('Retry');
     expect(await saved).toBe(true);
@@ -144,7 +144,7 @@ describe('a failure to write', () => {
     cloud.failures = [{ status: 403, message: 'Forbidden' }];
     const saved = save();
     await pressInDialog('Save As...');
-    await soon(() => expect(topDialog()?.querySelector('input')).toBeTruthy());
+    await vi.waitFor(() => expect(topDialog()?.querySelector('input')).toBeTruthy());
     await pressInDialog('Cancel');
     expect([await saved, editor.doc.dirty]).toEqual([false, true]);
   });

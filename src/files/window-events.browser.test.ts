@@ -1,6 +1,6 @@
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { type MemoryCloud, memoryCloud } from '../../test/fixtures/memory-cloud';
-import { drawLine, openApp, pressInDialog, soon, topDialog } from '../../test/fixtures/open-app';
+import { drawLine, openApp, pressInDialog, topDialog } from '../../test/fixtures/open-app';
 import { Document } from '../core/document/document';
 import type { App } from '../shell/app/app';
 import type { CloudItem } from '../shell/app/cloud-sdk';
@@ -34,7 +34,7 @@ describe('files dropped on the window', () => {
   it('open one after another; pictures only where no document is in the way', async () => {
     expect(drop('notes.txt')).toBe(false);
     expect(drop('a.tessary', 'b.svg')).toBe(true);
-    await soon(() => expect(opened()).toEqual(['a.tessary', 'b.svg']));
+    await vi.waitFor(() => expect(opened()).toEqual(['a.tessary', 'b.svg']));
     expect(drop('c.svg')).toBe(false);
   });
 
@@ -72,16 +72,16 @@ it('the desktop hands over files, shows the title and closes only with the conse
     { name: 'folder', path: '/ann', is_dir: true },
     { name: 'a.tessary', path: '/ann/a.tessary' },
   ]);
-  await soon(() => expect(titles.at(-1)).toBe('a.tessary - Tessary'));
+  await vi.waitFor(() => expect(titles.at(-1)).toBe('a.tessary - Tessary'));
 
   for (const editor of [app.editor!, app.newDocument()]) drawLine(editor);
   closeWindow();
   await pressInDialog("Don't Save");
-  await soon(() => expect([app.editors.length, topDialog()?.open]).toEqual([1, true]));
+  await vi.waitFor(() => expect([app.editors.length, topDialog()?.open]).toEqual([1, true]));
   await pressInDialog('Cancel');
-  await soon(() => expect(topDialog()).toBe(undefined));
+  await vi.waitFor(() => expect(topDialog()).toBe(undefined));
   expect([app.editors.length, exited]).toEqual([1, false]);
   closeWindow();
   await pressInDialog("Don't Save");
-  await soon(() => expect(exited).toBe(true));
+  await vi.waitFor(() => expect(exited).toBe(true));
 });

@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../test/fixtures/open-app';
 import { createPath } from '../core/document/create-node';
@@ -26,11 +26,6 @@ const gradient: GradientPaint = {
 let app: App;
 let editor: Editor;
 
-// They load on first use, which may take longer than a test waits.
-beforeAll(async () => {
-  await import('./picker/color-picker-dialog');
-  await import('./swatches/swatch-options-dialog');
-});
 beforeEach(async () => {
   Element.prototype.setPointerCapture = () => {};
   app = await openApp(installPaintPanels);

@@ -1,6 +1,6 @@
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { openApp, pressInDialog, soon, topDialog } from '../../../test/fixtures/open-app';
+import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { installFiles } from '../install';
@@ -16,7 +16,7 @@ beforeEach(async () => {
 
 async function open(): Promise<void> {
   asked = app.newDocumentDialog!() as typeof asked;
-  await soon(() => expect(topDialog()?.textContent).toContain('Preset Details'));
+  await vi.waitFor(() => expect(topDialog()?.textContent).toContain('Preset Details'));
 }
 const field = (label: string) =>
   topDialog()!.querySelector<HTMLInputElement>(`input[aria-label="${label}"]`)!;
@@ -92,11 +92,11 @@ describe('the New Document dialog', () => {
     button('Business Card').click();
     for (const _ of [1, 2]) {
       button('Save Preset').click();
-      await soon(() => expect(topDialog()!.textContent).toContain('Preset name'));
+      await vi.waitFor(() => expect(topDialog()!.textContent).toContain('Preset name'));
       const name = topDialog()!.querySelector('input')!;
       name.value = 'Mine';
       await pressInDialog('Save');
-      await soon(() => expect(topDialog()!.textContent).toContain('Your saved presets (1)'));
+      await vi.waitFor(() => expect(topDialog()!.textContent).toContain('Your saved presets (1)'));
     }
     expect(cards()).toBe(1);
     button('Delete Saved Preset').click();

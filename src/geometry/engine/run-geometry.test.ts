@@ -68,10 +68,10 @@ test('only jobs above 600 anchors leave the page', async () => {
 
 test('when the worker fails, every waiting job is done in the page', async () => {
   stage();
-  StagedWorker.receive = () => {};
+  const received = vi.fn();
+  StagedWorker.receive = received;
   const jobs = [5, 6, 7].map(count => client.runGeometry(GeomOp.UNITE, [ring(count)], [], { worker: true }));
-  await vi.waitFor(() => expect(StagedWorker.started).toHaveLength(1));
-  await new Promise(resolve => setTimeout(resolve, 20));
+  await vi.waitFor(() => expect(received).toHaveBeenCalledTimes(jobs.length));
   StagedWorker.started[0].dispatchEvent(new Event('error'));
   const counts = (await Promise.all(jobs)).map(([result]) => result.subpaths[0].anchors.length);
   expect(counts).toEqual([5, 6, 7]);

@@ -158,14 +158,13 @@ test('thumbnails follow the drawing, also after undo', async () => {
   hand.editor.select(['a']);
   panel.update();
   const picture = () => part('a', 'thumb').querySelector('img')?.src;
-  const soon = { timeout: 20_000 };
-  const first = await vi.waitUntil(picture, soon);
+  const first = await vi.waitUntil(picture);
   doc.transact('Fill', () => doc.update('a', { fill: { type: 'solid', color: '#ff0000' } }));
   panel.update();
-  await vi.waitUntil(() => picture() !== first, soon);
+  await vi.waitUntil(() => picture() !== first);
   doc.undo();
   panel.update();
-  await vi.waitUntil(() => picture() === first, soon);
+  await vi.waitUntil(() => picture() === first);
 });
 
 test('Layer Options: a template is locked and not printed', async () => {

@@ -27,8 +27,7 @@ const box = (id = 'a') => {
 };
 
 /** Dialogs are loaded when they are first opened. */
-const dialogShown = () =>
-  vi.waitFor(() => expect(document.querySelector('dialog')).not.toBeNull(), { timeout: 20_000 });
+const dialogShown = () => vi.waitFor(() => expect(document.querySelector('dialog')).not.toBeNull());
 
 describe('a transform by hand', () => {
   test('of many objects changes the document only at its end, unless a container would look different', () => {
