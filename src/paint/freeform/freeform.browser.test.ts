@@ -4,7 +4,7 @@ import { createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import { drawNode } from '../../core/render/draw-node';
-import { exportBakers, type SvgDefinitions, svgPaintWriters } from '../../io/export-hooks';
+import { exportBakers, type SvgWriter, svgPaintWriters } from '../../io/export-hooks';
 import type { FreeformPaint } from '../model/paint-types';
 import { freeformRaster, freeformRasterSize } from './freeform-raster';
 import { installFreeformGradients } from './install-freeform-gradients';
@@ -53,15 +53,16 @@ test('a text is painted as it stands, with its points turned along', () => {
 test('an SVG file gets a picture on the frame, other files the average colour', () => {
   const doc = drawing(rectPath('a', 20, 20, 100, 50, { fill: paint }));
   const node = doc.get('a')!;
-  const writer: SvgDefinitions = {
+  const writer: Partial<SvgWriter> = {
     doc,
     ox: 5,
     oy: 10,
     n: String,
     nl: () => '',
+    href: target => ` xlink:href="${target}"`,
     def: (prefix, build) => build(prefix),
   };
-  const pattern = svgPaintWriters.freeform!(writer, paint, node, true);
+  const pattern = svgPaintWriters.freeform!(writer as SvgWriter, paint, node, true);
   expect(pattern).toContain('patternTransform="matrix(100 0 0 50 15 10)"');
   expect(pattern).toMatch(/<image [^>]*href="data:image\/png;base64,/);
   const baker = exportBakers.find(({ key }) => key === 'freeform')!;

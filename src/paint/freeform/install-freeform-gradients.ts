@@ -4,7 +4,7 @@ import type { Node } from '../../core/document/node';
 import { invertMatrix, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { drawHooks } from '../../core/render/draw-hooks';
-import { exportBakers, type SvgDefinitions, svgPaintWriters } from '../../io/export-hooks';
+import { exportBakers, type SvgWriter, svgPaintWriters } from '../../io/export-hooks';
 import { paintCssRenderers } from '../../shell/ui/paint-swatch';
 import { hexToRgb } from '../model/color';
 import { isFreeformPaint } from '../model/freeform';
@@ -52,7 +52,7 @@ export function freeformCanvasPaint(
 
 /** Writes the gradient as a picture in a pattern that covers the object's frame. */
 export function freeformSvgPattern(
-  writer: SvgDefinitions,
+  writer: SvgWriter,
   paint: FreeformPaint,
   node: Node,
   mapped: boolean | Matrix,
@@ -72,7 +72,7 @@ export function freeformSvgPattern(
     id =>
       `${writer.nl(2)}<pattern id="${id}" patternUnits="userSpaceOnUse" width="1" height="1"` +
       ` patternTransform="matrix(${numbers.join(' ')})">` +
-      `<image width="1" height="1" preserveAspectRatio="none" href="${url}"/></pattern>`,
+      `<image width="1" height="1" preserveAspectRatio="none"${writer.href(url)}/></pattern>`,
   );
 }
 

@@ -1,0 +1,66 @@
+import type { Editor } from '../core/editor/editor';
+import type { Rect } from '../core/geometry/types';
+import type { App } from '../shell/app/app';
+
+/** What is exported. With `ids` nothing but these nodes is drawn. */
+export type ExportRegion =
+  | { rect: Rect; ids?: string[] }
+  /** One page for each; for formats that have pages. */
+  | { rects: Rect[]; ids?: string[] }
+  /** The selected objects, or `ids`, as large as they are. */
+  | { selection: true; ids?: string[] }
+  /** An artboard by its index; absent means the active one. */
+  | { artboard?: number; ids?: string[] };
+
+/** A file's content; `fileExt` names another extension than that of its format. */
+export type ExportedFile = Blob & { fileExt?: string };
+
+export type FormatOptions = Record<string, unknown>;
+
+/** The rows that a format's options are built from, so that all formats look alike. */
+export interface OptionsKit {
+  row(label: string, control: HTMLElement, options?: { help?: string; id?: string }): HTMLElement;
+  select(choices: readonly { value: string | number; label: string }[], value: unknown): HTMLSelectElement;
+  checkbox(
+    label: string,
+    checked: boolean,
+    attributes?: Record<string, unknown>,
+  ): { input: HTMLInputElement; el: HTMLElement };
+  radios(
+    name: string,
+    choices: readonly { value: string; label: string }[],
+    value: string,
+    label: string,
+  ): { group: HTMLElement; el: HTMLElement; get(): string };
+}
+
+/** The controls of an options dialog. `read` throws an error with the wrong input as its `field`. */
+export interface OptionsForm {
+  fields: HTMLElement[];
+  read(): FormatOptions;
+}
+
+/** A file format that artwork is exported to. */
+export interface ExportFormat {
+  /** The entry of the format list, as "EPS (eps)". */
+  label: string;
+  /** Heads the options dialog; absent means the label. */
+  title?: string;
+  /** Without the dot. */
+  ext: string;
+  mime: string;
+  defaults?: FormatOptions;
+  /** Builds the options dialog from the values used last; null when there is nothing to ask. */
+  options?(
+    app: App,
+    values: FormatOptions,
+    kit: OptionsKit,
+  ): OptionsForm | null | Promise<OptionsForm | null>;
+  render(app: App, editor: Editor, region: ExportRegion, options: FormatOptions): Promise<ExportedFile>;
+}
+
+/**
+ * The formats that features add to SVG, PDF, PNG, JPEG and WebP, in the order of the format list. Installers add their
+ * formats; `render` and `options` import the heavy code when they are called.
+ */
+export const exportFormats = new Map<string, ExportFormat>();

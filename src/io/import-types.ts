@@ -1,0 +1,59 @@
+import type { Asset, ImageNode, Node, Subtree, Swatch } from '../core/document/node';
+import type { Rect } from '../core/geometry/types';
+
+declare module '../core/document/node' {
+  interface Asset {
+    /** The picture is linked: `data` is its address on the web. */
+    external?: boolean;
+  }
+}
+
+/**
+ * What every importer makes of a file, in document points. From it a document is opened or a part is placed. Features
+ * add lists of their own by declaration merging, as for pattern definitions.
+ */
+export interface ImportTree {
+  /** From bottom to top. */
+  layers: ImportLayer[];
+  /** Every node that the layers lead to, by id. */
+  nodes: Map<string, Node>;
+  assets: Map<string, Asset>;
+  /** The page of the file. */
+  artboard: Rect;
+  /** What could not be taken over, as full sentences, each once. */
+  warnings: string[];
+  spots?: Swatch[];
+  name?: string;
+  /** Absent means points. */
+  units?: string;
+}
+
+export interface ImportLayer {
+  name: string;
+  /** The nodes of the layer from bottom to top. */
+  ids: string[];
+  hidden?: boolean;
+  locked?: boolean;
+  color?: string;
+}
+
+/** Artwork of a file that is ready to be inserted into an open document. */
+export interface PlaceResult {
+  /** Null when the file shows nothing. */
+  subtree: Subtree | null;
+  assets: Record<string, Asset>;
+  bounds: Rect | null;
+  warnings: string[];
+  swatches?: Swatch[];
+  /** For an object that has no name. */
+  name?: string;
+}
+
+/** A picture file as a node of its size in pixels, with the asset that it shows. */
+export interface ImageNodeData {
+  node: ImageNode;
+  assetId: string;
+  asset: Asset;
+  width: number;
+  height: number;
+}

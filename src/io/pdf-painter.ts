@@ -1,0 +1,43 @@
+import type { DocumentView } from '../core/document/document-view';
+import type { BlendMode } from '../core/document/node';
+import type { Subpath } from '../core/geometry/types';
+import type { RasterImage } from './raster-image';
+
+/** What the PDF writer offers to those who write single kinds of nodes for it. */
+export interface PdfPainter {
+  readonly doc: DocumentView;
+  readonly w: PdfObjects;
+  /** Shown to the user after the export, each once. */
+  readonly warnings: Set<string>;
+  /** A number in PDF syntax. */
+  f(value: number): string;
+  /** The operators that build a path. */
+  pathOps(subpaths: readonly Subpath[]): string;
+  /** The object number of a graphics state, or null when nothing differs from an opaque one. */
+  extGState(fillOpacity: number, strokeOpacity: number, blendMode: BlendMode): number | null;
+  /** The object number of a picture. */
+  pixelsXObject(image: RasterImage): number | Promise<number>;
+}
+
+/** The numbered objects of a PDF file. */
+export interface PdfObjects {
+  add(body: string): number;
+  /** `dictionary` has no angle brackets, length or filter. */
+  addStream(dictionary: string, data: string | Uint8Array, options?: { compress?: boolean }): number;
+}
+
+/** The page, or the part of one, that is being written. */
+export interface PdfContext {
+  /** The operators so far. */
+  readonly ops: string[];
+  readonly res: PdfResourceNames;
+}
+
+/** The names that one content stream uses for objects. */
+export interface PdfResourceNames {
+  readonly ext: Map<string, number>;
+  readonly xobject: Map<string, number>;
+  readonly shading: Map<string, number>;
+  /** The name of an object in one of the maps, made from the prefix on first use. */
+  name(map: Map<string, number>, prefix: string, object: number): string;
+}
