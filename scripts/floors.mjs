@@ -18,6 +18,7 @@ const FLOORS = [
   ['trace/engine/', 3],
   ['filters/pixel/', 3],
   ['live/mesh/', 3],
+  ['effects/distort/', 3],
   ['core/', 4],
   ['tools/base/', 5],
   ['tools/operations/', 5],

@@ -1,0 +1,47 @@
+import type { DocumentView } from '../core/document/document-view';
+import type { Effect, Node } from '../core/document/node';
+import type { Rect } from '../core/geometry/types';
+import {
+  type PaintedSubpath,
+  type PathEffectContext,
+  registerPathEffect,
+  type StyledSubpaths,
+} from '../core/live/path-effect-registry';
+import { type EffectType, normalizeEffect, registerEffectType } from './effect-types';
+
+/** A type of effect that changes outlines, with its geometry; `P` are its parameters. */
+export interface VectorEffect<P extends object> extends Omit<EffectType, 'defaults'> {
+  defaults: Readonly<P>;
+  apply(subpaths: PaintedSubpath[], params: P, context: PathEffectContext): PaintedSubpath[];
+  /** How far strokes that the effect adds reach beyond the outlines, in points. */
+  outset?(params: P): number;
+  /** Works on all outlines of a group together; null draws them as they are until a late result has come. */
+  combine?(
+    entries: StyledSubpaths[],
+    params: P,
+    context: { bounds: Rect; node: Node; doc: DocumentView },
+  ): StyledSubpaths[] | null;
+}
+
+/**
+ * Brings an effect on outlines: its type for commands, dialogs and panels, and its geometry for all that draws or
+ * measures. Every feature that has such effects calls this while its module loads. The geometry gets sound parameters,
+ * whatever a record from outside says.
+ */
+export function registerVectorEffect<P extends object>(name: string, effect: VectorEffect<P>): void {
+  const { apply, outset, combine, defaults, ...type } = effect;
+  registerEffectType(name, { ...type, defaults: defaults as Readonly<Record<string, unknown>> });
+  registerPathEffect(name, {
+    apply: (subpaths, record, context) => apply(subpaths, soundParameters<P>(record), context),
+    outset: outset && (record => outset(soundParameters<P>(record))),
+    combine: combine && ((entries, record, context) => combine(entries, soundParameters<P>(record), context)),
+  });
+}
+
+const known = new WeakMap<Effect, Effect>();
+
+function soundParameters<P>(effect: Effect): P {
+  let sound = known.get(effect);
+  if (!sound) known.set(effect, (sound = normalizeEffect(effect)!));
+  return sound as P;
+}
