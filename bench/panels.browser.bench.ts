@@ -2,7 +2,7 @@ import { it } from 'vitest';
 import { createGroup, createPath } from '../src/core/document/create-node';
 import type { Node } from '../src/core/document/node';
 import { ellipseAnchors, roundedRectAnchors } from '../src/core/geometry/shapes';
-import { LayersPanel } from '../src/shell/panels/layers-panel';
+import { LayersPanel } from '../src/layers/layers-panel';
 import { drawing, type NestedNodes } from '../test/fixtures/drawing';
 import { startHand } from '../test/fixtures/hand';
 import { bestTime, type Ratio, report } from './measure';

@@ -1,8 +1,8 @@
 import { installFiles } from './files/install';
+import { installLayerCommands } from './layers/install';
 import { installPaintPanels } from './paint/install';
 import type { App } from './shell/app/app';
 import { installHome } from './shell/app/start-screen';
-import { installLayerCommands } from './shell/commands/install-layer-commands';
 import { installShortcutSets } from './shell/commands/install-shortcut-sets';
 import { installPanelPack } from './shell/panels/panel-pack';
 import { installCustomToolbars, installViewAndWindow } from './shell/workspace/install';

@@ -1,7 +1,7 @@
 import { mergePreferenceDefaults } from '../core/document/preferences';
+import { installPreferences } from '../preferences/install';
 import type { App } from '../shell/app/app';
 import { installRecentFilesHome } from '../shell/app/recent-files-home';
-import { installPreferences } from '../shell/panels/preferences-commands';
 import { addIcons } from '../shell/ui/icons';
 import { type AppFiles, refreshHome } from './app-files';
 import { Autosaver } from './autosaver';

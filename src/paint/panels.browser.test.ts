@@ -3,13 +3,13 @@ import { drawing, rectPath } from '../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../test/fixtures/open-app';
 import { createPath } from '../core/document/create-node';
 import type { PathNode } from '../core/document/node';
+import type { GradientPaint, SolidPaint } from '../core/document/paint-types';
 import type { Editor } from '../core/editor/editor';
 import { makeAnchor } from '../core/geometry/curves';
 import type { App } from '../shell/app/app';
 import { gradientStopState } from './focus/gradient-stop-state';
 import { recentColorsOf } from './focus/recent-colors';
 import { installPaintPanels } from './install';
-import type { GradientPaint, SolidPaint } from './model/paint-types';
 import { updateSwatch } from './swatches/swatches';
 
 const solid = (color: string): SolidPaint => ({ type: 'solid', color });

@@ -1,10 +1,10 @@
 import type { DocumentView } from '../document/document-view';
-import { liveGeneratorOf } from '../document/live-kinds';
 import type { ImageNode, Node, PathNode, TextNode } from '../document/node';
 import { subpathBounds, transformAnchors } from '../geometry/curves';
 import { multiplyMatrix, rotateMatrix } from '../geometry/matrix';
 import type { Frame, Rect } from '../geometry/types';
 import { generateLive } from '../live/generate-live';
+import { liveGeneratorOf } from '../live/live-kinds';
 import {
   boundsVersion,
   clippingPath,

@@ -1,11 +1,11 @@
 import { onTextCachesReset } from '../../type/engine/hooks';
 import { layoutText } from '../../type/engine/layout';
 import type { DocumentView } from '../document/document-view';
-import { liveGeneratorOf, liveGeneratorsVersion } from '../document/live-kinds';
 import type { ImageNode, Node, TextNode } from '../document/node';
 import { subpathBounds, subpathsBounds } from '../geometry/curves';
 import type { Rect } from '../geometry/types';
 import { generateLive, type LiveResult } from '../live/generate-live';
+import { liveGeneratorOf, liveGeneratorsVersion } from '../live/live-kinds';
 import { hasPathEffectType } from '../live/path-effect-registry';
 import {
   activePathEffects,

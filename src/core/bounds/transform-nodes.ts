@@ -1,13 +1,13 @@
-import type { Paint } from '../../paint/model/paint-types';
 import { transformTextFrame } from '../../type/engine/transform-frame';
 import type { Document } from '../document/document';
 import type { DocumentView } from '../document/document-view';
-import { liveGeneratorOf } from '../document/live-kinds';
 import type { CompoundNode, Node, NodePatch, PathNode } from '../document/node';
+import type { Paint } from '../document/paint-types';
 import { transformAnchors } from '../geometry/curves';
 import { IDENTITY_MATRIX, matrixScaleFactor, multiplyMatrix } from '../geometry/matrix';
 import { liveShapeOutline } from '../geometry/shapes';
 import type { Anchor, LiveShape, Matrix, Rect } from '../geometry/types';
+import { liveGeneratorOf } from '../live/live-kinds';
 import { VirtualDocument } from '../live/virtual-document';
 import { frameAngleOf } from './frame-bounds';
 import { geometricBounds } from './node-bounds';

@@ -1,5 +1,5 @@
 import { absoluteGradient, hasGradientVector, isGradientPaint } from '../../paint/model/gradient';
-import type { Paint } from '../../paint/model/paint-types';
+import type { Paint } from '../document/paint-types';
 import { applyMatrix, IDENTITY_MATRIX, multiplyMatrix } from '../geometry/matrix';
 import type { Matrix, Rect } from '../geometry/types';
 import type { TransformOptions } from './transform-options';

@@ -1,12 +1,12 @@
 import { describe, expect, it } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
-import type { Paint } from '../../paint/model/paint-types';
 import { createCompound, createGroup, createText } from '../document/create-node';
-import { registerLiveKind } from '../document/live-kinds';
 import type { PathNode } from '../document/node';
+import type { Paint } from '../document/paint-types';
 import { rotateMatrix, scaleMatrix, translateMatrix } from '../geometry/matrix';
 import { liveShapeOutline } from '../geometry/shapes';
 import type { LiveShape, Matrix } from '../geometry/types';
+import { registerLiveKind } from '../live/live-kinds';
 import { geometricBounds } from './node-bounds';
 import { transformHooks } from './transform-hooks';
 import { liveShapeTransform } from './transform-live-shape';

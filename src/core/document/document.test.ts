@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { displayName } from '../live/display-name';
 import { createGroup, createLayer, createPath, createText, styleOf } from './create-node';
-import { displayName } from './display-name';
 import { Document } from './document';
 import type { DocumentChange } from './document-tree';
 import { newId } from './ids';

@@ -3,13 +3,13 @@ import type { TransformHook } from '../bounds/transform-hooks';
 import { transformPaint } from '../bounds/transform-paint';
 import type { Document } from '../document/document';
 import type { DocumentView } from '../document/document-view';
-import type { LiveKind } from '../document/live-kinds';
 import type { Node } from '../document/node';
 import { matrixScaleFactor } from '../geometry/matrix';
 import { hasAppearance, mapAppearancePaints } from './appearance';
 import { expandLiveToNodes, replaceNode } from './expand-live';
 import { generateAppearance } from './generate-appearance';
 import { generateAs, type LiveResult } from './generate-live';
+import type { LiveKind } from './live-kinds';
 
 /** Nodes that are drawn from a stack. Layers are drawn from theirs too, but never count as live objects. */
 export const appearanceKind: LiveKind = {

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
-import type { TextRun } from '../../type/engine/text-types';
+import type { TextRun } from '../document/text-types';
 import './core-live-kinds';
 import { geometricBounds } from '../bounds/node-bounds';
 import { transformNodes } from '../bounds/transform-nodes';

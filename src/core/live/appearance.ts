@@ -1,5 +1,5 @@
-import type { Paint } from '../../paint/model/paint-types';
 import type { AppearanceItem, CompoundNode, Node, NodePatch, PathNode } from '../document/node';
+import type { Paint } from '../document/paint-types';
 
 /** The stroke attributes that a stroke of a stack has for itself; features add some of them. */
 export const APPEARANCE_STROKE_KEYS = Object.freeze([

@@ -1,10 +1,10 @@
 import type { Document } from '../document/document';
 import type { DocumentView } from '../document/document-view';
 import { newVirtualId } from '../document/ids';
-import { liveGeneratorOf } from '../document/live-kinds';
 import type { GroupNode, Node, Subtree } from '../document/node';
 import { generateLiveStrictly, resolveArtwork } from './generate-live';
 import { GenerationCount } from './generation-count';
+import { liveGeneratorOf } from './live-kinds';
 import { hasPathEffectType } from './path-effect-registry';
 
 /**

@@ -1,9 +1,8 @@
-import type { Paint } from '../../paint/model/paint-types';
 import { dropRunKeys } from '../../type/engine/restyle-text';
 import type { DocumentView } from '../document/document-view';
 import { newVirtualId } from '../document/ids';
-import { type GeneratedArtwork, liveGeneratorOf } from '../document/live-kinds';
 import type { AppearanceItem, Effect, Node } from '../document/node';
+import type { Paint } from '../document/paint-types';
 import { subpathsBounds } from '../geometry/curves';
 import type { Rect } from '../geometry/types';
 import {
@@ -13,6 +12,7 @@ import {
   isPathOrCompound,
   isVisibleStroke,
 } from './appearance';
+import { type GeneratedArtwork, liveGeneratorOf } from './live-kinds';
 import { hasPathEffectType } from './path-effect-registry';
 import { rawSubpaths } from './path-effects';
 

@@ -1,7 +1,7 @@
 import type { DocumentView } from '../document/document-view';
-import { isLiveNode, liveGeneratorOf, type RegisteredLiveKind } from '../document/live-kinds';
 import type { Node } from '../document/node';
 import { GenerationCount, GenerationLimitError } from './generation-count';
+import { isLiveNode, liveGeneratorOf, type RegisteredLiveKind } from './live-kinds';
 import { VirtualDocument, virtualDocument } from './virtual-document';
 
 /** The artwork that stands for a live node. */

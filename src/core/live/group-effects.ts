@@ -1,9 +1,9 @@
 import { idsBounds } from '../bounds/node-bounds';
 import type { DocumentView } from '../document/document-view';
 import { newVirtualId } from '../document/ids';
-import type { GeneratedArtwork, LiveKind } from '../document/live-kinds';
 import type { Effect, Node } from '../document/node';
 import type { Rect } from '../geometry/types';
+import type { GeneratedArtwork, LiveKind } from './live-kinds';
 import { pathEffectDefinition, type StyledSubpaths } from './path-effect-registry';
 import { activePathEffects, applyPathEffects, hasPathEffects, pathEffectState } from './path-effects';
 import { buildEffectArtwork, collectStyledSubpaths } from './styled-subpaths';

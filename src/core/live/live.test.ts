@@ -5,11 +5,11 @@ import { geometricBounds, visualBounds } from '../bounds/node-bounds';
 import { createCompound, createGroup, createImage } from '../document/create-node';
 import type { DocumentView } from '../document/document-view';
 import { isVirtualId, newVirtualId } from '../document/ids';
-import { liveGeneratorOf, registerLiveKind } from '../document/live-kinds';
 import type { Node } from '../document/node';
 import { expandLiveNode } from './expand-live';
 import { generateLive, generateLiveStrictly } from './generate-live';
 import { generationLimit } from './generation-count';
+import { liveGeneratorOf, registerLiveKind } from './live-kinds';
 import { registerPathEffect } from './path-effect-registry';
 import {
   activePathEffects,

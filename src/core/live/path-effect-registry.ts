@@ -1,7 +1,7 @@
 import type { DocumentView } from '../document/document-view';
-import { forgetLiveGenerators } from '../document/live-kinds';
 import type { Effect, Node, StyleFields } from '../document/node';
 import type { Rect, Subpath } from '../geometry/types';
+import { forgetLiveGenerators } from './live-kinds';
 
 /** A subpath with a style of its own; `fill` or `stroke` as a value means the node's own fill or stroke. */
 export interface PaintedSubpath extends Subpath {

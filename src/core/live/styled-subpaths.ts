@@ -1,10 +1,10 @@
 import { createCompound, createGroup, createPath, styleOf } from '../document/create-node';
 import type { DocumentView } from '../document/document-view';
 import { newVirtualId } from '../document/ids';
-import type { GeneratedArtwork } from '../document/live-kinds';
-import { isLiveNode } from '../document/live-kinds';
 import type { Node, TextNode } from '../document/node';
 import { generateLive } from './generate-live';
+import type { GeneratedArtwork } from './live-kinds';
+import { isLiveNode } from './live-kinds';
 import type { StyledSubpaths } from './path-effect-registry';
 import { effectSubpaths, groupSubpathsByPaint } from './path-effects';
 

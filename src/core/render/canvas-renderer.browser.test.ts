@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { mountCanvas } from '../../../test/fixtures/canvas';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
-import type { Paint } from '../../paint/model/paint-types';
 import { createGroup, createImage } from '../document/create-node';
 import type { Document } from '../document/document';
 import type { Node, PathNode } from '../document/node';
+import type { Paint } from '../document/paint-types';
 import type { Editor } from '../editor/editor';
 import { translateMatrix } from '../geometry/matrix';
 import { canvasRenderHooks } from './canvas-hooks';

@@ -1,9 +1,9 @@
 import { boundsVersion, sharedBounds } from '../bounds/node-bounds';
 import { DocumentTree } from '../document/document-tree';
 import type { DocumentView } from '../document/document-view';
-import { liveGeneratorOf, liveGeneratorsVersion } from '../document/live-kinds';
 import type { Node } from '../document/node';
 import type { Rect } from '../geometry/types';
+import { liveGeneratorOf, liveGeneratorsVersion } from '../live/live-kinds';
 import { blendOperation } from './blend-modes';
 import { isPlainPath, type PlainPath } from './plain-path';
 import { RASTER_EFFECT_TYPES } from './raster-effects';

@@ -1,6 +1,6 @@
-import type { Paint } from '../../paint/model/paint-types';
 import type { DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';
+import type { Paint } from '../document/paint-types';
 import type { Matrix } from '../geometry/types';
 import type { DrawOptions } from './draw-options';
 import type { OffscreenLayer } from './offscreen-layers';

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
-import type { Paint } from '../../paint/model/paint-types';
 import { createCompound, createGroup, createImage, createText } from '../document/create-node';
 import type { Document } from '../document/document';
-import { registerLiveKind } from '../document/live-kinds';
 import type { Effect, Node, PathNode } from '../document/node';
+import type { Paint } from '../document/paint-types';
+import { registerLiveKind } from '../live/live-kinds';
 import { drawLayers, drawNode } from './draw-node';
 import type { DrawOptions } from './draw-options';
 import { offscreenLayerPool } from './offscreen-layers';

@@ -1,7 +1,7 @@
 import type { DocumentTree } from '../document/document-tree';
 import { changedFieldNames, type Transaction } from '../document/history';
-import { liveGeneratorOf } from '../document/live-kinds';
 import type { Node } from '../document/node';
+import { liveGeneratorOf } from '../live/live-kinds';
 import { carries, isComposited, lastBlending } from './blended-artwork';
 import type { Scene } from './scene';
 import type { ScratchBitmaps } from './scratch-bitmaps';

@@ -5,10 +5,10 @@ import {
   radialFocalOffset,
   transformGradientGeometry,
 } from '../../paint/model/gradient';
-import type { GradientPaint, Paint, RadialPaint } from '../../paint/model/paint-types';
 import { sharedBounds } from '../bounds/node-bounds';
 import type { DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';
+import type { GradientPaint, Paint, RadialPaint } from '../document/paint-types';
 import { multiplyMatrix } from '../geometry/matrix';
 import type { Matrix, Rect } from '../geometry/types';
 import { drawHooks } from './draw-hooks';

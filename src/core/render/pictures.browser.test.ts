@@ -3,12 +3,12 @@ import interBoldUrl from '@fontsource/inter/files/inter-latin-700-normal.woff2?u
 import { afterEach, beforeAll, expect, test } from 'vitest';
 import { drawing, type NestedNodes, rectPath } from '../../../test/fixtures/drawing';
 import { comparePicture } from '../../../test/fixtures/pictures';
-import type { GradientPaint, Paint } from '../../paint/model/paint-types';
 import { resetTextCaches } from '../../type/engine/hooks';
 import { createCompound, createGroup, createImage, createPath, createText } from '../document/create-node';
 import type { Document } from '../document/document';
 import type { Effect, GroupNode, Node, PathNode, TextNode } from '../document/node';
 import { CHAR_DEFAULTS, TEXT_PARA_DEFAULTS } from '../document/node-defaults';
+import type { GradientPaint, Paint } from '../document/paint-types';
 import {
   ellipseAnchors,
   lineAnchors,

@@ -1,7 +1,7 @@
-import type { Paint } from '../../paint/model/paint-types';
 import type { DocumentView } from '../document/document-view';
-import { liveGeneratorOf } from '../document/live-kinds';
 import type { Node, PathNode } from '../document/node';
+import type { Paint } from '../document/paint-types';
+import { liveGeneratorOf } from '../live/live-kinds';
 import { hasPathEffects } from '../live/path-effects';
 import { blendOperation } from './blend-modes';
 import { nodePath } from './node-path';

@@ -4,13 +4,9 @@ import type { RootRecord } from '../../core/document/node';
 import { UNITS } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
-import {
-  artboardLayout,
-  DOCUMENT_LIMITS,
-  type DocumentPreset,
-} from '../../shell/panels/new-document-settings';
 import { nextUntitledName } from '../format/file-names';
 import { normalizeBleed } from '../format/validate-data';
+import { artboardLayout, DOCUMENT_LIMITS, type DocumentPreset } from './new-document-settings';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {

@@ -1,5 +1,10 @@
 import type { Sides } from '../../core/document/node';
 import { evaluateExpression, formatLength, parseLength, UNITS } from '../../core/document/units';
+import { buildElement, type ElementChild } from '../../shell/ui/build-element';
+import { type NumericText, numericText } from '../../shell/ui/numeric-text';
+import { segmentedControl } from '../../shell/ui/segmented-control';
+import { iconButton, selectField } from '../../shell/ui/small-controls';
+import { normalizeBleed } from '../format/validate-data';
 import {
   ARTBOARD_LAYOUTS,
   type ArtboardLayout,
@@ -12,12 +17,7 @@ import {
   RASTER_RESOLUTIONS,
   UNIT_OPTIONS,
   validateNewDocument,
-} from '../../shell/panels/new-document-settings';
-import { buildElement, type ElementChild } from '../../shell/ui/build-element';
-import { type NumericText, numericText } from '../../shell/ui/numeric-text';
-import { segmentedControl } from '../../shell/ui/segmented-control';
-import { iconButton, selectField } from '../../shell/ui/small-controls';
-import { normalizeBleed } from '../format/validate-data';
+} from './new-document-settings';
 
 export interface DetailsForm {
   el: HTMLElement;

@@ -1,5 +1,12 @@
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
+import { showDialog } from '../../shell/ui/dialogs';
+import { addIcons } from '../../shell/ui/icons';
+import { iconButton } from '../../shell/ui/small-controls';
+import { createFromSettings, peekUntitledName } from './create-document';
+import { detailsForm } from './details-form';
+import { LAYOUT_ICONS } from './layout-icons';
 import {
   type DocumentCategory,
   type DocumentPreset,
@@ -8,14 +15,7 @@ import {
   NEW_DOCUMENT_PRESETS,
   presetKey,
   pushRecentPreset,
-} from '../../shell/panels/new-document-settings';
-import { buildElement } from '../../shell/ui/build-element';
-import { showDialog } from '../../shell/ui/dialogs';
-import { addIcons } from '../../shell/ui/icons';
-import { iconButton } from '../../shell/ui/small-controls';
-import { createFromSettings, peekUntitledName } from './create-document';
-import { detailsForm } from './details-form';
-import { LAYOUT_ICONS } from './layout-icons';
+} from './new-document-settings';
 import { presetGrid } from './preset-grid';
 import './new-document-dialog.css';
 

@@ -1,5 +1,5 @@
-import { type DocumentPreset, presetKey, presetSizeLabel } from '../../shell/panels/new-document-settings';
 import { buildElement } from '../../shell/ui/build-element';
+import { type DocumentPreset, presetKey, presetSizeLabel } from './new-document-settings';
 
 const LONGER_SIDE = 56;
 const SHORTEST_SIDE = 6;

@@ -1,13 +1,14 @@
 import type { Swatch } from '../../core/document/node';
+import type { Mixed, Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
-import { applyStyleToSelection, defaultFillStroke, swapFillStroke } from '../../shell/ui/apply-paint';
 import { buildElement } from '../../shell/ui/build-element';
 import { fillStrokeWidget } from '../../shell/ui/fill-stroke-widget';
 import { paintSwatch } from '../../shell/ui/paint-swatch';
 import { iconButton, selectField } from '../../shell/ui/small-controls';
+import { applyStyleToSelection, defaultFillStroke, swapFillStroke } from '../../tools/operations/apply-paint';
 import {
   applyColorToFocusedPaint,
   focusedPaint,
@@ -34,7 +35,6 @@ import {
 import { isFreeformPaint } from '../model/freeform';
 import { isGradientPaint } from '../model/gradient';
 import { MIXED } from '../model/paint';
-import type { Mixed, Paint } from '../model/paint-types';
 import { applyTint } from '../model/swatch-link';
 import { newSwatchDialog } from '../swatches/new-swatch';
 import { swatchById } from '../swatches/swatches';

@@ -1,8 +1,8 @@
 import { clamp } from '../../base/numbers';
 import { buildElement } from '../../shell/ui/build-element';
-import { holdStep } from '../../shell/ui/held-step';
 import { type NumericText, numericText } from '../../shell/ui/numeric-text';
 import { isSliderKey } from '../../shell/ui/slider-keys';
+import { holdStep } from '../../tools/operations/held-step';
 import {
   COLOR_MODES,
   type ColorChannel,

@@ -1,9 +1,9 @@
+import type { FreeformPaint, GradientPaint, Mixed, Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
-import { applyStyleToSelection, commonStyleValue, FIRST_COLORS } from '../../shell/ui/apply-paint';
+import { applyStyleToSelection, commonStyleValue, FIRST_COLORS } from '../../tools/operations/apply-paint';
 import { isFreeformPaint, updateFreeformPoint } from '../model/freeform';
 import { isGradientPaint } from '../model/gradient';
 import { MIXED } from '../model/paint';
-import type { FreeformPaint, GradientPaint, Mixed, Paint } from '../model/paint-types';
 import { withoutSwatch, withStopColor } from '../model/swatch-link';
 import { selectedStop } from './gradient-stop-state';
 

@@ -1,8 +1,8 @@
 import { Emitter } from '../../base/emitter';
+import type { FreeformPaint, GradientPaint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { isGradientPaint } from '../model/gradient';
 import { DEFAULT_GRADIENT, dropGradientVector } from '../model/gradient-edits';
-import type { FreeformPaint, GradientPaint } from '../model/paint-types';
 
 /**
  * Which stop or colour point of a gradient is being edited. Panels and the Gradient tool share it, so that what one of

@@ -1,6 +1,6 @@
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
-import { paintStyleHooks, type StylePatch } from '../../shell/ui/paint-style-hooks';
+import { paintStyleHooks, type StylePatch } from '../../tools/operations/paint-style-hooks';
 import { isHexColor, normalizeHex } from '../model/color';
 import { applyColorToFocusedPaint } from './focused-paint';
 import './recent-colors.css';

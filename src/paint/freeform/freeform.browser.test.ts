@@ -5,7 +5,7 @@ import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import { drawNode } from '../../core/render/draw-node';
 import { exportBakers, type SvgWriter, svgPaintWriters } from '../../io/export-hooks';
-import type { FreeformPaint } from '../model/paint-types';
+import type { FreeformPaint } from '../../core/document/paint-types';
 import { freeformRaster, freeformRasterSize } from './freeform-raster';
 import { installFreeformGradients } from './install-freeform-gradients';
 

@@ -1,6 +1,7 @@
 import { roundTo } from '../../base/numbers';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
+import type { FreeformPaint, Paint } from '../../core/document/paint-types';
 import { invertMatrix, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { drawHooks } from '../../core/render/draw-hooks';
@@ -9,7 +10,6 @@ import { paintCssRenderers } from '../../shell/ui/paint-swatch';
 import { hexToRgb } from '../model/color';
 import { isFreeformPaint } from '../model/freeform';
 import { freeformAverageColor } from '../model/freeform-color';
-import type { FreeformPaint, Paint } from '../model/paint-types';
 import { freeformFrame, freeformFrameMatrix } from './freeform-frame';
 import { freeformRaster } from './freeform-raster';
 

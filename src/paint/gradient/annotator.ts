@@ -2,12 +2,12 @@ import { clamp } from '../../base/numbers';
 import { sharedBounds } from '../../core/bounds/node-bounds';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
+import type { GradientPaint, GradientStop } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import type { Point } from '../../core/geometry/types';
-import { paintTargets } from '../../shell/ui/apply-paint';
+import { paintTargets } from '../../tools/operations/apply-paint';
 import { absoluteGradient, isGradientPaint, radialFocalOffset, sortStops } from '../model/gradient';
 import { projectOnVector } from '../model/gradient-edits';
-import type { GradientPaint, GradientStop } from '../model/paint-types';
 import { strokeGradientMode } from '../model/stroke-gradient';
 
 /** The ends of a gradient in document points: origin, or centre, and end. */

@@ -1,3 +1,4 @@
+import type { FreeformPaint, FreeformPoint } from '../../core/document/paint-types';
 import { buildElement } from '../../shell/ui/build-element';
 import { numberField } from '../../shell/ui/number-field';
 import { segmentedControl } from '../../shell/ui/segmented-control';
@@ -11,7 +12,6 @@ import {
   setFreeformMode,
   updateFreeformPoint,
 } from '../model/freeform';
-import type { FreeformPaint, FreeformPoint } from '../model/paint-types';
 import { colorButton } from './color-button';
 import type { GradientPanel } from './gradient-panel';
 

@@ -1,13 +1,14 @@
 import { clamp } from '../../base/numbers';
 import type { Transaction } from '../../core/document/history';
 import type { Node } from '../../core/document/node';
+import type { FreeformPaint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Frame, Point } from '../../core/geometry/types';
-import { paintTargets } from '../../shell/ui/apply-paint';
 import { DRAG_THRESHOLD, reachOf } from '../../tools/base/gesture';
 import { hitTestDocument } from '../../tools/base/hit-test';
+import { paintTargets } from '../../tools/operations/apply-paint';
 import { gradientStopState, selectedStop } from '../focus/gradient-stop-state';
 import { freeformFrame, freeformPointAt, freeformPositionOf } from '../freeform/freeform-frame';
 import { rgbToHex } from '../model/color';
@@ -20,7 +21,6 @@ import {
   updateFreeformPoint,
 } from '../model/freeform';
 import { freeformColorAtPaint } from '../model/freeform-color';
-import type { FreeformPaint } from '../model/paint-types';
 import { withoutSwatch } from '../model/swatch-link';
 import { nearStretch } from './annotator';
 import { disc, HIGHLIGHT, ring, strokeLine } from './draw-annotator';

@@ -1,6 +1,7 @@
 import { clamp } from '../../base/numbers';
 import type { Transaction } from '../../core/document/history';
 import type { Node } from '../../core/document/node';
+import type { GradientPaint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { constrainTo45 } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
@@ -16,7 +17,6 @@ import {
   setGradientVector,
   setStopMidpoint,
 } from '../model/gradient-edits';
-import type { GradientPaint } from '../model/paint-types';
 import { withoutSwatch } from '../model/swatch-link';
 import { type Annotator, aspectOf, gradientSpans, nearStretch, STOP_MARKER_OFFSET } from './annotator';
 import { strokeLine } from './draw-annotator';

@@ -1,13 +1,14 @@
 import type { Swatch } from '../../core/document/node';
+import type { FreeformPaint, GradientPaint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
-import { applyStyleToSelection } from '../../shell/ui/apply-paint';
 import { buildElement } from '../../shell/ui/build-element';
 import { fillStrokeWidget } from '../../shell/ui/fill-stroke-widget';
 import { paintSwatch, updatePaintSwatch } from '../../shell/ui/paint-swatch';
 import { segmentedControl } from '../../shell/ui/segmented-control';
 import { iconButton, propertyRow } from '../../shell/ui/small-controls';
+import { applyStyleToSelection } from '../../tools/operations/apply-paint';
 import { focusedPaint, newCoalesceKey } from '../focus/focused-paint';
 import { gradientStopState, rememberGradient } from '../focus/gradient-stop-state';
 import { isFreeformPaint } from '../model/freeform';
@@ -18,7 +19,6 @@ import {
   dropGradientVector,
   reverseGradient,
 } from '../model/gradient-edits';
-import type { FreeformPaint, GradientPaint } from '../model/paint-types';
 import { type StrokeGradientMode, setStrokeGradientMode, strokeGradientMode } from '../model/stroke-gradient';
 import { withoutSwatch } from '../model/swatch-link';
 import { newSwatchDialog } from '../swatches/new-swatch';

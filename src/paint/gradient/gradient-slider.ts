@@ -1,4 +1,5 @@
 import { clamp } from '../../base/numbers';
+import type { GradientPaint, GradientStop } from '../../core/document/paint-types';
 import { buildElement } from '../../shell/ui/build-element';
 import { followPointer } from '../../shell/ui/follow-pointer';
 import { paintToCss } from '../../shell/ui/paint-swatch';
@@ -13,7 +14,6 @@ import {
   type StopEdit,
   setStopMidpoint,
 } from '../model/gradient-edits';
-import type { GradientPaint, GradientStop } from '../model/paint-types';
 import './gradient-slider.css';
 
 export interface GradientSliderOptions {

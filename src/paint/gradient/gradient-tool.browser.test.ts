@@ -2,8 +2,13 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import type { PathNode } from '../../core/document/node';
+import type {
+  FreeformPaint,
+  GradientPaint,
+  GradientStop,
+  RadialPaint,
+} from '../../core/document/paint-types';
 import { gradientStopState, selectedStop } from '../focus/gradient-stop-state';
-import type { FreeformPaint, GradientPaint, GradientStop, RadialPaint } from '../model/paint-types';
 import { GradientTool } from './gradient-tool';
 
 const stop = (offset: number, color: string, more: Partial<GradientStop> = {}) => ({

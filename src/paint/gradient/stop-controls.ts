@@ -1,3 +1,4 @@
+import type { GradientPaint } from '../../core/document/paint-types';
 import { buildElement } from '../../shell/ui/build-element';
 import { type NumberFieldOptions, numberField } from '../../shell/ui/number-field';
 import { iconButton } from '../../shell/ui/small-controls';
@@ -6,7 +7,6 @@ import { newCoalesceKey } from '../focus/focused-paint';
 import { gradientStopState, selectedStop } from '../focus/gradient-stop-state';
 import { isGradientPaint } from '../model/gradient';
 import { gradientAngle, moveStop, removeStop, setGradientAngle, updateStop } from '../model/gradient-edits';
-import type { GradientPaint } from '../model/paint-types';
 import { withStopColor } from '../model/swatch-link';
 import { colorButton } from './color-button';
 import type { GradientPanel } from './gradient-panel';

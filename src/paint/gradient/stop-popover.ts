@@ -1,15 +1,15 @@
 import type { Node } from '../../core/document/node';
+import type { GradientPaint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { buildElement } from '../../shell/ui/build-element';
 import { colorPickerField } from '../../shell/ui/color-picker-field';
-import { changeInStep } from '../../shell/ui/held-step';
 import { numberField } from '../../shell/ui/number-field';
 import { closePopover, openPopover } from '../../shell/ui/popover';
+import { changeInStep } from '../../tools/operations/held-step';
 import { gradientStopState } from '../focus/gradient-stop-state';
 import { isGradientPaint } from '../model/gradient';
 import { moveStop, updateStop } from '../model/gradient-edits';
-import type { GradientPaint } from '../model/paint-types';
 import { withStopColor } from '../model/swatch-link';
 import { deleteGradientStop, updateGradients } from './gradient-gestures';
 import '../../shell/panels/paint-popover.css';

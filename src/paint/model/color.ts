@@ -1,5 +1,5 @@
 import { clamp } from '../../base/numbers';
-import type { Cmyk } from './paint-types';
+import type { Cmyk } from '../../core/document/paint-types';
 
 /** Red, green and blue from 0 to 255. Fractions are kept until the colour becomes hex text. */
 export interface Rgb {

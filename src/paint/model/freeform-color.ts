@@ -1,6 +1,6 @@
 import { clamp } from '../../base/numbers';
+import type { FreeformPaint } from '../../core/document/paint-types';
 import { hexToRgb, type Rgb, rgbToHex } from './color';
-import type { FreeformPaint } from './paint-types';
 
 /** A colour with its opacity from 0 to 1. */
 export interface Rgba extends Rgb {

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
+import type { FreeformPaint } from '../../core/document/paint-types';
 import { addFreeformPoint, insertFreeformPoint, removeFreeformPoint } from './freeform';
 import { freeformColorAtPaint, rasterizeFreeform } from './freeform-color';
-import type { FreeformPaint } from './paint-types';
 
 const point = (x: number, color: string, spread = 0) => ({ x, y: 0.5, color, spread });
 const paint = (lines?: number[][]): FreeformPaint => ({

@@ -1,7 +1,7 @@
 import { clamp } from '../../base/numbers';
+import type { FreeformPaint, FreeformPoint, Paint } from '../../core/document/paint-types';
 import { mixColors } from './color';
 import { recolored } from './gradient-edits';
-import type { FreeformPaint, FreeformPoint, Paint } from './paint-types';
 
 /** A changed freeform gradient with the place of its new point. */
 export interface PointEdit {

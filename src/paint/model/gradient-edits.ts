@@ -1,7 +1,13 @@
 import { clamp, roundTo } from '../../base/numbers';
+import type {
+  ColorFields,
+  FreeformPaint,
+  FreeformPoint,
+  GradientPaint,
+  GradientStop,
+} from '../../core/document/paint-types';
 import { cosDegrees, sinDegrees } from '../../core/geometry/matrix';
 import { gradientColorAt, hasGradientVector, sortStops as sortedStops } from './gradient';
-import type { ColorFields, FreeformPaint, FreeformPoint, GradientPaint, GradientStop } from './paint-types';
 
 /** A changed gradient with the place of the stop that the change was about, -1 for none. */
 export interface StopEdit<P extends GradientPaint = GradientPaint> {

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import type { GradientPaint, GradientStop } from '../../core/document/paint-types';
 import type { Rect } from '../../core/geometry/types';
 import {
   absoluteGradient,
@@ -22,7 +23,6 @@ import {
   setGradientVector,
   updateStop,
 } from './gradient-edits';
-import type { GradientPaint, GradientStop } from './paint-types';
 
 const linear = (stops: GradientStop[], extra: Partial<GradientPaint> = {}) =>
   ({ type: 'linear', angle: 0, stops, ...extra }) as GradientPaint;

@@ -1,4 +1,5 @@
 import { clamp } from '../../base/numbers';
+import type { GradientPaint, GradientStop, Paint } from '../../core/document/paint-types';
 import {
   applyLinear,
   applyMatrix,
@@ -10,7 +11,6 @@ import {
 } from '../../core/geometry/matrix';
 import type { Matrix, Point, Rect } from '../../core/geometry/types';
 import { mixColors } from './color';
-import type { GradientPaint, GradientStop, Paint } from './paint-types';
 
 export { mixColors as mixHex } from './color';
 

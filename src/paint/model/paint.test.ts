@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
 import { Document } from '../../core/document/document';
 import type { Swatch } from '../../core/document/node';
+import type { LinearPaint, Paint } from '../../core/document/paint-types';
 import { matchingSwatchId, swatchMatchKey } from './paint';
-import type { LinearPaint, Paint } from './paint-types';
 
 const fade: LinearPaint = {
   type: 'linear',

@@ -1,5 +1,5 @@
 import type { DocumentView } from '../../core/document/document-view';
-import type { Mixed, Paint } from './paint-types';
+import type { Mixed, Paint } from '../../core/document/paint-types';
 
 /** Stands for a value that differs across a selection or a range of text: test for it before `type`. */
 export const MIXED: Mixed = 'mixed';

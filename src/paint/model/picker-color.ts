@@ -1,4 +1,5 @@
 import { clamp } from '../../base/numbers';
+import type { Cmyk } from '../../core/document/paint-types';
 import {
   colorConverter,
   type Hsv,
@@ -9,7 +10,6 @@ import {
   rgbToHsv,
   webSafeColor,
 } from './color';
-import type { Cmyk } from './paint-types';
 import { channelPosition, fieldColor, type PickerChannel, type PickerPosition } from './picker-field';
 
 /**

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
+import type { GradientPaint } from '../../core/document/paint-types';
 import { makeAnchor } from '../../core/geometry/curves';
-import type { GradientPaint } from './paint-types';
 import { strokeGradientBands } from './stroke-bands';
 
 const gradient = (strokeApply: 'along' | 'across', opacity = 1): GradientPaint => ({

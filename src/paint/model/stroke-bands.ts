@@ -1,8 +1,8 @@
 import { clamp } from '../../base/numbers';
+import type { GradientPaint } from '../../core/document/paint-types';
 import { flattenSubpath } from '../../core/geometry/curves';
 import type { Point, Subpath } from '../../core/geometry/types';
 import { gradientColorAt, sortStops } from './gradient';
-import type { GradientPaint } from './paint-types';
 import { strokeGradientMode } from './stroke-gradient';
 
 /** A piece of a stroke in one colour. */

@@ -1,5 +1,5 @@
+import type { Mixed, Paint } from '../../core/document/paint-types';
 import { isGradientPaint } from './gradient';
-import type { Mixed, Paint } from './paint-types';
 
 /** How a gradient is laid on a stroke: over the stroked shape, from end to end, or from edge to edge. */
 export type StrokeGradientMode = 'within' | 'along' | 'across';

@@ -1,8 +1,8 @@
 import { clamp } from '../../base/numbers';
+import type { ColorFields, GradientPaint, GradientStop, Paint } from '../../core/document/paint-types';
 import { hexToRgb, rgbToHex } from './color';
 import { isGradientPaint } from './gradient';
 import { recolored, updateStop } from './gradient-edits';
-import type { ColorFields, GradientPaint, GradientStop, Paint } from './paint-types';
 
 type Linkable = Pick<ColorFields, 'swatchId' | 'tint'>;
 

@@ -1,13 +1,13 @@
 import type { Arrowhead } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
-import { commonStyleValue, paintTargets } from '../../shell/ui/apply-paint';
 import { buildElement } from '../../shell/ui/build-element';
 import { numberField } from '../../shell/ui/number-field';
 import { closePopover, openPopover } from '../../shell/ui/popover';
 import { segmentedControl } from '../../shell/ui/segmented-control';
 import { iconButton, propertyRow } from '../../shell/ui/small-controls';
 import { setTabStop, stepFocus } from '../../shell/ui/tab-stop';
+import { commonStyleValue, paintTargets } from '../../tools/operations/apply-paint';
 import { ARROWHEAD_SHAPES } from '../model/arrowhead-shapes';
 import type { PathEnd } from '../model/arrowheads';
 import { MIXED } from '../model/paint';

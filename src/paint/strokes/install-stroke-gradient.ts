@@ -1,11 +1,11 @@
 import type { DocumentView } from '../../core/document/document-view';
 import { newVirtualId } from '../../core/document/ids';
-import { type GeneratedArtwork, registerLiveKind } from '../../core/document/live-kinds';
 import type { Node, PathNode } from '../../core/document/node';
 import { DEFAULT_STYLE } from '../../core/document/node-defaults';
 import { makeAnchor, subpathLength } from '../../core/geometry/curves';
 import type { Anchor, Point } from '../../core/geometry/types';
 import { hasAppearance, isPathOrCompound } from '../../core/live/appearance';
+import { type GeneratedArtwork, registerLiveKind } from '../../core/live/live-kinds';
 import { hasPathEffectType } from '../../core/live/path-effect-registry';
 import { activePathEffects, effectSubpaths, pathEffectState } from '../../core/live/path-effects';
 import { arrowheadInsets, nodeArrowheadPaths, trimPathEnds } from '../model/arrowheads';

@@ -1,7 +1,7 @@
+import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { gradientStopState } from '../focus/gradient-stop-state';
-import type { Paint } from '../model/paint-types';
 import { repointPaint } from '../model/swatch-link';
 import { swatchById, swatchesOf } from './swatches';
 

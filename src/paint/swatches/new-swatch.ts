@@ -1,9 +1,9 @@
 import type { Swatch } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
 import type { App } from '../../shell/app/app';
-import { applyStyleToSelection } from '../../shell/ui/apply-paint';
+import { applyStyleToSelection } from '../../tools/operations/apply-paint';
 import { focusedPaint, shownPaintColor } from '../focus/focused-paint';
 import { MIXED } from '../model/paint';
-import type { Paint } from '../model/paint-types';
 import { addSwatch, paintFromSwatch, rgbSwatchName, swatchById } from './swatches';
 
 /**

@@ -1,4 +1,5 @@
 import { clamp } from '../../base/numbers';
+import type { GradientPaint } from '../../core/document/paint-types';
 import { buildElement } from '../../shell/ui/build-element';
 import { paintSwatch, updatePaintSwatch } from '../../shell/ui/paint-swatch';
 import { selectField } from '../../shell/ui/small-controls';
@@ -11,7 +12,6 @@ import {
   setGradientAngle,
   updateStop,
 } from '../model/gradient-edits';
-import type { GradientPaint } from '../model/paint-types';
 import { withStopColor } from '../model/swatch-link';
 
 /** Edits a gradient for itself, outside any artwork. */

@@ -1,10 +1,10 @@
 import type { Swatch } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
 import { buildElement } from '../../shell/ui/build-element';
 import { followPointer } from '../../shell/ui/follow-pointer';
 import { icon } from '../../shell/ui/icons';
 import { paintSwatch } from '../../shell/ui/paint-swatch';
 import { setTabStop } from '../../shell/ui/tab-stop';
-import type { Paint } from '../model/paint-types';
 import { type SwatchKind, type SwatchRow, swatchKind } from './swatch-order';
 
 export const SWATCH_VIEWS = [

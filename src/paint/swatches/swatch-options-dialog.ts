@@ -1,4 +1,5 @@
 import type { Swatch } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
 import type { App } from '../../shell/app/app';
 import { buildElement, type ElementChild } from '../../shell/ui/build-element';
 import { paintSwatch, updatePaintSwatch } from '../../shell/ui/paint-swatch';
@@ -7,7 +8,6 @@ import { colorSliders } from '../color/color-sliders';
 import { hexField } from '../color/hex-field';
 import { COLOR_MODE_ORDER, COLOR_MODES, type ColorModeId } from '../model/color-modes';
 import { isGradientPaint } from '../model/gradient';
-import type { Paint } from '../model/paint-types';
 import { swatchGradientEditor } from './swatch-gradient-editor';
 import { rgbSwatchName } from './swatches';
 import './swatch-options-dialog.css';

@@ -1,8 +1,8 @@
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Swatch } from '../../core/document/node';
+import type { GradientPaint, Paint } from '../../core/document/paint-types';
 import { isGradientPaint, sortStops } from '../model/gradient';
-import type { GradientPaint, Paint } from '../model/paint-types';
 import { documentPaints, linkedSwatchIds } from './swatch-uses';
 import { type ColorGroup, swatchesOf, swatchGroupsOf } from './swatches';
 

@@ -1,9 +1,9 @@
 import type { Document } from '../../core/document/document';
 import type { Node, NodePatch } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
 import { appearancePaints, mapAppearancePaints } from '../../core/live/appearance';
-import type { TextRun } from '../../type/engine/text-types';
+import type { TextRun } from '../../core/document/text-types';
 import { isGradientPaint } from '../model/gradient';
-import type { Paint } from '../model/paint-types';
 import { repointPaint } from '../model/swatch-link';
 
 /** Every paint that a node carries: its own two, those of its text ranges and those of its appearance stack. */

@@ -3,7 +3,7 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { PathNode, Swatch } from '../../core/document/node';
-import type { GradientPaint, Paint, SolidPaint } from '../model/paint-types';
+import type { GradientPaint, Paint, SolidPaint } from '../../core/document/paint-types';
 import { applyTint, setSwatchLink } from '../model/swatch-link';
 import { sortSwatches, swatchListRows, unsavedDocumentColors, unusedSwatchIds } from './swatch-order';
 import { swatchUsageCount } from './swatch-uses';

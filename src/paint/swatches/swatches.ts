@@ -2,11 +2,11 @@ import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import { newId } from '../../core/document/ids';
 import type { Swatch } from '../../core/document/node';
+import type { Cmyk, Paint } from '../../core/document/paint-types';
 import { hexToRgb } from '../model/color';
 import type { ColorModeId } from '../model/color-modes';
 import { isGradientPaint } from '../model/gradient';
 import { stripGradientGeometry } from '../model/gradient-edits';
-import type { Cmyk, Paint } from '../model/paint-types';
 import { withoutSwatch } from '../model/swatch-link';
 import { repointSwatchRefs } from './swatch-uses';
 

@@ -1,7 +1,7 @@
-import { displayName } from '../../core/document/display-name';
 import type { Node } from '../../core/document/node';
 import { formatLength } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
+import { displayName } from '../../core/live/display-name';
 
 /** The selection in words, for those who can't see the canvas: "Rectangle selected, 100 pt by 50 pt". */
 export function describeSelection(editor: Editor | null): string {

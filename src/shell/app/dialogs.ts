@@ -13,7 +13,7 @@ export function appDialogs(app: App): AppDialogs {
     open: showDialog,
     average: () => averageDialog(app, averageAnchors),
     transform: async (kind, options) => {
-      const { openTransformDialog } = await import('../../tools/operations/transform-dialog');
+      const { openTransformDialog } = await import('../../tools/transform/transform-dialog');
       return openTransformDialog(app, kind, options);
     },
   };

@@ -1,6 +1,6 @@
 import { roundTo } from '../../base/numbers';
-import { displayName } from '../../core/document/display-name';
 import type { Editor } from '../../core/editor/editor';
+import { displayName } from '../../core/live/display-name';
 import { shortcutDisplay } from '../commands/shortcuts';
 import { buildElement } from '../ui/build-element';
 import { icon } from '../ui/icons';

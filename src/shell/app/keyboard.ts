@@ -1,7 +1,7 @@
 import { IS_MAC } from '../../base/platform';
+import { defaultFillStroke, setPaintKind, swapFillStroke } from '../../tools/operations/apply-paint';
 import { moveSelectionBy } from '../../tools/operations/move-selection';
 import { keyFromEvent, normalizeShortcut } from '../commands/shortcuts';
-import { defaultFillStroke, setPaintKind, swapFillStroke } from '../ui/apply-paint';
 import { closePopover } from '../ui/popover';
 import { isSliderKey } from '../ui/slider-keys';
 import { topDialog } from '../ui/top-dialog';

@@ -5,8 +5,8 @@ import {
   type DistributeMode,
   distributeObjects,
 } from '../../tools/operations/align-objects';
-import { alignTarget } from '../../tools/operations/align-target';
 import type { App } from '../app/app';
+import { alignTarget } from './align-target';
 import type { Command } from './command';
 import { hasSelectedObjects, minTopSelection, onEditor } from './conditions';
 

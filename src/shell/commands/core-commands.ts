@@ -1,3 +1,4 @@
+import { LAYER_COMMANDS } from '../../layers/layer-commands';
 import type { App } from '../app/app';
 import { ALIGN_COMMANDS } from './align-commands';
 import { APP_COMMANDS, registerPanelCommands } from './app-commands';
@@ -5,7 +6,6 @@ import { CLIPBOARD_COMMANDS } from './clipboard-commands';
 import { DOCUMENT_COMMANDS, SWITCH_UNITS } from './document-commands';
 import { HISTORY_COMMANDS } from './history-commands';
 import { ISOLATION_COMMANDS } from './isolation-commands';
-import { LAYER_COMMANDS } from './layer-commands';
 import { OBJECT_COMMANDS, OTHER_OBJECTS_COMMANDS } from './object-commands';
 import { AVERAGE_AND_JOIN, PATH_COMMANDS } from './path-commands';
 import { selectCommands } from './select-commands';

@@ -1,5 +1,4 @@
 import { alignObjects } from '../../tools/operations/align-objects';
-import { type AlignTarget, alignTarget, setAlignTarget } from '../../tools/operations/align-target';
 import { clipGroupPart, selectClipGroupPart } from '../../tools/operations/clipping-mask';
 import { isPlainGroup, ungroupAll } from '../../tools/operations/grouping';
 import { type Flag, lockOrHideArtworkAbove } from '../../tools/operations/lock-and-hide';
@@ -7,6 +6,7 @@ import { smoothablePaths } from '../../tools/operations/smooth-paths';
 import { createTrimMarks } from '../../tools/operations/trim-marks';
 import type { App } from '../app/app';
 import { alignOptions } from './align-commands';
+import { type AlignTarget, alignTarget, setAlignTarget } from './align-target';
 import type { Command } from './command';
 import { hasEditor, hasSelectedObjects, minTopSelection, onEditor, selectionHas } from './conditions';
 

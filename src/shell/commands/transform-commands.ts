@@ -1,6 +1,6 @@
-import type { TransformDialogOptions } from '../../tools/operations/transform-dialog';
 import { flipSelection, rotateSelection, transformAgain } from '../../tools/operations/transform-selection';
-import type { TransformKind } from '../../tools/operations/transform-values';
+import type { TransformDialogOptions } from '../../tools/transform/transform-dialog';
+import type { TransformKind } from '../../tools/transform/transform-values';
 import type { Command } from './command';
 import { hasSelectedObjects, onEditor } from './conditions';
 

@@ -1,7 +1,7 @@
 import type { Editor } from '../../core/editor/editor';
 import { MIXED } from '../../paint/model/paint';
+import { commonStyleValue } from '../../tools/operations/apply-paint';
 import type { App } from '../app/app';
-import { commonStyleValue } from '../ui/apply-paint';
 import { buildElement, type ElementChild } from '../ui/build-element';
 import { icon } from '../ui/icons';
 import { iconButton, panelSection, propertyRow } from '../ui/small-controls';

@@ -1,6 +1,6 @@
-import { liveGeneratorOf } from '../../core/document/live-kinds';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import { liveGeneratorOf } from '../../core/live/live-kinds';
 
 const SHAPE_NAMES = { rect: 'Rectangle', ellipse: 'Ellipse', polygon: 'Polygon', star: 'Star', line: 'Line' };
 const TEXT_NAMES = { point: 'Point Type', area: 'Area Type', path: 'Type on a Path' };

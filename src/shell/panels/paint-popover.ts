@@ -1,8 +1,8 @@
+import type { Paint } from '../../core/document/paint-types';
 import { DEFAULT_GRADIENT } from '../../paint/model/gradient-edits';
 import { MIXED } from '../../paint/model/paint';
-import type { Paint } from '../../paint/model/paint-types';
+import { applyStyleToSelection, commonStyleValue, FIRST_COLORS } from '../../tools/operations/apply-paint';
 import type { App } from '../app/app';
-import { applyStyleToSelection, commonStyleValue, FIRST_COLORS } from '../ui/apply-paint';
 import { buildElement } from '../ui/build-element';
 import { colorPickerField } from '../ui/color-picker-field';
 import { openPopover, type PopoverAnchor } from '../ui/popover';

@@ -1,10 +1,10 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
 import { unionRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
-import { liveGeneratorOf } from '../../core/document/live-kinds';
 import type { Node } from '../../core/document/node';
 import type { Rect } from '../../core/geometry/types';
 import { hasAppearance } from '../../core/live/appearance';
+import { liveGeneratorOf } from '../../core/live/live-kinds';
 import { drawNode } from '../../core/render/draw-node';
 
 /** How many objects are measured or drawn between two pauses. */

@@ -1,6 +1,6 @@
-import { isLiveNode } from '../../core/document/live-kinds';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import { isLiveNode } from '../../core/live/live-kinds';
 import type { App } from '../app/app';
 import type { MenuSpec } from '../commands/menu-types';
 import { buildElement } from '../ui/build-element';

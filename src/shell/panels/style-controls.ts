@@ -1,11 +1,11 @@
 import type { Editor } from '../../core/editor/editor';
 import { BLEND_MODES } from '../../core/render/blend-modes';
 import { MIXED } from '../../paint/model/paint';
+import { applyStyleToSelection, commonStyleValue } from '../../tools/operations/apply-paint';
+import type { StylePatch } from '../../tools/operations/paint-style-hooks';
 import type { App } from '../app/app';
-import { applyStyleToSelection, commonStyleValue } from '../ui/apply-paint';
 import { buildElement } from '../ui/build-element';
 import { type NumberField, type NumberFieldOptions, numberField } from '../ui/number-field';
-import type { StylePatch } from '../ui/paint-style-hooks';
 import { BLEND_MODE_LABELS, paintSwatch, updatePaintSwatch } from '../ui/paint-swatch';
 import { type SelectField, selectField } from '../ui/small-controls';
 import { openPaintPopover } from './paint-popover';

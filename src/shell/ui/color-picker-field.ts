@@ -1,8 +1,8 @@
 import { clamp } from '../../base/numbers';
 import { hexToHsv, hexToRgb, hsvToHex, isHexColor, normalizeHex, rgbToHex } from '../../paint/model/color';
+import { holdStep } from '../../tools/operations/held-step';
 import { buildElement } from './build-element';
 import { followPointer } from './follow-pointer';
-import { holdStep } from './held-step';
 import { iconButton } from './small-controls';
 import './color-picker-field.css';
 

@@ -1,6 +1,6 @@
 import { MIXED } from '../../paint/model/paint';
+import { commonStyleValue } from '../../tools/operations/apply-paint';
 import type { App } from '../app/app';
-import { commonStyleValue } from './apply-paint';
 import { buildElement } from './build-element';
 import { paintSwatch, updatePaintSwatch } from './paint-swatch';
 import './fill-stroke-widget.css';

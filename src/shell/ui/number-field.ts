@@ -1,7 +1,7 @@
 import { clamp, isFiniteNumber, roundTo } from '../../base/numbers';
 import { randomToken } from '../../base/random';
+import type { Mixed } from '../../core/document/paint-types';
 import { evaluateExpression, formatLength, parseLength, UNITS } from '../../core/document/units';
-import type { Mixed } from '../../paint/model/paint-types';
 import { buildElement } from './build-element';
 import { followPointer } from './follow-pointer';
 import { icon } from './icons';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Paint } from '../../paint/model/paint-types';
+import type { Paint } from '../../core/document/paint-types';
 import { paintToCss } from './paint-swatch';
 
 const stops = [

@@ -1,7 +1,7 @@
 import type { BlendMode } from '../../core/document/node';
+import type { FreeformPaint, GradientStop, Paint, PatternPaint } from '../../core/document/paint-types';
 import { hexToRgb, isHexColor, normalizeHex } from '../../paint/model/color';
 import { sortStops } from '../../paint/model/gradient';
-import type { FreeformPaint, GradientStop, Paint, PatternPaint } from '../../paint/model/paint-types';
 import { buildElement } from './build-element';
 import './paint-swatch.css';
 

@@ -1,4 +1,4 @@
-import type { Paint } from '../../paint/model/paint-types';
+import type { Paint } from '../../core/document/paint-types';
 import { buildElement } from './build-element';
 import { paintSwatch } from './paint-swatch';
 import { setTabStop, stepFocus } from './tab-stop';

@@ -1,11 +1,11 @@
+import type { Mixed } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { MIXED } from '../../paint/model/paint';
-import type { Mixed } from '../../paint/model/paint-types';
+import { commonStyleValue } from '../../tools/operations/apply-paint';
 import type { App } from '../app/app';
 import { selectionKindLabel } from '../panels/node-kind-name';
 import { blendModeField, opacityField, paintButton, strokeWeightField } from '../panels/style-controls';
 import { transformSection } from '../panels/transform-section';
-import { commonStyleValue } from '../ui/apply-paint';
 import { buildElement, type ElementChild } from '../ui/build-element';
 import { oncePerFrame } from '../ui/once-per-frame';
 import { scrollAcross } from '../ui/scroll-across';

@@ -1,6 +1,6 @@
+import { defaultFillStroke, setPaintKind, swapFillStroke } from '../../tools/operations/apply-paint';
 import type { App } from '../app/app';
 import { shortcutDisplay } from '../commands/shortcuts';
-import { defaultFillStroke, setPaintKind, swapFillStroke } from '../ui/apply-paint';
 import { buildElement } from '../ui/build-element';
 import { fillStrokeWidget } from '../ui/fill-stroke-widget';
 import { iconButton } from '../ui/small-controls';

@@ -2,8 +2,8 @@ import { describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { createCompound, createGroup, createPath } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
-import { registerLiveKind } from '../../core/document/live-kinds';
 import { lineAnchors } from '../../core/geometry/shapes';
+import { registerLiveKind } from '../../core/live/live-kinds';
 import { type HitOptions, hitTestDocument } from './hit-test';
 import { nodesInRect, pointInPolygon } from './marquee';
 

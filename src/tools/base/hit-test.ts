@@ -1,13 +1,13 @@
 import { clippingPath, sharedBounds } from '../../core/bounds/node-bounds';
 import { unionRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
-import { liveGeneratorOf } from '../../core/document/live-kinds';
 import type { GroupNode, ImageNode, Node, TextNode } from '../../core/document/node';
 import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
 import type { Point, Rect } from '../../core/geometry/types';
 import { hasAppearance } from '../../core/live/appearance';
 import { appearanceExpansion } from '../../core/live/appearance-kind';
 import { generateLive } from '../../core/live/generate-live';
+import { liveGeneratorOf } from '../../core/live/live-kinds';
 import { childTable } from '../../core/render/child-table';
 import { hitTestText } from '../../type/engine/caret';
 import { layoutText } from '../../type/engine/layout';

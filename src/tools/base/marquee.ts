@@ -1,10 +1,10 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
-import { liveGeneratorOf } from '../../core/document/live-kinds';
 import type { Node, PathNode } from '../../core/document/node';
 import { flattenSegment, segmentAt, segmentCount } from '../../core/geometry/curves';
 import type { Point, Rect } from '../../core/geometry/types';
+import { liveGeneratorOf } from '../../core/live/live-kinds';
 import { insideOutline } from './hit-path';
 
 /** How far the straight pieces that stand for a curve may lie beside it, in points. */

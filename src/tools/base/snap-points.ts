@@ -1,10 +1,10 @@
 import { boundsVersion, sharedBounds } from '../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
-import { liveGeneratorOf } from '../../core/document/live-kinds';
 import type { Guide, Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Point, Rect } from '../../core/geometry/types';
+import { liveGeneratorOf } from '../../core/live/live-kinds';
 
 /** A place that attracts what is dragged; the label is shown when it does. */
 export interface SnapPoint extends Point {

@@ -1,8 +1,8 @@
-import { liveGeneratorOf } from '../../core/document/live-kinds';
 import type { Node, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { insertAnchorAt, type nearestOnSubpath } from '../../core/geometry/curves';
 import type { Point } from '../../core/geometry/types';
+import { liveGeneratorOf } from '../../core/live/live-kinds';
 import { childTable } from '../../core/render/child-table';
 import { reshapePath } from '../base/reshape-path';
 import { removeObject } from '../operations/selected-objects';

@@ -2,8 +2,8 @@ import { UserError } from '../../base/user-error';
 import { geometricBounds } from '../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../core/bounds/rects';
 import type { Node } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
-import type { Paint } from '../../paint/model/paint-types';
 
 const isFree = (node: Node | undefined): node is Node => !!node && !node.hidden && !node.locked;
 

@@ -4,14 +4,14 @@ import type { Preferences } from '../../core/document/preferences';
 import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
-import { applyStyleToNode } from '../../shell/ui/apply-paint';
-import type { StylePatch } from '../../shell/ui/paint-style-hooks';
 import { caretGeometry, charIndexAtPoint } from '../../type/engine/caret';
 import { layoutText } from '../../type/engine/layout';
 import { CHAR_KEYS, styleAt } from '../../type/engine/styled-ranges';
-import type { CharAttrs, ResolvedStyle } from '../../type/engine/text-types';
+import type { CharAttrs, ResolvedStyle } from '../../core/document/text-types';
 import { hitTestDocument } from '../base/hit-test';
 import { Tool } from '../base/tool';
+import { applyStyleToNode } from '../operations/apply-paint';
+import type { StylePatch } from '../operations/paint-style-hooks';
 import { eyedropperHooks } from './eyedropper-hooks';
 
 /** What the eyedropper can be told to leave alone. */

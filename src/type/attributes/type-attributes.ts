@@ -1,7 +1,7 @@
 import type { TextNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
-import { changeInStep } from '../../shell/ui/held-step';
+import { changeInStep } from '../../tools/operations/held-step';
 import type { TypeSession } from '../editing/type-session';
 import {
   type MixedParaAttrs,
@@ -20,7 +20,7 @@ import {
   styleOverRange,
   valuesEqual,
 } from '../engine/styled-ranges';
-import type { ParaAttrs, RunOverrides, TextPaints } from '../engine/text-types';
+import type { ParaAttrs, RunOverrides, TextPaints } from '../../core/document/text-types';
 import { familyFaces } from '../fonts/catalog';
 import { loadStyleFace } from '../fonts/load-fonts';
 import { activeTypeSession, ensureTypeDefaults, selectedStoryHeads } from './type-targets';

@@ -4,7 +4,7 @@ import { CHAR_DEFAULTS, TEXT_PARA_DEFAULTS } from '../../core/document/node-defa
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import type { TypeSession } from '../editing/type-session';
-import type { CharAttrs, ParaAttrs, TextPaints } from '../engine/text-types';
+import type { CharAttrs, ParaAttrs, TextPaints } from '../../core/document/text-types';
 import { storyHead } from '../stories/story-frames';
 
 /** What new type looks like; features add fields of their own. Lives as long as the run. */

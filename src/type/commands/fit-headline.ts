@@ -4,7 +4,7 @@ import { activeTypeSession, selectedStoryHeads } from '../attributes/type-target
 import { layoutText } from '../engine/layout';
 import { paragraphIndexAt, paragraphRanges } from '../engine/paragraphs';
 import { styleCharRange } from '../engine/restyle-text';
-import type { TextRun } from '../engine/text-types';
+import type { TextRun } from '../../core/document/text-types';
 
 /** The tightest and the widest tracking that is tried, in thousandths of an em. */
 const TRACKING = [-200, 4000] as const;

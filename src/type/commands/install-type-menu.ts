@@ -5,7 +5,7 @@ import { setParaAttrs } from '../attributes/type-attributes';
 import { activeTypeSession, hasTypeTarget, selectedTextNodes, typeTargets } from '../attributes/type-targets';
 import { stepFontSize } from '../editing/key-actions';
 import type { TypeSession } from '../editing/type-session';
-import type { TextAlign } from '../engine/text-types';
+import type { TextAlign } from '../../core/document/text-types';
 import { createOutlines } from '../outlines/create-outlines';
 import { changeCase, type LetterCase } from './change-case';
 import { convertToAreaType, convertToPointType } from './convert-type';

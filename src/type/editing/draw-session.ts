@@ -6,7 +6,7 @@ import { layerColorOf } from '../../core/render/selection-outlines';
 import { tracedPath } from '../../core/render/trace-path';
 import { caretGeometry, selectionRects } from '../engine/caret';
 import { hasAreaShape } from '../engine/layout-bounds';
-import type { TextLayout } from '../engine/text-types';
+import type { TextLayout } from '../engine/layout-types';
 import type { TypeSession } from './type-session';
 
 /** Draws the frames of the edited text, and its range or its caret. */

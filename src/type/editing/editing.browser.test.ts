@@ -5,7 +5,7 @@ import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { createText } from '../../core/document/create-node';
 import type { TextNode } from '../../core/document/node';
 import { PARA_DEFAULTS } from '../../core/document/node-defaults';
-import { applyStyleToSelection, commonStyleValue } from '../../shell/ui/apply-paint';
+import { applyStyleToSelection, commonStyleValue } from '../../tools/operations/apply-paint';
 import { clipboardStore } from '../../tools/operations/clipboard-hooks';
 import { getCharAttrs, setCharAttrs } from '../attributes/type-attributes';
 import { installType } from '../install';

@@ -4,7 +4,7 @@ import { getCharAttrs, setCharAttrs, setParaAttrs } from '../attributes/type-att
 import { activeTypeSession } from '../attributes/type-targets';
 import { styleCharRange } from '../engine/restyle-text';
 import { MIXED, styleAt } from '../engine/styled-ranges';
-import type { ResolvedStyle, RunOverrides } from '../engine/text-types';
+import type { ResolvedStyle, RunOverrides } from '../../core/document/text-types';
 import { familyFaces } from '../fonts/catalog';
 import type { KeyActions, TypeToggle } from './key-map';
 

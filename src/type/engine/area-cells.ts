@@ -1,7 +1,7 @@
 import type { TextNode } from '../../core/document/node';
 import { flattenSubpath, subpathBounds } from '../../core/geometry/curves';
 import { hasAreaShape } from './layout-bounds';
-import type { AreaCell, LineMetrics } from './text-types';
+import type { AreaCell, LineMetrics } from './layout-types';
 
 /** Cells laid out for one frame; a received file may ask for any number. */
 const MOST_CELLS = 10_000;

@@ -7,7 +7,7 @@ import { charIndexAtPoint } from './caret';
 import { resetTextCaches, TextEngineHooks } from './hooks';
 import { subtractWrap } from './intervals';
 import { layoutText, storyEditLayout } from './layout';
-import type { AreaOptions, CharAttrs, ParaAttrs } from './text-types';
+import type { AreaOptions, CharAttrs, ParaAttrs } from '../../core/document/text-types';
 
 interface Setting {
   char?: Partial<CharAttrs>;

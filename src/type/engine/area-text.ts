@@ -10,7 +10,8 @@ import { type BreakMap, breakFits, breakParagraphOptimal } from './paragraph-com
 import { moveIntoText } from './point-text';
 import { hyphenationSettings, justificationSettings } from './settings';
 import { sortedTabStops } from './tabs';
-import type { AreaCell, HyphenationSettings, LineMetrics, TabStop, TextLine, TextWraps } from './text-types';
+import type { HyphenationSettings, TabStop } from '../../core/document/text-types';
+import type { AreaCell, LineMetrics, TextLine, TextWraps } from './layout-types';
 
 /** A text with the frames that it flows through. */
 export interface AreaStory {

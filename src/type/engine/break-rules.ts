@@ -1,6 +1,6 @@
 import { isHyphenLike, isLetter, isSpaceChar, trimEnd } from './characters';
 import { breaksAnywhere, kinsokuAllows } from './east-asian';
-import { type CharMetrics, COVERED } from './text-types';
+import { type CharMetrics, COVERED } from './layout-types';
 
 /** Where a line ends, and whether that is inside a word, so that a hyphen is added. */
 export interface LineBreak {

@@ -4,7 +4,8 @@ import { meterOf } from './font-meter';
 import { TextEngineHooks } from './hooks';
 import { horizontalScale, spaceWidth } from './measure-text';
 import { justificationSettings } from './settings';
-import type { CharMetrics, ParaAttrs, TateChuYoko } from './text-types';
+import type { ParaAttrs } from '../../core/document/text-types';
+import type { CharMetrics, TateChuYoko } from './layout-types';
 
 /** Sets each run of such characters across one em of the column. */
 export function applyTateChuYoko(chars: CharMetrics): void {

@@ -5,15 +5,8 @@ import type { ListMarker } from './list-markers';
 import { hyphenWidth, measureTextWidth } from './measure-text';
 import { justificationSettings } from './settings';
 import { sortedTabStops, type TabContext, tabAdvance } from './tabs';
-import type {
-  CharMetrics,
-  LineExtra,
-  LineMetrics,
-  ParaAttrs,
-  TabStop,
-  TextAlign,
-  TextLine,
-} from './text-types';
+import type { ParaAttrs, TabStop, TextAlign } from '../../core/document/text-types';
+import type { CharMetrics, LineExtra, LineMetrics, TextLine } from './layout-types';
 
 /** All that placing a line needs to know beside its characters. */
 export interface LinePlan {

@@ -11,7 +11,7 @@ import { formatListCounter } from './list-markers';
 import { placedGlyphs } from './placed-glyphs';
 import { baseStyle } from './styled-ranges';
 import { isSimpleTextLayout } from './text-strings';
-import type { CharAttrs, ParaAttrs, PathOptions } from './text-types';
+import type { CharAttrs, ParaAttrs, PathOptions } from '../../core/document/text-types';
 import { transformTextFrame } from './transform-frame';
 
 type Parts = { char?: Partial<CharAttrs>; para?: Partial<ParaAttrs> } & Omit<

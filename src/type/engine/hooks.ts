@@ -1,4 +1,4 @@
-import type { TextEngineCallbacks } from './text-types';
+import type { TextEngineCallbacks } from './layout-types';
 
 /** The callbacks in force; installers assign them one by one at start-up. */
 export const TextEngineHooks: TextEngineCallbacks = {

@@ -1,5 +1,5 @@
 import type { Point } from '../../core/geometry/types';
-import type { WrapShape } from './text-types';
+import type { WrapShape } from './layout-types';
 
 /** A free stretch of a band, from left to right. */
 export interface Interval {

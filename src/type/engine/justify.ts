@@ -1,6 +1,7 @@
 import { isWordSpace } from './characters';
 import { spaceWidth } from './measure-text';
-import type { CharMetrics, JustificationSettings } from './text-types';
+import type { JustificationSettings } from '../../core/document/text-types';
+import type { CharMetrics } from './layout-types';
 
 /** How a line takes up its extra width. */
 export interface JustificationShares {

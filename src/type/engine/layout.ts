@@ -9,7 +9,7 @@ import { areaMappings, finishLayout, pointMappings } from './new-layout';
 import { layoutPathText, pathMeasure } from './path-text';
 import { layoutPointText } from './point-text';
 import { DEFAULT_TYPE_METRICS } from './settings';
-import type { TextLayout, TextWraps, TypeMetrics } from './text-types';
+import type { TextLayout, TextWraps, TypeMetrics } from './layout-types';
 import { layoutThread, sameItems, type ThreadFlow } from './thread-text';
 
 /**

@@ -4,7 +4,8 @@ import { isLetter, isSpaceChar, LINE_BREAK, SOFT_HYPHEN } from './characters';
 import { isBurasagariChar } from './east-asian';
 import { hyphenWidth } from './measure-text';
 import { type TabContext, tabAdvance } from './tabs';
-import { type CharMetrics, COVERED, type HyphenationSettings, type ParaAttrs } from './text-types';
+import { type HyphenationSettings, type ParaAttrs } from '../../core/document/text-types';
+import { type CharMetrics, COVERED } from './layout-types';
 
 /** The settings of a paragraph that hyphenates, and how many lines just above ended in a hyphen. */
 export interface HyphenationContext {

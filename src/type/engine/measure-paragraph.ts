@@ -10,7 +10,8 @@ import { isEastAsian } from './east-asian';
 import { meterOf } from './font-meter';
 import { TextEngineHooks } from './hooks';
 import { horizontalScale, leadingOf } from './measure-text';
-import type { CharMetrics, ParaAttrs, ResolvedStyle, TypeMetrics } from './text-types';
+import type { ParaAttrs, ResolvedStyle } from '../../core/document/text-types';
+import type { CharMetrics, TypeMetrics } from './layout-types';
 
 /** `len` units in one style. */
 export interface StyleSpan {

@@ -5,7 +5,8 @@ import { defaultLineMetrics, lineMetrics } from './measure-text';
 import { paraAttrsAt, paragraphRanges } from './paragraphs';
 import { DEFAULT_TYPE_METRICS } from './settings';
 import { styledRanges } from './styled-ranges';
-import type { CharMetrics, LineMetrics, ParaAttrs, TypeMetrics } from './text-types';
+import type { ParaAttrs } from '../../core/document/text-types';
+import type { CharMetrics, LineMetrics, TypeMetrics } from './layout-types';
 
 /**
  * A paragraph with its measurements. `chars` counts from the paragraph's start, includes the line feed

@@ -11,7 +11,8 @@ import { isLetter, isSpaceChar, isWordSpace, LINE_BREAK, SOFT_HYPHEN, trimEnd } 
 import { isBurasagariChar } from './east-asian';
 import { hyphenWidth, spaceWidth } from './measure-text';
 import { hyphenationSettings, justificationSettings } from './settings';
-import { type CharMetrics, COVERED, type HyphenationSettings, type ParaAttrs } from './text-types';
+import { type HyphenationSettings, type ParaAttrs } from '../../core/document/text-types';
+import { type CharMetrics, COVERED } from './layout-types';
 
 /** The breaks of a whole paragraph: from each line's start to its end. */
 export type BreakMap = Map<number, LineBreak>;

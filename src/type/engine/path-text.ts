@@ -4,7 +4,7 @@ import type { Matrix, Point } from '../../core/geometry/types';
 import { lineOffsets } from './compose-line';
 import { baselineShiftOf, defaultLineMetrics, lineMetrics } from './measure-text';
 import { paraAttrsAt } from './paragraphs';
-import type { CharMetrics, PathMeasure, TextLayout, TextLine } from './text-types';
+import type { CharMetrics, PathMeasure, TextLayout, TextLine } from './layout-types';
 
 /** The path that text runs along, in the direction in which it runs. */
 export function pathMeasure(node: TextNode): PathMeasure {

@@ -3,7 +3,7 @@ import { LINE_BREAK } from './characters';
 import { composeLine } from './compose-line';
 import type { ListMarker } from './list-markers';
 import { type MeasuredParagraph, paragraphLineMetrics } from './measured-text';
-import type { TextLine } from './text-types';
+import type { TextLine } from './layout-types';
 
 /**
  * Sets point text: a line ends only with its paragraph or at a forced break. `anchor` is the place along

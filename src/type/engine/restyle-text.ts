@@ -10,14 +10,7 @@ import {
   runOverridesAt,
   valuesEqual,
 } from './styled-ranges';
-import type {
-  ParagraphOverrides,
-  ResolvedStyle,
-  RunOverrides,
-  TextNodeFields,
-  TextPaints,
-  TextRun,
-} from './text-types';
+import type { ParagraphOverrides, ResolvedStyle, RunOverrides, TextNodeFields, TextPaints, TextRun } from '../../core/document/text-types';
 
 /** New values for some fields of a text node; a field that is there but undefined is to be removed. */
 export type TextPatch = Partial<

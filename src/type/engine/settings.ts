@@ -1,4 +1,5 @@
-import type { HyphenationSettings, JustificationSettings, ParaAttrs, TypeMetrics } from './text-types';
+import type { HyphenationSettings, JustificationSettings, ParaAttrs } from '../../core/document/text-types';
+import type { TypeMetrics } from './layout-types';
 
 /** Used for documents whose type options say nothing else. */
 export const DEFAULT_TYPE_METRICS: Readonly<TypeMetrics> = Object.freeze({

@@ -1,15 +1,8 @@
 import type { TextNode } from '../../core/document/node';
 import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults';
-import type { Mixed } from '../../paint/model/paint-types';
-import type {
-  CharAttrs,
-  ParaAttrs,
-  ResolvedStyle,
-  RunOverrides,
-  StyledRange,
-  TextPaints,
-  TextRun,
-} from './text-types';
+import type { Mixed } from '../../core/document/paint-types';
+import type { CharAttrs, ParaAttrs, ResolvedStyle, RunOverrides, TextPaints, TextRun } from '../../core/document/text-types';
+import type { StyledRange } from './layout-types';
 
 export const CHAR_KEYS = Object.keys(CHAR_DEFAULTS) as (keyof CharAttrs)[];
 export const PARA_KEYS = Object.keys(PARA_DEFAULTS) as (keyof ParaAttrs)[];

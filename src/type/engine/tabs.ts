@@ -1,5 +1,6 @@
 import { LINE_BREAK } from './characters';
-import type { CharMetrics, TabStop } from './text-types';
+import type { TabStop } from '../../core/document/text-types';
+import type { CharMetrics } from './layout-types';
 
 /** The sorted stops of a paragraph and where the line begins, counted from the place stops count from. */
 export interface TabContext {

@@ -1,4 +1,4 @@
-import type { TextLayout, TextLine } from './text-types';
+import type { TextLayout, TextLine } from './layout-types';
 
 /** Whether drawing surfaces can space letters and words by themselves. */
 export const SPACES_TEXT =

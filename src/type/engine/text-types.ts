@@ -1,6 +1,6 @@
 import type { TextNode } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
 import type { Anchor, Matrix, Point, Rect } from '../../core/geometry/types';
-import type { Paint } from '../../paint/model/paint-types';
 
 /** The character attributes of a text object or of a stretch of it. */
 export interface CharAttrs {

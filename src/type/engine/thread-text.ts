@@ -6,7 +6,7 @@ import { listMarkerMetrics } from './list-markers';
 import { measureParagraphs } from './measured-text';
 import { areaMappings, finishLayout } from './new-layout';
 import { DEFAULT_TYPE_METRICS } from './settings';
-import type { TextLayout, TextWraps, TypeMetrics } from './text-types';
+import type { TextLayout, TextWraps, TypeMetrics } from './layout-types';
 
 /** One composition of a story through all of its frames. */
 export interface ThreadFlow {

@@ -1,4 +1,4 @@
-import type { CharAttrs } from '../engine/text-types';
+import type { CharAttrs } from '../../core/document/text-types';
 
 export type OpenTypeAttrs = Pick<
   CharAttrs,

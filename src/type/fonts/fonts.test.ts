@@ -6,7 +6,7 @@ import { resetTextCaches, TextEngineHooks } from '../engine/hooks';
 import { layoutText } from '../engine/layout';
 import { placedGlyphs } from '../engine/placed-glyphs';
 import { baseStyle } from '../engine/styled-ranges';
-import type { CharAttrs } from '../engine/text-types';
+import type { CharAttrs } from '../../core/document/text-types';
 import { BUNDLED_FONTS, faceFromStyleName, faceStyleName, findFontFamily, matchFace } from './catalog';
 import { featureTags, fontFeatureSettings } from './features';
 import { fontEvents, fontSource, loadFaceFile, loadParsedFont, parsedFontFor } from './load-fonts';

@@ -1,4 +1,4 @@
-import type { ResolvedStyle } from '../engine/text-types';
+import type { ResolvedStyle } from '../../core/document/text-types';
 import { fontFaceKey, parsedFontFor } from './load-fonts';
 import type { ParsedFont, PathCommand } from './parsed-font';
 

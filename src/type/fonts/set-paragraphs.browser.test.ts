@@ -5,7 +5,8 @@ import { cssFont } from '../engine/font-meter';
 import { resetTextCaches } from '../engine/hooks';
 import { layoutText } from '../engine/layout';
 import { measureTextWidth } from '../engine/measure-text';
-import type { ResolvedStyle, TextLayout, TextLine } from '../engine/text-types';
+import type { ResolvedStyle } from '../../core/document/text-types';
+import type { TextLayout, TextLine } from '../engine/layout-types';
 import { loadHyphenationPatterns } from '../hyphenation/hyphenate';
 import { loadFontFace, whenFontsIdle } from './load-fonts';
 

@@ -1,5 +1,6 @@
 import { TextEngineHooks } from '../engine/hooks';
-import { type CharMetrics, COVERED, type ResolvedStyle, UNSHAPED } from '../engine/text-types';
+import { type ResolvedStyle } from '../../core/document/text-types';
+import { type CharMetrics, COVERED, UNSHAPED } from '../engine/layout-types';
 import { hasOpenTypeFeatures } from './features';
 import { fontFaceKey, parsedFontFor } from './load-fonts';
 import { opticalKernPair } from './optical-kern';

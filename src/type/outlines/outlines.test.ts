@@ -4,7 +4,7 @@ import { createText } from '../../core/document/create-node';
 import type { TextNode } from '../../core/document/node';
 import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
 import { subpathsBounds } from '../../core/geometry/curves';
-import type { CharAttrs } from '../engine/text-types';
+import type { CharAttrs } from '../../core/document/text-types';
 import { fontSource } from '../fonts/load-fonts';
 import type { PathCommand } from '../fonts/parsed-font';
 import { outlineTextNode } from './create-outlines';

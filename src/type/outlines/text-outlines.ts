@@ -1,14 +1,14 @@
 import type { TextNode } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
 import { makeAnchor } from '../../core/geometry/curves';
 import { applyMatrix, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Subpath } from '../../core/geometry/types';
-import type { Paint } from '../../paint/model/paint-types';
 import { type DecorationRect, lineDecorations } from '../engine/decorations';
 import { layoutText } from '../engine/layout';
 import { extraGlyphs, pieceGlyphs } from '../engine/placed-glyphs';
 import { valuesEqual } from '../engine/styled-ranges';
 import { textPieces } from '../engine/text-strings';
-import type { TextLayout, TextLine } from '../engine/text-types';
+import type { TextLayout, TextLine } from '../engine/layout-types';
 import { isSyntheticItalic, SYNTHETIC_ITALIC_SHEAR } from '../fonts/synthetic-italic';
 import {
   composed,

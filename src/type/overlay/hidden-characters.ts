@@ -3,7 +3,7 @@ import type { Editor } from '../../core/editor/editor';
 import { multiplyMatrix } from '../../core/geometry/matrix';
 import { LINE_BREAK, SOFT_HYPHEN } from '../engine/characters';
 import { layoutText } from '../engine/layout';
-import type { TextLine } from '../engine/text-types';
+import type { TextLine } from '../engine/layout-types';
 
 const COLOR = '#4f80ff';
 

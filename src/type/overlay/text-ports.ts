@@ -3,7 +3,7 @@ import type { Editor } from '../../core/editor/editor';
 import { applyMatrix } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
 import { layoutText } from '../engine/layout';
-import type { TextLayout } from '../engine/text-types';
+import type { TextLayout } from '../engine/layout-types';
 import { storyFrames } from '../stories/story-frames';
 
 /** The side of a port marker in screen pixels. */

@@ -1,0 +1,48 @@
+import type { Document } from '../core/document/document';
+import type { LayerNode } from '../core/document/node';
+import { canvasRenderHooks } from '../core/render/canvas-hooks';
+import type { App } from '../shell/app/app';
+import { clipboardHooks } from '../tools/operations/clipboard-hooks';
+import { insertNewLayer } from './layer-operations';
+import { LAYERS_MENU_COMMANDS } from './layers-menu-commands';
+
+declare module '../core/document/preferences' {
+  interface PreferenceValues {
+    /** Pasted objects return to the layers that they were copied from. */
+    pasteRemembersLayers?: boolean;
+  }
+}
+declare module '../tools/operations/clipboard-hooks' {
+  interface ClipboardData {
+    /** The names of the layers of all copied objects; null for an object in none. */
+    layerByRoot?: Record<string, string | null>;
+  }
+}
+
+/** Installs what the Layers panel's menu does, faded template images, and pasting into remembered layers. */
+export function installLayerCommands(app: App): void {
+  app.commands.register(LAYERS_MENU_COMMANDS);
+  canvasRenderHooks.artOptions.push((_editor, options) => ({ ...options, dimLayers: true }));
+  clipboardHooks.push({
+    copy(doc, rootIds, data) {
+      data.layerByRoot = Object.fromEntries(rootIds.map(id => [id, doc.layerOf(id)?.name ?? null]));
+    },
+    targetLayer(doc, { layerByRoot = {} }, { root }) {
+      if (!app.prefs.get('pasteRemembersLayers') || !Object.hasOwn(layerByRoot, root)) return null;
+      const name = layerByRoot[root];
+      const layer = name ? layerByName(doc, name) : null;
+      return layer && !doc.isLocked(layer.id) && !doc.isHidden(layer.id) ? layer.id : null;
+    },
+  });
+}
+
+/** The first layer of a name, made on top when there is none. */
+function layerByName(doc: Document, name: string): LayerNode {
+  let found: LayerNode | null = null;
+  doc.walk(node => {
+    if (found || node.type !== 'layer') return false;
+    if (node.name === name) found = node;
+    return true;
+  });
+  return found ?? insertNewLayer(doc, 'root', undefined, { name });
+}

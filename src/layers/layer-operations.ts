@@ -1,0 +1,223 @@
+import { createLayer } from '../core/document/create-node';
+import type { Document } from '../core/document/document';
+import type { LayerNode, Node } from '../core/document/node';
+import { LAYER_COLORS } from '../core/document/node-defaults';
+import { displayName } from '../core/live/display-name';
+import { clippingPathId, placeAbove } from '../tools/base/placement';
+import { removeEmptyContainers } from '../tools/base/remove-empty-containers';
+import { stopClipping } from '../tools/operations/selected-objects';
+
+/*
+ * What layer commands do to a document, each inside a transaction of the caller. Ids are given in any order; the
+ * artwork always keeps its stacking.
+ */
+
+/** The first "Layer <number>" that no layer is called. */
+export function nextLayerName(doc: Document): string {
+  const names = new Set(allLayers(doc).map(layer => layer.name));
+  for (let k = 1; ; k++) if (!names.has(`Layer ${k}`)) return `Layer ${k}`;
+}
+
+/** The first layer colour that no layer has; once all are taken they come again in turn. */
+export function nextLayerColor(doc: Document): string {
+  const used = new Set(allLayers(doc).map(layer => layer.color));
+  return LAYER_COLORS.find(color => !used.has(color)) ?? LAYER_COLORS[used.size % LAYER_COLORS.length]!;
+}
+
+/** Adds a layer, on top of its parent without an index. */
+export function insertNewLayer(
+  doc: Document,
+  parentId: string,
+  index?: number,
+  { name, ...fields }: Partial<LayerNode> = {},
+): LayerNode {
+  const layer = createLayer(name || nextLayerName(doc), nextLayerColor(doc));
+  return doc.insert({ ...layer, ...fields }, parentId, index) as LayerNode;
+}
+
+/** Copies each node just above itself and answers the copies' ids. */
+export function duplicateNodes(doc: Document, ids: readonly string[]): string[] {
+  return doc.sortByPaintOrder(ids).flatMap(id => {
+    const place = placeAbove(doc, id);
+    if (!place) return [];
+    const { node, descendants } = doc.cloneSubtree(id);
+    const copy = node.type === 'layer' ? { ...node, name: `${node.name || 'Layer'} copy` } : node;
+    return doc.insert(copy, place.parentId, place.index, descendants).id;
+  });
+}
+
+/** Deletes layers, but never the last one of the document; answers how many went. */
+export function deleteLayers(doc: Document, ids: readonly string[]): number {
+  let removed = 0;
+  for (const id of ids) {
+    const layer = doc.get(id);
+    if (layer?.type !== 'layer') continue;
+    if (layer.parent === 'root' && doc.root.children.length < 2) break;
+    doc.remove(id);
+    removed++;
+  }
+  return removed;
+}
+
+/** Moves what the layers hold into one of them and removes the others. */
+export function mergeLayers(doc: Document, ids: readonly string[], targetId: string): void {
+  const merged = new Set(ids.filter(id => doc.get(id)?.type === 'layer' && !doc.isAncestor(id, targetId)));
+  if (merged.size < 2 || !merged.has(targetId)) return;
+  // A merged layer that stands in another one leaves its artwork at its place there.
+  const contents = (id: string): string[] =>
+    doc.get(id)!.children!.flatMap(child => (merged.has(child) ? contents(child) : child));
+  for (const id of outermost(doc, merged).flatMap(contents)) doc.move(id, targetId);
+  for (const id of merged) if (id !== targetId) doc.remove(id);
+}
+
+/** Whether flattening into a layer would delete something that is hidden now. */
+export function hasHiddenArtwork(doc: Document, receivingId?: string): boolean {
+  const receiving = receivingId && topLayerOf(doc, receivingId);
+  return doc.layers.some(
+    layer => layer.hidden && !!layer.children?.length && (layer.id === receiving || !isTemplate(layer)),
+  );
+}
+
+/**
+ * Moves everything that shows into the top-level layer around a node and deletes the other layers with what they hide.
+ * Templates stay as they are.
+ */
+export function flattenArtwork(doc: Document, id: string): string | null {
+  const receiving = topLayerOf(doc, id);
+  if (!receiving) return null;
+  const layers = doc.layers.filter(layer => layer.id === receiving || !isTemplate(layer));
+  for (const layer of layers) {
+    for (const child of [...(layer.children ?? [])]) {
+      if (layer.hidden) doc.remove(child);
+      else doc.move(child, receiving);
+    }
+  }
+  for (const layer of layers) if (layer.id !== receiving) doc.remove(layer.id);
+  doc.update(receiving, { hidden: false });
+  return receiving;
+}
+
+/** Moves nodes into a new layer at the place of the topmost one; answers its id. */
+export function collectInNewLayer(
+  doc: Document,
+  ids: readonly string[],
+  isolation: string | null = null,
+): string | null {
+  const nodes = outermost(doc, ids);
+  const top = doc.get(nodes.at(-1) ?? '');
+  const parent = top && (top.type === 'layer' ? doc.parentOf(top.id) : doc.layerOf(top.id));
+  if (!parent) return null;
+  const above = parent.children!.findIndex(child => child === top.id || doc.isAncestor(child, top.id));
+  const layer = insertNewLayer(doc, parent.id, above + 1);
+  const parents = nodes.flatMap(id => doc.get(id)?.parent ?? []);
+  for (const id of nodes) {
+    stopClipping(doc, id);
+    doc.move(id, layer.id);
+  }
+  removeEmptyContainers(doc, parents, isolation);
+  return layer.id;
+}
+
+/**
+ * Puts each object of a container into a layer of its own; with `build` each layer also holds copies of the objects
+ * before it, as the frames of an animation do. Answers the new layers.
+ */
+export function releaseToLayers(doc: Document, id: string, mode: 'sequence' | 'build'): string[] {
+  const node = doc.get(id);
+  if (!node?.children || node.type === 'compound' || node.type === 'root') return [];
+  const name = displayName(node);
+  const isLayer = node.type === 'layer';
+  const destination = isLayer ? node : doc.layerOf(id);
+  if (!destination) return [];
+  const children = doc.children(id).filter(child => child.type !== 'layer');
+  let index = isLayer
+    ? 0
+    : destination.children!.findIndex(child => child === id || doc.isAncestor(child, id));
+  const layers: string[] = [];
+  for (const [k, child] of children.entries()) {
+    const layer = insertNewLayer(doc, destination.id, index++, { name: `${name} ${k + 1}` });
+    if (mode === 'build') {
+      for (const earlier of children.slice(0, k)) {
+        const copy = doc.cloneSubtree(earlier.id);
+        doc.insert(copy.node, layer.id, undefined, copy.descendants);
+      }
+    }
+    doc.move(child.id, layer.id);
+    layers.push(layer.id);
+  }
+  if (!isLayer) removeEmptyContainers(doc, [id], null);
+  return layers;
+}
+
+/** Turns the order of nodes around, among those of one parent; answers whether anything changed. */
+export function reverseOrder(doc: Document, ids: readonly string[]): boolean {
+  const chosen = new Set(ids);
+  let changed = false;
+  for (const parentId of new Set(ids.map(id => doc.get(id)?.parent))) {
+    const parent = parentId ? doc.get(parentId) : undefined;
+    if (!parent?.children) continue;
+    // What clips the others isn't stacked with them.
+    const clipping = clippingPathId(parent);
+    const isTurned = (id: string) => chosen.has(id) && id !== clipping;
+    const turned = parent.children.filter(isTurned);
+    if (turned.length < 2) continue;
+    const children = parent.children.map(id => (isTurned(id) ? turned.pop()! : id));
+    doc.transact('Reverse Order', tx => {
+      tx.structural = true;
+      doc.update(parent.id, { children });
+    });
+    changed = true;
+  }
+  return changed;
+}
+
+/** A template is traced: it is locked and stays out of prints. */
+export function setLayersTemplate(doc: Document, ids: readonly string[], on: boolean): void {
+  for (const id of ids)
+    if (doc.get(id)?.type === 'layer') doc.update(id, { template: on, locked: on, print: !on });
+}
+
+export type LayerFlag = 'hidden' | 'locked' | 'outline';
+
+/** The top-level layers that hold none of the nodes. */
+export function otherTopLayers(doc: Document, ids: readonly string[]): LayerNode[] {
+  const own = new Set(ids.map(id => topLayerOf(doc, id)));
+  return doc.layers.filter((layer): layer is LayerNode => layer.type === 'layer' && !own.has(layer.id));
+}
+
+export function otherLayersAllHave(doc: Document, ids: readonly string[], flag: LayerFlag): boolean {
+  const others = otherTopLayers(doc, ids);
+  return others.length > 0 && others.every(layer => layer[flag]);
+}
+
+/** Hides, locks or outlines all layers but those of the nodes; once they all are, brings every layer back. */
+export function toggleOtherLayers(doc: Document, ids: readonly string[], flag: LayerFlag): void {
+  const on = !otherLayersAllHave(doc, ids, flag);
+  for (const layer of on ? otherTopLayers(doc, ids) : doc.layers)
+    if (!!(layer as LayerNode)[flag] !== on) doc.update(layer.id, { [flag]: on });
+}
+
+function allLayers(doc: Document): LayerNode[] {
+  const layers: LayerNode[] = [];
+  const collect = (children: readonly Node[]): void => {
+    for (const child of children) {
+      if (child.type !== 'layer') continue;
+      layers.push(child);
+      collect(doc.children(child.id));
+    }
+  };
+  collect(doc.layers);
+  return layers;
+}
+
+/** The nodes that stand in no other one of them, bottom to top. */
+function outermost(doc: Document, ids: Iterable<string>): string[] {
+  const all = new Set(ids);
+  return doc.sortByPaintOrder(all).filter(id => !doc.ancestors(id).some(node => all.has(node.id)));
+}
+
+function topLayerOf(doc: Document, id: string): string | null {
+  return doc.ancestors(id).at(-1)?.id ?? (doc.root.children.includes(id) ? id : null);
+}
+
+const isTemplate = (node: Node) => node.type === 'layer' && !!node.template;

@@ -1,0 +1,104 @@
+import { clamp } from '../base/numbers';
+import type { LayerNode, Node } from '../core/document/node';
+import { LAYER_COLORS } from '../core/document/node-defaults';
+import { displayName } from '../core/live/display-name';
+import type { App } from '../shell/app/app';
+import type { FormField } from '../shell/ui/dialog-types';
+import { dropUnreachable } from './picked-layers';
+
+declare module '../core/document/node' {
+  interface LayerNode {
+    /** False keeps the layer out of prints and exports. */
+    print?: boolean;
+  }
+}
+
+/** What a dialog answers for its check boxes and fields. */
+export interface LayerOptionValues {
+  name: string;
+  color: string;
+  template: boolean;
+  locked: boolean;
+  show: boolean;
+  print: boolean;
+  preview: boolean;
+  dim: boolean;
+  dimImages: number;
+}
+
+/** The first fields of every dialog that asks for a layer's options. */
+export function layerFields(layer: Partial<LayerNode> & { name: string }): FormField[] {
+  const { name, color = LAYER_COLORS[0], template, locked, hidden } = layer;
+  return [
+    { key: 'name', label: 'Name', type: 'text', value: name },
+    { key: 'color', label: 'Color', type: 'color', value: color },
+    { key: 'template', label: 'Template', type: 'checkbox', value: !!template },
+    { key: 'locked', label: 'Lock', type: 'checkbox', value: !!locked },
+    { key: 'show', label: 'Show', type: 'checkbox', value: !hidden },
+  ];
+}
+
+/** Asks for a layer's options and applies them in one undo step. */
+export async function openLayerOptions(app: App, { id }: LayerNode): Promise<void> {
+  const editor = app.editor;
+  const layer = editor?.doc.get(id);
+  if (!editor || layer?.type !== 'layer') return;
+  const { template, print, outline, dimImages } = layer;
+  const dims = dimImages === undefined ? !!template : dimImages > 0;
+  const answer = await app.dialogs.form({
+    title: 'Layer Options',
+    fields: [
+      ...layerFields({ ...layer, name: displayName(layer) }),
+      { key: 'print', label: 'Print', type: 'checkbox', value: print !== false },
+      { key: 'preview', label: 'Preview', type: 'checkbox', value: !outline },
+      { key: 'dim', label: 'Dim Images', type: 'checkbox', value: dims },
+      {
+        key: 'dimImages',
+        label: 'Dim images to (%)',
+        type: 'number',
+        value: dimImages || 50,
+        min: 0,
+        max: 100,
+        disabled: values => !values.dim,
+      },
+    ],
+  });
+  const now = editor.doc.get(id);
+  if (!answer || now?.type !== 'layer') return;
+  const values = answer as unknown as LayerOptionValues;
+  editor.doc.transact('Layer Options', () => {
+    editor.doc.update(id, {
+      name: values.name.trim() || now.name,
+      color: values.color,
+      template: values.template,
+      // A template is there to be traced, not to be touched.
+      locked: values.locked || (values.template && !now.template),
+      hidden: !values.show,
+      print: values.print && !values.template,
+      outline: !values.preview,
+      dimImages: values.dim ? clamp(values.dimImages, 0, 100) : 0,
+    });
+    dropUnreachable(editor);
+  });
+}
+
+/** Asks for the name and state of an object that is no layer. */
+export async function openObjectOptions(app: App, { id }: Node): Promise<void> {
+  const editor = app.editor;
+  const node = editor?.doc.get(id);
+  if (!editor || !node) return;
+  const answer = await app.dialogs.form({
+    title: 'Options',
+    fields: [
+      { key: 'name', label: 'Name', type: 'text', value: node.name ?? '' },
+      { key: 'show', label: 'Show', type: 'checkbox', value: !node.hidden },
+      { key: 'locked', label: 'Lock', type: 'checkbox', value: !!node.locked },
+    ],
+  });
+  if (!answer || !editor.doc.has(id)) return;
+  const { name, show, locked } = answer as unknown as LayerOptionValues;
+  editor.doc.transact('Options', () => {
+    editor.doc.update(id, { name: name.trim(), hidden: !show, locked });
+    dropUnreachable(editor);
+  });
+}

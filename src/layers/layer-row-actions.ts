@@ -1,0 +1,98 @@
+import type { Document } from '../core/document/document';
+import type { Node } from '../core/document/node';
+import type { Editor } from '../core/editor/editor';
+import type { App } from '../shell/app/app';
+import type { LayerFlag } from './layer-operations';
+import { dropUnreachable } from './picked-layers';
+
+/** By what the flag is now: the undo texts for taking it away and for setting it. */
+const FLAG_LABELS: Record<LayerFlag, [off: string, on: string]> = {
+  hidden: ['Show', 'Hide'],
+  locked: ['Unlock', 'Lock'],
+  outline: ['Preview Layer', 'Outline Layer'],
+};
+
+/** Inverts a flag of a node; with `others` its siblings take the flag, or lose it when they all have it. */
+export function toggleRowFlag(editor: Editor, { id }: Node, flag: LayerFlag, others = false): void {
+  const { doc } = editor;
+  const has = (node: Node | undefined) => !!(node as Partial<Record<LayerFlag, boolean>> | undefined)?.[flag];
+  const wasOn = has(doc.get(id));
+  doc.transact(FLAG_LABELS[flag][wasOn ? 0 : 1], () => {
+    const set = (target: string, on: boolean) =>
+      has(doc.get(target)) !== on && doc.update(target, { [flag]: on });
+    if (others) {
+      const siblings = (doc.parentOf(id)?.children ?? []).filter(each => each !== id);
+      const all = siblings.every(each => has(doc.get(each)));
+      for (const each of siblings) set(each, !all);
+      set(id, false);
+    } else set(id, !wasOn);
+    dropUnreachable(editor);
+  });
+}
+
+/** Selects what a row stands for, of a layer all that it holds. What is hidden or locked can't be selected. */
+export function selectRowNode(editor: Editor, { id }: Node, extend = false): void {
+  const { doc } = editor;
+  const node = doc.get(id);
+  if (!node || doc.isHidden(id) || doc.isLocked(id)) return;
+  if (node.type !== 'layer') {
+    editor.select([id], { toggle: extend });
+    return;
+  }
+  editor.select(reachableObjects(doc, id), { add: extend });
+  editor.layerTarget = extend ? null : { id, version: editor.selection.version };
+  editor.activeLayerId = id;
+  editor.emit('active-layer');
+}
+
+/** The objects of a layer and its sublayers that can be selected. Layers themselves are no objects. */
+function reachableObjects(doc: Document, layerId: string): string[] {
+  return doc.children(layerId).flatMap(child => {
+    if (child.hidden || child.locked) return [];
+    return child.type === 'layer' ? reachableObjects(doc, child.id) : child.id;
+  });
+}
+
+/** Releases the selected clip groups, else clips the selection or what the active layer holds. */
+export function makeOrReleaseMask(editor: Editor, app: App): unknown {
+  if (editor.selectedNodes().some(node => node.type === 'group' && node.clip))
+    return app.commands.run('object.clipRelease');
+  if (!editor.hasSelection()) {
+    const objects = editor.doc
+      .children(editor.activeLayerId ?? '')
+      .filter(child => child.type !== 'layer' && !child.hidden && !child.locked);
+    if (objects.length < 2) {
+      app.notify('A clipping mask needs at least two objects: the top one clips the others.');
+      return undefined;
+    }
+    editor.select(objects.map(node => node.id));
+  }
+  return app.commands.run('object.clipMake');
+}
+
+/** Adds a layer on top of the active one's contents and answers its id. */
+export function addSublayer(editor: Editor): string | null {
+  const { doc, activeLayerId } = editor;
+  const parent = activeLayerId && doc.get(activeLayerId)?.type === 'layer' ? activeLayerId : null;
+  if (!parent) return null;
+  return doc.transact('New Sublayer', () => {
+    const { id } = doc.addLayer();
+    doc.move(id, parent);
+    let count = 0;
+    doc.walk(node => {
+      if (node.type !== 'layer') return false;
+      count++;
+      return true;
+    });
+    doc.update(id, { name: `Layer ${count}` });
+    return id;
+  });
+}
+
+/** Deletes the active layer, unless it is the last one of the document. */
+export function deleteActiveLayer({ doc, activeLayerId }: Editor, app: App): void {
+  const layer = doc.get(activeLayerId ?? '');
+  if (!layer) return;
+  if (layer.parent === 'root' && doc.layers.length < 2) app.notify('A document needs at least one layer.');
+  else doc.transact('Delete Layer', () => doc.remove(layer.id));
+}

@@ -1,0 +1,62 @@
+import type { DropPosition } from '../shell/panels/reorder-rows';
+
+export interface RowDragging {
+  /** What moves along when a row is dragged. */
+  idsFor(rowId: string): readonly string[];
+  /** Whether something can be dropped into a row. */
+  canEnter(rowId: string): boolean;
+  drop(ids: readonly string[], rowId: string, position: DropPosition): void;
+}
+
+/** Lets rows be dragged onto each other within their list. */
+export function dragRows(list: HTMLElement, { idsFor, canEnter, drop }: RowDragging): void {
+  let moving: readonly string[] | null = null;
+  let marked: HTMLElement | null = null;
+
+  const mark = (row: HTMLElement | null, position?: DropPosition): void => {
+    if (marked && marked !== row) delete marked.dataset.drop;
+    marked = row;
+    if (row) row.dataset.drop = position;
+  };
+  const rowOf = (event: DragEvent) => (event.target as Element).closest<HTMLElement>('.layer-row');
+  const positionOn = (row: HTMLElement, event: DragEvent): DropPosition => {
+    const { top, height } = row.getBoundingClientRect();
+    const y = (event.clientY - top) / height;
+    if (y < 0.3) return 'above';
+    if (y > 0.7) return 'below';
+    if (canEnter(row.dataset.id!)) return 'into';
+    return y < 0.5 ? 'above' : 'below';
+  };
+
+  list.addEventListener('dragstart', event => {
+    const row = rowOf(event);
+    if (!row || !event.dataTransfer) return;
+    moving = idsFor(row.dataset.id!);
+    event.dataTransfer.setData('text/plain', row.dataset.id!);
+    event.dataTransfer.effectAllowed = 'move';
+  });
+  list.addEventListener('dragover', event => {
+    const row = rowOf(event);
+    if (!row || !moving) return;
+    event.preventDefault();
+    event.dataTransfer!.dropEffect = 'move';
+    mark(row, positionOn(row, event));
+  });
+  list.addEventListener('dragleave', event => {
+    if (!list.contains(event.relatedTarget as Node | null)) mark(null);
+  });
+  list.addEventListener('drop', event => {
+    const row = rowOf(event);
+    if (!row || !moving) return;
+    event.preventDefault();
+    const ids = moving;
+    moving = null;
+    const position = positionOn(row, event);
+    mark(null);
+    drop(ids, row.dataset.id!, position);
+  });
+  list.addEventListener('dragend', () => {
+    moving = null;
+    mark(null);
+  });
+}

@@ -1,0 +1,196 @@
+import type { Node } from '../core/document/node';
+import { LAYER_COLORS } from '../core/document/node-defaults';
+import { displayName } from '../core/live/display-name';
+import { isHexColor, normalizeHex } from '../paint/model/color';
+import { buildElement } from '../shell/ui/build-element';
+import { icon } from '../shell/ui/icons';
+import type { LayerRow } from './layer-rows';
+
+/** All that one line of the Layers panel shows. */
+export interface LayerRowState {
+  row: LayerRow;
+  node: Node;
+  /** Of the layer that the node is in. */
+  color: string;
+  height: number;
+  selected: boolean;
+  /** Something below the row is selected. */
+  holdsSelected: boolean;
+  picked: boolean;
+  active: boolean;
+  focused: boolean;
+  /** The picture's address; null for the node's icon, undefined for an empty place, false for no place at all. */
+  thumbnail: string | null | undefined | false;
+}
+
+/** What the buttons of a row do, as its element's `data-act` says it. */
+export type RowAct = 'eye' | 'lock' | 'twisty' | 'target';
+
+const SHAPE_ICONS = { rect: 'square', ellipse: 'circle', polygon: 'hexagon', star: 'star', line: 'spline' };
+const TYPE_ICONS: Readonly<Record<string, string>> = {
+  instance: 'symbol',
+  text: 'type',
+  image: 'image',
+  compound: 'combine',
+  mesh: 'tool-mesh',
+};
+
+/** The icon that stands for a node without a picture. */
+export function nodeIcon(node: Node): string {
+  if (node.type === 'group') return node.clip ? 'square-dashed' : 'group';
+  if (node.type === 'path') return (node.shape && SHAPE_ICONS[node.shape.kind]) || 'spline';
+  return TYPE_ICONS[node.type] ?? 'spline';
+}
+
+/**
+ * The element of one row. It is kept for as long as the row is in sight, and only what differs is touched, so that a
+ * press, a drag or a name being typed outlives the updates in between.
+ */
+export class LayerRowView {
+  readonly el: HTMLElement;
+  private readonly name = buildElement('span.row-name');
+  private readonly eye = actButton('eye');
+  private readonly lock = actButton('lock');
+  private readonly twisty = actButton('twisty');
+  private readonly target = actButton('target');
+  private readonly thumb = buildElement('span.row-thumb');
+  private shown: LayerRowState | null = null;
+  private renaming: HTMLInputElement | null = null;
+
+  constructor() {
+    this.twisty.setAttribute('aria-hidden', 'true');
+    this.el = buildElement(
+      'div.layer-row',
+      { role: 'treeitem', draggable: true },
+      buildElement('span.row-color'),
+      this.eye,
+      this.lock,
+      buildElement('span.row-indent'),
+      this.twisty,
+      this.thumb,
+      this.name,
+      this.target,
+    );
+  }
+
+  get id(): string {
+    return this.shown?.row.id ?? '';
+  }
+
+  /** Whether the name is a text field now. */
+  get isRenaming(): boolean {
+    return this.renaming !== null;
+  }
+
+  startRename(input: HTMLInputElement): void {
+    this.renaming = input;
+    this.el.draggable = false;
+    this.name.replaceChildren(input);
+  }
+
+  endRename(): void {
+    this.renaming = null;
+    this.el.draggable = true;
+    if (this.shown) this.showName(this.shown.node, displayName(this.shown.node));
+  }
+
+  show(state: LayerRowState): void {
+    const old = this.shown;
+    this.shown = state;
+    const { row, node, height } = state;
+    const { el } = this;
+    if (old?.row.id !== row.id) {
+      el.id = `lrow-${row.id}`;
+      el.dataset.id = row.id;
+    }
+    if (old?.height !== height) el.style.height = `${height}px`;
+    if (old?.color !== state.color) el.style.setProperty('--layer-color', layerColor(state.color));
+    if (old?.node !== node || !isSameRow(old.row, row)) this.showNode(state);
+    if (old?.thumbnail !== state.thumbnail || old?.node.type !== node.type) this.showThumbnail(state);
+    el.classList.toggle('selected', state.selected);
+    el.classList.toggle('picked', state.picked);
+    el.classList.toggle('active-layer', state.active);
+    el.classList.toggle('focused', state.focused);
+    el.ariaSelected = String(state.selected || state.picked);
+    const mark = state.selected ? 'full' : state.holdsSelected ? 'half' : '';
+    if (this.target.dataset.mark !== mark) this.target.dataset.mark = mark;
+  }
+
+  private showNode({ row, node }: LayerRowState): void {
+    const { el, eye, lock, twisty, target } = this;
+    const name = displayName(node);
+    const isLayer = node.type === 'layer';
+    el.ariaLevel = String(row.depth + 1);
+    el.ariaExpanded = row.hasKids ? String(row.open) : null;
+    el.ariaLabel = `${name}${node.hidden ? ', hidden' : ''}${node.locked ? ', locked' : ''}`;
+    el.style.setProperty('--depth', String(row.depth));
+    el.classList.toggle('is-layer', isLayer);
+    el.classList.toggle('template', isLayer && !!node.template);
+    el.classList.toggle('dim', !!node.hidden || row.dimHidden);
+    el.classList.toggle('dim-lock', row.dimLocked);
+
+    const isOutline = isLayer && !!node.outline;
+    setIcon(eye, node.hidden ? '' : isOutline ? 'eye-off' : 'eye');
+    eye.ariaLabel = node.hidden ? 'Show' : 'Hide';
+    setIcon(lock, node.locked ? 'lock' : '');
+    lock.ariaLabel = node.locked ? 'Unlock' : 'Lock';
+    setIcon(twisty, row.hasKids ? (row.open ? 'chevron-down' : 'chevron-right') : '');
+    target.ariaLabel = `Select ${name}`;
+    if (!this.isRenaming) this.showName(node, name);
+  }
+
+  private showName(node: Node, name: string): void {
+    if ((node.type as string) !== 'instance') {
+      this.name.textContent = name;
+      return;
+    }
+    const symbol = icon('symbol', 12);
+    const mark = buildElement('span.row-symbol', { role: 'img', 'aria-label': 'Symbol instance:' }, symbol);
+    this.name.replaceChildren(mark, name);
+  }
+
+  private showThumbnail({ node, thumbnail }: LayerRowState): void {
+    const { thumb } = this;
+    thumb.hidden = thumbnail === false && node.type === 'layer';
+    thumb.classList.toggle('picture', typeof thumbnail === 'string');
+    if (typeof thumbnail === 'string') {
+      const image = thumb.querySelector('img') ?? buildElement('img', { alt: '', draggable: 'false' });
+      image.src = thumbnail;
+      if (!image.isConnected) thumb.replaceChildren(image);
+    } else if (thumbnail === undefined || node.type === 'layer') thumb.replaceChildren();
+    else thumb.replaceChildren(icon(nodeIcon(node), 12));
+  }
+}
+
+function isSameRow(a: LayerRow, b: LayerRow): boolean {
+  return (
+    a.depth === b.depth &&
+    a.hasKids === b.hasKids &&
+    a.open === b.open &&
+    a.dimHidden === b.dimHidden &&
+    a.dimLocked === b.dimLocked
+  );
+}
+
+function actButton(act: RowAct): HTMLButtonElement {
+  return buildElement(`button.row-${act}`, {
+    type: 'button',
+    tabIndex: -1,
+    dataset: { act },
+  }) as HTMLButtonElement;
+}
+
+/** Rows come and go while the list scrolls: a copy of an icon is made much faster than the icon. */
+const icons = new Map<string, SVGSVGElement>();
+
+function setIcon(button: HTMLElement, name: string): void {
+  if (button.dataset.icon === name) return;
+  button.dataset.icon = name;
+  if (name && !icons.has(name)) icons.set(name, icon(name, 14));
+  button.replaceChildren(...(name ? [icons.get(name)!.cloneNode(true)] : []));
+}
+
+/** Colours come from documents: anything but a colour could make the style load something from elsewhere. */
+function layerColor(color: string): string {
+  return isHexColor(color) ? normalizeHex(color) : LAYER_COLORS[0]!;
+}

@@ -1,0 +1,227 @@
+import type { DocumentView } from '../core/document/document-view';
+import type { Node } from '../core/document/node';
+
+/** One line of the Layers panel. The node's record is looked up when the row is shown, since it changes often. */
+export interface LayerRow {
+  id: string;
+  /** 0 for a top-level row. */
+  depth: number;
+  hasKids: boolean;
+  open: boolean;
+  /** Something above the row is hidden, or locked. */
+  dimHidden: boolean;
+  dimLocked: boolean;
+}
+
+/** How many nodes a search looks at between two pauses. */
+const PAUSE = 500;
+
+/** Siblings listed one below the other. Only the last of them can be open, since what it holds comes next. */
+interface Run {
+  /** The index of the first row. */
+  start: number;
+  /** Bottom to top, as containers keep them, and the place of the first row in them. */
+  ids: readonly string[];
+  first: number;
+  depth: number;
+  open: boolean;
+  dim: Dim;
+}
+
+interface Dim {
+  hidden: boolean;
+  locked: boolean;
+}
+
+/**
+ * All rows that can be reached by scrolling, topmost first. A large document has tens of thousands, which are listed
+ * anew with every change of its structure. They are therefore no records but stretches of the lists that containers
+ * keep anyway.
+ */
+export class LayerRows {
+  length = 0;
+  private runs: Run[] = [];
+  /** Looked up for the rows in sight only: most nodes of a large document are never asked for. */
+  private hasKids: (id: string) => boolean = () => false;
+
+  clear(hasKids = this.hasKids): void {
+    this.length = 0;
+    this.runs = [];
+    this.hasKids = hasKids;
+  }
+
+  /** Adds the children of one container from `first` down to `last`, which may be open. */
+  add(
+    ids: readonly string[],
+    first: number,
+    last: number,
+    { depth, dim, open }: Pick<Run, 'depth' | 'dim' | 'open'>,
+  ): void {
+    if (last > first) return;
+    this.runs.push({ start: this.length, ids, first, depth, dim, open });
+    this.length += first - last + 1;
+  }
+
+  at(index: number): LayerRow | undefined {
+    if (index < 0 || index >= this.length) return undefined;
+    let [from, to] = [0, this.runs.length];
+    while (to - from > 1) {
+      const middle = (from + to) >> 1;
+      if (this.runs[middle]!.start <= index) from = middle;
+      else to = middle;
+    }
+    const { start, ids, first, depth, dim, open } = this.runs[from]!;
+    const id = ids[first - (index - start)]!;
+    const isOpen = open && index + 1 === this.startOf(from + 1);
+    return {
+      id,
+      depth,
+      hasKids: isOpen || this.hasKids(id),
+      open: isOpen,
+      dimHidden: dim.hidden,
+      dimLocked: dim.locked,
+    };
+  }
+
+  /** Where a node's row is, or -1. */
+  indexOf(id: string | null | undefined): number {
+    if (!id) return -1;
+    const places = new Map<readonly string[], number>();
+    for (const [i, { start, ids, first }] of this.runs.entries()) {
+      const place = places.get(ids) ?? ids.indexOf(id);
+      places.set(ids, place);
+      const index = start + first - place;
+      if (place >= 0 && index >= start && index < this.startOf(i + 1)) return index;
+    }
+    return -1;
+  }
+
+  private startOf(run: number): number {
+    return this.runs[run]?.start ?? this.length;
+  }
+}
+
+export interface RowOptions {
+  layersOnly: boolean;
+  /** The only top row, in place of the layers. */
+  isolation: string | null;
+}
+
+const NOTHING: readonly string[] = [];
+
+/** Fills the rows anew. */
+export function listRows(
+  rows: LayerRows,
+  doc: DocumentView,
+  expanded: ReadonlySet<string>,
+  { layersOnly, isolation }: RowOptions,
+): void {
+  const tops = topRows(doc, isolation);
+  rows.clear(id => kidsOf(doc, id, layersOnly).length > 0);
+  addOpened(rows, doc, tops.ids, tops.dim, id => {
+    const kids = expanded.has(id) ? kidsOf(doc, id, layersOnly) : NOTHING;
+    return kids.length ? kids : null;
+  });
+}
+
+/** Lists nodes with all that is open below them; `opened` answers null for a row that isn't open. */
+function addOpened(
+  rows: LayerRows,
+  doc: DocumentView,
+  ids: readonly string[],
+  dim: Dim,
+  opened: (id: string) => readonly string[] | null,
+  depth = 0,
+): void {
+  let first = ids.length - 1;
+  for (let i = first; i >= 0; i--) {
+    const id = ids[i]!;
+    const kids = opened(id);
+    if (!kids) continue;
+    rows.add(ids, first, i, { depth, dim, open: true });
+    addOpened(rows, doc, kids, dimBelow(doc.get(id), dim), opened, depth + 1);
+    first = i - 1;
+  }
+  rows.add(ids, first, 0, { depth, dim, open: false });
+}
+
+/**
+ * Fills the rows anew with all nodes that match or hold one that does, every one of them open. It pauses now and then,
+ * since looking at each node of a large document can take longer than a display frame.
+ */
+export function* findRows(
+  rows: LayerRows,
+  doc: DocumentView,
+  matches: (node: Node) => boolean,
+  { layersOnly, isolation }: RowOptions,
+): Generator<void, void> {
+  const tops = topRows(doc, isolation);
+  // All nodes in the order of rows, each with the place of the one that holds it.
+  const nodes: Node[] = [];
+  const holders: number[] = [];
+  const hits: boolean[] = [];
+  const waiting = [...tops.ids];
+  const waitingHolders = tops.ids.map(() => -1);
+  while (waiting.length) {
+    const node = doc.get(waiting.pop()!);
+    const holder = waitingHolders.pop()!;
+    if (!node) continue;
+    const at = nodes.length;
+    nodes.push(node);
+    holders.push(holder);
+    hits.push(matches(node));
+    for (const child of node.children ?? NOTHING) {
+      waiting.push(child);
+      waitingHolders.push(at);
+    }
+    if (at % PAUSE === PAUSE - 1) yield;
+  }
+  // What holds a node stands before it, so that one pass from the end reaches everything above a match.
+  const found = new Map<string, string[]>();
+  const foundTops: string[] = [];
+  for (let at = nodes.length - 1; at >= 0; at--) {
+    if (!hits[at]) continue;
+    const { id, type } = nodes[at]!;
+    const holder = nodes[holders[at]!];
+    if (!holder) {
+      foundTops.push(id);
+      continue;
+    }
+    hits[holders[at]!] = true;
+    if (holder.type === 'compound' || (layersOnly && type !== 'layer')) continue;
+    const siblings = found.get(holder.id);
+    if (siblings) siblings.push(id);
+    else found.set(holder.id, [id]);
+  }
+  rows.clear(id => kidsOf(doc, id, layersOnly).length > 0);
+  addOpened(
+    rows,
+    doc,
+    foundTops,
+    tops.dim,
+    id => found.get(id) ?? (kidsOf(doc, id, layersOnly).length ? NOTHING : null),
+  );
+}
+
+function kidsOf(doc: DocumentView, id: string, layersOnly: boolean): readonly string[] {
+  const node = doc.get(id);
+  return node ? listedChildren(doc, node, layersOnly) : NOTHING;
+}
+
+/** What a row can open to. A compound path is one object to people. */
+export function listedChildren(doc: DocumentView, node: Node, layersOnly = false): readonly string[] {
+  if (!node.children || node.type === 'compound') return NOTHING;
+  return layersOnly ? node.children.filter(id => doc.get(id)?.type === 'layer') : node.children;
+}
+
+function topRows(doc: DocumentView, isolation: string | null): { ids: readonly string[]; dim: Dim } {
+  const isolated = isolation ? doc.get(isolation) : undefined;
+  let dim: Dim = { hidden: false, locked: false };
+  if (!isolated) return { ids: doc.root.children, dim };
+  for (let up = isolated.parent; up; up = doc.get(up)?.parent) dim = dimBelow(doc.get(up), dim);
+  return { ids: [isolated.id], dim };
+}
+
+function dimBelow(node: Node | undefined, { hidden, locked }: Dim): Dim {
+  return { hidden: hidden || !!node?.hidden, locked: locked || !!node?.locked };
+}

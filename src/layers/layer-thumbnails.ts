@@ -1,0 +1,180 @@
+import { boundsVersion } from '../core/bounds/node-bounds';
+import type { Document } from '../core/document/document';
+import type { Node } from '../core/document/node';
+import { imageLoadHook } from '../core/render/decoded-images';
+import { paintThumbnail } from '../shell/panels/paint-thumbnail';
+
+interface Thumbnail {
+  /** Null for a node that paints nothing. */
+  url: string | null;
+  size: number;
+  /** What it shows has changed since. */
+  stale: boolean;
+}
+
+/** The pictures of one document, and the state up to which it is known which of them are stale. */
+interface DocumentThumbnails {
+  byId: Map<string, Thumbnail>;
+  version: number;
+  looks: string;
+}
+
+interface Request {
+  doc: Document;
+  id: string;
+  size: number;
+}
+
+/** How many pictures of a document are kept. */
+const KEPT = 2000;
+/** Containers are drawn again once nobody has asked for this long, in milliseconds. */
+const QUIET = 400;
+/** How long the page can spare at a time, in milliseconds. */
+const SLICE = 5;
+
+/**
+ * The small pictures in the Layers panel. They are drawn while the page has nothing else to do; until then a row keeps
+ * the picture that it had.
+ */
+export class LayerThumbnails {
+  private readonly documents = new WeakMap<Document, DocumentThumbnails>();
+  private readonly onDrawn: () => void;
+  private readonly requests = new Map<string, Request>();
+  /** Containers, which change with everything in them, until the document is quiet. */
+  private readonly postponed = new Map<string, Request>();
+  private painting: Generator<void> | null = null;
+  private isScheduled = false;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  private decodedImages = 0;
+
+  /** `onDrawn` is called whenever rows may have to show other pictures. */
+  constructor(onDrawn: () => void) {
+    this.onDrawn = onDrawn;
+    imageLoadHook.on('ready', () => {
+      this.decodedImages++;
+      onDrawn();
+    });
+  }
+
+  /** Starts a round of requests for the rows that are in sight now; earlier ones are forgotten. */
+  begin(doc: Document): void {
+    this.requests.clear();
+    this.postponed.clear();
+    this.findStale(doc);
+  }
+
+  /** The address of a node's picture, null when it paints nothing, undefined while there is none yet. */
+  request(doc: Document, node: Node, size: number): string | null | undefined {
+    const known = this.thumbnailsOf(doc).byId.get(node.id);
+    if (known && !known.stale && known.size === size) return known.url;
+    const request = { doc, id: node.id, size };
+    if (known && node.children) this.postpone(request);
+    else {
+      this.requests.set(node.id, request);
+      this.schedule();
+    }
+    return known?.url;
+  }
+
+  private thumbnailsOf(doc: Document): DocumentThumbnails {
+    let known = this.documents.get(doc);
+    if (!known) {
+      known = { byId: new Map(), version: doc.nodes.version, looks: this.looks() };
+      this.documents.set(doc, known);
+    }
+    return known;
+  }
+
+  /** Rises with what changes the look of nodes without changing their records: fonts, pictures, computed outlines. */
+  private looks(): string {
+    return `${boundsVersion()} ${this.decodedImages}`;
+  }
+
+  /** Marks the pictures of all nodes that changed, and of everything around them. */
+  private findStale(doc: Document): void {
+    const known = this.thumbnailsOf(doc);
+    const changes = known.looks === this.looks() ? doc.nodes.changesSince(known.version) : null;
+    known.version = doc.nodes.version;
+    known.looks = this.looks();
+    const seen = new Set<string>();
+    let all = !changes;
+    for (const changed of changes ?? []) {
+      let id: string | null | undefined = changed;
+      let layer = false;
+      while (id && id !== 'root' && !seen.has(id)) {
+        seen.add(id);
+        const thumbnail = known.byId.get(id);
+        if (thumbnail) thumbnail.stale = true;
+        const node = doc.get(id);
+        // What was deleted has changed its parent as well.
+        layer ||= !node || node.type === 'layer';
+        id = node?.parent;
+      }
+      // Swatches, patterns and symbols are used everywhere.
+      if (id === 'root' && !layer) all = true;
+    }
+    if (all) for (const thumbnail of known.byId.values()) thumbnail.stale = true;
+  }
+
+  private postpone(request: Request): void {
+    this.postponed.set(request.id, request);
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => {
+      for (const [id, each] of this.postponed) this.requests.set(id, each);
+      this.postponed.clear();
+      this.schedule();
+    }, QUIET);
+  }
+
+  private schedule(): void {
+    if (this.isScheduled) return;
+    this.isScheduled = true;
+    whenIdle(() => {
+      this.isScheduled = false;
+      this.work();
+    });
+  }
+
+  private work(): void {
+    const end = performance.now() + SLICE;
+    let isNew = false;
+    do {
+      this.painting ??= this.paintNext();
+      if (!this.painting?.next().done) continue;
+      this.painting = null;
+      isNew = true;
+    } while ((this.painting || this.requests.size) && performance.now() < end);
+    if (this.painting || this.requests.size) this.schedule();
+    if (isNew) this.onDrawn();
+  }
+
+  private paintNext(): Generator<void> | null {
+    const [request] = this.requests.values();
+    if (!request) return null;
+    this.requests.delete(request.id);
+    return this.paint(request);
+  }
+
+  private *paint({ doc, id, size }: Request): Generator<void> {
+    const node = doc.get(id);
+    if (!node) return;
+    const { version } = doc.nodes;
+    let url: string | null = null;
+    try {
+      url = yield* paintThumbnail(doc, node, size);
+    } catch (error) {
+      // A browser may refuse to read back what it drew; the row then shows its icon.
+      console.warn(`No thumbnail for ${id}`, error);
+    }
+    const { byId } = this.thumbnailsOf(doc);
+    byId.delete(id);
+    byId.set(id, { url, size, stale: doc.nodes.version !== version });
+    const [oldest] = byId.keys();
+    if (byId.size > KEPT) byId.delete(oldest!);
+  }
+}
+
+function whenIdle(run: () => void): void {
+  if ('requestIdleCallback' in window) window.requestIdleCallback(run, { timeout: 500 });
+  else setTimeout(run, 30);
+}

@@ -1,0 +1,431 @@
+import { clamp } from '../base/numbers';
+import type { LayerNode, Node } from '../core/document/node';
+import { VersionedSet } from '../core/document/versioned';
+import type { Editor } from '../core/editor/editor';
+import { displayName } from '../core/live/display-name';
+import type { MenuSpec } from '../shell/commands/menu-types';
+import { Panel } from '../shell/panels/panel';
+import { type DropPosition, dropOnRow } from '../shell/panels/reorder-rows';
+import { buildElement } from '../shell/ui/build-element';
+import { emptyNote, iconButton } from '../shell/ui/small-controls';
+import { addLayerAbove } from './layer-commands';
+import type { LayerFlag } from './layer-operations';
+import { openLayerOptions } from './layer-options';
+import { renameInRow } from './layer-rename';
+import {
+  addSublayer,
+  deleteActiveLayer,
+  makeOrReleaseMask,
+  selectRowNode,
+  toggleRowFlag,
+} from './layer-row-actions';
+import { dragRows } from './layer-row-drag';
+import { LayerRowList } from './layer-row-list';
+import { LayerRowSource } from './layer-row-source';
+import type { LayerRowState, RowAct } from './layer-row-view';
+import { type LayerRows, listedChildren } from './layer-rows';
+import { LayerThumbnails } from './layer-thumbnails';
+import {
+  editLayersPanelOptions,
+  type LayersPanelOptions,
+  layerRowHeight,
+  layersPanelOptions,
+} from './layers-panel-options';
+import { activateLayer, pickedLayers } from './picked-layers';
+import './layers-panel.css';
+
+type Keys = Pick<MouseEvent, 'shiftKey' | 'metaKey' | 'ctrlKey' | 'altKey'>;
+
+const isExtending = ({ shiftKey, metaKey, ctrlKey }: Keys) => shiftKey || metaKey || ctrlKey;
+
+/** The layers of the active document with all that they hold, however much that is. */
+export class LayersPanel extends Panel {
+  static override readonly id = 'layers';
+  static override readonly title = 'Layers';
+  static override readonly icon = 'layers';
+  static override readonly placement = 'dock';
+
+  /** The ids of the open rows of all documents. */
+  readonly expanded = new VersionedSet<string>();
+  focusIndex = 0;
+
+  private filter = '';
+  /** The layer picked last without Shift, at which a range starts. */
+  private lastPick: string | null = null;
+  private revealedFor: unknown[] = [];
+  private isolated: string | null = null;
+  private options: LayersPanelOptions = layersPanelOptions(this.app.prefs);
+  private readonly source = new LayerRowSource(() => this.visible && this.showRows());
+  private readonly list = new LayerRowList(() => this.visible && this.render());
+  private readonly thumbnails = new LayerThumbnails(() => this.visible && this.render());
+  private readonly search = buildElement('input.layer-search', {
+    type: 'search',
+    placeholder: 'Search all layers',
+    'aria-label': 'Search layers',
+    spellcheck: 'false',
+    oninput: () => {
+      this.filter = this.search.value.trim().toLowerCase();
+      this.update();
+    },
+    onkeydown: event => event.stopPropagation(),
+  });
+  private readonly isolationName = buildElement('span');
+  private readonly isolationBar = buildElement(
+    'div.layer-isolation',
+    { hidden: true },
+    iconButton('chevron-left', 'Exit Isolation Mode', () => this.app.commands.run('object.exitIsolation'), {
+      shortcut: 'Esc',
+    }),
+    this.isolationName,
+  );
+  private readonly empty = emptyNote('');
+  private readonly count = buildElement('span.layer-count');
+  private readonly locateButton = iconButton('crosshair', 'Locate Object', () =>
+    this.app.commands.run('layers.locate'),
+  );
+
+  /** The rows that can be reached by scrolling. */
+  get rows(): LayerRows {
+    return this.source.rows;
+  }
+
+  override build(): void {
+    const { list } = this;
+    const { tree } = list;
+    this.el.replaceChildren(
+      buildElement('div.layer-search-row', this.search),
+      this.isolationBar,
+      this.empty,
+      list.el,
+      buildElement(
+        'footer.layer-footer',
+        this.count,
+        this.locateButton,
+        iconButton('square-dashed', 'Make/Release Clipping Mask', () => this.clipButton()),
+        iconButton('file-plus', 'Create New Sublayer', () => this.newLayer(true)),
+        iconButton('plus', 'Create New Layer', () => this.newLayer()),
+        iconButton('trash', 'Delete Selection', () => this.deleteSelected()),
+      ),
+    );
+    tree.addEventListener('focus', () => this.render());
+    tree.addEventListener('click', event => this.onClick(event));
+    tree.addEventListener('dblclick', event => this.onDoubleClick(event));
+    tree.addEventListener('keydown', event => this.onKeyDown(event));
+    dragRows(tree, {
+      idsFor: id => (this.editor?.selection.has(id) ? this.editor.topSelection() : [id]),
+      canEnter: id => {
+        const node = this.editor?.doc.get(id);
+        return !!node?.children && node.type !== 'compound';
+      },
+      drop: (ids, id, position) => {
+        const node = this.editor?.doc.get(id);
+        if (node) this.dropOn(ids, node, position);
+      },
+    });
+  }
+
+  override shown(): void {
+    super.shown();
+    this.list.follow();
+  }
+
+  override update(): void {
+    const { editor } = this;
+    this.options = layersPanelOptions(this.app.prefs);
+    if (editor) {
+      this.openAroundSelection(editor);
+      this.followIsolation(editor);
+    }
+    this.source.update(editor?.doc ?? null, {
+      expanded: this.expanded,
+      filter: this.filter,
+      layersOnly: this.options.layersOnly,
+      isolation: editor?.isolation ?? null,
+    });
+    this.locateButton.disabled = !editor?.hasSelection();
+    const layers = editor?.doc.root.children.length ?? 0;
+    this.count.textContent = editor ? `${layers} Layer${layers === 1 ? '' : 's'}` : '';
+    this.showRows();
+  }
+
+  override menu(): MenuSpec[] {
+    return [
+      ...['layer.newWithOptions', 'layers.newSublayer', 'layers.duplicate', 'layers.delete', '-'],
+      ...['layers.options', '-', 'layers.clipMask', '-', 'layers.isolate', 'object.exitIsolation', '-'],
+      ...['layers.locate', '-', 'layers.merge', 'layers.flatten', 'layers.collect', '-'],
+      ...['layers.releaseSequence', 'layers.releaseBuild', 'layers.reverse', '-'],
+      ...['layers.template', 'layers.hideOthers', 'layers.outlineOthers', 'layers.lockOthers', '-'],
+      ...['layers.pasteRemembers', '-', 'layers.panelOptions'],
+    ];
+  }
+
+  /** Scrolls to a node's row and gives it the focus; answers false when the document doesn't have the node. */
+  locate(id: string): boolean {
+    const { editor, list } = this;
+    if (!editor?.doc.has(id)) return false;
+    this.ensureBuilt();
+    for (const node of editor.doc.ancestors(id)) this.expanded.add(node.id);
+    this.filter = this.search.value = '';
+    this.update();
+    const index = this.rows.indexOf(id);
+    if (index < 0) return false;
+    this.focusIndex = index;
+    list.center(index);
+    this.render();
+    list.tree.focus({ preventScroll: true });
+    return true;
+  }
+
+  toggle(node: Node, flag: LayerFlag, others = false): void {
+    if (this.editor) toggleRowFlag(this.editor, node, flag, others);
+  }
+
+  selectRow(node: Node, keys: Keys): void {
+    if (this.editor) selectRowNode(this.editor, node, isExtending(keys));
+  }
+
+  /** Chooses the layers that layer commands act on: one, one more or less, or all between two. */
+  pickLayer({ id }: Node, keys: Keys): void {
+    const { editor } = this;
+    if (!editor) return;
+    const picked = pickedLayers(editor);
+    if (keys.metaKey || keys.ctrlKey) {
+      if (!picked.has(id)) picked.add(id);
+      else if (picked.size > 1) picked.delete(id);
+    } else if (keys.shiftKey && this.lastPick && picked.has(this.lastPick)) {
+      for (const each of this.layersBetween(editor, this.lastPick, id)) picked.add(each);
+    } else {
+      picked.clear();
+      picked.add(id);
+    }
+    if (!keys.shiftKey) this.lastPick = id;
+    editor.activeLayerId = id;
+    editor.emit('active-layer');
+    this.render();
+  }
+
+  rename(node: Node): void {
+    const { editor, list } = this;
+    const view = list.viewOf(node.id);
+    if (!editor || !view) return;
+    renameInRow(editor.doc, view, byKeyboard => {
+      if (byKeyboard) list.tree.focus({ preventScroll: true });
+    });
+  }
+
+  setOpen(id: string, open: boolean): void {
+    // What was selected since the last update mustn't open the row again.
+    if (this.editor) this.openAroundSelection(this.editor);
+    if (open) this.expanded.add(id);
+    else this.expanded.delete(id);
+    this.update();
+  }
+
+  dropOn(ids: readonly string[], target: Node, position: DropPosition): void {
+    const { editor } = this;
+    if (!editor) return;
+    const isOpen = (id: string) => {
+      const node = editor.doc.get(id);
+      return this.expanded.has(id) && !!node && listedChildren(editor.doc, node).length > 0;
+    };
+    const { isolation } = editor;
+    for (const id of dropOnRow(editor.doc, ids, target.id, position, { isOpen, isolation }))
+      this.expanded.add(id);
+    this.update();
+  }
+
+  clipButton(): unknown {
+    return this.editor && makeOrReleaseMask(this.editor, this.app);
+  }
+
+  newLayer(sublayer = false): void {
+    const { editor } = this;
+    if (!editor) return;
+    if (!sublayer) {
+      addLayerAbove(editor);
+      return;
+    }
+    const parent = editor.activeLayerId;
+    const id = addSublayer(editor);
+    if (!id || !parent) return;
+    this.expanded.add(parent);
+    activateLayer(editor, id);
+  }
+
+  deleteSelected(): unknown {
+    const { editor, app } = this;
+    if (editor?.hasSelection()) return app.commands.run('edit.clear');
+    return editor && deleteActiveLayer(editor, app);
+  }
+
+  layerOptions(layer: LayerNode): Promise<void> {
+    return openLayerOptions(this.app, layer);
+  }
+
+  async panelOptions(): Promise<void> {
+    await editLayersPanelOptions(this.app);
+    this.update();
+  }
+
+  private showRows(): void {
+    const { rows, list, empty } = this;
+    list.setRows(rows, layerRowHeight(this.options));
+    this.focusIndex = clamp(this.focusIndex, 0, Math.max(0, rows.length - 1));
+    list.el.hidden = !rows.length;
+    empty.hidden = !!rows.length;
+    empty.textContent = this.editor ? 'Nothing has this name.' : 'No document open.';
+    this.render();
+  }
+
+  /** Selected objects are in view from the moment on which they are selected; their rows can be closed again. */
+  private openAroundSelection(editor: Editor): void {
+    const { selection } = editor;
+    const state = [selection, selection.version];
+    if (state.every((each, i) => each === this.revealedFor[i])) return;
+    this.revealedFor = state;
+    for (const id of nodesAroundSelection(editor)) this.expanded.add(id);
+  }
+
+  private followIsolation({ isolation, doc }: Editor): void {
+    const node = isolation ? doc.get(isolation) : undefined;
+    if (node && node.id !== this.isolated) this.expanded.add(node.id);
+    this.isolated = node?.id ?? null;
+    this.isolationBar.hidden = !node;
+    this.isolationName.textContent = node ? `Isolation Mode: ${displayName(node)}` : '';
+  }
+
+  private layersBetween({ doc }: Editor, from: string, to: string): string[] {
+    const [a, b] = [this.rows.indexOf(from), this.rows.indexOf(to)];
+    if (a < 0 || b < 0) return [to];
+    const rows = Array.from({ length: Math.abs(a - b) + 1 }, (_, i) => this.rows.at(Math.min(a, b) + i)!.id);
+    return rows.filter(id => doc.get(id)?.type === 'layer');
+  }
+
+  private render(): void {
+    const { editor, list, options, focusIndex } = this;
+    if (!editor || !this.built) return;
+    const { doc, selection, activeLayerId } = editor;
+    const picked = pickedLayers(editor);
+    const around = nodesAroundSelection(editor);
+    const size = clamp(list.height - 8, 12, 48);
+    list.tree.style.setProperty('--thumb-size', `${size}px`);
+    this.thumbnails.begin(doc);
+    list.render((row, index): LayerRowState | null => {
+      const node = doc.get(row.id);
+      if (!node) return null;
+      return {
+        row,
+        node,
+        color: doc.layerOf(row.id)?.color ?? '',
+        height: list.height,
+        selected: selection.has(row.id),
+        holdsSelected: around.has(row.id),
+        picked: picked.has(row.id),
+        active: row.id === activeLayerId,
+        focused: index === focusIndex,
+        thumbnail: hasThumbnail(node, options) && this.thumbnails.request(doc, node, size),
+      };
+    });
+    const focused = list.rows.at(focusIndex);
+    if (focused && list.viewOf(focused.id))
+      list.tree.setAttribute('aria-activedescendant', `lrow-${focused.id}`);
+    else list.tree.removeAttribute('aria-activedescendant');
+  }
+
+  private nodeAt(event: Event): Node | undefined {
+    const row = (event.target as Element).closest<HTMLElement>('.layer-row');
+    return row ? this.editor?.doc.get(row.dataset.id!) : undefined;
+  }
+
+  private onClick(event: MouseEvent): void {
+    const node = this.nodeAt(event);
+    if (!node || (event.target as Element).closest('.row-rename')) return;
+    const act = (event.target as Element).closest<HTMLElement>('[data-act]')?.dataset.act as
+      | RowAct
+      | undefined;
+    const index = this.rows.indexOf(node.id);
+    const row = this.rows.at(index);
+    const isLayer = node.type === 'layer';
+    if (act === 'eye') {
+      const outlines = isLayer && !node.hidden && (event.metaKey || event.ctrlKey);
+      this.toggle(node, outlines ? 'outline' : 'hidden', event.altKey);
+    } else if (act === 'lock') this.toggle(node, 'locked', event.altKey);
+    else if (act === 'target') this.selectRow(node, event);
+    else if (act === 'twisty' && row?.hasKids) this.setOpen(node.id, !row.open);
+    else {
+      this.focusIndex = Math.max(0, index);
+      if (isLayer) this.pickLayer(node, event);
+      else this.selectRow(node, event);
+    }
+  }
+
+  private onDoubleClick(event: MouseEvent): void {
+    const node = this.nodeAt(event);
+    const target = event.target as Element;
+    if (!node || target.closest('button, .row-rename')) return;
+    if (node.type === 'layer' && !target.closest('.row-name')) void this.layerOptions(node);
+    else this.rename(node);
+  }
+
+  private onKeyDown(event: KeyboardEvent): void {
+    const { rows, focusIndex } = this;
+    const row = rows.at(focusIndex);
+    const node = row && this.editor?.doc.get(row.id);
+    if (event.target !== this.list.tree || !node) return;
+    const moves: Record<string, number> = {
+      ArrowDown: focusIndex + 1,
+      ArrowUp: focusIndex - 1,
+      Home: 0,
+      End: rows.length - 1,
+    };
+    if (event.key in moves) this.focusRow(moves[event.key]!);
+    else if (event.key === 'ArrowRight') {
+      if (row.hasKids && !row.open) this.setOpen(row.id, true);
+      else this.focusRow(focusIndex + 1);
+    } else if (event.key === 'ArrowLeft') {
+      if (row.open) this.setOpen(row.id, false);
+      else this.focusRow(rows.indexOf(node.parent));
+    } else if (event.key === 'Enter') this.selectRow(node, event);
+    else if (event.key === ' ') this.toggle(node, 'hidden');
+    else if (event.key === 'F2') this.rename(node);
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
+  /** Puts the keyboard's mark on a row; -1 stands for none. */
+  private focusRow(index: number): void {
+    if (index < 0 && this.focusIndex !== 0) return;
+    this.focusIndex = clamp(index, 0, this.rows.length - 1);
+    this.list.reveal(this.focusIndex);
+    this.render();
+  }
+}
+
+function hasThumbnail(node: Node, options: LayersPanelOptions): boolean {
+  if (node.type === 'layer') return options.thumbLayers && (!options.thumbTopOnly || node.parent === 'root');
+  return node.type === 'group' ? options.thumbGroups : options.thumbObjects;
+}
+
+interface AroundSelection {
+  key: readonly unknown[];
+  ids: Set<string>;
+}
+
+const NOTHING: ReadonlySet<string> = new Set();
+const aroundSelections = new WeakMap<Editor, AroundSelection>();
+
+/** The layers and groups that hold a selected object. Changes of the objects themselves leave them as they are. */
+function nodesAroundSelection(editor: Editor): ReadonlySet<string> {
+  const { doc, selection } = editor;
+  if (!selection.size) return NOTHING;
+  const key = [selection, selection.version, doc.paintOrder()];
+  const known = aroundSelections.get(editor);
+  if (known && key.every((each, i) => each === known.key[i])) return known.ids;
+  const ids = new Set<string>();
+  for (const id of selection)
+    for (let up = doc.get(id)?.parent; up && up !== 'root' && !ids.has(up); up = doc.get(up)?.parent)
+      ids.add(up);
+  aroundSelections.set(editor, { key, ids });
+  return ids;
+}

@@ -1,0 +1,44 @@
+import type { Editor } from '../core/editor/editor';
+
+declare module '../core/editor/editor' {
+  interface EditorExtras {
+    /** The layer that appearance edits go to, for as long as the selection has this version. */
+    layerTarget?: { id: string; version: number } | null;
+  }
+}
+
+const picks = new WeakMap<Editor, Set<string>>();
+
+/** The layers that were picked in the Layers panel. They are no selected objects: layer commands act on them. */
+export function pickedLayers(editor: Editor): Set<string> {
+  let picked = picks.get(editor);
+  if (!picked) picks.set(editor, (picked = new Set()));
+  return picked;
+}
+
+/** The layers that layer commands act on, bottom to top: the picked ones, else the active one. */
+export function targetLayers(editor: Editor): string[] {
+  const { doc, activeLayerId } = editor;
+  const isLayer = (id: string | undefined) => !!id && doc.get(id)?.type === 'layer';
+  const picked = [...pickedLayers(editor)].filter(isLayer);
+  if (picked.length) return doc.sortByPaintOrder(picked);
+  return [isLayer(activeLayerId) ? activeLayerId! : doc.root.children.at(-1)].filter(id => id !== undefined);
+}
+
+/** Makes a layer the active one and the only one that layer commands act on. */
+export function activateLayer(editor: Editor, id: string): void {
+  pickedLayers(editor).clear();
+  editor.activeLayerId = id;
+  editor.emit('active-layer');
+}
+
+/** Takes out of the selection what no longer exists or can't be reached any more. */
+export function dropUnreachable(editor: Editor): void {
+  const { doc, selection, anchors } = editor;
+  for (const id of [...selection]) {
+    if (doc.has(id) && !doc.isHidden(id) && !doc.isLocked(id)) continue;
+    selection.delete(id);
+    anchors.delete(id);
+  }
+  editor.emit('selection');
+}

@@ -1,0 +1,31 @@
+import type { App } from '../shell/app/app';
+import type { Command } from '../shell/commands/command';
+import { applyPreferencesToEditor, applyPreferencesToPage } from './apply-preferences';
+import { PREFERENCE_SECTIONS } from './preference-sections';
+
+const open = async (app: App, section?: string) =>
+  (await import('./preferences-dialog')).openPreferences(app, { section });
+
+/** The dialog, at its last section or at a given one. */
+const PREFERENCES_COMMANDS: readonly Command[] = [
+  {
+    id: 'edit.preferences',
+    label: 'Preferences...',
+    shortcut: 'Mod+K',
+    run: (app, argument) => open(app, (argument as { section?: string } | undefined)?.section),
+  },
+  ...PREFERENCE_SECTIONS.map(
+    ({ id, label }): Command => ({
+      id: `edit.preferences.${id}`,
+      label: `${label}...`,
+      run: app => open(app, id),
+    }),
+  ),
+];
+
+/** Registers the dialog's commands and has every window follow the stored preferences. */
+export function installPreferences(app: App): void {
+  app.commands.register(PREFERENCES_COMMANDS);
+  app.on('started', () => applyPreferencesToPage(app));
+  app.on('active-editor', editor => editor && applyPreferencesToEditor(app, editor));
+}

@@ -1,0 +1,126 @@
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import type { Node, TextNode } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
+import { Preferences } from '../../core/document/preferences';
+import { Editor } from '../../core/editor/editor';
+import { MIXED } from '../../paint/model/paint';
+import {
+  applyStyleToNode,
+  applyStyleToSelection,
+  commonStyleValue,
+  paintTargets,
+  setPaintKind,
+  swapFillStroke,
+} from './apply-paint';
+import { paintStyleHooks } from './paint-style-hooks';
+
+const solid = (color: string): Paint => ({ type: 'solid', color });
+const [RED, BLUE] = [solid('#ff0000'), solid('#0000ff')];
+
+let editor: Editor;
+const edit = (...nodes: Parameters<typeof drawing>) => {
+  editor = new Editor(drawing(...nodes), new Preferences(null));
+  return editor;
+};
+const node = (id: string) => editor.doc.get(id) as TextNode;
+const group = (id: string, type: string, more = {}) =>
+  ({ id, type, name: '', children: [], ...more }) as unknown as Node;
+const path = (id: string, fill: Paint | null = RED) => rectPath(id, 0, 0, 10, 10, { fill });
+
+afterEach(() => {
+  paintStyleHooks.applyStyle = undefined;
+  paintStyleHooks.commonStyle = undefined;
+});
+
+test('paint reaches what is painted: compound paths whole, clip groups without their clipping path', () => {
+  edit(
+    [group('compound', 'compound'), path('inner')],
+    [group('clip', 'group', { clip: true }), path('seen'), path('mask')],
+  );
+  editor.select(['inner', 'clip']);
+  expect(paintTargets(editor).map(each => each.id)).toEqual(['compound', 'seen']);
+  applyStyleToSelection(editor, { fill: BLUE });
+  expect(node('mask').fill).toEqual(RED);
+  editor.doc.transact('All', () => applyStyleToNode(editor.doc, node('clip'), { fill: BLUE }));
+  expect(node('mask').fill).toEqual(BLUE);
+});
+
+describe('one path', () => {
+  beforeEach(() => edit(path('a'), path('b', BLUE)).select(['a']));
+
+  test('that looks the way already makes no undo step, but new artwork follows', () => {
+    applyStyleToSelection(editor, { fill: solid('#ff0000'), dash: [] });
+    expect([editor.doc.canUndo, editor.style.fill]).toEqual([false, RED]);
+    applyStyleToSelection(editor, { fill: null }, 'Fill', 'drag');
+    expect([editor.doc.undoLabel, node('a').fill]).toEqual(['Fill', null]);
+  });
+
+  test('and another have a value in common, or none', () => {
+    expect(commonStyleValue(editor, 'fill')).toEqual(RED);
+    editor.select(['b'], { add: true });
+    expect(commonStyleValue(editor, 'fill')).toBe(MIXED);
+    expect(commonStyleValue(editor, 'opacity')).toBe(1);
+  });
+
+  test('remembers its colour while it has a gradient', () => {
+    setPaintKind(editor, 'gradient');
+    expect(node('a').fill).toMatchObject({ type: 'linear' });
+    setPaintKind(editor, 'color');
+    expect(node('a').fill).toEqual(RED);
+    setPaintKind(editor, 'none');
+    expect(node('a').fill).toBeNull();
+  });
+
+  test('may belong to a feature that answers for it', () => {
+    paintStyleHooks.applyStyle = (_editor, patch) => 'fill' in patch;
+    paintStyleHooks.commonStyle = (_editor, key) => (key === 'fill' ? null : undefined);
+    applyStyleToSelection(editor, { fill: BLUE });
+    expect([node('a').fill, commonStyleValue(editor, 'fill'), commonStyleValue(editor, 'opacity')]).toEqual([
+      RED,
+      null,
+      1,
+    ]);
+  });
+});
+
+test('without a selection the controls follow the style of new artwork', () => {
+  edit(path('a'));
+  expect(commonStyleValue(editor, 'fill')).toEqual(editor.style.fill);
+  editor.setStyle({ fill: BLUE, stroke: RED });
+  expect(commonStyleValue(editor, 'fill')).toEqual(BLUE);
+  swapFillStroke(editor);
+  expect([commonStyleValue(editor, 'fill'), editor.doc.canUndo]).toEqual([RED, false]);
+});
+
+describe('text whose words look different', () => {
+  beforeEach(() => {
+    const text = {
+      ...path('t'),
+      type: 'text',
+      text: 'one two',
+      char: { fontSize: 12 },
+      runs: [{ len: 3, fill: BLUE, fontSize: 20 }, { len: 4 }],
+    };
+    edit(text as unknown as Node).select(['t']);
+  });
+
+  test('takes one fill everywhere and keeps the rest', () => {
+    applyStyleToSelection(editor, { fill: RED });
+    expect(node('t').runs).toEqual([{ len: 3, fontSize: 20 }, { len: 4 }]);
+  });
+
+  test('takes characters’ attributes beside those that it has', () => {
+    applyStyleToSelection(editor, { char: { fontWeight: 700, fontSize: 9 } });
+    expect(node('t')).toMatchObject({
+      char: { fontSize: 9, fontWeight: 700 },
+      runs: [{ len: 3, fill: BLUE }, { len: 4 }],
+    });
+  });
+
+  test('exchanges fill and stroke in each of them', () => {
+    swapFillStroke(editor);
+    expect(node('t')).toMatchObject({ fill: null, stroke: RED });
+    expect(node('t').runs![0]).toEqual({ len: 3, stroke: BLUE, fontSize: 20 });
+  });
+});

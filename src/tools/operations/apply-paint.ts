@@ -1,0 +1,216 @@
+import { isEqual } from '../../base/equal';
+import type { Document } from '../../core/document/document';
+import type { Node, NodePatch, StyleFields, TextNode } from '../../core/document/node';
+import type { GradientPaint, Mixed, Paint } from '../../core/document/paint-types';
+import type { Editor } from '../../core/editor/editor';
+import { DEFAULT_GRADIENT } from '../../paint/model/gradient-edits';
+import { MIXED } from '../../paint/model/paint';
+import { dropRunKeys, normalizeRuns } from '../../type/engine/restyle-text';
+import type { ResolvedStyle, TextRun } from '../../core/document/text-types';
+import { changeInStep } from './held-step';
+import { paintStyleHooks, type StylePatch } from './paint-style-hooks';
+
+declare module '../../core/editor/editor' {
+  interface EditorExtras {
+    /** The colours that fill and stroke had before they became a gradient or nothing. */
+    lastSolid?: { fill?: string; stroke?: string };
+    /** The gradient applied or edited last. */
+    lastGradient?: GradientPaint;
+  }
+}
+
+/** The objects that the paint controls edit; a path inside a compound path stands for all of it. */
+export function paintTargets(editor: Editor): Node[] {
+  return [...new Set(targetLists(editor).flatMap(({ targets }) => targets))];
+}
+
+/** A part of the paint targets, with the values that were found to be common to all of them. */
+interface PaintTargetList {
+  readonly targets: readonly Node[];
+  readonly common: Map<string, unknown>;
+}
+
+/** The paint targets in several lists, of which most stay the same when something changes. */
+function targetLists(editor: Editor): readonly PaintTargetList[] {
+  return editor.summarize(
+    'paintTargets',
+    'top',
+    nodes => ({ targets: targetsAmong(editor.doc, nodes), common: new Map() }),
+    lists => lists,
+  );
+}
+
+function targetsAmong(doc: Document, nodes: readonly Node[]): Node[] {
+  const targets = new Set<Node>();
+  const collect = (node: Node | undefined): void => {
+    if (!node) return;
+    if (node.type === 'group' || node.type === 'layer') {
+      // The last child of a clip group is its clipping path.
+      const clipped = 'clip' in node && node.clip;
+      for (const id of clipped ? node.children.slice(0, -1) : node.children) collect(doc.get(id));
+    } else if (node.type === 'path' || node.type === 'compound' || node.type === 'text') targets.add(node);
+  };
+  for (const node of nodes) {
+    const parent = node.type === 'path' && node.parent ? doc.get(node.parent) : undefined;
+    collect(parent?.type === 'compound' ? parent : node);
+  }
+  return [...targets];
+}
+
+/** What a question about single targets answers for all of them; `MIXED` when the answers differ. */
+export function commonOfTargets(editor: Editor, key: string, read: (node: Node) => unknown): unknown {
+  return editor.memo(`common:${key}`, () => {
+    const values = targetLists(editor).flatMap(({ targets, common }) => {
+      if (!targets.length) return [];
+      if (!common.has(key)) common.set(key, commonValue(targets.map(read)));
+      return [common.get(key)];
+    });
+    return commonValue(values);
+  });
+}
+
+function commonValue(values: readonly unknown[]): unknown {
+  const [first] = values;
+  return values.every(value => value !== MIXED && isEqual(value, first)) ? first : MIXED;
+}
+
+/**
+ * Gives the selection new style values in one undo step, and new artwork the same style. Steps with one `coalesce`
+ * key soon after each other merge. What already looks that way is left alone.
+ */
+export function applyStyleToSelection(
+  editor: Editor,
+  patch: StylePatch,
+  label = 'Change Appearance',
+  coalesce: string | null = null,
+): void {
+  if (paintStyleHooks.applyStyle?.(editor, patch, label, coalesce)) return;
+  editor.setStyle(patch as Partial<StyleFields>);
+  const targets = paintTargets(editor).filter(node => needsChange(node, patch));
+  if (!targets.length) return;
+  changeInStep(editor.doc, label, coalesce, () => {
+    for (const { id } of targets) {
+      const node = editor.doc.get(id);
+      if (node) applyStyleToNode(editor.doc, node, patch);
+    }
+  });
+}
+
+/** Runs may say something else than their text, so that only applying the patch tells. */
+function needsChange(node: Node, patch: StylePatch): boolean {
+  if (node.type === 'text' && node.runs) return true;
+  const values = node as unknown as Record<string, unknown>;
+  return Object.entries(patch).some(([key, value]) => !isEqual(values[key] ?? null, value ?? null));
+}
+
+/** Restyles one node, or all that a group or layer holds, inside an open transaction. */
+export function applyStyleToNode(doc: Document, node: Node, patch: StylePatch): void {
+  if (node.type === 'group' || node.type === 'layer') {
+    for (const id of node.children) {
+      const child = doc.get(id);
+      if (child) applyStyleToNode(doc, child, patch);
+    }
+  } else if (node.type === 'text') {
+    doc.update(node.id, textPatch(node, patch));
+  } else if (node.type !== 'image') {
+    const { char: _onlyForText, ...style } = patch;
+    doc.update(node.id, style);
+  }
+}
+
+/** A change of the whole text wins over what its runs said about the same values. */
+function textPatch(node: TextNode, patch: StylePatch): NodePatch {
+  const { char, ...style } = patch;
+  const result: NodePatch = { ...style };
+  if (char) result.char = { ...node.char, ...char };
+  if (node.runs) {
+    const keys = [...Object.keys(patch), ...Object.keys(char ?? {})] as (keyof ResolvedStyle)[];
+    result.runs = dropRunKeys({ ...node, ...result } as TextNode, keys);
+  }
+  return result;
+}
+
+/** The value that the selection has in common, `MIXED` when it differs; without a selection that of new artwork. */
+export function commonStyleValue<K extends keyof StyleFields>(
+  editor: Editor,
+  key: K,
+): StyleFields[K] | Mixed | null;
+export function commonStyleValue(editor: Editor, key: string): unknown;
+export function commonStyleValue(editor: Editor, key: string): unknown {
+  const answer = paintStyleHooks.commonStyle?.(editor, key);
+  if (answer !== undefined) return answer;
+  // The current style changes without the selection or the document, so its answer isn't remembered.
+  if (!targetLists(editor).some(({ targets }) => targets.length))
+    return (editor.style as unknown as Record<string, unknown>)[key] ?? null;
+  return commonOfTargets(editor, key, node => (node as unknown as Record<string, unknown>)[key] ?? null);
+}
+
+/** Exchanges fill and stroke of the selection, in texts also where single characters differ. */
+export function swapFillStroke(editor: Editor): void {
+  const targets = paintTargets(editor);
+  const first = targets[0] ?? editor.style;
+  if (targets.length) {
+    editor.doc.transact('Swap Fill and Stroke', () => {
+      for (const node of targets) editor.doc.update(node.id, swappedPaints(node));
+    });
+  }
+  editor.setStyle({ fill: first.stroke ?? null, stroke: first.fill ?? null });
+}
+
+function swappedPaints(node: Node): NodePatch {
+  const swapped = { fill: node.stroke ?? null, stroke: node.fill ?? null };
+  if (node.type !== 'text' || !node.runs) return swapped;
+  const runs = node.runs.map((run): TextRun => {
+    const { fill, stroke, ...rest } = run;
+    return {
+      ...rest,
+      ...(stroke !== undefined && { fill: stroke }),
+      ...(fill !== undefined && { stroke: fill }),
+    };
+  });
+  return { ...swapped, runs: normalizeRuns(runs, { ...node, ...swapped }) };
+}
+
+/** A white fill and a black stroke one point wide. */
+export function defaultFillStroke(editor: Editor): void {
+  applyStyleToSelection(
+    editor,
+    {
+      fill: { type: 'solid', color: '#ffffff' },
+      stroke: { type: 'solid', color: '#000000' },
+      strokeWidth: 1,
+      dash: [],
+      opacity: 1,
+      blendMode: 'normal',
+    },
+    'Default Fill and Stroke',
+  );
+}
+
+/** The colour that a fill or stroke starts from when there is none to go by. */
+export const FIRST_COLORS = { fill: '#ffffff', stroke: '#000000' } as const;
+
+/** Makes the focused paint a colour, a gradient or nothing, and brings back the last one of its kind. */
+export function setPaintKind(editor: Editor, kind: 'color' | 'gradient' | 'none'): void {
+  const which = editor.focusPaint;
+  const current = commonStyleValue(editor, which);
+  const paint = current === MIXED ? null : current;
+  const chosen = paintOfKind(editor, kind, paint);
+  if (paint?.type === 'solid') editor.lastSolid = { ...editor.lastSolid, [which]: paint.color };
+  applyStyleToSelection(editor, { [which]: chosen });
+}
+
+function paintOfKind(
+  editor: Editor,
+  kind: 'color' | 'gradient' | 'none',
+  current: Paint | null,
+): Paint | null {
+  if (kind === 'none') return null;
+  if (kind === 'gradient') {
+    if (current?.type === 'linear' || current?.type === 'radial') return current;
+    return editor.lastGradient ?? DEFAULT_GRADIENT;
+  }
+  if (current?.type === 'solid') return current;
+  const which = editor.focusPaint;
+  return { type: 'solid', color: editor.lastSolid?.[which] ?? FIRST_COLORS[which] };
+}

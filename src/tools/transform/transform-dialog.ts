@@ -1,0 +1,170 @@
+import { geometricBounds } from '../../core/bounds/node-bounds';
+import { hasPatternPaint, transformNodes } from '../../core/bounds/transform-nodes';
+import type { TransformOptions } from '../../core/bounds/transform-options';
+import type { Transaction } from '../../core/document/history';
+import type { Editor } from '../../core/editor/editor';
+import type { Matrix, Point } from '../../core/geometry/types';
+import type { App } from '../../shell/app/app';
+import { type TransformEachParams, transformEach } from '../operations/transform-each';
+import { applySelectionTransform, selectionCenter } from '../operations/transform-selection';
+import { transformFields } from './transform-fields';
+import {
+  type TransformKind,
+  type TransformValues,
+  transformDialogMatrix,
+  transformDialogValues,
+} from './transform-values';
+
+/** Titles of the dialogs, which are also their undo texts. */
+const TITLES: Record<TransformKind, string> = {
+  move: 'Move',
+  rotate: 'Rotate',
+  reflect: 'Reflect',
+  scale: 'Scale',
+  shear: 'Shear',
+  each: 'Transform Each',
+};
+
+export interface TransformDialogOptions {
+  /** The point that stays where it is; by default the selection's centre. */
+  origin?: Point;
+}
+
+/** Asks for exact values and transforms the selection, or copies of it. Until then a preview shows what will come. */
+export async function openTransformDialog(
+  app: App,
+  kind: TransformKind,
+  options: TransformDialogOptions = {},
+): Promise<void> {
+  const { editor, prefs } = app;
+  const origin = options.origin ?? (editor && selectionCenter(editor));
+  if (!editor?.hasSelection() || !origin) return;
+  const { doc } = editor;
+  const title = TITLES[kind];
+  const top = editor.topSelection();
+  const patterns = hasPatternPaint(doc, top);
+  const request: TransformRequest = {
+    editor,
+    kind,
+    origin,
+    patterns,
+    // The preview shows the very numbers that OK will use.
+    seed: Math.floor(Math.random() * 2 ** 32),
+  };
+  const move = kind === 'move' && lastMove(editor);
+  if (move) Object.assign(transformDialogValues.move, move);
+
+  let preview: Transaction | null = null;
+  const endPreview = () => {
+    preview?.cancel();
+    preview = null;
+  };
+  const values = (await app.dialogs.form({
+    title,
+    className: kind === 'each' ? 'transform-each-dialog' : undefined,
+    fields: transformFields(kind, transformDialogValues[kind], {
+      prefs,
+      patterns,
+      size: geometricBounds(doc, doc.get(top[0])) ?? { w: 0, h: 0 },
+    }),
+    extraButtons: [{ label: 'Copy', action: 'copy', left: true }],
+    previewToggle: true,
+    onChange(current: TransformValues) {
+      endPreview();
+      if (!current.preview || !changesAnything(request, current)) return;
+      preview = doc.begin(title);
+      show(request, current);
+    },
+  })) as (TransformValues & { __action?: string }) | undefined;
+  endPreview();
+  if (!values) return;
+  const { __action: action, ...chosen } = values;
+  rememberChoices(request, chosen);
+  if (changesAnything(request, chosen)) apply(request, title, chosen, action === 'copy');
+}
+
+/** What stays the same while a dialog is open. */
+interface TransformRequest {
+  editor: Editor;
+  kind: TransformKind;
+  origin: Point;
+  patterns: boolean;
+  seed: number;
+}
+
+function changesAnything({ patterns }: TransformRequest, values: TransformValues): boolean {
+  return values.objects !== false || (patterns && !!values.patterns);
+}
+
+/** Transforms the selection inside the open preview. */
+function show(request: TransformRequest, values: TransformValues): void {
+  const { editor, kind, origin } = request;
+  if (kind === 'each') {
+    transformEach(editor, eachParams(request, values));
+    return;
+  }
+  const matrix = transformDialogMatrix(kind, values, origin);
+  transformNodes(editor.doc, editor.topSelection(), matrix, transformOptions(request, values));
+}
+
+function apply(request: TransformRequest, title: string, values: TransformValues, copy: boolean): void {
+  const { editor, kind, origin } = request;
+  if (kind !== 'each') {
+    const opts = transformOptions(request, values);
+    applySelectionTransform(editor, title, transformDialogMatrix(kind, values, origin), { copy, opts });
+    return;
+  }
+  const params = eachParams(request, values);
+  editor.doc.transact(title, () => transformEach(editor, params, copy));
+  // Repeated, it draws new random numbers.
+  const { seed: _, ...each } = params;
+  editor.lastTransform = { each, copy };
+}
+
+function rememberChoices({ editor, kind, patterns }: TransformRequest, values: TransformValues): void {
+  const { prefs } = editor;
+  if (values.strokes !== undefined) prefs.set('scaleStrokes', values.strokes);
+  if (values.corners !== undefined) prefs.set('scaleCorners', values.corners);
+  if (patterns && values.objects !== false) prefs.set('transformPatterns', !!values.patterns);
+  transformDialogValues[kind] = values;
+}
+
+function transformOptions({ editor, patterns }: TransformRequest, values: TransformValues): TransformOptions {
+  const { prefs } = editor;
+  return {
+    scaleStrokes: values.strokes ?? !!prefs.get('scaleStrokes'),
+    scaleCorners: values.corners ?? !!prefs.get('scaleCorners'),
+    transformPatterns: patterns ? !!values.patterns : prefs.get('transformPatterns') !== false,
+    ...(values.objects === false && { transformObjects: false }),
+  };
+}
+
+function eachParams({ patterns, seed }: TransformRequest, values: TransformValues): TransformEachParams {
+  const { moveX, moveY, angle, reflectX, reflectY, random, objects } = values;
+  const absolute = values.mode === 'absolute';
+  return {
+    scaleX: absolute ? values.width : values.scaleX,
+    scaleY: absolute ? values.height : values.scaleY,
+    absolute,
+    moveX,
+    moveY,
+    angle,
+    reflectX,
+    reflectY,
+    random,
+    seed,
+    refX: values.ref?.x ?? 0.5,
+    refY: values.ref?.y ?? 0.5,
+    scaleStrokes: values.strokes,
+    scaleCorners: values.corners,
+    objects,
+    ...(patterns && { patterns: !!values.patterns }),
+  };
+}
+
+/** The last transform as offsets, when it did nothing but move. */
+function lastMove({ lastTransform }: Editor): { dx: number; dy: number } | null {
+  const [a, b, c, d, dx, dy] = lastTransform?.matrix ?? ([0, 0, 0, 0, 0, 0] as Matrix);
+  const moves = [a - 1, b, c, d - 1].every(difference => Math.abs(difference) < 1e-9);
+  return moves ? { dx, dy } : null;
+}
