@@ -2,8 +2,8 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, normalize, relative } from 'node:path';
 
 /**
- * Holds the two rules of the house: a file imports from its own floor and from those below, and no files
- * import each other in a circle. `import type` is free, since it leaves nothing in the built program.
+ * Holds the two rules of the house: a file imports from its own floor and from those below, be it code, types or
+ * what loads on first use; and no files need each other's code in a circle.
  */
 const FLOORS = [
   ['base/', 0],
@@ -29,7 +29,8 @@ const FLOORS = [
 ];
 
 const SRC = 'src';
-const IMPORT = /^\s*(?:import|export)\s+(?!type\b)(?:[^'";]*?\sfrom\s+)?['"](\.[^'"]+)['"]/gm;
+const IMPORT = /^\s*(?:import|export)\s+(?:[^'";]*?\sfrom\s+)?['"](\.[^'"]+)['"]/gm;
+const LATE_IMPORT = /\bimport\(\s*['"](\.[^'"]+)['"]/g;
 
 const files = readdirSync(SRC, { recursive: true })
   .map(name => String(name).replaceAll('\\', '/'))
@@ -43,33 +44,37 @@ for (const problem of problems) console.error(problem);
 console.log(`floors: ${files.length} files, ${problems.length} problems`);
 process.exit(problems.length ? 1 : 0);
 
+/** The files that a file names, and among them those whose code has to run before its own. */
 function importsOf(file) {
   const text = readFileSync(join(SRC, file), 'utf8').replace(/\/\*[\s\S]*?\*\//g, '');
-  const found = [];
-  for (const [statement, path] of text.matchAll(IMPORT)) {
-    const names = /\{([^}]*)\}/.exec(statement);
-    const onlyTypes =
-      names &&
-      !/^\s*(?:import|export)\s+\w/.test(statement) &&
-      names[1].split(',').every(name => !name.trim() || /^\s*type\s/.test(name));
-    if (onlyTypes) continue;
+  const found = { all: new Set(), code: new Set() };
+  const add = (path, isCode) => {
     const target = relative(SRC, normalize(join(SRC, dirname(file), path)));
     const hit = [target, `${target}.ts`, `${target}/index.ts`].find(name => known.has(name));
-    if (hit) found.push(hit);
-  }
+    if (!hit) return;
+    found.all.add(hit);
+    if (isCode) found.code.add(hit);
+  };
+  for (const [statement, path] of text.matchAll(IMPORT)) add(path, !onlyTypes(statement));
+  for (const [, path] of text.matchAll(LATE_IMPORT)) add(path, false);
   return found;
+}
+
+function onlyTypes(statement) {
+  if (/^\s*(?:import|export)\s+type\b/.test(statement)) return true;
+  const names = /^\s*(?:import|export)\s+\{([^}]*)\}/.exec(statement);
+  return !!names && names[1].split(',').every(name => !name.trim() || /^\s*type\s/.test(name));
 }
 
 function brokenFloors() {
   return files.flatMap(file =>
-    imports
-      .get(file)
+    [...imports.get(file).all]
       .filter(target => floorOf(target) > floorOf(file))
       .map(target => `floor ${floorOf(file)} file ${file} imports ${target} of floor ${floorOf(target)}`),
   );
 }
 
-/** Depth-first search; a file met again while it is still being visited closes a circle. */
+/** Depth-first search over the code that is needed at once; a file met again while it is still being visited closes a circle. */
 function cycles() {
   const state = new Map();
   const found = [];
@@ -80,7 +85,7 @@ function cycles() {
       return;
     }
     state.set(file, 'open');
-    for (const target of imports.get(file)) visit(target, [...trail, file]);
+    for (const target of imports.get(file).code) visit(target, [...trail, file]);
     state.set(file, 'done');
   };
   for (const file of files) visit(file, []);

@@ -1,11 +1,13 @@
 import { installFiles } from './files/install';
-import { installLayerCommands } from './layers/install';
+import { installLayerCommands, installLayers } from './layers/install';
 import { installPaintPanels } from './paint/install';
+import { installPreferences } from './preferences/install';
 import type { App } from './shell/app/app';
 import { installHome } from './shell/app/start-screen';
 import { installShortcutSets } from './shell/commands/install-shortcut-sets';
 import { installPanelPack } from './shell/panels/panel-pack';
 import { installCustomToolbars, installViewAndWindow } from './shell/workspace/install';
+import { installTools } from './tools/install';
 import { installType } from './type/install';
 
 /** Registers one feature's commands, tools, panels and hooks. */
@@ -16,7 +18,10 @@ export type Installer = (app: App) => void;
  * read what earlier ones registered.
  */
 export const INSTALLERS: readonly Installer[] = [
+  installTools,
+  installLayers,
   installHome,
+  installPreferences,
   installFiles,
   installPaintPanels,
   installViewAndWindow,

@@ -3,9 +3,8 @@ import { providePlatform } from './files/platform';
 import { installFeatures } from './install';
 import { startApp } from './shell/app/start-app';
 import { applyTheme } from './shell/app/themes';
-import { TOOL_CLASSES } from './tools/tool-classes';
 
 providePlatform();
 const prefs = new Preferences();
 applyTheme(prefs.get('theme'));
-void startApp({ prefs, install: installFeatures, tools: TOOL_CLASSES });
+void startApp({ prefs, install: installFeatures });

@@ -1,7 +1,7 @@
 import type { DocumentView } from '../core/document/document-view';
 import type { Node, NodeKinds } from '../core/document/node';
-import type { Matrix, Point, Subpath } from '../core/geometry/types';
 import type { Paint } from '../core/document/paint-types';
+import type { Matrix, Point, Subpath } from '../core/geometry/types';
 import type { PdfContext, PdfPainter } from './pdf-painter';
 
 /**

@@ -3,8 +3,10 @@ import type { LayerNode } from '../core/document/node';
 import { canvasRenderHooks } from '../core/render/canvas-hooks';
 import type { App } from '../shell/app/app';
 import { clipboardHooks } from '../tools/operations/clipboard-hooks';
+import { LAYER_COMMANDS } from './layer-commands';
 import { insertNewLayer } from './layer-operations';
 import { LAYERS_MENU_COMMANDS } from './layers-menu-commands';
+import { LayersPanel } from './layers-panel';
 
 declare module '../core/document/preferences' {
   interface PreferenceValues {
@@ -17,6 +19,12 @@ declare module '../tools/operations/clipboard-hooks' {
     /** The names of the layers of all copied objects; null for an object in none. */
     layerByRoot?: Record<string, string | null>;
   }
+}
+
+/** Installs the Layers panel and the commands that make layers. */
+export function installLayers(app: App): void {
+  app.registerPanel(LayersPanel);
+  app.commands.register(LAYER_COMMANDS);
 }
 
 /** Installs what the Layers panel's menu does, faded template images, and pasting into remembered layers. */

@@ -1,6 +1,6 @@
-import type { CharAttrs, ParaAttrs } from './text-types';
 import type { StyleFields, Swatch } from './node';
 import type { SolidPaint } from './paint-types';
+import type { CharAttrs, ParaAttrs } from './text-types';
 
 const solid = (color: string): SolidPaint => Object.freeze({ type: 'solid', color });
 

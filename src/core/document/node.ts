@@ -1,6 +1,6 @@
-import type { ParaAttrs, TextNodeFields } from './text-types';
 import type { Anchor, LiveShape, Matrix, Rect } from '../geometry/types';
 import type { Paint } from './paint-types';
+import type { ParaAttrs, TextNodeFields } from './text-types';
 
 /**
  * The records of a document. Records are immutable and shared: a change makes a new record, and whatever

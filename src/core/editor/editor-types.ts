@@ -1,4 +1,3 @@
-import type { TransformEachParams } from '../../tools/operations/transform-each';
 import type { TransformOptions } from '../bounds/transform-options';
 import type { DocumentChange } from '../document/document-tree';
 import type { Node } from '../document/node';
@@ -48,6 +47,30 @@ export interface TextEdit {
   id: string;
   caret: number;
   anchor: number;
+}
+
+/** What Transform Each does to every object about its own reference point. */
+export interface TransformEachParams {
+  /** Percent, or with `absolute` the size wanted in points. */
+  scaleX?: number;
+  scaleY?: number;
+  absolute?: boolean;
+  moveX?: number;
+  moveY?: number;
+  /** Degrees counter-clockwise on screen. */
+  angle?: number;
+  reflectX?: boolean;
+  reflectY?: boolean;
+  /** Every object gets a random part of move, angle and scale; the same one again for the same seed. */
+  random?: boolean;
+  seed?: number;
+  /** The reference point in fractions of the object's frame. */
+  refX?: number;
+  refY?: number;
+  scaleStrokes?: boolean;
+  scaleCorners?: boolean;
+  objects?: boolean;
+  patterns?: boolean;
 }
 
 /** What Transform Again repeats. */

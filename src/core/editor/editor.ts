@@ -1,6 +1,5 @@
 import { Emitter } from '../../base/emitter';
 import { clamp } from '../../base/numbers';
-import type { Tool } from '../../tools/base/tool';
 import { commonAngle, selectionFrameBounds } from '../bounds/frame-bounds';
 import { boundsOfList, boundsVersion, geometricBounds, idsBounds } from '../bounds/node-bounds';
 import { rectsIntersect, unionRect } from '../bounds/rects';
@@ -26,6 +25,7 @@ import type {
   TextEdit,
 } from './editor-types';
 import { NodeStretches } from './node-stretches';
+import type { ToolInHand } from './tool-in-hand';
 import { View } from './view';
 import { VIEW_OPTION_DEFAULTS, type ViewOptions } from './view-options';
 
@@ -79,7 +79,7 @@ export class Editor extends Emitter<EditorEvents> {
   alignmentGuides: AlignmentGuides | null = null;
   feedback: PointerFeedback | null = null;
   /** The tool in hand. */
-  tool: Tool | null = null;
+  tool: ToolInHand | null = null;
 
   private readonly unfollow: () => void;
   private bridge: SelectionBridge | null = null;
@@ -351,7 +351,7 @@ export class Editor extends Emitter<EditorEvents> {
   }
 
   /** The tools that show on the canvas what they do: the one in hand, and the one that a held key brings. */
-  toolsInHand(): Tool[] {
+  toolsInHand(): ToolInHand[] {
     return [this.tool, this.tool?.app.input?.tempTool].filter(tool => !!tool);
   }
 

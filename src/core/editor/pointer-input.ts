@@ -1,9 +1,8 @@
 import { IS_MAC } from '../../base/platform';
-import type { App } from '../../shell/app/app';
-import type { Tool } from '../../tools/base/tool';
 import type { Point } from '../geometry/types';
 import type { Editor } from './editor';
 import type { ToolEvent } from './tool-event';
+import type { CanvasOwner, ToolInHand } from './tool-in-hand';
 
 /** A one-finger touch reaches its tool this late, so that a second finger can make a gesture of it. */
 const TAP_DELAY = 90;
@@ -38,17 +37,17 @@ interface PendingTouch {
  * panning, zooming, two-finger gestures, double clicks, the long press and temporary tools.
  */
 export class PointerInput {
-  readonly app: App;
+  readonly app: CanvasOwner;
   readonly host: HTMLElement;
   /** The pointers that are down, in window coordinates. */
   readonly pointers = new Map<number, Point & { type: string }>();
   gesture: Gesture | null = null;
   /** The tool that is dragging, and the pointer that it follows, with its last move. */
-  active: { id: number; tool: Tool; last?: PointerEvent } | null = null;
+  active: { id: number; tool: ToolInHand; last?: PointerEvent } | null = null;
   pan: (Point & { panX: number; panY: number }) | null = null;
   /** Space is held; the application's key handling tells. */
   spaceDown = false;
-  tempTool: Tool | null = null;
+  tempTool: ToolInHand | null = null;
 
   private lastClick = { time: 0, x: 0, y: 0 };
   private pendingTouch: PendingTouch | null = null;
@@ -58,7 +57,7 @@ export class PointerInput {
   private longPressed = false;
   private lastTouchMenu = Number.NEGATIVE_INFINITY;
 
-  constructor(app: App, host: HTMLElement) {
+  constructor(app: CanvasOwner, host: HTMLElement) {
     this.app = app;
     this.host = host;
     host.style.touchAction = 'none';
@@ -95,12 +94,12 @@ export class PointerInput {
     };
   }
 
-  currentTool(): Tool | null {
+  currentTool(): ToolInHand | null {
     return this.tempTool ?? this.app.tool;
   }
 
   /** Puts a tool in the place of the current one for as long as a key is held; null ends that. */
-  setTempTool(tool: Tool | null): void {
+  setTempTool(tool: ToolInHand | null): void {
     if (this.active || tool === this.tempTool) return;
     this.tempTool?.deactivate();
     this.tempTool = tool;

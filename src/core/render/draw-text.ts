@@ -3,17 +3,17 @@ import { cssFont } from '../../type/engine/font-meter';
 import { TextEngineHooks } from '../../type/engine/hooks';
 import { layoutText } from '../../type/engine/layout';
 import { hasAreaShape } from '../../type/engine/layout-bounds';
+import type { PlacedGlyph, TextLayout, TextLine } from '../../type/engine/layout-types';
 import { baselineShiftOf } from '../../type/engine/measure-text';
 import { extraGlyphs, pieceGlyphs } from '../../type/engine/placed-glyphs';
 import { SPACES_TEXT, type TextPiece, textPieces } from '../../type/engine/text-strings';
-import type { ResolvedStyle } from '../document/text-types';
-import type { PlacedGlyph, TextLayout, TextLine } from '../../type/engine/layout-types';
 import { servingFace } from '../../type/fonts/load-fonts';
 import { isSyntheticItalic, SYNTHETIC_ITALIC_SHEAR } from '../../type/fonts/synthetic-italic';
 import { sharedBounds } from '../bounds/node-bounds';
 import type { DocumentView } from '../document/document-view';
 import type { TextNode } from '../document/node';
 import type { Paint } from '../document/paint-types';
+import type { ResolvedStyle } from '../document/text-types';
 import { multiplyMatrix } from '../geometry/matrix';
 import type { Matrix } from '../geometry/types';
 import { contextMatrix, devicePixelRect } from './device-rect';
@@ -24,7 +24,7 @@ import { type CanvasStyle, resolvePaint } from './paint-style';
 import { applyStrokeStyle } from './stroke-path';
 import { tracedPath } from './trace-path';
 
-declare module '../../type/engine/text-types' {
+declare module '../document/text-types' {
   interface TextNodeFields {
     /** How edges look in pixel output; absent is smooth. */
     antialias?: 'crisp' | 'strong' | 'none';

@@ -2,7 +2,6 @@ import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import { childRecords } from '../../core/document/document-view';
 import type { CompoundNode, Node, PathNode } from '../../core/document/node';
-import type { Editor } from '../../core/editor/editor';
 import type { Subpath } from '../../core/geometry/types';
 import type { GeomShape } from './geometry-codec';
 
@@ -83,10 +82,17 @@ function changeCount(doc: Document): number {
   return seen.count;
 }
 
-const selectedItems = new WeakMap<Editor, { signature: string; items: PathItem[] }>();
+/** An editor, as far as it tells what is selected. */
+interface SelectedObjects {
+  readonly doc: Document;
+  readonly selection: Iterable<string>;
+  topSelection(): readonly string[];
+}
+
+const selectedItems = new WeakMap<SelectedObjects, { signature: string; items: PathItem[] }>();
 
 /** The operands under the selection; commands and panels ask for them on every refresh. */
-export function cachedSelectedPathItems(editor: Editor): PathItem[] {
+export function cachedSelectedPathItems(editor: SelectedObjects): PathItem[] {
   const signature = `${changeCount(editor.doc)}|${[...editor.selection].join(',')}`;
   const known = selectedItems.get(editor);
   if (known?.signature === signature) return known.items;

@@ -3,9 +3,9 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
+import type { FreeformPaint } from '../../core/document/paint-types';
 import { drawNode } from '../../core/render/draw-node';
 import { exportBakers, type SvgWriter, svgPaintWriters } from '../../io/export-hooks';
-import type { FreeformPaint } from '../../core/document/paint-types';
 import { freeformRaster, freeformRasterSize } from './freeform-raster';
 import { installFreeformGradients } from './install-freeform-gradients';
 

@@ -1,8 +1,8 @@
 import type { Document } from '../../core/document/document';
 import type { Node, NodePatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
-import { appearancePaints, mapAppearancePaints } from '../../core/live/appearance';
 import type { TextRun } from '../../core/document/text-types';
+import { appearancePaints, mapAppearancePaints } from '../../core/live/appearance';
 import { isGradientPaint } from '../model/gradient';
 import { repointPaint } from '../model/swatch-link';
 

@@ -46,7 +46,13 @@ beforeEach(async () => {
   ];
   const prefs = new Preferences(null);
   prefs.set('showStartScreen', false);
-  app = await startApp({ prefs, install: () => {}, tools, sdkTimeout: 0 });
+  app = await startApp({
+    prefs,
+    install(app) {
+      for (const tool of tools) app.registerTool(tool);
+    },
+    sdkTimeout: 0,
+  });
   calls.length = 0;
 });
 afterEach(() => {

@@ -5,10 +5,7 @@ import { Editor } from '../../core/editor/editor';
 import type { FileBinding } from '../../core/editor/editor-types';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { CanvasRenderer } from '../../core/render/canvas-renderer';
-import { LayersPanel } from '../../layers/layers-panel';
 import type { Tool, ToolClass } from '../../tools/base/tool';
-import type { TransformDialogOptions } from '../../tools/transform/transform-dialog';
-import type { TransformKind } from '../../tools/transform/transform-values';
 import { CommandRegistry } from '../commands/command-registry';
 import { registerCoreCommands } from '../commands/core-commands';
 import { CANVAS_CONTEXT_MENU } from '../commands/menu-bar-table';
@@ -20,7 +17,14 @@ import type { PanelClass } from '../panels/panel';
 import { PropertiesPanel } from '../panels/properties-panel';
 import { announce } from '../ui/announce';
 import { buildElement } from '../ui/build-element';
-import type { ConfirmOptions, DialogOptions, FormDialogOptions, FormValues } from '../ui/dialog-types';
+import type {
+  ConfirmOptions,
+  DialogOptions,
+  FormDialogOptions,
+  FormValues,
+  TransformDialogOptions,
+  TransformKind,
+} from '../ui/dialog-types';
 import { closePopover } from '../ui/popover';
 import type { RulerOrigin } from '../workspace/chrome-types';
 import { renderAccount } from './account';
@@ -62,8 +66,6 @@ export interface AppOptions {
   picture?: string | null;
   onSignIn?: (() => unknown) | null;
   onSignOut?: (() => unknown) | null;
-  /** The built-in tools; features may replace them. */
-  tools?: readonly ToolClass[];
 }
 
 export interface NotifyOptions {
@@ -112,6 +114,10 @@ export interface AppExtras {
 
 export interface App extends AppExtras, AppChrome {}
 
+declare module '../../tools/base/tool' {
+  interface ToolHost extends App {}
+}
+
 /**
  * The one application object of a page: open documents, registries, the window around the canvas. Members that
  * features replace at run time are always called through the object.
@@ -143,7 +149,7 @@ export class App extends Emitter<AppEvents> {
   dockOpen: boolean;
   readonly dialogs: AppDialogs;
   /** The panels to dock at start. */
-  readonly panelClasses: PanelClass[] = [PropertiesPanel, LayersPanel];
+  readonly panelClasses: PanelClass[] = [PropertiesPanel];
   /** The cloud desktop, or what stands in for it; null without one. Set before any feature is installed. */
   cirrane: CloudSdk | null = null;
   /** Normalised shortcuts of the tools. */
@@ -163,7 +169,6 @@ export class App extends Emitter<AppEvents> {
     this.commands = new CommandRegistry(this);
     this.dockOpen = this.prefs.get('dockOpen') !== false && !isCompactWindow();
     this.dialogs = appDialogs(this);
-    for (const tool of options.tools ?? []) this.registerTool(tool);
     registerCoreCommands(this);
   }
 

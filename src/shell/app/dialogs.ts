@@ -12,9 +12,6 @@ export function appDialogs(app: App): AppDialogs {
     alert: alertDialog,
     open: showDialog,
     average: () => averageDialog(app, averageAnchors),
-    transform: async (kind, options) => {
-      const { openTransformDialog } = await import('../../tools/transform/transform-dialog');
-      return openTransformDialog(app, kind, options);
-    },
+    transform: async () => undefined,
   };
 }

@@ -16,7 +16,7 @@ async function start(cloud?: CloudSdk, install: (app: App) => void = () => {}): 
   globalThis.cirrane = cloud;
   const prefs = new Preferences(null);
   prefs.set('showStartScreen', false);
-  app = await startApp({ prefs, install, tools: [], sdkTimeout: 0 });
+  app = await startApp({ prefs, install, sdkTimeout: 0 });
   return app;
 }
 

@@ -1,5 +1,4 @@
 import type { Preferences } from '../../core/document/preferences';
-import type { ToolClass } from '../../tools/base/tool';
 import { App } from './app';
 import type { CloudSdk, CloudUser } from './cloud-sdk';
 import { adaptToOfflineHost } from './offline-host';
@@ -11,13 +10,12 @@ export interface StartOptions {
   prefs: Preferences;
   /** Installs all features in their order. */
   install(app: App): void;
-  tools: readonly ToolClass[];
   /** Milliseconds to wait for the cloud desktop's object, where the page doesn't have it yet. */
   sdkTimeout?: number;
 }
 
 /** Turns the page into the running editor. */
-export async function startApp({ prefs, install, tools, sdkTimeout }: StartOptions): Promise<App> {
+export async function startApp({ prefs, install, sdkTimeout }: StartOptions): Promise<App> {
   const sdk = await waitForCloudSdk(sdkTimeout);
   const env = sdk?.env || 'web';
   const signedIn = sdk && (env === 'app' || sdk.auth.isSignedIn());
@@ -29,7 +27,6 @@ export async function startApp({ prefs, install, tools, sdkTimeout }: StartOptio
     env,
     user,
     picture,
-    tools,
     onSignIn: online ? () => signIn(app, sdk) : null,
     onSignOut: online && env !== 'app' ? () => signOut(app, sdk) : null,
   });

@@ -1,4 +1,3 @@
-import { LAYER_COMMANDS } from '../../layers/layer-commands';
 import type { App } from '../app/app';
 import { ALIGN_COMMANDS } from './align-commands';
 import { APP_COMMANDS, registerPanelCommands } from './app-commands';
@@ -26,7 +25,6 @@ export function registerCoreCommands(app: App): void {
     ...OTHER_OBJECTS_COMMANDS,
     AVERAGE_AND_JOIN,
     SWITCH_UNITS,
-    ...LAYER_COMMANDS,
     ...DOCUMENT_COMMANDS,
     ...ALIGN_COMMANDS,
     ...APP_COMMANDS,

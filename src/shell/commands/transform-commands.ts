@@ -1,6 +1,5 @@
 import { flipSelection, rotateSelection, transformAgain } from '../../tools/operations/transform-selection';
-import type { TransformDialogOptions } from '../../tools/transform/transform-dialog';
-import type { TransformKind } from '../../tools/transform/transform-values';
+import type { TransformDialogOptions, TransformKind } from '../ui/dialog-types';
 import type { Command } from './command';
 import { hasSelectedObjects, onEditor } from './conditions';
 

@@ -1,3 +1,5 @@
+import type { Point } from '../../core/geometry/types';
+
 /** One button in the footer of a dialog. */
 export interface DialogButton {
   label: string;
@@ -110,4 +112,12 @@ export interface ConfirmOptions {
   cancelLabel?: string;
   danger?: boolean;
   extra?: { label: string; value: unknown };
+}
+
+/** The dialogs that transform the selection by exact values. */
+export type TransformKind = 'move' | 'rotate' | 'reflect' | 'scale' | 'shear' | 'each';
+
+export interface TransformDialogOptions {
+  /** The point that stays where it is; by default the selection's centre. */
+  origin?: Point;
 }

@@ -4,11 +4,14 @@ import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { ThemeColors } from '../../core/render/canvas-hooks';
-import type { App } from '../../shell/app/app';
+
+/** The application that tools work in: the `App`, which says so beside its class. */
+// biome-ignore lint/suspicious/noEmptyInterface: filled by declaration merging
+export interface ToolHost {}
 
 /** A tool class as the application registers it; `id` is its key. */
 export interface ToolClass {
-  new (app: App): Tool;
+  new (app: ToolHost): Tool;
   readonly id: string;
   readonly label: string;
   readonly shortcut: string;
@@ -29,13 +32,13 @@ export class Tool {
   /** Shown in the status bar; alternatives are joined by " | ". */
   static readonly hint: string = '';
 
-  readonly app: App;
+  readonly app: ToolHost;
   cursor = 'default';
   /** With `direct` the overlay shows the anchors and handles of selected paths. */
   selectionMode: 'object' | 'direct' = 'object';
   showsBoundingBox = false;
 
-  constructor(app: App) {
+  constructor(app: ToolHost) {
     this.app = app;
   }
 

@@ -2,11 +2,11 @@ import { isEqual } from '../../base/equal';
 import type { Document } from '../../core/document/document';
 import type { Node, NodePatch, StyleFields, TextNode } from '../../core/document/node';
 import type { GradientPaint, Mixed, Paint } from '../../core/document/paint-types';
+import type { ResolvedStyle, TextRun } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
 import { DEFAULT_GRADIENT } from '../../paint/model/gradient-edits';
 import { MIXED } from '../../paint/model/paint';
 import { dropRunKeys, normalizeRuns } from '../../type/engine/restyle-text';
-import type { ResolvedStyle, TextRun } from '../../core/document/text-types';
 import { changeInStep } from './held-step';
 import { paintStyleHooks, type StylePatch } from './paint-style-hooks';
 

@@ -1,6 +1,6 @@
 import type { NodePatch } from '../../core/document/node';
-import type { Editor } from '../../core/editor/editor';
 import type { CharAttrs } from '../../core/document/text-types';
+import type { Editor } from '../../core/editor/editor';
 
 /** Style fields to change; `char` is for text. A key with null clears the field. */
 export type StylePatch = Omit<NodePatch, 'char'> & { char?: Partial<CharAttrs> };

@@ -3,34 +3,11 @@ import { frameMatrix, fromFramePoint } from '../../core/bounds/rects';
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import type { TransformOptions } from '../../core/bounds/transform-options';
 import type { Editor } from '../../core/editor/editor';
+import type { TransformEachParams } from '../../core/editor/editor-types';
 import { seededRandom } from '../../core/editor/measures';
 import { multiplyMatrix, rotateMatrix, scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Frame, Matrix } from '../../core/geometry/types';
 import { copyInPlace } from './copy-in-place';
-
-/** What Transform Each does to every object about its own reference point. */
-export interface TransformEachParams {
-  /** Percent, or with `absolute` the size wanted in points. */
-  scaleX?: number;
-  scaleY?: number;
-  absolute?: boolean;
-  moveX?: number;
-  moveY?: number;
-  /** Degrees counter-clockwise on screen. */
-  angle?: number;
-  reflectX?: boolean;
-  reflectY?: boolean;
-  /** Every object gets a random part of move, angle and scale; the same one again for the same seed. */
-  random?: boolean;
-  seed?: number;
-  /** The reference point in fractions of the object's frame. */
-  refX?: number;
-  refY?: number;
-  scaleStrokes?: boolean;
-  scaleCorners?: boolean;
-  objects?: boolean;
-  patterns?: boolean;
-}
 
 /** Transforms every selected object, or its copy, for itself. Runs inside an open transaction. */
 export function transformEach(editor: Editor, params: TransformEachParams, copy = false): void {

@@ -3,17 +3,14 @@ import { hasPatternPaint, transformNodes } from '../../core/bounds/transform-nod
 import type { TransformOptions } from '../../core/bounds/transform-options';
 import type { Transaction } from '../../core/document/history';
 import type { Editor } from '../../core/editor/editor';
+import type { TransformEachParams } from '../../core/editor/editor-types';
 import type { Matrix, Point } from '../../core/geometry/types';
 import type { App } from '../../shell/app/app';
-import { type TransformEachParams, transformEach } from '../operations/transform-each';
+import type { TransformDialogOptions, TransformKind } from '../../shell/ui/dialog-types';
+import { transformEach } from '../operations/transform-each';
 import { applySelectionTransform, selectionCenter } from '../operations/transform-selection';
 import { transformFields } from './transform-fields';
-import {
-  type TransformKind,
-  type TransformValues,
-  transformDialogMatrix,
-  transformDialogValues,
-} from './transform-values';
+import { type TransformValues, transformDialogMatrix, transformDialogValues } from './transform-values';
 
 /** Titles of the dialogs, which are also their undo texts. */
 const TITLES: Record<TransformKind, string> = {
@@ -24,11 +21,6 @@ const TITLES: Record<TransformKind, string> = {
   shear: 'Shear',
   each: 'Transform Each',
 };
-
-export interface TransformDialogOptions {
-  /** The point that stays where it is; by default the selection's centre. */
-  origin?: Point;
-}
 
 /** Asks for exact values and transforms the selection, or copies of it. Until then a preview shows what will come. */
 export async function openTransformDialog(

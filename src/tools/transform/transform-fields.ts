@@ -1,7 +1,7 @@
 import { roundTo } from '../../base/numbers';
 import type { Preferences } from '../../core/document/preferences';
-import type { FormAccess, FormField, FormValues } from '../../shell/ui/dialog-types';
-import type { TransformKind, TransformValues } from './transform-values';
+import type { FormAccess, FormField, FormValues, TransformKind } from '../../shell/ui/dialog-types';
+import type { TransformValues } from './transform-values';
 
 /** What the fields of a transform dialog depend on besides the values themselves. */
 export interface FieldsContext {

@@ -7,8 +7,7 @@ import {
   translateMatrix,
 } from '../../core/geometry/matrix';
 import type { Matrix, Point } from '../../core/geometry/types';
-
-export type TransformKind = 'move' | 'rotate' | 'reflect' | 'scale' | 'shear' | 'each';
+import type { TransformKind } from '../../shell/ui/dialog-types';
 
 /** What the transform dialogs ask for; each has its own part of the fields. Lengths in points, angles in degrees. */
 export interface TransformValues {

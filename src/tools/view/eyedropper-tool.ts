@@ -1,13 +1,13 @@
 import type { Node, NodePatch, StyleFields, TextNode } from '../../core/document/node';
 import { STYLE_KEYS } from '../../core/document/node-defaults';
 import type { Preferences } from '../../core/document/preferences';
+import type { CharAttrs, ResolvedStyle } from '../../core/document/text-types';
 import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
 import { caretGeometry, charIndexAtPoint } from '../../type/engine/caret';
 import { layoutText } from '../../type/engine/layout';
 import { CHAR_KEYS, styleAt } from '../../type/engine/styled-ranges';
-import type { CharAttrs, ResolvedStyle } from '../../core/document/text-types';
 import { hitTestDocument } from '../base/hit-test';
 import { Tool } from '../base/tool';
 import { applyStyleToNode } from '../operations/apply-paint';

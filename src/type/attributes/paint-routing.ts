@@ -1,10 +1,10 @@
 import type { StyleFields } from '../../core/document/node';
+import type { TextPaints } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { commonOfTargets } from '../../tools/operations/apply-paint';
 import { paintStyleHooks, type StylePatch } from '../../tools/operations/paint-style-hooks';
 import { MIXED, NODE_STYLE_KEYS, styleOverRange } from '../engine/styled-ranges';
-import type { TextPaints } from '../../core/document/text-types';
 import { getCharAttrs, setCharAttrs } from './type-attributes';
 import { activeTypeSession } from './type-targets';
 

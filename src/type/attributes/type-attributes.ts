@@ -1,4 +1,5 @@
 import type { TextNode } from '../../core/document/node';
+import type { ParaAttrs, RunOverrides, TextPaints } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { changeInStep } from '../../tools/operations/held-step';
@@ -20,7 +21,6 @@ import {
   styleOverRange,
   valuesEqual,
 } from '../engine/styled-ranges';
-import type { ParaAttrs, RunOverrides, TextPaints } from '../../core/document/text-types';
 import { familyFaces } from '../fonts/catalog';
 import { loadStyleFace } from '../fonts/load-fonts';
 import { activeTypeSession, ensureTypeDefaults, selectedStoryHeads } from './type-targets';

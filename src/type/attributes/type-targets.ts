@@ -1,10 +1,10 @@
 import type { Document } from '../../core/document/document';
 import type { Node, TextNode } from '../../core/document/node';
 import { CHAR_DEFAULTS, TEXT_PARA_DEFAULTS } from '../../core/document/node-defaults';
+import type { CharAttrs, ParaAttrs, TextPaints } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import type { TypeSession } from '../editing/type-session';
-import type { CharAttrs, ParaAttrs, TextPaints } from '../../core/document/text-types';
 import { storyHead } from '../stories/story-frames';
 
 /** What new type looks like; features add fields of their own. Lives as long as the run. */

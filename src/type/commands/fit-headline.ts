@@ -1,10 +1,10 @@
 import type { TextNode } from '../../core/document/node';
+import type { TextRun } from '../../core/document/text-types';
 import type { App } from '../../shell/app/app';
 import { activeTypeSession, selectedStoryHeads } from '../attributes/type-targets';
 import { layoutText } from '../engine/layout';
 import { paragraphIndexAt, paragraphRanges } from '../engine/paragraphs';
 import { styleCharRange } from '../engine/restyle-text';
-import type { TextRun } from '../../core/document/text-types';
 
 /** The tightest and the widest tracking that is tried, in thousandths of an em. */
 const TRACKING = [-200, 4000] as const;

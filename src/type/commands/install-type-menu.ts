@@ -1,3 +1,4 @@
+import type { TextAlign } from '../../core/document/text-types';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor, onEditor } from '../../shell/commands/conditions';
@@ -5,7 +6,6 @@ import { setParaAttrs } from '../attributes/type-attributes';
 import { activeTypeSession, hasTypeTarget, selectedTextNodes, typeTargets } from '../attributes/type-targets';
 import { stepFontSize } from '../editing/key-actions';
 import type { TypeSession } from '../editing/type-session';
-import type { TextAlign } from '../../core/document/text-types';
 import { createOutlines } from '../outlines/create-outlines';
 import { changeCase, type LetterCase } from './change-case';
 import { convertToAreaType, convertToPointType } from './convert-type';

@@ -1,10 +1,10 @@
 import { clamp } from '../../base/numbers';
+import type { ResolvedStyle, RunOverrides } from '../../core/document/text-types';
 import type { App } from '../../shell/app/app';
 import { getCharAttrs, setCharAttrs, setParaAttrs } from '../attributes/type-attributes';
 import { activeTypeSession } from '../attributes/type-targets';
 import { styleCharRange } from '../engine/restyle-text';
 import { MIXED, styleAt } from '../engine/styled-ranges';
-import type { ResolvedStyle, RunOverrides } from '../../core/document/text-types';
 import { familyFaces } from '../fonts/catalog';
 import type { KeyActions, TypeToggle } from './key-map';
 

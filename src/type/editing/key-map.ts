@@ -1,8 +1,8 @@
 import { IS_MAC } from '../../base/platform';
+import type { TextAlign } from '../../core/document/text-types';
 import { shortcutFromEvent } from '../../shell/commands/shortcuts';
 import { clusterEndAfter, clusterStartBefore } from '../engine/clusters';
 import { paragraphIndexAt, paragraphRanges } from '../engine/paragraphs';
-import type { TextAlign } from '../../core/document/text-types';
 import { wordEndAfter, wordStartBefore } from '../engine/words';
 import type { TypeSession } from './type-session';
 

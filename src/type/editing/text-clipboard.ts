@@ -1,8 +1,8 @@
 import type { TextNode } from '../../core/document/node';
+import type { ResolvedStyle } from '../../core/document/text-types';
 import { clipboardStore } from '../../tools/operations/clipboard-hooks';
 import { replaceText, styleCharRange, type TextPatch } from '../engine/restyle-text';
 import { styledRanges } from '../engine/styled-ranges';
-import type { ResolvedStyle } from '../../core/document/text-types';
 import type { TypeSession } from './type-session';
 
 /** Text copied while editing, with its look: the system's clipboard holds only the characters. */

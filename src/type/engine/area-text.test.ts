@@ -2,12 +2,12 @@ import { afterEach, describe, expect, it } from 'vitest';
 import { createText } from '../../core/document/create-node';
 import type { TextNode } from '../../core/document/node';
 import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults';
+import type { AreaOptions, CharAttrs, ParaAttrs } from '../../core/document/text-types';
 import { ellipseAnchors } from '../../core/geometry/shapes';
 import { charIndexAtPoint } from './caret';
 import { resetTextCaches, TextEngineHooks } from './hooks';
 import { subtractWrap } from './intervals';
 import { layoutText, storyEditLayout } from './layout';
-import type { AreaOptions, CharAttrs, ParaAttrs } from '../../core/document/text-types';
 
 interface Setting {
   char?: Partial<CharAttrs>;

@@ -1,8 +1,10 @@
 import type { TextNode } from '../../core/document/node';
+import type { HyphenationSettings, TabStop } from '../../core/document/text-types';
 import { areaAutoSizeAllowed, areaCells, firstBaselineOffset } from './area-cells';
 import type { LineBreak } from './break-rules';
 import { composeLine, lineIndent } from './compose-line';
 import { bandIntervals, type Interval } from './intervals';
+import type { AreaCell, LineMetrics, TextLine, TextWraps } from './layout-types';
 import { nextLineBreak } from './line-composer';
 import type { ListMarker } from './list-markers';
 import { type MeasuredParagraph, paragraphLineMetrics } from './measured-text';
@@ -10,8 +12,6 @@ import { type BreakMap, breakFits, breakParagraphOptimal } from './paragraph-com
 import { moveIntoText } from './point-text';
 import { hyphenationSettings, justificationSettings } from './settings';
 import { sortedTabStops } from './tabs';
-import type { HyphenationSettings, TabStop } from '../../core/document/text-types';
-import type { AreaCell, LineMetrics, TextLine, TextWraps } from './layout-types';
 
 /** A text with the frames that it flows through. */
 export interface AreaStory {

@@ -1,7 +1,7 @@
 import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
-import { placedGlyphs } from './placed-glyphs';
 import { COVERED, type TextLayout, type TextLine } from './layout-types';
+import { placedGlyphs } from './placed-glyphs';
 
 /** A caret in the node's own space: its place on the baseline, and its upper and lower end. */
 export interface CaretGeometry extends Point {

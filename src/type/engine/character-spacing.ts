@@ -1,11 +1,11 @@
+import type { ParaAttrs } from '../../core/document/text-types';
 import { isControlChar, isSpaceChar, isWordSpace } from './characters';
 import { applyMojikumi } from './east-asian';
 import { meterOf } from './font-meter';
 import { TextEngineHooks } from './hooks';
+import type { CharMetrics, TateChuYoko } from './layout-types';
 import { horizontalScale, spaceWidth } from './measure-text';
 import { justificationSettings } from './settings';
-import type { ParaAttrs } from '../../core/document/text-types';
-import type { CharMetrics, TateChuYoko } from './layout-types';
 
 /** Sets each run of such characters across one em of the column. */
 export function applyTateChuYoko(chars: CharMetrics): void {

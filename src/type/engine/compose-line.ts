@@ -1,12 +1,12 @@
+import type { ParaAttrs, TabStop, TextAlign } from '../../core/document/text-types';
 import { isWordSpace, SOFT_HYPHEN, trimEnd } from './characters';
 import { isBurasagariChar } from './east-asian';
 import { distributeJustification, endsLetterGap } from './justify';
+import type { CharMetrics, LineExtra, LineMetrics, TextLine } from './layout-types';
 import type { ListMarker } from './list-markers';
 import { hyphenWidth, measureTextWidth } from './measure-text';
 import { justificationSettings } from './settings';
 import { sortedTabStops, type TabContext, tabAdvance } from './tabs';
-import type { ParaAttrs, TabStop, TextAlign } from '../../core/document/text-types';
-import type { CharMetrics, LineExtra, LineMetrics, TextLine } from './layout-types';
 
 /** All that placing a line needs to know beside its characters. */
 export interface LinePlan {

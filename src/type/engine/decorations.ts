@@ -1,7 +1,7 @@
 import type { Paint } from '../../core/document/paint-types';
-import { baselineShiftOf } from './measure-text';
 import type { ResolvedStyle } from '../../core/document/text-types';
 import type { TextLayout, TextLine } from './layout-types';
+import { baselineShiftOf } from './measure-text';
 
 /** One bar of an underline or strikethrough; no paint means the text's own fill. */
 export interface DecorationRect {

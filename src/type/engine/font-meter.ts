@@ -1,5 +1,5 @@
-import { onTextCachesReset, TextEngineHooks } from './hooks';
 import type { ResolvedStyle } from '../../core/document/text-types';
+import { onTextCachesReset, TextEngineHooks } from './hooks';
 
 /**
  * Widths and heights of one face, asked of the drawing surface once at 100 pixels and scaled from there

@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { createText } from '../../core/document/create-node';
 import type { TextNode } from '../../core/document/node';
 import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults';
+import type { CharAttrs, ParaAttrs, PathOptions } from '../../core/document/text-types';
 import { lineAnchors } from '../../core/geometry/shapes';
 import { caretGeometry, charIndexAtPoint, hitTestText, selectionRects } from './caret';
 import { decorationRects } from './decorations';
@@ -11,7 +12,6 @@ import { formatListCounter } from './list-markers';
 import { placedGlyphs } from './placed-glyphs';
 import { baseStyle } from './styled-ranges';
 import { isSimpleTextLayout } from './text-strings';
-import type { CharAttrs, ParaAttrs, PathOptions } from '../../core/document/text-types';
 import { transformTextFrame } from './transform-frame';
 
 type Parts = { char?: Partial<CharAttrs>; para?: Partial<ParaAttrs> } & Omit<

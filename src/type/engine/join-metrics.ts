@@ -1,7 +1,7 @@
 import type { TextNode } from '../../core/document/node';
+import { type CharMetrics, type TateChuYoko, type TypeMetrics, UNSHAPED } from './layout-types';
 import { type MeasuredParagraph, measureParagraphs } from './measured-text';
 import { DEFAULT_TYPE_METRICS } from './settings';
-import { type CharMetrics, type TateChuYoko, type TypeMetrics, UNSHAPED } from './layout-types';
 
 /**
  * The measurements of a whole text in one record. Each array is put together when somebody first reads it:

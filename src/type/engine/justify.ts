@@ -1,7 +1,7 @@
-import { isWordSpace } from './characters';
-import { spaceWidth } from './measure-text';
 import type { JustificationSettings } from '../../core/document/text-types';
+import { isWordSpace } from './characters';
 import type { CharMetrics } from './layout-types';
+import { spaceWidth } from './measure-text';
 
 /** How a line takes up its extra width. */
 export interface JustificationShares {

@@ -1,8 +1,8 @@
 import { subpathBounds } from '../../core/geometry/curves';
 import { applyMatrix } from '../../core/geometry/matrix';
 import type { Point, Rect } from '../../core/geometry/types';
-import { placedGlyphs } from './placed-glyphs';
 import type { TextLayout } from './layout-types';
+import { placedGlyphs } from './placed-glyphs';
 
 /** The box of a layout in the node's own space, before its transform. */
 export function textLayoutBounds(layout: TextLayout): Rect {

@@ -3,13 +3,13 @@ import { applyMatrix, IDENTITY_MATRIX, invertMatrix, multiplyMatrix } from '../.
 import { layoutAreaText } from './area-text';
 import { onTextCachesReset, TextEngineHooks } from './hooks';
 import { joinMetrics } from './join-metrics';
+import type { TextLayout, TextWraps, TypeMetrics } from './layout-types';
 import { listMarkerMetrics } from './list-markers';
 import { measureParagraphs } from './measured-text';
 import { areaMappings, finishLayout, pointMappings } from './new-layout';
 import { layoutPathText, pathMeasure } from './path-text';
 import { layoutPointText } from './point-text';
 import { DEFAULT_TYPE_METRICS } from './settings';
-import type { TextLayout, TextWraps, TypeMetrics } from './layout-types';
 import { layoutThread, sameItems, type ThreadFlow } from './thread-text';
 
 /**

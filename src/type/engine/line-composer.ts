@@ -1,11 +1,11 @@
+import type { HyphenationSettings, ParaAttrs } from '../../core/document/text-types';
 import { hyphenationPoints } from '../hyphenation/hyphenate';
 import { breakAllowed, breaksAfter, FIT_TOLERANCE, hyphenatableWord, type LineBreak } from './break-rules';
 import { isLetter, isSpaceChar, LINE_BREAK, SOFT_HYPHEN } from './characters';
 import { isBurasagariChar } from './east-asian';
+import { type CharMetrics, COVERED } from './layout-types';
 import { hyphenWidth } from './measure-text';
 import { type TabContext, tabAdvance } from './tabs';
-import { type HyphenationSettings, type ParaAttrs } from '../../core/document/text-types';
-import { type CharMetrics, COVERED } from './layout-types';
 
 /** The settings of a paragraph that hyphenates, and how many lines just above ended in a hyphen. */
 export interface HyphenationContext {

@@ -1,8 +1,8 @@
 import type { TextNode } from '../../core/document/node';
+import type { ListSpec, ResolvedStyle } from '../../core/document/text-types';
 import { measureTextWidth } from './measure-text';
 import { paraAttrsAt, paragraphRanges } from './paragraphs';
 import { styleAt } from './styled-ranges';
-import type { ListSpec, ResolvedStyle } from '../../core/document/text-types';
 
 /** What stands in front of a numbered or bulleted paragraph, and the room it takes. */
 export interface ListMarker {

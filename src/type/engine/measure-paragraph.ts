@@ -1,3 +1,4 @@
+import type { ParaAttrs, ResolvedStyle } from '../../core/document/text-types';
 import {
   applyEastAsianSpacing,
   applyKerningModes,
@@ -9,9 +10,8 @@ import { joinedUnits } from './clusters';
 import { isEastAsian } from './east-asian';
 import { meterOf } from './font-meter';
 import { TextEngineHooks } from './hooks';
-import { horizontalScale, leadingOf } from './measure-text';
-import type { ParaAttrs, ResolvedStyle } from '../../core/document/text-types';
 import type { CharMetrics, TypeMetrics } from './layout-types';
+import { horizontalScale, leadingOf } from './measure-text';
 
 /** `len` units in one style. */
 export interface StyleSpan {

@@ -1,9 +1,9 @@
 import type { TextNode } from '../../core/document/node';
+import type { ResolvedStyle } from '../../core/document/text-types';
 import { meterOf } from './font-meter';
+import type { CharMetrics, LineMetrics, TypeMetrics } from './layout-types';
 import { DEFAULT_TYPE_METRICS } from './settings';
 import { baseStyle } from './styled-ranges';
-import type { ResolvedStyle } from '../../core/document/text-types';
-import type { CharMetrics, LineMetrics, TypeMetrics } from './layout-types';
 
 /** How far above the line a style sets its characters, in points. */
 export function baselineShiftOf(style: ResolvedStyle, tm: TypeMetrics = DEFAULT_TYPE_METRICS): number {

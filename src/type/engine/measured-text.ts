@@ -1,12 +1,12 @@
 import type { TextNode } from '../../core/document/node';
+import type { ParaAttrs } from '../../core/document/text-types';
 import { onTextCachesReset } from './hooks';
+import type { CharMetrics, LineMetrics, TypeMetrics } from './layout-types';
 import { measureParagraph, type StyleSpan, type TextFlow } from './measure-paragraph';
 import { defaultLineMetrics, lineMetrics } from './measure-text';
 import { paraAttrsAt, paragraphRanges } from './paragraphs';
 import { DEFAULT_TYPE_METRICS } from './settings';
 import { styledRanges } from './styled-ranges';
-import type { ParaAttrs } from '../../core/document/text-types';
-import type { CharMetrics, LineMetrics, TypeMetrics } from './layout-types';
 
 /**
  * A paragraph with its measurements. `chars` counts from the paragraph's start, includes the line feed

@@ -1,7 +1,7 @@
 import type { TextNode } from '../../core/document/node';
 import { textLayoutBounds } from './layout-bounds';
-import { defaultLineMetrics } from './measure-text';
 import type { LineToNode, NodeToLine, TextLayout } from './layout-types';
+import { defaultLineMetrics } from './measure-text';
 
 type Mappings = Pick<TextLayout, 'toLocal' | 'fromLocal'>;
 type FromLines = 'ascent' | 'descent' | 'leading' | 'bounds';

@@ -1,3 +1,4 @@
+import type { HyphenationSettings, ParaAttrs } from '../../core/document/text-types';
 import { hyphenationPoints } from '../hyphenation/hyphenate';
 import {
   breakAllowed,
@@ -9,10 +10,9 @@ import {
 } from './break-rules';
 import { isLetter, isSpaceChar, isWordSpace, LINE_BREAK, SOFT_HYPHEN, trimEnd } from './characters';
 import { isBurasagariChar } from './east-asian';
+import { type CharMetrics, COVERED } from './layout-types';
 import { hyphenWidth, spaceWidth } from './measure-text';
 import { hyphenationSettings, justificationSettings } from './settings';
-import { type HyphenationSettings, type ParaAttrs } from '../../core/document/text-types';
-import { type CharMetrics, COVERED } from './layout-types';
 
 /** The breaks of a whole paragraph: from each line's start to its end. */
 export type BreakMap = Map<number, LineBreak>;

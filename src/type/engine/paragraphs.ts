@@ -1,8 +1,8 @@
 import type { TextNode } from '../../core/document/node';
 import { PARA_DEFAULTS } from '../../core/document/node-defaults';
 import type { Mixed } from '../../core/document/paint-types';
-import { MIXED, PARA_KEYS, valuesEqual } from './styled-ranges';
 import type { ParaAttrs, ParagraphOverrides } from '../../core/document/text-types';
+import { MIXED, PARA_KEYS, valuesEqual } from './styled-ranges';
 
 export type MixedParaAttrs = { [K in keyof ParaAttrs]: ParaAttrs[K] | Mixed };
 

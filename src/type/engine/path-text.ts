@@ -2,9 +2,9 @@ import type { TextNode } from '../../core/document/node';
 import { flattenSubpath, reverseAnchors } from '../../core/geometry/curves';
 import type { Matrix, Point } from '../../core/geometry/types';
 import { lineOffsets } from './compose-line';
+import type { CharMetrics, PathMeasure, TextLayout, TextLine } from './layout-types';
 import { baselineShiftOf, defaultLineMetrics, lineMetrics } from './measure-text';
 import { paraAttrsAt } from './paragraphs';
-import type { CharMetrics, PathMeasure, TextLayout, TextLine } from './layout-types';
 
 /** The path that text runs along, in the direction in which it runs. */
 export function pathMeasure(node: TextNode): PathMeasure {

@@ -1,10 +1,10 @@
 import { multiplyMatrix, rotateMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { isWordSpace, LINE_BREAK, SOFT_HYPHEN } from './characters';
+import { COVERED, type PlacedGlyph, type TextLayout, type TextLine } from './layout-types';
 import { baselineShiftOf, scaledFontMetrics } from './measure-text';
 import { pathGlyphMatrix } from './path-text';
 import type { TextPiece } from './text-strings';
-import { COVERED, type PlacedGlyph, type TextLayout, type TextLine } from './layout-types';
 
 /** In upright vertical text, how far below a character's top its baseline lies, in em. */
 const VERTICAL_BASELINE = 0.82;

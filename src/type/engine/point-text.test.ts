@@ -2,8 +2,8 @@ import { describe, expect, it } from 'vitest';
 import { createText } from '../../core/document/create-node';
 import type { TextNode } from '../../core/document/node';
 import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults';
-import { layoutText } from './layout';
 import type { CharAttrs, ParaAttrs } from '../../core/document/text-types';
+import { layoutText } from './layout';
 
 /** Point text at (100, 50) in 10-point type: every built-in width is a round number. */
 function text(

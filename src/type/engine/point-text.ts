@@ -1,9 +1,9 @@
 import type { TextNode } from '../../core/document/node';
 import { LINE_BREAK } from './characters';
 import { composeLine } from './compose-line';
+import type { TextLine } from './layout-types';
 import type { ListMarker } from './list-markers';
 import { type MeasuredParagraph, paragraphLineMetrics } from './measured-text';
-import type { TextLine } from './layout-types';
 
 /**
  * Sets point text: a line ends only with its paragraph or at a forced break. `anchor` is the place along

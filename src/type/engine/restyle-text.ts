@@ -1,5 +1,13 @@
 import { isEqual } from '../../base/equal';
 import type { TextNode } from '../../core/document/node';
+import type {
+  ParagraphOverrides,
+  ResolvedStyle,
+  RunOverrides,
+  TextNodeFields,
+  TextPaints,
+  TextRun,
+} from '../../core/document/text-types';
 import { normalizeParas, paragraphIndexAt } from './paragraphs';
 import {
   baseStyle,
@@ -10,7 +18,6 @@ import {
   runOverridesAt,
   valuesEqual,
 } from './styled-ranges';
-import type { ParagraphOverrides, ResolvedStyle, RunOverrides, TextNodeFields, TextPaints, TextRun } from '../../core/document/text-types';
 
 /** New values for some fields of a text node; a field that is there but undefined is to be removed. */
 export type TextPatch = Partial<

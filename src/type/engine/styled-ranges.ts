@@ -1,7 +1,14 @@
 import type { TextNode } from '../../core/document/node';
 import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults';
 import type { Mixed } from '../../core/document/paint-types';
-import type { CharAttrs, ParaAttrs, ResolvedStyle, RunOverrides, TextPaints, TextRun } from '../../core/document/text-types';
+import type {
+  CharAttrs,
+  ParaAttrs,
+  ResolvedStyle,
+  RunOverrides,
+  TextPaints,
+  TextRun,
+} from '../../core/document/text-types';
 import type { StyledRange } from './layout-types';
 
 export const CHAR_KEYS = Object.keys(CHAR_DEFAULTS) as (keyof CharAttrs)[];

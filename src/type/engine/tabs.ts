@@ -1,5 +1,5 @@
-import { LINE_BREAK } from './characters';
 import type { TabStop } from '../../core/document/text-types';
+import { LINE_BREAK } from './characters';
 import type { CharMetrics } from './layout-types';
 
 /** The sorted stops of a paragraph and where the line begins, counted from the place stops count from. */

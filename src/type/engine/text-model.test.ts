@@ -2,10 +2,10 @@ import { describe, expect, it } from 'vitest';
 import { createText } from '../../core/document/create-node';
 import type { TextNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
+import type { TextRun } from '../../core/document/text-types';
 import { paraAttrsAt, paragraphIndexAt, paraStyleOverRange, styleParaRange } from './paragraphs';
 import { applyStyleToText, replaceText, styleCharRange } from './restyle-text';
 import { styleAt, styledRanges, styleOverRange } from './styled-ranges';
-import type { TextRun } from '../../core/document/text-types';
 import { convertCase, wordEndAfter, wordRangeAt, wordStartBefore } from './words';
 
 const red: Paint = { type: 'solid', color: '#ff0000' };

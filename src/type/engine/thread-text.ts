@@ -2,11 +2,11 @@ import type { TextNode } from '../../core/document/node';
 import { type AreaFlow, layoutAreaText } from './area-text';
 import { onTextCachesReset, TextEngineHooks } from './hooks';
 import { joinMetrics } from './join-metrics';
+import type { TextLayout, TextWraps, TypeMetrics } from './layout-types';
 import { listMarkerMetrics } from './list-markers';
 import { measureParagraphs } from './measured-text';
 import { areaMappings, finishLayout } from './new-layout';
 import { DEFAULT_TYPE_METRICS } from './settings';
-import type { TextLayout, TextWraps, TypeMetrics } from './layout-types';
 
 /** One composition of a story through all of its frames. */
 export interface ThreadFlow {

@@ -1,9 +1,9 @@
 import type { TextNode } from '../../core/document/node';
+import type { TextNodeFields } from '../../core/document/text-types';
 import { subpathBounds, transformAnchors } from '../../core/geometry/curves';
 import { applyMatrix, IDENTITY_MATRIX, invertMatrix, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../core/geometry/types';
 import { hasAreaShape } from './layout-bounds';
-import type { TextNodeFields } from '../../core/document/text-types';
 
 /**
  * Moving or scaling a text frame changes the frame, not the letters: the patch for it, or null when the

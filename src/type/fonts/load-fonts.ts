@@ -1,6 +1,6 @@
 import { Emitter } from '../../base/emitter';
-import { resetTextCaches } from '../engine/hooks';
 import type { ResolvedStyle } from '../../core/document/text-types';
+import { resetTextCaches } from '../engine/hooks';
 import { type FontFace, type FontFamily, findFontFamily, matchFace, queryLocalFontFamilies } from './catalog';
 import { LETTER_SETS, type LetterSet, letterSetOf } from './letter-sets';
 import type { ParsedFont } from './parsed-font';

@@ -1,12 +1,12 @@
 import { beforeAll, describe, expect, it } from 'vitest';
 import { createText } from '../../core/document/create-node';
 import { CHAR_DEFAULTS, TEXT_PARA_DEFAULTS } from '../../core/document/node-defaults';
+import type { ResolvedStyle } from '../../core/document/text-types';
 import { cssFont } from '../engine/font-meter';
 import { resetTextCaches } from '../engine/hooks';
 import { layoutText } from '../engine/layout';
-import { measureTextWidth } from '../engine/measure-text';
-import type { ResolvedStyle } from '../../core/document/text-types';
 import type { TextLayout, TextLine } from '../engine/layout-types';
+import { measureTextWidth } from '../engine/measure-text';
 import { loadHyphenationPatterns } from '../hyphenation/hyphenate';
 import { loadFontFace, whenFontsIdle } from './load-fonts';
 

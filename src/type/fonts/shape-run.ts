@@ -1,5 +1,5 @@
+import type { ResolvedStyle } from '../../core/document/text-types';
 import { TextEngineHooks } from '../engine/hooks';
-import { type ResolvedStyle } from '../../core/document/text-types';
 import { type CharMetrics, COVERED, UNSHAPED } from '../engine/layout-types';
 import { hasOpenTypeFeatures } from './features';
 import { fontFaceKey, parsedFontFor } from './load-fonts';

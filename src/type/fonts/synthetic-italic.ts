@@ -1,5 +1,5 @@
-import type { Matrix } from '../../core/geometry/types';
 import type { ResolvedStyle } from '../../core/document/text-types';
+import type { Matrix } from '../../core/geometry/types';
 import { servingFace } from './load-fonts';
 
 /** How far an upright glyph leans for every unit of height when it stands in for an italic one. */

@@ -1,5 +1,5 @@
-import { HYPHENATION_DEFAULTS } from '../engine/settings';
 import type { HyphenationSettings } from '../../core/document/text-types';
+import { HYPHENATION_DEFAULTS } from '../engine/settings';
 import { englishHeuristicBreaks } from './english';
 import { baseLanguage, DEFAULT_LANGUAGE, patternKey } from './languages';
 import { type Hyphenator, parseHyphenatedWord, parseHyphenationPatterns } from './liang';

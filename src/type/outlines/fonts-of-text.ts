@@ -1,7 +1,7 @@
 import { UserError } from '../../base/user-error';
-import { placedGlyphs } from '../engine/placed-glyphs';
 import type { ResolvedStyle } from '../../core/document/text-types';
 import type { PlacedGlyph, TextLayout } from '../engine/layout-types';
+import { placedGlyphs } from '../engine/placed-glyphs';
 import { type LetterSet, letterSetOf } from '../fonts/letter-sets';
 import { loadedParsedFont, loadParsedFont } from '../fonts/load-fonts';
 import type { ParsedFont } from '../fonts/parsed-font';

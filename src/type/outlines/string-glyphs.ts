@@ -1,6 +1,6 @@
+import type { PlacedGlyph, TextLayout, TextLine } from '../engine/layout-types';
 import { glyphMatrix } from '../engine/placed-glyphs';
 import type { TextPiece } from '../engine/text-strings';
-import type { PlacedGlyph, TextLayout, TextLine } from '../engine/layout-types';
 import type { ParsedFont } from '../fonts/parsed-font';
 import { substituteGlyphs } from '../fonts/substitute-glyphs';
 

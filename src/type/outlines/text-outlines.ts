@@ -5,10 +5,10 @@ import { applyMatrix, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Subpath } from '../../core/geometry/types';
 import { type DecorationRect, lineDecorations } from '../engine/decorations';
 import { layoutText } from '../engine/layout';
+import type { TextLayout, TextLine } from '../engine/layout-types';
 import { extraGlyphs, pieceGlyphs } from '../engine/placed-glyphs';
 import { valuesEqual } from '../engine/styled-ranges';
 import { textPieces } from '../engine/text-strings';
-import type { TextLayout, TextLine } from '../engine/layout-types';
 import { isSyntheticItalic, SYNTHETIC_ITALIC_SHEAR } from '../fonts/synthetic-italic';
 import {
   composed,

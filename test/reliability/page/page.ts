@@ -7,7 +7,7 @@ import { installFiles } from '../../../src/files/install';
 import { providePlatform } from '../../../src/files/platform';
 import type { App } from '../../../src/shell/app/app';
 import { startApp } from '../../../src/shell/app/start-app';
-import { TOOL_CLASSES } from '../../../src/tools/tool-classes';
+import { installTools } from '../../../src/tools/install';
 import { damageData } from '../damage';
 import { sampleDocument } from '../sample';
 
@@ -30,11 +30,13 @@ const NAME = 'Kill.tessary';
 
 providePlatform();
 let app: App;
-const ready = startApp({ prefs: new Preferences(), install: installFiles, tools: TOOL_CLASSES }).then(
-  started => {
-    app = started;
-  },
-);
+const install = (app: App) => {
+  installTools(app);
+  installFiles(app);
+};
+const ready = startApp({ prefs: new Preferences(), install }).then(started => {
+  app = started;
+});
 const stepOf = async (file: Blob | null) => {
   if (!file) return null;
   const { doc, repaired } = await parseDocument(file);

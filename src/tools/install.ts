@@ -1,4 +1,5 @@
 import './cursors.css';
+import type { App } from '../shell/app/app';
 import type { ToolClass } from './base/tool';
 import { AddAnchorPointTool, AnchorPointTool, DeleteAnchorPointTool } from './drawing/anchor-tools';
 import { ArcTool } from './drawing/arc-tool';
@@ -22,7 +23,7 @@ import { ZoomTool } from './view/zoom-tool';
 /**
  * The built-in tools in the order in which they are registered. Features add or replace tools afterwards.
  */
-export const TOOL_CLASSES: readonly ToolClass[] = [
+const TOOL_CLASSES: readonly ToolClass[] = [
   SelectionTool,
   DirectSelectionTool,
   GroupSelectionTool,
@@ -51,3 +52,12 @@ export const TOOL_CLASSES: readonly ToolClass[] = [
   RotateViewTool,
   ZoomTool,
 ];
+
+/** Registers the tools that the program always has, and the dialogs of the transform tools. */
+export function installTools(app: App): void {
+  for (const tool of TOOL_CLASSES) app.registerTool(tool);
+  app.dialogs.transform = async (kind, options) => {
+    const { openTransformDialog } = await import('./transform/transform-dialog');
+    return openTransformDialog(app, kind, options);
+  };
+}

@@ -1,0 +1,46 @@
+import type { Node } from '../document/node';
+import type { Preferences } from '../document/preferences';
+import type { ThemeColors } from '../render/canvas-hooks';
+import type { Editor } from './editor';
+import type { ToolEvent } from './tool-event';
+
+/** What the canvas needs of a tool; the base of all tools has it. */
+export interface ToolInHand {
+  readonly id: string;
+  readonly cursor: string;
+  /** With `direct` the overlay shows the anchors and handles of selected paths. */
+  readonly selectionMode: 'object' | 'direct';
+  readonly showsBoundingBox: boolean;
+  /** The application that the tool works in. */
+  readonly app: ToolOwner;
+  activate(): void;
+  deactivate(): void;
+  onPointerDown(event: ToolEvent): void;
+  onPointerMove(event: ToolEvent): void;
+  onPointerUp(event: ToolEvent): void;
+  onHover(event: ToolEvent): void;
+  onDoubleClick(event: ToolEvent): void;
+  /** Answers whether the tool consumed the key. */
+  onKeyDown(event: KeyboardEvent): boolean;
+  hitAt?(event: ToolEvent): Node | null;
+  drawOverlay(context: CanvasRenderingContext2D, editor: Editor, colors: ThemeColors): void;
+  cancel(): void;
+}
+
+/** Whoever hands out tools: for as long as a key is held, another one takes the place of the current one. */
+export interface ToolOwner {
+  readonly input?: { readonly tempTool: ToolInHand | null };
+}
+
+/** What the canvas needs of the application around it. */
+export interface CanvasOwner extends ToolOwner {
+  readonly editor: Editor | null;
+  readonly tool: ToolInHand | null;
+  readonly prefs: Preferences;
+  readonly views: ReadonlyMap<Editor, { readonly host: HTMLElement }>;
+  readonly rulers?: { setPointer(event: ToolEvent | null): void };
+  setPointerStatus?(event: ToolEvent | null): void;
+  setCanvasCursor(cursor: string): void;
+  /** Opens the canvas's own menu at a point of the window. */
+  showContextMenu(x: number, y: number): void;
+}
