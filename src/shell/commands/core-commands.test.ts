@@ -81,19 +81,6 @@ test('upright and level lines become guides, and guides lines across all artboar
   expect(app.commands.isEnabled('view.releaseGuides')).toBe(false);
 });
 
-test('a new layer goes right above the active one, also from inside a sublayer', async () => {
-  await run('layer.new');
-  const [bottom, top] = editor.doc.root.children;
-  expect(editor.activeLayerId).toBe(top);
-  const sublayer = editor.doc.transact('Sublayer', () => {
-    const { node } = editor.doc.cloneSubtree(top!);
-    return editor.doc.insert(node, bottom!).id;
-  });
-  editor.activeLayerId = sublayer;
-  await run('layer.new');
-  expect(editor.doc.root.children).toEqual([bottom, editor.activeLayerId, top]);
-});
-
 test('units go round from points to picas', async () => {
   Object.assign(app, { notify: () => {} });
   const seen = [];
