@@ -80,7 +80,6 @@ export class DocumentHistory extends DocumentTree {
       selectionBefore: this.selection?.get() ?? null,
       changed: new Set(),
       structural: false,
-      owned: new Set(),
       commit: () => this.tx === tx && this.commit(tx),
       cancel: () => this.tx === tx && this.cancel(tx),
     };
@@ -178,7 +177,7 @@ export class DocumentHistory extends DocumentTree {
     for (const id of new Set([...this.nodes.keys(), ...snapshot.nodes.keys()])) {
       const record = snapshot.nodes.get(id);
       if (this.nodes.get(id) === record) continue;
-      this.record(id).owned.delete(id);
+      this.record(id);
       this.store(id, record);
       ids.add(id);
     }

@@ -3,7 +3,7 @@ import type { DocumentView, NodeVisitor } from './document-view';
 import type { NodeStates } from './history';
 import type { Artboard, Asset, LayerNode, Node, RootRecord } from './node';
 import { isContainer } from './node';
-import { VersionedMap } from './versioned';
+import { NodeMap } from './node-map';
 
 /** What changed, and how: `commit` when the change is final, `live` while its transaction is still open. */
 export interface DocumentChange {
@@ -34,7 +34,7 @@ export interface DocumentEvents {
 
 /** The nodes of a document as a tree, and all the questions about it that need no transaction. */
 export class DocumentTree extends Emitter<DocumentEvents> implements DocumentView {
-  readonly nodes = new VersionedMap<string, Node>();
+  readonly nodes = new NodeMap();
   readonly assets = new Map<string, Asset>();
   private order: { structure: number; index: Map<string, number> } | null = null;
   private structure = { version: 0, count: 0 };
@@ -100,7 +100,7 @@ export class DocumentTree extends Emitter<DocumentEvents> implements DocumentVie
 
   /** Whether `a` stands somewhere above `b`. */
   isAncestor(a: string, b: string): boolean {
-    for (let up = this.nodes.get(b)?.parent; up; up = this.nodes.get(up)?.parent) if (up === a) return true;
+    for (let up = this.nodes.parentIdOf(b); up; up = this.nodes.parentIdOf(up)) if (up === a) return true;
     return false;
   }
 

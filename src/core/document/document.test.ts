@@ -90,6 +90,42 @@ describe('a document', () => {
     expect(doc.isAncestor(layer, copy.children![0])).toBe(true);
   });
 
+  it('lets a loop over children move, copy and remove them', () => {
+    const { doc, layer, order } = threePaths();
+    doc.transact('Loop', () => {
+      const group = doc.insert(createGroup(), layer).id;
+      for (const id of order()!) if (id !== group) doc.move(id, group);
+      expect([order(), doc.get(group)!.children]).toEqual([[group], ['a', 'b', 'c']]);
+      doc.insert({ ...square(), id: 'd' }, group);
+      for (const id of doc.get(group)!.children!) doc.insert({ ...square(), id: `${id}2` }, group, 0);
+      expect(doc.get(group)!.children!.join()).toBe('d2,c2,b2,a2,a,b,c,d');
+      for (const id of doc.get(group)!.children!) doc.remove(id);
+      expect([doc.get(group)!.children, doc.nodes.size]).toEqual([[], 3]);
+    });
+  });
+
+  it('hands out states that later edits of the same transaction leave alone', () => {
+    const { doc, layer } = threePaths();
+    doc.transact('Edit', () => {
+      doc.insert({ ...square(), id: 'd' }, layer);
+      const [snapshot, exported, record] = [doc.snapshot(), doc.exportSubtree(layer), doc.get(layer)!];
+      doc.insert({ ...square(), id: 'e' }, layer);
+      doc.removeAll(['a', 'b']);
+      for (const { children } of [snapshot.nodes.get(layer)!, exported.nodes[0], record])
+        expect(children).toEqual(['a', 'b', 'c', 'd']);
+    });
+  });
+
+  it('moves many nodes to one place at once', () => {
+    const { doc, layer, order } = threePaths();
+    doc.transact('Move', () => {
+      doc.insert({ ...createGroup(['d']), id: 'g' }, layer, 0, [{ ...square(), id: 'd', parent: 'g' }]);
+      doc.moveAll(['c', 'd', 'a'], layer, 1);
+    });
+    expect([order(), doc.get('g')!.children]).toEqual([['g', 'c', 'd', 'a', 'b'], []]);
+    expect(() => doc.transact('Bad', () => doc.moveAll(['a', 'g'], 'g'))).toThrow('into itself');
+  });
+
   it('changes only inside a transaction, which an error undoes', () => {
     const { doc, layer } = threePaths();
     expect(() => doc.update('a', { name: 'x' })).toThrow('Document changes must happen inside a transaction');

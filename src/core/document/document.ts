@@ -108,9 +108,8 @@ export class Document extends DocumentHistory {
   update(id: string, patch: NodePatch): Node | null {
     const old = this.nodes.get(id);
     if (!old) return null;
-    const tx = this.record(id);
+    this.record(id);
     const node = { ...old, ...patch } as Node;
-    if (patch.children) tx.owned.delete(id);
     this.nodes.set(id, node);
     this.emit('change', { ids: new Set([id]), structural: false, live: true });
     return node;
@@ -127,9 +126,8 @@ export class Document extends DocumentHistory {
     index = Number.POSITIVE_INFINITY,
     descendants: readonly Node[] = [],
   ): Node {
-    const parent = this.nodes.get(parentId);
-    if (!parent?.children) throw new Error(`Cannot insert into ${parentId}`);
-    const wasHere = this.nodes.get(node.id)?.parent === parentId;
+    if (!this.nodes.isContainer(parentId)) throw new Error(`Cannot insert into ${parentId}`);
+    const wasHere = this.nodes.parentIdOf(node.id) === parentId;
     this.openTransaction();
     for (const each of descendants) {
       this.record(each.id);
@@ -138,37 +136,48 @@ export class Document extends DocumentHistory {
     this.record(node.id).structural = true;
     const stored: Node = { ...node, parent: parentId };
     this.nodes.set(node.id, stored);
-    this.changeChildren(parentId, list => {
-      if (wasHere) removeFrom(list, node.id);
-      insertAt(list, node.id, index);
-    });
+    if (wasHere) this.takeOut([node.id]);
+    this.putInto(parentId, [node.id], index);
     return stored;
   }
 
   /** Deletes a node with everything below it. */
   remove(id: string): void {
-    const node = this.nodes.get(id);
-    if (!node || id === 'root') return;
-    for (const hook of deletionHooks) hook(this, [id]);
-    for (const each of [...this.descendants(id), node]) {
-      this.record(each.id).structural = true;
-      this.nodes.delete(each.id);
+    this.removeAll([id]);
+  }
+
+  /** Deletes nodes with everything below them; much faster than one after another where they stand among others. */
+  removeAll(ids: Iterable<string>): void {
+    const leaving = this.existing(ids);
+    if (!leaving.length) return;
+    for (const hook of deletionHooks) hook(this, leaving);
+    this.takeOut(leaving);
+    for (const id of leaving) {
+      for (const each of [...this.descendants(id).map(node => node.id), id]) {
+        this.record(each).structural = true;
+        this.nodes.delete(each);
+      }
     }
-    if (node.parent && this.nodes.has(node.parent))
-      this.changeChildren(node.parent, list => removeFrom(list, id));
   }
 
   /** Takes a node to another place; within one parent, `index` counts after the node was taken out. */
   move(id: string, parentId: string, index = Number.POSITIVE_INFINITY): void {
-    const node = this.nodes.get(id);
-    if (!node || id === 'root') return;
-    if (parentId === id || this.isAncestor(id, parentId)) throw new Error('Cannot move a node into itself');
-    if (!this.nodes.get(parentId)?.children) throw new Error(`Cannot move into ${parentId}`);
-    this.record(id).structural = true;
-    if (node.parent && this.nodes.has(node.parent))
-      this.changeChildren(node.parent, list => removeFrom(list, id));
-    this.changeChildren(parentId, list => insertAt(list, id, index));
-    this.nodes.set(id, { ...node, parent: parentId });
+    this.moveAll([id], parentId, index);
+  }
+
+  /** Takes nodes to one place, where they stand in the given order; `index` counts after all were taken out. */
+  moveAll(ids: Iterable<string>, parentId: string, index = Number.POSITIVE_INFINITY): void {
+    const moving = this.existing(ids);
+    if (!moving.length) return;
+    if (moving.some(id => parentId === id || (this.nodes.isContainer(id) && this.isAncestor(id, parentId))))
+      throw new Error('Cannot move a node into itself');
+    if (!this.nodes.isContainer(parentId)) throw new Error(`Cannot move into ${parentId}`);
+    this.takeOut(moving);
+    for (const id of moving) {
+      this.record(id).structural = true;
+      this.nodes.set(id, { ...this.nodes.get(id)!, parent: parentId });
+    }
+    this.putInto(parentId, moving, index);
   }
 
   /** Copies of a node and its descendants under fresh ids, not inserted; `ids` learns which copy is whose. */
@@ -217,33 +226,52 @@ export class Document extends DocumentHistory {
     return this.insert(createLayer(name || `Layer ${layers.length + 1}`, color), 'root', index) as LayerNode;
   }
 
-  /**
-   * Edits a container's children. The list is copied once a transaction, which keeps inserting or deleting
-   * thousands of objects linear; the record is new each time, so that no cache takes it for unchanged.
-   */
-  private changeChildren(id: string, edit: (list: string[]) => void): void {
-    const tx = this.record(id);
-    const container = this.nodes.get(id)!;
-    const children = tx.owned.has(id) ? container.children! : [...container.children!];
-    tx.owned.add(id);
-    edit(children);
-    this.nodes.set(id, { ...container, children } as Node);
+  /** The ids that name nodes, each once and without the root. */
+  private existing(ids: Iterable<string>): string[] {
+    return [...new Set(ids)].filter(id => id !== 'root' && this.nodes.has(id));
+  }
+
+  /** Strikes nodes from the lists that they stand in. */
+  private takeOut(ids: readonly string[]): void {
+    const byParent = new Map<string, string[]>();
+    for (const id of ids) {
+      const parent = this.nodes.parentIdOf(id);
+      if (!parent || !this.nodes.isContainer(parent)) continue;
+      const siblings = byParent.get(parent);
+      if (siblings) siblings.push(id);
+      else byParent.set(parent, [id]);
+    }
+    for (const [parent, siblings] of byParent) {
+      this.record(parent);
+      this.nodes.editChildren(parent, list => without(list, siblings));
+    }
+  }
+
+  private putInto(parentId: string, ids: readonly string[], index: number): void {
+    this.record(parentId);
+    this.nodes.editChildren(parentId, list => withInserted(list, ids, index));
   }
 }
 
-/** Removing usually goes through a list from one end to the other, so both ends are looked at first. */
-function removeFrom(list: string[], id: string): void {
-  if (list.at(-1) === id) {
-    list.pop();
-    return;
+/** Both functions may change the list that they are given, and do where it spares a copy. */
+
+function without(list: string[], ids: readonly string[]): string[] {
+  if (ids.length > 1) {
+    const leaving = new Set(ids);
+    return list.filter(id => !leaving.has(id));
   }
-  const index = list.indexOf(id);
+  // Who removes one after another usually begins at an end.
+  const index = list.at(-1) === ids[0] ? list.length - 1 : list.indexOf(ids[0]);
   if (index >= 0) list.splice(index, 1);
+  return list;
 }
 
-function insertAt(list: string[], id: string, index: number): void {
-  if (index >= list.length) list.push(id);
-  else list.splice(Math.max(0, index), 0, id);
+function withInserted(list: string[], ids: readonly string[], index: number): string[] {
+  const place = Math.max(0, index);
+  if (ids.length > 1) return [...list.slice(0, place), ...ids, ...list.slice(place)];
+  if (place >= list.length) list.push(ids[0]);
+  else list.splice(place, 0, ids[0]);
+  return list;
 }
 
 function bleedSides(bleed: number | Partial<Sides>): Sides {

@@ -30,8 +30,6 @@ export interface Transaction {
   readonly selectionBefore: SelectionSnapshot | null;
   readonly changed: Set<string>;
   structural: boolean;
-  /** Containers whose children list is this transaction's own copy, which it may change in place. */
-  readonly owned: Set<string>;
   commit(): void;
   cancel(): void;
 }

@@ -5,7 +5,7 @@ import type { Anchor } from '../../core/geometry/types';
 import { reshapePath } from '../base/reshape-path';
 import { segmentHits, selectedSegment } from '../base/segment-selection';
 import { withoutAnchors, withoutSegments } from './path-pieces';
-import { removeObject } from './selected-objects';
+import { removeObject, removeObjects } from './selected-objects';
 
 /** Deletes the selected objects, and of partly selected paths only those parts. Answers whether there was anything. */
 export function deleteSelection(editor: Editor, label = 'Clear'): boolean {
@@ -21,7 +21,10 @@ export function deleteSelection(editor: Editor, label = 'Clear'): boolean {
       for (const [id, anchors] of partial)
         if (anchors.size) deleteAnchors(editor, id, anchors);
         else deleteSegments(editor, id, segmentHits(editor, id));
-      for (const id of top) if (!apart.has(id)) removeObject(editor, id);
+      removeObjects(
+        editor,
+        top.filter(id => !apart.has(id)),
+      );
     }
     editor.clearSelection();
   });

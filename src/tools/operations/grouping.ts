@@ -57,12 +57,12 @@ export function isPlainGroup(node: Node | undefined): node is GroupNode {
 
 /** Puts the children of a group or compound path in its place, and answers them. */
 export function dissolve(doc: Document, id: string): string[] {
-  const freed = [...doc.get(id)!.children!];
+  const freed = doc.get(id)!.children!;
   const parent = doc.parentOf(id)!;
   const index = parent.children!.indexOf(id);
   // Of several objects that clipped together, the last one would go on alone.
   if (freed.length !== 1) stopClipping(doc, id);
-  for (const [i, child] of freed.entries()) doc.move(child, parent.id, index + i);
+  doc.moveAll(freed, parent.id, index);
   doc.remove(id);
   return freed;
 }

@@ -4,7 +4,7 @@ import type { Editor } from '../../core/editor/editor';
 import { reverseAnchors } from '../../core/geometry/curves';
 import type { Anchor } from '../../core/geometry/types';
 import { reshapePath } from '../base/reshape-path';
-import { removeObject } from './selected-objects';
+import { removeObjects } from './selected-objects';
 
 /** Ends that are nearer than this, in points, become one anchor. */
 const MERGED = 0.01;
@@ -22,7 +22,10 @@ export function joinPaths(editor: Editor): void {
     if (!others.length) reshapePath(doc, first, closeAnchors(first.anchors), { closed: true });
     else {
       reshapePath(doc, first, chain(first.anchors, others));
-      for (const { id } of others) removeObject(editor, id);
+      removeObjects(
+        editor,
+        others.map(({ id }) => id),
+      );
     }
     editor.select([first.id]);
   });

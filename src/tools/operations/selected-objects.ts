@@ -43,20 +43,26 @@ export function moveObjects(
   containerId: string,
   isolation: string | null,
 ): void {
-  const parents = ids.flatMap(id => doc.get(id)?.parent ?? []);
-  for (const id of ids) {
-    stopClipping(doc, id);
-    doc.move(id, containerId);
-  }
+  const parents = parentsOf(doc, ids);
+  for (const id of ids) stopClipping(doc, id);
+  doc.moveAll(ids, containerId);
   removeEmptyContainers(doc, parents, isolation);
 }
 
-/** Deletes an object, and the groups that are empty without it. What it has clipped shows whole. */
-export function removeObject({ doc, isolation }: Editor, id: string): void {
-  const parent = doc.get(id)?.parent;
-  stopClipping(doc, id);
-  doc.remove(id);
-  if (parent) removeEmptyContainers(doc, [parent], isolation);
+/** Deletes objects, and the groups that are empty without them. What they have clipped shows whole. */
+export function removeObjects({ doc, isolation }: Editor, ids: readonly string[]): void {
+  const parents = parentsOf(doc, ids);
+  for (const id of ids) stopClipping(doc, id);
+  doc.removeAll(ids);
+  removeEmptyContainers(doc, parents, isolation);
+}
+
+export function removeObject(editor: Editor, id: string): void {
+  removeObjects(editor, [id]);
+}
+
+function parentsOf(doc: Document, ids: readonly string[]): Set<string> {
+  return new Set(ids.flatMap(id => doc.get(id)?.parent ?? []));
 }
 
 /** To be called before a clipping path leaves its group, since the object below it would take over. */

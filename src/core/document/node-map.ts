@@ -1,0 +1,63 @@
+import type { Node } from './node';
+import { VersionedMap } from './versioned';
+
+/**
+ * The nodes of a document. A children list that anybody has read never changes: an edit puts a changed copy in its
+ * place. As long as nobody asks for that record, further edits go on in the copy, which keeps loops over thousands of
+ * objects linear.
+ */
+export class NodeMap extends VersionedMap<string, Node> {
+  /** Containers whose lists were made here and read by nobody since. */
+  private readonly unread = new Set<string>();
+
+  // biome-ignore lint/complexity/noUselessConstructor: entries would arrive before the fields exist
+  constructor() {
+    super();
+  }
+
+  override get(id: string): Node | undefined {
+    if (this.unread.size) this.unread.delete(id);
+    return super.get(id);
+  }
+
+  override set(id: string, node: Node): this {
+    this.unread.delete(id);
+    return super.set(id, node);
+  }
+
+  override values(): MapIterator<Node> {
+    this.unread.clear();
+    return super.values();
+  }
+
+  override entries(): MapIterator<[string, Node]> {
+    this.unread.clear();
+    return super.entries();
+  }
+
+  override [Symbol.iterator](): MapIterator<[string, Node]> {
+    return this.entries();
+  }
+
+  override forEach(visit: (node: Node, id: string, map: Map<string, Node>) => void): void {
+    this.unread.clear();
+    super.forEach(visit);
+  }
+
+  /** Whether a node can hold others. Like `parentIdOf`, this doesn't count as reading its list. */
+  isContainer(id: string): boolean {
+    return !!super.get(id)?.children;
+  }
+
+  parentIdOf(id: string): string | null | undefined {
+    return super.get(id)?.parent;
+  }
+
+  /** Gives a container the list that `edit` makes of its own copy, in a new record, so that caches see the change. */
+  editChildren(id: string, edit: (own: string[]) => string[]): void {
+    const container = super.get(id)!;
+    const children = edit(this.unread.has(id) ? container.children! : [...container.children!]);
+    super.set(id, { ...container, children } as Node);
+    this.unread.add(id);
+  }
+}
