@@ -16,6 +16,7 @@ const FLOORS = [
   ['geometry/engine/', 3],
   ['color/icc/', 3],
   ['trace/engine/', 3],
+  ['io/svg/primitives/', 3],
   ['filters/pixel/', 3],
   ['live/mesh/', 3],
   ['effects/distort/', 3],

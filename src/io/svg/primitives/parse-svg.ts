@@ -1,0 +1,46 @@
+import { UserError } from '../../../base/user-error';
+
+const XLINK = 'http://www.w3.org/1999/xlink';
+
+/** The root element of SVG text. One with mistakes in its markup is read as browsers read pages: `lenient`. */
+export function parseSvgText(source: string): { svg: SVGSVGElement; lenient: boolean } {
+  if (typeof DOMParser === 'undefined') throw new Error('SVG import needs a DOM parser.');
+  const text = source.replace(/^\ufeff/, '');
+  const strict = new DOMParser().parseFromString(text, 'image/svg+xml');
+  const root = strict.documentElement;
+  if (root.localName === 'svg' && !strict.getElementsByTagName('parsererror').length)
+    return { svg: root as unknown as SVGSVGElement, lenient: false };
+  const svg = new DOMParser().parseFromString(text, 'text/html').querySelector('svg');
+  if (!svg) throw new UserError('This file is not a valid SVG image.');
+  return { svg, lenient: true };
+}
+
+/** The id that a value like `url(#id)` refers to; null for anything else, other files included. */
+export function urlReference(text: string | null | undefined): string | null {
+  const [, id] = /url\(\s*["']?\s*#([^"')]+?)\s*["']?\s*\)/i.exec(text ?? '') ?? [];
+  return id ? percentDecoded(id) : null;
+}
+
+/** What an element refers to, with or without the XLink namespace. */
+export function hrefOf(element: Element): string {
+  return (
+    element.getAttribute('href') ??
+    element.getAttributeNS(XLINK, 'href') ??
+    element.getAttribute('xlink:href') ??
+    ''
+  );
+}
+
+/** The id of the element that an address within the same file refers to; empty for other addresses. */
+export function hrefId(href: string): string {
+  const hash = href.indexOf('#');
+  return hash < 0 ? '' : percentDecoded(href.slice(hash + 1));
+}
+
+function percentDecoded(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
+}

@@ -1,0 +1,136 @@
+export interface Declaration {
+  value: string;
+  important: boolean;
+}
+
+/** The declarations of a block by their names in lower case. */
+export type Declarations = Map<string, Declaration>;
+
+/** One selector of a rule. */
+export interface StyleRule {
+  selector: string;
+  spec: number;
+  /** The selector's place among all selectors of the style sheet. */
+  order: number;
+  decls: Declarations;
+}
+
+const GROUPING_RULE = /^@(media|supports|layer|container)\b/i;
+/** Selectors for states and parts that a still picture doesn't have. */
+const NEVER_MATCHES = /::|:(hover|active|focus|visited|link|target)/;
+
+/** The rules of a style sheet; conditions of grouping rules count as met, other at-rules are left out. */
+export function parseStyleSheet(css: string): StyleRule[] {
+  const rules: StyleRule[] = [];
+  readBlocks(css.replace(/\/\*[\s\S]*?\*\//g, '').replace(/<!--|-->/g, ''), rules);
+  return rules;
+}
+
+/** The rules that apply to each element of a document, the strongest last. */
+export function matchStyleRules(document: Document, rules: readonly StyleRule[]): Map<Element, StyleRule[]> {
+  const matches = new Map<Element, StyleRule[]>();
+  for (const rule of rules) {
+    if (NEVER_MATCHES.test(rule.selector)) continue;
+    for (const element of select(document, rule.selector)) {
+      const known = matches.get(element);
+      if (known) known.push(rule);
+      else matches.set(element, [rule]);
+    }
+  }
+  for (const found of matches.values()) found.sort((a, b) => a.spec - b.spec || a.order - b.order);
+  return matches;
+}
+
+/** The declarations of a `style` attribute or of a rule's block; the last of one name holds. */
+export function parseDeclarations(text: string): Declarations {
+  const decls: Declarations = new Map();
+  for (const piece of splitOutside(text, ';')) {
+    const colon = piece.indexOf(':');
+    if (colon < 0) continue;
+    const name = piece.slice(0, colon).trim().toLowerCase();
+    const written = piece.slice(colon + 1).trim();
+    const value = written.replace(/\s*!\s*important$/i, '');
+    if (name && value) decls.set(name, { value, important: value !== written });
+  }
+  return decls;
+}
+
+/** How strong a selector is: 10,000 for each id, 100 for each class, 1 for each element. */
+export function selectorSpecificity(selector: string): number {
+  let rest = selector.replace(/"[^"]*"|'[^']*'/g, '');
+  const count = (pattern: RegExp) => {
+    const { length } = rest.match(pattern) ?? [];
+    rest = rest.replace(pattern, '');
+    return length ?? 0;
+  };
+  const ids = count(/#[\w-]+/g);
+  const attributes = count(/\[[^\]]*\]/g);
+  count(/::[\w-]+/g);
+  const classes = count(/\.[\w-]+|:[\w-]+(?:\([^)]*\))?/g);
+  return ids * 10_000 + (attributes + classes) * 100 + count(/(?:^|(?<=[\s>+~]))[a-z][\w-]*/gi);
+}
+
+function readBlocks(css: string, rules: StyleRule[]): void {
+  for (let at = 0; ; ) {
+    const open = css.indexOf('{', at);
+    if (open < 0) return;
+    const close = matchingBrace(css, open);
+    // Statements such as imports may stand before the prelude.
+    const prelude = css.slice(at, open).split(';').at(-1)!.trim();
+    const block = css.slice(open + 1, close);
+    at = close + 1;
+    if (GROUPING_RULE.test(prelude)) readBlocks(block, rules);
+    else if (!prelude.startsWith('@')) addRules(prelude, parseDeclarations(block), rules);
+  }
+}
+
+function addRules(prelude: string, decls: Declarations, rules: StyleRule[]): void {
+  if (!decls.size) return;
+  for (const piece of splitOutside(prelude, ',')) {
+    const selector = piece.trim();
+    if (selector) rules.push({ selector, spec: selectorSpecificity(selector), order: rules.length, decls });
+  }
+}
+
+/** Where the block ends that opens at `open`; the end of the text for one that stays open. */
+function matchingBrace(css: string, open: number): number {
+  const marks = /"[^"\n]*"|'[^'\n]*'|[{}]/g;
+  marks.lastIndex = open;
+  let depth = 0;
+  for (let mark = marks.exec(css); mark; mark = marks.exec(css)) {
+    if (mark[0] === '{') depth++;
+    else if (mark[0] === '}' && --depth === 0) return mark.index;
+  }
+  return css.length;
+}
+
+/** Splits a text at a character where it stands outside quotes and parentheses. */
+function splitOutside(text: string, separator: string): string[] {
+  const pieces: string[] = [];
+  let start = 0;
+  let depth = 0;
+  let quote = '';
+  for (let i = 0; i < text.length; i++) {
+    const c = text[i];
+    if (quote) {
+      if (c === '\\') i++;
+      else if (c === quote) quote = '';
+    } else if (c === '"' || c === "'") quote = c;
+    else if (c === '(') depth++;
+    else if (c === ')') depth = Math.max(0, depth - 1);
+    else if (c === separator && !depth) {
+      pieces.push(text.slice(start, i));
+      start = i + 1;
+    }
+  }
+  pieces.push(text.slice(start));
+  return pieces;
+}
+
+function select(document: Document, selector: string): Iterable<Element> {
+  try {
+    return document.querySelectorAll(selector);
+  } catch {
+    return [];
+  }
+}
