@@ -66,7 +66,11 @@ export class DocumentHistory extends DocumentTree {
 
   /** Whether there is work that no file holds. */
   get dirty(): boolean {
-    return this.revision !== this.saved.revision || this.commentsRevision !== this.saved.comments;
+    return (
+      this.revision !== this.saved.revision ||
+      this.commentsRevision !== this.saved.comments ||
+      !!this.tx?.before.size
+    );
   }
 
   /** Opens a transaction; `label` is the undo text. Steps with one `coalesce` key soon after each other merge. */

@@ -127,6 +127,42 @@ test('a second drag from the same place is no double click', () => {
   expect(log.filter(entry => /Down|Double/.test(entry))).toEqual(Array(2).fill('PointerDown 10,10'));
 });
 
+test('a quick second press that moves is a drag from where it began', () => {
+  send('pointerdown', 30, 40);
+  send('pointerup', 30, 40);
+  wait(100);
+  send('pointerdown', 30, 40);
+  send('pointermove', 33, 40);
+  send('pointermove', 50, 40);
+  send('pointerup', 50, 40);
+  expect(log.slice(2)).toEqual(['PointerDown 10,10', 'PointerMove 20,10', 'PointerUp 20,10']);
+});
+
+test('nothing comes between a drag and its end', () => {
+  const pen = { pointerType: 'pen', pointerId: 5 };
+  // The palm lands before the pen, and again while it draws.
+  send('pointerdown', 200, 200, finger(2));
+  send('pointerdown', 30, 40, pen);
+  send('pointerdown', 220, 200, finger(3));
+  send('pointermove', 250, 220, finger(3));
+  send('pointermove', 50, 40, pen);
+  send('pointerdown', 90, 90);
+  send('contextmenu', 90, 90, { button: 2 });
+  send('pointerup', 90, 90);
+  send('pointerup', 250, 220, finger(3));
+  send('pointerup', 50, 40, pen);
+  expect(log).toEqual(['PointerDown 10,10', 'PointerMove 20,10', 'PointerUp 20,10']);
+  expect(editor.view.zoom).toBe(2);
+});
+
+test('a drag whose pointer is taken away is cancelled', () => {
+  send('pointerdown', 30, 40);
+  send('lostpointercapture', 30, 40);
+  send('pointerup', 30, 40);
+  send('lostpointercapture', 30, 40);
+  expect(log).toEqual(['PointerDown 10,10', 'cancel']);
+});
+
 test.each([
   ['the middle button', { button: 1 }, false],
   ['the main button while Space is held', { button: 0 }, true],

@@ -32,6 +32,15 @@ interface PendingTouch {
   timer: number;
 }
 
+interface Press {
+  id: number;
+  tool: ToolInHand;
+  /** The last move that the tool has seen. */
+  last?: PointerEvent;
+  /** The second press of a quick pair, which the tool has not seen yet: released here it is a double click. */
+  second?: ToolEvent;
+}
+
 /**
  * Turns pointers and wheel of the canvas area into calls on the current tool. What no tool does itself happens here:
  * panning, zooming, two-finger gestures, double clicks, the long press and temporary tools.
@@ -42,8 +51,8 @@ export class PointerInput {
   /** The pointers that are down, in window coordinates. */
   readonly pointers = new Map<number, Point & { type: string }>();
   gesture: Gesture | null = null;
-  /** The tool that is dragging, and the pointer that it follows, with its last move. */
-  active: { id: number; tool: ToolInHand; last?: PointerEvent } | null = null;
+  /** The tool that has the press, and the pointer that it follows. */
+  active: Press | null = null;
   pan: (Point & { panX: number; panY: number }) | null = null;
   /** Space is held; the application's key handling tells. */
   spaceDown = false;
@@ -65,6 +74,10 @@ export class PointerInput {
     host.addEventListener('pointermove', event => this.move(event));
     host.addEventListener('pointerup', event => this.release(event));
     host.addEventListener('pointercancel', event => this.cancel(event));
+    // Something has taken the pointer away in the middle of a press; after a release it is no longer known.
+    host.addEventListener('lostpointercapture', event => {
+      if (this.pointers.has(event.pointerId)) this.cancel(event);
+    });
     host.addEventListener('pointerleave', () => this.leave());
     host.addEventListener('wheel', event => this.wheel(event), { passive: false });
     host.addEventListener('contextmenu', event => this.contextMenu(event));
@@ -143,7 +156,8 @@ export class PointerInput {
 
   contextMenu(event: MouseEvent): void {
     event.preventDefault();
-    if (!this.app.editor || this.gesture || event.timeStamp - this.lastTouchMenu < MENU_SUPPRESSION) return;
+    if (!this.app.editor || this.gesture || this.active || this.pan) return;
+    if (event.timeStamp - this.lastTouchMenu < MENU_SUPPRESSION) return;
     this.openMenu(event);
   }
 
@@ -152,6 +166,10 @@ export class PointerInput {
     if (!editor) return;
     this.host.focus({ preventScroll: true });
     const touch = event.pointerType === 'touch';
+    if (touch && this.isDown('pen')) return;
+    if (event.pointerType === 'pen') this.forgetTouches();
+    // A drag has one pointer; only a second finger may end it.
+    else if (this.active && !(touch && this.isDown('touch'))) return;
     this.pointers.set(event.pointerId, { x: event.clientX, y: event.clientY, type: event.pointerType });
     if (touch && this.pointers.size === 2) {
       this.dropPendingTouch();
@@ -182,12 +200,27 @@ export class PointerInput {
       Math.hypot(at.sx - x, at.sy - y) < DOUBLE_CLICK_DISTANCE;
     // After a double click the next press starts afresh.
     this.lastClick = { time: double ? 0 : event.timeStamp, x: at.sx, y: at.sy };
-    if (double) {
-      tool.onDoubleClick(at);
-      return;
-    }
+    this.cancelTool();
     this.active = { id: event.pointerId, tool };
-    tool.onPointerDown(at);
+    if (double) this.active.second = at;
+    else tool.onPointerDown(at);
+  }
+
+  private isDown(type: string): boolean {
+    return [...this.pointers.values()].some(pointer => pointer.type === type);
+  }
+
+  /** What touches the screen beside a pen is the hand that holds it. */
+  private forgetTouches(): void {
+    this.dropPendingTouch();
+    this.stopLongPress();
+    this.touchStart = null;
+    this.gesture = null;
+    for (const [id, { type }] of this.pointers) {
+      if (type !== 'touch') continue;
+      this.pointers.delete(id);
+      if (this.active?.id === id) this.cancelTool();
+    }
   }
 
   private holdBack(event: PointerEvent): void {
@@ -250,8 +283,15 @@ export class PointerInput {
     app.setPointerStatus?.(at);
     if (this.active?.id === event.pointerId) {
       const { x, y } = this.lastClick;
+      const isDrag = Math.hypot(at.sx - x, at.sy - y) >= DOUBLE_CLICK_DISTANCE;
       // A drag is no click, so that another one from the same place is no double click.
-      if (Math.hypot(at.sx - x, at.sy - y) >= DOUBLE_CLICK_DISTANCE) this.lastClick.time = 0;
+      if (isDrag) this.lastClick.time = 0;
+      const { tool, second } = this.active;
+      if (second) {
+        if (!isDrag) return;
+        this.active.second = undefined;
+        tool.onPointerDown(second);
+      }
       this.active.last = event;
       this.active.tool.onPointerMove(at);
     } else if (!this.active && event.pointerType !== 'touch') this.currentTool()?.onHover(at);
@@ -289,10 +329,11 @@ export class PointerInput {
     if (this.pointers.size < 2) this.gesture = null;
     this.endPan();
     if (this.active?.id !== event.pointerId) return;
-    const { tool } = this.active;
+    const { tool, second } = this.active;
     this.active = null;
-    if (this.app.editor) tool.onPointerUp(this.toEvent(event));
-    else tool.cancel();
+    if (!this.app.editor) tool.cancel();
+    else if (second) tool.onDoubleClick(second);
+    else tool.onPointerUp(this.toEvent(event));
   }
 
   /** Moves and zooms the view with two fingers; the canvas never turns. */
@@ -341,9 +382,9 @@ export class PointerInput {
   }
 
   private cancelTool(): void {
-    const tool = this.active?.tool;
+    const press = this.active;
     this.active = null;
-    tool?.cancel();
+    if (!press?.second) press?.tool.cancel();
   }
 
   private endPan(): void {
