@@ -1,3 +1,4 @@
+import { installVectorEffects } from './effects/install';
 import { installFiles } from './files/install';
 import { installLayerCommands, installLayers } from './layers/install';
 import { installPaintPanels } from './paint/install';
@@ -24,6 +25,7 @@ export const INSTALLERS: readonly Installer[] = [
   installPreferences,
   installFiles,
   installPaintPanels,
+  installVectorEffects,
   installViewAndWindow,
   installType,
   installPanelPack,

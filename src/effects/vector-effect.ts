@@ -1,12 +1,8 @@
 import type { DocumentView } from '../core/document/document-view';
 import type { Effect, Node } from '../core/document/node';
+import type { PaintedSubpath, StyledSubpaths } from '../core/document/styled-outlines';
 import type { Rect } from '../core/geometry/types';
-import {
-  type PaintedSubpath,
-  type PathEffectContext,
-  registerPathEffect,
-  type StyledSubpaths,
-} from '../core/live/path-effect-registry';
+import { type PathEffectContext, registerPathEffect } from '../core/live/path-effect-registry';
 import { type EffectType, normalizeEffect, registerEffectType } from './effect-types';
 
 /** A type of effect that changes outlines, with its geometry; `P` are its parameters. */

@@ -1,6 +1,6 @@
 import type { DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';
-import { GenerationCount, GenerationLimitError } from './generation-count';
+import { GenerationCount, GenerationLimitError, generationHooks } from './generation-count';
 import { isLiveNode, liveGeneratorOf, type RegisteredLiveKind } from './live-kinds';
 import { VirtualDocument, virtualDocument } from './virtual-document';
 
@@ -92,6 +92,11 @@ export function sameValues(a: readonly unknown[], b: readonly unknown[]): boolea
   return true;
 }
 
+/** The count of the live object that is being generated, or that the nodes of a view belong to. */
+export function generationOf(doc: DocumentView): GenerationCount | null {
+  return running ?? (doc instanceof VirtualDocument ? doc.count : null);
+}
+
 function knownResult(kind: RegisteredLiveKind, doc: DocumentView, node: Node): LiveResult | null {
   const known = generated.get(node);
   if (known?.doc !== doc || known.kind !== kind.key) return null;
@@ -106,7 +111,7 @@ function knownResult(kind: RegisteredLiveKind, doc: DocumentView, node: Node): L
 
 function newResult(kind: RegisteredLiveKind, doc: DocumentView, node: Node): LiveResult {
   generated.get(node)?.count.forget();
-  const outer = running ?? (doc instanceof VirtualDocument ? doc.count : null);
+  const outer = generationOf(doc);
   if (outer?.exhausted) return { ...EMPTY_LIVE_RESULT, vdoc: doc, error: LIMIT_ERROR };
   const count = new GenerationCount(outer);
   const deps = dependencies(kind, doc, node);
@@ -136,7 +141,10 @@ function generate(
     return { ...result, vdoc };
   } catch (error) {
     console.warn(`Live ${kind.key} failed to generate`, error);
-    if (error instanceof GenerationLimitError) count.exhaust();
+    if (error instanceof GenerationLimitError) {
+      count.exhaust();
+      generationHooks.exceeded?.(node, error);
+    }
     count.forget();
     return { items: [], vdoc: doc, extra: new Map(), error };
   } finally {

@@ -1,15 +1,24 @@
 import { UserError } from '../../base/user-error';
 import { limitVirtualIds, virtualIdCount } from '../document/ids';
+import type { Node } from '../document/node';
 
-/** How many nodes one live object of a document may stand for, with all live objects that it generates. */
-export const generationLimit = { nodes: 1_000_000 };
+/**
+ * How many nodes one live object of a document may stand for, with all live objects that it generates, and how many
+ * anchors effects may add to one object, with all that it generates.
+ */
+export const generationLimit = { nodes: 1_000_000, anchors: 1_000_000 };
 
-/** Thrown inside a generator that would exceed the limit; its text is for people whose export fails. */
+/** Set by the program to tell people that an object isn't drawn as it should be, since it would come to too much. */
+export const generationHooks: { exceeded: ((node: Node, error: GenerationLimitError) => void) | null } = {
+  exceeded: null,
+};
+
+/** Thrown inside a generator that would exceed the limit; its text is for people whose drawing or export lacks something. */
 export class GenerationLimitError extends UserError {
-  constructor() {
-    super(
-      'The artwork repeats so many objects inside each other that it cannot be drawn. Expand or reduce the repeats.',
-    );
+  constructor(
+    message = 'The artwork repeats so many objects inside each other that it cannot be drawn. Expand or reduce the repeats.',
+  ) {
+    super(message);
   }
 }
 
@@ -60,7 +69,8 @@ export class GenerationCount {
     this.outermost().exceeded = true;
   }
 
-  private outermost(): GenerationCount {
+  /** The count of the object that is not generated for another one. */
+  outermost(): GenerationCount {
     let count: GenerationCount = this;
     while (count.parent) count = count.parent;
     return count;

@@ -2,9 +2,10 @@ import { idsBounds } from '../bounds/node-bounds';
 import type { DocumentView } from '../document/document-view';
 import { newVirtualId } from '../document/ids';
 import type { Effect, Node } from '../document/node';
+import type { StyledSubpaths } from '../document/styled-outlines';
 import type { Rect } from '../geometry/types';
 import type { GeneratedArtwork, LiveKind } from './live-kinds';
-import { pathEffectDefinition, type StyledSubpaths } from './path-effect-registry';
+import { pathEffectDefinition } from './path-effect-registry';
 import { activePathEffects, applyPathEffects, hasPathEffects, pathEffectState } from './path-effects';
 import { buildEffectArtwork, collectStyledSubpaths } from './styled-subpaths';
 

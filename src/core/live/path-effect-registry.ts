@@ -1,21 +1,8 @@
 import type { DocumentView } from '../document/document-view';
-import type { Effect, Node, StyleFields } from '../document/node';
-import type { Rect, Subpath } from '../geometry/types';
+import type { Effect, Node } from '../document/node';
+import type { ClaimAnchors, PaintedSubpath, StyledSubpaths } from '../document/styled-outlines';
+import type { Rect } from '../geometry/types';
 import { forgetLiveGenerators } from './live-kinds';
-
-/** A subpath with a style of its own; `fill` or `stroke` as a value means the node's own fill or stroke. */
-export interface PaintedSubpath extends Subpath {
-  paint?: Partial<Record<keyof StyleFields, unknown>>;
-}
-
-/** Outlines that share one style, as effects on whole groups pass them on. */
-export interface StyledSubpaths {
-  style: Partial<StyleFields>;
-  fillRule?: 'nonzero' | 'evenodd';
-  subpaths: PaintedSubpath[];
-  /** The node that the outlines come from. */
-  source: string;
-}
 
 export interface PathEffectContext {
   bounds: Rect;
@@ -23,6 +10,8 @@ export interface PathEffectContext {
   doc: DocumentView;
   /** Tells that the result is provisional and must not be kept. */
   pending(): void;
+  /** An effect that is refused here is left out. */
+  claim: ClaimAnchors;
 }
 
 /** A live effect that turns the outlines of a path into others. */

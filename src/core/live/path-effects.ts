@@ -1,14 +1,12 @@
 import type { DocumentView } from '../document/document-view';
 import type { Effect, Node, StyleFields } from '../document/node';
+import type { ClaimAnchors, PaintedSubpath } from '../document/styled-outlines';
 import { applyLiveCorners, hasCornerRadii, roundAnchorCorners } from '../geometry/corners';
 import { subpathsBounds } from '../geometry/curves';
 import type { Rect, Subpath } from '../geometry/types';
-import {
-  hasPathEffectType,
-  type PaintedSubpath,
-  pathEffectDefinition,
-  registerPathEffect,
-} from './path-effect-registry';
+import { generationOf } from './generate-live';
+import { GenerationLimitError, generationHooks, generationLimit } from './generation-count';
+import { hasPathEffectType, pathEffectDefinition, registerPathEffect } from './path-effect-registry';
 
 registerPathEffect('roundCorners', {
   apply: (subpaths, effect) => {
@@ -32,6 +30,8 @@ interface EffectResult {
 }
 
 let results = new WeakMap<Node, EffectResult>();
+/** How many anchors effects have added to an object, by the count of what is generated for it. */
+let claimed = new WeakMap<object, number>();
 let state: object = {};
 const listeners = new Set<() => void>();
 
@@ -46,6 +46,7 @@ export function pathEffectState(): object {
  */
 export function clearPathEffectCaches(): void {
   results = new WeakMap();
+  claimed = new WeakMap();
   state = {};
   for (const listener of [...listeners]) listener();
 }
@@ -114,6 +115,7 @@ export function applyPathEffects(
   effects: readonly Effect[],
   bounds: Rect | null,
 ): { subpaths: PaintedSubpath[]; pending: boolean } {
+  const claim = claimFor(doc);
   let pending = false;
   let current = subpaths;
   for (const effect of effects) {
@@ -127,13 +129,28 @@ export function applyPathEffects(
         pending: () => {
           pending = true;
         },
+        claim,
       });
       if (Array.isArray(next)) current = next.filter(subpath => subpath.anchors.length > 0);
     } catch (error) {
       console.warn(`Effect ${effect.type} failed`, error);
+      if (error instanceof GenerationLimitError) generationHooks.exceeded?.(node, error);
     }
   }
   return { subpaths: current, pending };
+}
+
+const TOO_MANY_ANCHORS =
+  'An effect is left out, since it would make more points than can be drawn. Reduce its copies or its detail.';
+
+/** Effects keep to limits of their own, but effects upon effects and copies of copies multiply. */
+function claimFor(doc: DocumentView): ClaimAnchors {
+  const object = generationOf(doc)?.outermost() ?? {};
+  return count => {
+    const total = (claimed.get(object) ?? 0) + count;
+    if (total > generationLimit.anchors) throw new GenerationLimitError(TOO_MANY_ANCHORS);
+    claimed.set(object, total);
+  };
 }
 
 /** Outlines that are painted alike; the style holds only what differs from the node's own. */

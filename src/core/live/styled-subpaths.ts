@@ -2,10 +2,10 @@ import { createCompound, createGroup, createPath, styleOf } from '../document/cr
 import type { DocumentView } from '../document/document-view';
 import { newVirtualId } from '../document/ids';
 import type { Node, TextNode } from '../document/node';
+import type { StyledSubpaths } from '../document/styled-outlines';
 import { generateLive } from './generate-live';
 import type { GeneratedArtwork } from './live-kinds';
 import { isLiveNode } from './live-kinds';
-import type { StyledSubpaths } from './path-effect-registry';
 import { effectSubpaths, groupSubpathsByPaint } from './path-effects';
 
 /** Set by the text features: the outlines of a text node, or nothing while its fonts are loading. */

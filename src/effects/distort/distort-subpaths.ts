@@ -1,0 +1,201 @@
+import { distance, EPSILON, valueAt } from '../../core/geometry/cubic';
+import {
+  isStraightSegment,
+  makeAnchor,
+  segmentAt,
+  segmentCount,
+  splitCubic,
+} from '../../core/geometry/curves';
+import type { Anchor, Point, Segment, Subpath } from '../../core/geometry/types';
+
+/** Where a distortion takes a point: written to `to`, since it is asked many thousands of times for one path. */
+export type PointMapping = (x: number, y: number, to: Point) => void;
+
+export interface DistortOptions {
+  /** How far the result may lie from the true one, in points. */
+  tolerance?: number;
+  /** How far around a point the mapping is asked for its slopes; by default it follows the size of the coordinates. */
+  step?: number;
+  /** Given to several calls, it bounds their work together. */
+  budget?: HalvingBudget;
+}
+
+/** How many more curves may be halved. Once none is left, distortions get coarser, but never fail. */
+export interface HalvingBudget {
+  left: number;
+}
+
+/** How often a curve and its halves are halved at most. */
+export const DISTORT_MAX_DEPTH = 9;
+
+/** How many curves one distortion halves at most, over all its paths. */
+export const DISTORT_SEGMENT_BUDGET = 20_000;
+
+/** Outlines bent by a mapping: each curve is halved until the mapped pieces follow it. Other fields are kept. */
+export function distortSubpaths<S extends Subpath>(
+  subpaths: readonly S[],
+  mapping: PointMapping,
+  { tolerance = 0.1, step, budget = { left: DISTORT_SEGMENT_BUDGET } }: DistortOptions = {},
+): S[] {
+  const h = step ?? Math.max(1e-4, farthestCoordinate(subpaths) * 1e-6);
+  const distortion = new Distortion(mapping, Math.max(1e-4, tolerance), h, budget);
+  return subpaths.map(subpath => ({
+    ...subpath,
+    anchors: distortion.mapAnchors(subpath.anchors, subpath.closed),
+  }));
+}
+
+/** How a mapping stretches and turns what lies around a point: the derivatives dX/dx, dY/dx, dX/dy, dY/dy. */
+export type Jacobian = [number, number, number, number];
+
+/** The Jacobian at a point, from the mapped places at a distance of `h` around it. */
+export function mappingJacobian(mapping: PointMapping, x: number, y: number, h: number): Jacobian {
+  mapping(x + h, y, scratch);
+  const { x: rightX, y: rightY } = scratch;
+  mapping(x - h, y, scratch);
+  const { x: leftX, y: leftY } = scratch;
+  mapping(x, y + h, scratch);
+  const { x: belowX, y: belowY } = scratch;
+  mapping(x, y - h, scratch);
+  const across = 2 * h;
+  return [
+    (rightX - leftX) / across,
+    (rightY - leftY) / across,
+    (belowX - scratch.x) / across,
+    (belowY - scratch.y) / across,
+  ];
+}
+
+/** The control points of a curve; those of a straight line at its thirds, from where it can be bent. */
+export function segmentHandles(s: Segment): [number, number, number, number] {
+  const [x0, y0, , , , , x1, y1] = s;
+  if (!isStraightSegment(s)) return [s[2], s[3], s[4], s[5]];
+  return [x0 + (x1 - x0) / 3, y0 + (y1 - y0) / 3, x1 + (x0 - x1) / 3, y1 + (y0 - y1) / 3];
+}
+
+const scratch: Point = { x: 0.5, y: 0.5 };
+
+/** A point between two curves after the mapping. The Jacobian there takes the handles of both along. */
+interface Knot extends Point {
+  jacobian: Jacobian;
+}
+
+/** Maps paths one after the other, all with the same budget. */
+class Distortion {
+  private readonly mapping: PointMapping;
+  private readonly tolerance: number;
+  private readonly h: number;
+  private readonly budget: HalvingBudget;
+  private anchors: Anchor[] = [];
+  /** The mapped curve that is being tried. */
+  private readonly piece: Segment = [0, 0, 0, 0, 0, 0, 0, 0];
+
+  constructor(mapping: PointMapping, tolerance: number, h: number, budget: HalvingBudget) {
+    this.mapping = mapping;
+    this.tolerance = tolerance;
+    this.h = h;
+    this.budget = budget;
+  }
+
+  mapAnchors(source: readonly Anchor[], closed: boolean): Anchor[] {
+    if (!source.length) return [];
+    const first = this.knotAt(source[0].x, source[0].y);
+    const start = makeAnchor(first.x, first.y);
+    this.anchors = [start];
+    const count = segmentCount(source, closed);
+    let from = first;
+    for (let i = 0; i < count; i++) {
+      const curve = segmentAt(source, i);
+      [curve[2], curve[3], curve[4], curve[5]] = segmentHandles(curve);
+      const closes = closed && i === count - 1;
+      const to = closes ? first : this.knotAt(curve[6], curve[7]);
+      this.mapCurve(curve, from, to, 0, closes);
+      from = to;
+    }
+    if (count && !closed) {
+      // The outer handles of an open path draw nothing, but stay with their anchors.
+      const end = this.anchors[this.anchors.length - 1];
+      const { x, y, ix, iy } = source[0];
+      const { x: lastX, y: lastY, ox, oy } = source[count];
+      [start.ix, start.iy] = mapHandle(first, ix - x, iy - y);
+      [end.ox, end.oy] = mapHandle(from, ox - lastX, oy - lastY);
+    }
+    return this.anchors;
+  }
+
+  /** Adds a curve to the result: in one piece when that follows it closely enough, else its halves. */
+  private mapCurve(curve: Segment, from: Knot, to: Knot, depth: number, closes: boolean): void {
+    const { piece, budget } = this;
+    const [x0, y0, x1, y1, x2, y2, x3, y3] = curve;
+    [piece[0], piece[1], piece[6], piece[7]] = [from.x, from.y, to.x, to.y];
+    [piece[2], piece[3]] = mapHandle(from, x1 - x0, y1 - y0);
+    [piece[4], piece[5]] = mapHandle(to, x2 - x3, y2 - y3);
+    if (depth === DISTORT_MAX_DEPTH || budget.left <= 0 || this.follows(curve)) {
+      this.addPiece(closes);
+      return;
+    }
+    budget.left--;
+    const [left, right] = splitCubic(curve, 0.5);
+    const middle = this.knotAt(right[0], right[1]);
+    this.mapCurve(left, from, middle, depth + 1, false);
+    this.mapCurve(right, middle, to, depth + 1, closes);
+  }
+
+  /** Whether the piece being tried runs where the mapping takes the curve. */
+  private follows([x0, y0, x1, y1, x2, y2, x3, y3]: Segment): boolean {
+    const { piece, mapping, tolerance } = this;
+    for (const t of PROBES) {
+      mapping(valueAt(x0, x1, x2, x3, t), valueAt(y0, y1, y2, y3, t), scratch);
+      const x = valueAt(piece[0], piece[2], piece[4], piece[6], t);
+      const y = valueAt(piece[1], piece[3], piece[5], piece[7], t);
+      // What is no number isn't close either.
+      if (!(distance(x, y, scratch.x, scratch.y) <= tolerance)) return false;
+    }
+    return true;
+  }
+
+  private addPiece(closes: boolean): void {
+    const { piece, anchors } = this;
+    const [, , ox, oy, ix, iy, x, y] = piece;
+    const flat = isFlatSegment(piece, this.tolerance * 0.05);
+    const last = anchors[anchors.length - 1];
+    if (!flat) [last.ox, last.oy] = [ox, oy];
+    if (!closes) anchors.push(flat ? makeAnchor(x, y) : makeAnchor(x, y, ix, iy));
+    else if (!flat) [anchors[0].ix, anchors[0].iy] = [ix, iy];
+  }
+
+  private knotAt(x: number, y: number): Knot {
+    const jacobian = mappingJacobian(this.mapping, x, y, this.h);
+    this.mapping(x, y, scratch);
+    return { x: scratch.x, y: scratch.y, jacobian };
+  }
+}
+
+/** Where on the curve a piece is compared with it; in the middle most of them are farthest off. */
+const PROBES = [0.5, 0.25, 0.75];
+
+/** Where the end of a handle comes to lie, given as a vector from its point. */
+function mapHandle({ x, y, jacobian }: Knot, dx: number, dy: number): [number, number] {
+  return [x + jacobian[0] * dx + jacobian[2] * dy, y + jacobian[1] * dx + jacobian[3] * dy];
+}
+
+/** Whether a curve can do without handles: they lie on its chord, one after the other. */
+export function isFlatSegment(s: Segment, tolerance: number): boolean {
+  const [x0, y0, x1, y1, x2, y2, x3, y3] = s;
+  const dx = x3 - x0;
+  const dy = y3 - y0;
+  const length = Math.sqrt(dx * dx + dy * dy);
+  if (length < EPSILON) return false;
+  if (Math.abs((x1 - x0) * dy - (y1 - y0) * dx) / length >= tolerance) return false;
+  if (Math.abs((x2 - x0) * dy - (y2 - y0) * dx) / length >= tolerance) return false;
+  const first = ((x1 - x0) * dx + (y1 - y0) * dy) / (length * length);
+  const second = ((x2 - x0) * dx + (y2 - y0) * dy) / (length * length);
+  return first >= -1e-6 && first <= second + 1e-6 && second <= 1 + 1e-6;
+}
+
+function farthestCoordinate(subpaths: readonly Subpath[]): number {
+  let farthest = 0;
+  for (const { anchors } of subpaths)
+    for (const { x, y } of anchors) farthest = Math.max(farthest, Math.abs(x), Math.abs(y));
+  return farthest;
+}

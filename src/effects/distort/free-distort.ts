@@ -1,0 +1,39 @@
+import type { Point, Rect, Subpath } from '../../core/geometry/types';
+import { distortSubpaths, type PointMapping } from './distort-subpaths';
+
+/** The corners of an undistorted box in shares of its size: top left, top right, bottom right, bottom left. */
+export const UNIT_SQUARE_CORNERS: readonly Readonly<Point>[] = Object.freeze(
+  [
+    { x: 0, y: 0 },
+    { x: 1, y: 0 },
+    { x: 1, y: 1 },
+    { x: 0, y: 1 },
+  ].map(corner => Object.freeze(corner)),
+);
+
+/** Outlines stretched as if their box were made of rubber and pulled by its corners. */
+export function freeDistortSubpaths<S extends Subpath>(
+  subpaths: S[],
+  { corners }: { corners: readonly Readonly<Point>[] },
+  bounds: Rect,
+): S[] {
+  const isAtHome = ({ x, y }: Point, i: number) =>
+    Math.abs(x - UNIT_SQUARE_CORNERS[i].x) < 1e-9 && Math.abs(y - UNIT_SQUARE_CORNERS[i].y) < 1e-9;
+  if (corners.length !== 4 || corners.every(isAtHome)) return subpaths;
+  return distortSubpaths(subpaths, bilinearCornerMap(corners, bounds), { tolerance: 0.05 });
+}
+
+/** The mapping that takes the corners of a box where they are given, in shares of its size, and all else along. */
+export function bilinearCornerMap(corners: readonly Readonly<Point>[], { x, y, w, h }: Rect): PointMapping {
+  const [a, b, c, d] = corners.map(corner => ({ x: x + corner.x * w, y: y + corner.y * h }));
+  const width = w || 1e-9;
+  const height = h || 1e-9;
+  return (px, py, to) => {
+    const s = (px - x) / width;
+    const t = (py - y) / height;
+    const topX = a.x + (b.x - a.x) * s;
+    const topY = a.y + (b.y - a.y) * s;
+    to.x = topX + (d.x + (c.x - d.x) * s - topX) * t;
+    to.y = topY + (d.y + (c.y - d.y) * s - topY) * t;
+  };
+}

@@ -1,0 +1,22 @@
+import { generationHooks } from '../core/live/generation-count';
+import type { App } from '../shell/app/app';
+import './distort-effects';
+
+/** Connects the effects on outlines with the program. */
+export function installVectorEffects(app: App): void {
+  tellOfLimits(app);
+}
+
+/** Says once that an object is drawn without what would be too much, not again at every change of it. */
+function tellOfLimits(app: App): void {
+  const told = new Map<string, number>();
+  generationHooks.exceeded = (node, { message }) => {
+    const id = node.source ?? node.id;
+    const now = performance.now();
+    if (now - (told.get(id) ?? Number.NEGATIVE_INFINITY) > SILENCE) app.notify(message);
+    told.set(id, now);
+  };
+}
+
+/** Milliseconds without such a change after which it may be news again. */
+const SILENCE = 10_000;
