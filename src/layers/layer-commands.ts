@@ -43,7 +43,7 @@ function indexAboveActive({ doc, activeLayerId }: Editor): number {
 }
 
 async function newLayerWithOptions(editor: Editor, app: App): Promise<void> {
-  const values = await app.dialogs.form({
+  const values = await app.dialogs.form<LayerOptions & { name: string }>({
     title: 'Layer Options',
     fields: [
       { key: 'name', label: 'Name', type: 'text', value: `Layer ${editor.doc.layers.length + 1}` },
@@ -54,6 +54,6 @@ async function newLayerWithOptions(editor: Editor, app: App): Promise<void> {
     ],
   });
   if (!values) return;
-  const { name, color, locked, hidden, template } = values as LayerOptions & { name: string };
+  const { name, color, locked, hidden, template } = values;
   addLayerAbove(editor, name.trim(), { color, locked, hidden, template });
 }

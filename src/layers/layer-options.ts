@@ -27,7 +27,7 @@ export interface LayerOptionValues {
 }
 
 /** The first fields of every dialog that asks for a layer's options. */
-export function layerFields(layer: Partial<LayerNode> & { name: string }): FormField[] {
+export function layerFields(layer: Partial<LayerNode> & { name: string }): FormField<LayerOptionValues>[] {
   const { name, color = LAYER_COLORS[0], template, locked, hidden } = layer;
   return [
     { key: 'name', label: 'Name', type: 'text', value: name },
@@ -45,7 +45,7 @@ export async function openLayerOptions(app: App, { id }: LayerNode): Promise<voi
   if (!editor || layer?.type !== 'layer') return;
   const { template, print, outline, dimImages } = layer;
   const dims = dimImages === undefined ? !!template : dimImages > 0;
-  const answer = await app.dialogs.form({
+  const values = await app.dialogs.form<LayerOptionValues>({
     title: 'Layer Options',
     fields: [
       ...layerFields({ ...layer, name: displayName(layer) }),
@@ -64,8 +64,7 @@ export async function openLayerOptions(app: App, { id }: LayerNode): Promise<voi
     ],
   });
   const now = editor.doc.get(id);
-  if (!answer || now?.type !== 'layer') return;
-  const values = answer as unknown as LayerOptionValues;
+  if (!values || now?.type !== 'layer') return;
   editor.doc.transact('Layer Options', () => {
     editor.doc.update(id, {
       name: values.name.trim() || now.name,
@@ -87,7 +86,7 @@ export async function openObjectOptions(app: App, { id }: Node): Promise<void> {
   const editor = app.editor;
   const node = editor?.doc.get(id);
   if (!editor || !node) return;
-  const answer = await app.dialogs.form({
+  const values = await app.dialogs.form<Pick<LayerOptionValues, 'name' | 'show' | 'locked'>>({
     title: 'Options',
     fields: [
       { key: 'name', label: 'Name', type: 'text', value: node.name ?? '' },
@@ -95,8 +94,8 @@ export async function openObjectOptions(app: App, { id }: Node): Promise<void> {
       { key: 'locked', label: 'Lock', type: 'checkbox', value: !!node.locked },
     ],
   });
-  if (!answer || !editor.doc.has(id)) return;
-  const { name, show, locked } = answer as unknown as LayerOptionValues;
+  if (!values || !editor.doc.has(id)) return;
+  const { name, show, locked } = values;
   editor.doc.transact('Options', () => {
     editor.doc.update(id, { name: name.trim(), hidden: !show, locked });
     dropUnreachable(editor);

@@ -174,12 +174,12 @@ async function newSublayer(editor: Editor, app: App): Promise<void> {
   const { doc } = editor;
   const parent = targetLayers(editor).at(-1);
   if (!parent) return;
-  const answer = await app.dialogs.form({
+  const values = await app.dialogs.form<LayerOptionValues>({
     title: 'Layer Options',
     fields: layerFields({ name: nextLayerName(doc) }),
   });
-  if (!answer || !doc.has(parent)) return;
-  const { name, color, template, locked, show } = answer as unknown as LayerOptionValues;
+  if (!values || !doc.has(parent)) return;
+  const { name, color, template, locked, show } = values;
   const layer = doc.transact('New Sublayer', () =>
     insertNewLayer(doc, parent, undefined, {
       name: name.trim(),

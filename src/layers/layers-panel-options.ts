@@ -52,7 +52,7 @@ export async function editLayersPanelOptions({ prefs, dialogs }: App): Promise<v
   const options = layersPanelOptions(prefs);
   const check = (key: keyof LayersPanelOptions, label: string) =>
     ({ key, label, type: 'checkbox', value: options[key] }) as const;
-  const values = await dialogs.form({
+  const values = await dialogs.form<LayersPanelOptions>({
     title: 'Layers Panel Options',
     fields: [
       check('layersOnly', 'Show Layers Only'),
@@ -85,7 +85,5 @@ export async function editLayersPanelOptions({ prefs, dialogs }: App): Promise<v
     ],
   });
   if (!values) return;
-  const height = Math.round(Number(values.rowHeight));
-  const rowHeight = isFiniteNumber(height) ? height : options.rowHeight;
-  prefs.set('layersPanel', { ...options, ...values, rowHeight });
+  prefs.set('layersPanel', { ...options, ...values, rowHeight: Math.round(values.rowHeight) });
 }

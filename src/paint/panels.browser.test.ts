@@ -10,6 +10,7 @@ import type { App } from '../shell/app/app';
 import { gradientStopState } from './focus/gradient-stop-state';
 import { recentColorsOf } from './focus/recent-colors';
 import { installPaintPanels } from './install';
+import { editSwatch } from './swatches/edit-swatch';
 import { updateSwatch } from './swatches/swatches';
 
 const solid = (color: string): SolidPaint => ({ type: 'solid', color });
@@ -175,6 +176,30 @@ describe('the Gradient panel', () => {
     location.blur();
     expect([stops()[1].color, gradientStopState.stop]).toEqual(['#ffffff', 1]);
   });
+});
+
+test('a global colour is seen on its artwork while it is mixed, and stored by OK alone', async () => {
+  const { doc } = editor;
+  const brand: SolidPaint = { ...solid('#ff0000'), swatchId: 'brand' };
+  doc.nodes.set('root', {
+    ...doc.root,
+    swatches: [{ id: 'brand', name: 'Brand', paint: solid('#ff0000'), global: true }],
+  });
+  doc.nodes.set('a', { ...node('a'), fill: brand });
+  const mix = async (button: string) => {
+    const closed = editSwatch(app, 'brand');
+    const hex = await vi.waitFor(
+      () => topDialog()!.querySelector<HTMLInputElement>('[aria-label="Hexadecimal color"]')!,
+    );
+    hex.value = '00ff00';
+    hex.dispatchEvent(new Event('change', { bubbles: true }));
+    expect(node('a').fill).toMatchObject({ color: '#00ff00' });
+    await pressInDialog(button);
+    await closed;
+    return [(node('a').fill as SolidPaint).color, doc.tx, steps()];
+  };
+  expect(await mix('Cancel')).toEqual(['#ff0000', null, []]);
+  expect(await mix('OK')).toEqual(['#00ff00', null, ['Swatch Options']]);
 });
 
 test('swatches move when they are dropped, not when a finger scrolls their list', () => {

@@ -90,12 +90,12 @@ export async function newDocumentDialog(app: App): Promise<Editor | null> {
   const savePreset = async () => {
     if (!validate()) return;
     const proposed = selected && category !== 'saved' ? `${selected.name} (custom)` : 'My Preset';
-    const answer = await app.dialogs.form({
+    const answer = await app.dialogs.form<{ name: string }>({
       title: 'Save Preset',
       fields: [{ key: 'name', label: 'Preset name', type: 'text', value: proposed }],
       okLabel: 'Save',
     });
-    const name = String(answer?.name ?? '').trim();
+    const name = answer?.name.trim();
     if (!name) return;
     selected = { ...settings!, name };
     prefs.set('newDocSaved', pushRecentPreset(saved(), selected, SAVED_LIMIT));

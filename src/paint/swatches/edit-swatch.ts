@@ -1,5 +1,6 @@
 import { isEqual } from '../../base/equal';
 import type { Swatch } from '../../core/document/node';
+import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { App } from '../../shell/app/app';
 import { swatchUsageCount } from './swatch-uses';
 import { renameColorGroup, swatchById, swatchGroupsOf, updateSwatch } from './swatches';
@@ -11,35 +12,31 @@ export async function editSwatch(app: App, id: string): Promise<void> {
   if (!editor || !swatch) return;
   const { doc } = editor;
   const { openSwatchOptions } = await import('./swatch-options-dialog');
-  const tx = doc.begin('Swatch Options');
-  try {
-    const previews = swatch.global && swatch.paint.type === 'solid';
-    const result = await openSwatchOptions(app, {
-      swatch,
-      ...(previews && { onPreview: shown => updateSwatch(doc, id, { paint: shown?.paint ?? swatch.paint }) }),
-    });
-    if (!result) return;
+  const preview = new PreviewTransaction(doc, 'Swatch Options');
+  const show = (patch: Partial<Swatch>) => preview.show(() => updateSwatch(doc, id, patch));
+  const previews = swatch.global && swatch.paint.type === 'solid';
+  const result = await openSwatchOptions(app, {
+    swatch,
+    ...(previews && { onPreview: shown => (shown ? show({ paint: shown.paint }) : preview.clear()) }),
+  });
+  if (result) {
     const { name, paint, global, spot, mode } = result;
-    const patch: Partial<Swatch> = {
+    show({
       name,
       paint,
       global: global || undefined,
       spot: spot || undefined,
       mode: paint.type === 'solid' ? mode : undefined,
-    };
-    updateSwatch(doc, id, patch);
+    });
     const looks = (each: Swatch | undefined) => ({ mode: 'rgb', ...each });
-    if (!isEqual(looks(swatch), looks(swatchById(doc, id)))) {
-      tx.commit();
-      if (swatch.global && swatchUsageCount(doc, id))
-        app.notify(`Updated objects using "${name}".`, { polite: true });
-    }
-    if (result.action === 'editPattern' && paint.type === 'pattern')
-      await app.commands.run('pattern.edit', { patternId: paint.id });
-  } finally {
-    // Does nothing once the step is committed. One that changed nothing is none.
-    tx.cancel();
+    // A step that changed nothing is none.
+    const isChanged = !isEqual(looks(swatch), looks(swatchById(doc, id)));
+    if (isChanged && preview.commit() && swatch.global && swatchUsageCount(doc, id))
+      app.notify(`Updated objects using "${name}".`, { polite: true });
   }
+  preview.dispose();
+  if (result?.action === 'editPattern' && result.paint.type === 'pattern')
+    await app.commands.run('pattern.edit', { patternId: result.paint.id });
 }
 
 /** Asks for another name of a colour group. */
@@ -47,10 +44,10 @@ export async function editColorGroup(app: App, id: string): Promise<void> {
   const { editor } = app;
   const group = editor && swatchGroupsOf(editor.doc).find(each => each.id === id);
   if (!group) return;
-  const values = await app.dialogs.form({
+  const values = await app.dialogs.form<{ name: string }>({
     title: 'Color Group Options',
     fields: [{ key: 'name', label: 'Name', type: 'text', value: group.name }],
   });
-  const name = String(values?.name ?? '').trim();
+  const name = values?.name.trim();
   if (name) editor.doc.transact('Rename Color Group', () => renameColorGroup(editor.doc, id, name));
 }

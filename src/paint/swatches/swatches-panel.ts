@@ -204,13 +204,13 @@ export class SwatchesPanel extends Panel {
       return;
     }
     const name = `Color Group ${swatchGroupsOf(editor.doc).length + 1}`;
-    const values = await this.app.dialogs.form({
+    const values = await this.app.dialogs.form<{ name: string }>({
       title: 'New Color Group',
       fields: [{ key: 'name', label: 'Name', type: 'text', value: name }],
     });
     if (!values || this.editor !== editor) return;
     const id = editor.doc.transact('New Color Group', () =>
-      addColorGroup(editor.doc, String(values.name).trim(), { swatchIds }),
+      addColorGroup(editor.doc, values.name.trim(), { swatchIds }),
     );
     this.select([id]);
   }

@@ -20,6 +20,7 @@ import { buildElement } from '../ui/build-element';
 import type {
   ConfirmOptions,
   DialogOptions,
+  FormAnswer,
   FormDialogOptions,
   FormValues,
   TransformDialogOptions,
@@ -79,7 +80,9 @@ export interface NotifyOptions {
 /** The dialogs that feature code opens without importing them. */
 export interface AppDialogs {
   /** The values on OK, also with `__action` for an extra button, or nothing. */
-  form(options: FormDialogOptions): Promise<FormValues | undefined>;
+  form<V extends object = FormValues>(
+    options: FormDialogOptions<NoInfer<V>>,
+  ): Promise<FormAnswer<V> | undefined>;
   confirm(options: ConfirmOptions): Promise<unknown>;
   alert(options: { title: string; message: string }): Promise<unknown>;
   open(options: DialogOptions): Promise<unknown>;

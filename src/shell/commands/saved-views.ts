@@ -55,12 +55,12 @@ export function restoreView(editor: Editor, { zoom, rotation = 0, cx, cy, artboa
 export async function newView(editor: Editor, app: App): Promise<void> {
   const { doc } = editor;
   const offered = `View ${savedViews(doc).length + 1}`;
-  const values = await app.dialogs.form({
+  const values = await app.dialogs.form<{ name: string }>({
     title: 'New View',
     fields: [{ key: 'name', label: 'Name', type: 'text', value: offered }],
   });
   if (!values) return;
-  const view = captureView(editor, String(values.name).trim() || offered);
+  const view = captureView(editor, values.name.trim() || offered);
   doc.transact('New View', () => doc.updateRoot({ views: [...savedViews(doc), view] }));
 }
 

@@ -175,7 +175,7 @@ class ShortcutEditor {
 
   private async saveAs(): Promise<void> {
     const isDefault = this.active === DEFAULT_SHORTCUT_SET;
-    const values = await this.app.dialogs.form({
+    const values = await this.app.dialogs.form<{ name: string }>({
       title: 'Save Shortcut Set',
       fields: [
         {
@@ -186,7 +186,7 @@ class ShortcutEditor {
         },
       ],
     });
-    const name = String(values?.name ?? '').trim();
+    const name = values?.name.trim();
     if (!name) return;
     if (name === DEFAULT_SHORTCUT_SET) {
       this.say('“Default” is the built-in set; choose another name.');

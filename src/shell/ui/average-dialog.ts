@@ -8,7 +8,7 @@ export async function averageDialog(
   app: App,
   average: (editor: Editor, axis: AverageAxis) => unknown,
 ): Promise<void> {
-  const values = await formDialog(app, {
+  const values = await formDialog<{ axis: AverageAxis }>(app, {
     title: 'Average',
     fields: [
       {
@@ -24,5 +24,5 @@ export async function averageDialog(
       },
     ],
   });
-  if (values && app.editor) average(app.editor, values.axis as AverageAxis);
+  if (values && app.editor) average(app.editor, values.axis);
 }

@@ -36,10 +36,10 @@ export interface DialogOptions {
   describedBy?: string;
 }
 
-/** One field of a form dialog. */
-export interface FormField {
+/** One field of a form dialog that answers a `V`. */
+export interface FormField<V extends object = FormValues> {
   /** The value's name in the result; a heading has none. */
-  key?: string;
+  key?: keyof V & string;
   label: string;
   type?:
     | 'length'
@@ -67,16 +67,20 @@ export interface FormField {
   inline?: boolean;
   rows?: number;
   help?: string;
-  disabled?(values: FormValues): boolean;
-  onInput?(value: unknown, form: FormAccess): void;
+  disabled?(values: V): boolean;
+  onInput?(value: unknown, form: FormAccess<V>): void;
 }
 
+/**
+ * What a form answers when its caller names no type of its own. Numeric fields and `range` give numbers, `checkbox` a
+ * boolean, `refpoint` a point, all others text.
+ */
 export type FormValues = Record<string, unknown>;
 
-export interface FormAccess {
-  get(key: string): unknown;
-  set(key: string, value: unknown): void;
-  values(): FormValues;
+export interface FormAccess<V extends object = FormValues> {
+  get<K extends keyof V & string>(key: K): V[K];
+  set<K extends keyof V & string>(key: K, value: V[K]): void;
+  values(): V;
 }
 
 /** Lets a recorder watch dialogs and fill them in; a later hook calls the one that it found. */
@@ -92,18 +96,21 @@ export interface FormAction extends Omit<DialogButton, 'value'> {
   action: string;
 }
 
-export interface FormDialogOptions {
+export interface FormDialogOptions<V extends object = FormValues> {
   title: string;
-  fields: FormField[];
+  fields: FormField<V>[];
   okLabel?: string;
   extraButtons?: FormAction[];
   /** Called with all values after each change, while the whole form is valid. */
-  onChange?(values: FormValues): void;
+  onChange?(values: V): void;
   description?: string;
   /** Calls `onChange` once with the initial values, so that a live preview shows from the start. */
   previewToggle?: boolean;
   className?: string;
 }
+
+/** The values of a form, and the `action` of the extra button that closed it. */
+export type FormAnswer<V extends object = FormValues> = V & { __action?: string };
 
 export interface ConfirmOptions {
   title: string;

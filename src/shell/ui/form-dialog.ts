@@ -4,8 +4,8 @@ import { buildElement } from './build-element';
 import {
   dialogHooks,
   type FormAccess,
+  type FormAnswer,
   type FormDialogOptions,
-  type FormField,
   type FormValues,
 } from './dialog-types';
 import { showDialog } from './dialogs';
@@ -13,13 +13,20 @@ import { type FieldControl, fieldControl, isNumeric, isValid, setDisabled } from
 import './form-dialog.css';
 
 /** The heading above the option fields of a dialog. */
-export const OPTIONS_HEADING: FormField = Object.freeze({ type: 'heading', label: 'Options' });
+export const OPTIONS_HEADING = Object.freeze({ type: 'heading', label: 'Options' } as const);
 
 /**
  * Asks for values in a modal dialog. Resolves to them by key on OK, with `__action` added for an extra button,
- * and to nothing when the person cancels.
+ * and to nothing when the person cancels. Only the caller knows which fields make a `V`.
  */
-export async function formDialog(app: App, options: FormDialogOptions): Promise<FormValues | undefined> {
+export async function formDialog<V extends object = FormValues>(
+  app: App,
+  options: FormDialogOptions<NoInfer<V>>,
+): Promise<FormAnswer<V> | undefined> {
+  return (await askForm(app, options as unknown as FormDialogOptions)) as FormAnswer<V> | undefined;
+}
+
+async function askForm(app: App, options: FormDialogOptions): Promise<FormAnswer | undefined> {
   const { title, okLabel = 'OK', extraButtons = [], onChange, description } = options;
   const fields = dialogHooks.fields?.(title, options.fields) ?? options.fields;
   const unit = app.editor?.doc.root.units ?? 'pt';
@@ -97,7 +104,7 @@ export async function formDialog(app: App, options: FormDialogOptions): Promise<
       if (options.previewToggle && controls.every(isValid)) onChange?.(values());
     },
   });
-  return (result as FormValues | null) ?? undefined;
+  return (result as FormAnswer | null) ?? undefined;
 }
 
 /** The rows below a heading; fields of one name in different groups are told apart by it. */

@@ -1,3 +1,4 @@
+import { PreviewTransaction } from '../../core/document/preview-transaction';
 import { smoothAnchors, smoothablePaths, smoothPaths } from '../../tools/operations/smooth-paths';
 import type { App } from '../app/app';
 import { buildElement } from './build-element';
@@ -19,18 +20,13 @@ export async function smoothDialog(app: App): Promise<void> {
     return;
   }
   const { doc } = editor;
-  // Held open, so that nothing else changes the paths meanwhile.
-  let tx = doc.begin('Smooth');
+  const smoothed = new PreviewTransaction(doc, 'Smooth');
 
   const total = paths.reduce((sum, path) => sum + path.anchors.length, 0);
   const countAfter = (amount: number) =>
     paths.reduce((sum, path) => sum + smoothAnchors(path.anchors, path.closed, amount).length, 0);
-  /** Starts again from the paths as the dialog found them. */
-  const apply = (amount: number) => {
-    tx.cancel();
-    tx = doc.begin('Smooth');
-    if (amount > 0) smoothPaths(doc, paths, amount);
-  };
+  /** Shows even what changes nothing: the open step keeps others from changing the paths meanwhile. */
+  const apply = (amount: number) => smoothed.show(() => amount > 0 && smoothPaths(doc, paths, amount));
   const refresh = () => {
     const amount = slider.valueAsNumber;
     value.textContent = String(amount);
@@ -71,10 +67,9 @@ export async function smoothDialog(app: App): Promise<void> {
     ),
     buttons: [{ label: 'Cancel' }, { label: 'OK', value: true, primary: true }],
   });
-  if (!confirmed) {
-    tx.cancel();
-    return;
+  if (confirmed) {
+    apply(slider.valueAsNumber);
+    smoothed.commit();
   }
-  apply(slider.valueAsNumber);
-  tx.commit();
+  smoothed.dispose();
 }

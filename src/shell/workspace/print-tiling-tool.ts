@@ -2,7 +2,7 @@ import type { Transaction } from '../../core/document/history';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point } from '../../core/geometry/types';
 import { Tool } from '../../tools/base/tool';
-import { TILING_PAPER_SIZES, tilingOrigin } from './print-tiling';
+import { type PrintTilingSettings, TILING_PAPER_SIZES, tilingOrigin } from './print-tiling';
 
 interface Drag {
   transaction: Transaction;
@@ -62,7 +62,7 @@ export class PrintTilingTool extends Tool {
   override async openOptions(): Promise<void> {
     const { prefs, dialogs } = this.app;
     const { paper = 'letter', orientation = 'portrait', margin = 18 } = prefs.get('printTiling') ?? {};
-    const values = await dialogs.form({
+    const values = await dialogs.form<Required<PrintTilingSettings>>({
       title: 'Print Tiling',
       fields: [
         {
@@ -86,11 +86,7 @@ export class PrintTilingTool extends Tool {
       ],
     });
     if (!values) return;
-    prefs.set('printTiling', {
-      paper: String(values.paper),
-      orientation: values.orientation === 'landscape' ? 'landscape' : 'portrait',
-      margin: Number(values.margin),
-    });
+    prefs.set('printTiling', values);
     this.overlay();
   }
 }

@@ -12,7 +12,7 @@ import {
 /** Makes an empty toolbar under a name of the user's choice, and answers its id. */
 export async function newToolbar(app: App): Promise<string | undefined> {
   const offered = uniqueToolbarName('Toolbar', customToolbars(app));
-  const values = await app.dialogs.form({
+  const values = await app.dialogs.form<{ name: string }>({
     title: 'New Toolbar',
     fields: [{ key: 'name', label: 'Name', type: 'text', value: offered }],
     okLabel: 'Create',
@@ -22,7 +22,7 @@ export async function newToolbar(app: App): Promise<string | undefined> {
   const place = FIRST_PLACE + PLACE_STEP * list.length;
   const toolbar: CustomToolbar = {
     id: toolbarId(list.length),
-    name: uniqueToolbarName(String(values.name).trim() || 'Toolbar', list),
+    name: uniqueToolbarName(values.name.trim() || 'Toolbar', list),
     tools: [],
     visible: true,
     x: place,

@@ -5,14 +5,14 @@ import { captureWorkspace, currentWorkspaceKey, savedKey, savedWorkspaces } from
 /** Saves the window's arrangement under a name, which makes it the current workspace. */
 export async function newWorkspaceDialog(app: App): Promise<void> {
   const title = 'New Workspace';
-  const values = await app.dialogs.form({
+  const values = await app.dialogs.form<{ name: string }>({
     title,
     description: 'Saves the panels, tools and bars as they are now.',
     fields: [
       { key: 'name', label: 'Name', type: 'text', value: `Workspace ${savedWorkspaces(app).length + 1}` },
     ],
   });
-  const name = String(values?.name ?? '').trim();
+  const name = values?.name.trim();
   if (!name) return;
   if (savedWorkspaces(app).some(each => each.name === name)) {
     const message = `Replace the workspace "${name}"?`;

@@ -37,16 +37,16 @@ export class PolygonTool extends ShapeTool {
   }
 
   override async clickDialog(x: number, y: number): Promise<void> {
-    const values = await this.app.dialogs.form({
+    const values = await this.app.dialogs.form<{ r: number; sides: number }>({
       title: this.title,
       fields: [
         { key: 'r', label: 'Radius', type: 'length', value: 50 },
         countField('sides', 'Sides', this.sides),
       ],
     });
-    if (!values || !(Number(values.r) > 0)) return;
-    this.sides = Math.round(Number(values.sides));
-    this.insertExact(this.polygon(x, y, Number(values.r), 0));
+    if (!values || !(values.r > 0)) return;
+    this.sides = Math.round(values.sides);
+    this.insertExact(this.polygon(x, y, values.r, 0));
   }
 
   private polygon(cx: number, cy: number, r: number, angle: number): PathItem | null {
@@ -80,7 +80,7 @@ export class StarTool extends ShapeTool {
   }
 
   override async clickDialog(x: number, y: number): Promise<void> {
-    const values = await this.app.dialogs.form({
+    const values = await this.app.dialogs.form<{ r1: number; r2: number; points: number }>({
       title: this.title,
       fields: [
         { key: 'r1', label: 'Radius 1', type: 'length', value: 50 },
@@ -88,9 +88,9 @@ export class StarTool extends ShapeTool {
         countField('points', 'Points', this.points),
       ],
     });
-    if (!values || !(Number(values.r1) > 0)) return;
-    this.points = Math.round(Number(values.points));
-    this.insertExact(this.star(x, y, Number(values.r1), Math.max(0, Number(values.r2)), 0));
+    if (!values || !(values.r1 > 0)) return;
+    this.points = Math.round(values.points);
+    this.insertExact(this.star(x, y, values.r1, Math.max(0, values.r2), 0));
   }
 
   private innerRadius(drag: ShapeDrag, r: number): number {
@@ -115,6 +115,6 @@ function outlined(shape: LiveShape): PathItem {
   return { anchors: liveShapeOutline(shape) ?? [], closed: true, shape };
 }
 
-function countField(key: string, label: string, value: number) {
+function countField<K extends string>(key: K, label: string, value: number) {
   return { key, label, type: 'number', value, min: LEAST, max: MOST, step: 1 } as const;
 }

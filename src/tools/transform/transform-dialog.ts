@@ -1,7 +1,7 @@
 import { geometricBounds } from '../../core/bounds/node-bounds';
 import { hasPatternPaint, transformNodes } from '../../core/bounds/transform-nodes';
 import type { TransformOptions } from '../../core/bounds/transform-options';
-import type { Transaction } from '../../core/document/history';
+import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { Editor } from '../../core/editor/editor';
 import type { TransformEachParams } from '../../core/editor/editor-types';
 import type { Matrix, Point } from '../../core/geometry/types';
@@ -46,12 +46,8 @@ export async function openTransformDialog(
   const move = kind === 'move' && lastMove(editor);
   if (move) Object.assign(transformDialogValues.move, move);
 
-  let preview: Transaction | null = null;
-  const endPreview = () => {
-    preview?.cancel();
-    preview = null;
-  };
-  const values = (await app.dialogs.form({
+  const preview = new PreviewTransaction(doc, title);
+  const values = await app.dialogs.form<TransformValues>({
     title,
     className: kind === 'each' ? 'transform-each-dialog' : undefined,
     fields: transformFields(kind, transformDialogValues[kind], {
@@ -61,14 +57,12 @@ export async function openTransformDialog(
     }),
     extraButtons: [{ label: 'Copy', action: 'copy', left: true }],
     previewToggle: true,
-    onChange(current: TransformValues) {
-      endPreview();
-      if (!current.preview || !changesAnything(request, current)) return;
-      preview = doc.begin(title);
-      show(request, current);
+    onChange(current) {
+      if (current.preview && changesAnything(request, current)) preview.show(() => show(request, current));
+      else preview.clear();
     },
-  })) as (TransformValues & { __action?: string }) | undefined;
-  endPreview();
+  });
+  preview.dispose();
   if (!values) return;
   const { __action: action, ...chosen } = values;
   rememberChoices(request, chosen);

@@ -1,6 +1,6 @@
 import { roundTo } from '../../base/numbers';
 import type { Preferences } from '../../core/document/preferences';
-import type { FormAccess, FormField, FormValues, TransformKind } from '../../shell/ui/dialog-types';
+import type { FormAccess, FormField, TransformKind } from '../../shell/ui/dialog-types';
 import type { TransformValues } from './transform-values';
 
 /** What the fields of a transform dialog depend on besides the values themselves. */
@@ -12,7 +12,10 @@ export interface FieldsContext {
   size: { w: number; h: number };
 }
 
-const heading = (label: string): FormField => ({ type: 'heading', label });
+type Field = FormField<TransformValues>;
+type Form = FormAccess<TransformValues>;
+
+const heading = (label: string): Field => ({ type: 'heading', label });
 
 const AXES = [
   { value: 'horizontal', label: 'Horizontal' },
@@ -20,21 +23,21 @@ const AXES = [
   { value: 'angle', label: 'Angle' },
 ];
 
-const unlessIs = (key: string, value: string) => (values: FormValues) => values[key] !== value;
+const unlessIs = (key: 'axis' | 'mode', value: string) => (values: TransformValues) => values[key] !== value;
 
 /** The fields of a transform dialog in their order, filled with the remembered values. */
 export function transformFields(
   kind: TransformKind,
   values: TransformValues,
   context: FieldsContext,
-): FormField[] {
+): Field[] {
   return [
     ...FIELDS[kind](values, context),
     { key: 'preview', label: 'Preview', type: 'checkbox', value: values.preview },
   ];
 }
 
-const FIELDS: Record<TransformKind, (values: TransformValues, context: FieldsContext) => FormField[]> = {
+const FIELDS: Record<TransformKind, (values: TransformValues, context: FieldsContext) => Field[]> = {
   move: (values, context) => [
     heading('Position'),
     { key: 'dx', label: 'Horizontal', type: 'length', value: values.dx, onInput: fromOffsets },
@@ -163,7 +166,7 @@ const FIELDS: Record<TransformKind, (values: TransformValues, context: FieldsCon
 };
 
 /** Whether objects, patterns or both are transformed. */
-function affected(values: TransformValues, { prefs, patterns }: FieldsContext): FormField[] {
+function affected(values: TransformValues, { prefs, patterns }: FieldsContext): Field[] {
   return [
     { key: 'objects', label: 'Transform Objects', type: 'checkbox', value: values.objects ?? true },
     {
@@ -178,7 +181,7 @@ function affected(values: TransformValues, { prefs, patterns }: FieldsContext): 
 }
 
 /** What grows along with the artwork. */
-function scaled({ prefs }: FieldsContext): FormField[] {
+function scaled({ prefs }: FieldsContext): Field[] {
   return [
     {
       key: 'strokes',
@@ -191,9 +194,9 @@ function scaled({ prefs }: FieldsContext): FormField[] {
 }
 
 /** The two ways to say how large every object becomes, each with its sides kept in proportion on request. */
-function sizeFields(values: TransformValues, { size }: FieldsContext): FormField[] {
+function sizeFields(values: TransformValues, { size }: FieldsContext): Field[] {
   const ratio = size.w > 0 && size.h > 0 ? size.h / size.w : 1;
-  const keeping = (other: string, factor: number) => (value: unknown, form: FormAccess) => {
+  const keeping = (other: keyof TransformValues, factor: number) => (value: unknown, form: Form) => {
     if (form.get('constrain')) form.set(other, roundTo(Number(value) * factor, 4));
   };
   const percent = {
@@ -225,7 +228,7 @@ function sizeFields(values: TransformValues, { size }: FieldsContext): FormField
 }
 
 /** Distance and direction of a move follow its offsets. */
-function fromOffsets(_value: unknown, form: FormAccess): void {
+function fromOffsets(_value: unknown, form: Form): void {
   const [dx, dy] = [Number(form.get('dx')), Number(form.get('dy'))];
   if (!Number.isFinite(dx + dy)) return;
   form.set('distance', roundTo(Math.hypot(dx, dy), 4));
@@ -233,7 +236,7 @@ function fromOffsets(_value: unknown, form: FormAccess): void {
 }
 
 /** The offsets of a move follow its distance and direction. */
-function fromDirection(_value: unknown, form: FormAccess): void {
+function fromDirection(_value: unknown, form: Form): void {
   const [distance, angle] = [Number(form.get('distance')), Number(form.get('moveAngle'))];
   if (!Number.isFinite(distance + angle)) return;
   const radians = (angle * Math.PI) / 180;

@@ -14,6 +14,9 @@ export interface TransformValues {
   /** Downwards for a positive `dy`. */
   dx?: number;
   dy?: number;
+  /** The offsets once more, as length and direction. */
+  distance?: number;
+  moveAngle?: number;
   /** Counter-clockwise on screen, except that a shear leans as its matrix does. */
   angle?: number;
   axis?: 'horizontal' | 'vertical' | 'angle';

@@ -79,7 +79,7 @@ export class EyedropperTool extends Tool {
   override async openOptions(): Promise<void> {
     const { app } = this;
     const groups = eyedropperGroups(app.prefs);
-    const values = await app.dialogs.form({
+    const values = await app.dialogs.form<Record<Group, boolean>>({
       title: 'Eyedropper Options',
       description: 'Attributes the Eyedropper picks up and applies.',
       fields: GROUPS.map(key => ({
@@ -89,8 +89,7 @@ export class EyedropperTool extends Tool {
         value: groups.has(key),
       })),
     });
-    if (!values) return;
-    app.prefs.set('eyedropperGroups', Object.fromEntries(GROUPS.map(key => [key, !!values[key]])));
+    if (values) app.prefs.set('eyedropperGroups', values);
   }
 
   private restyle(nodes: readonly Node[], style: StylePatch): void {

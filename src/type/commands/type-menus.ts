@@ -39,9 +39,9 @@ async function askFontSize(app: App): Promise<void> {
   const current = getCharAttrs(app)?.fontSize;
   const [min, max] = FONT_SIZE_RANGE;
   const value = typeof current === 'number' ? current : 12;
-  const values = await app.dialogs.form({
+  const values = await app.dialogs.form<{ size: number }>({
     title: 'Font Size',
     fields: [{ key: 'size', label: 'Size (pt)', type: 'number', value, min, max }],
   });
-  if (values) setFontSize(app, Number(values.size));
+  if (values) setFontSize(app, values.size);
 }

@@ -203,7 +203,7 @@ export class TypeTool extends GestureTool {
 
   override async openOptions(): Promise<void> {
     const { app } = this;
-    const values = await app.dialogs.form({
+    const values = await app.dialogs.form<{ placeholder: boolean }>({
       title: 'Type Options',
       fields: [
         {
@@ -214,7 +214,7 @@ export class TypeTool extends GestureTool {
         },
       ],
     });
-    if (values) app.prefs.set('typePlaceholder', !!values.placeholder);
+    if (values) app.prefs.set('typePlaceholder', values.placeholder);
   }
 
   /** The topmost path at the pointer: at its outline, or with `edgeOnly` off also inside it. */

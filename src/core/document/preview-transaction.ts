@@ -1,0 +1,52 @@
+import type { Document } from './document';
+import type { Transaction } from './history';
+
+/**
+ * Shows on the document what a dialog would do, and takes it back again. Only `commit` makes an undo step. While
+ * something is shown the document has an open transaction, so `clear` it before another one begins.
+ */
+export class PreviewTransaction {
+  readonly doc: Document;
+  /** The undo text. */
+  readonly label: string;
+  tx: Transaction | null = null;
+  disposed = false;
+
+  constructor(doc: Document, label: string) {
+    this.doc = doc;
+    this.label = label;
+  }
+
+  /** Puts what `edit` does in the place of what was shown before; does nothing once disposed. */
+  show<T>(edit: () => T): T | undefined {
+    if (this.disposed) return undefined;
+    this.clear();
+    this.tx = this.doc.begin(this.label);
+    try {
+      return edit();
+    } catch (error) {
+      this.clear();
+      throw error;
+    }
+  }
+
+  clear(): void {
+    const { tx } = this;
+    this.tx = null;
+    tx?.cancel();
+  }
+
+  /** Keeps what is shown as one undo step; answers whether anything was shown. */
+  commit(): boolean {
+    const { tx } = this;
+    this.tx = null;
+    tx?.commit();
+    return !!tx;
+  }
+
+  /** For when the dialog closes: results that arrive later are shown no more. */
+  dispose(): void {
+    this.clear();
+    this.disposed = true;
+  }
+}
