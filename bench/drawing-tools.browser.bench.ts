@@ -19,7 +19,7 @@ function squares(count: number): PathNode[] {
 const frame = () => new Promise(resolve => requestAnimationFrame(resolve));
 
 it('drawing tools', async () => {
-  const hand = startHand(drawing(...squares(20_000)));
+  const hand = await startHand(drawing(...squares(20_000)));
   const { editor } = hand;
   const ids = editor.doc.get('layer')!.children!;
 

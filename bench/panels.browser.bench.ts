@@ -27,7 +27,7 @@ function objects(): NestedNodes {
 const frame = () => new Promise(resolve => requestAnimationFrame(resolve));
 
 it('panels', async () => {
-  const hand = startHand(drawing(...objects()));
+  const hand = await startHand(drawing(...objects()));
   const { app, editor } = hand;
   const { doc } = editor;
   const panel = app.dock.panels.get('layers') as LayersPanel;

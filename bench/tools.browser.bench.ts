@@ -24,7 +24,7 @@ const frame = () => new Promise(resolve => requestAnimationFrame(resolve));
 
 it('tools', async () => {
   const rows: Ratio[] = [];
-  const hand = startHand(drawing(...shapes(20_000)));
+  const hand = await startHand(drawing(...shapes(20_000)));
   const { editor } = hand;
   const ids = editor.doc.get('layer')!.children!;
   // The canvas learns from its first passes how long the drawing takes.

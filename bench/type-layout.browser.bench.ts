@@ -79,7 +79,7 @@ it('types in a long text', async () => {
   const para = { ...TEXT_PARA_DEFAULTS, align: 'justify', hyphenate: true } as const;
   const char = { ...CHAR_DEFAULTS, fontSize: 8 };
   const node = createText(text, 10, 10, { id: 'text', kind: 'area', width: 800, height: 600, char, para });
-  const hand = startHand(drawing(node));
+  const hand = await startHand(drawing(node));
   installType(hand.app);
   hand.app.setTool('type');
   const session = (hand.app.tool as TypeTool).editText('text')!;

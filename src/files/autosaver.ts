@@ -71,10 +71,13 @@ export class Autosaver {
     this.app.prefs.on('change', ({ key }) => {
       if (key === 'autosaveEnabled' || key === 'autosaveMinutes') this.schedule();
     });
-    document.addEventListener('visibilitychange', () => {
+    const untilEnd = { signal: this.app.ended };
+    const flushHidden = (): void => {
       if (document.visibilityState === 'hidden') void this.flush();
-    });
-    window.addEventListener('pagehide', () => void this.flush());
+    };
+    document.addEventListener('visibilitychange', flushHidden, untilEnd);
+    window.addEventListener('pagehide', () => void this.flush(), untilEnd);
+    this.app.own(() => clearInterval(this.timer));
     this.app.on('closed', editor => {
       const isOpen = this.app.editors.some(other => other.doc === editor.doc);
       if (!isOpen) void this.discard(editor);

@@ -9,12 +9,12 @@ interface DroppedItem {
 
 /** Opens files that are dropped on the window where nothing else takes them. */
 export function installWindowDrop(app: App, files: AppFiles): void {
-  window.addEventListener('dragover', event => {
+  const accept = (event: DragEvent): void => {
     if (event.defaultPrevented || !event.dataTransfer?.types.includes('Files')) return;
     event.preventDefault();
     event.dataTransfer.dropEffect = 'copy';
-  });
-  window.addEventListener('drop', event => {
+  };
+  const drop = (event: DragEvent): void => {
     if (event.defaultPrevented || !event.dataTransfer?.files.length) return;
     if (document.querySelector('dialog:modal')) {
       event.preventDefault();
@@ -31,7 +31,9 @@ export function installWindowDrop(app: App, files: AppFiles): void {
     if (!wanted.length) return;
     event.preventDefault();
     void openAll(files, wanted);
-  });
+  };
+  window.addEventListener('dragover', accept, { signal: app.ended });
+  window.addEventListener('drop', drop, { signal: app.ended });
 }
 
 async function openAll(

@@ -15,7 +15,7 @@ let hand: Hand;
 let panel: LayersPanel;
 
 /** Layer "layer" with a and the group (b, c), below the layers "mid" and "top". */
-beforeEach(() => {
+beforeEach(async () => {
   const doc = drawing(shape('a'), [createGroup([], { id: 'group' }), shape('b'), shape('c', 'Star')]);
   doc.transact('Layers', () => {
     for (const [id, name] of [
@@ -25,7 +25,7 @@ beforeEach(() => {
       doc.insert({ ...createLayer(name), id } as Node, 'root');
   });
   doc.clearHistory();
-  hand = startHand(doc);
+  hand = await startHand(doc);
   installLayerCommands(hand.app);
   hand.app.openPanel('layers');
   panel = hand.app.dock.panels.get('layers') as LayersPanel;

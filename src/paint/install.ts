@@ -1,9 +1,9 @@
 import type { App } from '../shell/app/app';
+import { lazyPanel } from '../shell/panels/lazy-panel';
 import { ColorPanel, followColorMode } from './color/color-panel';
 import { registerPaintIcons } from './focus/paint-icons';
 import { installRecentColors } from './focus/recent-colors';
 import { installFreeformGradients } from './freeform/install-freeform-gradients';
-import { GradientPanel } from './gradient/gradient-panel';
 import { GradientTool } from './gradient/gradient-tool';
 import { openColorPicker } from './picker/open-color-picker';
 import { installStrokeGradient } from './strokes/install-stroke-gradient';
@@ -23,7 +23,13 @@ declare module '../core/document/preferences' {
 export function installPaintPanels(app: App): void {
   registerPaintIcons();
   installStrokeShapes(app);
-  for (const panel of [ColorPanel, SwatchesPanel, StrokePanel, GradientPanel]) app.registerPanel(panel);
+  for (const panel of [ColorPanel, SwatchesPanel, StrokePanel]) app.registerPanel(panel);
+  app.registerPanel(
+    lazyPanel(
+      { id: 'gradient', title: 'Gradient', icon: 'paint-gradient', shortcut: 'Mod+F9' },
+      async () => (await import('./gradient/gradient-panel')).GradientPanel,
+    ),
+  );
   app.registerTool(GradientTool);
   installRecentColors(app);
   installFreeformGradients();

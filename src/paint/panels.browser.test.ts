@@ -43,7 +43,7 @@ beforeEach(async () => {
 });
 afterEach(() => {
   vi.useRealTimers();
-  app.root.remove();
+  app.destroy();
 });
 
 /** Selects objects and shows a panel. */

@@ -8,8 +8,8 @@ import { applyPreferencesToPage } from './apply-preferences';
 import { openPreferences } from './preferences-dialog';
 
 let hand: Hand;
-beforeEach(() => {
-  hand = startHand(drawing());
+beforeEach(async () => {
+  hand = await startHand(drawing());
   mergePreferenceDefaults(hand.app.prefs);
 });
 afterEach(() => {

@@ -1,5 +1,6 @@
 import './cursors.css';
 import type { App } from '../shell/app/app';
+import { lazyTool } from './base/lazy-tool';
 import type { ToolClass } from './base/tool';
 import { AddAnchorPointTool, AnchorPointTool, DeleteAnchorPointTool } from './drawing/anchor-tools';
 import { ArcTool } from './drawing/arc-tool';
@@ -9,7 +10,6 @@ import { PolarGridTool, RectangularGridTool } from './drawing/grid-tools';
 import { LineSegmentTool } from './drawing/line-tool';
 import { PenTool } from './drawing/pen-tool';
 import { PolygonTool, StarTool } from './drawing/polygon-and-star-tools';
-import { SpiralTool } from './drawing/spiral-tool';
 import { DirectSelectionTool } from './selection/direct-selection-tool';
 import { GroupSelectionTool } from './selection/group-selection-tool';
 import { LassoTool } from './selection/lasso-tool';
@@ -40,7 +40,17 @@ const TOOL_CLASSES: readonly ToolClass[] = [
   StarTool,
   LineSegmentTool,
   ArcTool,
-  SpiralTool,
+  lazyTool(
+    {
+      id: 'spiral',
+      label: 'Spiral Tool',
+      icon: 'tool-spiral',
+      hint:
+        'Drag from the center to draw a spiral | Up/Down Arrow adds or removes segments | R reverses the winding | ' +
+        'Command+Drag changes the decay',
+    },
+    async () => (await import('./drawing/spiral-tool')).SpiralTool,
+  ),
   RectangularGridTool,
   PolarGridTool,
   RotateTool,

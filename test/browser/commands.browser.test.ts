@@ -11,7 +11,7 @@ let faults: unknown[];
 beforeEach(async () => {
   const piece = await fetch(new URL('../journeys/pieces/Lantern Coast.tessary', import.meta.url));
   const { doc } = await parseDocument(await piece.arrayBuffer());
-  hand = startHand(doc, installFeatures);
+  hand = await startHand(doc, installFeatures);
   await hand.app.commands.run('object.unlockAll');
   doc.clearHistory();
   faults = [];

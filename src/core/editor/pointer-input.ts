@@ -66,7 +66,8 @@ export class PointerInput {
   private longPressed = false;
   private lastTouchMenu = Number.NEGATIVE_INFINITY;
 
-  constructor(app: CanvasOwner, host: HTMLElement) {
+  /** The `signal` ends what listens to the whole page. */
+  constructor(app: CanvasOwner, host: HTMLElement, signal?: AbortSignal) {
     this.app = app;
     this.host = host;
     host.style.touchAction = 'none';
@@ -85,7 +86,7 @@ export class PointerInput {
     // Else a quick stroke is a fling to the browser, and the next tap, wherever it is, only stops that.
     host.addEventListener('touchmove', event => event.preventDefault(), { passive: false });
     for (const type of ['keydown', 'keyup'] as const)
-      host.ownerDocument.addEventListener(type, event => this.modifierChanged(event));
+      host.ownerDocument.addEventListener(type, event => this.modifierChanged(event), { signal });
   }
 
   toEvent(event: PointerEvent | MouseEvent): ToolEvent {

@@ -51,11 +51,6 @@ const STROKE_MODES = [
 
 /** Edits the gradient of the focused paint; without one it offers the gradient used last. */
 export class GradientPanel extends Panel {
-  static override readonly id = 'gradient';
-  static override readonly title = 'Gradient';
-  static override readonly icon = 'paint-gradient';
-  static override readonly shortcut = 'Mod+F9';
-
   paint: AnyGradient = DEFAULT_GRADIENT;
   /** Whether the selection has the gradient on show. */
   applied = false;

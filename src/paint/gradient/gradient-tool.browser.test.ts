@@ -31,8 +31,8 @@ const radial: RadialPaint = {
 
 let hand: Hand;
 
-beforeEach(() => {
-  hand = startHand(
+beforeEach(async () => {
+  hand = await startHand(
     drawing(
       rectPath('a', 100, 100, 200, 100, { fill: linear(WHITE, BLACK) }),
       rectPath('b', 400, 100, 100, 100, { fill: { type: 'solid', color: '#00ff00' } }),

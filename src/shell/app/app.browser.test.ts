@@ -56,7 +56,7 @@ beforeEach(async () => {
   calls.length = 0;
 });
 afterEach(() => {
-  app.root.remove();
+  app.destroy();
   for (const dialog of document.querySelectorAll('dialog')) dialog.close();
 });
 

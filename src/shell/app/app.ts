@@ -159,6 +159,10 @@ export class App extends Emitter<AppEvents> {
   toolKeys = new Map<string, string>();
   /** How many documents were named by the program. */
   untitled = 0;
+  private readonly undos: (() => void)[] = [];
+  private readonly end = new AbortController();
+  /** For listeners on the page, which go with the application: `{ signal: app.ended }`. */
+  readonly ended = this.end.signal;
 
   constructor(root: HTMLElement, options: AppOptions) {
     super();
@@ -185,6 +189,20 @@ export class App extends Emitter<AppEvents> {
     this.panelClasses.push(panel);
   }
 
+  /** Has something undone when the application ends: whatever a feature leaves outside of the application. */
+  own(undo: () => void): void {
+    this.undos.push(undo);
+  }
+
+  /** Ends the application. Open documents go as they are, and no hook or listener stays behind. */
+  destroy(): void {
+    this.end.abort();
+    for (const undo of this.undos.splice(0).reverse()) undo();
+    for (const view of this.views.values()) view.destroy();
+    for (const editor of this.editors) editor.destroy();
+    this.root.remove();
+  }
+
   getTool(id: string): Tool | null {
     const made = this.tools.get(id);
     if (made) return made;
@@ -205,9 +223,10 @@ export class App extends Emitter<AppEvents> {
     buildChrome(this);
     installKeyboard(this);
     showExpectedErrors(this);
-    window.addEventListener('beforeunload', event => {
+    const warn = (event: Event): void => {
       if (this.env !== 'app' && this.editors.some(editor => editor.doc.dirty)) event.preventDefault();
-    });
+    };
+    window.addEventListener('beforeunload', warn, { signal: this.ended });
     this.root.setAttribute('aria-busy', 'false');
     this.refreshChrome();
     this.emit('started');

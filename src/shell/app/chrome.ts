@@ -76,10 +76,10 @@ export function buildChrome(app: App): void {
   app.root.replaceChildren(app.topbar, app.workspace, app.toastHost);
   app.root.classList.toggle('dock-closed', !app.dockOpen);
   app.root.classList.toggle('no-doc', !app.editor);
-  app.input = new PointerInput(app, app.canvasHost);
+  app.input = new PointerInput(app, app.canvasHost, app.ended);
   app.dock.start();
   app.renderAccount();
-  installTooltips();
+  installTooltips(document, app.ended);
 }
 
 function buildTopBar(app: App): HTMLElement {

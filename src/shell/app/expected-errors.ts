@@ -12,6 +12,7 @@ export function showExpectedErrors(app: App): void {
     app.notify((error as Error).message, { error: true });
     app.dock.update();
   };
-  window.addEventListener('error', event => show(event, event.error));
-  window.addEventListener('unhandledrejection', event => show(event, event.reason));
+  const untilEnd = { signal: app.ended };
+  window.addEventListener('error', event => show(event, event.error), untilEnd);
+  window.addEventListener('unhandledrejection', event => show(event, event.reason), untilEnd);
 }

@@ -37,13 +37,15 @@ let arrowPresses = 0;
 /** The one place where the keys of the page are handled, once all features have their shortcuts. */
 export function installKeyboard(app: App): void {
   indexToolShortcuts(app);
-  document.addEventListener('keydown', event => app.root.isConnected && onKeyDown(app, event));
-  document.addEventListener('keyup', event => app.root.isConnected && onKeyUp(app, event));
+  const untilEnd = { signal: app.ended };
+  document.addEventListener('keydown', event => app.root.isConnected && onKeyDown(app, event), untilEnd);
+  document.addEventListener('keyup', event => app.root.isConnected && onKeyUp(app, event), untilEnd);
   followCanvasFocus(app.canvasHost);
-  window.addEventListener('blur', () => {
+  const releaseKeys = (): void => {
     app.input.spaceDown = false;
     app.input.setTempTool(null);
-  });
+  };
+  window.addEventListener('blur', releaseKeys, untilEnd);
 }
 
 /**

@@ -25,9 +25,13 @@ export function adaptToOfflineHost(app: App): void {
     if (!id.startsWith('generative.') && !OFFLINE_DISABLED_COMMANDS.has(id)) continue;
     app.commands.wrap(id, () => ({ enabled: () => false, label: `${label} (недоступно офлайн)` }));
   }
-  window.addEventListener('tessary-native-error', ({ detail }) => app.notify(detail, { error: true }));
-  window.addEventListener('tessary-native-command', ({ detail }) =>
-    follow(app, detail).catch((error: Error) => app.notify(error.message, { error: true })),
+  const report = (message: string): void => app.notify(message, { error: true });
+  const untilEnd = { signal: app.ended };
+  window.addEventListener('tessary-native-error', ({ detail }) => report(detail), untilEnd);
+  window.addEventListener(
+    'tessary-native-command',
+    ({ detail }) => follow(app, detail).catch((error: Error) => report(error.message)),
+    untilEnd,
   );
 }
 

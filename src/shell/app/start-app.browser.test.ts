@@ -25,7 +25,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   globalThis.cirrane = undefined;
-  app?.root.remove();
+  app?.destroy();
 });
 
 describe('the cloud desktop', () => {
@@ -61,7 +61,7 @@ describe('the cloud desktop', () => {
     await vi.waitFor(() => expect(app!.toastHost.textContent).toBe('Sign in was cancelled.'));
     button().click();
     await vi.waitFor(() => expect(button().ariaLabel).toBe('Account: ada'));
-    app!.root.remove();
+    app!.destroy();
     document.body.innerHTML = '<div id="app"></div>';
     await start(sdk({ isSignedIn: () => false }, { env: 'app' }));
     expect([app!.user?.username, app!.onSignOut]).toEqual(['ada', null]);

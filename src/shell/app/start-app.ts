@@ -9,7 +9,7 @@ const SDK_POLL = 50;
 export interface StartOptions {
   prefs: Preferences;
   /** Installs all features in their order. */
-  install(app: App): void;
+  install(app: App): unknown;
   /** Milliseconds to wait for the cloud desktop's object, where the page doesn't have it yet. */
   sdkTimeout?: number;
 }
@@ -31,13 +31,14 @@ export async function startApp({ prefs, install, sdkTimeout }: StartOptions): Pr
     onSignOut: online && env !== 'app' ? () => signOut(app, sdk) : null,
   });
   app.cirrane = sdk;
-  install(app);
+  await install(app);
   if (sdk?.offline) adaptToOfflineHost(app);
   app.start();
-  window.addEventListener('themechange', () => {
+  const refreshColors = (): void => {
     for (const view of app.views.values()) view.refreshColors();
     app.rulers.refresh();
-  });
+  };
+  window.addEventListener('themechange', refreshColors, { signal: app.ended });
   app.emit('ready');
   if (!app.editors.length && prefs.get('showStartScreen') !== false) app.showHome();
   return app;

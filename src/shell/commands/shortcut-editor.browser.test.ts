@@ -38,7 +38,7 @@ beforeEach(async () => {
 });
 afterEach(() => {
   for (const dialog of document.querySelectorAll('dialog')) dialog.close();
-  app.root.remove();
+  app.destroy();
 });
 
 const find = <E extends HTMLElement>(selector: string) => topDialog()!.querySelector<E>(selector)!;

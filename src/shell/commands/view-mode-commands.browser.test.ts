@@ -18,7 +18,7 @@ beforeEach(async () => {
 });
 afterEach(() => {
   for (const dialog of document.querySelectorAll('dialog')) dialog.remove();
-  app.root.remove();
+  app.destroy();
 });
 
 const run = (id: string) => app.commands.run(id);

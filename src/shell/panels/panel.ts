@@ -9,6 +9,8 @@ export interface PanelClass {
   readonly icon: string;
   readonly placement: 'strip' | 'dock';
   readonly shortcut: string;
+  /** Fetches the panel's module, where it is loaded on first use. */
+  load?(): Promise<unknown>;
 }
 
 /** The base of every panel. The dock makes one of each class and calls the hooks; content is built when first shown. */
@@ -20,7 +22,8 @@ export class Panel {
   static readonly shortcut: string = '';
 
   readonly app: App;
-  readonly el: HTMLElement;
+  /** Where the content goes; set before it is built. */
+  el: HTMLElement;
   built = false;
   visible = false;
 

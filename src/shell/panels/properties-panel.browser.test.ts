@@ -15,8 +15,8 @@ const live = (id: string, shape: LiveShape) =>
   createPath(liveShapeOutline(shape)!, shape.kind !== 'line', {}, { id, shape });
 const rect = (id: string, more = {}) => live(id, { kind: 'rect', cx: 50, cy: 50, w: 40, h: 20, ...more });
 
-function show(...nodes: Parameters<typeof drawing>): void {
-  hand = startHand(drawing(...nodes));
+async function show(...nodes: Parameters<typeof drawing>): Promise<void> {
+  hand = await startHand(drawing(...nodes));
   panel = hand.app.dock.panels.get('properties') as PropertiesPanel;
   panel.update();
 }
@@ -52,7 +52,7 @@ const press = (text: string) => {
 };
 
 test('without a document there is only a note', async () => {
-  show(rect('a'));
+  await show(rect('a'));
   await hand.app.closeDocument(hand.editor, { force: true });
   panel.update();
   expect(visible(':scope > *').map(el => el.textContent)).toEqual([
@@ -60,8 +60,8 @@ test('without a document there is only a note', async () => {
   ]);
 });
 
-test('shows the document while nothing is selected, and changes it step by step', () => {
-  show(rect('a'));
+test('shows the document while nothing is selected, and changes it step by step', async () => {
+  await show(rect('a'));
   expect(kind()).toBe('No Selection');
   expect(titles()).toEqual([
     'Document',
@@ -81,8 +81,8 @@ test('shows the document while nothing is selected, and changes it step by step'
   expect(control('Show Grid').ariaPressed).toBe('true');
 });
 
-test('names and offers what fits the selection', () => {
-  show(
+test('names and offers what fits the selection', async () => {
+  await show(
     rect('a'),
     rect('b'),
     live('c', { kind: 'ellipse', cx: 0, cy: 0, w: 5, h: 5 }),
@@ -101,7 +101,7 @@ test('names and offers what fits the selection', () => {
   expect([kind(), actions()]).toEqual(['Image', ['Lock', 'Arrange']]);
 });
 
-test('the sections of features stand between the others; a tool takes the place of the document', () => {
+test('the sections of features stand between the others; a tool takes the place of the document', async () => {
   let applies = false;
   PropertiesPanel.extraSections.push({
     id: 'tool',
@@ -111,7 +111,7 @@ test('the sections of features stand between the others; a tool takes the place 
     toolSection: true,
     noSelection: true,
   });
-  show(rect('a'));
+  await show(rect('a'));
   expect(titles()).not.toContain('Tool');
   applies = true;
   panel.update();
@@ -120,7 +120,7 @@ test('the sections of features stand between the others; a tool takes the place 
 });
 
 test('changes the look of the selection, mixed values included', async () => {
-  show(rect('a'), rect('b', { w: 60 }));
+  await show(rect('a'), rect('b', { w: 60 }));
   hand.editor.doc.transact('Width', () => hand.editor.doc.update('b', { strokeWidth: 4 }));
   select('a', 'b');
   expect([value('Stroke weight'), control('Stroke weight').placeholder]).toEqual(['', 'Mixed']);
@@ -131,7 +131,7 @@ test('changes the look of the selection, mixed values included', async () => {
 });
 
 test('in a view-only document a field says why nothing changes', async () => {
-  show(rect('a'));
+  await show(rect('a'));
   select('a');
   hand.editor.doc.readOnly = true;
   await enter('Stroke weight', '5');
@@ -140,7 +140,7 @@ test('in a view-only document a field says why nothing changes', async () => {
 });
 
 test('a rectangle: size, angle and corners, together or each for itself', async () => {
-  show(rect('a', { radii: [4, 4, 4, 8] }));
+  await show(rect('a', { radii: [4, 4, 4, 8] }));
   select('a');
   expect(titles()).toContain('Rectangle Properties');
   expect(['Top left', 'Bottom left'].map(name => value(`${name} corner radius`))).toEqual(['4 pt', '8 pt']);
@@ -162,7 +162,7 @@ test('a rectangle: size, angle and corners, together or each for itself', async 
 });
 
 test('an ellipse opens to a pie and closes again', async () => {
-  show(live('a', { kind: 'ellipse', cx: 0, cy: 0, w: 50, h: 50 }));
+  await show(live('a', { kind: 'ellipse', cx: 0, cy: 0, w: 50, h: 50 }));
   select('a');
   await enter('Pie end', '-90');
   expect(shape()).toMatchObject({ pieStart: 0, pieEnd: 270 });
@@ -174,7 +174,7 @@ test('an ellipse opens to a pie and closes again', async () => {
 });
 
 test('polygons and stars count in whole numbers and round all corners alike', async () => {
-  show(live('a', { kind: 'polygon', cx: 0, cy: 0, r: 50, sides: 6 }));
+  await show(live('a', { kind: 'polygon', cx: 0, cy: 0, r: 50, sides: 6 }));
   select('a');
   expect(value('Side length')).toBe('50 pt');
   await enter('Sides', '2.6');
@@ -189,7 +189,7 @@ test('polygons and stars count in whole numbers and round all corners alike', as
 });
 
 test('a line keeps its start while its length and direction change', async () => {
-  show(live('a', { kind: 'line', x1: 10, y1: 10, x2: 40, y2: 50 }));
+  await show(live('a', { kind: 'line', x1: 10, y1: 10, x2: 40, y2: 50 }));
   select('a');
   expect(value('Length')).toBe('50 pt');
   await enter('Angle', '90');
@@ -198,8 +198,8 @@ test('a line keeps its start while its length and direction change', async () =>
   expect([x1, y1, Math.round(x2 * 1e6) / 1e6, Math.round(y2 * 1e6) / 1e6]).toEqual([10, 10, 10, -10]);
 });
 
-test('each drag of a caption is one undo step', () => {
-  show(rect('a'));
+test('each drag of a caption is one undo step', async () => {
+  await show(rect('a'));
   select('a');
   const caption = control('Shape width').previousElementSibling as HTMLElement;
   caption.setPointerCapture = () => {};

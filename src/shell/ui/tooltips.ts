@@ -11,9 +11,10 @@ const WIDE = 60;
  * Shows the `data-tip` text of whatever the pointer rests on or the keyboard reaches. There is one tooltip for
  * the whole page; `data-tooltips="off"` on its root element silences it.
  */
-export function installTooltips(root: Document | HTMLElement = document): void {
+export function installTooltips(root: Document | HTMLElement = document, signal?: AbortSignal): void {
   const tip = buildElement('div.tooltip', { id: 'app-tooltip', role: 'tooltip', popover: 'manual' });
   document.body.append(tip);
+  signal?.addEventListener('abort', () => tip.remove());
   let pending: ReturnType<typeof setTimeout> | undefined;
   let shownFor: HTMLElement | null = null;
   let described = false;
@@ -46,7 +47,7 @@ export function installTooltips(root: Document | HTMLElement = document): void {
   };
 
   const on = <E extends Event>(name: string, listener: (event: E) => void, capture = false): void =>
-    root.addEventListener(name, listener as EventListener, capture);
+    root.addEventListener(name, listener as EventListener, { capture, signal });
   on<PointerEvent>('pointerover', event => {
     const target = tipTarget(event);
     if (target !== pressed) pressed = null;

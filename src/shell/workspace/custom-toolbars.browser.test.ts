@@ -25,7 +25,7 @@ beforeEach(async () => {
 });
 afterEach(() => {
   for (const { el } of app.customToolbars!.strips.values()) el.remove();
-  app.root.remove();
+  app.destroy();
 });
 
 const stored = () => app.prefs.get('customToolbars') ?? [];

@@ -25,7 +25,7 @@ beforeEach(async () => {
   });
   app.newDocument();
 });
-afterEach(() => app.root.remove());
+afterEach(() => app.destroy());
 
 const flyout = () => document.querySelector<HTMLElement>('.panel-flyout')!;
 const stripButtons = () => [...app.dock.el.querySelectorAll<HTMLElement>('.panel-strip button')];

@@ -181,7 +181,7 @@ export function createDock(app: App): Dock {
       for (const panel of panels.values()) if (panel.visible) panel.update();
     }),
   };
-  const strip = panelStrip(dock);
+  const strip = panelStrip(dock, app.ended);
   const head = buildElement('div.dock-head', tabList, tabMenu.button, closeSheet);
   dock.el.append(strip.el, buildElement('div.dock-main', head, body), flyout);
   return dock;

@@ -13,7 +13,7 @@ beforeEach(async () => {
   app = await openApp(installViewAndWindow);
   first = app.newDocument({ name: 'Map' });
 });
-afterEach(() => app.root.remove());
+afterEach(() => app.destroy());
 
 const host = (editor: Editor) => app.views.get(editor)!.host;
 const shown = () => app.editors.filter(editor => !host(editor).hidden);

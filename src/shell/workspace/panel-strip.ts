@@ -34,7 +34,7 @@ export interface PanelStrip {
 
 const STEPS = { ArrowUp: -1, ArrowLeft: -1, ArrowDown: 1, ArrowRight: 1, Home: -Infinity, End: Infinity };
 
-export function panelStrip(host: StripHost): PanelStrip {
+export function panelStrip(host: StripHost, signal: AbortSignal): PanelStrip {
   /** One for each panel, kept while it is folded away. */
   const panelButtons = new Map<string, HTMLButtonElement>();
   /** What each button on show stands for. */
@@ -154,7 +154,7 @@ export function panelStrip(host: StripHost): PanelStrip {
     rebuild();
   };
   const fitSoon = oncePerFrame(fit);
-  window.addEventListener('resize', fit);
+  window.addEventListener('resize', fit, { signal });
   new ResizeObserver(fitSoon).observe(el);
 
   return {

@@ -40,10 +40,11 @@ export function createRulers(app: App, canvasWrap: HTMLElement): Rulers {
     for (const axis of ['x', 'y'] as const) drawRuler(rulers[axis], axis, editor, origin, colors);
   };
   const drawSoon = oncePerFrame(draw);
-  window.addEventListener('themechange', () => {
+  const changeTheme = (): void => {
     colors = null;
     drawSoon();
-  });
+  };
+  window.addEventListener('themechange', changeTheme, { signal: app.ended });
 
   const setPointer = (at: { sx: number; sy: number } | null): void => {
     const shown = at && shownIn();

@@ -38,10 +38,11 @@ export function followFullScreen(app: App): void {
       if (event.key === 'Escape' && app.screenMode === 'full' && !document.querySelector('dialog[open]'))
         setScreenMode(app, 'normal');
     },
-    true,
+    { capture: true, signal: app.ended },
   );
-  document.addEventListener('fullscreenchange', () => {
+  const follow = (): void => {
     if (!document.fullscreenElement && (app.screenMode ?? 'normal') !== 'normal')
       setScreenMode(app, 'normal');
-  });
+  };
+  document.addEventListener('fullscreenchange', follow, { signal: app.ended });
 }

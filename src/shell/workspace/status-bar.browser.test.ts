@@ -12,7 +12,7 @@ beforeEach(async () => {
   app = await openApp(() => {});
   editor = app.newDocument({ width: 400, height: 300 });
 });
-afterEach(() => app.root.remove());
+afterEach(() => app.destroy());
 
 test.each([
   ['Drag to push | Shift+Click sends it back', ['Drag', 'Shift+Click']],

@@ -21,7 +21,7 @@ beforeEach(async () => {
 });
 afterEach(() => {
   app.toolbar.closeFlyout();
-  app.root.remove();
+  app.destroy();
 });
 
 const buttons = () => [...app.toolbar.list.querySelectorAll('button')];

@@ -54,7 +54,7 @@ export function followToolBarSize(
     app.prefs.set('toolbarColumns', several ? 1 : 2);
     refit();
   });
-  window.addEventListener('resize', refitSoon);
+  window.addEventListener('resize', refitSoon, { signal: app.ended });
   new ResizeObserver(refitSoon).observe(area);
   refitSoon();
   return { refit, refitSoon };

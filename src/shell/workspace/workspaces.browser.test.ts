@@ -23,7 +23,7 @@ function install(each: App): void {
 }
 
 async function start(): Promise<void> {
-  app?.root.remove();
+  app?.destroy();
   app = await openApp(install, { prefs });
   app.newDocument();
 }
@@ -44,7 +44,7 @@ beforeEach(async () => {
   prefs = new Preferences(null);
   await start();
 });
-afterEach(() => app.root.remove());
+afterEach(() => app.destroy());
 
 test('a workspace arranges panels, tools and bars, and brings hidden ones back', async () => {
   app.setDockOpen(false);

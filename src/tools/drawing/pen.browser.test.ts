@@ -10,8 +10,8 @@ type Place = readonly [x: number, y: number];
 
 let hand: Hand;
 
-function start(tool: string, ...nodes: Parameters<typeof drawing>): void {
-  hand = startHand(drawing(...nodes));
+async function start(tool: string, ...nodes: Parameters<typeof drawing>): Promise<void> {
+  hand = await startHand(drawing(...nodes));
   hand.editor.setViewOption('alignmentGuides', false);
   hand.editor.setViewOption('snapToPoint', false);
   hand.app.setTool(tool);
@@ -179,8 +179,8 @@ describe('the anchor tools', () => {
   });
 });
 
-test('the curvature tool leads a curve through its points and bends it at corners', () => {
-  start('curvature');
+test('the curvature tool leads a curve through its points and bends it at corners', async () => {
+  await start('curvature');
   clicks([100, 200], [200, 100]);
   hand.click([300, 200], { alt: true });
   expect(path().anchors.map(anchor => handles(anchor).some(Boolean))).toEqual([true, true, false]);

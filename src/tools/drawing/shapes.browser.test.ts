@@ -10,8 +10,8 @@ type Keys = Parameters<Hand['click']>[1];
 
 let hand: Hand;
 
-beforeEach(() => {
-  hand = startHand(drawing());
+beforeEach(async () => {
+  hand = await startHand(drawing());
   hand.editor.setViewOption('alignmentGuides', false);
   hand.editor.setViewOption('snapToPoint', false);
 });

@@ -23,12 +23,6 @@ const clampDecay = (percent: number) => clamp(percent, 5, 99);
 const clampSegments = (count: number) => clamp(Math.round(count), 2, 1000);
 
 export class SpiralTool extends ShapeToolWithOptions<SpiralOptions> {
-  static override readonly id: string = 'spiral';
-  static override readonly label: string = 'Spiral Tool';
-  static override readonly icon: string = 'tool-spiral';
-  static override readonly hint: string =
-    'Drag from the center to draw a spiral | Up/Down Arrow adds or removes segments | R reverses the winding | ' +
-    'Command+Drag changes the decay';
   static override readonly defaults: SpiralOptions = { r: 50, decay: 80, segments: 10, clockwise: true };
 
   /** Where on the screen Mod was pressed during a drag, and the decay at that moment. */

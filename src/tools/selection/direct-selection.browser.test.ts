@@ -15,8 +15,8 @@ const WAVE = [
   { x: 300, y: 300, ix: 300, iy: 300, ox: 300, oy: 300 },
 ];
 
-beforeEach(() => {
-  hand = startHand(
+beforeEach(async () => {
+  hand = await startHand(
     drawing(
       rectPath('a', 100, 100, 100, 50, { shape: { kind: 'rect', cx: 150, cy: 125, w: 100, h: 50 } }),
       createPath(WAVE, false, { fill: null }, { id: 'wave' }),

@@ -7,8 +7,8 @@ import { canvasWidgets } from './canvas-widgets';
 
 let hand: Hand;
 
-beforeEach(() => {
-  hand = startHand(
+beforeEach(async () => {
+  hand = await startHand(
     drawing(rectPath('a', 100, 100, 100, 50), rectPath('b', 300, 100, 50, 50), [
       createGroup([], { id: 'g' }),
       rectPath('g1', 100, 300, 50, 50),

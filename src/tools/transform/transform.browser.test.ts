@@ -7,8 +7,8 @@ import { copyInPlace } from '../operations/copy-in-place';
 
 let hand: Hand;
 
-beforeEach(() => {
-  hand = startHand(
+beforeEach(async () => {
+  hand = await startHand(
     drawing(rectPath('a', 100, 100, 100, 50), [
       createGroup([], { id: 'clip', clip: true }),
       rectPath('art', 300, 100, 100, 100),

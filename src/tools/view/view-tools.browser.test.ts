@@ -7,12 +7,12 @@ let hand: Hand;
 
 const color = (value: string) => ({ type: 'solid', color: value }) as const;
 
-beforeEach(() => {
+beforeEach(async () => {
   const text = createText('AB', 100, 300, {
     id: 'text',
     runs: [{ len: 1 }, { len: 1, fill: color('#00ff00') }],
   });
-  hand = startHand(
+  hand = await startHand(
     drawing(
       rectPath('red', 100, 100, 100, 100, {
         fill: color('#ff0000'),

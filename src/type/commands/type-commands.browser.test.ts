@@ -12,11 +12,11 @@ import type { TypeTool } from '../tools/type-tool';
 let hand: Hand;
 
 /** Opens texts with the ids a, b and so on, all of them selected. */
-function select(...texts: (Partial<TextNode> & { text: string })[]): void {
+async function select(...texts: (Partial<TextNode> & { text: string })[]): Promise<void> {
   const nodes = texts.map(({ text, ...extra }, i) =>
     createText(text, 20 + 120 * i, 50, { id: 'abc'[i], para: PARA_DEFAULTS, ...extra }),
   );
-  hand = startHand(drawing(...nodes));
+  hand = await startHand(drawing(...nodes));
   installType(hand.app);
   hand.editor.select(nodes.map(({ id }) => id));
 }
@@ -37,7 +37,7 @@ afterEach(() => {
 
 describe('selected texts', () => {
   test('change their case and size in one step each', async () => {
-    select({ text: 'one TWO. three' }, { text: 'x', char: { ...CHAR_DEFAULTS, fontSize: 1295 } });
+    await select({ text: 'one TWO. three' }, { text: 'x', char: { ...CHAR_DEFAULTS, fontSize: 1295 } });
     await run('type.case.sentence');
     expect([at('a').text, hand.steps()]).toEqual(['One two. Three', ['Change Case to Sentence case']]);
     expect(getCharAttrs(hand.app)).toMatchObject({ fontSize: 'mixed', fontFamily: 'Inter' });
@@ -56,7 +56,7 @@ describe('selected texts', () => {
 
   test('lose their frame but not their lines', async () => {
     const para = { ...PARA_DEFAULTS, align: 'right' as const };
-    select(area('aaaaaaaa bbbbbbbb cccccccc', 60, 32, { para }));
+    await select(area('aaaaaaaa bbbbbbbb cccccccc', 60, 32, { para }));
     await run('type.convertToPoint');
     expect(at('a')).toMatchObject({ kind: 'point', text: 'aaaaaaaa\nbbbbbbbb ', x: 80, width: 0 });
     const { w } = layoutText(at('a')).bounds;
@@ -68,7 +68,7 @@ describe('selected texts', () => {
   test('find room for their indents in a frame', async () => {
     const para = { ...PARA_DEFAULTS, indentLeft: 10, indentFirst: 15, indentRight: 5 };
     const centered = { ...para, align: 'center' as const };
-    select({ text: 'one two\nthree four five', para }, { text: 'one two', para: centered });
+    await select({ text: 'one two\nthree four five', para }, { text: 'one two', para: centered });
     const places = () => ['a', 'b'].map(id => layoutText(at(id)).lines.map(({ x }) => Math.round(x)));
     const before = places();
     await run('type.convertToArea');
@@ -76,7 +76,10 @@ describe('selected texts', () => {
   });
 
   test('converting a frame of a thread leaves the others their text', async () => {
-    select(area('aaaaaaaa bbbbbbbb', 60, 16, { threadNext: 'b' }), area('', 60, 16, { threadPrev: 'a' }));
+    await select(
+      area('aaaaaaaa bbbbbbbb', 60, 16, { threadNext: 'b' }),
+      area('', 60, 16, { threadPrev: 'a' }),
+    );
     hand.editor.select(['a']);
     await run('type.convertToPoint');
     expect([at('a').text, at('b').text, at('b').threadPrev]).toEqual(['aaaaaaaa ', 'bbbbbbbb', undefined]);
@@ -85,15 +88,18 @@ describe('selected texts', () => {
     expect([at('a'), at('b').text, hand.steps()]).toEqual([undefined, 'bbbbbbbb', ['Create Outlines']]);
   });
 
-  test('a copy that stands for one paint of a frame shows its part of the story in that paint', () => {
-    select(area('aaaaaaaa bbbbbbbb', 60, 16, { threadNext: 'b' }), area('', 60, 16, { threadPrev: 'a' }));
+  test('a copy that stands for one paint of a frame shows its part of the story in that paint', async () => {
+    await select(
+      area('aaaaaaaa bbbbbbbb', 60, 16, { threadNext: 'b' }),
+      area('', 60, 16, { threadPrev: 'a' }),
+    );
     const red = { type: 'solid', color: '#ff0000' } as const;
     const { lines, chars } = layoutText({ ...at('b'), id: 'b~1', source: 'b', fill: red });
     expect([lines.map(({ text }) => text), chars.sty[10].fill]).toEqual([['bbbbbbbb'], red]);
   });
 
   test('are filled with as many words as can be seen', async () => {
-    select(
+    await select(
       area('x', 100, 60, { threadNext: 'b' }),
       area('', 100, 60, { threadPrev: 'a' }),
       area('x', 100, 60, { areaOptions: { autoSize: true } }),
@@ -110,7 +116,7 @@ describe('selected texts', () => {
   });
 
   test('a headline fills its line', async () => {
-    select(area('Headline\nmore', 200, 60));
+    await select(area('Headline\nmore', 200, 60));
     await run('type.fitHeadline');
     const { lines } = layoutText(at('a'));
     expect(lines[0].width).toBeGreaterThan(195);
@@ -119,7 +125,7 @@ describe('selected texts', () => {
   });
 
   test('stay texts when a font has no outlines', async () => {
-    select({ text: 'a' }, { text: 'b', char: { ...CHAR_DEFAULTS, fontFamily: 'Unheard Of' } });
+    await select({ text: 'a' }, { text: 'b', char: { ...CHAR_DEFAULTS, fontFamily: 'Unheard Of' } });
     const notify = vi.spyOn(hand.app, 'notify');
     await run('type.createOutlines');
     expect([hand.steps(), notify.mock.lastCall?.[0]]).toEqual([
@@ -130,7 +136,7 @@ describe('selected texts', () => {
 });
 
 test('while text is edited, the commands of the Edit menu work on it', async () => {
-  select({ text: 'one two' });
+  await select({ text: 'one two' });
   hand.app.setTool('type');
   const session = (hand.app.tool as TypeTool).editText('a')!;
   session.setSelection(0, 4);

@@ -20,8 +20,8 @@ let session: TypeSession;
 // Steps merge by the clock, which a busy machine must not run past.
 beforeEach(() => void vi.spyOn(Date, 'now').mockReturnValue(1e12));
 
-function edit(text: string, extra: Partial<TextNode> = {}): void {
-  hand = startHand(drawing(createText(text, 50, 100, { id: 't', ...extra })));
+async function edit(text: string, extra: Partial<TextNode> = {}): Promise<void> {
+  hand = await startHand(drawing(createText(text, 50, 100, { id: 't', ...extra })));
   installType(hand.app);
   hand.app.setTool('type');
   session = (hand.app.tool as TypeTool).editText('t')!;
@@ -124,13 +124,13 @@ describe('keys', () => {
     ['{Control>}{ArrowUp}{ArrowUp}{ArrowDown}{ArrowDown}{/Control}', 'one\ntwo|', 'one\ntwo|'],
     ['{PageUp}{Control>}a{/Control}', 'one\ntwo|', '[one\ntwo|'],
   ])('%s', async (keys, before, after) => {
-    edit(before.replace('|', ''));
+    await edit(before.replace('|', ''));
     await userEvent.keyboard(keys);
     expect(shown()).toBe(after);
   });
 
   test('up and down keep to their column, Home and End to their line', async () => {
-    edit('aaaa bbbb cccc dd eeee ffff gggg hhhh', area);
+    await edit('aaaa bbbb cccc dd eeee ffff gggg hhhh', area);
     const [first, second, third] = session.layout!.lines;
     session.move(first.end - 3);
     await userEvent.keyboard('{ArrowDown}{ArrowDown}{ArrowUp}{ArrowUp}');
@@ -145,22 +145,22 @@ describe('keys', () => {
   });
 
   test('in vertical text, the arrows go where they point', async () => {
-    edit('ab\ncd', { vertical: true });
+    await edit('ab\ncd', { vertical: true });
     await userEvent.keyboard('{ArrowUp}');
     expect(shown()).toBe('ab\nc|d');
     await userEvent.keyboard('{ArrowRight}');
     expect(shown()).toBe('a|b\ncd');
   });
 
-  test('colours the selected letters once, however often it is asked', () => {
-    edit('abcd');
+  test('colours the selected letters once, however often it is asked', async () => {
+    await edit('abcd');
     session.setSelection(1, 3);
     for (const fill of [RED, { ...RED }]) applyStyleToSelection(hand.editor, { fill }, 'Fill');
     expect([node().runs, hand.steps()]).toEqual([[{ len: 1 }, { len: 2, fill: RED }, { len: 1 }], ['Fill']]);
   });
 
   test('attributes change in steps, and a pair of letters is kerned at the caret', async () => {
-    edit('abcd');
+    await edit('abcd');
     await userEvent.keyboard(
       '{Home}{Alt>}{ArrowRight}{/Alt}{ArrowRight}{Alt>}{ArrowRight}{ArrowRight}{/Alt}',
     );
@@ -176,8 +176,8 @@ describe('keys', () => {
     });
   });
 
-  test('AltGr types the third level of a key, whatever else Ctrl and Alt do', () => {
-    edit('a');
+  test('AltGr types the third level of a key, whatever else Ctrl and Alt do', async () => {
+    await edit('a');
     const press = new KeyboardEvent('keydown', {
       key: '@',
       code: 'KeyQ',
@@ -192,7 +192,7 @@ describe('keys', () => {
   });
 
   test('Escape leaves the text selected, and empty point text behind no more', async () => {
-    edit('ab');
+    await edit('ab');
     await userEvent.keyboard('{Escape}');
     expect([hand.app.toolId, [...hand.editor.selection]]).toEqual(['selection', ['t']]);
     hand.app.setTool('type');
@@ -211,8 +211,8 @@ describe('the clipboard', () => {
     return clipboardData.getData('text/plain');
   };
 
-  test('text copied here keeps its look, text from elsewhere takes that of its place', () => {
-    edit('abcd', styled);
+  test('text copied here keeps its look, text from elsewhere takes that of its place', async () => {
+    await edit('abcd', styled);
     session.setSelection(1, 3);
     expect(clip('cut')).toBe('bc');
     expect(shown()).toBe('a|d');
@@ -223,8 +223,8 @@ describe('the clipboard', () => {
     expect(hand.steps()).toEqual(['Cut', 'Paste', 'Paste']);
   });
 
-  test('copied objects leave the words of their texts', () => {
-    edit('');
+  test('copied objects leave the words of their texts', async () => {
+    await edit('');
     const texts = ['one', '', 'two'].map(text => createText(text, 0, 0));
     const items = texts.map(text => ({ root: text.id, nodes: [text] }));
     clipboardStore.data = { items, bounds: null, artboard: null, assets: {}, stamp: 7 };
@@ -237,7 +237,7 @@ describe('the clipboard', () => {
   });
 
   test('a late answer of the clipboard cuts only the text that was copied', async () => {
-    edit('abcd');
+    await edit('abcd');
     let answer = () => {};
     const write = vi.spyOn(navigator.clipboard, 'writeText');
     write.mockImplementation(() => new Promise(resolve => (answer = resolve)));

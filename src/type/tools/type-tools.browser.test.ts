@@ -8,8 +8,8 @@ import { installType } from '../install';
 
 let hand: Hand;
 
-beforeEach(() => {
-  hand = startHand(
+beforeEach(async () => {
+  hand = await startHand(
     drawing(
       rectPath('rect', 50, 50, 100, 60),
       createPath(ellipseAnchors(210, 40, 80, 80), true, {}, { id: 'circle' }),

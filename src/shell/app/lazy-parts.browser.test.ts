@@ -1,0 +1,139 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openApp } from '../../../test/fixtures/open-app';
+import { overlayPainters } from '../../core/render/canvas-hooks';
+import { lazyTool } from '../../tools/base/lazy-tool';
+import { Tool } from '../../tools/base/tool';
+import { lazyPanel } from '../panels/lazy-panel';
+import { Panel } from '../panels/panel';
+import { buildElement } from '../ui/build-element';
+import type { App } from './app';
+
+const calls: string[] = [];
+
+class InkTool extends Tool {
+  override activate(): void {
+    calls.push('activate');
+    this.setCursor('cell');
+  }
+  override deactivate(): void {
+    calls.push('deactivate');
+  }
+  override onPointerDown(): void {
+    calls.push('down');
+  }
+  override onPointerMove(): void {
+    calls.push('move');
+  }
+  override onPointerUp(): void {
+    calls.push('up');
+  }
+  override openOptions(): void {
+    calls.push('options');
+  }
+}
+
+class InkPanel extends Panel {
+  override build(): void {
+    this.el.append(buildElement('button', 'Dip'));
+  }
+  override update(): void {
+    calls.push('update');
+  }
+  override menu() {
+    return [{ label: 'Empty the Well', run: () => {} }];
+  }
+}
+
+let app: App;
+/** Lets the modules arrive, or fail to. */
+let arrive: () => void;
+let fail: () => void;
+
+beforeEach(async () => {
+  calls.length = 0;
+  app = await openApp(() => {});
+  const gate = new Promise<void>((resolve, reject) => {
+    arrive = resolve;
+    fail = () => reject(new Error('offline'));
+  });
+  gate.catch(() => {});
+  app.registerTool(
+    lazyTool({ id: 'ink', label: 'Ink Tool', icon: 'pen-tool', hint: 'Drag to ink' }, async () => {
+      await gate;
+      return InkTool;
+    }),
+  );
+  app.dock.register(
+    lazyPanel({ id: 'ink', title: 'Ink', icon: 'pen-tool' }, async () => {
+      await gate;
+      return InkPanel;
+    }),
+  );
+  app.newDocument();
+});
+afterEach(() => app.destroy());
+
+const point = (type: string) =>
+  app.canvasHost.dispatchEvent(
+    new PointerEvent(type, { pointerId: 1, clientX: 400, clientY: 300, buttons: 1, bubbles: true }),
+  );
+const here = () => vi.waitFor(() => expect(app.getTool('ink')).toBeInstanceOf(InkTool));
+
+test('a tool shows its names at once and does what was drawn before it came, in the middle of the drag', async () => {
+  app.setTool('ink');
+  expect(app.root.querySelector('.statusbar')!.textContent).toContain('Drag to ink');
+  expect(app.canvasHost.style.cursor).toBe('crosshair');
+  point('pointerdown');
+  point('pointermove');
+  expect(calls).toEqual([]);
+  arrive();
+  await here();
+  point('pointerup');
+  expect(calls).toEqual(['activate', 'down', 'move', 'up']);
+  expect([app.editor!.tool, app.canvasHost.style.cursor]).toEqual([app.tool, 'cell']);
+});
+
+test('a stroke is drawn even if the user has gone on to another tool', async () => {
+  app.setTool('ink');
+  for (const type of ['pointerdown', 'pointermove', 'pointerup']) point(type);
+  app.setTool('selection');
+  arrive();
+  await here();
+  await vi.waitFor(() => expect(calls).toEqual(['activate', 'down', 'move', 'up', 'deactivate']));
+  expect(app.toolId).toBe('selection');
+});
+
+test('a tool that could not be fetched says so and is fetched again', async () => {
+  app.setTool('ink');
+  fail();
+  await vi.waitFor(() => expect(app.toastHost.textContent).toContain('The Ink Tool could not be loaded.'));
+  expect(app.getTool('ink')).not.toBeInstanceOf(InkTool);
+});
+
+test('a panel opens at once and gets content, menu and focus when it has come', async () => {
+  app.openPanel('ink');
+  const flyout = app.dock.el.querySelector<HTMLElement>('.panel-flyout')!;
+  expect(flyout.ariaLabel).toBe('Ink');
+  expect(document.activeElement).toBe(flyout);
+  arrive();
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Dip'));
+  expect(flyout.querySelector<HTMLElement>('.panel-flyout-head button')!.hidden).toBe(false);
+  expect(app.dock.flyoutId).toBe('ink');
+  expect(calls).toContain('update');
+  app.dock.closeFlyout();
+  app.openPanel('ink');
+  expect(flyout.querySelectorAll('.panel-flyout-body button')).toHaveLength(1);
+});
+
+test('an application that has ended leaves no hooks, listeners or elements', async () => {
+  const painters = [...overlayPainters];
+  const other = await openApp(each => {
+    const painter = () => {};
+    overlayPainters.add(painter);
+    each.own(() => overlayPainters.delete(painter));
+  });
+  other.newDocument();
+  other.destroy();
+  expect([...overlayPainters]).toEqual(painters);
+  expect(document.querySelectorAll('.tooltip, .topbar')).toHaveLength(0);
+});

@@ -1,0 +1,161 @@
+import { loadOnce } from '../../base/load-once';
+import type { Editor } from '../../core/editor/editor';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { transactionsEnded } from '../../geometry/engine/results';
+import { Tool, type ToolClass, type ToolHost } from './tool';
+
+/** What the program shows of a tool before its module is here. */
+export interface ToolDescription {
+  id: string;
+  label: string;
+  icon: string;
+  /** One key with optional `Shift` and `Alt`. */
+  shortcut?: string;
+  /** Shown in the status bar; alternatives are joined by " | ". */
+  hint?: string;
+  /** The cursor until the tool sets its own. */
+  cursor?: string;
+}
+
+/**
+ * A tool whose module is fetched on first use. Its class, which needs no names of its own, is as good as there from
+ * the start: what is pressed and dragged before it arrives is done as soon as it has.
+ */
+export function lazyTool(
+  { shortcut = '', hint = '', cursor = 'crosshair', ...names }: ToolDescription,
+  fetch: () => Promise<new (app: ToolHost) => Tool>,
+): ToolClass {
+  const described = { ...names, shortcut, hint };
+  const late = loadOnce(async () => Object.assign(await fetch(), described));
+
+  class LazyTool extends AwaitedTool {
+    static readonly load = late.load;
+    override cursor = cursor;
+
+    constructor(app: ToolHost) {
+      super(app);
+      // biome-ignore lint/correctness/noConstructorReturn: once the module is here nothing needs to stand in for it
+      if (late.value) return new late.value(app) as LazyTool;
+      late.load().then(
+        RealTool => this.handOver(new RealTool(app)),
+        () => this.giveUp(),
+      );
+    }
+  }
+  return Object.assign(LazyTool, described);
+}
+
+/** Stands in for a tool that is on its way, and keeps what it is asked to do. */
+class AwaitedTool extends Tool {
+  private real: Tool | null = null;
+  private inHand = false;
+  private held: ((tool: Tool) => unknown)[] = [];
+  /** The document that the held presses belong to. */
+  private heldFor: Editor | null = null;
+  private lastHover: ToolEvent | null = null;
+
+  override activate(): void {
+    this.inHand = true;
+    this.setCursor(this.cursor);
+    this.status();
+  }
+
+  override deactivate(): void {
+    this.inHand = false;
+  }
+
+  override onPointerDown(event: ToolEvent): void {
+    this.later(tool => tool.onPointerDown(event));
+  }
+
+  override onPointerMove(event: ToolEvent): void {
+    this.later(tool => tool.onPointerMove(event));
+  }
+
+  override onPointerUp(event: ToolEvent): void {
+    this.later(tool => tool.onPointerUp(event));
+  }
+
+  override onDoubleClick(event: ToolEvent): void {
+    this.later(tool => tool.onDoubleClick(event));
+  }
+
+  override onHover(event: ToolEvent): void {
+    this.lastHover = event;
+  }
+
+  override onKeyDown(event: KeyboardEvent): boolean {
+    if (this.real) return this.real.onKeyDown(event);
+    if (!this.isEnterOnCanvas(event)) return false;
+    this.later(tool => tool.onKeyDown(event));
+    return true;
+  }
+
+  override openOptions(): void {
+    this.later(tool => tool.openOptions?.());
+  }
+
+  override editText(id: string, event: ToolEvent): void {
+    this.later(tool => tool.editText?.(id, event));
+  }
+
+  override cancel(): void {
+    this.held = [];
+    this.real?.cancel();
+  }
+
+  /** Puts the real tool in the place of this one, also in the middle of a drag. */
+  protected handOver(real: Tool): void {
+    const { app, inHand, lastHover } = this;
+    this.real = real;
+    if (app.tools.get(this.id) === this) app.tools.set(this.id, real);
+    if (app.editor?.tool === this) app.editor.tool = real;
+    if (app.input?.tempTool === this) app.input.tempTool = real;
+    if (app.input?.active?.tool === this) app.input.active.tool = real;
+    if (!inHand) {
+      void this.finishLate(real);
+      return;
+    }
+    real.activate();
+    this.doHeld(real);
+    if (lastHover && !app.input?.active) real.onHover(lastHover);
+    this.overlay();
+  }
+
+  protected giveUp(): void {
+    const { app } = this;
+    // The next one that is made fetches the module again.
+    if (app.tools.get(this.id) === this) app.tools.delete(this.id);
+    app.notify(`The ${this.label} could not be loaded.`, { error: true });
+  }
+
+  private get label(): string {
+    return (this.constructor as typeof Tool).label;
+  }
+
+  private later(run: (tool: Tool) => unknown): void {
+    if (this.real) {
+      run(this.real);
+      return;
+    }
+    this.heldFor = this.editor;
+    this.held.push(run);
+  }
+
+  private doHeld(real: Tool): void {
+    for (const run of this.held.splice(0)) run(real);
+  }
+
+  /** Does what was drawn before the user went on to another tool, unless the document has been left as well. */
+  private async finishLate(real: Tool): Promise<void> {
+    const editor = this.heldFor;
+    if (!editor || !this.held.length) return;
+    await transactionsEnded(editor.doc);
+    if (this.editor !== editor) return;
+    real.activate();
+    this.doHeld(real);
+    real.commit();
+    real.deactivate();
+    this.app.tool?.activate();
+  }
+}
