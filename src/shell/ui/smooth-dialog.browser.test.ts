@@ -8,7 +8,7 @@ let close = () => {};
 afterEach(() => close());
 
 test('smoothing is seen at once, taken back by Cancel and one step after OK', async () => {
-  const hand = startHand(drawing(rectPath('a', 0, 0, 100, 50)));
+  const hand = await startHand(drawing(rectPath('a', 0, 0, 100, 50)));
   close = hand.close;
   const { doc } = hand.editor;
   const before = doc.get('a');
