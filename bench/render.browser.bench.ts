@@ -204,5 +204,33 @@ it('drawing', async () => {
   });
   few.unmount();
   many.unmount();
+
+  // Each is drawn from a stack of two fills: a live object like brushed strokes, repeats and symbols.
+  const live = (nodes: PathNode[]) =>
+    nodes.map(
+      node => ({ ...node, appearance: [{ type: 'fill', fill: node.fill, opacity: 0.5 }] }) as PathNode,
+    );
+  const fewLive = mountCanvas(documentOf(live(shapes(100, 0, 12, 80))), WIDTH, HEIGHT);
+  const manyLive = mountCanvas(
+    documentOf(live([...shapes(100, 0, 12, 80), ...shapes(9900, 3000, 100, 80)])),
+    WIDTH,
+    HEIGHT,
+  );
+  const [manyLivePass, fewLivePass] = measure(fullPass(manyLive.renderer), fullPass(fewLive.renderer));
+  rows.push(
+    ...ratios('100 visible of 10,000 live objects, against 100 alone', manyLivePass, fewLivePass, {
+      script: 1.5,
+      pixel: 1.5,
+    }),
+  );
+  const [manyLiveHits, fewLiveHits] = measure(point(manyLive), point(fewLive));
+  rows.push({
+    name: '1,000 hit tests with 100 of 10,000 live objects in sight, against 100 alone',
+    ms: manyLiveHits.script,
+    baseline: fewLiveHits.script,
+    bound: 1.5,
+  });
+  fewLive.unmount();
+  manyLive.unmount();
   report('Drawing', rows);
 });

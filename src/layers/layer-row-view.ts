@@ -1,6 +1,7 @@
 import type { Node } from '../core/document/node';
 import { LAYER_COLORS } from '../core/document/node-defaults';
 import { displayName } from '../core/live/display-name';
+import { liveGeneratorOf } from '../core/live/live-kinds';
 import { isHexColor, normalizeHex } from '../paint/model/color';
 import { buildElement } from '../shell/ui/build-element';
 import { icon } from '../shell/ui/icons';
@@ -27,16 +28,12 @@ export interface LayerRowState {
 export type RowAct = 'eye' | 'lock' | 'twisty' | 'target';
 
 const SHAPE_ICONS = { rect: 'square', ellipse: 'circle', polygon: 'hexagon', star: 'star', line: 'spline' };
-const TYPE_ICONS: Readonly<Record<string, string>> = {
-  instance: 'symbol',
-  text: 'type',
-  image: 'image',
-  compound: 'combine',
-  mesh: 'tool-mesh',
-};
+const TYPE_ICONS: Readonly<Record<string, string>> = { text: 'type', image: 'image', compound: 'combine' };
 
 /** The icon that stands for a node without a picture. */
 export function nodeIcon(node: Node): string {
+  const own = liveGeneratorOf(node)?.icon;
+  if (own) return own;
   if (node.type === 'group') return node.clip ? 'square-dashed' : 'group';
   if (node.type === 'path') return (node.shape && SHAPE_ICONS[node.shape.kind]) || 'spline';
   return TYPE_ICONS[node.type] ?? 'spline';
@@ -139,13 +136,19 @@ export class LayerRowView {
     if (!this.isRenaming) this.showName(node, name);
   }
 
+  /** Where the name tells what an object shows, a mark before it tells what it is. */
   private showName(node: Node, name: string): void {
-    if ((node.type as string) !== 'instance') {
+    const typeName = liveGeneratorOf(node)?.typeName;
+    if (!typeName) {
       this.name.textContent = name;
       return;
     }
-    const symbol = icon('symbol', 12);
-    const mark = buildElement('span.row-symbol', { role: 'img', 'aria-label': 'Symbol instance:' }, symbol);
+    const label = `${typeName[0]}${typeName.slice(1).toLowerCase()}:`;
+    const mark = buildElement(
+      'span.row-kind',
+      { role: 'img', 'aria-label': label },
+      icon(nodeIcon(node), 12),
+    );
     this.name.replaceChildren(mark, name);
   }
 

@@ -5,7 +5,7 @@ import type { ImageNode, Node, TextNode } from '../document/node';
 import { subpathBounds, subpathsBounds } from '../geometry/curves';
 import type { Rect } from '../geometry/types';
 import { generateLive, type LiveResult } from '../live/generate-live';
-import { liveGeneratorOf, liveGeneratorsVersion } from '../live/live-kinds';
+import { artworkKindOf, liveGeneratorOf, liveGeneratorsVersion } from '../live/live-kinds';
 import { hasPathEffectType } from '../live/path-effect-registry';
 import {
   activePathEffects,
@@ -169,7 +169,7 @@ function remembered<K>(
 }
 
 function measureGeometric(doc: DocumentView, node: Node): Rect | null {
-  const kind = liveGeneratorOf(node);
+  const kind = artworkKindOf(node);
   const standsForItself = !kind || kind.bounds === 'source';
   switch (node.type) {
     case 'path':
@@ -194,7 +194,7 @@ function measureGeometric(doc: DocumentView, node: Node): Rect | null {
 }
 
 function measureVisual(doc: DocumentView, node: Node): Rect | null {
-  if (node.type !== 'image' && liveGeneratorOf(node))
+  if (node.type !== 'image' && artworkKindOf(node))
     return grown(sharedLiveBounds(doc, node, 'visual'), effectMargin(node));
   switch (node.type) {
     case 'path':

@@ -183,10 +183,9 @@ function leafPatch(doc: DocumentView, node: Node, matrix: Matrix, options: Trans
     const place = transformTextFrame(node, matrix) ?? placedPatch(node, matrix);
     return { ...place, ...paintedPatch(node, matrix, options, () => geometricBounds(doc, node)) };
   }
-  if (node.type === 'image' || (node.type as string) === 'instance')
-    return { ...placedPatch(node, matrix), ...frameAnglePatch(node, matrix) };
   const params = liveGeneratorOf(node)?.transformParams?.(node, matrix, options);
-  return params ? { ...params, ...frameAnglePatch(node, matrix) } : {};
+  const follows = params ?? ('transform' in node ? placedPatch(node, matrix) : null);
+  return follows ? { ...follows, ...frameAnglePatch(node, matrix) } : {};
 }
 
 function pathPatch(node: PathNode, matrix: Matrix, options: TransformOptions): NodePatch {

@@ -12,6 +12,7 @@ import { effectiveAppearance, hasAppearanceStroke, normalizeAppearance } from '.
 import { appearanceExpansion } from './appearance-kind';
 import { expandLiveNode } from './expand-live';
 import { generateLive } from './generate-live';
+import { liveGeneratorOf, registerLiveKind } from './live-kinds';
 
 const solid = (color: string) => ({ type: 'solid', color }) as const;
 const [red, blue, black] = ['#ff0000', '#0000ff', '#000000'].map(solid);
@@ -49,6 +50,14 @@ describe('a stack', () => {
       'fill',
     ]);
     expect(types(createImage('', 1, 1))).toEqual([]);
+  });
+
+  it('around a live group leaves its contents live', () => {
+    const test = (node: Node) => node.type === 'group' && node.name === 'row';
+    registerLiveKind('row', { test, generate: () => ({ items: [] }) });
+    const row = createGroup([], { id: 'n', name: 'row', appearance: [fill()] });
+    const { items } = artwork(drawing([row, rectPath('a', 0, 0, 1, 1)]));
+    expect(items.map(item => liveGeneratorOf(item)?.key)).toEqual(['row', undefined]);
   });
 
   it('is not stored while it says no more than the node', () => {

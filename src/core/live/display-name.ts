@@ -21,7 +21,6 @@ export function displayName(node: Node): string {
     case 'compound':
       return '<Compound Path>';
     case 'group':
-      if ('blend' in node && node.blend) return '<Blend>';
       if (node.clip) return '<Clip Group>';
       return 'compoundShape' in node && node.compoundShape ? '<Compound Shape>' : '<Group>';
     case 'text':

@@ -12,7 +12,7 @@ import {
   isPathOrCompound,
   isVisibleStroke,
 } from './appearance';
-import { type GeneratedArtwork, liveGeneratorOf } from './live-kinds';
+import { contentsKindOf, type GeneratedArtwork, isPlainGroup } from './live-kinds';
 import { hasPathEffectType } from './path-effect-registry';
 import { rawSubpaths } from './path-effects';
 
@@ -87,7 +87,7 @@ function itemGroup(doc: DocumentView, node: Node, item: AppearanceItem, extra: M
         generated(child, { ...plain, ...NO_BRUSH, ...itemPaints(child, node, item), effects }),
       );
     }
-    if (child.type !== 'group' || !isPlainGroup(child)) return null;
+    if (!isPlainGroup(child)) return null;
     const children = repaintChildren(child);
     return keep(extra, generated(child, { ...plain, effects: pathEffectsOf(child), children }));
   };
@@ -138,15 +138,8 @@ function itemName(item: AppearanceItem): string {
 /** A layer's children are drawn as they are, and so are a group's unless the group does something with them. */
 function showsChildrenDirectly(node: Node): boolean {
   return (
-    node.type === 'layer' ||
-    (node.type === 'group' && !node.clip && !node.knockout && !pathEffectsOf(node).length)
+    node.type === 'layer' || (node.type === 'group' && !node.clip && !node.knockout && !contentsKindOf(node))
   );
-}
-
-function isPlainGroup(node: Node): boolean {
-  if ('blend' in node && node.blend) return false;
-  const key = liveGeneratorOf(node)?.key;
-  return !key || key === 'appearance' || key === 'groupEffects';
 }
 
 function pathEffectsOf(node: Node): Effect[] {

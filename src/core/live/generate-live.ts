@@ -28,9 +28,16 @@ interface Generated {
   /** The version of the document for which the records below the node were last found unchanged. */
   version: number | undefined;
   below: readonly Node[];
-  deps: readonly unknown[];
+  dependences: readonly Dependence[];
   result: LiveResult;
   count: GenerationCount;
+}
+
+/** A live node in a piece of artwork, with what that node's artwork depends on beside its own records. */
+export interface Dependence {
+  kind: RegisteredLiveKind;
+  node: Node;
+  values: readonly unknown[];
 }
 
 const LIMIT_ERROR = new GenerationLimitError();
@@ -85,8 +92,36 @@ export function recordsBelow(doc: DocumentView, node: Node, records: Node[] = []
   return records;
 }
 
+/**
+ * What the artwork of a node depends on outside its own records: the dependencies of all live nodes in it, and of
+ * those that they name, such as a brushed path in a symbol.
+ */
+export function dependencesOf(
+  doc: DocumentView,
+  node: Node,
+  below: readonly Node[] = recordsBelow(doc, node),
+): Dependence[] {
+  const found = new Map<Node, Dependence>();
+  const visit = (record: Node) => {
+    const kind = liveGeneratorOf(record);
+    if (!kind?.deps || found.has(record)) return;
+    const values = dependencies(kind, doc, record);
+    found.set(record, { kind, node: record, values });
+    for (const value of values) if (isRecordOf(doc, value)) visit(value);
+  };
+  visit(node);
+  below.forEach(visit);
+  return [...found.values()];
+}
+
+/** Whether all dependencies still have the same values. */
+export function areUnchanged(doc: DocumentView, dependences: readonly Dependence[]): boolean {
+  return dependences.every(({ kind, node, values }) => sameValues(values, dependencies(kind, doc, node)));
+}
+
 /** Whether two lists hold the very same values. */
 export function sameValues(a: readonly unknown[], b: readonly unknown[]): boolean {
+  if (a === b) return true;
   if (a.length !== b.length) return false;
   for (let i = 0; i < a.length; i++) if (a[i] !== b[i]) return false;
   return true;
@@ -100,13 +135,12 @@ export function generationOf(doc: DocumentView): GenerationCount | null {
 function knownResult(kind: RegisteredLiveKind, doc: DocumentView, node: Node): LiveResult | null {
   const known = generated.get(node);
   if (known?.doc !== doc || known.kind !== kind.key) return null;
-  if (!sameValues(known.deps, dependencies(kind, doc, node))) return null;
   const version = doc.nodesVersion;
   if (version === undefined || known.version !== version) {
     if (!sameValues(known.below, recordsBelow(doc, node))) return null;
     known.version = version;
   }
-  return known.result;
+  return areUnchanged(doc, known.dependences) ? known.result : null;
 }
 
 function newResult(kind: RegisteredLiveKind, doc: DocumentView, node: Node): LiveResult {
@@ -114,10 +148,10 @@ function newResult(kind: RegisteredLiveKind, doc: DocumentView, node: Node): Liv
   const outer = generationOf(doc);
   if (outer?.exhausted) return { ...EMPTY_LIVE_RESULT, vdoc: doc, error: LIMIT_ERROR };
   const count = new GenerationCount(outer);
-  const deps = dependencies(kind, doc, node);
-  const result = generate(kind, doc, node, count);
   const below = recordsBelow(doc, node);
-  generated.set(node, { kind: kind.key, doc, version: doc.nodesVersion, below, deps, result, count });
+  const dependences = dependencesOf(doc, node, below);
+  const result = generate(kind, doc, node, count);
+  generated.set(node, { kind: kind.key, doc, version: doc.nodesVersion, below, dependences, result, count });
   return result;
 }
 
@@ -153,12 +187,16 @@ function generate(
 }
 
 function dependencies(kind: RegisteredLiveKind, doc: DocumentView, node: Node): readonly unknown[] {
-  if (!kind.deps) return NOTHING;
   try {
-    return kind.deps(doc, node).filter(value => value !== undefined && value !== null);
+    return kind.deps!(doc, node);
   } catch {
     return NOTHING;
   }
+}
+
+function isRecordOf(doc: DocumentView, value: unknown): value is Node {
+  const id = (value as Partial<Node> | null | undefined)?.id;
+  return typeof id === 'string' && doc.get(id) === value;
 }
 
 const NOTHING: readonly unknown[] = Object.freeze([]);

@@ -12,8 +12,7 @@ import { buildEffectArtwork, collectStyledSubpaths } from './styled-subpaths';
 /** A group whose path effects work on the artwork in it, all measured by the group's own frame. */
 export const groupEffectsKind: LiveKind = {
   bounds: 'source',
-  test: node =>
-    node.type === 'group' && !node.live && !('blend' in node && node.blend) && hasPathEffects(node),
+  test: node => node.type === 'group' && !node.live && hasPathEffects(node),
   deps: () => [pathEffectState()],
   generate: generateGroupEffects,
 };

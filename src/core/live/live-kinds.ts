@@ -1,7 +1,7 @@
 import type { TransformOptions } from '../bounds/transform-options';
 import type { Document } from '../document/document';
 import type { DocumentView } from '../document/document-view';
-import type { Node, NodePatch } from '../document/node';
+import type { GroupNode, Node, NodePatch } from '../document/node';
 import type { Matrix } from '../geometry/types';
 import type { DrawOptions } from '../render/draw-options';
 
@@ -11,34 +11,69 @@ export interface GeneratedArtwork {
   extra?: Map<string, Node>;
 }
 
-/** A kind of node whose visible artwork is generated from its children and fields. */
+/**
+ * A kind of node whose visible artwork is generated from its children and fields: blends, repeats, brushed strokes,
+ * symbol instances. A feature registers its kinds when it is installed; everything else about them, from drawing,
+ * bounds and clicks to Expand and files, asks them here and never names one:
+ *
+ *     registerLiveKind('echo', {
+ *       label: '<Echo>',
+ *       icon: 'copy',
+ *       generate: (doc, node) => ({ items: [...node.children!, keep(extra, copyOf(node))], extra }),
+ *     });
+ *
+ * A group with `live: { kind: 'echo' }` is then drawn with what `generate` answers. Generated records have ids made by
+ * `newVirtualId`, and as `source` the id of the node that a click on them means. What is generated is kept for as long
+ * as the node and all records below it are the same, and so are its bounds, by which artwork out of sight is passed
+ * over: a generator that reads anything else has to name that in `deps`.
+ */
 export interface LiveKind {
-  /** The display name, in angle brackets like those of plain nodes. */
+  /** What an unnamed node is called, in angle brackets like plain nodes, or by what it shows. */
   label?: string | ((node: Node) => string);
+  /** What sort of object panels say it is. Only kinds need it whose label tells their content instead. */
+  typeName?: string;
+  /** The name of the icon that stands for it in lists. */
+  icon?: string;
   /** Whether a node without a fitting `live` record is of this kind. */
   test?(node: Node): boolean;
   /** Tried before all kinds that don't say so. */
   first?: boolean;
-  /** Values outside the node's own subtree whose identity must be unchanged for a result to be reused. */
+  /**
+   * What the artwork depends on beside the node's own subtree, compared by identity: records of other nodes, or
+   * objects that are replaced when something changes. It is asked after every change of the document, for every node
+   * of the kind: it must be quick, and best answers the same list again. Dependencies of live objects in the subtree
+   * or among the answer count by themselves. Whoever changes one that is no part of the document calls
+   * `clearPathEffectCaches`.
+   */
   deps?(doc: DocumentView, node: Node): readonly unknown[];
   generate(doc: DocumentView, node: Node): GeneratedArtwork;
+  /**
+   * Whether the children of a group show only in what is made of all of them. Absent means that they do; a kind whose
+   * groups show their children as they are says no, and these are drawn, clicked and dragged one by one.
+   */
+  composites?(node: Node): boolean;
   /** The kind's own Expand, inside an open transaction. */
   expand?(doc: Document, node: Node): Node | null;
+  /** The node to expand instead: a prepared copy. */
   expandNode?(node: Node): Node;
+  /** The artwork to expand into, when it differs from what is drawn. */
   expandArtwork?(doc: DocumentView, node: Node): GeneratedArtwork;
   /** `source`: bounds are those of the node's own children and geometry, not of the generated artwork. */
   bounds?: 'source';
+  /** How a matrix changes a group: its own patch, and the matrix that its children get. Null for the usual way. */
   transform?(
     doc: DocumentView,
     node: Node,
     matrix: Matrix,
     options: TransformOptions,
   ): { patch?: NodePatch; matrix?: Matrix } | null;
+  /** The fields that follow a matrix. A `transform` of the node does so by itself. */
   transformParams?(node: Node, matrix: Matrix, options: TransformOptions): NodePatch | null;
   /** The node's children live in a space of their own: outlines and hit tests don't descend into them. */
   ownSpace?: boolean;
   /** `bounds`: the selection shows the node's box instead of outlines. */
   highlight?: 'bounds';
+  /** Draws the node instead of its generated items, which still serve clicks and bounds. */
   draw?(context: CanvasRenderingContext2D, doc: DocumentView, node: Node, options: DrawOptions): void;
   /** Output writers take the node as it is instead of its generated artwork. */
   exportSelf?: boolean;
@@ -49,9 +84,16 @@ export type RegisteredLiveKind = LiveKind & { key: string };
 
 /**
  * Kinds that may fit one node at the same time, in the order in which they are tried: a stack of fills and strokes
- * first, since the copies that it makes are then drawn by the others. Kinds not named here follow.
+ * first, since the copies that it makes are then drawn by the others; effects on groups that nothing else draws last.
  */
-const TRIED_IN_ORDER = ['appearance', 'groupEffects', 'blend', 'brush', 'variableWidth', 'strokeGradient'];
+const TRIED_IN_ORDER = [
+  'appearance',
+  'brush',
+  'variableWidth',
+  'strokeGradient',
+  'all others',
+  'groupEffects',
+];
 
 let kinds: RegisteredLiveKind[] = [];
 let found = new WeakMap<Node, RegisteredLiveKind | null>();
@@ -84,6 +126,24 @@ export function liveGeneratorOf(node: Node | null | undefined): RegisteredLiveKi
   return kind;
 }
 
+/** The kind that draws a node in place of its children; null as well for a group that shows them as they are. */
+export function artworkKindOf(node: Node): RegisteredLiveKind | null {
+  const kind = liveGeneratorOf(node);
+  return kind?.composites?.(node) === false ? null : kind;
+}
+
+/** The kind that draws what a node's stack of fills and strokes calls the contents. */
+export function contentsKindOf(node: Node): RegisteredLiveKind | null {
+  return node.appearance ? findKind({ ...node, appearance: undefined }) : liveGeneratorOf(node);
+}
+
+/** Whether a group is no more than its children, with at most effects and a stack of its own. */
+export function isPlainGroup(node: Node | undefined): node is GroupNode {
+  if (node?.type !== 'group' || node.live) return false;
+  const kind = contentsKindOf(node);
+  return !kind || kind.key === 'groupEffects';
+}
+
 export function isLiveNode(node: Node | null | undefined): boolean {
   return liveGeneratorOf(node) !== null;
 }
@@ -97,5 +157,5 @@ function findKind(node: Node): RegisteredLiveKind | null {
 function turn(kind: RegisteredLiveKind): number {
   if (kind.first) return -1;
   const place = TRIED_IN_ORDER.indexOf(kind.key);
-  return place < 0 ? TRIED_IN_ORDER.length : place;
+  return place < 0 ? TRIED_IN_ORDER.indexOf('all others') : place;
 }

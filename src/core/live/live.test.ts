@@ -138,6 +138,24 @@ describe('live artwork', () => {
     expect(generateLive(doc, doc.get('g'))).not.toBe(first);
   });
 
+  it('follows what live objects in it, or those that it draws, depend on', () => {
+    registerLiveKind('stamp', {
+      test: node => !!node.name?.startsWith('stamp of '),
+      deps: (doc, { name }) => [doc.get(name.slice(9))],
+      generate: (doc, { name }) => ({
+        items: [{ ...doc.get(name.slice(9))!, id: newVirtualId('s') } as Node],
+      }),
+    });
+    const stampOf = (id: string, of: string) => rectPath(id, 0, 0, 1, 1, { name: `stamp of ${of}` });
+    const doc = drawing(rectPath('master', 0, 0, 10, 10), stampOf('s', 'master'), [
+      copies('g', 2),
+      stampOf('t', 's'),
+    ]);
+    expect(visualBounds(doc, doc.get('g'))!.w).toBe(10);
+    doc.transact('Edit', () => doc.update('master', { anchors: rectPath('', 0, 0, 30, 10).anchors }));
+    expect(visualBounds(doc, doc.get('g'))!.w).toBe(30);
+  });
+
   it('costs no look at the records while the document is unchanged', () => {
     const doc = drawing([copies('g', 2), rectPath('a', 0, 0, 10, 10)]);
     const node = doc.get('g');

@@ -1,19 +1,32 @@
 import type { DocumentTree } from '../document/document-tree';
 import type { Node } from '../document/node';
+import { artworkKindOf } from '../live/live-kinds';
 import { blendOperation } from './blend-modes';
+import { activeRasterEffects } from './raster-effects';
 
-/** Whether a container's children are drawn together before they reach the canvas. */
+/**
+ * Whether what is in a container only shows together: none of its objects can be drawn, or moved as a picture, apart
+ * from the others. This is the one place that says so.
+ */
 export function isComposited(node: Node): boolean {
+  return (
+    hasOwnLayer(node) ||
+    (node.type === 'group' && node.clip) ||
+    (node.type === 'layer' && !!node.appearance?.length) ||
+    carries(node, 'maskEdit') ||
+    artworkKindOf(node) !== null
+  );
+}
+
+/** Whether a container is drawn on a layer of its own: what is in it doesn't blend with what lies beneath. */
+function hasOwnLayer(node: Node): boolean {
   return (
     (node.opacity ?? 1) < 1 ||
     blendOperation(node.blendMode) !== 'source-over' ||
-    !!node.effects?.length ||
     !!node.isolate ||
     !!node.knockout ||
     !!node.opacityMask ||
-    (node.type === 'group' && node.clip) ||
-    (node.type === 'layer' && !!node.appearance?.length) ||
-    carries(node, 'maskEdit')
+    activeRasterEffects(node) !== null
   );
 }
 
@@ -25,7 +38,7 @@ export function lastBlending(doc: DocumentTree, order: ReadonlyMap<string, numbe
   let last = place;
   doc.walk(node => {
     if (node.hidden) return false;
-    if (!blends(node)) return !isComposited(node);
+    if (!blends(node)) return !hasOwnLayer(node);
     let end = node;
     while (end.children?.length) {
       const child = doc.get(end.children[end.children.length - 1]);

@@ -3,10 +3,13 @@ import { mountCanvas } from '../../../test/fixtures/canvas';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { createGroup, createImage } from '../document/create-node';
 import type { Document } from '../document/document';
+import { newVirtualId } from '../document/ids';
 import type { Node, PathNode } from '../document/node';
 import type { Paint } from '../document/paint-types';
 import type { Editor } from '../editor/editor';
+import { transformAnchors } from '../geometry/curves';
 import { translateMatrix } from '../geometry/matrix';
+import { registerLiveKind } from '../live/live-kinds';
 import { canvasRenderHooks } from './canvas-hooks';
 import { type CanvasRenderer, RENDER_SETTLE_MS } from './canvas-renderer';
 
@@ -59,6 +62,16 @@ function moveBy(editor: Editor, id: string, dx: number, dy: number): void {
   }));
   editor.doc.update(id, { anchors: moved });
 }
+
+/** Another copy of the square `c`, wherever it goes. */
+registerLiveKind('copy-of-c', {
+  deps: doc => [doc.get('c')],
+  generate: doc => {
+    const { anchors, ...c } = doc.get('c') as PathNode;
+    const lower = transformAnchors(anchors, translateMatrix(40, 50));
+    return { items: [{ ...c, id: newVirtualId('c'), anchors: lower }] };
+  },
+});
 
 function pixels({ actx, art }: CanvasRenderer): Uint8ClampedArray {
   return actx.getImageData(0, 0, art.width, art.height).data;
@@ -160,6 +173,32 @@ describe('frames of a slow scene look like full passes', () => {
         });
         return doc;
       },
+      true,
+    ],
+    [
+      'below artwork that blends in a clip group',
+      () => {
+        const clip = rectPath('clip', 0, 0, 200, 90);
+        return drawing(...squares(), [
+          createGroup([], { clip: true }),
+          rectPath('art', 0, 0, 150, 90, multiply),
+          clip,
+        ]);
+      },
+      true,
+    ],
+    [
+      'inside live artwork that is drawn as one',
+      () =>
+        drawing([
+          createGroup([], { opacity: 0.5, effects: [{ type: 'roundCorners', radius: 9 }] }),
+          ...squares(),
+        ]),
+      true,
+    ],
+    [
+      'with live artwork elsewhere that follows',
+      () => drawing(createGroup([], { live: { kind: 'copy-of-c' } }), ...squares()),
       true,
     ],
     [

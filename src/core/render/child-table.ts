@@ -1,10 +1,12 @@
 import { boundsVersion, sharedBounds } from '../bounds/node-bounds';
+import { unionRect } from '../bounds/rects';
 import { DocumentTree } from '../document/document-tree';
 import type { DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';
 import type { Rect } from '../geometry/types';
+import { areUnchanged, type Dependence, dependencesOf } from '../live/generate-live';
 import { liveGeneratorOf, liveGeneratorsVersion } from '../live/live-kinds';
-import { blendOperation } from './blend-modes';
+import { isComposited } from './blended-artwork';
 import { isPlainPath, type PlainPath } from './plain-path';
 import { RASTER_EFFECT_TYPES } from './raster-effects';
 
@@ -64,6 +66,8 @@ interface DocumentTables {
   version: number;
   epoch: number;
   byContainer: Map<string, ChildTable>;
+  /** What the boxes of children with live artwork depend on beside the records below them. */
+  dependences: Map<Node, readonly Dependence[]>;
 }
 
 const documents = new WeakMap<DocumentTree, DocumentTables>();
@@ -86,10 +90,31 @@ function tablesOf(doc: DocumentTree): DocumentTables {
   if (tables?.version === version && tables.epoch === epoch) return tables;
   const changes = tables?.epoch === epoch ? doc.nodes.changesSince(tables.version) : null;
   if (tables && changes && changes.length <= MOST_MENDED) {
-    markStale(doc, tables, changes);
+    markStale(doc, tables, [...changes, ...changedByOthers(doc, tables)]);
     tables.version = version;
-  } else documents.set(doc, (tables = { version, epoch, byContainer: new Map() }));
+  } else {
+    tables = { version, epoch, byContainer: new Map(), dependences: new Map() };
+    documents.set(doc, tables);
+  }
   return tables;
+}
+
+/** The live objects whose artwork depends on one of the given nodes, but doesn't hold it. */
+export function dependentsOf(doc: DocumentTree, ids: ReadonlySet<string>): Node[] {
+  const dependsOnOne = (list: readonly Dependence[]) =>
+    list.some(({ values }) => values.some(value => ids.has((value as Partial<Node> | null)?.id ?? '')));
+  return [...tablesOf(doc).dependences].flatMap(([node, list]) => (dependsOnOne(list) ? node : []));
+}
+
+/** The children that look different because something outside of them has changed. */
+function changedByOthers(doc: DocumentTree, { dependences }: DocumentTables): string[] {
+  const changed: string[] = [];
+  for (const [node, list] of dependences) {
+    if (doc.get(node.id) === node && areUnchanged(doc, list)) continue;
+    dependences.delete(node);
+    changed.push(node.id);
+  }
+  return changed;
 }
 
 /** A changed node changes the boxes of all that it stands in. */
@@ -169,13 +194,22 @@ function fillSlot(
     setBox(boxes, i, Infinity, Infinity, -Infinity, -Infinity);
     return;
   }
-  if (isPlainGroup(node)) {
+  if (isJustChildren(node)) {
     table.roles[i] = PLAIN_GROUP;
     joinBoxes(tableOf(doc, tables, node).boxes, boxes, i);
     return;
   }
-  // Live artwork may depend on anything, and a damaged node has no box: node drawing looks at both itself.
-  const bounds = liveGeneratorOf(node) ? null : sharedBounds(doc, node, 'visual');
+  let bounds = sharedBounds(doc, node, 'visual');
+  if (liveGeneratorOf(node)) {
+    const list = dependencesOf(doc, node);
+    if (list.length) tables.dependences.set(node, list);
+    // Clicks reach live artwork and what it is made from.
+    if (bounds) bounds = unionRect(bounds, sharedBounds(doc, node, 'geometric'));
+  } else if (node.type === 'group') {
+    // Its table watches over the live artwork in it.
+    tableOf(doc, tables, node);
+  }
+  // A damaged node has no box: node drawing looks at it itself.
   if (!bounds) {
     setBox(boxes, i, -Infinity, -Infinity, Infinity, Infinity);
     return;
@@ -185,20 +219,12 @@ function fillSlot(
 }
 
 /** Whether drawing the node is drawing its children, one after the other. */
-function isPlainGroup(node: Node): boolean {
+function isJustChildren(node: Node): boolean {
   return (
     (node.type === 'group' || node.type === 'layer') &&
-    !(node.type === 'group' && node.clip) &&
-    (node.opacity ?? 1) >= 1 &&
-    blendOperation(node.blendMode) === 'source-over' &&
-    !node.effects?.length &&
-    !node.appearance?.length &&
-    !node.isolate &&
-    !node.knockout &&
-    !node.opacityMask &&
     !node.overprintFill &&
     !node.overprintStroke &&
-    !liveGeneratorOf(node)
+    !isComposited(node)
   );
 }
 

@@ -6,7 +6,7 @@ import type { BlendMode, Effect, GroupNode, LayerNode, Node } from '../document/
 import type { Rect } from '../geometry/types';
 import { hasAppearance } from '../live/appearance';
 import { appearanceExpansion } from '../live/appearance-kind';
-import { liveGeneratorOf, type RegisteredLiveKind } from '../live/live-kinds';
+import { artworkKindOf, liveGeneratorOf, type RegisteredLiveKind } from '../live/live-kinds';
 import '../live/core-live-kinds';
 import { generateLive, generateLiveStrictly } from '../live/generate-live';
 import { blendOperation } from './blend-modes';
@@ -198,7 +198,7 @@ function drawContent(
     drawImageNode(context, doc, node, options);
     return;
   }
-  const kind = liveGeneratorOf(node);
+  const kind = artworkKindOf(node);
   switch (node.type) {
     case 'path':
     case 'compound':

@@ -1,8 +1,9 @@
 import type { DocumentTree } from '../document/document-tree';
 import { changedFieldNames, type Transaction } from '../document/history';
 import type { Node } from '../document/node';
-import { liveGeneratorOf } from '../live/live-kinds';
+import { artworkKindOf } from '../live/live-kinds';
 import { carries, isComposited, lastBlending } from './blended-artwork';
+import { dependentsOf } from './child-table';
 import type { Scene } from './scene';
 import type { ScratchBitmaps } from './scratch-bitmaps';
 import {
@@ -72,8 +73,7 @@ export function drawInteraction(
 /** From the lowest to the highest leaf that the transaction changes; null when more than these may look different. */
 function changedStretch(doc: DocumentTree, transaction: Transaction): Stretch | null {
   const order = doc.paintOrder();
-  let from = Number.POSITIVE_INFINITY;
-  let to = -1;
+  const leaves = dependentsOf(doc, transaction.changed);
   for (const id of transaction.changed) {
     const node = doc.get(id);
     if (!node) continue;
@@ -83,14 +83,19 @@ function changedStretch(doc: DocumentTree, transaction: Transaction): Stretch | 
     }
     if (carries(node, 'textWrap') || carries(node, 'threadNext') || carries(node, 'threadPrev')) return null;
     const parent = doc.parentOf(id);
-    const leaf = parent?.type === 'compound' ? parent : node;
+    leaves.push(parent?.type === 'compound' ? parent : node);
+  }
+  let from = Number.POSITIVE_INFINITY;
+  let to = -1;
+  for (const leaf of leaves) {
     const place = order.get(leaf.id);
     if (place === undefined) return null;
     from = Math.min(from, place);
     to = Math.max(to, place);
     for (let up = doc.parentOf(leaf.id); up && up.type !== 'root'; up = doc.parentOf(up.id)) {
-      if (isComposited(up)) return null;
-      if (liveGeneratorOf(up)) from = Math.min(from, order.get(up.id) ?? from);
+      // A live object is drawn as a whole, at its own place.
+      if (artworkKindOf(up)) from = Math.min(from, order.get(up.id) ?? from);
+      else if (isComposited(up)) return null;
     }
   }
   if (to < 0) return null;

@@ -1,6 +1,7 @@
+import { isPlainGroup } from '../../core/live/live-kinds';
 import { alignObjects } from '../../tools/operations/align-objects';
 import { clipGroupPart, selectClipGroupPart } from '../../tools/operations/clipping-mask';
-import { isPlainGroup, ungroupAll } from '../../tools/operations/grouping';
+import { ungroupAll } from '../../tools/operations/grouping';
 import { type Flag, lockOrHideArtworkAbove } from '../../tools/operations/lock-and-hide';
 import { smoothablePaths } from '../../tools/operations/smooth-paths';
 import { createTrimMarks } from '../../tools/operations/trim-marks';

@@ -7,8 +7,8 @@ const TEXT_NAMES = { point: 'Point Type', area: 'Area Type', path: 'Type on a Pa
 
 /** What a node is, in the words of panels and bars. */
 export function nodeKindName(node: Node): string {
-  if ((node.type as string) === 'instance') return 'Symbol Instance';
-  const label = liveGeneratorOf(node)?.label;
+  const { typeName, label } = liveGeneratorOf(node) ?? {};
+  if (typeName) return typeName;
   if (label) return (typeof label === 'function' ? label(node) : label).replace(/^<|>$/g, '');
   switch (node.type) {
     case 'path':

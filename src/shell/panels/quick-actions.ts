@@ -82,7 +82,7 @@ function kindOf(node: Node): string {
   if (node.type === 'path') return node.shape ? 'shape' : 'path';
   if (node.type !== 'group') return node.type;
   if (node.clip) return 'clip group';
-  return isLiveNode(node) || ('blend' in node && node.blend) ? 'live group' : 'plain group';
+  return isLiveNode(node) ? 'live group' : 'plain group';
 }
 
 function button(app: App, command: string, label: string): HTMLElement {

@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { createCompound, createGroup, createPath } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
+import type { Node } from '../../core/document/node';
 import { lineAnchors } from '../../core/geometry/shapes';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { type HitOptions, hitTestDocument } from './hit-test';
@@ -96,6 +97,31 @@ describe('a click', () => {
     expect(hit(doc, 125, 25)).toBe('first');
     expect(hit(doc, 225, 25)).toBe('lowest');
     expect(hit(doc, 25, 25)).toBeNull();
+  });
+
+  test('asks live artwork only where it lies, also after what it depends on has grown', () => {
+    let asked = 0;
+    registerLiveKind('twin', {
+      deps: doc => [doc.get('master')],
+      generate: doc => ({ items: [{ ...doc.get('master')!, id: 'master~1', source: 'twin' } as Node] }),
+      composites: () => {
+        asked++;
+        return true;
+      },
+    });
+    const master = rectPath('master', 0, 0, 50, 50, { locked: true });
+    const doc = drawing(master, [
+      createGroup([], { clip: true }),
+      [createGroup([], { id: 'in' }), createGroup([], { id: 'twin', live: { kind: 'twin' } })],
+      rectPath('all', 0, 0, 500, 50, { fill: null }),
+    ]);
+    expect(hit(doc, 25, 25)).toBe('twin');
+    expect(hit(doc, 225, 25)).toBeNull();
+    asked = 0;
+    expect(hit(doc, 225, 25)).toBeNull();
+    expect(asked).toBe(0);
+    doc.transact('Grow', () => doc.update('master', { anchors: rectPath('', 0, 0, 300, 50).anchors }));
+    expect(hit(doc, 225, 25)).toBe('twin');
   });
 
   test('sees what has changed since the last one', () => {

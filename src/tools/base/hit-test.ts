@@ -7,7 +7,7 @@ import type { Point, Rect } from '../../core/geometry/types';
 import { hasAppearance } from '../../core/live/appearance';
 import { appearanceExpansion } from '../../core/live/appearance-kind';
 import { generateLive } from '../../core/live/generate-live';
-import { liveGeneratorOf } from '../../core/live/live-kinds';
+import { artworkKindOf, liveGeneratorOf } from '../../core/live/live-kinds';
 import { childTable } from '../../core/render/child-table';
 import { hitTestText } from '../../type/engine/caret';
 import { layoutText } from '../../type/engine/layout';
@@ -199,7 +199,7 @@ function hitChild(
 ): Node | null {
   if (child.type === 'layer') return hitLayer(doc, child, x, y, tolerance, options);
   const drawn = child.type === 'path' || child.type === 'compound';
-  if (!drawn && liveGeneratorOf(child)) return hitLiveItems(doc, child, x, y, tolerance, options);
+  if (!drawn && artworkKindOf(child)) return hitLiveItems(doc, child, x, y, tolerance, options);
   if (child.type === 'group') return hitTestContainer(doc, child, x, y, tolerance, options);
   if (!passes(child, options) && !(child.type === 'compound' && options.intoCompound)) return null;
   if (!hitTestNode(doc, child, x, y, tolerance, options)) return null;

@@ -7,6 +7,7 @@ import type { Editor } from '../../core/editor/editor';
 import { isIdentityTransform } from '../../core/editor/measures';
 import { identityMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
+import { isComposited } from '../../core/render/blended-artwork';
 import { copyInPlace } from '../operations/copy-in-place';
 
 declare module '../../core/editor/editor' {
@@ -111,7 +112,7 @@ export class TransformSession {
     this.preview =
       this.start.size > PREVIEWED &&
       !this.patternsOnly &&
-      !this.ids.some(id => doc.ancestors(id).some(blendsContents));
+      !this.ids.some(id => doc.ancestors(id).some(isComposited));
     return tx;
   }
 
@@ -120,20 +121,4 @@ export class TransformSession {
     this.editor.dragPreview = null;
     this.editor.invalidate();
   }
-}
-
-/** Whether artwork looks different in a container than on its own, so that a moved picture of it would be wrong. */
-function blendsContents(node: Node): boolean {
-  const {
-    opacity = 1,
-    blendMode = 'normal',
-    effects,
-    blend,
-    maskEdit,
-  } = node as Node & {
-    blend?: unknown;
-    maskEdit?: unknown;
-  };
-  const clips = node.type === 'group' && node.clip;
-  return opacity < 1 || blendMode !== 'normal' || !!effects?.length || clips || !!blend || !!maskEdit;
 }

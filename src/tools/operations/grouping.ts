@@ -1,7 +1,7 @@
 import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
-import type { GroupNode, Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import { isPlainGroup } from '../../core/live/live-kinds';
 import { gatherInto, selectedObjects, stopClipping } from './selected-objects';
 
 /** Makes a group of the selected objects, at the place of the topmost one. */
@@ -48,11 +48,6 @@ export function ungroupAll(editor: Editor): readonly string[] {
     editor.select(kept);
   });
   return editor.topSelection();
-}
-
-/** Whether a group is nothing but one, so that its objects look the same without it. */
-export function isPlainGroup(node: Node | undefined): node is GroupNode {
-  return node?.type === 'group' && !node.live && !(node as { blend?: unknown }).blend;
 }
 
 /** Puts the children of a group or compound path in its place, and answers them. */
