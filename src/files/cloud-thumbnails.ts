@@ -2,7 +2,7 @@ import { fnv1aHex } from '../base/hash';
 import type { App } from '../shell/app/app';
 import type { AppFiles } from './app-files';
 import type { ListedFile } from './file-service';
-import { readThumbnail } from './format/read-document';
+import { readThumbnail, soundThumbnail } from './format/read-document';
 
 const MAX_SIZE = 4_194_304;
 const MAX_RUNNING = 3;
@@ -37,8 +37,7 @@ export async function cloudThumbnail(app: App, files: AppFiles, file: ListedFile
   const cachePath = `thumbs/file-${fnv1aHex(key)}.json`;
   const cached = async () => {
     const stored = await files.cache.readJSON(cachePath).catch(() => null);
-    const thumb = (stored as { thumb?: unknown } | null)?.thumb;
-    return typeof thumb === 'string' ? thumb : null;
+    return soundThumbnail((stored as { thumb?: unknown } | null)?.thumb);
   };
   const atHand = (await files.recent.thumb({ kind: 'cirrane', path, name, when: 0 })) ?? (await cached());
   if (atHand) {

@@ -10,7 +10,7 @@ import { IMPORTS_DIR } from './file-locations';
 import { FileSaving } from './file-saving';
 import { FileFormatError } from './format/file-format-error';
 import { baseName, fileExtension, joinPath, stripKnownExtension } from './format/file-names';
-import { gunzip, isGzip, type ParsedDocument, parseDocument, thumbnailOf } from './format/read-document';
+import { gunzip, isGzip, type ParsedDocument, parseDocument, soundThumbnail } from './format/read-document';
 import { OPEN_TYPES, orCancelled } from './local-pickers';
 import { pickWithInput } from './pick-files';
 import { picked } from './picker-result';
@@ -159,7 +159,7 @@ export class FileService extends FileSaving {
     }
     const { doc, meta } = parsed;
     const editor = this.app.addDocument(doc, { file: file ?? { kind: 'import', format: 'native', name } });
-    if (file) await this.remember(file, thumbnailOf(meta));
+    if (file) await this.remember(file, soundThumbnail(meta.thumbnail));
     this.tellRepairs(name, parsed);
     this.app.emit('file-opened', editor);
     return editor;

@@ -12,8 +12,9 @@ it('keeps the newest files with their pictures and forgets the oldest', async ()
   const cache = makeMemoryBackend();
   const prefs = new Preferences(null);
   const recent = new RecentFiles(prefs, { cache });
+  const picture = (i: number) => `data:image/png,${i}`;
   const add = (i: number) =>
-    recent.add({ kind: 'cirrane', path: `/a/${i}`, name: `${i}`, thumb: `data:${i}` });
+    recent.add({ kind: 'cirrane', path: `/a/${i}`, name: `${i}`, thumb: picture(i) });
   for (let i = 0; i <= 20; i++) await add(i);
   await add(5);
   const paths = recent.list().map(entry => entry.path);
@@ -22,9 +23,14 @@ it('keeps the newest files with their pictures and forgets the oldest', async ()
 
   const [entry] = recent.list();
   const later = new RecentFiles(prefs, { cache });
-  expect(await later.thumb(entry)).toBe('data:5');
-  await cache.writeJSON(recent.thumbPath(entry), { key: 'cirrane:/other', thumb: 'data:x' });
-  expect(await new RecentFiles(prefs, { cache }).thumb(entry)).toBe(null);
+  expect(await later.thumb(entry)).toBe(picture(5));
+  for (const wrong of [
+    { key: 'cirrane:/other', thumb: picture(5) },
+    { key: 'cirrane:/a/5', thumb: 'data:image/svg+xml,<svg/>' },
+  ]) {
+    await cache.writeJSON(recent.thumbPath(entry), wrong);
+    expect(await new RecentFiles(prefs, { cache }).thumb(entry)).toBe(null);
+  }
   expect(recentFileKey({ kind: 'local', path: null, name: 'a', handleId: 'h1' })).toBe('local:h1');
 });
 

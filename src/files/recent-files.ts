@@ -2,6 +2,7 @@ import { fnv1aHex } from '../base/hash';
 import { isFiniteNumber } from '../base/numbers';
 import type { Preferences, RecentFileEntry } from '../core/document/preferences';
 import type { CloudItem } from '../shell/app/cloud-sdk';
+import { soundThumbnail } from './format/read-document';
 import { isFolder } from './store/cloud-backend';
 import type { StorageBackend } from './store/storage-backend';
 import { isNotFoundError } from './store/storage-errors';
@@ -92,9 +93,9 @@ export class RecentFiles {
       thumb?: unknown;
     } | null;
     // Two files may share a hash.
-    if (stored?.key !== key || typeof stored.thumb !== 'string') return null;
-    this.thumbs.set(key, stored.thumb);
-    return stored.thumb;
+    const thumb = stored?.key === key ? soundThumbnail(stored.thumb) : null;
+    if (thumb) this.thumbs.set(key, thumb);
+    return thumb;
   }
 
   /** Asks for the files that weren't seen for a while and removes those that are gone; answers them. */

@@ -1,4 +1,5 @@
 import { Emitter } from '../../base/emitter';
+import { isRasterData } from '../../base/raster-data';
 import type { DocumentView } from '../document/document-view';
 import type { Asset } from '../document/node';
 
@@ -20,8 +21,8 @@ export function decodedImage(doc: DocumentView, assetId: string): HTMLImageEleme
 
 /** A picture that can't be decoded stays missing; it is not tried again. */
 async function decode(asset: Asset): Promise<void> {
-  // A document may hold any text here; an address would tell its server who opens the file.
-  if (!/^(data|blob):/i.test(asset.data)) return;
+  // A document may hold any text here. Only this page itself can have made a blob's address.
+  if (!asset.data.startsWith('blob:') && !isRasterData(asset.data)) return;
   const image = new Image();
   image.src = asset.data;
   try {

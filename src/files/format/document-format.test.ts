@@ -97,6 +97,13 @@ describe('refusals', () => {
     expect(await refusal('{"version":2}')).toMatch(/^newer: .*\(format 2\)/);
   });
 
+  it('refuses what would exhaust the memory before it is parsed', async () => {
+    const damaged = 'damaged: The file is damaged: its contents are not valid.';
+    expect(await refusal(gzipSync(`${'['.repeat(2000)}${']'.repeat(2000)}`))).toBe(damaged);
+    expect(await refusal(gzipSync(`[${'[],'.repeat(9_000_000)}0]`))).toBe(damaged);
+    expect((await parseDocument(file({}, { comments: { text: '[{"\\'.repeat(2000) } }))).repaired).toBe(0);
+  });
+
   it('refuses artwork that is nested too deep instead of running out of stack', async () => {
     const nodes: Record<string, unknown> = { l: { type: 'layer', children: ['g0'] } };
     for (let i = 0; i < 1200; i++) nodes[`g${i}`] = { type: 'group', children: [`g${i + 1}`] };
@@ -147,16 +154,14 @@ describe('repairs', () => {
     return { art: { root: 'a', nodes }, transform: [1, 0, 0, 1, 0, 0] };
   }
 
-  it('keeps pictures that are data or marked as links, and thumbnails that are pictures', async () => {
+  it('keeps pictures that are data or marked as links', async () => {
     const assets = {
       a: { data: 'data:image/png,x' },
       b: { data: 'https://example.org/x.png', external: true },
       c: { data: 'https://example.org/x.png' },
       d: { data: 5 },
     };
-    const text = file({}, { assets, meta: { thumbnail: 'https://example.org/x.png' } });
-    expect([...(await parseDocument(text)).doc.assets.keys()]).toEqual(['a', 'b']);
-    expect(await readThumbnail(text)).toBe(null);
+    expect([...(await parseDocument(file({}, { assets }))).doc.assets.keys()]).toEqual(['a', 'b']);
   });
 
   it('takes ids that mean something to plain objects', async () => {
@@ -164,6 +169,17 @@ describe('repairs', () => {
     expect((await parseDocument(text)).doc.get('__proto__')).toMatchObject({ type: 'path' });
     expect(await decodeBytes(new TextEncoder().encode('5'))).toBe(5);
   });
+});
+
+it('has a thumbnail only when that is made of pixels, and tells it without parsing the artwork', async () => {
+  const thumbnailIn = (thumbnail: unknown) => readThumbnail(file({}, { meta: { thumbnail } }));
+  const picture = 'data:image/png;base64,AA==';
+  expect(await thumbnailIn(picture)).toBe(picture);
+  for (const other of ['https://example.org/x.png', 'data:image/svg+xml,<svg/>', 'thumb.png', 7])
+    expect(await thumbnailIn(other)).toBe(null);
+  const meta = `"meta":{"thumbnail":"${picture}"}}`;
+  expect(await readThumbnail(`{"nodes":${'['.repeat(3_000_000)},${meta}`)).toBe(picture);
+  expect(await readThumbnail(gzipSync(`{"nodes":"${'x'.repeat(40_000_000)}",${meta}`))).toBe(null);
 });
 
 it('makes file names that every system takes', () => {

@@ -1,7 +1,9 @@
 import { canCompress, decompress, SizeLimitError } from '../../base/compression';
+import { isRasterData } from '../../base/raster-data';
 import { Document } from '../../core/document/document';
 import { isRecord } from './check-values';
 import { FileFormatError } from './file-format-error';
+import { isBearableJson } from './json-limits';
 import { type CheckedData, validateData } from './validate-data';
 import { FORMAT_VERSION, MAX_DECODED_BYTES, tooLarge } from './write-document';
 
@@ -24,6 +26,11 @@ export interface ParsedDocument {
   repaired: number;
   compressed: boolean;
 }
+
+const MAX_THUMBNAIL = 1_048_576;
+
+/** What a file may unpack to for the sake of its thumbnail. */
+const MAX_LISTED_BYTES = 33_554_432;
 
 /** Steps from an older version to a later one, by the version that they take. */
 export const MIGRATIONS: Record<number, (data: CheckedData) => CheckedData> = {
@@ -62,15 +69,14 @@ export async function decodeBytes(bytes: Uint8Array): Promise<unknown> {
   if (text.startsWith('%PDF', start))
     throw new FileFormatError('This is a PDF file, not a Tessary document.', 'format');
   try {
-    return JSON.parse(text);
+    if (isBearableJson(plain)) return JSON.parse(text);
   } catch {
-    throw new FileFormatError(
-      compressed
-        ? 'The file is damaged: its contents are not valid.'
-        : 'This file is not a Tessary document.',
-      'damaged',
-    );
+    // Told below, as what is too much to read.
   }
+  throw new FileFormatError(
+    compressed ? 'The file is damaged: its contents are not valid.' : 'This file is not a Tessary document.',
+    'damaged',
+  );
 }
 
 export function migrate(data: CheckedData): { data: CheckedData; migrated: boolean } {
@@ -110,18 +116,26 @@ export async function parseDocument(input: FileInput): Promise<ParsedDocument> {
   }
 }
 
-/** The picture that a file's `meta` carries, if it is one inside the file and no larger than 1 MB. */
-export function thumbnailOf(meta: Record<string, unknown>): string | null {
-  const { thumbnail } = meta;
-  const isPicture = typeof thumbnail === 'string' && thumbnail.startsWith('data:image/');
-  return isPicture && thumbnail.length <= 1_048_576 ? thumbnail : null;
+/** A picture of a document for a list, if it is one inside the file and no larger than 1 MB. */
+export function soundThumbnail(picture: unknown): string | null {
+  return isRasterData(picture) && picture.length <= MAX_THUMBNAIL ? picture : null;
 }
 
-/** What a file says about itself, without its artwork being looked at; empty for an unreadable one. */
-export async function readMeta(input: FileInput): Promise<Record<string, unknown>> {
+/**
+ * What a file says about itself; empty when it says nothing that can be read. That stands at the end of the file,
+ * so the artwork before it is never parsed: lists show the pictures of files that nobody chose to open.
+ */
+export async function readMeta(
+  input: FileInput,
+  limit = MAX_DECODED_BYTES,
+): Promise<Record<string, unknown>> {
   try {
-    const value = await decodeBytes(await toBytes(input));
-    return isRecord(value) && isRecord(value.meta) ? value.meta : {};
+    const bytes = await toBytes(input);
+    const plain = isGzip(bytes) ? await decompress(bytes, 'gzip', limit) : bytes;
+    const text = new TextDecoder().decode(plain.subarray(-2 * MAX_THUMBNAIL));
+    const start = [...text.matchAll(/"meta"\s*:/g)].at(-1)!.index;
+    const { meta } = JSON.parse(`{${text.slice(start)}`);
+    return isRecord(meta) ? meta : {};
   } catch {
     return {};
   }
@@ -129,7 +143,7 @@ export async function readMeta(input: FileInput): Promise<Record<string, unknown
 
 /** The picture of the first artboard that a file carries, or null; never fails. */
 export async function readThumbnail(input: FileInput): Promise<string | null> {
-  return thumbnailOf(await readMeta(input));
+  return soundThumbnail((await readMeta(input, MAX_LISTED_BYTES)).thumbnail);
 }
 
 async function unpack(bytes: Uint8Array): Promise<Uint8Array> {
