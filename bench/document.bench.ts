@@ -21,10 +21,20 @@ const updates = (doc: Document) => {
   };
 };
 
+/** Draws paths one after another, each as a step of its own. */
+function drawInto(doc: Document, count: number): void {
+  const layer = doc.layers[0].id;
+  for (let i = 0; i < count; i++) doc.transact('Path', () => doc.insert(path(), layer));
+}
+
+/** Every second object of a layer. */
+const scattered = (doc: Document) => doc.layers[0].children!.filter((_, i) => i % 2);
+
 it('document', async () => {
   const [small, large] = [documentOf(100), documentOf(100_000)];
   const insert = (count: number) => () => documentOf(count);
   const edited = documentOf(10_000);
+  const crowded = documentOf(50_000);
   const inserting = await medianTime(insert(10_000));
   report('Document', [
     {
@@ -54,6 +64,30 @@ it('document', async () => {
       }),
       baseline: 2 * inserting,
       bound: 2,
+    },
+    {
+      name: 'delete every second of 50,000 nodes and undo it, against inserting 50,000',
+      ms: await medianTime(() => {
+        crowded.transact('Delete', () => crowded.removeAll(scattered(crowded)));
+        crowded.undo();
+      }),
+      baseline: 5 * inserting,
+      bound: 1,
+    },
+    {
+      name: 'move every second of 50,000 nodes to the top and undo it, against inserting 50,000',
+      ms: await medianTime(() => {
+        crowded.transact('Move', () => crowded.moveAll(scattered(crowded), crowded.layers[0].id));
+        crowded.undo();
+      }),
+      baseline: 5 * inserting,
+      bound: 1,
+    },
+    {
+      name: 'draw 100 paths into a layer of 50,000, against 1 ms each',
+      ms: await medianTime(() => drawInto(crowded, 100)),
+      baseline: 100,
+      bound: 1,
     },
   ]);
 });

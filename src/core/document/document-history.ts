@@ -5,12 +5,16 @@ import {
   type DocumentSnapshot,
   HISTORY_LIMIT,
   type HistoryEntry,
+  isSameRecord,
+  keepStates,
   type NodeStates,
   rebaseHistoryEntry,
+  recordOf,
   type SelectionBridge,
-  type SelectionSnapshot,
+  type StepSide,
   type Transaction,
 } from './history';
+import { mergeStep } from './merge-step';
 import type { Asset, Node } from './node';
 
 /** The review comments of a shared document; their content belongs to collaboration. */
@@ -47,6 +51,8 @@ export class DocumentHistory extends DocumentTree {
   /** True for viewers of a shared document, who can't open a transaction. */
   readOnly = false;
   historyLimit?: number;
+  /** Collaborators have changed the document, so that its steps don't fit it any more as they are. */
+  private isShared = false;
   private readonly saved: SavedMark = { revision: 0, comments: 0 };
   /** The marks of files that are being written. */
   private readonly writing = new Set<SavedMark>();
@@ -125,22 +131,18 @@ export class DocumentHistory extends DocumentTree {
   undo(): boolean {
     if (!this.canUndo) return false;
     const entry = this.undoStack.pop()!;
-    const replaced = this.putBack(entry.before);
     this.redoStack.push(entry);
     this.revision--;
-    this.emit('transaction', { label: entry.label, before: replaced, after: entry.before, undo: true });
-    this.announceStep(entry, entry.selectionBefore);
+    this.applyStep(entry, 'before');
     return true;
   }
 
   redo(): boolean {
     if (!this.canRedo) return false;
     const entry = this.redoStack.pop()!;
-    const replaced = this.putBack(entry.after);
     this.undoStack.push(entry);
     this.revision++;
-    this.emit('transaction', { label: entry.label, before: replaced, after: entry.after, redo: true });
-    this.announceStep(entry, entry.selectionAfter);
+    this.applyStep(entry, 'after');
     return true;
   }
 
@@ -167,6 +169,7 @@ export class DocumentHistory extends DocumentTree {
     this.forgetRedoableSaves();
     this.undoStack.length = 0;
     this.redoStack.length = 0;
+    this.isShared = false;
     this.emit('history');
   }
 
@@ -249,6 +252,7 @@ export class DocumentHistory extends DocumentTree {
       for (const entry of this.redoStack) rebaseHistoryEntry(entry, id, old, now);
     }
     if (!ids.size) return ids;
+    this.isShared = true;
     this.revision++;
     // A clean document stays clean. An unsaved one can't become clean by undo or redo any more, since every
     // state that it can still reach holds the collaborator's change, which the file lacks.
@@ -280,8 +284,11 @@ export class DocumentHistory extends DocumentTree {
     const after: NodeStates = new Map();
     for (const [id, record] of tx.before) {
       const now = this.nodes.get(id);
-      if (now === record) tx.before.delete(id);
-      else after.set(id, now);
+      if (now === record || (now && record && isSameRecord(record, now))) {
+        // What was changed back is no edit. The old record returns, since caches know it.
+        if (now !== record) this.nodes.set(id, record!);
+        tx.before.delete(id);
+      } else after.set(id, now);
     }
     const change = { ids: tx.changed, structural: tx.structural, commit: true };
     if (!after.size) {
@@ -308,23 +315,28 @@ export class DocumentHistory extends DocumentTree {
   }
 
   private mergeInto(last: HistoryEntry, tx: Transaction): void {
-    for (const [id, record] of tx.before) if (!last.before.has(id)) last.before.set(id, record);
-    last.after = new Map([...last.before.keys()].map(id => [id, this.nodes.get(id)]));
+    for (const [id, record] of tx.before) {
+      const first = last.before.has(id) ? recordOf(last, 'before', id, record) : record;
+      keepStates(last, id, first, this.nodes.get(id));
+    }
     last.selectionAfter = this.selection?.get() ?? null;
     last.time = Date.now();
   }
 
   private pushStep(tx: Transaction, after: NodeStates): void {
-    this.undoStack.push({
+    const entry: HistoryEntry = {
       label: tx.label,
       coalesce: tx.coalesce,
-      before: new Map(tx.before),
-      after,
+      before: new Map(),
+      after: new Map(),
+      lists: new Map(),
       selectionBefore: tx.selectionBefore,
       selectionAfter: this.selection?.get() ?? null,
       structural: tx.structural,
       time: Date.now(),
-    });
+    };
+    for (const [id, record] of tx.before) keepStates(entry, id, record, after.get(id));
+    this.undoStack.push(entry);
     const limit = this.historyLimit || HISTORY_LIMIT;
     if (this.undoStack.length > limit) this.undoStack.splice(0, this.undoStack.length - limit);
     this.forgetRedoableSaves();
@@ -358,9 +370,17 @@ export class DocumentHistory extends DocumentTree {
     return replaced;
   }
 
-  private announceStep(entry: HistoryEntry, selection: SelectionSnapshot | null): void {
+  /** Brings the document to one side of a step, with the selection that belongs to it. */
+  private applyStep(entry: HistoryEntry, side: StepSide): void {
+    const records = this.isShared
+      ? mergeStep(this, entry, side)
+      : new Map([...entry[side].keys()].map(id => [id, recordOf(entry, side, id, this.nodes.get(id))]));
+    const replaced = this.putBack(records);
+    const [way, selection] =
+      side === 'before' ? [{ undo: true }, entry.selectionBefore] : [{ redo: true }, entry.selectionAfter];
+    this.emit('transaction', { label: entry.label, before: replaced, after: records, ...way });
     if (selection) this.selection?.set(selection);
-    this.emit('change', { ids: new Set(entry.before.keys()), structural: true, commit: true, undo: true });
+    this.emit('change', { ids: new Set(records.keys()), structural: true, commit: true, undo: true });
     this.emit('history');
   }
 }

@@ -13,10 +13,12 @@ const anchor = (x: number, y: number) => ({ x, y, ix: x, iy: y, ox: x, oy: y });
 const square = () => createPath([anchor(0, 0), anchor(10, 0), anchor(10, 10)], true);
 const contents = (doc: Document) => structuredClone(Object.fromEntries(doc.nodes));
 
-/** A document with the paths a, b and c in its only layer. */
-function threePaths() {
+/** A document with the paths a, b and c in its only layer, above as many others as are asked for. */
+function threePaths({ others = 0 } = {}) {
   const doc = Document.create();
   const layer = doc.layers[0].id;
+  const below = Array.from({ length: others }, (_, i) => ({ ...square(), id: `o${i}` }));
+  if (others) doc.transact('Fill', () => below.forEach(path => void doc.insert(path, layer)));
   for (const id of ['a', 'b', 'c']) doc.transact('Add', () => doc.insert({ ...square(), id }, layer));
   return { doc, layer, order: () => doc.get(layer)!.children };
 }
@@ -214,7 +216,7 @@ describe('history', () => {
   });
 
   it('records nothing for a change that was changed back', () => {
-    const { doc } = threePaths();
+    const { doc, layer, order } = threePaths();
     const [before, revision, changes] = [doc.get('a') as PathNode, doc.revision, [] as DocumentChange[]];
     doc.on('change', change => changes.push(change));
     doc.transact('Nothing', tx => {
@@ -224,6 +226,29 @@ describe('history', () => {
     });
     expect(doc.revision).toBe(revision);
     expect(changes.at(-1)).toMatchObject({ ids: new Set(['a']), commit: true });
+
+    doc.undo();
+    doc.transact('There and back', () => {
+      doc.update('a', { anchors: [anchor(5, 5)], dashAlign: 'corners' });
+      doc.update('a', { anchors: structuredClone(before.anchors), dashAlign: undefined });
+      doc.move('a', layer);
+      doc.move('a', layer, 0);
+    });
+    expect([doc.get('a'), doc.canRedo, order()]).toEqual([before, true, ['a', 'b']]);
+    expect(doc.get('a')).toBe(before);
+  });
+
+  it('keeps what was done to a long list instead of the list', () => {
+    const { doc, layer, order } = threePaths({ others: 1000 });
+    const steps = doc.undoStack.length;
+    doc.transact('Draw', () => doc.insert(square(), layer, 500));
+    doc.transact('Rename', () => doc.update(layer, { name: 'Sky' }));
+    doc.transact('Send to Back', () => doc.move('c', layer, 0));
+    doc.transact('Delete', () => doc.removeAll(['a', 'o3', 'o700']));
+    for (const { before, after, lists } of doc.undoStack.slice(steps))
+      expect(JSON.stringify([...before, ...after, ...lists]).length).toBeLessThan(6000);
+    doc.goToHistory(steps);
+    expect(order()!.join()).toBe([...Array.from({ length: 1000 }, (_, i) => `o${i}`), 'a', 'b', 'c'].join());
   });
 
   it('keeps as many steps as the limit says', () => {
@@ -349,14 +374,14 @@ describe('remote changes', () => {
 
 describe('under random edits', () => {
   type Edit = {
-    kind: 'insert' | 'group' | 'remove' | 'move' | 'update';
+    kind: 'insert' | 'group' | 'remove' | 'move' | 'update' | 'reverse';
     pick: number;
     to: number;
     at: number;
   };
   const edits = fc.array(
     fc.record({
-      kind: fc.constantFrom<Edit['kind'][]>('insert', 'group', 'remove', 'move', 'update'),
+      kind: fc.constantFrom<Edit['kind'][]>('insert', 'group', 'remove', 'move', 'update', 'reverse'),
       pick: fc.nat(999),
       to: fc.nat(999),
       at: fc.nat(6),
@@ -365,13 +390,14 @@ describe('under random edits', () => {
   );
 
   function apply(doc: Document, edit: Edit) {
-    const nodes = [...doc.nodes.values()].filter(node => node.id !== 'root');
+    const nodes = [...doc.nodes.values()].filter(node => node.id !== 'root').reverse();
     const node = nodes[edit.pick % nodes.length];
     const containers = nodes.filter(each => each.children);
     const parent = containers[edit.to % containers.length];
     if (!parent) return;
     if (edit.kind === 'insert') doc.insert(square(), parent.id, edit.at);
     else if (edit.kind === 'group') doc.insert(createGroup(), parent.id, edit.at);
+    else if (edit.kind === 'reverse') doc.update(parent.id, { children: parent.children!.toReversed() });
     else if (edit.kind === 'update') doc.update(node.id, { name: String(edit.to) });
     else if (edit.kind === 'remove' && node.type !== 'layer') doc.remove(node.id);
     else if (edit.kind === 'move' && node !== parent && !doc.isAncestor(node.id, parent.id))
@@ -389,27 +415,29 @@ describe('under random edits', () => {
 
   it('undo and redo lead through exactly the same documents, and the tree stays sound', () => {
     fc.assert(
-      fc.property(fc.array(edits, { minLength: 1, maxLength: 8 }), batches => {
-        const doc = threePaths().doc;
-        const start = doc.undoStack.length;
-        const states = [contents(doc)];
-        for (const batch of batches) {
-          const steps = doc.undoStack.length;
-          doc.transact('Edit', () => {
-            for (const edit of batch) apply(doc, edit);
-          });
-          expectSoundTree(doc);
-          if (doc.undoStack.length > steps) states.push(contents(doc));
-        }
-        for (let i = states.length - 1; i >= 0; i--) {
-          doc.goToHistory(start + i);
-          expect(contents(doc)).toEqual(states[i]);
-        }
-        for (let i = 0; i < states.length; i++) {
-          doc.goToHistory(start + i);
-          expect(contents(doc)).toEqual(states[i]);
-        }
-      }),
+      fc.property(
+        fc.array(fc.tuple(edits, fc.constantFrom(null, 'joined')), { minLength: 1, maxLength: 8 }),
+        fc.constantFrom(0, 0, 0, 100),
+        (batches, others) => {
+          const { doc } = threePaths({ others });
+          const start = doc.undoStack.length;
+          const states = [contents(doc)];
+          for (const [batch, coalesce] of batches) {
+            const edit = () => batch.forEach(each => void apply(doc, each));
+            doc.transact('Edit', edit, { coalesce });
+            expectSoundTree(doc);
+            states[doc.undoStack.length - start] = contents(doc);
+          }
+          for (let i = states.length - 1; i >= 0; i--) {
+            doc.goToHistory(start + i);
+            expect(contents(doc)).toEqual(states[i]);
+          }
+          for (let i = 0; i < states.length; i++) {
+            doc.goToHistory(start + i);
+            expect(contents(doc)).toEqual(states[i]);
+          }
+        },
+      ),
       { numRuns: 150 },
     );
   });

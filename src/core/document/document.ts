@@ -243,34 +243,34 @@ export class Document extends DocumentHistory {
     }
     for (const [parent, siblings] of byParent) {
       this.record(parent);
-      this.nodes.editChildren(parent, list => without(list, siblings));
+      this.nodes.editChildren(parent, (...list) => without(siblings, ...list));
     }
   }
 
   private putInto(parentId: string, ids: readonly string[], index: number): void {
     this.record(parentId);
-    this.nodes.editChildren(parentId, list => withInserted(list, ids, index));
+    this.nodes.editChildren(parentId, (...list) => withInserted(ids, index, ...list));
   }
 }
 
-/** Both functions may change the list that they are given, and do where it spares a copy. */
-
-function without(list: string[], ids: readonly string[]): string[] {
+function without(ids: readonly string[], list: string[], isFree: boolean): string[] {
   if (ids.length > 1) {
     const leaving = new Set(ids);
     return list.filter(id => !leaving.has(id));
   }
   // Who removes one after another usually begins at an end.
   const index = list.at(-1) === ids[0] ? list.length - 1 : list.indexOf(ids[0]);
+  if (!isFree) return index < 0 ? [...list] : list.toSpliced(index, 1);
   if (index >= 0) list.splice(index, 1);
   return list;
 }
 
-function withInserted(list: string[], ids: readonly string[], index: number): string[] {
+function withInserted(ids: readonly string[], index: number, list: string[], isFree: boolean): string[] {
   const place = Math.max(0, index);
-  if (ids.length > 1) return [...list.slice(0, place), ...ids, ...list.slice(place)];
-  if (place >= list.length) list.push(ids[0]);
-  else list.splice(place, 0, ids[0]);
+  if (ids.length > 1 || !isFree)
+    return place < list.length ? [...list.slice(0, place), ...ids, ...list.slice(place)] : list.concat(ids);
+  if (place < list.length) list.splice(place, 0, ids[0]);
+  else list.push(ids[0]);
   return list;
 }
 

@@ -1,3 +1,5 @@
+import { isEqual } from '../../base/equal';
+import { applyRuns, type ListChange, listChange } from './list-change';
 import type { Asset, Node } from './node';
 
 /** Steps kept while a document has no limit of its own. */
@@ -34,12 +36,17 @@ export interface Transaction {
   cancel(): void;
 }
 
+/** The two sides of an undo step. */
+export type StepSide = 'before' | 'after';
+
 /** One undo step; `before` and `after` hold the same ids. */
 export interface HistoryEntry {
   label: string;
   coalesce: string | null;
   before: NodeStates;
   after: NodeStates;
+  /** What the step did to long children lists. Their containers stand in `before` and `after` without them. */
+  lists: Map<string, ListChange>;
   selectionBefore: SelectionSnapshot | null;
   selectionAfter: SelectionSnapshot | null;
   structural: boolean;
@@ -55,53 +62,84 @@ export function changedFieldNames(a: Node | undefined, b: Node | undefined): str
   return [...new Set([...Object.keys(old), ...Object.keys(now)])].filter(key => old[key] !== now[key]);
 }
 
-/** A copy of `record` that takes the named fields from `source`; `children` come from the list when one is given. */
-export function patchFields(record: Node, names: string[], source: Node, children?: string[]): Node {
-  const [patched, from] = [{ ...record } as unknown as Record<string, unknown>, fields(source)];
-  for (const name of names) {
-    if (name === 'children' && children) patched.children = children;
-    else if (name in from) patched[name] = from[name];
-    else delete patched[name];
-  }
-  return patched as unknown as Node;
+/** Whether two records say the same; a field without a value counts as absent. */
+export function isSameRecord(a: Node, b: Node): boolean {
+  const [left, right] = [fields(a), fields(b)];
+  for (const key in left) if (left[key] !== right[key] && !isEqual(left[key], right[key])) return false;
+  for (const key in right) if (right[key] !== undefined && !(key in left)) return false;
+  return true;
 }
 
-/**
- * Fits a history step to a change that a collaborator made to one node, so that undoing or redoing the step
- * changes what the user did and nothing that the collaborator did.
- */
-export function rebaseHistoryEntry(
-  entry: HistoryEntry,
+/** Shorter lists stay in the history whole, with the very records that hold them. */
+const LONG_LIST = 100;
+
+/** Keeps in a step how a node was before it and is after it. */
+export function keepStates(
+  { before, after, lists }: HistoryEntry,
   id: string,
   old: Node | undefined,
   now: Node | undefined,
 ): void {
-  if (!entry.before.has(id)) return;
-  if (!now) {
-    entry.before.delete(id);
-    entry.after.delete(id);
+  if (old?.children && now?.children && old.children.length + now.children.length > LONG_LIST) {
+    lists.set(id, listChange(old.children, now.children));
+    before.set(id, withChildren(old, []));
+    after.set(id, withChildren(now, []));
     return;
   }
-  if (!old) return;
-  const names = changedFieldNames(old, now);
-  const [before, after] = [entry.before.get(id), entry.after.get(id)];
-  const merged =
-    names.includes('children') && before?.children && after?.children && now.children
-      ? childrenBeforeStep(before.children, after.children, now.children)
-      : undefined;
-  if (before) entry.before.set(id, patchFields(before, names, now, merged));
-  if (after) entry.after.set(id, patchFields(after, names, now));
+  lists.delete(id);
+  before.set(id, old);
+  after.set(id, now);
 }
 
-/** The collaborator's order without what the step added, and with what it removed put back in its place. */
-function childrenBeforeStep(before: string[], after: string[], now: string[]): string[] {
-  const [wasThere, isThere] = [new Set(before), new Set(after)];
-  const merged = now.filter(id => wasThere.has(id) || !isThere.has(id));
-  const present = new Set(merged);
-  before.forEach((id, i) => {
-    if (!isThere.has(id) && !present.has(id)) merged.splice(Math.min(i, merged.length), 0, id);
-  });
-  return merged;
+/** The record to one side of a step, for which `present` is the one to its other side. */
+export function recordOf(
+  entry: HistoryEntry,
+  side: StepSide,
+  id: string,
+  present: Node | undefined,
+): Node | undefined {
+  const record = entry[side].get(id);
+  const change = entry.lists.get(id);
+  if (!change || !record || !present?.children) return record;
+  const others = new Set(change[side === 'before' ? 'after' : 'before'].flatMap(run => run.ids));
+  return withChildren(
+    record,
+    applyRuns(present.children, change[side], child => !others.has(child)),
+  );
+}
+
+export function withChildren(container: Node, children: string[]): Node {
+  return { ...container, children } as Node;
+}
+
+/**
+ * Fits a history step to a change that a collaborator made to one node, so that undoing or redoing the step
+ * changes what the user did and nothing that the collaborator did. What the step did to a children list stays: it is
+ * done to the list of the day.
+ */
+export function rebaseHistoryEntry(
+  { before, after, lists }: HistoryEntry,
+  id: string,
+  old: Node | undefined,
+  now: Node | undefined,
+): void {
+  if (!before.has(id)) return;
+  if (!now) for (const kept of [before, after, lists]) kept.delete(id);
+  if (!old || !now) return;
+  const [undone, done] = [before.get(id), after.get(id)];
+  const names = changedFieldNames(old, now).filter(name => name !== 'children' || !undone || !done);
+  if (undone) before.set(id, patchFields(undone, names, now));
+  if (done) after.set(id, patchFields(done, names, now));
+}
+
+/** A copy of `record` that takes the named fields from `source`. */
+function patchFields(record: Node, names: readonly string[], source: Node): Node {
+  const [patched, from] = [{ ...record } as unknown as Record<string, unknown>, fields(source)];
+  for (const name of names) {
+    if (name in from) patched[name] = from[name];
+    else delete patched[name];
+  }
+  return patched as unknown as Node;
 }
 
 const fields = (node: Node | undefined) => (node ?? {}) as unknown as Record<string, unknown>;

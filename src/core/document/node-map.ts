@@ -53,10 +53,13 @@ export class NodeMap extends VersionedMap<string, Node> {
     return super.get(id)?.parent;
   }
 
-  /** Gives a container the list that `edit` makes of its own copy, in a new record, so that caches see the change. */
-  editChildren(id: string, edit: (own: string[]) => string[]): void {
+  /**
+   * Gives a container the list that `edit` makes of its own, in a new record, so that caches see the change. Where
+   * `isFree`, the list may be changed in place.
+   */
+  editChildren(id: string, edit: (list: string[], isFree: boolean) => string[]): void {
     const container = super.get(id)!;
-    const children = edit(this.unread.has(id) ? container.children! : [...container.children!]);
+    const children = edit(container.children!, this.unread.has(id));
     super.set(id, { ...container, children } as Node);
     this.unread.add(id);
   }

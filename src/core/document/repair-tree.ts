@@ -12,6 +12,7 @@ export const MAX_TREE_DEPTH = 1000;
  */
 export function repairTree(nodes: Map<string, Node>): number {
   const seen = new Set<string>();
+  const parentOf = (id: string) => nodes.get(id)?.parent;
   let removed = 0;
 
   const visit = (startId: string) => {
@@ -53,18 +54,18 @@ export function repairTree(nodes: Map<string, Node>): number {
     for (const id of starts) {
       if (seen.has(id)) continue;
       visit(id);
-      if (isOwnAncestor(nodes, id)) nodes.set(id, { ...nodes.get(id)!, parent: null });
+      if (isOwnAncestor(parentOf, id)) nodes.set(id, { ...nodes.get(id)!, parent: null });
     }
   }
   for (const [id, node] of nodes)
-    if (!seen.has(id) && isOwnAncestor(nodes, id)) nodes.set(id, { ...node, parent: null });
+    if (!seen.has(id) && isOwnAncestor(parentOf, id)) nodes.set(id, { ...node, parent: null });
   return removed;
 }
 
 /** Whether the `parent` links lead from a node back to it: an endless way for whoever climbs them. */
-function isOwnAncestor(nodes: Map<string, Node>, id: string): boolean {
+export function isOwnAncestor(parentOf: (id: string) => string | null | undefined, id: string): boolean {
   const climbed = new Set<string>();
-  for (let up = nodes.get(id)?.parent; up && !climbed.has(up); up = nodes.get(up)?.parent) {
+  for (let up = parentOf(id); up && !climbed.has(up); up = parentOf(up)) {
     if (up === id) return true;
     climbed.add(up);
   }

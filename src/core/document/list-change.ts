@@ -1,0 +1,95 @@
+/** Ids that stand one after another in a list. */
+interface Run {
+  /** The id before them that the other list has too; null at the start. */
+  behind: string | null;
+  index: number;
+  ids: string[];
+}
+
+/** What tells two lists of ids apart: what stands only in one of them, or at another place there. */
+export interface ListChange {
+  before: Run[];
+  after: Run[];
+}
+
+export function listChange(before: readonly string[], after: readonly string[]): ListChange {
+  let start = 0;
+  while (start < before.length && before[start] === after[start]) start++;
+  let [endBefore, endAfter] = [before.length, after.length];
+  while (endBefore > start && endAfter > start && before[endBefore - 1] === after[endAfter - 1]) {
+    endBefore--;
+    endAfter--;
+  }
+  const kept = commonOrder(before.slice(start, endBefore), after.slice(start, endAfter));
+  return { before: runs(before, start, endBefore, kept), after: runs(after, start, endAfter, kept) };
+}
+
+/**
+ * The list that one side of a change makes of the present one: its ids come to their places there, and of all others
+ * those stay that `stays` lets. A place whose neighbour is gone is found by its index.
+ */
+export function applyRuns(
+  list: readonly string[],
+  side: readonly Run[],
+  stays: (id: string) => boolean,
+): string[] {
+  const placed = new Set(side.flatMap(run => run.ids));
+  const open = new Map(side.map(run => [run.behind, run]));
+  let result: string[] = [];
+  const place = (behind: string | null) => {
+    const run = open.get(behind);
+    if (!run) return;
+    open.delete(behind);
+    for (const id of run.ids) result.push(id);
+  };
+  place(null);
+  for (const id of list) {
+    if (placed.has(id)) continue;
+    if (stays(id)) result.push(id);
+    place(id);
+  }
+  for (const { index, ids } of open.values())
+    result = [...result.slice(0, index), ...ids, ...result.slice(index)];
+  return result;
+}
+
+function runs(list: readonly string[], start: number, end: number, kept: ReadonlySet<string>): Run[] {
+  const found: Run[] = [];
+  let run: Run | null = null;
+  for (let index = start; index < end; index++) {
+    if (kept.has(list[index])) run = null;
+    else if (run) run.ids.push(list[index]);
+    else found.push((run = { behind: list[index - 1] ?? null, index, ids: [list[index]] }));
+  }
+  return found;
+}
+
+/** As many of the ids in both lists as follow each other in the same order. */
+function commonOrder(before: readonly string[], after: readonly string[]): Set<string> {
+  if (!before.length || !after.length) return new Set();
+  const places = new Map(before.map((id, index) => [id, index]));
+  const shared = after.filter(id => places.has(id));
+  const kept = longestIncreasingRun(shared.map(id => places.get(id)!));
+  return new Set(shared.filter((_, index) => kept.has(index)));
+}
+
+/** The positions of one longest strictly increasing subsequence. */
+export function longestIncreasingRun(values: readonly number[]): Set<number> {
+  /** For each length the position of the smallest value that ends a run so long. */
+  const ends: number[] = [];
+  const previous = values.map((value, position) => {
+    let [low, high] = [0, ends.length];
+    // Mostly the values rise, so that the longest run goes on.
+    if (high && values[ends[high - 1]] < value) low = high;
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      if (values[ends[middle]] < value) low = middle + 1;
+      else high = middle;
+    }
+    ends[low] = position;
+    return low ? ends[low - 1] : -1;
+  });
+  const positions = new Set<number>();
+  for (let at = ends.at(-1) ?? -1; at >= 0; at = previous[at]) positions.add(at);
+  return positions;
+}

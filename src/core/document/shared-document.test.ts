@@ -1,0 +1,132 @@
+import fc from 'fast-check';
+import { describe, expect, it } from 'vitest';
+import { createGroup, createPath } from './create-node';
+import { Document } from './document';
+import type { Node } from './node';
+
+const square = (id: string) => createPath([], true, {}, { id });
+
+/** Two people on one document: what either of them does, undo and redo too, reaches the other at once. */
+function sharedDocument({ further = 0 } = {}) {
+  const mine = Document.fromJSON(Document.create().toJSON());
+  const layer = mine.layers[0].id;
+  mine.transact('Draw', () => {
+    for (const id of ['a', 'b', 'c']) mine.insert(square(id), layer);
+    for (let i = 0; i < further; i++) mine.insert(square(`f${i}`), layer, 0);
+  });
+  mine.clearHistory();
+  const theirs = Document.fromJSON(mine.toJSON());
+  let isReceiving = false;
+  for (const [from, to] of [
+    [mine, theirs],
+    [theirs, mine],
+  ])
+    from.on('transaction', ({ after }) => {
+      if (isReceiving) return;
+      isReceiving = true;
+      to.applyRemote(after);
+      isReceiving = false;
+    });
+  return { mine, theirs, layer, order: (id = layer) => mine.get(id)?.children?.join('') };
+}
+
+function expectSoundTree(doc: Document) {
+  const listed = [...doc.nodes.values()].flatMap(({ id, children }) =>
+    (children ?? []).map(child => `${child} in ${id}`),
+  );
+  const placed = [...doc.nodes.values()].flatMap(({ id, parent }) => (parent ? `${id} in ${parent}` : []));
+  expect(listed.sort()).toEqual(placed.sort());
+  let count = 1;
+  doc.walk(() => count++);
+  expect(count).toBe(doc.nodes.size);
+}
+
+describe('undo in a shared document', () => {
+  it('brings back every deleted object, next to the neighbours that it had', () => {
+    const { mine, theirs, layer, order } = sharedDocument();
+    mine.transact('Delete', () => mine.remove('b'));
+    mine.transact('Delete', () => mine.remove('c'));
+    theirs.transact('Draw', () => theirs.insert(square('e'), layer));
+    theirs.transact('Draw', () => theirs.insert(square('0'), layer, 0));
+    mine.undo();
+    mine.undo();
+    expect(order()).toBe('0abce');
+    mine.redo();
+    expect(order()).toBe('0ace');
+  });
+
+  it('keeps a group into which somebody else has drawn', () => {
+    const { mine, theirs, layer, order } = sharedDocument();
+    mine.transact('Group', () => {
+      mine.insert(createGroup([], { id: 'g' }), layer, 1);
+      mine.moveAll(['a', 'b'], 'g');
+    });
+    theirs.transact('Draw', () => theirs.insert(square('e'), 'g'));
+    mine.undo();
+    expect([order(), order('g')]).toEqual(['abgc', 'e']);
+    mine.redo();
+    expect([order(), order('g')]).toEqual(['gc', 'abe']);
+  });
+
+  it('finds a place for an object whose group somebody else has deleted', () => {
+    const { mine, theirs, layer, order } = sharedDocument();
+    theirs.transact('Group', () => {
+      theirs.insert(createGroup([], { id: 'g' }), layer);
+      theirs.moveAll(['a', 'b'], 'g');
+    });
+    mine.transact('Delete', () => mine.remove('a'));
+    theirs.transact('Delete', () => theirs.remove('g'));
+    mine.undo();
+    expect(order()).toBe('ca');
+  });
+
+  it('leaves the tree sound and both documents alike, whatever the two do', () => {
+    const kinds = ['insert', 'group', 'wrap', 'remove', 'move', 'reverse', 'undo', 'undo', 'redo'] as const;
+    const steps = fc.array(
+      fc.record({
+        isMine: fc.boolean(),
+        kind: fc.constantFrom(...kinds),
+        pick: fc.nat(99),
+        to: fc.nat(99),
+        at: fc.nat(4),
+      }),
+      { maxLength: 40 },
+    );
+    fc.assert(
+      fc.property(steps, fc.boolean(), (actions, isLong) => {
+        const { mine, theirs, layer } = sharedDocument({ further: isLong ? 100 : 0 });
+        let made = 0;
+        for (const { isMine, kind, pick, to, at } of actions) {
+          const doc = isMine ? mine : theirs;
+          const nodes = [...doc.nodes.values()].filter(({ id }) => id !== 'root' && id !== layer).reverse();
+          const node: Node | undefined = nodes[pick % nodes.length];
+          const groups = [layer, ...nodes.filter(each => each.children).map(({ id }) => id)];
+          const parent = groups[to % groups.length];
+          const id = `${isMine ? 'my' : 'their'}${made++}`;
+          const others = [...doc.nodes.keys()].filter(each => !each.startsWith(isMine ? 'my' : 'their'));
+          if (kind === 'undo' || kind === 'redo') doc[kind]();
+          else
+            doc.transact(kind, () => {
+              if (kind === 'insert') doc.insert(square(id), parent, at);
+              else if (kind === 'group') doc.insert(createGroup([], { id }), parent, at);
+              else if (kind === 'reverse')
+                doc.update(parent, { children: doc.get(parent)!.children!.toReversed() });
+              else if (!node) return;
+              else if (kind === 'wrap') {
+                doc.insert(createGroup([], { id }), node.parent!, at);
+                doc.moveAll(
+                  [node.id, ...doc.get(node.parent!)!.children!.slice(0, at)].filter(x => x !== id),
+                  id,
+                );
+              } else if (kind === 'remove') doc.remove(node.id);
+              else if (node.id !== parent && !doc.isAncestor(node.id, parent)) doc.move(node.id, parent, at);
+            });
+          if (kind === 'undo') expect(others.filter(each => !doc.has(each))).toEqual([]);
+          expectSoundTree(mine);
+          expect(Object.fromEntries(theirs.nodes)).toEqual(Object.fromEntries(mine.nodes));
+        }
+      }),
+      { numRuns: 300 },
+    );
+  });
+});
