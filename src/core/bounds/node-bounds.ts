@@ -1,4 +1,5 @@
 import { onTextCachesReset } from '../../type/engine/hooks';
+import { textInkReach } from '../../type/engine/ink-reach';
 import { layoutText } from '../../type/engine/layout';
 import type { DocumentView } from '../document/document-view';
 import type { ImageNode, Node, TextNode } from '../document/node';
@@ -14,11 +15,15 @@ import {
   pathEffectOutset,
 } from '../live/path-effects';
 import { warnOfDamage } from './damaged-nodes';
-import { effectMargin, strokeOutset } from './outsets';
+import { effectMargin, paintedStrokeOutset, strokeOutset } from './outsets';
 import { inflateRect, transformRectBounds, unionRect } from './rects';
 
-/** What bounds hold: the bare outline, or everything that is painted. */
-export type BoundsKind = 'geometric' | 'visual';
+/**
+ * What bounds hold: `geometric` the bare outline, `visual` what people measure and align by, strokes and effects
+ * included, and `painted` all that may get colour, rather too much than too little: drawing is only ever cut off by
+ * these.
+ */
+export type BoundsKind = 'geometric' | 'visual' | 'painted';
 
 /** Bounds by kind; null is a known lack of any, undefined not yet measured. */
 type Measured = Partial<Record<BoundsKind, Rect | null>>;
@@ -64,17 +69,25 @@ export function visualBounds(doc: DocumentView, node: Node | null | undefined): 
   return copy(sharedBounds(doc, node, 'visual'));
 }
 
+/** A box that holds all that nodes paint. */
+export function paintedBounds(doc: DocumentView, ids: Iterable<string>): Rect | null {
+  return nodesBounds(
+    doc,
+    Array.from(ids, id => doc.get(id)),
+    'painted',
+  );
+}
+
 /** The union of the bounds of all given nodes that exist. */
 export function idsBounds(doc: DocumentView, ids: Iterable<string>, visual = false): Rect | null {
   return nodesBounds(
     doc,
     Array.from(ids, id => doc.get(id)),
-    visual,
+    visual ? 'visual' : 'geometric',
   );
 }
 
-function nodesBounds(doc: DocumentView, nodes: readonly (Node | undefined)[], visual: boolean): Rect | null {
-  const kind = visual ? 'visual' : 'geometric';
+function nodesBounds(doc: DocumentView, nodes: readonly (Node | undefined)[], kind: BoundsKind): Rect | null {
   // A selection can hold tens of thousands, so that no rectangle is made for each.
   let [x0, y0, x1, y1] = [Infinity, Infinity, -Infinity, -Infinity];
   for (const node of nodes) {
@@ -90,7 +103,7 @@ function nodesBounds(doc: DocumentView, nodes: readonly (Node | undefined)[], vi
 
 /** Answers the bounds of a list of nodes for as long as none of the nodes changes; others may change them even so. */
 export function boundsOfList(doc: DocumentView, nodes: readonly Node[], visual: boolean): () => Rect | null {
-  const measure = () => nodesBounds(doc, nodes, visual);
+  const measure = () => nodesBounds(doc, nodes, visual ? 'visual' : 'geometric');
   if (!nodes.every(isMeasuredAlone)) return measure;
   const bounds = measure();
   return () => bounds;
@@ -116,7 +129,7 @@ export function sharedBounds(
   if (known !== undefined) return known;
   let bounds: Rect | null = null;
   try {
-    bounds = finite(kind === 'visual' ? measureVisual(doc, node) : measureGeometric(doc, node));
+    bounds = finite(kind === 'geometric' ? measureGeometric(doc, node) : measurePaint(doc, node, kind));
   } catch (error) {
     warnOfDamage(node, error);
   }
@@ -193,39 +206,48 @@ function measureGeometric(doc: DocumentView, node: Node): Rect | null {
   }
 }
 
-function measureVisual(doc: DocumentView, node: Node): Rect | null {
+function measurePaint(doc: DocumentView, node: Node, kind: 'visual' | 'painted'): Rect | null {
   if (node.type !== 'image' && artworkKindOf(node))
-    return grown(sharedLiveBounds(doc, node, 'visual'), effectMargin(node));
+    return grown(sharedLiveBounds(doc, node, kind), effectMargin(node));
+  const painted = kind === 'painted';
+  const outset = painted ? paintedStrokeOutset : strokeOutset;
   switch (node.type) {
     case 'path':
-    case 'compound':
-      if (activePathEffects(node)) return reshapedBounds(doc, node);
-      return strokedBounds(doc, node);
+    case 'compound': {
+      const reshaped = activePathEffects(node) !== null;
+      const bounds = reshaped
+        ? subpathsBounds(effectSubpaths(doc, node))
+        : sharedBounds(doc, node, 'geometric');
+      if (!bounds) return null;
+      const beyond = reshaped ? pathEffectOutset(node, bounds) : 0;
+      return grown(bounds, outset(node) + effectMargin(node, bounds) + beyond);
+    }
     case 'text':
-    case 'image':
-      return strokedBounds(doc, node);
+    case 'image': {
+      const bounds = sharedBounds(doc, node, 'geometric');
+      if (painted && node.type === 'text') return grown(inkBounds(node), effectMargin(node, bounds));
+      return bounds && grown(bounds, outset(node) + effectMargin(node, bounds));
+    }
     case 'group':
-      if (node.clip && node.children.length) return sharedBounds(doc, clippingPath(doc, node), 'geometric');
-      return grown(childrenBounds(doc, node, 'visual'), effectMargin(node));
+      if (node.clip && node.children.length) {
+        const clip = clippingPath(doc, node);
+        // The stroke of the clipping path and the group's shadow lie outside of what is clipped.
+        return painted
+          ? grown(sharedBounds(doc, clip, 'painted'), effectMargin(node))
+          : sharedBounds(doc, clip, 'geometric');
+      }
+      return grown(childrenBounds(doc, node, kind), effectMargin(node));
     case 'layer':
     case 'root':
-      return grown(childrenBounds(doc, node, 'visual'), effectMargin(node));
+      return grown(childrenBounds(doc, node, kind), effectMargin(node));
     default:
       return null;
   }
 }
 
-function strokedBounds(doc: DocumentView, node: Node): Rect | null {
-  const bounds = sharedBounds(doc, node, 'geometric');
-  return bounds && grown(bounds, strokeOutset(node) + effectMargin(node, bounds));
-}
-
-function reshapedBounds(doc: DocumentView, node: Node): Rect | null {
-  const bounds = subpathsBounds(effectSubpaths(doc, node));
-  return (
-    bounds &&
-    inflateRect(bounds, strokeOutset(node) + effectMargin(node, bounds) + pathEffectOutset(node, bounds))
-  );
+function inkBounds(node: TextNode): Rect {
+  const layout = layoutText(node);
+  return transformRectBounds(inflateRect(layout.bounds, textInkReach(layout)), node.transform);
 }
 
 function sharedLiveBounds(doc: DocumentView, node: Node, kind: BoundsKind): Rect | null {

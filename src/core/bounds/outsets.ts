@@ -20,6 +20,20 @@ export function strokeOutset(node: Node): number {
   return Math.max(outset, arrowOutset(node.arrowStart, width), arrowOutset(node.arrowEnd, width));
 }
 
+/**
+ * How far a path's stroke can paint beyond its outline. Unlike `strokeOutset`, by which objects are measured and
+ * aligned, it lets corners run out to their limit.
+ */
+export function paintedStrokeOutset(node: Node): number {
+  const width = node.strokeWidth;
+  if (!node.stroke || !width) return 0;
+  // An open path has no sides: its stroke is centred, whatever it says.
+  const align = node.type === 'path' && !node.closed ? 'center' : node.strokeAlign;
+  const half = align === 'inside' ? 0 : align === 'outside' ? width : width / 2;
+  const corners = (node.strokeJoin ?? 'miter') === 'miter' ? Math.max(1, node.miterLimit ?? 10) : 1;
+  return Math.max(half * Math.max(corners, Math.SQRT2), strokeOutset(node));
+}
+
 /** How far the farthest of a node's visible effects reaches beyond its bounds. */
 export function effectMargin(node: Node, bounds: Rect | null = null): number {
   let margin = 0;

@@ -199,7 +199,7 @@ function fillSlot(
     joinBoxes(tableOf(doc, tables, node).boxes, boxes, i);
     return;
   }
-  let bounds = sharedBounds(doc, node, 'visual');
+  let bounds = sharedBounds(doc, node, 'painted');
   if (liveGeneratorOf(node)) {
     const list = dependencesOf(doc, node);
     if (list.length) tables.dependences.set(node, list);

@@ -62,7 +62,7 @@ function drawMasked(
   options: DrawOptions,
   drawOthers: DrawClipped,
 ): void {
-  const bounds = sharedBounds(doc, clip, 'geometric');
+  const bounds = sharedBounds(doc, clip, 'painted');
   const rect = bounds && devicePixelRect(context, bounds);
   if (!rect) return;
   const [a, b, c, d, e, f] = contextMatrix(context);

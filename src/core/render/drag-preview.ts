@@ -1,4 +1,4 @@
-import { idsBounds } from '../bounds/node-bounds';
+import { paintedBounds } from '../bounds/node-bounds';
 import { containsRect, transformRectBounds } from '../bounds/rects';
 import type { DragPreview } from '../editor/editor-types';
 import { isIdentityTransform } from '../editor/measures';
@@ -107,7 +107,7 @@ function takeMoving(
   const { ids, matrix } = preview;
   const context = bitmaps.get('pv-moving');
   drawScene(context, scene, movingParts(scene, preview, stretch));
-  const bounds = idsBounds(doc, ids.keys(), true);
+  const bounds = paintedBounds(doc, ids.keys());
   const whole = !bounds || containsRect(view.visibleRect(), transformRectBounds(bounds, matrix));
   return { canvas: context.canvas, matrix, whole };
 }

@@ -1,8 +1,11 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { drawing, rectPath } from '../../../test/fixtures/drawing';
-import { createCompound, createGroup, createImage, createText } from '../document/create-node';
+import scriptUrl from '@fontsource/dancing-script/files/dancing-script-latin-400-normal.woff2?url';
+import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { drawing, type NestedNodes, rectPath } from '../../../test/fixtures/drawing';
+import { resetTextCaches } from '../../type/engine/hooks';
+import { createCompound, createGroup, createImage, createPath, createText } from '../document/create-node';
 import type { Document } from '../document/document';
 import type { Effect, Node, PathNode } from '../document/node';
+import { CHAR_DEFAULTS } from '../document/node-defaults';
 import type { Paint } from '../document/paint-types';
 import { registerLiveKind } from '../live/live-kinds';
 import { drawLayers, drawNode } from './draw-node';
@@ -161,6 +164,60 @@ test('effects take in what lies outside the bitmap, however large they are drawn
     drawLayers(context, doc, { viewRect: { x: 0, y: 0, w: 5, h: 5 }, scale: 20 });
     expect([effect.type, isRight(pixel(2, 50))]).toEqual([effect.type, true]);
   }
+});
+
+describe('nothing is cut off where artwork reaches beyond its measured box', () => {
+  const sharp = [
+    { x: 20, y: 66 },
+    { x: 50, y: 62 },
+    { x: 20, y: 58 },
+  ].map(({ x, y }) => ({ x, y, ix: x, iy: y, ox: x, oy: y }));
+  const tip = createPath(sharp, false, { fill: null, stroke: RED, strokeWidth: 8 });
+  const script = createText('fjQ', 30, 60, {
+    char: { ...CHAR_DEFAULTS, fontFamily: 'Dancing Script', fontSize: 40 },
+    fill: RED,
+  });
+  const edged = rectPath('', 30, 30, 40, 40, { fill: null, stroke: RED, strokeWidth: 20 });
+  const shadow: Effect[] = [{ type: 'dropShadow', x: 30, blur: 0, opacity: 1, color: '#ff0000' }];
+  const clip = createGroup([], { clip: true });
+  const cases: [string, NestedNodes][] = [
+    ['a pointed stroke', [createGroup(), tip]],
+    ['letters with swashes', [createGroup(), script]],
+    ['the stroke of a clipping path', [clip, rectPath('', 0, 0, 100, 100, { fill: BLUE }), edged]],
+    [
+      'the shadow of a clip group',
+      [{ ...clip, effects: shadow }, rectPath('', 0, 0, 60, 60, { fill: BLUE }), edged],
+    ],
+    ['what letters clip', [clip, rectPath('', 0, 0, 100, 100, { fill: RED }), script]],
+  ];
+
+  beforeAll(async () => {
+    document.fonts.add(await new FontFace('Dancing Script', `url(${scriptUrl})`).load());
+    resetTextCaches();
+  });
+
+  /** The columns and rows of the outermost colored pixels. */
+  const extent = () => {
+    const { data } = context.getImageData(0, 0, 100, 100);
+    const places = Array.from({ length: 10_000 }, (_, i) => i).filter(i => data[4 * i + 3] > 20);
+    const [columns, rows] = [places.map(i => i % 100), places.map(i => Math.floor(i / 100))];
+    return [Math.min(...columns), Math.max(...columns), Math.min(...rows), Math.max(...rows)];
+  };
+
+  test.each(cases)('%s', (_name, [group, ...inner]) => {
+    draw(drawing([group, ...inner]), { viewRect: undefined });
+    const whole = extent();
+    if (_name === 'what letters clip') {
+      draw(drawing(script), { viewRect: undefined });
+      expect(whole).toEqual(extent());
+    }
+    draw(drawing([{ ...(group as Node), isolate: true } as Node, ...inner]));
+    expect(extent()).toEqual(whole);
+    const [, right, top, bottom] = whole;
+    const edge = { x: right, y: top, w: 1, h: bottom - top };
+    draw(drawing([group, ...inner]), { viewRect: edge });
+    expect(extent()[1]).toBe(right);
+  });
 });
 
 test('outlines that together clip a group leave no hole where they overlap', () => {

@@ -279,7 +279,7 @@ function drawMembers(
 
 /** What a node paints on. A damaged one has no bounds, which an export has to hear of. */
 function paintedBounds(doc: DocumentView, node: Node, { strict }: DrawOptions): Rect | null {
-  const bounds = sharedBounds(doc, node, 'visual');
+  const bounds = sharedBounds(doc, node, 'painted');
   if (!bounds && strict && isDamaged(node)) throw new Error(`The ${node.type} ${node.id} is damaged`);
   return bounds;
 }

@@ -225,7 +225,7 @@ function drawHardEdged(
   node: TextNode,
   options: DrawOptions,
 ): void {
-  const bounds = sharedBounds(doc, node, 'visual');
+  const bounds = sharedBounds(doc, node, 'painted');
   const rect = bounds && devicePixelRect(context, bounds, 0);
   if (!rect) return;
   const layer = offscreenLayerPool.acquire(rect.w, rect.h);

@@ -52,9 +52,9 @@ function outsideOf(doc: DocumentView, node: Node, path: Path2D): Path2D {
   const known = outsides.get(path);
   if (known?.node === node) return known.outside;
   const outside = new Path2D(path);
-  const bounds = sharedBounds(doc, node, 'visual');
+  const bounds = sharedBounds(doc, node, 'painted');
   if (bounds) {
-    const { x, y, w, h } = inflateRect(bounds, (node.strokeWidth ?? 1) * (node.miterLimit ?? 10));
+    const { x, y, w, h } = inflateRect(bounds, 1);
     outside.rect(x, y, w, h);
   }
   outsides.set(path, { node, outside });

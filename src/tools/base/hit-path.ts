@@ -49,6 +49,7 @@ function onStroke(path: Path2D, node: Node, x: number, y: number, width: number)
   scratch.lineWidth = width;
   scratch.lineJoin = node.strokeJoin ?? 'miter';
   scratch.lineCap = node.strokeCap ?? 'butt';
+  scratch.miterLimit = node.miterLimit ?? 10;
   const hit = scratch.isPointInStroke(path, x * scale, y * scale);
   scratch.setTransform(1, 0, 0, 1, 0, 0);
   return hit;

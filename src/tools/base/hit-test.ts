@@ -95,7 +95,7 @@ export function hitTestNode(
   const { outline = false, fillOnly = false } = options;
   const drawn = node.type === 'path' || node.type === 'compound';
   const live = (!outline || !(drawn || node.type === 'text')) && !!liveGeneratorOf(node);
-  let bounds = sharedBounds(doc, node, 'visual');
+  let bounds = sharedBounds(doc, node, 'painted');
   if (live && drawn) bounds = unionRect(bounds, sharedBounds(doc, node, 'geometric'));
   if (!bounds || !inRect(bounds, x, y, tolerance)) return false;
   if (live && hitLiveItems(doc, node, x, y, tolerance, { outline, fillOnly })) return true;

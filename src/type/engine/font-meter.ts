@@ -12,6 +12,7 @@ export class FontMeter {
   private readonly joinings = new Map<string, Float64Array | null>();
   private readonly bearings = new Map<string, [number, number]>();
   private heights: FontHeights | null = null;
+  private reach: number | null = null;
 
   readonly font: string;
   /** One of the styles that are set in the face. */
@@ -102,6 +103,21 @@ export class FontMeter {
     return sides;
   }
 
+  /** How far the letters of the face reach beyond their advance and its heights, as swashes do. */
+  overhang(): number {
+    if (this.reach !== null) return this.reach;
+    const { ascent, descent } = this.metrics();
+    this.reach = 0;
+    for (const letter of LETTERS) {
+      const ink = this.measure(letter);
+      if (!ink) break;
+      const { actualBoundingBoxLeft: left, actualBoundingBoxRight: right } = ink;
+      const { actualBoundingBoxAscent: up, actualBoundingBoxDescent: down } = ink;
+      this.reach = Math.max(this.reach, left, right - ink.width, up - ascent, down - descent);
+    }
+    return this.reach;
+  }
+
   metrics(): FontHeights {
     if (this.heights) return this.heights;
     const font = this.measure('Hxgjpq');
@@ -134,6 +150,8 @@ export class FontMeter {
     return surfaces[apart ? 1 : 0].measureText(text);
   }
 }
+
+const LETTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz';
 
 /** Words of a face whose joining is remembered. */
 const MOST_WORDS = 20_000;
