@@ -1,3 +1,4 @@
+import { wrap } from '../base/plug';
 import { generationHooks } from '../core/live/generation-count';
 import type { App } from '../shell/app/app';
 import './distort-effects';
@@ -10,12 +11,13 @@ export function installVectorEffects(app: App): void {
 /** Says once that an object is drawn without what would be too much, not again at every change of it. */
 function tellOfLimits(app: App): void {
   const told = new Map<string, number>();
-  generationHooks.exceeded = (node, { message }) => {
+  const tell = wrap(generationHooks, 'exceeded', () => (node, { message }) => {
     const id = node.source ?? node.id;
     const now = performance.now();
     if (now - (told.get(id) ?? Number.NEGATIVE_INFINITY) > SILENCE) app.notify(message);
     told.set(id, now);
-  };
+  });
+  app.own(tell);
 }
 
 /** Milliseconds without such a change after which it may be news again. */

@@ -1,8 +1,9 @@
+import { plug } from '../base/plug';
 import type { Document } from '../core/document/document';
 import type { LayerNode } from '../core/document/node';
 import { canvasRenderHooks } from '../core/render/canvas-hooks';
 import type { App } from '../shell/app/app';
-import { clipboardHooks } from '../tools/operations/clipboard-hooks';
+import { type ClipboardHook, clipboardHooks } from '../tools/operations/clipboard-hooks';
 import { LAYER_COMMANDS } from './layer-commands';
 import { insertNewLayer } from './layer-operations';
 import { LAYERS_MENU_COMMANDS } from './layers-menu-commands';
@@ -30,8 +31,15 @@ export function installLayers(app: App): void {
 /** Installs what the Layers panel's menu does, faded template images, and pasting into remembered layers. */
 export function installLayerCommands(app: App): void {
   app.commands.register(LAYERS_MENU_COMMANDS);
-  canvasRenderHooks.artOptions.push((_editor, options) => ({ ...options, dimLayers: true }));
-  clipboardHooks.push({
+  app.own(
+    plug(canvasRenderHooks.artOptions, (_editor, options) => ({ ...options, dimLayers: true })),
+    plug(clipboardHooks, rememberLayers(app)),
+  );
+}
+
+/** Copies tell which layers they come from, and pasting brings them back there where the user wants it. */
+function rememberLayers(app: App): ClipboardHook {
+  return {
     copy(doc, rootIds, data) {
       data.layerByRoot = Object.fromEntries(rootIds.map(id => [id, doc.layerOf(id)?.name ?? null]));
     },
@@ -41,7 +49,7 @@ export function installLayerCommands(app: App): void {
       const layer = name ? layerByName(doc, name) : null;
       return layer && !doc.isLocked(layer.id) && !doc.isHidden(layer.id) ? layer.id : null;
     },
-  });
+  };
 }
 
 /** The first layer of a name, made on top when there is none. */

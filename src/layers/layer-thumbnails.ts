@@ -2,6 +2,7 @@ import { boundsVersion } from '../core/bounds/node-bounds';
 import type { Document } from '../core/document/document';
 import type { Node } from '../core/document/node';
 import { imageLoadHook } from '../core/render/decoded-images';
+import type { App } from '../shell/app/app';
 import { paintThumbnail } from '../shell/panels/paint-thumbnail';
 
 interface Thumbnail {
@@ -48,12 +49,13 @@ export class LayerThumbnails {
   private decodedImages = 0;
 
   /** `onDrawn` is called whenever rows may have to show other pictures. */
-  constructor(onDrawn: () => void) {
+  constructor(app: App, onDrawn: () => void) {
     this.onDrawn = onDrawn;
-    imageLoadHook.on('ready', () => {
+    const drawAgain = (): void => {
       this.decodedImages++;
       onDrawn();
-    });
+    };
+    app.own(imageLoadHook.on('ready', drawAgain));
   }
 
   /** Starts a round of requests for the rows that are in sight now; earlier ones are forgotten. */

@@ -57,7 +57,7 @@ export class LayersPanel extends Panel {
   private options: LayersPanelOptions = layersPanelOptions(this.app.prefs);
   private readonly source = new LayerRowSource(() => this.visible && this.showRows());
   private readonly list = new LayerRowList(() => this.visible && this.render());
-  private readonly thumbnails = new LayerThumbnails(() => this.visible && this.render());
+  private readonly thumbnails = new LayerThumbnails(this.app, () => this.visible && this.render());
   private readonly search = buildElement('input.layer-search', {
     type: 'search',
     placeholder: 'Search all layers',

@@ -32,7 +32,7 @@ export function installPaintPanels(app: App): void {
   );
   app.registerTool(GradientTool);
   installRecentColors(app);
-  installFreeformGradients();
+  installFreeformGradients(app);
   installStrokeGradient();
   keepNewArtBasic(app);
   followSwatches(app);

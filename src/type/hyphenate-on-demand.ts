@@ -1,3 +1,4 @@
+import { wrap } from '../base/plug';
 import type { Document } from '../core/document/document';
 import type { App } from '../shell/app/app';
 import { resetTextCaches } from './engine/hooks';
@@ -19,10 +20,9 @@ export function hyphenateOnDemand(app: App): void {
     resetTextCaches();
     for (const view of app.views.values()) view.invalidate();
   });
-  const { textFontsReady } = app;
-  app.textFontsReady = async (doc = app.editor?.doc) => {
-    await Promise.all([textFontsReady?.(doc), doc && loadDocumentPatterns(doc)]);
-  };
+  wrap(app, 'textFontsReady', fontsReady => async (doc = app.editor?.doc) => {
+    await Promise.all([fontsReady?.(doc), doc && loadDocumentPatterns(doc)]);
+  });
 }
 
 /** Loads the patterns of every language in which a text of the document is hyphenated. */

@@ -1,3 +1,4 @@
+import { wrap } from '../base/plug';
 import type { Document } from '../core/document/document';
 import type { App } from '../shell/app/app';
 import { TextEngineHooks } from './engine/hooks';
@@ -15,12 +16,15 @@ declare module '../shell/app/app' {
 /** Connects the fonts with the type engine and with what the window shows. */
 export function installFontManager(app: App): void {
   if (app.cirrane?.offline) addOfflineFonts();
-  TextEngineHooks.ensureFont = loadStyleFace;
-  fontEvents.on('loaded', () => {
+  const redraw = (): void => {
     for (const view of app.views.values()) view.invalidate();
     app.editor?.emit('overlay');
     app.dock?.update();
-  });
+  };
+  app.own(
+    wrap(TextEngineHooks, 'ensureFont', () => loadStyleFace),
+    fontEvents.on('loaded', redraw),
+  );
   app.textFontsReady = async (doc = app.editor?.doc) => {
     for (const node of doc?.leaves() ?? []) {
       if (node.type !== 'text') continue;

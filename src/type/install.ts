@@ -1,3 +1,4 @@
+import { plug } from '../base/plug';
 import { deletionHooks } from '../core/document/deletion-hooks';
 import type { DocumentView } from '../core/document/document-view';
 import type { TextNode } from '../core/document/node';
@@ -33,14 +34,14 @@ declare module '../shell/app/app' {
 export function installType(app: App): void {
   installFontManager(app);
   for (const tool of [TypeTool, AreaTypeTool, TypeOnPathTool, VerticalTypeTool]) app.registerTool(tool);
-  overlayPainters.add(typeOverlayPainter());
+  app.own(plug(overlayPainters, typeOverlayPainter()));
   installPaintRouting(app);
   app.textOutlines = textOutlineItems;
   installTypeMenu(app);
   hyphenateOnDemand(app);
   installTypeMetrics(app);
-  installShapingHooks();
+  app.own(...installShapingHooks());
   installStoryHook(app);
-  deletionHooks.add(healThreads);
+  app.own(plug(deletionHooks, healThreads));
   for (const tool of [VerticalAreaTypeTool, VerticalTypeOnPathTool]) app.registerTool(tool);
 }

@@ -121,7 +121,7 @@ export class ColorPanel extends Panel {
       ),
     );
     this.showOptions(app.prefs.get('colorPanelOptions') !== false);
-    gradientStopState.on('stop', () => this.visible && this.update());
+    this.app.own(gradientStopState.on('stop', () => this.visible && this.update()));
   }
 
   override update(): void {

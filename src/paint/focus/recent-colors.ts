@@ -1,3 +1,4 @@
+import { wrap } from '../../base/plug';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { paintStyleHooks, type StylePatch } from '../../tools/operations/paint-style-hooks';
@@ -25,7 +26,6 @@ const STORE_DELAY = 300;
 /** The colours that aren't stored yet. */
 let unstored: { app: App; colors: string[]; timer: ReturnType<typeof setTimeout> } | null = null;
 let lastEdit: string | null = null;
-let recorder: App | null = null;
 
 /** The colours applied last, most recent first. */
 export function recentColorsOf(app: App): readonly string[] {
@@ -51,14 +51,11 @@ export function addRecentColor(app: App, color: string, coalesce: string | null 
 
 /** Keeps every plain colour that any control gives to artwork. */
 export function installRecentColors(app: App): void {
-  const installed = recorder !== null;
-  recorder = app;
-  if (installed) return;
-  const earlier = paintStyleHooks.applyStyle;
-  paintStyleHooks.applyStyle = (editor, patch, label, coalesce) => {
-    recordColors(patch, coalesce);
-    return earlier?.(editor, patch, label, coalesce) ?? false;
-  };
+  const record = wrap(paintStyleHooks, 'applyStyle', apply => (editor, patch, label, coalesce) => {
+    recordColors(app, patch, coalesce);
+    return apply?.(editor, patch, label, coalesce) ?? false;
+  });
+  app.own(record);
 }
 
 /** The recent colours as buttons that apply them to the focused paint. */
@@ -92,11 +89,10 @@ export function recentColorsStrip(app: App): { el: HTMLElement; refresh(): void 
   return { el, refresh };
 }
 
-function recordColors(patch: StylePatch, coalesce?: string | null): void {
+function recordColors(app: App, patch: StylePatch, coalesce?: string | null): void {
   for (const key of ['fill', 'stroke'] as const) {
     const paint = patch[key];
-    if (paint?.type === 'solid' && recorder)
-      addRecentColor(recorder, paint.color, coalesce ? `${key}:${coalesce}` : null);
+    if (paint?.type === 'solid') addRecentColor(app, paint.color, coalesce ? `${key}:${coalesce}` : null);
   }
 }
 

@@ -9,7 +9,7 @@ import { exportBakers, type SvgWriter, svgPaintWriters } from '../../io/export-h
 import { freeformRaster, freeformRasterSize } from './freeform-raster';
 import { installFreeformGradients } from './install-freeform-gradients';
 
-installFreeformGradients();
+installFreeformGradients({ own() {} });
 
 /** Red on the left and blue on the right. */
 const paint: FreeformPaint = {

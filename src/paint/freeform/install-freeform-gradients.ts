@@ -1,4 +1,5 @@
 import { roundTo } from '../../base/numbers';
+import { plug, wrap } from '../../base/plug';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import type { FreeformPaint, Paint } from '../../core/document/paint-types';
@@ -6,6 +7,7 @@ import { invertMatrix, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { drawHooks } from '../../core/render/draw-hooks';
 import { exportBakers, type SvgWriter, svgPaintWriters } from '../../io/export-hooks';
+import type { App } from '../../shell/app/app';
 import { paintCssRenderers } from '../../shell/ui/paint-swatch';
 import { hexToRgb } from '../model/color';
 import { isFreeformPaint } from '../model/freeform';
@@ -13,20 +15,21 @@ import { freeformAverageColor } from '../model/freeform-color';
 import { freeformFrame, freeformFrameMatrix } from './freeform-frame';
 import { freeformRaster } from './freeform-raster';
 
-let installed = false;
-
 /** Has freeform gradients drawn on the canvas and in panels, and written by exporters. */
-export function installFreeformGradients(): void {
-  if (installed) return;
-  installed = true;
-  const earlier = drawHooks.paintStyle;
-  drawHooks.paintStyle = (context, doc, node, paint, glyphMatrix) =>
-    isFreeformPaint(paint)
-      ? freeformCanvasPaint(context, doc, node, paint, glyphMatrix)
-      : (earlier?.(context, doc, node, paint, glyphMatrix) ?? null);
-  paintCssRenderers.freeform = freeformCss;
-  svgPaintWriters.freeform = freeformSvgPattern;
-  exportBakers.push({ key: 'freeform', test: usesFreeformPaint, bake: bakeFreeform });
+export function installFreeformGradients(app: Pick<App, 'own'>): void {
+  app.own(
+    wrap(
+      drawHooks,
+      'paintStyle',
+      earlier => (context, doc, node, paint, glyphMatrix) =>
+        isFreeformPaint(paint)
+          ? freeformCanvasPaint(context, doc, node, paint, glyphMatrix)
+          : (earlier?.(context, doc, node, paint, glyphMatrix) ?? null),
+    ),
+    wrap(paintCssRenderers, 'freeform', () => freeformCss),
+    wrap(svgPaintWriters, 'freeform', () => freeformSvgPattern),
+    plug(exportBakers, { key: 'freeform', test: usesFreeformPaint, bake: bakeFreeform }),
+  );
 }
 
 /** The gradient as a fill style. Its colours go on a little beyond the frame, for strokes and smooth edges. */

@@ -79,7 +79,7 @@ export class GradientPanel extends Panel {
     // Whatever is pressed begins an edit of its own.
     this.el.addEventListener('pointerdown', () => this.startEdit(), true);
     this.showOptions(this.app.prefs.get('gradientOptions') !== false);
-    gradientStopState.on('stop', () => this.visible && this.update());
+    this.app.own(gradientStopState.on('stop', () => this.visible && this.update()));
   }
 
   override update(): void {

@@ -1,3 +1,4 @@
+import { wrap } from '../../base/plug';
 import type { Node } from '../../core/document/node';
 import type { Anchor, Subpath } from '../../core/geometry/types';
 import { drawHooks } from '../../core/render/draw-hooks';
@@ -18,9 +19,11 @@ declare module '../../shell/app/app' {
 
 /** Gives drawing, and through the `App` everything that writes strokes, their arrowheads and fitted dashes. */
 export function installStrokeShapes(app: App): void {
-  drawHooks.arrowheads = arrowheadDrawPath;
-  drawHooks.strokePath = trimmedStrokeDrawPath;
-  drawHooks.dashPattern = fittedDash;
+  app.own(
+    wrap(drawHooks, 'arrowheads', () => arrowheadDrawPath),
+    wrap(drawHooks, 'strokePath', () => trimmedStrokeDrawPath),
+    wrap(drawHooks, 'dashPattern', () => fittedDash),
+  );
   app.arrowheadPaths = nodeArrowheadPaths;
   app.strokeAnchors = strokeAnchorsOf;
   app.dashPattern = dashPatternOf;

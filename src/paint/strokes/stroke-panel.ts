@@ -1,6 +1,5 @@
 import type { StyleFields } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import type { App } from '../../shell/app/app';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';
@@ -13,6 +12,7 @@ import { newCoalesceKey } from '../focus/focused-paint';
 import { MIXED } from '../model/paint';
 import { arrowheadControls } from './arrowhead-controls';
 import { dashControls } from './dash-controls';
+import { extraSections } from './stroke-section';
 import '../focus/paint-panel.css';
 import './stroke-panel.css';
 
@@ -27,12 +27,6 @@ declare module '../../core/document/preferences' {
 export interface StrokeControls {
   el: HTMLElement;
   refresh(editor: Editor): void;
-}
-
-/** A section that another feature adds to the panel's options. */
-export interface StrokeSection {
-  id: string;
-  build(app: App): { el: HTMLElement; refresh(): void };
 }
 
 /** Gives the selection other stroke attributes, as one undo step. */
@@ -61,9 +55,6 @@ export class StrokePanel extends Panel {
   static override readonly icon = 'stroke-panel';
   static override readonly shortcut = 'Mod+F10';
 
-  /** To be filled before the panel is first shown. */
-  static readonly extraSections: StrokeSection[] = [];
-
   optionsShown = true;
   private parts: StrokeControls[] = [];
 
@@ -87,7 +78,7 @@ export class StrokePanel extends Panel {
     const align = this.choice('strokeAlign', 'Align Stroke', 'Align Stroke', ALIGNMENTS);
     const dashes = dashControls(app, apply);
     const arrows = arrowheadControls(app, apply);
-    const extras = StrokePanel.extraSections.map(section => section.build(app));
+    const extras = extraSections.map(section => section.build(app));
     this.parts = [weight, cap, corner, limit, align, dashes, arrows, ...extras];
     this.el.append(
       propertyRow('Weight', weight.el),

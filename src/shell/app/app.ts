@@ -190,8 +190,8 @@ export class App extends Emitter<AppEvents> {
   }
 
   /** Has something undone when the application ends: whatever a feature leaves outside of the application. */
-  own(undo: () => void): void {
-    this.undos.push(undo);
+  own(...undos: (() => void)[]): void {
+    this.undos.push(...undos);
   }
 
   /** Ends the application. Open documents go as they are, and no hook or listener stays behind. */

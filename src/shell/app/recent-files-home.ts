@@ -1,3 +1,4 @@
+import { wrap } from '../../base/plug';
 import type { RecentFileEntry } from '../../core/document/preferences';
 import type { App } from './app';
 import type { CloudItem } from './cloud-sdk';
@@ -31,12 +32,11 @@ export function installRecentFilesHome(app: App, files: HomeFiles, parts: HomeFi
   app.openRecent = file => files.service.openRecent(entryOf(file));
   app.removeRecent = file => files.recent.remove(entryOf(file));
 
-  const renderHome = app.renderHome;
-  app.renderHome = async host => {
+  wrap(app, 'renderHome', renderHome => async host => {
     const rendered = renderHome?.(host);
     host.querySelector('.home-main')?.append(parts.yourFilesSection());
     await rendered;
-  };
+  });
 }
 
 /** Asks the cloud whether the files are still there; the screen is shown at once and again if some are not. */

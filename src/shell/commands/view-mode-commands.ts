@@ -1,5 +1,7 @@
+import { plug } from '../../base/plug';
 import type { Editor } from '../../core/editor/editor';
 import { canvasRenderHooks, overlayPainters } from '../../core/render/canvas-hooks';
+import type { DrawOptions } from '../../core/render/draw-options';
 import type { App } from '../app/app';
 import { drawPrintTiling, printTilingPage } from '../workspace/print-tiling';
 import { PrintTilingTool } from '../workspace/print-tiling-tool';
@@ -107,22 +109,27 @@ export function installViewCommands(app: App): void {
   app.on('active-editor', () => applyProofView(app));
   app.on('chrome', () => applyProofView(app));
 
-  canvasRenderHooks.artOptions.push(({ viewOptions }, options) => {
-    if (viewOptions.template && !viewOptions.overprint) return null;
-    const { layerFilter, overprint } = options;
-    return {
-      ...options,
-      overprint: overprint || viewOptions.overprint,
-      layerFilter: viewOptions.template
-        ? layerFilter
-        : layer => !layer.template && (layerFilter?.(layer) ?? true),
-    };
-  });
-  canvasRenderHooks.clipArt.push(editor => (editor.viewOptions.trim ? artboardsPath(editor) : null));
-  overlayPainters.add((context, editor) => {
-    if (editor.viewOptions.printTiling) drawPrintTiling(context, editor, printTilingPage(app));
-    if (editor.viewOptions.videoRulers) drawVideoRulers(context, editor);
-  });
+  app.own(
+    plug(canvasRenderHooks.artOptions, templateOptions),
+    plug(canvasRenderHooks.clipArt, editor => (editor.viewOptions.trim ? artboardsPath(editor) : null)),
+    plug(overlayPainters, (context, editor) => {
+      if (editor.viewOptions.printTiling) drawPrintTiling(context, editor, printTilingPage(app));
+      if (editor.viewOptions.videoRulers) drawVideoRulers(context, editor);
+    }),
+  );
+}
+
+/** Leaves template layers out where the view says so. */
+function templateOptions({ viewOptions }: Editor, options: DrawOptions): DrawOptions | null {
+  if (viewOptions.template && !viewOptions.overprint) return null;
+  const { layerFilter, overprint } = options;
+  return {
+    ...options,
+    overprint: overprint || viewOptions.overprint,
+    layerFilter: viewOptions.template
+      ? layerFilter
+      : layer => !layer.template && (layerFilter?.(layer) ?? true),
+  };
 }
 
 function artboardsPath({ doc }: Editor): Path2D | null {

@@ -6,7 +6,8 @@ import { createGroup, createImage, createPath } from '../../core/document/create
 import type { PathNode } from '../../core/document/node';
 import { liveShapeOutline } from '../../core/geometry/shapes';
 import type { LiveShape } from '../../core/geometry/types';
-import { PropertiesPanel } from './properties-panel';
+import type { PropertiesPanel } from './properties-panel';
+import { extraSections } from './properties-section';
 
 let hand: Hand;
 let panel: PropertiesPanel;
@@ -26,7 +27,7 @@ function select(...ids: string[]): void {
 }
 afterEach(() => {
   hand.close();
-  PropertiesPanel.extraSections.length = 0;
+  extraSections.length = 0;
 });
 
 const visible = (selector: string) =>
@@ -103,7 +104,7 @@ test('names and offers what fits the selection', async () => {
 
 test('the sections of features stand between the others; a tool takes the place of the document', async () => {
   let applies = false;
-  PropertiesPanel.extraSections.push({
+  extraSections.push({
     id: 'tool',
     title: 'Tool',
     build: () => ({ el: document.createElement('p'), refresh() {} }),

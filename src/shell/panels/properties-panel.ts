@@ -7,7 +7,7 @@ import { documentProperties } from './document-properties';
 import { liveShapeProperties } from './live-shape-properties';
 import { selectionKindLabel } from './node-kind-name';
 import { Panel } from './panel';
-import type { PropertiesSection } from './properties-section';
+import { extraSections } from './properties-section';
 import { quickActions } from './quick-actions';
 import { transformSection } from './transform-section';
 import './properties-panel.css';
@@ -18,9 +18,6 @@ export class PropertiesPanel extends Panel {
   static override readonly title = 'Properties';
   static override readonly icon = 'sliders-horizontal';
   static override readonly placement = 'dock';
-
-  /** The sections of features, in the order of their installation. They are built with the panel, once. */
-  static readonly extraSections: PropertiesSection[] = [];
 
   private content: PropertiesContent | null = null;
 
@@ -54,7 +51,7 @@ function buildContent(app: App): PropertiesContent {
   const shape = liveShapeProperties(app);
   const shapeEl = panelSection('', shape.el);
   const appearance = appearanceProperties(app);
-  const extras = PropertiesPanel.extraSections.map(section => {
+  const extras = extraSections.map(section => {
     const instance = section.build(app);
     return { section, instance, el: panelSection(section.title, instance.el) };
   });

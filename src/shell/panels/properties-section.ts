@@ -13,3 +13,6 @@ export interface PropertiesSection {
   /** The section may show while nothing is selected. */
   noSelection?: boolean;
 }
+
+/** The sections of features, in the order of their installation. The panel builds them once, when it is first shown. */
+export const extraSections: PropertiesSection[] = [];

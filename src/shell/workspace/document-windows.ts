@@ -1,3 +1,4 @@
+import { wrap } from '../../base/plug';
 import type { Editor } from '../../core/editor/editor';
 import type { CanvasRenderer } from '../../core/render/canvas-renderer';
 import type { App } from '../app/app';
@@ -152,12 +153,11 @@ function placeFrame(app: App, editor: Editor, { host }: CanvasRenderer, floats: 
 
 /** Has canvases follow the active document, and windows of one document close without a question. */
 export function installDocumentWindows(app: App): void {
-  const close = app.closeDocument.bind(app);
-  app.closeDocument = (editor = app.editor, options) => {
+  wrap(app, 'closeDocument', close => (editor = app.editor, options) => {
     if (editor) app.floating?.delete(editor);
     const shownElsewhere = app.editors.some(other => other !== editor && other.doc === editor?.doc);
     return close(editor, shownElsewhere ? { force: true } : options);
-  };
+  });
   app.on('active-editor', editor => {
     if (editor && !floatingWindows(app).has(editor)) app.lastDocked = editor;
     editor?.bindDocumentSelection();

@@ -1,3 +1,4 @@
+import { wrap } from '../../base/plug';
 import type { StyleFields } from '../../core/document/node';
 import type { TextPaints } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
@@ -13,22 +14,21 @@ const isPaintKey = (key: string): key is PaintKey => NODE_STYLE_KEYS.includes(ke
 
 /** While text is edited, the paint controls paint the selected characters instead of the whole object. */
 export function installPaintRouting(app: App): void {
-  const { applyStyle, commonStyle } = paintStyleHooks;
   const isEdited = (editor: Editor) => editor === app.editor && !!activeTypeSession(app);
 
-  paintStyleHooks.applyStyle = (editor, patch, label, coalesce) => {
+  const applyStyle = wrap(paintStyleHooks, 'applyStyle', earlier => (editor, patch, label, coalesce) => {
     const paints = Object.entries(patch).filter(([key]) => isPaintKey(key));
-    if (!paints.length || !isEdited(editor)) return applyStyle?.(editor, patch, label, coalesce) ?? false;
+    if (!paints.length || !isEdited(editor)) return earlier?.(editor, patch, label, coalesce) ?? false;
     editor.setStyle(patch as StylePatch & Partial<StyleFields>);
     setCharAttrs(app, Object.fromEntries(paints), { label, coalesce });
     return true;
-  };
-
-  paintStyleHooks.commonStyle = (editor, key) => {
-    if (!isPaintKey(key)) return commonStyle?.(editor, key);
+  });
+  const commonStyle = wrap(paintStyleHooks, 'commonStyle', earlier => (editor, key) => {
+    if (!isPaintKey(key)) return earlier?.(editor, key);
     if (isEdited(editor)) return getCharAttrs(app)?.[key];
-    return hasStyledText(editor) ? commonPaint(editor, key) : commonStyle?.(editor, key);
-  };
+    return hasStyledText(editor) ? commonPaint(editor, key) : earlier?.(editor, key);
+  });
+  app.own(applyStyle, commonStyle);
 }
 
 /** Whether a target's characters may be painted differently from the target itself. */

@@ -1,3 +1,4 @@
+import { wrap } from '../../base/plug';
 import { resetBoundsCaches } from '../../core/bounds/node-bounds';
 import type { Document } from '../../core/document/document';
 import type { App } from '../../shell/app/app';
@@ -7,10 +8,11 @@ import { docOfNode } from './type-targets';
 
 /** Has every text set by the type options of its document. */
 export function installTypeMetrics(app: App): void {
-  TextEngineHooks.typeMetrics = node => {
+  const metrics = wrap(TextEngineHooks, 'typeMetrics', () => node => {
     const doc = docOfNode(app, node);
     return doc && typeMetricsOf(doc.root);
-  };
+  });
+  app.own(metrics);
   const watched = new WeakSet<Document>();
   const watch = () => {
     const doc = app.editor?.doc;

@@ -1,3 +1,4 @@
+import { wrap } from '../../base/plug';
 import type { ResolvedStyle } from '../../core/document/text-types';
 import { TextEngineHooks } from '../engine/hooks';
 import { type CharMetrics, COVERED, UNSHAPED } from '../engine/layout-types';
@@ -8,11 +9,13 @@ import type { ParsedGlyph } from './parsed-font';
 import { substituteGlyphs } from './substitute-glyphs';
 import { isSyntheticItalic, SYNTHETIC_SLANT } from './synthetic-italic';
 
-/** Lets the engine shape text, draw glyphs by their outlines and kern by their shapes. */
-export function installShapingHooks(): void {
-  TextEngineHooks.shape = shapeRun;
-  TextEngineHooks.glyphPath = glyphDrawPath;
-  TextEngineHooks.opticalKern = opticalKernPair;
+/** Lets the engine shape text, draw glyphs by their outlines and kern by their shapes. Answers how to take that back. */
+export function installShapingHooks(): (() => void)[] {
+  return [
+    wrap(TextEngineHooks, 'shape', () => shapeRun),
+    wrap(TextEngineHooks, 'glyphPath', () => glyphDrawPath),
+    wrap(TextEngineHooks, 'opticalKern', () => opticalKernPair),
+  ];
 }
 
 /**

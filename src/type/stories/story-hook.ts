@@ -1,3 +1,4 @@
+import { wrap } from '../../base/plug';
 import type { TextNode } from '../../core/document/node';
 import type { App } from '../../shell/app/app';
 import { docOfNode } from '../attributes/type-targets';
@@ -8,7 +9,7 @@ import { storyFrames } from './story-frames';
 
 /** Lets the engine set stories through the threads of open documents. */
 export function installStoryHook(app: App): void {
-  TextEngineHooks.story = node => {
+  const story = (node: TextNode): TextNode[] | null => {
     const doc = docOfNode(app, node);
     const own = doc?.get(node.source ?? node.id);
     if (!doc || own?.type !== 'text') return null;
@@ -19,6 +20,7 @@ export function installStoryHook(app: App): void {
     frames[index] = node;
     return frames;
   };
+  app.own(wrap(TextEngineHooks, 'story', () => story));
 }
 
 const heads = new WeakMap<TextNode, { head: TextNode; painted: TextNode }>();
