@@ -279,8 +279,7 @@ function write(doc: Document, patches: Patches): void {
 function isFiniteValue(value: unknown): boolean {
   if (typeof value === 'number') return Number.isFinite(value);
   if (typeof value !== 'object' || value === null) return true;
-  for (const key in value) if (!isFiniteValue((value as Record<string, unknown>)[key])) return false;
-  return true;
+  return (Array.isArray(value) ? value : Object.values(value)).every(isFiniteValue);
 }
 
 function membersBounds(doc: DocumentView, node: CompoundNode): Rect | null {

@@ -1,0 +1,63 @@
+import { it } from 'vitest';
+import { makeAnchor } from '../src/core/geometry/curves';
+import type { Anchor } from '../src/core/geometry/types';
+import { EFFECT_TYPES, makeEffect } from '../src/effects/effect-types';
+import { installVectorEffects } from '../src/effects/install';
+import { drawing, rectPath } from '../test/fixtures/drawing';
+import { startHand } from '../test/fixtures/hand';
+import { type Ratio, report } from './measure';
+
+/** A wavy ring, 400 points across. */
+function wavyRing(count: number): Anchor[] {
+  return Array.from({ length: count }, (_, i) => {
+    const angle = (i / count) * 2 * Math.PI;
+    const radius = 200 + 12 * Math.sin(angle * 40);
+    const [x, y] = [300 + radius * Math.cos(angle), 300 + radius * Math.sin(angle)];
+    const reach = (2 * Math.PI * radius) / count / 3;
+    const [dx, dy] = [-Math.sin(angle) * reach, Math.cos(angle) * reach];
+    return makeAnchor(x, y, x - dx, y - dy, x + dx, y + dy);
+  });
+}
+
+const requestFrame = window.requestAnimationFrame.bind(window);
+const frame = () => new Promise(resolve => requestFrame(resolve));
+
+/** Runs moves of the pointer, each of them shown, and answers how long scripts ran for one on average. */
+async function scriptTime(moves: number, move: (n: number) => void): Promise<number> {
+  let spent = 0;
+  const timed = (run: () => void) => {
+    const start = performance.now();
+    run();
+    spent += performance.now() - start;
+  };
+  window.requestAnimationFrame = callback => requestFrame(time => timed(() => callback(time)));
+  for (let n = 0; n < moves; n++) {
+    timed(() => move(n));
+    await frame();
+  }
+  window.requestAnimationFrame = requestFrame;
+  return spent / moves;
+}
+
+it('effects', async () => {
+  const rows: Ratio[] = [];
+  const copies = { copies: 10, moveH: 8, angle: 5 };
+  for (const type of ['roughen', 'warp', 'transform', 'twist', 'zigzag', 'tweak', 'scribble']) {
+    const effects = [makeEffect(type, { seed: 1, ...(type === 'transform' && copies) })!];
+    const ring = rectPath('ring', 0, 0, 1, 1, { anchors: wavyRing(500), effects });
+    const hand = await startHand(drawing(ring), installVectorEffects);
+    hand.editor.select(['ring']);
+    hand.press([300, 300]);
+    const move = (n: number) => hand.move([310 + (n % 50), 300 + (n % 31)]);
+    await scriptTime(10, move);
+    rows.push({
+      name: `scripts of a frame while 500 anchors with ${EFFECT_TYPES.get(type)!.label} are dragged, against 16 ms`,
+      ms: await scriptTime(100, move),
+      baseline: 16,
+      bound: 1,
+    });
+    hand.release([300, 300]);
+    hand.close();
+  }
+  report('Effects', rows);
+});
