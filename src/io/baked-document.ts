@@ -1,0 +1,197 @@
+import type { DocumentView, NodeVisitor } from '../core/document/document-view';
+import { newVirtualId } from '../core/document/ids';
+import type {
+  Artboard,
+  Asset,
+  CompoundNode,
+  Effect,
+  Node,
+  PathNode,
+  RootRecord,
+} from '../core/document/node';
+import type { Subpath } from '../core/geometry/types';
+import { hasAppearance, isPathOrCompound } from '../core/live/appearance';
+import { appearanceExpansion } from '../core/live/appearance-kind';
+import '../core/live/core-live-kinds';
+import { generateLiveStrictly, type LiveResult } from '../core/live/generate-live';
+import { liveGeneratorOf } from '../core/live/live-kinds';
+import { hasPathEffectType } from '../core/live/path-effect-registry';
+import { effectSubpaths, groupSubpathsByPaint, hasPathEffects } from '../core/live/path-effects';
+import { VirtualDocument } from '../core/live/virtual-document';
+import { type ExportBaker, exportBakers } from './export-hooks';
+
+export interface BakeOptions {
+  /** Answers true for live nodes that the caller writes itself. */
+  keep?(node: Node): boolean;
+  /** Keys of the bakers whose work the caller does itself. */
+  native?: readonly string[];
+}
+
+/**
+ * A document as writers of files need it: live objects, brushes, path effects and stacks of paints are plain paths and
+ * groups. The document isn't changed, and one that is plain already is answered as it is. What can't be generated
+ * throws while it is read.
+ */
+export function bakeDocument(doc: DocumentView, { keep, native = [] }: BakeOptions = {}): DocumentView {
+  const bakers = exportBakers.filter(({ key }) => !native.includes(key));
+  let isPlain = true;
+  doc.walk(node => {
+    isPlain &&= !isGenerated(node) && !hasPathEffects(node) && !bakers.some(baker => baker.test(node));
+    return isPlain;
+  });
+  return isPlain ? doc : new BakedDocument(doc, bakers, keep);
+}
+
+/** The record that a node of a baked document was made from; the node itself where nothing had to be done. */
+export function unbaked(node: Node): Node {
+  return origins.get(node) ?? node;
+}
+
+const origins = new WeakMap<Node, Node>();
+
+/** Bakes each node when it is first asked for, and keeps it for as long as the view lives. */
+class BakedDocument implements DocumentView {
+  readonly artboards: Artboard[];
+  private readonly base: DocumentView;
+  private readonly bakers: readonly ExportBaker[];
+  private readonly keep: BakeOptions['keep'];
+  private readonly baked = new Map<string, Node>();
+  /** Nodes made for this view. */
+  private readonly extra = new Map<string, Node>();
+  private readonly withExtra: VirtualDocument;
+  /** The documents of generated nodes: asking the same ones as the canvas brings the same artwork, already made. */
+  private readonly homes = new Map<string, DocumentView>();
+
+  constructor(base: DocumentView, bakers: readonly ExportBaker[], keep: BakeOptions['keep']) {
+    this.base = base;
+    this.artboards = base.artboards;
+    this.bakers = bakers;
+    this.keep = keep;
+    this.withExtra = new VirtualDocument(base, this.extra);
+  }
+
+  get root(): RootRecord {
+    return this.base.root;
+  }
+
+  get name(): string {
+    return this.base.name;
+  }
+
+  get assets(): ReadonlyMap<string, Asset> {
+    return this.base.assets;
+  }
+
+  get nodesVersion(): number | undefined {
+    return this.base.nodesVersion;
+  }
+
+  get(id: string): Node | undefined {
+    const known = this.baked.get(id);
+    if (known) return known;
+    const home = this.homes.get(id) ?? (this.extra.has(id) ? this.withExtra : this.base);
+    const source = this.extra.get(id) ?? home.get(id);
+    if (!source) return undefined;
+    const node = this.bake(source, home);
+    if (node !== source) origins.set(node, source);
+    this.baked.set(id, node);
+    return node;
+  }
+
+  has(id: string): boolean {
+    return this.extra.has(id) || this.homes.has(id) || this.base.has(id);
+  }
+
+  walk(visitor: NodeVisitor, startId = 'root', depth = 0): void {
+    const node = this.get(startId);
+    if (!node || (node.type !== 'root' && visitor(node, depth) === false)) return;
+    for (const id of node.children ?? []) this.walk(visitor, id, depth + 1);
+  }
+
+  private bake(source: Node, home: DocumentView): Node {
+    let node = source;
+    for (const baker of this.bakers) if (baker.test(node)) node = baker.bake(node, this, this.extra);
+    if (isGenerated(node) && !liveGeneratorOf(node)?.exportSelf && !this.keep?.(node)) {
+      const isLayer = node.type === 'layer';
+      return this.standIn(node, isLayer ? appearanceExpansion(home, node) : generateLiveStrictly(home, node));
+    }
+    if (isPathOrCompound(node) && hasPathEffects(node)) return this.reshape(node, home);
+    if (home !== this.base) for (const id of node.children ?? []) this.settle(id, home);
+    return node;
+  }
+
+  /** What holds the artwork of a live node: a group, or the layer itself. */
+  private standIn(node: Node, { items, vdoc, error }: LiveResult): Node {
+    if (error) throw error;
+    for (const item of items) {
+      if (vdoc!.get(item.id) !== item) this.extra.set(item.id, item);
+      else this.settle(item.id, vdoc!);
+    }
+    const children = items.map(({ id }) => id);
+    if (node.type === 'layer') return { ...node, children, appearance: undefined };
+    return { ...withoutOwnArtwork(node), type: 'group', clip: false, children } as Node;
+  }
+
+  private settle(id: string, home: DocumentView): void {
+    if (home !== this.base && !this.extra.has(id)) this.homes.set(id, home);
+  }
+
+  /** A path with the outline that its effects give it, or a group where they paint parts of it differently. */
+  private reshape(node: PathNode | CompoundNode, home: DocumentView): Node {
+    const subpaths = effectSubpaths(home, node);
+    const parts = groupSubpathsByPaint(node, subpaths);
+    if (!parts) return this.withOutline({ ...node, effects: withoutPathEffects(node) }, subpaths);
+    const children = parts.map(({ style, subpaths: own }) => {
+      const id = newVirtualId(node.id);
+      const look = { effects: [], opacity: 1, blendMode: 'normal' as const, opacityMask: undefined };
+      this.extra.set(
+        id,
+        this.withOutline({ ...node, ...style, ...look, id, parent: node.id, name: '' }, own),
+      );
+      return id;
+    });
+    return { ...withoutOwnArtwork(node), type: 'group', clip: false, children } as Node;
+  }
+
+  private withOutline(node: PathNode | CompoundNode, subpaths: readonly Subpath[]): Node {
+    if (node.type === 'path' && subpaths.length === 1) {
+      const [{ anchors, closed }] = subpaths;
+      return { ...node, anchors, closed, shape: undefined };
+    }
+    const children = subpaths.map(({ anchors, closed }) => {
+      const id = newVirtualId(node.id);
+      this.extra.set(id, {
+        id,
+        type: 'path',
+        name: '',
+        parent: node.id,
+        anchors,
+        closed,
+      } as unknown as PathNode);
+      return id;
+    });
+    const { anchors: _, closed: __, shape: ___, ...plain } = node as PathNode;
+    const fillRule = node.type === 'compound' ? node.fillRule : 'nonzero';
+    return { ...plain, type: 'compound', children, fillRule };
+  }
+}
+
+function isGenerated(node: Node): boolean {
+  return liveGeneratorOf(node) !== null || (node.type === 'layer' && hasAppearance(node));
+}
+
+/** What makes a node draw something itself, or makes it live: none of it may stay on the group that stands in. */
+const OWN_ARTWORK = [
+  ...['live', 'blend', 'symbol', 'appearance', 'transform', 'anchors', 'closed', 'shape', 'fillRule'],
+  ...['fill', 'stroke', 'strokeWidth', 'brush', 'brushPressure', 'widthProfile', 'text', 'runs', 'paras'],
+];
+
+function withoutOwnArtwork(node: Node): Record<string, unknown> {
+  const rest: Record<string, unknown> = { ...node, effects: withoutPathEffects(node) };
+  for (const key of OWN_ARTWORK) delete rest[key];
+  return rest;
+}
+
+function withoutPathEffects({ effects = [] }: Node): Effect[] {
+  return effects.filter(effect => !hasPathEffectType(effect.type));
+}
