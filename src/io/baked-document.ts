@@ -116,7 +116,10 @@ class BakedDocument implements DocumentView {
       return this.standIn(node, isLayer ? appearanceExpansion(home, node) : generateLiveStrictly(home, node));
     }
     if (isPathOrCompound(node) && hasPathEffects(node)) return this.reshape(node, home);
-    if (home !== this.base) for (const id of node.children ?? []) this.settle(id, home);
+    for (const id of node.children ?? []) {
+      if (node.type === 'compound') this.takeMember(id, home);
+      else this.settle(id, home);
+    }
     return node;
   }
 
@@ -132,6 +135,12 @@ class BakedDocument implements DocumentView {
     return { ...withoutOwnArtwork(node), type: 'group', clip: false, children } as Node;
   }
 
+  /** The members of a compound path only lend it their outlines, without any effects of their own. */
+  private takeMember(id: string, home: DocumentView): void {
+    const member = this.extra.get(id) ?? home.get(id);
+    if (member) this.baked.set(id, member);
+  }
+
   private settle(id: string, home: DocumentView): void {
     if (home !== this.base && !this.extra.has(id)) this.homes.set(id, home);
   }
@@ -143,11 +152,8 @@ class BakedDocument implements DocumentView {
     if (!parts) return this.withOutline({ ...node, effects: withoutPathEffects(node) }, subpaths);
     const children = parts.map(({ style, subpaths: own }) => {
       const id = newVirtualId(node.id);
-      const look = { effects: [], opacity: 1, blendMode: 'normal' as const, opacityMask: undefined };
-      this.extra.set(
-        id,
-        this.withOutline({ ...node, ...style, ...look, id, parent: node.id, name: '' }, own),
-      );
+      const look = { ...PART_OF_A_NODE, id, parent: node.id };
+      this.extra.set(id, this.withOutline({ ...node, ...style, ...look } as PathNode, own));
       return id;
     });
     return { ...withoutOwnArtwork(node), type: 'group', clip: false, children } as Node;
@@ -175,6 +181,17 @@ class BakedDocument implements DocumentView {
     return { ...plain, type: 'compound', children, fillRule };
   }
 }
+
+/** What a part of a node leaves to the whole. */
+const PART_OF_A_NODE: Partial<PathNode> = {
+  name: '',
+  effects: [],
+  opacity: 1,
+  blendMode: 'normal',
+  opacityMask: undefined,
+  arrowStart: null,
+  arrowEnd: null,
+};
 
 function isGenerated(node: Node): boolean {
   return liveGeneratorOf(node) !== null || (node.type === 'layer' && hasAppearance(node));

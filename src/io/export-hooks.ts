@@ -55,8 +55,8 @@ export interface SvgWriter {
   nl(depth: number): string;
   /** A document point in the coordinates of the file. */
   map(x: number, y: number): Point;
-  /** Path data; `mapped` as for paints. */
-  d(subpaths: readonly Subpath[], mapped?: boolean | Matrix): string;
+  /** Path data; false keeps the outlines where they are instead of moving them to the origin. */
+  d(subpaths: readonly Subpath[], mapped?: boolean): string;
   /** A new id. */
   newId(prefix: string): string;
   /** Adds a shared definition, once for equal texts, and answers its id. */

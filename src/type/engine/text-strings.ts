@@ -16,14 +16,17 @@ export interface TextPiece {
   string: boolean;
 }
 
-/** The pieces in which a line is drawn, up to the white space at its end. */
-export function textPieces(layout: TextLayout, line: TextLine): TextPiece[] {
+/**
+ * The pieces in which a line is drawn, up to the white space at its end. `spacesText` tells whether the strings are for
+ * something that spaces letters and words by itself.
+ */
+export function textPieces(layout: TextLayout, line: TextLine, spacesText = SPACES_TEXT): TextPiece[] {
   const pieces: TextPiece[] = [];
   const { perGlyph } = layout.chars;
   const strings = isInStrings(layout) && !line.spread;
   for (let start = line.start, end = start; start < line.contentEnd; start = end) {
-    const string = strings && !perGlyph?.[start] && (SPACES_TEXT || !layout.chars.sty[start].tracking);
-    end = string ? stringEnd(layout, line, start) : start + 1;
+    const string = strings && !perGlyph?.[start] && (spacesText || !layout.chars.sty[start].tracking);
+    end = string ? stringEnd(layout, line, start, spacesText) : start + 1;
     const last = pieces.at(-1);
     if (!string && last?.string === false) last.end = end;
     else pieces.push({ start, end, string });
@@ -37,10 +40,10 @@ const isInStrings = ({ kind, vertical }: TextLayout) => kind !== 'path' && !vert
  * Where a string ends: at another style, a tab, a character moved by hand, or a space that justification widens and
  * the drawing surface doesn't, or the other way about.
  */
-function stringEnd(layout: TextLayout, line: TextLine, start: number): number {
+function stringEnd(layout: TextLayout, line: TextLine, start: number, spacesText: boolean): number {
   const { sty, size, perGlyph } = layout.chars;
   const { text } = layout;
-  const unlike = SPACES_TEXT ? '\u00a0\u3000' : ' \u3000';
+  const unlike = spacesText ? '\u00a0\u3000' : ' \u3000';
   const splits = (i: number) => text[i] === '\t' || (line.justified && unlike.includes(text[i]));
   let end = start + 1;
   if (sty[start].kerning || splits(start)) return end;

@@ -1,0 +1,57 @@
+import type { Node, PathNode } from '../../../core/document/node';
+import { isPieShape, liveShapeOutline } from '../../../core/geometry/shapes';
+import type { Anchor, RectShape } from '../../../core/geometry/types';
+import { hasPathEffects } from '../../../core/live/path-effects';
+import type { Markup } from '../../export-hooks';
+import type { SvgFileWriter } from './svg-writer';
+
+/** Name and geometry of the basic shape that draws a path exactly, or null when only path data does. */
+export function basicShape(writer: SvgFileWriter, node: Node): Markup | null {
+  if (node.type !== 'path' || !node.shape || hasPathEffects(node) || !isAsDrawn(node)) return null;
+  const { shape } = node;
+  // Renderers begin the dashes of round shapes at another place than the path does.
+  const isDashed = !!node.stroke && node.dash.some(length => length > 0);
+  const n = (value: number) => writer.n(value);
+  const { ox, oy } = writer;
+  if (shape.kind === 'line')
+    return `line x1="${n(shape.x1 - ox)}" y1="${n(shape.y1 - oy)}" x2="${n(shape.x2 - ox)}" y2="${n(shape.y2 - oy)}"`;
+  if ((shape.kind !== 'rect' && shape.kind !== 'ellipse') || !isUpright(shape.angle)) return null;
+  const { w, h } = shape;
+  const [cx, cy] = [shape.cx - ox, shape.cy - oy];
+  if (shape.kind === 'ellipse') {
+    if (isPieShape(shape) || isDashed) return null;
+    const center = `cx="${n(cx)}" cy="${n(cy)}"`;
+    return Math.abs(w - h) < 1e-9
+      ? `circle ${center} r="${n(w / 2)}"`
+      : `ellipse ${center} rx="${n(w / 2)}" ry="${n(h / 2)}"`;
+  }
+  const radius = commonRadius(shape);
+  if (radius === null) return null;
+  const r = Math.min(radius, w / 2, h / 2);
+  if (r > 0 && isDashed) return null;
+  const place = `x="${n(cx - w / 2)}" y="${n(cy - h / 2)}" width="${n(w)}" height="${n(h)}"`;
+  return `rect ${place}${r > 0 ? ` rx="${n(r)}"` : ''}`;
+}
+
+/** Whether nobody has edited the path away from the shape that it remembers. */
+function isAsDrawn({ anchors, closed, shape }: PathNode): boolean {
+  const outline = closed === (shape!.kind !== 'line') ? liveShapeOutline(shape!) : null;
+  return outline?.length === anchors.length && outline.every((anchor, i) => isSame(anchor, anchors[i]));
+}
+
+function isSame(a: Anchor, b: Anchor): boolean {
+  const near = (key: 'x' | 'y' | 'ix' | 'iy' | 'ox' | 'oy') => Math.abs(a[key] - b[key]) <= 1e-6;
+  return near('x') && near('y') && near('ix') && near('iy') && near('ox') && near('oy');
+}
+
+function isUpright(angle = 0): boolean {
+  const rest = Math.abs(angle % 360);
+  return rest < 1e-9 || 360 - rest < 1e-9;
+}
+
+/** The radius of all corners; null when they differ or aren't simply round. */
+function commonRadius({ radii = 0, cornerTypes }: RectShape): number | null {
+  const [first, ...others] = typeof radii === 'number' ? [radii] : radii;
+  if (others.some(radius => Math.abs(radius - first) > 1e-9)) return null;
+  return first > 0 && cornerTypes?.some(type => type !== 'round') ? null : first;
+}

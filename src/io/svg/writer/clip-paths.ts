@@ -1,0 +1,44 @@
+import { sharedBounds } from '../../../core/bounds/node-bounds';
+import { childRecords } from '../../../core/document/document-view';
+import type { Node } from '../../../core/document/node';
+import { rawSubpaths } from '../../../core/live/path-effects';
+import { unbaked } from '../../baked-document';
+import type { Markup } from '../../export-hooks';
+import type { SvgFileWriter } from './svg-writer';
+import { textShapes } from './write-text';
+
+/** The id of a clip path that shows what lies inside a node; null for one without any area. */
+export function clipPathOf(writer: SvgFileWriter, node: Node): string | null {
+  const shapes = clipShapes(writer, node).map(shape => writer.nl(3) + shape);
+  if (!shapes.length) return null;
+  return writer.def(
+    'c',
+    id => `${writer.nl(2)}<clipPath id="${id}">${shapes.join('')}${writer.nl(2)}</clipPath>`,
+  );
+}
+
+/** As on the canvas, a path clips with its outline as it was drawn, whatever its effects make of it. */
+function clipShapes(writer: SvgFileWriter, baked: Node): Markup[] {
+  const node = unbaked(baked);
+  switch (node.type) {
+    case 'path':
+    case 'compound': {
+      const data = writer.d(rawSubpaths(writer.doc, node));
+      const rule = node.type === 'compound' && node.fillRule === 'evenodd' ? ' clip-rule="evenodd"' : '';
+      return data ? [`<path d="${data}"${rule}/>`] : [];
+    }
+    case 'group':
+      return childRecords(writer.doc, node).flatMap(child => clipShapes(writer, child));
+    case 'text':
+      return textShapes(writer, node);
+    case 'image': {
+      const box = sharedBounds(writer.doc, node, 'geometric');
+      if (!box) return [];
+      const { x, y } = writer.map(box.x, box.y);
+      const [width, height] = [writer.n(box.w), writer.n(box.h)];
+      return [`<rect x="${writer.n(x)}" y="${writer.n(y)}" width="${width}" height="${height}"/>`];
+    }
+    default:
+      return [];
+  }
+}

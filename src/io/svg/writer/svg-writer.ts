@@ -1,0 +1,265 @@
+import { sharedBounds } from '../../../core/bounds/node-bounds';
+import { inflateRect, rectsIntersect } from '../../../core/bounds/rects';
+import type { DocumentView } from '../../../core/document/document-view';
+import type { Node } from '../../../core/document/node';
+import type { Paint } from '../../../core/document/paint-types';
+import { multiplyMatrix, translateMatrix } from '../../../core/geometry/matrix';
+import type { Matrix, Point, Rect, Subpath } from '../../../core/geometry/types';
+import {
+  type Markup,
+  nodeTypeWriters,
+  type SvgSpace,
+  type SvgWriter,
+  svgPostProcessors,
+  svgWriterHooks,
+} from '../../export-hooks';
+import type { TextOutlines } from '../../text-outlines';
+import { NumberFormat } from '../primitives/number-format';
+import { writePathData } from '../primitives/write-path-data';
+import { escapeMarkup } from './markup';
+import { compositingAttrs } from './write-compositing';
+import { writeGroup } from './write-groups';
+import { writeImage } from './write-images';
+import { writeInstance } from './write-instances';
+import { fillAttributes, type PaintSpace, strokeAttributes } from './write-paints';
+import { writePath } from './write-paths';
+import { writeText } from './write-text';
+
+export interface SvgWriterOptions {
+  /** What is exported: its corner becomes 0, 0. */
+  rect: Rect;
+  /** Decimals of coordinates. */
+  precision?: number;
+  /** The smallest file instead of the most readable. */
+  minify?: boolean;
+  /** Stands before every id, so that several files can share one page. */
+  idPrefix?: string;
+  /** Names of objects become ids. */
+  writeIds?: boolean;
+  /** Leaves out what lies outside of `rect`; absent means true. */
+  cull?: boolean;
+  textMode?: 'text' | 'outlines';
+  /** Outlines of texts by their ids. */
+  outlines?: TextOutlines | null;
+}
+
+/** Stands for a definition's id until the definition turns out to be new; no markup can hold it. */
+const ID = '\u0000';
+
+const WRITERS: { [T in Node['type']]?: (writer: SvgFileWriter, node: never, depth: number) => Markup } = {
+  path: writePath,
+  compound: writePath,
+  text: writeText,
+  image: writeImage,
+  group: writeGroup,
+  layer: writeGroup,
+};
+
+/** Turns nodes into SVG elements and collects the definitions that they refer to. Each export makes its own. */
+export class SvgFileWriter implements SvgWriter {
+  doc: DocumentView;
+  ox: number;
+  oy: number;
+  readonly options: SvgWriterOptions;
+  readonly minify: boolean;
+  /** Shared definitions in the order in which they were first needed. */
+  readonly defs: Markup[] = [];
+  needsXlink = false;
+  /** Ids of symbols by their definitions. */
+  readonly symbolIds = new Map<Node, string>();
+  /** Names of classes by the font features that they set. */
+  readonly featureClasses = new Map<string, string>();
+  private readonly format: NumberFormat;
+  private readonly idsByText = new Map<Markup, string>();
+  private readonly usedIds = new Set<string>();
+  /** How often names were used that can't become an id twice. */
+  private readonly repeats = new Map<string, number>();
+  private readonly bake: (doc: DocumentView) => DocumentView;
+  private cullRect: Rect | null;
+  private names: boolean;
+  private counter = 0;
+
+  /** `bake` prepares documents within the document, such as the art of patterns. */
+  constructor(doc: DocumentView, options: SvgWriterOptions, bake = (inner: DocumentView) => inner) {
+    this.doc = doc;
+    this.options = options;
+    this.bake = bake;
+    this.ox = options.rect.x;
+    this.oy = options.rect.y;
+    this.minify = options.minify ?? false;
+    this.format = new NumberFormat(options.precision, this.minify);
+    this.cullRect = options.cull === false ? null : inflateRect(options.rect, 1);
+    this.names = (options.writeIds ?? false) && !this.minify;
+  }
+
+  n(value: number): string {
+    return this.format.format(value);
+  }
+
+  /** An opacity or another share, which needs its decimals whatever those of places are. */
+  share(value: number, decimals = 3): string {
+    return SHARES[this.minify ? 1 : 0][decimals - 3].format(value);
+  }
+
+  color(text: string | null | undefined): Markup {
+    const color = (text || '#000000').toLowerCase();
+    const short = this.minify ? color.replace(/^#(.)\1(.)\2(.)\3$/, '#$1$2$3') : color;
+    return escapeMarkup(short);
+  }
+
+  nl(depth: number): Markup {
+    return this.minify ? '' : `\n${'  '.repeat(depth)}`;
+  }
+
+  map(x: number, y: number): Point {
+    return { x: x - this.ox, y: y - this.oy };
+  }
+
+  d(subpaths: readonly Subpath[], mapped = true): string {
+    const { precision } = this.options;
+    const origin = mapped ? { x: this.ox, y: this.oy } : undefined;
+    return writePathData(subpaths, { precision, minify: this.minify, origin });
+  }
+
+  newId(prefix: string): string {
+    const { idPrefix = '' } = this.options;
+    let id: string;
+    do id = `${idPrefix}${prefix}${++this.counter}`;
+    while (this.usedIds.has(id));
+    this.usedIds.add(id);
+    return id;
+  }
+
+  def(prefix: string, build: (id: string) => Markup): string {
+    const text = build(ID);
+    let id = this.idsByText.get(text);
+    if (id === undefined) {
+      id = this.newId(prefix);
+      this.idsByText.set(text, id);
+      this.defs.push(text.replaceAll(ID, id));
+    }
+    return id;
+  }
+
+  nameId(name: string): Markup {
+    const plain = this.names ? xmlId(name) : '';
+    if (!plain) return '';
+    const first = (this.options.idPrefix ?? '') + plain;
+    let count = this.repeats.get(first) ?? 1;
+    let id = count > 1 ? `${first}_${count}` : first;
+    while (this.usedIds.has(id)) id = `${first}_${++count}`;
+    this.repeats.set(first, count + 1);
+    this.usedIds.add(id);
+    return ` id="${escapeMarkup(id)}"`;
+  }
+
+  /** The id of an object by its name, and of a layer also the name where an id can't hold it. */
+  nameOf(node: Node): Markup {
+    if (node.type !== 'layer' || !this.names) return this.nameId(node.name);
+    const name = node.name || 'Layer';
+    return this.nameId(name) + (xmlId(name) === name ? '' : ` data-name="${escapeMarkup(name)}"`);
+  }
+
+  matrixAttr(matrix: Readonly<Matrix>): Markup {
+    return this.transformAttr(multiplyMatrix(translateMatrix(-this.ox, -this.oy), matrix));
+  }
+
+  /** A matrix that needs no move to the origin. */
+  transformAttr([a, b, c, d, e, f]: Readonly<Matrix>): Markup {
+    const isNear = (value: number, wanted: number) => Math.abs(value - wanted) <= 1e-12;
+    const [x, y] = [this.n(e), this.n(f)];
+    if (isNear(a, 1) && isNear(b, 0) && isNear(c, 0) && isNear(d, 1))
+      return x === '0' && y === '0' ? '' : ` transform="translate(${x} ${y})"`;
+    const linear = [a, b, c, d].map(value => LINEAR.format(value));
+    return ` transform="matrix(${[...linear, x, y].join(' ')})"`;
+  }
+
+  href(target: string): Markup {
+    this.needsXlink = true;
+    return ` xlink:href="${escapeMarkup(target)}"`;
+  }
+
+  fillAttrs(node: Node, paint: Paint | null | undefined, mapped: PaintSpace = true): Markup {
+    return fillAttributes(this, node, paint, { mapped });
+  }
+
+  strokeAttrs(node: Node, options: { widthScale?: number; mapped?: PaintSpace } = {}): Markup {
+    return strokeAttributes(this, node, options);
+  }
+
+  commonAttrs(node: Node): Markup {
+    return compositingAttrs(this, node) + this.hookAttrs(node);
+  }
+
+  /** What features add to the element of a node. */
+  hookAttrs(node: Node): Markup {
+    let attributes = '';
+    for (const hook of svgWriterHooks.attrs) attributes += hook(node, this) ?? '';
+    return attributes;
+  }
+
+  isVisible(node: Node | null | undefined): node is Node {
+    if (!node || node.hidden) return false;
+    if (!this.cullRect) return true;
+    const bounds = sharedBounds(this.doc, node, 'visual');
+    return !!bounds && rectsIntersect(bounds, this.cullRect);
+  }
+
+  node(node: Node | null | undefined, depth: number): Markup {
+    if (!this.isVisible(node)) return '';
+    let markup = this.hooked(node, depth) ?? this.element(node, depth);
+    if (!markup) return '';
+    const layout = { nl: this.nl(depth), depth, minify: this.minify };
+    for (const process of svgPostProcessors) markup = process(node, markup, layout) ?? markup;
+    return markup;
+  }
+
+  element(node: Node, depth: number): Markup {
+    const own = WRITERS[node.type];
+    if (own) return own(this, node as never, depth);
+    const further = nodeTypeWriters.svg[node.type] as ((...args: unknown[]) => Markup) | undefined;
+    return further?.(this, node, depth) ?? writeInstance(this, node, depth);
+  }
+
+  /** The children of a container, one after the other. */
+  children(ids: readonly string[], depth: number): Markup {
+    let markup = '';
+    for (const id of ids) markup += this.node(this.doc.get(id), depth);
+    return markup;
+  }
+
+  within({ doc, origin, cull, names }: SvgSpace, write: () => Markup): Markup {
+    const outer = { doc: this.doc, ox: this.ox, oy: this.oy, cullRect: this.cullRect, names: this.names };
+    if (doc) this.doc = this.bake(doc);
+    if (origin) [this.ox, this.oy] = [origin.x, origin.y];
+    if (cull === false) this.cullRect = null;
+    if (names === false) this.names = false;
+    try {
+      return write();
+    } finally {
+      Object.assign(this, outer);
+    }
+  }
+
+  private hooked(node: Node, depth: number): Markup | null {
+    for (const hook of svgWriterHooks.element) {
+      const markup = hook(node, this, depth);
+      if (typeof markup === 'string') return markup;
+    }
+    return null;
+  }
+}
+
+const SHARES = [false, true].map(minify => [3, 4].map(decimals => new NumberFormat(decimals, minify)));
+
+/** Scales and turns need more decimals than places, since they reach across the whole object. */
+const LINEAR = new NumberFormat(6);
+
+/** A name as far as an id can hold it. */
+function xmlId(name: string): string {
+  const id = name
+    .trim()
+    .replace(/\s+/g, '_')
+    .replace(/[^\w.-]/g, '');
+  return /^[A-Za-z_]/.test(id) || !id ? id : `_${id}`;
+}

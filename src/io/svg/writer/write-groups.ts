@@ -1,0 +1,50 @@
+import type { GroupNode, LayerNode, Node, PathNode } from '../../../core/document/node';
+import { isPathOrCompound } from '../../../core/live/appearance';
+import { unbaked } from '../../baked-document';
+import type { Markup } from '../../export-hooks';
+import { clipPathOf } from './clip-paths';
+import type { SvgFileWriter } from './svg-writer';
+import { composited } from './write-compositing';
+import { hasDrawnEffects } from './write-filters';
+import { writePath } from './write-paths';
+
+/** Writes a group or layer with what it holds; one in which nothing is seen writes nothing. */
+export function writeGroup(writer: SvgFileWriter, node: GroupNode | LayerNode, depth: number): Markup {
+  if (node.type === 'group' && node.clip && node.children.length) return writeClipGroup(writer, node, depth);
+  return composited(writer, node, depth, (id, attributes, at) => {
+    const isNeeded = !writer.minify || id || attributes || node.type === 'layer' || node.children.length > 1;
+    if (!isNeeded) return writer.children(node.children, at);
+    return group(writer, id + attributes, writer.children(node.children, at + 1), at);
+  });
+}
+
+/** Writes a group whose last child clips the others. That one's own stroke lies above them. */
+function writeClipGroup(writer: SvgFileWriter, node: GroupNode, depth: number): Markup {
+  const others = node.children.slice(0, -1);
+  const clip = writer.doc.get(node.children[others.length]);
+  const clipId = clip && clipPathOf(writer, clip);
+  if (!clipId) return '';
+  const clipped = ` clip-path="url(#${clipId})"`;
+  const border = borderOf(clip);
+  if (!border && !hasDrawnEffects(node))
+    return composited(writer, node, depth, (id, attributes, at) =>
+      group(writer, id + clipped + attributes, writer.children(others, at + 1), at),
+    );
+  // A filter belongs to what the clipping leaves.
+  return composited(writer, node, depth, (id, attributes, at) => {
+    const content = group(writer, clipped, writer.children(others, at + 2), at + 1);
+    return group(writer, id + attributes, content + (border ? writePath(writer, border, at + 1) : ''), at);
+  });
+}
+
+/** The clipping path as the bare line that is drawn of it, if any. */
+function borderOf(clip: Node): PathNode | null {
+  const path = unbaked(clip);
+  if (!isPathOrCompound(path) || path.hidden || !path.stroke || !(path.strokeWidth > 0)) return null;
+  const bare = { name: '', fill: null, opacity: 1, blendMode: 'normal', effects: [], appearance: undefined };
+  return { ...path, ...bare, arrowStart: null, arrowEnd: null } as PathNode;
+}
+
+function group(writer: SvgFileWriter, attributes: Markup, content: Markup, depth: number): Markup {
+  return content && `${writer.nl(depth)}<g${attributes}>${content}${writer.nl(depth)}</g>`;
+}

@@ -1,0 +1,166 @@
+import { clamp } from '../../../base/numbers';
+import { sharedBounds } from '../../../core/bounds/node-bounds';
+import type { Node } from '../../../core/document/node';
+import type { GradientPaint, Paint, RadialPaint } from '../../../core/document/paint-types';
+import { multiplyMatrix } from '../../../core/geometry/matrix';
+import type { Matrix } from '../../../core/geometry/types';
+import { isElliptical } from '../../../core/render/paint-style';
+import { dashPatternOf } from '../../../paint/model/dash-alignment';
+import {
+  expandedGradientStops,
+  type GradientGeometry,
+  gradientGeometry,
+  hasGradientVector,
+  radialFocalOffset,
+  transformGradientGeometry,
+} from '../../../paint/model/gradient';
+import { unbaked } from '../../baked-document';
+import { type Markup, type SvgPaintWriter, svgPaintWriters } from '../../export-hooks';
+import { NumberFormat } from '../primitives/number-format';
+import type { SvgFileWriter } from './svg-writer';
+
+/** True for shapes in the document's space moved to the origin, else the space of a text or of a part of it. */
+export type PaintSpace = boolean | Matrix;
+
+export interface PaintOptions {
+  mapped?: PaintSpace;
+  /** Multiplies the paint's own opacity. */
+  opacity?: number;
+}
+
+const UNIT_SQUARE = { x: 0, y: 0, w: 1, h: 1 };
+const ANGLE = new NumberFormat(4);
+const ASPECT = new NumberFormat(5);
+
+export function fillAttributes(
+  writer: SvgFileWriter,
+  node: Node,
+  paint: Paint | null | undefined,
+  { mapped = true, opacity = 1 }: PaintOptions = {},
+): Markup {
+  const value = paintValue(writer, node, paint, mapped, true);
+  const visible = opacityOf(paint) * opacity;
+  if (writer.minify && value === '#000' && visible >= 1) return '';
+  return ` fill="${value}"${value !== 'none' && visible < 1 ? ` fill-opacity="${writer.share(visible)}"` : ''}`;
+}
+
+export function strokeAttributes(
+  writer: SvgFileWriter,
+  node: Node,
+  { widthScale = 1, mapped = true, opacity = 1 }: PaintOptions & { widthScale?: number } = {},
+): Markup {
+  const { stroke, strokeWidth = 0, strokeCap, strokeJoin = 'miter', miterLimit = 10 } = node;
+  if (!stroke || !(strokeWidth > 0)) return '';
+  const value = paintValue(writer, node, stroke, mapped, false);
+  if (value === 'none') return '';
+  const visible = opacityOf(stroke) * opacity;
+  const width = strokeWidth * widthScale;
+  let attributes = ` stroke="${value}"`;
+  if (visible < 1) attributes += ` stroke-opacity="${writer.share(visible)}"`;
+  if (Math.abs(width - 1) > 1e-9) attributes += ` stroke-width="${writer.n(width)}"`;
+  if (strokeCap && strokeCap !== 'butt') attributes += ` stroke-linecap="${strokeCap}"`;
+  if (strokeJoin !== 'miter') attributes += ` stroke-linejoin="${strokeJoin}"`;
+  else if (miterLimit !== 4) attributes += ` stroke-miterlimit="${writer.n(miterLimit)}"`;
+  // Fitted to the path as it was drawn, which is where the canvas measures.
+  const pattern = dashPatternOf(unbaked(node));
+  if (pattern?.dash.some(length => length > 0)) {
+    attributes += ` stroke-dasharray="${pattern.dash.map(length => writer.n(length)).join(writer.minify ? ',' : ' ')}"`;
+    if (pattern.offset) attributes += ` stroke-dashoffset="${writer.n(pattern.offset)}"`;
+  }
+  return attributes;
+}
+
+function opacityOf(paint: Paint | null | undefined): number {
+  return paint?.type === 'solid' ? (paint.opacity ?? 1) : 1;
+}
+
+function paintValue(
+  writer: SvgFileWriter,
+  node: Node,
+  paint: Paint | null | undefined,
+  mapped: PaintSpace,
+  isFill: boolean,
+): string {
+  if (!paint) return 'none';
+  if (paint.type === 'solid') return writer.color(paint.color);
+  const id =
+    paint.type === 'linear' || paint.type === 'radial'
+      ? gradientDefinition(writer, node, paint, mapped, isFill)
+      : (svgPaintWriters[paint.type] as SvgPaintWriter | undefined)?.(writer, paint, node, mapped);
+  return id ? `url(#${id})` : 'none';
+}
+
+function gradientDefinition(
+  writer: SvgFileWriter,
+  node: Node,
+  paint: GradientPaint,
+  mapped: PaintSpace,
+  isFill: boolean,
+): string {
+  const placed = gradientGeometry(paint, sharedBounds(writer.doc, node, 'geometric') ?? UNIT_SQUARE);
+  const { x1, y1, x2, y2, r } = inSpace(writer, node, placed, mapped);
+  const geometry = { x1, y1, x2, y2, r };
+  const units = ' gradientUnits="userSpaceOnUse"';
+  const [name, place] =
+    paint.type === 'linear'
+      ? ['linearGradient', `${coordinates(writer, { x1, y1, x2, y2 })}${units}`]
+      : // Only the fills of shapes are drawn as ellipses.
+        isFill && node.type !== 'text' && isElliptical(paint)
+        ? ['radialGradient', `${ellipse(writer, paint, geometry)}`]
+        : ['radialGradient', `${circle(writer, paint, geometry)}${units}`];
+  const stops = expandedGradientStops(paint.stops).map(({ offset, color, opacity }) => {
+    const transparency = opacity < 1 ? ` stop-opacity="${writer.share(opacity)}"` : '';
+    return `${writer.nl(3)}<stop offset="${writer.share(clamp(offset, 0, 1), 4)}" stop-color="${writer.color(color)}"${transparency}/>`;
+  });
+  return writer.def(
+    'g',
+    id => `${writer.nl(2)}<${name} id="${id}"${place}>${stops.join('')}${writer.nl(2)}</${name}>`,
+  );
+}
+
+/** Where a gradient runs in the space that its shape is written in. */
+function inSpace(
+  { ox, oy }: SvgFileWriter,
+  node: Node,
+  geometry: GradientGeometry,
+  mapped: PaintSpace,
+): GradientGeometry {
+  if (mapped === true) {
+    const { x1, y1, x2, y2, r } = geometry;
+    return { x1: x1 - ox, y1: y1 - oy, x2: x2 - ox, y2: y2 - oy, r };
+  }
+  if (node.type !== 'text') return geometry;
+  return transformGradientGeometry(
+    geometry,
+    mapped ? multiplyMatrix(node.transform, mapped) : node.transform,
+  );
+}
+
+function circle(writer: SvgFileWriter, paint: RadialPaint, geometry: GradientGeometry): Markup {
+  const { x1: cx, y1: cy } = geometry;
+  const focal = radialFocalOffset(paint, geometry, 1);
+  const focus = paint.focal ? coordinates(writer, { fx: cx + focal.x, fy: cy + focal.y }) : '';
+  const start = focal.r > 0 ? coordinates(writer, { fr: focal.r }) : '';
+  return `${coordinates(writer, { cx, cy, r: Math.max(geometry.r, 0.0001) })}${focus}${start}`;
+}
+
+/** A circle around the origin that is squeezed, turned and moved to its place. */
+function ellipse(writer: SvgFileWriter, paint: RadialPaint, { x1, y1, x2, y2, r }: GradientGeometry): Markup {
+  const degrees = hasGradientVector(paint)
+    ? (Math.atan2(y2 - y1, x2 - x1) * 180) / Math.PI
+    : -(paint.angle ?? 0);
+  const [fx, fy] = paint.focal ?? [0, 0];
+  const focus = fx || fy ? coordinates(writer, { fx: fx * r, fy: fy * r }) : '';
+  const start = (paint.focalRadius ?? 0) > 0 ? coordinates(writer, { fr: paint.focalRadius! * r }) : '';
+  const turn = ANGLE.format(degrees);
+  return (
+    ` cx="0" cy="0"${coordinates(writer, { r: Math.max(r, 0.0001) })}${focus}${start} gradientUnits="userSpaceOnUse"` +
+    ` gradientTransform="translate(${writer.n(x1)} ${writer.n(y1)}) rotate(${turn}) scale(1 ${ASPECT.format(paint.aspect!)})"`
+  );
+}
+
+function coordinates(writer: SvgFileWriter, values: Record<string, number>): Markup {
+  return Object.entries(values)
+    .map(([name, value]) => ` ${name}="${writer.n(value)}"`)
+    .join('');
+}

@@ -1,0 +1,132 @@
+import { sharedBounds } from '../../../core/bounds/node-bounds';
+import { inflateRect } from '../../../core/bounds/rects';
+import type { CompoundNode, PathNode } from '../../../core/document/node';
+import type { Subpath } from '../../../core/geometry/types';
+import { rawSubpaths } from '../../../core/live/path-effects';
+import { activeRasterEffects } from '../../../core/render/raster-effects';
+import { arrowheadInsets, nodeArrowheadPaths, strokeAnchorsOf } from '../../../paint/model/arrowheads';
+import { unbaked } from '../../baked-document';
+import type { Markup } from '../../export-hooks';
+import { basicShape } from './basic-shapes';
+import type { SvgFileWriter } from './svg-writer';
+import { blendAttr, composited } from './write-compositing';
+import { fillAttributes, strokeAttributes } from './write-paints';
+
+/** One of the elements that a path is written as. */
+interface Piece {
+  /** Element name and geometry. */
+  shape: Markup;
+  paints: Markup;
+  /** Attributes of a group that the element needs around it. */
+  around?: Markup;
+}
+
+/** Writes a path or compound path, as one element where that can hold its fill and stroke, else as a group. */
+export function writePath(writer: SvgFileWriter, node: PathNode | CompoundNode, depth: number): Markup {
+  const subpaths = rawSubpaths(writer.doc, node);
+  if (!subpaths.some(({ anchors }) => anchors.length > 1)) return '';
+  // What is measured at the ends of a path is measured on the path as it was drawn.
+  const arrowheads = nodeArrowheadPaths(unbaked(node));
+  // The paints of an object lie on the drawing one by one: where it is transparent, they show through each other.
+  const paints = [node.fill, node.stroke && node.strokeWidth > 0, arrowheads.length].filter(Boolean).length;
+  const oneByOne = paints > 1 && !activeRasterEffects(node);
+  const opacity = oneByOne ? (node.opacity ?? 1) : 1;
+  const blend = oneByOne ? blendAttr(node) : '';
+  const pieces = piecesOf(writer, node, subpaths, arrowheads, { opacity, isSplit: !!blend });
+  const write = (id: Markup, attributes: Markup, at: number): Markup => {
+    const [{ shape, paints: own, around }] = pieces;
+    if (pieces.length === 1 && !around) return `${writer.nl(at)}<${shape}${id}${own}${attributes}${blend}/>`;
+    const elements = pieces.map(piece => pieceMarkup(writer, piece, blend, at + 1));
+    return `${writer.nl(at)}<g${id}${attributes}>${elements.join('')}${writer.nl(at)}</g>`;
+  };
+  return composited(writer, node, depth, write, { whole: !oneByOne });
+}
+
+function pieceMarkup(
+  writer: SvgFileWriter,
+  { shape, paints, around }: Piece,
+  blend: Markup,
+  depth: number,
+): Markup {
+  if (!around) return `${writer.nl(depth)}<${shape}${paints}${blend}/>`;
+  const element = `${writer.nl(depth + 1)}<${shape}${paints}/>`;
+  return `${writer.nl(depth)}<g${around}${blend}>${element}${writer.nl(depth)}</g>`;
+}
+
+function piecesOf(
+  writer: SvgFileWriter,
+  node: PathNode | CompoundNode,
+  subpaths: readonly Subpath[],
+  arrowheads: readonly Subpath[],
+  { opacity, isSplit }: { opacity: number; isSplit: boolean },
+): Piece[] {
+  const shape = basicShape(writer, node) ?? pathShape(writer, subpaths);
+  const rule = node.type === 'compound' && node.fillRule === 'evenodd' ? ' fill-rule="evenodd"' : '';
+  const fill = rule + fillAttributes(writer, node, node.fill, { opacity });
+  const stroke = strokeAttributes(writer, node, { opacity });
+  if (!stroke) return [{ shape, paints: fill }];
+
+  const isOpen = node.type === 'path' && !node.closed;
+  const isAligned = !isOpen && node.strokeAlign !== undefined && node.strokeAlign !== 'center';
+  const { start, end } = arrowheadInsets(unbaked(node));
+  const pieces: Piece[] = [];
+  if (!isAligned && !isSplit && !start && !end) pieces.push({ shape, paints: fill + stroke });
+  else {
+    if (node.fill) pieces.push({ shape, paints: fill });
+    if (isAligned) pieces.push(alignedStroke(writer, node, shape, subpaths, opacity));
+    else {
+      const line = start || end ? pathShape(writer, [shortened(node)]) : shape;
+      pieces.push({ shape: line, paints: ` fill="none"${stroke}` });
+    }
+  }
+  if (arrowheads.length)
+    pieces.push({
+      shape: pathShape(writer, arrowheads),
+      paints: fillAttributes(writer, node, node.stroke, { opacity }),
+    });
+  return pieces;
+}
+
+function pathShape(writer: SvgFileWriter, subpaths: readonly Subpath[]): Markup {
+  return `path d="${writer.d(subpaths)}"`;
+}
+
+/** The line that is left between arrowheads whose tips sit on the ends of the path. */
+function shortened(node: PathNode | CompoundNode): Subpath {
+  return { anchors: strokeAnchorsOf(unbaked(node)) ?? [], closed: false };
+}
+
+/** A stroke on one side of the outline: one of double width, of which the other side is cut off. */
+function alignedStroke(
+  writer: SvgFileWriter,
+  node: PathNode | CompoundNode,
+  shape: Markup,
+  subpaths: readonly Subpath[],
+  opacity: number,
+): Piece {
+  const paints = ` fill="none"${strokeAttributes(writer, node, { opacity, widthScale: 2 })}`;
+  const isEvenOdd = node.type === 'compound' && node.fillRule === 'evenodd';
+  const outline = pathShape(writer, subpaths);
+  if (node.strokeAlign === 'inside') {
+    const rule = isEvenOdd ? ' clip-rule="evenodd"' : '';
+    const id = writer.def(
+      'c',
+      own =>
+        `${writer.nl(2)}<clipPath id="${own}">${writer.nl(3)}<${outline}${rule}/>${writer.nl(2)}</clipPath>`,
+    );
+    return { shape, paints, around: ` clip-path="url(#${id})"` };
+  }
+  const reach = node.strokeWidth * Math.max(4, node.strokeJoin === 'miter' ? node.miterLimit : 0) + 2;
+  const { x, y, w, h } = inflateRect(sharedBounds(writer.doc, node, 'geometric')!, reach);
+  const area =
+    ` x="${writer.n(x - writer.ox)}" y="${writer.n(y - writer.oy)}"` +
+    ` width="${writer.n(w)}" height="${writer.n(h)}"`;
+  const rule = isEvenOdd ? ' fill-rule="evenodd"' : '';
+  const id = writer.def(
+    'm',
+    own =>
+      `${writer.nl(2)}<mask id="${own}" maskUnits="userSpaceOnUse"${area}>` +
+      `${writer.nl(3)}<rect${area} fill="#fff"/>${writer.nl(3)}<${outline}${rule}/>${writer.nl(2)}</mask>`,
+  );
+  return { shape, paints, around: ` mask="url(#${id})"` };
+}

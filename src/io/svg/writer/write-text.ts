@@ -1,0 +1,201 @@
+import type { TextNode } from '../../../core/document/node';
+import type { ResolvedStyle } from '../../../core/document/text-types';
+import { matrixScaleFactor, multiplyMatrix } from '../../../core/geometry/matrix';
+import type { Matrix } from '../../../core/geometry/types';
+import type { Markup } from '../../export-hooks';
+import type { TextOutlineGroup } from '../../text-outlines';
+import { type OutputTextBar, type OutputTextRun, outputTextRuns } from '../../text-runs';
+import { fontAttributes } from './font-attributes';
+import { escapeMarkup } from './markup';
+import type { SvgFileWriter } from './svg-writer';
+import { composited } from './write-compositing';
+import { hasDrawnEffects } from './write-filters';
+import { fillAttributes, strokeAttributes } from './write-paints';
+
+/** Writes a text with its characters and fonts, or as the outlines that were made of it. */
+export function writeText(writer: SvgFileWriter, node: TextNode, depth: number): Markup {
+  const { textMode, outlines } = writer.options;
+  const groups = textMode === 'outlines' ? outlines?.get(node.id) : undefined;
+  return groups?.length
+    ? writeOutlines(writer, node, groups, depth)
+    : new TextMarkup(writer, node).write(depth);
+}
+
+/** The bare shapes of a text's characters, for clip paths. */
+export function textShapes(writer: SvgFileWriter, node: TextNode): Markup[] {
+  const groups = writer.options.outlines?.get(node.id);
+  if (groups?.length) return [`<path d="${writer.d(groups.flatMap(({ subpaths }) => subpaths))}"/>`];
+  return outputTextRuns(node).runs.map(run => {
+    const place = writer.matrixAttr(multiplyMatrix(node.transform, run.m));
+    const attributes = `${place}${fontAttributes(writer, run.style, run.size)}${spacing(writer, run)}`;
+    return `<text${attributes}${preserving(run.text)}>${escapeMarkup(run.text)}</text>`;
+  });
+}
+
+function writeOutlines(
+  writer: SvgFileWriter,
+  node: TextNode,
+  groups: readonly TextOutlineGroup[],
+  depth: number,
+): Markup {
+  const widthScale = matrixScaleFactor(node.transform);
+  const path = ({ subpaths, fill, stroke, strokeWidth }: TextOutlineGroup) => {
+    const styled = { ...node, stroke, strokeWidth };
+    const paints = fillAttributes(writer, node, fill) + strokeAttributes(writer, styled, { widthScale });
+    return [`path d="${writer.d(subpaths)}"`, paints];
+  };
+  return composited(writer, node, depth, (id, attributes, at) => {
+    if (groups.length === 1) {
+      const [shape, paints] = path(groups[0]);
+      return `${writer.nl(at)}<${shape}${id}${paints}${attributes}/>`;
+    }
+    const elements = groups.map(each => `${writer.nl(at + 1)}<${path(each).join('')}/>`);
+    return `${writer.nl(at)}<g${id}${attributes}>${elements.join('')}${writer.nl(at)}</g>`;
+  });
+}
+
+/** A run on its way into markup. */
+interface WrittenRun {
+  run: OutputTextRun;
+  font: Markup;
+  paints: Markup;
+  /** What only this run says. */
+  own: Markup;
+}
+
+/** Writes one text. Runs that only stand at a place share one `text` element; others need their own. */
+class TextMarkup {
+  private readonly writer: SvgFileWriter;
+  private readonly node: TextNode;
+  private readonly language: string;
+  private readonly paints = new Map<ResolvedStyle, Markup>();
+
+  constructor(writer: SvgFileWriter, node: TextNode) {
+    this.writer = writer;
+    this.node = node;
+    this.language = node.char.language || 'en-US';
+  }
+
+  write(depth: number): Markup {
+    const { writer, node } = this;
+    const { runs, bars } = outputTextRuns(node);
+    if (!runs.length && !bars.length) return '';
+    const inLine = runs.filter(({ m }) => isMove(m));
+    const apart = runs.filter(({ m }) => !isMove(m));
+    const drawn = bars.filter(bar => bar.m || !isPlainDecoration(bar.style));
+    const place = writer.matrixAttr(node.transform);
+    const language = this.language === 'none' ? '' : ` xml:lang="${escapeMarkup(this.language)}"`;
+    const write = (id: Markup, attributes: Markup, at: number): Markup => {
+      const whole = `${id}${place}${attributes}${language}`;
+      if (!apart.length && !drawn.length) return this.lines(inLine, whole, at);
+      const inner = writer.nl(at + 1);
+      const parts = [
+        ...(inLine.length ? [this.lines(inLine, '', at + 1)] : []),
+        ...apart.map(run => inner + this.separateRun(run)),
+        ...drawn.map(bar => inner + this.bar(bar)),
+      ];
+      return `${writer.nl(at)}<g${whole}>${parts.join('')}${writer.nl(at)}</g>`;
+    };
+    return composited(writer, node, depth, write, { ownSpace: true, whole: !this.showsThrough });
+  }
+
+  /** Fill and stroke lie on the drawing one by one, as those of paths do. */
+  private get showsThrough(): boolean {
+    const { node } = this;
+    return (node.opacity ?? 1) < 1 && !!node.stroke && !!node.fill && !hasDrawnEffects(node);
+  }
+
+  /** One `text` element; what all its runs have in common stands there. */
+  private lines(runs: readonly OutputTextRun[], attributes: Markup, depth: number): Markup {
+    const { writer } = this;
+    const written = runs.map(run => this.prepared(run));
+    const [{ font, paints }] = written;
+    const sharesFont = written.every(each => each.font === font);
+    const sharesPaints = written.every(each => each.paints === paints);
+    const shared = (sharesFont ? font : '') + (sharesPaints ? paints : '');
+    const space = runs.map(({ text }) => preserving(text)).find(Boolean) ?? '';
+    const pieces = written.map(each => {
+      const { m, shift, text } = each.run;
+      const line = `x="${writer.n(m[4])}" y="${writer.n(m[5] + shift)}"`;
+      const raised = Math.abs(shift) > 1e-9 ? ` dy="${writer.n(-shift)}"` : '';
+      const own = (sharesFont ? '' : each.font) + (sharesPaints ? '' : each.paints) + each.own;
+      return { at: ` ${line}${raised}`, own, text: escapeMarkup(text) };
+    });
+    const open = `${writer.nl(depth)}<text${attributes}`;
+    if (pieces.length === 1) {
+      const [{ at, own, text }] = pieces;
+      return `${open}${at}${shared}${own}${space}>${text}</text>`;
+    }
+    const spans = pieces.map(({ at, own, text }) => `<tspan${at}${own}>${text}</tspan>`);
+    return `${open}${shared}${space}>${spans.join('')}</text>`;
+  }
+
+  private prepared(run: OutputTextRun): WrittenRun {
+    const { style, size } = run;
+    let paints = this.paints.get(style);
+    if (paints === undefined) this.paints.set(style, (paints = this.paintsOf(style, false)));
+    const lines = [style.underline && 'underline', style.strike && 'line-through'].filter(Boolean).join(' ');
+    const decoration = lines && isPlainDecoration(style) ? ` text-decoration="${lines}"` : '';
+    const own = spacing(this.writer, run) + decoration + this.ownLanguage(style);
+    return { run, font: fontAttributes(this.writer, style, size), paints, own };
+  }
+
+  private separateRun(run: OutputTextRun): Markup {
+    const { writer } = this;
+    const { style, size, m, text } = run;
+    const font = fontAttributes(writer, style, size) + spacing(writer, run);
+    const attributes = writer.transformAttr(m) + font + this.paintsOf(style, m) + this.ownLanguage(style);
+    return `<text${attributes}${preserving(text)}>${escapeMarkup(text)}</text>`;
+  }
+
+  private bar({ x, y, w, h, paint, style, m }: OutputTextBar): Markup {
+    const { writer, node } = this;
+    const n = (value: number) => writer.n(value);
+    const fill = fillAttributes(writer, node, paint ?? style.fill, {
+      mapped: m ?? false,
+      opacity: this.opacity,
+    });
+    const place = m ? writer.transformAttr(m) : '';
+    return `<rect x="${n(x)}" y="${n(y)}" width="${n(w)}" height="${n(h)}"${place}${fill}/>`;
+  }
+
+  private paintsOf({ fill, stroke, strokeWidth }: ResolvedStyle, mapped: Matrix | false): Markup {
+    const options = { mapped, opacity: this.opacity };
+    const styled = { ...this.node, stroke, strokeWidth };
+    return (
+      fillAttributes(this.writer, this.node, fill, options) + strokeAttributes(this.writer, styled, options)
+    );
+  }
+
+  private get opacity(): number {
+    return this.showsThrough ? (this.node.opacity ?? 1) : 1;
+  }
+
+  private ownLanguage({ language }: ResolvedStyle): Markup {
+    const differs = language && language !== 'none' && language !== this.language;
+    return differs ? ` xml:lang="${escapeMarkup(language)}"` : '';
+  }
+}
+
+/** Letter and word spacing, and the width to keep where another font has to stand in. */
+function spacing(writer: SvgFileWriter, { tracking, widening, span }: OutputTextRun): Markup {
+  return (
+    (tracking ? ` letter-spacing="${writer.n(tracking)}"` : '') +
+    (widening ? ` word-spacing="${writer.n(widening)}"` : '') +
+    (span ? ` textLength="${writer.n(span)}"` : '')
+  );
+}
+
+function preserving(text: string): Markup {
+  return /^\s|\s$|\s\s/.test(text) ? ' xml:space="preserve"' : '';
+}
+
+function isMove([a, b, c, d]: Matrix): boolean {
+  return a === 1 && b === 0 && c === 0 && d === 1;
+}
+
+/** Whether renderers can draw a style's underline and strikethrough by themselves. */
+function isPlainDecoration(style: ResolvedStyle): boolean {
+  const isScaled = (style.horizontalScale ?? 100) !== 100 || (style.verticalScale ?? 100) !== 100;
+  return !style.underlineStyle && !style.strikeStyle && !isScaled && !style.rotation;
+}
