@@ -206,6 +206,8 @@ const OWN_ARTWORK = [
 function withoutOwnArtwork(node: Node): Record<string, unknown> {
   const rest: Record<string, unknown> = { ...node, effects: withoutPathEffects(node) };
   for (const key of OWN_ARTWORK) delete rest[key];
+  // In a stack, it is the contents that knock out.
+  if (hasAppearance(node)) delete rest.knockout;
   return rest;
 }
 

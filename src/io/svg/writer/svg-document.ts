@@ -1,7 +1,7 @@
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import { bakeDocument } from '../../baked-document';
-import { svgPaintWriters, svgWriterHooks } from '../../export-hooks';
+import { type Markup, svgPaintWriters, svgWriterHooks } from '../../export-hooks';
 import { escapeMarkup } from './markup';
 import { type DocumentInfo, svgMetadata } from './svg-metadata';
 import { SvgFileWriter, type SvgWriterOptions } from './svg-writer';
@@ -26,41 +26,48 @@ const XLINK = 'http://www.w3.org/1999/xlink';
 
 /** A document, or some of its nodes, as a complete SVG file. */
 export function svgDocument(source: DocumentView, options: SvgDocumentOptions): string {
-  const { minify = false, rect, ids, responsive, comment, background } = options;
+  const { minify = false, rect, ids, responsive, comment } = options;
   const bake = (doc: DocumentView) => bakeForSvg(doc, options);
-  const doc = bake(source);
-  const writer = new SvgFileWriter(doc, { writeIds: true, ...options }, bake);
-  // The body comes first, since it tells what the head has to define.
-  const body = ids ? writer.children(ids, 1) : writer.children(doc.root.children.filter(isPrinted(doc)), 1);
-
+  const writer = new SvgFileWriter(bake(source), options, bake);
+  // The body comes first, since it tells what has to be defined.
+  const body = writer.children(ids ?? printedLayers(writer.doc), 1);
+  const withPictures = writer.pictures.define(writer);
+  const defs = writer.defs.length
+    ? `${writer.nl(1)}<defs>${withPictures(writer.defs.join(''))}${writer.nl(1)}</defs>`
+    : '';
   const line = minify ? '' : '\n';
   const [width, height] = [writer.n(rect.w), writer.n(rect.h)];
-  const size = responsive ? '' : ` width="${width}" height="${height}"`;
-  const { info } = doc.root as { info?: DocumentInfo };
-  const title = info?.title || options.title;
-  const head = [
-    ...(title ? [`${writer.nl(1)}<title>${escapeMarkup(title)}</title>`] : []),
-    ...(info && !minify ? [svgMetadata(info, title, writer.nl(1))] : []),
-    ...svgWriterHooks.head.flatMap(hook => {
-      const markup = hook(doc);
-      return markup ? writer.nl(1) + markup : [];
-    }),
-  ];
-  const defs = writer.defs.length ? `${writer.nl(1)}<defs>${writer.defs.join('')}${writer.nl(1)}</defs>` : '';
-  const paper = background
-    ? `${writer.nl(1)}<rect width="100%" height="100%" fill="${writer.color(background)}"/>`
-    : '';
   const xlink = writer.needsXlink ? ` xmlns:xlink="${XLINK}"` : '';
+  const size = responsive ? '' : ` width="${width}" height="${height}"`;
   return [
-    minify ? '' : `<?xml version="1.0" encoding="UTF-8"?>\n`,
+    minify ? '' : '<?xml version="1.0" encoding="UTF-8"?>\n',
     comment ? `<!--${commentText(comment)}-->${line}` : '',
     `<svg xmlns="${SVG}"${xlink} version="1.1"${size} viewBox="0 0 ${width} ${height}">`,
-    ...head,
+    documentHead(writer, options),
     defs,
-    paper,
-    body,
+    paper(writer, options),
+    withPictures(body),
     `${line}</svg>${line}`,
   ].join('');
+}
+
+/** Title, description and what features add for the whole document. */
+function documentHead(writer: SvgFileWriter, options: SvgDocumentOptions): Markup {
+  const { info } = writer.doc.root as { info?: DocumentInfo };
+  const line = writer.nl(1);
+  const title = info?.title || options.title;
+  let head = title ? `${line}<title>${escapeMarkup(title)}</title>` : '';
+  if (info && !writer.minify) head += svgMetadata(info, title, line);
+  for (const hook of svgWriterHooks.head) {
+    const markup = hook(writer.doc);
+    if (markup) head += line + markup;
+  }
+  return head;
+}
+
+function paper(writer: SvgFileWriter, { background }: SvgDocumentOptions): Markup {
+  if (!background) return '';
+  return `${writer.nl(1)}<rect width="100%" height="100%" fill="${writer.color(background)}"/>`;
 }
 
 /** The document as the SVG writer reads it: it writes some paints and, if asked to, symbols by itself. */
@@ -78,11 +85,11 @@ function isPlainInstance(doc: DocumentView, node: Node): boolean {
   return !!definition?.symbolDef && !definition.symbolDef.slice9;
 }
 
-function isPrinted(doc: DocumentView) {
-  return (id: string) => {
+function printedLayers(doc: DocumentView): string[] {
+  return doc.root.children.filter(id => {
     const layer = doc.get(id);
     return !(layer?.type === 'layer' && layer.template);
-  };
+  });
 }
 
 /** Two hyphens in a row, or one at the end, would end the comment. */

@@ -16,7 +16,9 @@ import {
 import type { TextOutlines } from '../../text-outlines';
 import { NumberFormat } from '../primitives/number-format';
 import { writePathData } from '../primitives/write-path-data';
+import { appearanceAttributes } from './appearance-attributes';
 import { escapeMarkup } from './markup';
+import { SharedPictures } from './shared-pictures';
 import { compositingAttrs } from './write-compositing';
 import { writeGroup } from './write-groups';
 import { writeImage } from './write-images';
@@ -34,7 +36,7 @@ export interface SvgWriterOptions {
   minify?: boolean;
   /** Stands before every id, so that several files can share one page. */
   idPrefix?: string;
-  /** Names of objects become ids. */
+  /** Names of objects become ids; absent means true. */
   writeIds?: boolean;
   /** Leaves out what lies outside of `rect`; absent means true. */
   cull?: boolean;
@@ -65,6 +67,7 @@ export class SvgFileWriter implements SvgWriter {
   /** Shared definitions in the order in which they were first needed. */
   readonly defs: Markup[] = [];
   needsXlink = false;
+  readonly pictures = new SharedPictures();
   /** Ids of symbols by their definitions. */
   readonly symbolIds = new Map<Node, string>();
   /** Names of classes by the font features that they set. */
@@ -89,7 +92,7 @@ export class SvgFileWriter implements SvgWriter {
     this.minify = options.minify ?? false;
     this.format = new NumberFormat(options.precision, this.minify);
     this.cullRect = options.cull === false ? null : inflateRect(options.rect, 1);
-    this.names = (options.writeIds ?? false) && !this.minify;
+    this.names = (options.writeIds ?? true) && !this.minify;
   }
 
   n(value: number): string {
@@ -191,9 +194,9 @@ export class SvgFileWriter implements SvgWriter {
     return compositingAttrs(this, node) + this.hookAttrs(node);
   }
 
-  /** What features add to the element of a node. */
+  /** What the element of a node says beyond its looks. */
   hookAttrs(node: Node): Markup {
-    let attributes = '';
+    let attributes = appearanceAttributes(this, node);
     for (const hook of svgWriterHooks.attrs) attributes += hook(node, this) ?? '';
     return attributes;
   }

@@ -6,6 +6,7 @@ import { clipPathOf } from './clip-paths';
 import type { SvgFileWriter } from './svg-writer';
 import { composited } from './write-compositing';
 import { hasDrawnEffects } from './write-filters';
+import { writeKnockout } from './write-knockout';
 import { writePath } from './write-paths';
 
 /** Writes a group or layer with what it holds; one in which nothing is seen writes nothing. */
@@ -13,8 +14,8 @@ export function writeGroup(writer: SvgFileWriter, node: GroupNode | LayerNode, d
   if (node.type === 'group' && node.clip && node.children.length) return writeClipGroup(writer, node, depth);
   return composited(writer, node, depth, (id, attributes, at) => {
     const isNeeded = !writer.minify || id || attributes || node.type === 'layer' || node.children.length > 1;
-    if (!isNeeded) return writer.children(node.children, at);
-    return group(writer, id + attributes, writer.children(node.children, at + 1), at);
+    if (!isNeeded) return contents(writer, node, node.children, at);
+    return group(writer, id + attributes, contents(writer, node, node.children, at + 1), at);
   });
 }
 
@@ -28,13 +29,17 @@ function writeClipGroup(writer: SvgFileWriter, node: GroupNode, depth: number): 
   const border = borderOf(clip);
   if (!border && !hasDrawnEffects(node))
     return composited(writer, node, depth, (id, attributes, at) =>
-      group(writer, id + clipped + attributes, writer.children(others, at + 1), at),
+      group(writer, id + clipped + attributes, contents(writer, node, others, at + 1), at),
     );
   // A filter belongs to what the clipping leaves.
   return composited(writer, node, depth, (id, attributes, at) => {
-    const content = group(writer, clipped, writer.children(others, at + 2), at + 1);
+    const content = group(writer, clipped, contents(writer, node, others, at + 2), at + 1);
     return group(writer, id + attributes, content + (border ? writePath(writer, border, at + 1) : ''), at);
   });
+}
+
+function contents(writer: SvgFileWriter, node: Node, ids: readonly string[], depth: number): Markup {
+  return node.knockout ? writeKnockout(writer, ids, depth) : writer.children(ids, depth);
 }
 
 /** The clipping path as the bare line that is drawn of it, if any. */

@@ -7,9 +7,9 @@ import { composited } from './write-compositing';
 export function writeImage(writer: SvgFileWriter, node: ImageNode, depth: number): Markup {
   const data = writer.doc.assets.get(node.asset)?.data;
   if (!data) return '';
-  const size = ` width="${writer.n(node.width)}" height="${writer.n(node.height)}"`;
-  const place = size + writer.matrixAttr(node.transform);
+  const begin = writer.pictures.begin(writer, node, data);
+  const place = writer.matrixAttr(node.transform);
   const write = (id: Markup, attributes: Markup, at: number) =>
-    `${writer.nl(at)}<image${id}${place} preserveAspectRatio="none"${writer.href(data)}${attributes}/>`;
+    `${writer.nl(at)}${begin}${id}${place}${attributes}/>`;
   return composited(writer, node, depth, write, { ownSpace: true });
 }

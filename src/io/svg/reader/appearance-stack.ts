@@ -1,0 +1,236 @@
+import { createCompound, createPath } from '../../../core/document/create-node';
+import type { AppearanceItem, CompoundNode, Effect, Node, PathNode } from '../../../core/document/node';
+import type { Paint } from '../../../core/document/paint-types';
+import type { Subpath } from '../../../core/geometry/types';
+import { isPathOrCompound, normalizeAppearance } from '../../../core/live/appearance';
+import { hasPathEffectType } from '../../../core/live/path-effect-registry';
+import { normalizeEffect } from '../../../effects/effect-types';
+import { soundStrokeValues } from './stroke-values';
+
+type Nodes = Map<string, Node>;
+type Entries = Record<string, unknown>;
+
+export interface StackSource {
+  /** The group element that carries `data-appearance`. */
+  stack: Element;
+  /** Path data of the file as outlines in document points. */
+  outline(data: string): Subpath[];
+}
+
+/** A fill or stroke as a file shows it. */
+interface ReadItem {
+  type: 'fill' | 'stroke';
+  /** Stands for the object's own fill or stroke, if that is still free. */
+  isOwn: boolean;
+  paint: Paint;
+  /** Attributes of a stroke. */
+  strokeValues: Entries;
+  /** Opacity, blend mode and effects. */
+  extras: Partial<AppearanceItem>;
+}
+
+/**
+ * Makes one object with a stack of fills and strokes of a group in which each of them is an element, as the writer
+ * leaves it or as copies of one outline stand on each other. `ids` are the nodes made from the elements. Answers the new
+ * object's id, or null for a group that is no such stack, which then stays as it is.
+ */
+export function rebuildAppearanceStack(
+  nodes: Nodes,
+  elements: readonly Element[],
+  ids: readonly string[],
+  { stack, outline }: StackSource,
+): string | null {
+  // One element must have become exactly one node.
+  if (!ids.length || ids.length !== elements.length) return null;
+  const made = ids.flatMap(id => nodes.get(id) ?? []);
+  if (made.length !== ids.length) return null;
+  const specs = elements.map(specOf);
+  const written = outline(stack.getAttribute('data-appearance-d') ?? '').filter(
+    ({ anchors }) => anchors.length > 1,
+  );
+  const isWritten = written.length > 0 || specs.some(Boolean);
+  return (
+    (isWritten && fromAttributes(nodes, elements, made, specs, written, stack)) ||
+    fromCopies(nodes, elements, made)
+  );
+}
+
+/** Uses the outline and the settings that the writer noted down. */
+function fromAttributes(
+  nodes: Nodes,
+  elements: readonly Element[],
+  made: readonly Node[],
+  specs: readonly (Entries | null)[],
+  written: Subpath[],
+  stack: Element,
+): string | null {
+  const plain = made[specs.indexOf(null)];
+  const subpaths = written.length ? written : subpathsOf(nodes, plain);
+  if (!subpaths.length) return null;
+  let fillRule = written.length || plain?.type !== 'compound' ? undefined : plain.fillRule;
+  const items: ReadItem[] = [];
+  for (const [i, node] of made.entries()) {
+    const name = elements[i].getAttribute('data-appearance-item') ?? '';
+    const type = name.includes('stroke') ? 'stroke' : 'fill';
+    const spec = specs[i];
+    // A stroke that no file can hold is there as the area that it covers.
+    const isArea = type === 'stroke' && !!spec && !findPainted(nodes, node, 'stroke');
+    const shown = isArea ? 'fill' : type;
+    const painted = findPainted(nodes, node, shown);
+    if (!painted) return null;
+    if (painted.type === 'compound') fillRule ??= painted.fillRule;
+    items.push({
+      type,
+      isOwn: name.includes('base'),
+      paint: painted[shown]!,
+      strokeValues: type === 'stroke' ? soundStrokeValues(spec ?? { ...painted }) : {},
+      extras: extrasOf(node, [
+        ...soundEffects(spec?.effects),
+        ...(node.effects ?? []).filter(({ type: name }) => !hasPathEffectType(name)),
+      ]),
+    });
+  }
+  const object = newObject(nodes, subpaths, fillRule ?? 'nonzero');
+  const effects = soundEffects(parsed(stack.getAttribute('data-appearance-fx')));
+  const result = withStack({ ...object, name: made[0].name, effects }, items);
+  for (const { id } of made) deleteSubtree(nodes, id);
+  nodes.set(result.id, result);
+  return result.id;
+}
+
+/** Takes objects with the very same outline for the fills and strokes of one. */
+function fromCopies(nodes: Nodes, elements: readonly Element[], made: readonly Node[]): string | null {
+  const signature = geometrySignature(nodes, made[0]);
+  if (!signature) return null;
+  if (made.some(node => node.type !== made[0].type || geometrySignature(nodes, node) !== signature))
+    return null;
+  const items = made.flatMap((node, i) => {
+    const name = elements[i].getAttribute('data-appearance-item') ?? '';
+    const common = { isOwn: !name || name.includes('base'), extras: extrasOf(node, node.effects ?? []) };
+    const found: ReadItem[] = [];
+    if (node.fill && !name.includes('stroke'))
+      found.push({ type: 'fill', paint: node.fill, strokeValues: {}, ...common });
+    if (isStroked(node) && !name.includes('fill'))
+      found.push({
+        type: 'stroke',
+        paint: node.stroke!,
+        strokeValues: soundStrokeValues({ ...node }),
+        ...common,
+      });
+    return found.map(item => ({ item, node }));
+  });
+  const keeper = (items.find(({ item }) => item.isOwn)?.node ?? made[0]) as PathNode | CompoundNode;
+  const result = withStack(
+    { ...keeper, effects: [] },
+    items.map(({ item }) => item),
+  );
+  for (const { id } of made) if (id !== keeper.id) deleteSubtree(nodes, id);
+  nodes.set(keeper.id, result);
+  return keeper.id;
+}
+
+/** The object painted with the items: the first of its own ones lie on the object itself, all others in its stack. */
+function withStack(object: PathNode | CompoundNode, items: readonly ReadItem[]): Node {
+  const own: Entries = { fill: null, stroke: null, opacity: 1, blendMode: 'normal' };
+  const taken = new Set<string>();
+  const stack = items.map(({ type, isOwn, paint, strokeValues, extras }): AppearanceItem => {
+    if (!isOwn || taken.has(type)) return { type, [type]: paint, ...strokeValues, ...extras };
+    taken.add(type);
+    Object.assign(own, { [type]: paint }, strokeValues);
+    return { type, base: true, ...extras };
+  });
+  const node = { ...object, ...own } as Node;
+  return { ...node, ...normalizeAppearance(node, stack) } as Node;
+}
+
+function extrasOf(
+  { opacity = 1, blendMode = 'normal' }: Node,
+  effects: readonly Effect[],
+): Partial<AppearanceItem> {
+  return {
+    ...(opacity === 1 ? {} : { opacity }),
+    ...(blendMode === 'normal' ? {} : { blendMode }),
+    ...(effects.length ? { effects: [...effects] } : {}),
+  };
+}
+
+/** The first path in a subtree that has the paint. */
+function findPainted(
+  nodes: Nodes,
+  node: Node | undefined,
+  type: 'fill' | 'stroke',
+): PathNode | CompoundNode | null {
+  if (!node) return null;
+  if (isPathOrCompound(node) && (type === 'fill' ? node.fill : isStroked(node))) return node;
+  for (const id of node.children ?? []) {
+    const found = findPainted(nodes, nodes.get(id), type);
+    if (found) return found;
+  }
+  return null;
+}
+
+function isStroked({ stroke, strokeWidth = 0 }: Node): boolean {
+  return !!stroke && strokeWidth > 0;
+}
+
+function newObject(nodes: Nodes, subpaths: readonly Subpath[], fillRule: CompoundNode['fillRule']) {
+  const bare = { fill: null, stroke: null };
+  const paths = subpaths.map(({ anchors, closed }) => createPath(anchors, closed, bare));
+  if (paths.length === 1) return paths[0];
+  const compound = createCompound(
+    paths.map(({ id }) => id),
+    bare,
+    { fillRule },
+  );
+  for (const path of paths) nodes.set(path.id, { ...path, parent: compound.id });
+  return compound;
+}
+
+function subpathsOf(nodes: Nodes, node: Node | undefined): Subpath[] {
+  if (node?.type === 'path') return [{ anchors: node.anchors, closed: node.closed }];
+  return node?.type === 'compound' ? node.children.flatMap(id => subpathsOf(nodes, nodes.get(id))) : [];
+}
+
+/** Equal for outlines that lie on each other to a thousandth of a point. */
+function geometrySignature(nodes: Nodes, node: Node): string | null {
+  const subpaths = subpathsOf(nodes, node);
+  if (!subpaths.length) return null;
+  const round = (value: number) => Math.round(value * 1000);
+  return JSON.stringify(
+    subpaths.map(({ anchors, closed }) => [
+      closed,
+      anchors.map(({ x, y, ix, iy, ox, oy }) => [x, y, ix, iy, ox, oy].map(round)),
+    ]),
+  );
+}
+
+function deleteSubtree(nodes: Nodes, id: string): void {
+  const node = nodes.get(id);
+  nodes.delete(id);
+  for (const child of node?.children ?? []) deleteSubtree(nodes, child);
+}
+
+/** The settings of an item; null for an element that has none. */
+function specOf(element: Element): Entries | null {
+  const text = element.getAttribute('data-appearance-spec');
+  if (text === null) return null;
+  const spec = parsed(text);
+  return typeof spec === 'object' && !Array.isArray(spec) ? (spec as Entries) : {};
+}
+
+/** What a file says as JSON; an empty record for what can't be read. */
+function parsed(text: string | null): unknown {
+  try {
+    return JSON.parse(text ?? '') ?? {};
+  } catch {
+    return {};
+  }
+}
+
+/** The effects of a list from outside that the program knows, each made sound. */
+function soundEffects(list: unknown): Effect[] {
+  if (!Array.isArray(list)) return [];
+  return list.flatMap(effect =>
+    effect && typeof effect === 'object' ? (normalizeEffect(effect) ?? []) : [],
+  );
+}

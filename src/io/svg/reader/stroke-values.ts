@@ -1,0 +1,48 @@
+import { isFiniteNumber } from '../../../base/numbers';
+import { APPEARANCE_STROKE_KEYS } from '../../../core/live/appearance';
+
+type Check = (value: unknown) => boolean;
+type Entries = Readonly<Record<string, unknown>>;
+
+const isEntries = (value: unknown): value is Entries =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+const isLength: Check = value => isFiniteNumber(value) && value >= 0;
+const isOneOf =
+  (...allowed: string[]): Check =>
+  value =>
+    allowed.includes(value as string);
+const isListOf =
+  (check: Check): Check =>
+  value =>
+    Array.isArray(value) && value.every(check);
+const isPlain: Check = value =>
+  isFiniteNumber(value) || typeof value === 'string' || typeof value === 'boolean';
+
+const isArrowhead: Check = value =>
+  isEntries(value) &&
+  typeof value.shape === 'string' &&
+  (value.scale === undefined || isLength(value.scale)) &&
+  (value.align === undefined || isOneOf('beyond', 'end')(value.align));
+
+const CHECKS: Readonly<Record<(typeof APPEARANCE_STROKE_KEYS)[number], Check>> = {
+  strokeWidth: isLength,
+  strokeCap: isOneOf('butt', 'round', 'square'),
+  strokeJoin: isOneOf('miter', 'round', 'bevel'),
+  miterLimit: isFiniteNumber,
+  strokeAlign: isOneOf('center', 'inside', 'outside'),
+  dash: isListOf(isLength),
+  dashOffset: isFiniteNumber,
+  dashAlign: isOneOf('corners'),
+  arrowStart: isArrowhead,
+  arrowEnd: isArrowhead,
+  widthProfile: isListOf(point => isEntries(point) && [point.t, point.l, point.r].every(isFiniteNumber)),
+  brush: value => isEntries(value) && typeof value.id === 'string' && Object.values(value).every(isPlain),
+  brushPressure: isListOf(sample => isListOf(isFiniteNumber)(sample) && (sample as unknown[]).length === 2),
+};
+
+/** The stroke attributes that a record from outside may set; whatever is of another kind is left out. */
+export function soundStrokeValues(given: Entries): Record<string, unknown> {
+  const sound: Record<string, unknown> = {};
+  for (const key of APPEARANCE_STROKE_KEYS) if (CHECKS[key](given[key])) sound[key] = given[key];
+  return sound;
+}

@@ -1,0 +1,61 @@
+import type { Effect, Node } from '../../../core/document/node';
+import { APPEARANCE_STROKE_KEYS, hasAppearance, isPathOrCompound } from '../../../core/live/appearance';
+import { hasPathEffectType } from '../../../core/live/path-effect-registry';
+import { rawSubpaths } from '../../../core/live/path-effects';
+import { unbaked } from '../../baked-document';
+import type { Markup } from '../../export-hooks';
+import { escapeMarkup } from './markup';
+import type { SvgFileWriter } from './svg-writer';
+
+/**
+ * SVG knows no stack of fills and strokes: it becomes a group with an element for each. These attributes let the
+ * importer make one object with its stack of that group again.
+ */
+export function appearanceAttributes(writer: SvgFileWriter, node: Node): Markup {
+  const source = unbaked(node);
+  if (source.appearanceItem) return itemAttributes(writer, source);
+  if (node.type !== 'group' || !hasAppearance(source)) return '';
+  const stack = ' data-appearance="stack"';
+  const outline = isPathOrCompound(source) ? writer.d(rawSubpaths(writer.doc, source)) : '';
+  if (!outline) return stack;
+  const effects = pathEffectsOf(source);
+  return `${stack} data-appearance-d="${outline}"${effects.length ? json('data-appearance-fx', effects) : ''}`;
+}
+
+/** What an element stands for, and what its outline and stroke attributes don't say. */
+function itemAttributes(writer: SvgFileWriter, item: Node): Markup {
+  const name = ` data-appearance-item="${escapeMarkup(item.appearanceItem!)}"`;
+  const effects = pathEffectsOf(item);
+  if (!isPathOrCompound(item) || !(effects.length || hasSpecialStroke(item))) return name;
+  // An item is drawn with its own effects, followed by those of the whole object.
+  const object = writer.doc.get(item.source!);
+  const shared = object ? pathEffectsOf(unbaked(object)).length : 0;
+  const spec: Record<string, unknown> = { effects: effects.slice(0, Math.max(0, effects.length - shared)) };
+  for (const key of item.stroke ? APPEARANCE_STROKE_KEYS : []) {
+    const value = (item as unknown as Record<string, unknown>)[key];
+    if (value != null) spec[key] = value;
+  }
+  return name + json('data-appearance-spec', spec);
+}
+
+function hasSpecialStroke(item: Node): boolean {
+  if (!item.stroke) return false;
+  const { strokeAlign = 'center', arrowStart, arrowEnd, dashAlign, dash } = item;
+  const { widthProfile, brush } = item as { widthProfile?: unknown; brush?: unknown };
+  return !!(
+    strokeAlign !== 'center' ||
+    arrowStart ||
+    arrowEnd ||
+    widthProfile ||
+    brush ||
+    (dashAlign && dash?.length)
+  );
+}
+
+function pathEffectsOf({ effects = [] }: Node): Effect[] {
+  return effects.filter(effect => hasPathEffectType(effect.type));
+}
+
+function json(name: string, value: unknown): Markup {
+  return ` ${name}="${escapeMarkup(JSON.stringify(value))}"`;
+}

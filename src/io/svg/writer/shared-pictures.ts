@@ -1,0 +1,48 @@
+import type { ImageNode } from '../../../core/document/node';
+import type { Markup } from '../../export-hooks';
+import type { SvgFileWriter } from './svg-writer';
+
+/** Marks where a picture's data belongs; no text of a document can hold it. */
+const MARK = '\u0001';
+// biome-ignore lint/suspicious/noControlCharactersInRegex: markup holds them nowhere else
+const MARKED = /<image([^>\u0001]*)\u0001(\d+)\u0001/g;
+
+/**
+ * Keeps the data of each picture out of the markup until all is written. A photo that is seen once then stands where it
+ * is seen; one that repeats fill a page with stands among the definitions, once.
+ */
+export class SharedPictures {
+  private readonly indices = new Map<Markup, number>();
+  private readonly uses: number[] = [];
+
+  /** The start of an image element. */
+  begin(writer: SvgFileWriter, { width, height }: ImageNode, data: string): Markup {
+    const size = ` width="${writer.n(width)}" height="${writer.n(height)}" preserveAspectRatio="none"`;
+    const picture = size + writer.href(data);
+    let index = this.indices.get(picture);
+    if (index === undefined) {
+      index = this.uses.length;
+      this.indices.set(picture, index);
+      this.uses.push(0);
+    }
+    this.uses[index]++;
+    return `<image${MARK}${index}${MARK}`;
+  }
+
+  /** Adds the definitions and answers what puts the pictures into markup. */
+  define(writer: SvgFileWriter): (markup: Markup) => Markup {
+    const pictures = [...this.indices.keys()];
+    if (!pictures.length) return markup => markup;
+    const ids = pictures.map((picture, i) => {
+      if (this.uses[i] < 2) return null;
+      const id = writer.newId('i');
+      writer.defs.push(`${writer.nl(2)}<image id="${id}"${picture}/>`);
+      return id;
+    });
+    return markup =>
+      markup.replace(MARKED, (_, added: string, index: string) => {
+        const id = ids[Number(index)];
+        return id ? `<use${added} xlink:href="#${id}"` : `<image${added}${pictures[Number(index)]}`;
+      });
+  }
+}

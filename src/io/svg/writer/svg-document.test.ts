@@ -1,0 +1,219 @@
+import { afterEach, describe, expect, it } from 'vitest';
+import { drawing, type NestedNodes, rectPath } from '../../../../test/fixtures/drawing';
+import { createGroup, createImage, createPath } from '../../../core/document/create-node';
+import { Document } from '../../../core/document/document';
+import type { Effect, LayerNode, Node, PathNode } from '../../../core/document/node';
+import type { GradientPaint } from '../../../core/document/paint-types';
+import { liveShapeOutline } from '../../../core/geometry/shapes';
+import type { LiveShape } from '../../../core/geometry/types';
+import { svgPaintWriters, svgPostProcessors, svgWriterHooks } from '../../export-hooks';
+import { type SvgDocumentOptions, svgDocument } from './svg-document';
+
+const rect = { x: 0, y: 0, w: 200, h: 100 };
+const solid = (color: string) => ({ type: 'solid', color }) as const;
+const red = solid('#ff0000');
+
+/** What is written between the tags of the only layer, without line breaks and indents. */
+function written(nodes: (Node | NestedNodes)[], options: Partial<SvgDocumentOptions> = {}): string {
+  const svg = svgDocument(drawing(...nodes), { rect, ...options });
+  return (/<g id="Layer_1"[^>]*>([\s\S]*)<\/g>\s*<\/svg>/.exec(svg)?.[1] ?? '').replace(/\n\s*/g, '');
+}
+
+const shaped = (shape: LiveShape, extra: Partial<PathNode> = {}) =>
+  createPath(
+    liveShapeOutline(shape)!,
+    shape.kind !== 'line',
+    { stroke: null, fill: red },
+    { shape, ...extra },
+  );
+
+afterEach(() => {
+  for (const list of [...Object.values(svgWriterHooks), svgPostProcessors]) list.length = 0;
+  delete svgPaintWriters.pattern;
+});
+
+describe('an SVG file', () => {
+  it('is what a careful person would write', () => {
+    const doc = drawing(shaped({ kind: 'rect', cx: 60, cy: 35, w: 100, h: 50 }));
+    expect(svgDocument(doc, { rect })).toBe(`<?xml version="1.0" encoding="UTF-8"?>
+<svg xmlns="http://www.w3.org/2000/svg" version="1.1" width="200" height="100" viewBox="0 0 200 100">
+  <g id="Layer_1" data-name="Layer 1">
+    <rect x="10" y="10" width="100" height="50" fill="#ff0000"/>
+  </g>
+</svg>
+`);
+    expect(svgDocument(doc, { rect, minify: true, responsive: true })).toBe(
+      '<svg xmlns="http://www.w3.org/2000/svg" version="1.1" viewBox="0 0 200 100">' +
+        '<g><rect x="10" y="10" width="100" height="50" fill="#f00"/></g></svg>',
+    );
+    const empty = svgDocument(Document.create({ width: 9, height: 9 }), { rect: { x: 0, y: 0, w: 9, h: 9 } });
+    expect(empty).toMatch(/viewBox="0 0 9 9">\n<\/svg>\n$/);
+  });
+
+  it('tells about its document, and carries a comment that cannot end early', () => {
+    const doc = drawing();
+    const info = { title: 'A & B', author: ['Ann', 'Bob'], description: 'x < y', keywords: 'k' };
+    doc.nodes.set('root', { ...doc.root, info } as Node);
+    const svg = svgDocument(doc, { rect, title: 'Other', comment: 'a --->-', background: '#FFFFFF' });
+    expect(svg).toContain('?>\n<!--a ->- -->\n<svg');
+    expect(svg).toContain('<title>A &amp; B</title>\n  <desc>x &lt; y</desc>\n  <metadata>');
+    expect(svg).toContain('<dc:creator>Ann</dc:creator><dc:creator>Bob</dc:creator>');
+    expect(svg).toContain('<rect width="100%" height="100%" fill="#ffffff"/>');
+    const small = svgDocument(doc, { rect, minify: true, comment: 'mark' });
+    expect(small).toMatch(/^<!--mark--><svg .*<title>A &amp; B<\/title>/);
+    expect(small).not.toContain('metadata');
+  });
+
+  it('leaves out what is hidden, a template or elsewhere', () => {
+    const far = rectPath('far', 500, 500, 9, 9);
+    const doc = drawing(rectPath('a', 0, 0, 9, 9, { hidden: true }), far, rectPath('b', 0, 0, 9, 9));
+    expect(svgDocument(doc, { rect }).match(/<path/g)).toHaveLength(1);
+    expect(svgDocument(doc, { rect, cull: false }).match(/<path/g)).toHaveLength(2);
+    doc.nodes.set('layer', { ...doc.get('layer'), template: true } as LayerNode);
+    expect(svgDocument(doc, { rect })).not.toContain('<path');
+    expect(svgDocument(doc, { rect, ids: ['b'] })).toContain('\n  <path d="M 0 0 H 9 V 9 H 0 Z"');
+  });
+});
+
+describe('an element', () => {
+  it('is a basic shape as long as the path is one', () => {
+    const box = { kind: 'rect', cx: 50, cy: 50, w: 40, h: 20 } as const;
+    const at = { cx: 50, cy: 50, w: 40, h: 40 };
+    const cases: [LiveShape, Partial<PathNode>, RegExp][] = [
+      [{ ...box, radii: 5 }, {}, /^<rect x="30" y="40" width="40" height="20" rx="5" /],
+      [{ ...box, radii: 50, angle: 360 }, {}, /rx="10" /],
+      [{ ...box, radii: [5, 5, 5, 6] }, {}, /^<path /],
+      [{ ...box, radii: 5, cornerTypes: ['round', 'round', 'round', 'chamfer'] }, {}, /^<path /],
+      [{ ...box, angle: 30 }, {}, /^<path /],
+      [box, { anchors: liveShapeOutline({ ...box, w: 41 })! }, /^<path /],
+      [{ kind: 'ellipse', ...at }, {}, /^<circle cx="50" cy="50" r="20" /],
+      [{ kind: 'ellipse', ...at, h: 20 }, {}, /^<ellipse cx="50" cy="50" rx="20" ry="10" /],
+      [{ kind: 'ellipse', ...at, pieStart: 0, pieEnd: 90 }, {}, /^<path /],
+      [{ kind: 'ellipse', ...at }, { stroke: red, dash: [3] }, /^<path /],
+      [{ kind: 'line', x1: 1, y1: 2, x2: 3, y2: 4 }, { stroke: red }, /^<line x1="1" y1="2" x2="3" y2="4" /],
+    ];
+    for (const [shape, extra, expected] of cases) expect(written([shaped(shape, extra)])).toMatch(expected);
+  });
+
+  it('says of its stroke what differs from the standard', () => {
+    const stroke = (extra: Partial<PathNode>) =>
+      / stroke="#ff0000"(.*)\/>/.exec(written([rectPath('a', 0, 0, 9, 9, { stroke: red, ...extra })]))?.[1];
+    expect(stroke({})).toBe(' stroke-miterlimit="10"');
+    expect(stroke({ miterLimit: 4, strokeWidth: 2, strokeCap: 'round' })).toBe(
+      ' stroke-width="2" stroke-linecap="round"',
+    );
+    expect(stroke({ strokeJoin: 'bevel', dash: [3, 1.5], dashOffset: 2 })).toBe(
+      ' stroke-linejoin="bevel" stroke-dasharray="3 1.5" stroke-dashoffset="2"',
+    );
+    expect(stroke({ strokeWidth: 0 })).toBeUndefined();
+  });
+
+  it('shows transparent paints through each other, as the canvas does', () => {
+    const both = (extra: Partial<PathNode>) => written([rectPath('a', 0, 0, 9, 9, { fill: red, ...extra })]);
+    expect(both({ opacity: 0.5 })).toMatch(/fill="#ff0000" opacity="0.5"\/>$/);
+    expect(both({ opacity: 0.5, stroke: red })).toMatch(
+      /fill-opacity="0.5" stroke="#ff0000" stroke-opacity="0.5"/,
+    );
+    expect(
+      both({ blendMode: 'multiply', stroke: red }).match(/style="mix-blend-mode:multiply"/g),
+    ).toHaveLength(2);
+  });
+
+  it('has an id of its own by its name', () => {
+    const names = ['Star 1', 'Star 1', '3D', '!?', ' <Fish & Chips> '];
+    const svg = written(names.map((name, i) => rectPath(`r${i}`, 0, 0, 9, 9, { name })));
+    expect(Array.from(svg.matchAll(/ id="([^"]*)"/g), ([, id]) => id)).toEqual([
+      ...['Star_1', 'Star_1_2', '_3D', 'Fish__Chips'],
+    ]);
+    const prefixed = svgDocument(drawing(rectPath('a', 0, 0, 9, 9, { name: 'A' })), {
+      rect,
+      idPrefix: 'p1-',
+    });
+    expect(prefixed).toContain('id="p1-A"');
+  });
+
+  it('shares gradients that are the same', () => {
+    const fill: GradientPaint = {
+      type: 'linear',
+      angle: 0,
+      stops: [{ offset: 0, color: '#FF0000', opacity: 0.25 }],
+    };
+    const doc = drawing(
+      ...[0, 0, 5].map((x, i) => rectPath(`r${i}`, x, 0, 10, 10, { fill, stroke: null })),
+      rectPath('absolute', 0, 0, 90, 90, { fill: { ...fill, x1: 0, y1: 5, x2: 10, y2: 5 } }),
+    );
+    const svg = svgDocument(doc, { rect, precision: 1 });
+    expect(svg.match(/<linearGradient/g)).toHaveLength(2);
+    expect(svg).toContain('<stop offset="0" stop-color="#ff0000" stop-opacity="0.25"/>');
+  });
+
+  it('is filtered as its effects say', () => {
+    const filtered = (...effects: Effect[]) =>
+      svgDocument(drawing(rectPath('a', 0, 0, 9, 9, { effects })), { rect });
+    expect(filtered({ type: 'dropShadow', blur: 10 })).toContain('stdDeviation="5"');
+    expect(filtered({ type: 'outerGlow', blur: 10 })).toMatch(/stdDeviation="10"[\s\S]*stdDeviation="5"/);
+    expect(filtered({ type: 'blur', radius: 0 }, { type: 'blur', radius: 3, hidden: true })).not.toContain(
+      'filter',
+    );
+  });
+
+  it('is moved with the exported area', () => {
+    const doc = drawing(createImage('photo', 20, 10, [2, 0, 0, 2, 60, 40]), rectPath('a', 60, 40, 9, 9));
+    doc.assets.set('photo', { data: 'data:image/png;base64,AA' });
+    const svg = svgDocument(doc, { rect: { x: 50, y: 30, w: 100, h: 100 } });
+    expect(svg).toContain('transform="matrix(2 0 0 2 10 10)"');
+    expect(svg).toContain('d="M 10 10 H 19 V 19 H 10 Z"');
+    expect(svg).toContain('xmlns:xlink=');
+  });
+});
+
+describe('a group', () => {
+  const clip = (last: Node | NestedNodes) =>
+    written([[createGroup([], { clip: true }), rectPath('in', 0, 0, 9, 9), last]]);
+
+  it('is clipped, with the stroke of its clipping path on top', () => {
+    expect(clip(rectPath('c', 0, 0, 5, 5))).toMatch(/^<g clip-path="url\(#c1\)"><path [^>]*\/><\/g>$/);
+    expect(clip(rectPath('c', 0, 0, 5, 5, { stroke: red }))).toMatch(
+      /^<g><g clip-path="url\(#c1\)"><path [^>]*\/><\/g><path d="M 0 0 H 5 V 5 H 0 Z" fill="none" stroke="#ff0000"/,
+    );
+    expect(clip(createGroup([]))).toBe('');
+  });
+
+  it('disappears from small files when it says nothing', () => {
+    const inner = [createGroup([]), [createGroup([]), rectPath('a', 0, 0, 9, 9, { fill: solid('#000000') })]];
+    const svg = svgDocument(drawing(inner as NestedNodes), { rect, minify: true });
+    expect(svg).toContain('><g><path d="M0 0H9V9H0z"/></g></svg>');
+  });
+});
+
+it('lets features add, replace, define and wrap', () => {
+  const pattern = { type: 'pattern', id: 'p' } as const;
+  svgPaintWriters.pattern = (writer, { id }) =>
+    writer.def('pat', own => `<pattern id="${own}" class="${id}"/>`);
+  svgWriterHooks.attrs.push(node => (node.id === 'a' ? ' onclick="go()"' : null));
+  svgWriterHooks.head.push(() => '<script/>');
+  svgWriterHooks.element.push((node, writer, depth) => {
+    if (node.id === 'gone') return '';
+    if (node.id !== 'own') return null;
+    const art = drawing(rectPath('art', 30, 0, 9, 9, { name: 'Art' }));
+    return writer.within({ doc: art, origin: { x: 30, y: 0 }, cull: false, names: false }, () =>
+      writer.node(art.get('art')!, depth),
+    );
+  });
+  svgPostProcessors.push((node, markup, { nl }) => (node.id === 'a' ? `${nl}<a>${markup}${nl}</a>` : null));
+  const svg = svgDocument(
+    drawing(
+      rectPath('a', 0, 0, 9, 9, { fill: pattern }),
+      rectPath('gone', 0, 0, 9, 9),
+      rectPath('own', 0, 0, 9, 9),
+      rectPath('b', 1, 0, 9, 9, { fill: pattern, name: 'B' }),
+    ),
+    { rect },
+  );
+  expect(svg.replace(/\n\s*/g, '')).toContain(
+    '<script/><defs><pattern id="pat1" class="p"/></defs><g id="Layer_1" data-name="Layer 1">' +
+      '<a><path d="M 0 0 H 9 V 9 H 0 Z" fill="url(#pat1)" onclick="go()"/></a>' +
+      '<path d="M 0 0 H 9 V 9 H 0 Z" fill="#ffffff"/>' +
+      '<path d="M 1 0 H 10 V 9 H 1 Z" id="B" fill="url(#pat1)"/></g>',
+  );
+});

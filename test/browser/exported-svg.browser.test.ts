@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { bakeForSvg, svgDocument } from '../../src/io/svg/writer/svg-document';
+import { outlineTexts } from '../../src/io/text-outlines';
+import { textOutlineItems } from '../../src/type/outlines/text-outlines';
+import { canvasPicture, type Gallery, galleryDocument, SCALE } from '../documents/gallery';
+import { HEIGHT, WIDTH } from '../documents/parts';
+import { unlikePixels } from '../fixtures/pictures';
+import { SVG_RENDERERS } from '../fixtures/svg-renderers';
+
+const modules = import.meta.glob<{ documents?: Gallery }>('../documents/*.ts', { eager: true });
+const gallery = Object.values(modules).flatMap(({ documents = {} }) => Object.entries(documents));
+
+/** Every document of the gallery, written for people, as small as possible, and with its text as outlines. */
+test.each(gallery)('%s looks the same in other programs', async (_, nodes) => {
+  const doc = await galleryDocument(nodes());
+  const shown = canvasPicture(doc);
+  const expected = shown.getContext('2d')!.getImageData(0, 0, shown.width, shown.height);
+  const rect = { x: 0, y: 0, w: WIDTH, h: HEIGHT };
+  const view = bakeForSvg(doc);
+  const outlines = await outlineTexts(view, view.root.children, textOutlineItems);
+  const files = {
+    plain: svgDocument(view, { rect }),
+    small: svgDocument(view, { rect, minify: true }),
+    ...(outlines.size ? { outlined: svgDocument(view, { rect, textMode: 'outlines', outlines }) } : {}),
+  };
+  for (const [kind, svg] of Object.entries(files))
+    for (const [renderer, draw] of Object.entries(SVG_RENDERERS)) {
+      const unlike = unlikePixels(expected, await draw(svg, WIDTH * SCALE));
+      expect(unlike, `${kind} in ${renderer}`).toBeLessThan(0.005);
+    }
+});

@@ -1,0 +1,96 @@
+import interUrl from '@fontsource/inter/files/inter-latin-400-normal.woff2?url';
+import interBoldUrl from '@fontsource/inter/files/inter-latin-700-normal.woff2?url';
+import type { Document } from '../../src/core/document/document';
+import type { Node } from '../../src/core/document/node';
+import { decodedImage, imageLoadHook } from '../../src/core/render/decoded-images';
+import { drawLayers } from '../../src/core/render/draw-node';
+import type { DrawOptions } from '../../src/core/render/draw-options';
+import { resetTextCaches } from '../../src/type/engine/hooks';
+import { drawing, type NestedNodes } from '../fixtures/drawing';
+import { HEIGHT, WIDTH } from './parts';
+
+/**
+ * Documents that together use everything the program can draw. Whoever adds a feature adds a file to this folder that
+ * exports `documents`, or an entry to one: every kind of output is then compared with what the canvas shows of it.
+ *
+ * Each is a function that answers the nodes of the layer, from bottom to top; the area shown is `WIDTH` by `HEIGHT`.
+ * Texts are set in Inter, regular or bold, and the asset `photo` is a picture of 120 by 80 pixels.
+ */
+export type Gallery = Readonly<Record<string, () => (Node | NestedNodes)[]>>;
+
+/** Device pixels of a point in every picture of the gallery. */
+export const SCALE = 2;
+
+/** A document with nodes of the gallery, its fonts and pictures at hand. */
+export async function galleryDocument(nodes: (Node | NestedNodes)[]): Promise<Document> {
+  await fontsLoaded();
+  const doc = drawing(...nodes);
+  doc.assets.set('photo', photo);
+  await photoDecoded(doc);
+  return doc;
+}
+
+/** What the canvas shows of a document, on white; every error passes. */
+export function canvasPicture(doc: Document, options: DrawOptions = {}): HTMLCanvasElement {
+  const { canvas, context } = emptyPicture();
+  context.scale(SCALE, SCALE);
+  const viewRect = { x: 0, y: 0, w: WIDTH, h: HEIGHT };
+  drawLayers(context, doc, { viewRect, scale: SCALE, hairline: 1 / SCALE, strict: true, ...options });
+  return canvas;
+}
+
+export function emptyPicture(): { canvas: HTMLCanvasElement; context: CanvasRenderingContext2D } {
+  const canvas = document.createElement('canvas');
+  canvas.width = WIDTH * SCALE;
+  canvas.height = HEIGHT * SCALE;
+  const context = canvas.getContext('2d')!;
+  context.fillStyle = '#ffffff';
+  context.fillRect(0, 0, canvas.width, canvas.height);
+  return { canvas, context };
+}
+
+let fonts: Promise<void> | undefined;
+
+function fontsLoaded(): Promise<void> {
+  fonts ??= loadFonts();
+  return fonts;
+}
+
+async function loadFonts(): Promise<void> {
+  for (const [address, weight] of [
+    [interUrl, '400'],
+    [interBoldUrl, '700'],
+  ])
+    document.fonts.add(await new FontFace('Inter', `url(${address})`, { weight }).load());
+  resetTextCaches();
+}
+
+const photo = { data: photograph(), mime: 'image/png' };
+
+/** A small picture with a sky, a sun and a hill. */
+function photograph(): string {
+  const canvas = document.createElement('canvas');
+  canvas.width = 120;
+  canvas.height = 80;
+  const context = canvas.getContext('2d')!;
+  const fill = (color: string, draw: () => void) => {
+    context.beginPath();
+    context.fillStyle = color;
+    draw();
+    context.fill();
+  };
+  fill('#74c0fc', () => context.rect(0, 0, 120, 80));
+  fill('#ffd43b', () => context.arc(90, 22, 12, 0, 7));
+  fill('#2f9e44', () => context.ellipse(50, 90, 90, 40, 0, 0, 7));
+  return canvas.toDataURL();
+}
+
+function photoDecoded(doc: Document): Promise<void> {
+  if (decodedImage(doc, 'photo')) return Promise.resolve();
+  return new Promise(resolve => {
+    const end = imageLoadHook.on('ready', () => {
+      end();
+      resolve();
+    });
+  });
+}
