@@ -2,10 +2,11 @@ import { expect, test } from 'vitest';
 import { Document } from './document';
 import { PreviewTransaction } from './preview-transaction';
 
-test('a preview is replaced, taken back or kept, and never piles up', () => {
+test('a preview is replaced, taken back or kept, and never piles up', async () => {
   const doc = Document.create({ name: 'before' });
   const preview = new PreviewTransaction(doc, 'Rename');
-  const rename = (suffix: string) => () => doc.updateRoot({ name: `${doc.root.name} ${suffix}` }).name;
+  const add = (suffix: string) => doc.updateRoot({ name: `${doc.root.name} ${suffix}` }).name;
+  const rename = (suffix: string) => () => add(suffix);
   const state = () => [doc.root.name, doc.undoStack.length, !!doc.tx];
 
   expect(preview.commit()).toBe(false);
@@ -26,8 +27,12 @@ test('a preview is replaced, taken back or kept, and never piles up', () => {
   expect(preview.commit()).toBe(true);
   expect([...state(), doc.undoLabel]).toEqual(['before c', 1, false, 'Rename']);
 
-  preview.show(rename('d'));
+  const asked = ['first', 'second'].map(suffix => preview.showLatest(Promise.resolve(suffix), add));
+  await Promise.all(asked);
+  expect(doc.root.name).toBe('before c second');
+  const dropped = preview.showLatest(Promise.resolve('dropped'), add);
   preview.dispose();
+  await dropped;
   expect(preview.show(rename('late'))).toBeUndefined();
   expect(state()).toEqual(['before c', 1, false]);
 });

@@ -11,6 +11,8 @@ export class PreviewTransaction {
   readonly label: string;
   tx: Transaction | null = null;
   disposed = false;
+  /** Counts what was asked for, so that a late result knows whether it is still wanted. */
+  private asked = 0;
 
   constructor(doc: Document, label: string) {
     this.doc = doc;
@@ -30,7 +32,15 @@ export class PreviewTransaction {
     }
   }
 
+  /** Shows a result that takes a while, unless something else was shown, cleared or asked for meanwhile. */
+  async showLatest<T>(result: Promise<T>, edit: (result: T) => unknown): Promise<void> {
+    const asked = ++this.asked;
+    const value = await result;
+    if (asked === this.asked) this.show(() => edit(value));
+  }
+
   clear(): void {
+    this.asked++;
     const { tx } = this;
     this.tx = null;
     tx?.cancel();
