@@ -27,9 +27,14 @@ export default defineConfig({
           ...patient,
           name: 'node',
           environment: 'node',
+          isolate: false,
           include: ['src/**/*.test.ts', 'host/**/*.test.ts', 'engine/**/*.test.ts', 'test/unit/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts', 'node_modules/**'],
-          setupFiles: [...patient.setupFiles, 'test/fixtures/same-cases.ts'],
+          setupFiles: [
+            ...patient.setupFiles,
+            'test/fixtures/same-cases.ts',
+            'test/fixtures/fresh-modules.ts',
+          ],
         },
       },
       {

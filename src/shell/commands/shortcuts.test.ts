@@ -1,4 +1,4 @@
-import { describe, expect, test, vi } from 'vitest';
+import { afterAll, describe, expect, test, vi } from 'vitest';
 
 const press = (
   code: string,
@@ -18,6 +18,8 @@ async function load(isMac: boolean) {
   vi.doMock('../../base/platform', () => ({ IS_MAC: isMac }));
   return import('./shortcuts');
 }
+
+afterAll(() => vi.doUnmock('../../base/platform'));
 
 describe('away from macOS', () => {
   test('a written shortcut equals the press that it describes', async () => {
