@@ -1,4 +1,5 @@
 import { clamp } from '../../base/numbers';
+import type { StyleFields } from '../../core/document/node';
 import type { GradientPaint } from '../../core/document/paint-types';
 import { flattenSubpath } from '../../core/geometry/curves';
 import type { Point, Subpath } from '../../core/geometry/types';
@@ -13,13 +14,17 @@ export interface StrokeBand {
 }
 
 /** What the bands of a stroke depend on beside its line. */
-export interface BandStyle {
-  strokeWidth: number;
-  strokeCap?: 'butt' | 'round' | 'square';
-  miterLimit?: number;
+export type BandStyle = Pick<StyleFields, 'strokeWidth'> &
+  Partial<Pick<StyleFields, 'strokeCap' | 'strokeJoin' | 'miterLimit' | 'strokeAlign'>>;
+
+export interface BandLayout {
+  /** How far the bands reach beyond the stroke, for whoever cuts them to its shape. Finer ones than that aren't made. */
+  bleed?: number;
+  /** Each band lies under the next one as well. Absent means where none of them is translucent. */
+  overlap?: boolean;
 }
 
-/** A line made ready for being followed at a distance. */
+/** A line made ready for being followed at a distance; a closed one comes with the round before its start. */
 export interface StrokeSpine {
   pts: readonly Point[];
   /** Across the line at each point, longer where it bends, so that lines beside it meet in corners. */
@@ -35,83 +40,77 @@ interface Polyline {
   closed: boolean;
 }
 
-/** A share of the offset by which each end of a band is longer. */
-type Extension = readonly [first: number, second: number];
+/** The lines beside the spine between which a stroke lies. */
+type Sides = readonly [from: number, to: number];
 
 const NEAR = 1e-6;
-const NO_EXTENSION: Extension = [0, 0];
 
-/** The polygons that together paint a stroke with a gradient that runs from end to end, or from edge to edge. */
+/** The polygons that together cover a stroke with a gradient that runs from end to end, or from edge to edge. */
 export function strokeGradientBands(
   subpaths: readonly Subpath[],
   gradient: GradientPaint,
   style: BandStyle,
+  layout: BandLayout = {},
 ): StrokeBand[] {
-  const half = style.strokeWidth / 2;
+  const { strokeWidth: width, strokeAlign = 'center', strokeCap = 'butt' } = style;
   const mode = strokeGradientMode(gradient);
   const stops = sortStops(gradient.stops);
-  if (!(half > 0) || mode === 'within' || !stops.length) return [];
-  const opaque = stops.every(({ opacity = 1 }) => opacity >= 1);
+  if (!(width > 0) || mode === 'within' || !stops.length) return [];
+  const { bleed = 0, overlap = stops.every(({ opacity = 1 }) => opacity >= 1) } = layout;
   const colored = (points: Point[], t: number): StrokeBand => ({
     points,
     ...gradientColorAt(stops, clamp(t, 0, 1)),
   });
-  const bandsOf = mode === 'along' ? bandsAlong : bandsAcross;
-  return strokeGradientPolylines(subpaths, clamp(half / 8, 0.05, 0.5)).flatMap(polyline => {
-    const spine = buildStrokeSpine(polyline, style.miterLimit);
-    return spine.length > NEAR ? bandsOf(spine, half, style.strokeCap ?? 'butt', opaque, colored) : [];
+  const polylines = strokeGradientPolylines(subpaths, clamp(width / 16, 0.05, 0.5));
+  return polylines.flatMap(polyline => {
+    const spine = buildStrokeSpine(polyline, style);
+    if (!(spine.length > NEAR)) return [];
+    const aligned = polyline.closed && strokeAlign !== 'center';
+    const positive = aligned && isInside(polylines, polyline) === (strokeAlign === 'inside');
+    const sides: Sides = aligned ? (positive ? [0, width] : [-width, 0]) : [-width / 2, width / 2];
+    const cap = bleed + (strokeCap === 'butt' ? 0 : width / 2);
+    const bandsOf = mode === 'along' ? bandsAlong : bandsAcross;
+    return bandsOf(spine, sides, { cap: polyline.closed ? 0 : cap, bleed, overlap }, colored);
   });
 }
 
 type Colored = (points: Point[], t: number) => StrokeBand;
+type Reach = Required<BandLayout> & { cap: number };
 
 function bandsAlong(
   spine: StrokeSpine,
-  half: number,
-  cap: string,
-  opaque: boolean,
+  [side0, side1]: Sides,
+  { cap, bleed, overlap }: Reach,
   colored: Colored,
 ): StrokeBand[] {
   const { length, closed } = spine;
-  const count = clamp(Math.ceil(length / 1.5), 2, 256);
+  const count = clamp(Math.ceil(length / Math.max(1.5, bleed)), 2, 256);
   const step = length / count;
-  // Opaque bands lie under the next one as well, or hairlines would show between them.
-  const overlap = opaque ? step : 0;
-  const square = !closed && cap === 'square' ? half : 0;
-  const bands = Array.from({ length: count }, (_, k) => {
+  return Array.from({ length: count }, (_, k) => {
     const last = k === count - 1;
-    const to = Math.min(length, (k + 1) * step + (last ? 0 : overlap));
-    const ext0: Extension = k === 0 ? [square, square] : NO_EXTENSION;
-    const ext1: Extension = last ? [square, square] : NO_EXTENSION;
-    return colored(spineBandPolygon(spine, k * step, to, -half, half, ext0, ext1), (k + 0.5) / count);
+    // Without lying under their neighbours, bands would have hairlines between them.
+    const from = closed && overlap && k === 0 ? -step : k * step;
+    const to = last ? length : (k + (overlap ? 2 : 1)) * step;
+    const ends = [k === 0 ? cap : 0, last ? cap : 0] as const;
+    return colored(
+      spineBandPolygon(spine, from, to, [side0 - bleed, side1 + bleed], ends),
+      (k + 0.5) / count,
+    );
   });
-  if (closed || cap !== 'round') return bands;
-  return [
-    ...bands,
-    colored(roundCapPolygon(spine, 0, half, -1), 0),
-    colored(roundCapPolygon(spine, length, half, 1), 1),
-  ];
 }
 
 function bandsAcross(
   spine: StrokeSpine,
-  half: number,
-  cap: string,
-  opaque: boolean,
+  [side0, side1]: Sides,
+  { cap, bleed, overlap }: Reach,
   colored: Colored,
 ): StrokeBand[] {
-  const count = clamp(Math.ceil((2 * half) / 0.5), 2, 64);
-  const step = (2 * half) / count;
-  const overlap = opaque ? step : 0;
-  const reach = (offset: number): number => {
-    if (spine.closed || cap === 'butt') return 0;
-    return cap === 'round' ? Math.sqrt(Math.max(0, half * half - offset * offset)) : half;
-  };
+  const count = clamp(Math.ceil((side1 - side0) / Math.max(0.5, bleed / 2)), 2, 64);
+  const step = (side1 - side0) / count;
   return Array.from({ length: count }, (_, k) => {
-    const from = -half + k * step;
-    const to = Math.min(half, from + step + (k === count - 1 ? 0 : overlap));
-    const ext: Extension = [reach(from), reach(to)];
-    return colored(spineBandPolygon(spine, 0, spine.length, from, to, ext, ext), (k + 0.5) / count);
+    const from = side0 + k * step - (k === 0 ? bleed : 0);
+    const to = k === count - 1 ? side1 + bleed : side0 + (k + (overlap ? 2 : 1)) * step;
+    return colored(spineBandPolygon(spine, 0, spine.length, [from, to], [cap, cap]), (k + 0.5) / count);
   });
 }
 
@@ -128,30 +127,44 @@ export function strokeGradientPolylines(subpaths: readonly Subpath[], tolerance:
   });
 }
 
-export function buildStrokeSpine({ points, closed }: Polyline, miterLimit?: number): StrokeSpine {
+export function buildStrokeSpine({ points, closed }: Polyline, style: Partial<BandStyle> = {}): StrokeSpine {
   const { length: count } = points;
-  const limit = clamp(miterLimit || 4, 1, 8);
   const segments = closed ? count : count - 1;
+  const lengths: number[] = [];
   const across = Array.from({ length: segments }, (_, i) => {
     const [a, b] = [points[i], points[(i + 1) % count]];
-    const length = distance(a, b) || 1;
+    lengths.push(distance(a, b));
+    const length = lengths[i] || 1;
     return { x: -(b.y - a.y) / length, y: (b.x - a.x) / length };
   });
-  const normals = points.map((_, i) => {
-    const before = across[closed ? (i - 1 + segments) % segments : i - 1];
-    const after = across[closed ? i : Math.min(i, segments - 1)];
-    if (!before || (!closed && i === count - 1)) return after;
-    const [x, y] = [before.x + after.x, before.y + after.y];
-    const length = Math.hypot(x, y);
-    if (length < NEAR) return after;
-    const cosine = (x * after.x + y * after.y) / length;
-    const scale = Math.min(limit, 1 / Math.max(0.001, cosine)) / length;
-    return { x: x * scale, y: y * scale };
-  });
-  const dist = [0];
-  for (let i = 1; i < count; i++) dist.push(dist[i - 1] + distance(points[i - 1], points[i]));
-  const length = dist[count - 1] + (closed ? distance(points[count - 1], points[0]) : 0);
-  return { pts: points, normals, dist, length, closed };
+  const length = lengths.reduce((sum, each) => sum + each, 0);
+  const spine = { pts: [] as Point[], normals: [] as Point[], dist: [] as number[], length, closed };
+  let at = closed ? -length : 0;
+  for (let i = 0; i <= (closed ? 2 : 1) * segments; i++) {
+    const before = closed || i > 0 ? across[(i - 1 + segments) % segments] : across[0];
+    const after = closed || i < segments ? across[i % segments] : before;
+    for (const normal of cornerNormals(before, after, style)) {
+      spine.pts.push(points[i % count]);
+      spine.normals.push(normal);
+      spine.dist.push(at);
+    }
+    at += lengths[i % segments];
+  }
+  return spine;
+}
+
+/**
+ * Where lines beside two segments meet, for a distance of 1. Sharp corners that aren't drawn to their point get two
+ * places, far enough out to hold a rounded corner.
+ */
+function cornerNormals(before: Point, after: Point, style: Partial<BandStyle>): Point[] {
+  const { strokeJoin = 'miter', miterLimit = 10 } = style;
+  const cosine = before.x * after.x + before.y * after.y;
+  const sharpness = Math.sqrt(2 / Math.max(1e-9, 1 + cosine));
+  if (cosine >= 0 || (strokeJoin === 'miter' && sharpness <= miterLimit))
+    return [{ x: (before.x + after.x) / (1 + cosine), y: (before.y + after.y) / (1 + cosine) }];
+  const outer = after.x * before.y - after.y * before.x < 0 ? -1 : 1;
+  return [ahead(before, before, outer), ahead(after, after, -outer)];
 }
 
 interface Sample {
@@ -159,75 +172,76 @@ interface Sample {
   normal: Point;
 }
 
-/** The line and its normal at a distance from the start; closed lines go round. */
-function spinePointAt({ pts, normals, dist, length, closed }: StrokeSpine, along: number): Sample {
-  const last = pts.length - 1;
-  const s = closed ? ((along % length) + length) % length : along;
-  if (s <= 0) return { point: pts[0], normal: normals[0] };
-  if (s >= dist[last]) {
-    if (!closed) return { point: pts[last], normal: normals[last] };
-    return between(pts[last], pts[0], normals[last], normals[0], (s - dist[last]) / (length - dist[last]));
-  }
-  let [low, high] = [0, last];
-  while (high - low > 1) {
-    const middle = (low + high) >> 1;
-    if (dist[middle] <= s) low = middle;
-    else high = middle;
-  }
-  return between(
-    pts[low],
-    pts[high],
-    normals[low],
-    normals[high],
-    (s - dist[low]) / (dist[high] - dist[low]),
-  );
+/** The line and its normal at a distance from the start, which lies between a point and the next one. */
+function spinePointAt({ pts, normals, dist }: StrokeSpine, index: number, along: number): Sample {
+  const i = clamp(index, 0, pts.length - 2);
+  const t = clamp((along - dist[i]) / (dist[i + 1] - dist[i] || 1), 0, 1);
+  const mix = (from: Point, to: Point) => ({
+    x: from.x + (to.x - from.x) * t,
+    y: from.y + (to.y - from.y) * t,
+  });
+  return { point: mix(pts[i], pts[i + 1]), normal: mix(normals[i], normals[i + 1]) };
 }
 
-/** The line from one distance to another with all its corners; a closed one may be followed past its start. */
+/** The line from one distance to another with all its corners. */
 function spineSamples(spine: StrokeSpine, from: number, to: number): Sample[] {
-  const { pts, normals, dist, length, closed } = spine;
-  const start = spinePointAt(spine, from);
-  // The end of a whole round is its start again.
-  const samples = [start];
-  const laps = closed ? [Math.floor(from / length), Math.floor(to / length)] : [0, 0];
-  for (let lap = laps[0]; lap <= laps[1]; lap++) {
-    for (let i = 0; i < pts.length; i++) {
-      const at = dist[i] + lap * length;
-      if (at > from && at < to) samples.push({ point: pts[i], normal: normals[i] });
-    }
-  }
-  samples.push(spinePointAt(spine, to));
+  const { pts, normals, dist } = spine;
+  // Of a corner with two places, the line starts with the second and ends with the first.
+  const first = countUpTo(dist, from + NEAR);
+  const samples = [spinePointAt(spine, first - 1, from)];
+  let i = first;
+  for (; i < pts.length && dist[i] < to - NEAR; i++) samples.push({ point: pts[i], normal: normals[i] });
+  samples.push(spinePointAt(spine, i - 1, to));
   return samples;
 }
 
-/** The area between two lines beside a stretch of the spine. */
+/** How many numbers of a rising list are no larger than the given one. */
+function countUpTo(list: readonly number[], limit: number): number {
+  let [low, high] = [0, list.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (list[middle] <= limit) low = middle + 1;
+    else high = middle;
+  }
+  return low;
+}
+
+/** The area between two lines beside a stretch of the spine, made longer at its ends. */
 function spineBandPolygon(
   spine: StrokeSpine,
   from: number,
   to: number,
-  side0: number,
-  side1: number,
-  ext0: Extension,
-  ext1: Extension,
+  sides: Sides,
+  ends: readonly [start: number, end: number],
 ): Point[] {
   const samples = spineSamples(spine, from, to);
   const [first, last] = [samples[0], samples.at(-1)!];
-  const edge = (offset: number, startExt: number, endExt: number): Point[] => {
+  const [one, other] = sides.map(offset => {
     const line = samples.map(({ point, normal }) => beside(point, normal, offset));
-    if (startExt) line.unshift(ahead(line[0], first.normal, -startExt));
-    if (endExt) line.push(ahead(line.at(-1)!, last.normal, endExt));
+    if (ends[0]) line.unshift(ahead(line[0], first.normal, -ends[0]));
+    if (ends[1]) line.push(ahead(line.at(-1)!, last.normal, ends[1]));
     return line;
-  };
-  return [...edge(side0, ext0[0], ext1[0]), ...edge(side1, ext0[1], ext1[1]).reverse()];
+  });
+  return [...one, ...other.reverse()];
 }
 
-/** Half a disc at an end of the line; `direction` is -1 at the start. */
-function roundCapPolygon(spine: StrokeSpine, at: number, half: number, direction: 1 | -1): Point[] {
-  const { point, normal } = spinePointAt(spine, at);
-  return Array.from({ length: 13 }, (_, i) => {
-    const angle = (Math.PI * i) / 12;
-    return ahead(beside(point, normal, half * Math.cos(angle)), normal, direction * half * Math.sin(angle));
-  });
+/** Whether the side of a closed line to which its normals point lies in the area of all lines. */
+function isInside(polylines: readonly Polyline[], { points }: Polyline): boolean {
+  let longest = 0;
+  const segment = (i: number) => [points[i], points[(i + 1) % points.length]] as const;
+  for (let i = 1; i < points.length; i++)
+    if (distance(...segment(i)) > distance(...segment(longest))) longest = i;
+  const [a, b] = segment(longest);
+  const away = 1e-4;
+  const x = (a.x + b.x) / 2 - (b.y - a.y) * away;
+  const y = (a.y + b.y) / 2 + (b.x - a.x) * away;
+  let inside = false;
+  for (const { points: list } of polylines)
+    list.forEach((p, i) => {
+      const q = list[(i + 1) % list.length];
+      if (p.y > y !== q.y > y && x < p.x + ((y - p.y) / (q.y - p.y)) * (q.x - p.x)) inside = !inside;
+    });
+  return inside;
 }
 
 function beside({ x, y }: Point, normal: Point, offset: number): Point {
@@ -237,14 +251,6 @@ function beside({ x, y }: Point, normal: Point, offset: number): Point {
 /** Moves a point forward along the line that the normal belongs to. */
 function ahead({ x, y }: Point, normal: Point, length: number): Point {
   return { x: x + normal.y * length, y: y - normal.x * length };
-}
-
-function between(a: Point, b: Point, normalA: Point, normalB: Point, t: number): Sample {
-  const mix = (from: Point, to: Point) => ({
-    x: from.x + (to.x - from.x) * t,
-    y: from.y + (to.y - from.y) * t,
-  });
-  return { point: mix(a, b), normal: mix(normalA, normalB) };
 }
 
 function distance(a: Point, b: Point): number {

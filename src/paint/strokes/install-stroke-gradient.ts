@@ -1,17 +1,23 @@
 import type { DocumentView } from '../../core/document/document-view';
 import { newVirtualId } from '../../core/document/ids';
-import type { Node, PathNode } from '../../core/document/node';
+import type { Node } from '../../core/document/node';
 import { DEFAULT_STYLE } from '../../core/document/node-defaults';
-import { makeAnchor, subpathLength } from '../../core/geometry/curves';
-import type { Anchor, Point } from '../../core/geometry/types';
+import type { Subpath } from '../../core/geometry/types';
 import { hasAppearance, isPathOrCompound } from '../../core/live/appearance';
+import { generateLive } from '../../core/live/generate-live';
 import { type GeneratedArtwork, registerLiveKind } from '../../core/live/live-kinds';
 import { hasPathEffectType } from '../../core/live/path-effect-registry';
-import { activePathEffects, effectSubpaths, pathEffectState } from '../../core/live/path-effects';
-import { arrowheadInsets, nodeArrowheadPaths, trimPathEnds } from '../model/arrowheads';
-import { gradientColorAt, isGradientPaint } from '../model/gradient';
-import { strokeGradientBands } from '../model/stroke-bands';
+import { clearPathEffectCaches, pathEffectState } from '../../core/live/path-effects';
+import { drawNode } from '../../core/render/draw-node';
+import { isGradientPaint } from '../model/gradient';
 import { strokeGradientMode } from '../model/stroke-gradient';
+import { drawStrokeGradient } from './draw-stroke-gradient';
+import {
+  type ColoredPiece,
+  gradientArrowheads,
+  gradientBands,
+  strokedSubpaths,
+} from './stroke-gradient-pieces';
 
 /** Draws gradients that run along or across a stroke, as many small pieces in one colour each. */
 export function installStrokeGradient(): void {
@@ -20,6 +26,11 @@ export function installStrokeGradient(): void {
     test: hasStrokeGradient,
     deps: () => [pathEffectState()],
     generate: generateStrokeGradient,
+    draw(context, doc, node, options) {
+      const { items, vdoc } = generateLive(doc, node);
+      if (node.fill) drawNode(context, vdoc ?? doc, items[0], options);
+      drawStrokeGradient(context, doc, node);
+    },
   });
 }
 
@@ -34,66 +45,68 @@ export function hasStrokeGradient(node: Node): boolean {
   );
 }
 
+/** The same as vector artwork, for clicks, files and Expand: the pieces in a group that the stroke's outline clips. */
 function generateStrokeGradient(doc: DocumentView, node: Node): GeneratedArtwork {
   const { stroke } = node;
   if (!isPathOrCompound(node) || !isGradientPaint(stroke)) return { items: [] };
-  const items: Node[] = [];
-  if (node.fill) items.push(fillOnly(node));
-  const piece = (anchors: Anchor[], color: string, opacity: number): void => {
-    items.push({
-      ...DEFAULT_STYLE,
-      id: newVirtualId(node.id),
-      source: node.id,
-      type: 'path',
-      name: '',
-      hidden: false,
-      locked: false,
-      anchors,
-      closed: true,
-      fill: { type: 'solid', color, ...(opacity < 1 && { opacity }) },
-      stroke: null,
-      strokeWidth: 0,
-    });
+  const extra = new Map<string, Node>();
+  const add = (record: object): string => {
+    const id = newVirtualId(node.id);
+    const base = { ...DEFAULT_STYLE, stroke: null, strokeWidth: 0, name: '', hidden: false, locked: false };
+    extra.set(id, { ...base, source: node.id, ...record, id } as Node);
+    return id;
   };
+  const addPiece = ({ subpath, color, opacity }: ColoredPiece): string =>
+    add({ type: 'path', ...subpath, fill: { type: 'solid', color, ...(opacity < 1 && { opacity }) } });
 
-  let subpaths = effectSubpaths(doc, node);
-  const arrows = nodeArrowheadPaths(node);
-  const { start, end } = arrowheadInsets(node);
-  if ((start || end) && subpaths.length === 1 && !activePathEffects(node))
-    subpaths = [{ ...subpaths[0], anchors: trimPathEnds(subpaths[0].anchors, start, end) }];
-  for (const { points, color, opacity } of strokeGradientBands(subpaths, stroke, node))
-    piece(
-      points.map(({ x, y }) => makeAnchor(x, y)),
-      color,
-      opacity,
-    );
-  for (const { anchors } of arrows) {
-    const { color, opacity } = gradientColorAt(stroke.stops, arrowPlace(node as PathNode, anchors[0]));
-    piece(anchors, color, opacity);
-  }
-  return { items, extra: new Map(items.map(item => [item.id, item])) };
+  const items = node.fill ? [add(fillOnly(node))] : [];
+  const outline = strokeOutline?.(node, strokedSubpaths(doc, node));
+  if (!strokeOutline) void loadOutlines();
+  // In one opacity, all pieces together are translucent instead of each: they may overlap without showing it.
+  const opacities = new Set(stroke.stops.map(({ opacity = 1 }) => opacity));
+  const [opacity] = opacities.size === 1 ? opacities : [1];
+  const bands = gradientBands(doc, node, { bleed: outline && 0.5, overlap: opacities.size === 1 });
+  const children = bands.map(band => addPiece(opacities.size === 1 ? { ...band, opacity: 1 } : band));
+  if (outline) children.push(addOutline(add, outline));
+  items.push(add({ type: 'group', children, clip: !!outline, fill: undefined, opacity }));
+  items.push(...gradientArrowheads(node).map(addPiece));
+  return { items, extra };
+}
+
+function addOutline(add: (record: object) => string, outline: readonly Subpath[]): string {
+  const members = outline.map(subpath => add({ type: 'path', ...subpath }));
+  return add({ type: 'compound', children: members, fillRule: 'nonzero', fill: null });
 }
 
 /** The object without its stroke, but in the shape that its path effects give it. */
-function fillOnly(node: Node): Node {
+function fillOnly(node: Node): object {
   return {
     ...node,
-    id: newVirtualId(node.id),
-    source: node.id,
     stroke: null,
     strokeWidth: 0,
     opacity: 1,
     blendMode: 'normal',
+    opacityMask: undefined,
     effects: (node.effects ?? []).filter(effect => hasPathEffectType(effect.type)),
     arrowStart: null,
     arrowEnd: null,
-  } as Node;
+  };
 }
 
-/** Which colour of the gradient an arrowhead has: that of its end, or the middle one when the gradient runs across. */
-function arrowPlace({ anchors, stroke }: PathNode, at: Point): number {
-  if (strokeGradientMode(stroke) === 'across') return 0.5;
-  const [first, last] = [anchors[0], anchors[anchors.length - 1]];
-  const away = ({ x, y }: Point) => Math.hypot(at.x - x, at.y - y);
-  return away(first) < away(last) && subpathLength(anchors, false) > 0 ? 0 : 1;
+/** Set once the geometry engine has come, which only those need who have such a stroke. */
+let strokeOutline: typeof import('./stroke-outline').strokeOutline | null = null;
+let loading = false;
+
+async function loadOutlines(): Promise<void> {
+  if (loading) return;
+  loading = true;
+  try {
+    const outlines = await import('./stroke-outline');
+    await outlines.prepareOutlines();
+    strokeOutline = outlines.strokeOutline;
+    clearPathEffectCaches();
+  } catch {
+    // The pieces are shown as they are; the next object asks again.
+    loading = false;
+  }
 }

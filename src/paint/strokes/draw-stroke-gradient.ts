@@ -1,0 +1,101 @@
+import { sharedBounds } from '../../core/bounds/node-bounds';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
+import { matrixScaleFactor } from '../../core/geometry/matrix';
+import type { Subpath } from '../../core/geometry/types';
+import { effectSubpaths } from '../../core/live/path-effects';
+import { contextMatrix, devicePixelRect } from '../../core/render/device-rect';
+import { effectPath, fillRuleOf } from '../../core/render/node-path';
+import { type OffscreenLayer, offscreenLayerPool } from '../../core/render/offscreen-layers';
+import { translucent } from '../../core/render/paint-style';
+import { strokeAligned } from '../../core/render/stroke-path';
+import { tracedPath } from '../../core/render/trace-path';
+import { trimmedStrokeDrawPath } from './install-stroke-shapes';
+import { type ColoredPiece, gradientArrowheads, gradientBands } from './stroke-gradient-pieces';
+
+/** What a node's gradient is drawn with at about one scale. */
+interface Pieces {
+  bleed: number;
+  subpaths: readonly Subpath[];
+  bands: DrawnPiece[];
+  arrowheads: DrawnPiece[];
+  /** The node with a plain stroke. */
+  plain: Node;
+}
+
+interface DrawnPiece {
+  path: Path2D;
+  color: string;
+  opaque: boolean;
+}
+
+const drawn = new WeakMap<Node, Pieces>();
+
+/**
+ * Draws a stroke with a gradient along or across it: the colours on a layer of their own, and of these what the same
+ * stroke covers in one colour. So it has its dashes, ends, corners and side, and no lines between the colours.
+ */
+export function drawStrokeGradient(context: CanvasRenderingContext2D, doc: DocumentView, node: Node): void {
+  const path = effectPath(doc, node);
+  const matrix = contextMatrix(context);
+  const { plain, bands, arrowheads } = piecesOf(doc, node, matrixScaleFactor(matrix));
+  const bounds = path && sharedBounds(doc, plain, 'painted');
+  const rect = bounds && devicePixelRect(context, bounds, 0);
+  if (!path || !rect) return;
+  const [a, b, c, d, e, f] = matrix;
+  const colors = offscreenLayerPool.acquire(rect.w, rect.h);
+  const shape = offscreenLayerPool.acquire(rect.w, rect.h);
+  try {
+    for (const layer of [colors, shape]) layer.context.setTransform(a, b, c, d, e - rect.x, f - rect.y);
+    for (const band of bands) replace(colors, band);
+    shape.context.strokeStyle = '#000';
+    strokeAligned(shape.context, doc, plain, trimmedStrokeDrawPath(node) ?? path, fillRuleOf(node));
+    colors.context.save();
+    colors.context.resetTransform();
+    colors.context.globalCompositeOperation = 'destination-in';
+    colors.context.drawImage(shape.canvas, 0, 0);
+    colors.context.restore();
+    for (const arrowhead of arrowheads) replace(colors, arrowhead);
+    context.save();
+    context.resetTransform();
+    context.drawImage(colors.canvas, rect.x, rect.y);
+    context.restore();
+  } finally {
+    offscreenLayerPool.release(shape);
+    offscreenLayerPool.release(colors);
+  }
+}
+
+/** Puts a colour in the place of whatever a layer shows there; at soft edges both add up to the whole. */
+function replace({ context }: OffscreenLayer, { path, color, opaque }: DrawnPiece): void {
+  if (!opaque) {
+    context.globalCompositeOperation = 'destination-out';
+    context.fillStyle = '#000';
+    context.fill(path);
+  }
+  context.globalCompositeOperation = opaque ? 'source-over' : 'lighter';
+  context.fillStyle = color;
+  context.fill(path);
+}
+
+function piecesOf(doc: DocumentView, node: Node, scale: number): Pieces {
+  const subpaths = effectSubpaths(doc, node);
+  // Some pixels more than the stroke, at a scale that stays the same while the view is zoomed a little.
+  const bleed = 2 ** Math.ceil(1 - Math.log2(Math.max(scale, 1e-6)));
+  const known = drawn.get(node);
+  if (known?.bleed === bleed && known.subpaths === subpaths) return known;
+  const ready = ({ subpath, color, opacity }: ColoredPiece): DrawnPiece => ({
+    path: tracedPath([subpath]),
+    color: translucent(color, opacity),
+    opaque: opacity >= 1,
+  });
+  const pieces: Pieces = {
+    bleed,
+    subpaths,
+    bands: gradientBands(doc, node, { bleed, overlap: true }).map(ready),
+    arrowheads: gradientArrowheads(node).map(ready),
+    plain: { ...node, fill: null, stroke: { type: 'solid', color: '#000000' } } as Node,
+  };
+  drawn.set(node, pieces);
+  return pieces;
+}
