@@ -1,7 +1,7 @@
 import { absoluteGradient, hasGradientVector, isGradientPaint } from '../../paint/model/gradient';
-import type { Paint } from '../document/paint-types';
-import { applyMatrix, IDENTITY_MATRIX, multiplyMatrix } from '../geometry/matrix';
-import type { Matrix, Rect } from '../geometry/types';
+import type { Paint, RadialPaint } from '../document/paint-types';
+import { applyLinear, applyMatrix, IDENTITY_MATRIX, multiplyMatrix } from '../geometry/matrix';
+import type { Matrix, Point, Rect } from '../geometry/types';
 import type { TransformOptions } from './transform-options';
 
 /** Bounds, or a function that is called only when they are needed. */
@@ -30,8 +30,36 @@ export function transformPaint<P extends Paint | null | undefined>(
     placed = absoluteGradient(paint, frame);
   }
   const start = applyMatrix(matrix, placed.x1!, placed.y1!);
+  if (placed.type === 'radial')
+    return { ...placed, x1: start.x, y1: start.y, ...ellipseAfter(placed, matrix, start) };
   const end = applyMatrix(matrix, placed.x2!, placed.y2!);
   return { ...placed, x1: start.x, y1: start.y, x2: end.x, y2: end.y };
+}
+
+/**
+ * The end, proportions and focal point of a radial gradient whose outer edge went through a matrix: an ellipse stays
+ * one, but its axes are others. Of both new axes, the one that lies closer to the old end becomes the main one.
+ */
+function ellipseAfter(paint: RadialPaint, matrix: Readonly<Matrix>, center: Point): Partial<RadialPaint> {
+  const { aspect: ratio = 1, focal } = paint;
+  const [dx, dy] = [paint.x2! - paint.x1!, paint.y2! - paint.y1!];
+  const along = applyLinear(matrix, dx, dy);
+  const across = applyLinear(matrix, -dy * ratio, dx * ratio);
+  const difference = along.x ** 2 + along.y ** 2 - across.x ** 2 - across.y ** 2;
+  const product = 2 * (along.x * across.x + along.y * across.y);
+  const turn = Math.atan2(difference < 0 ? -product : product, Math.abs(difference)) / 2;
+  const [cos, sin] = [Math.cos(turn), Math.sin(turn)];
+  const main = { x: along.x * cos + across.x * sin, y: along.y * cos + across.y * sin };
+  const other = { x: across.x * cos - along.x * sin, y: across.y * cos - along.y * sin };
+  const length = Math.hypot(main.x, main.y);
+  const aspect = length ? Math.hypot(other.x, other.y) / length : ratio;
+  const mirrored = main.x * other.y - main.y * other.x < 0 ? -1 : 1;
+  return {
+    x2: center.x + main.x,
+    y2: center.y + main.y,
+    ...(Math.abs(aspect - ratio) > 1e-9 && { aspect }),
+    ...(focal && { focal: [focal[0] * cos + focal[1] * sin, (focal[1] * cos - focal[0] * sin) * mirrored] }),
+  };
 }
 
 /** Whether a matrix does nothing but move, but for rounding errors. */

@@ -1,17 +1,19 @@
 import { describe, expect, it } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { gradientGeometry, radialFocalOffset } from '../../paint/model/gradient';
 import { createCompound, createGroup, createText } from '../document/create-node';
 import type { PathNode } from '../document/node';
-import type { Paint } from '../document/paint-types';
-import { rotateMatrix, scaleMatrix, translateMatrix } from '../geometry/matrix';
+import type { Paint, RadialPaint } from '../document/paint-types';
+import { applyMatrix, rotateMatrix, scaleMatrix, translateMatrix } from '../geometry/matrix';
 import { liveShapeOutline } from '../geometry/shapes';
-import type { LiveShape, Matrix } from '../geometry/types';
+import type { LiveShape, Matrix, Point } from '../geometry/types';
 import { registerLiveKind } from '../live/live-kinds';
 import { geometricBounds } from './node-bounds';
 import { transformHooks } from './transform-hooks';
 import { liveShapeTransform } from './transform-live-shape';
 import { collectSubtree, transformNodes, transformSubtreePaints } from './transform-nodes';
 import type { TransformOptions } from './transform-options';
+import { transformPaint } from './transform-paint';
 
 const rect: LiveShape = { kind: 'rect', cx: 10, cy: 10, w: 20, h: 10 };
 const ellipse: LiveShape = { kind: 'ellipse', cx: 0, cy: 0, w: 20, h: 10 };
@@ -98,6 +100,41 @@ function transformed(extra: Partial<PathNode>, matrix: Matrix, options: Transfor
 }
 
 describe('nodes', () => {
+  it('take radial gradients through any matrix as if they were painted on', () => {
+    const paint = {
+      ...gradient,
+      type: 'radial',
+      ...{ x1: 3, y1: 4, x2: 9, y2: 12, aspect: 0.4, focal: [0.5, -0.3] },
+    } as RadialPaint;
+    const focus = (radial: RadialPaint) => {
+      const { x, y } = radialFocalOffset(radial, gradientGeometry(radial, { x: 0, y: 0, w: 1, h: 1 }));
+      return { x: radial.x1! + x, y: radial.y1! + y };
+    };
+    /** 0 in the centre, 1 on the outer edge. */
+    const place = ({ x1, y1, x2, y2, aspect = 1 }: RadialPaint, { x, y }: Point) => {
+      const [ax, ay, dx, dy] = [x2! - x1!, y2! - y1!, x - x1!, y - y1!];
+      return Math.hypot(dx * ax + dy * ay, (dy * ax - dx * ay) / aspect) / (ax * ax + ay * ay);
+    };
+    const matrices: Matrix[] = [
+      [2, 0, 0, 1, 5, 0],
+      [-1, 0, 0, 3, 0, 0],
+      [1, 0.7, -0.2, 0.5, 0, 9],
+      [0, 1, 1, 0, 0, 0],
+    ];
+    for (const matrix of matrices) {
+      const moved = transformPaint(paint, matrix);
+      const [before, after] = [applyMatrix(matrix, focus(paint).x, focus(paint).y), focus(moved)];
+      expect([after.x, after.y]).toEqual([expect.closeTo(before.x), expect.closeTo(before.y)]);
+      for (const [x, y] of [
+        [0, 0],
+        [9, 12],
+        [-5, 20],
+      ])
+        expect(place(moved, applyMatrix(matrix, x, y))).toBeCloseTo(place(paint, { x, y }));
+    }
+    expect(transformPaint({ ...paint, aspect: undefined }, rotateMatrix(30)).aspect).toBeUndefined();
+  });
+
   it('keep relative gradients while they only move', () => {
     expect(transformed({ fill: gradient }, translateMatrix(5, 0)).fill).toBe(gradient);
     expect(transformed({ fill: gradient }, rotateMatrix(90)).fill).toMatchObject({
