@@ -3,11 +3,11 @@ import type { Document } from '../core/document/document';
 import type { LayerNode } from '../core/document/node';
 import { canvasRenderHooks } from '../core/render/canvas-hooks';
 import type { App } from '../shell/app/app';
+import { lazyPanel } from '../shell/panels/lazy-panel';
 import { type ClipboardHook, clipboardHooks } from '../tools/operations/clipboard-hooks';
 import { LAYER_COMMANDS } from './layer-commands';
 import { insertNewLayer } from './layer-operations';
 import { LAYERS_MENU_COMMANDS } from './layers-menu-commands';
-import { LayersPanel } from './layers-panel';
 
 declare module '../core/document/preferences' {
   interface PreferenceValues {
@@ -24,7 +24,12 @@ declare module '../tools/operations/clipboard-hooks' {
 
 /** Installs the Layers panel and the commands that make layers. */
 export function installLayers(app: App): void {
-  app.registerPanel(LayersPanel);
+  app.registerPanel(
+    lazyPanel(
+      { id: 'layers', title: 'Layers', icon: 'layers', placement: 'dock' },
+      async () => (await import('./layers-panel')).LayersPanel,
+    ),
+  );
   app.commands.register(LAYER_COMMANDS);
 }
 

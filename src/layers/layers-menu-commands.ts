@@ -21,12 +21,13 @@ import {
   toggleOtherLayers,
 } from './layer-operations';
 import { type LayerOptionValues, layerFields, openLayerOptions, openObjectOptions } from './layer-options';
+import { makeOrReleaseMask } from './layer-row-actions';
 import type { LayersPanel } from './layers-panel';
+import { editLayersPanelOptions } from './layers-panel-options';
+import { openLayerRows } from './open-rows';
 import { activateLayer, dropUnreachable, pickedLayers, targetLayers } from './picked-layers';
 
 const LONGEST_SUBJECT = 24;
-
-const layersPanel = (app: App) => app.dock.panels.get('layers') as LayersPanel | undefined;
 
 const hasSeveralLayers = ({ editor }: App) => !!editor && editor.doc.layers.length > 1;
 
@@ -61,7 +62,7 @@ export const LAYERS_MENU_COMMANDS: readonly Command[] = [
     id: 'layers.clipMask',
     label: 'Make/Release Clipping Mask',
     enabled: hasEditor,
-    run: app => layersPanel(app)?.clipButton(),
+    run: onEditor((editor, app) => makeOrReleaseMask(editor, app)),
   },
   {
     id: 'layers.isolate',
@@ -76,9 +77,10 @@ export const LAYERS_MENU_COMMANDS: readonly Command[] = [
     id: 'layers.locate',
     label: 'Locate Object',
     enabled: hasSelectedObjects,
-    run: onEditor((editor, app) => {
+    run: onEditor(async (editor, app) => {
       app.openPanel('layers');
-      layersPanel(app)?.locate(editor.topSelection().at(-1)!);
+      const panel = await app.dock.panels.get('layers')?.loaded();
+      (panel as LayersPanel | undefined)?.locate(editor.topSelection().at(-1)!);
     }),
   },
   { id: 'layers.merge', label: 'Merge Selected', enabled: hasSeveralTargets, run: onEditor(merge) },
@@ -123,7 +125,14 @@ export const LAYERS_MENU_COMMANDS: readonly Command[] = [
     checked: ({ prefs }) => prefs.get('pasteRemembersLayers'),
     run: ({ prefs }) => prefs.set('pasteRemembersLayers', !prefs.get('pasteRemembersLayers')),
   },
-  { id: 'layers.panelOptions', label: 'Panel Options...', run: app => layersPanel(app)?.panelOptions() },
+  {
+    id: 'layers.panelOptions',
+    label: 'Panel Options...',
+    run: async app => {
+      await editLayersPanelOptions(app);
+      app.dock.update();
+    },
+  },
 ];
 
 /** What the commands' labels name: the topmost selected object, else the topmost target layer. */
@@ -190,7 +199,7 @@ async function newSublayer(editor: Editor, app: App): Promise<void> {
       ...(template && { print: false }),
     }),
   );
-  layersPanel(app)?.expanded.add(parent);
+  openLayerRows(app).add(parent);
   activateLayer(editor, layer.id);
 }
 
@@ -257,7 +266,7 @@ function collect(editor: Editor, app: App): void {
     collectInNewLayer(doc, layerCommandTargets(editor), isolation),
   );
   if (!layer) return;
-  for (const node of doc.ancestors(layer)) layersPanel(app)?.expanded.add(node.id);
+  for (const node of doc.ancestors(layer)) openLayerRows(app).add(node.id);
   activateLayer(editor, layer);
   dropUnreachable(editor);
 }
@@ -288,7 +297,7 @@ function releaseCommand(id: string, label: string, mode: 'sequence' | 'build'): 
       });
       const parent = layers[0] && doc.parentOf(layers[0]);
       if (!parent) return;
-      layersPanel(app)?.expanded.add(parent.id);
+      openLayerRows(app).add(parent.id);
       dropUnreachable(editor);
       editor.emit('active-layer');
     }),

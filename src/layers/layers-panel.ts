@@ -1,6 +1,5 @@
 import { clamp } from '../base/numbers';
 import type { LayerNode, Node } from '../core/document/node';
-import { VersionedSet } from '../core/document/versioned';
 import type { Editor } from '../core/editor/editor';
 import { displayName } from '../core/live/display-name';
 import type { MenuSpec } from '../shell/commands/menu-types';
@@ -25,12 +24,8 @@ import { LayerRowSource } from './layer-row-source';
 import type { LayerRowState, RowAct } from './layer-row-view';
 import { type LayerRows, listedChildren } from './layer-rows';
 import { LayerThumbnails } from './layer-thumbnails';
-import {
-  editLayersPanelOptions,
-  type LayersPanelOptions,
-  layerRowHeight,
-  layersPanelOptions,
-} from './layers-panel-options';
+import { type LayersPanelOptions, layerRowHeight, layersPanelOptions } from './layers-panel-options';
+import { openLayerRows } from './open-rows';
 import { activateLayer, pickedLayers } from './picked-layers';
 import './layers-panel.css';
 
@@ -40,13 +35,7 @@ const isExtending = ({ shiftKey, metaKey, ctrlKey }: Keys) => shiftKey || metaKe
 
 /** The layers of the active document with all that they hold, however much that is. */
 export class LayersPanel extends Panel {
-  static override readonly id = 'layers';
-  static override readonly title = 'Layers';
-  static override readonly icon = 'layers';
-  static override readonly placement = 'dock';
-
-  /** The ids of the open rows of all documents. */
-  readonly expanded = new VersionedSet<string>();
+  readonly expanded = openLayerRows(this.app);
   focusIndex = 0;
 
   private filter = '';
@@ -260,11 +249,6 @@ export class LayersPanel extends Panel {
 
   layerOptions(layer: LayerNode): Promise<void> {
     return openLayerOptions(this.app, layer);
-  }
-
-  async panelOptions(): Promise<void> {
-    await editLayersPanelOptions(this.app);
-    this.update();
   }
 
   private showRows(): void {

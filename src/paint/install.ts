@@ -1,16 +1,15 @@
 import type { App } from '../shell/app/app';
 import { lazyPanel } from '../shell/panels/lazy-panel';
-import { ColorPanel, followColorMode } from './color/color-panel';
+import type { PanelClass } from '../shell/panels/panel';
+import { lazyTool } from '../tools/base/lazy-tool';
+import { followColorMode } from './color/follow-color-mode';
 import { registerPaintIcons } from './focus/paint-icons';
 import { installRecentColors } from './focus/recent-colors';
 import { installFreeformGradients } from './freeform/install-freeform-gradients';
-import { GradientTool } from './gradient/gradient-tool';
 import { openColorPicker } from './picker/open-color-picker';
 import { installStrokeGradient } from './strokes/install-stroke-gradient';
 import { installStrokeShapes } from './strokes/install-stroke-shapes';
-import { StrokePanel } from './strokes/stroke-panel';
 import { followSwatches } from './swatches/follow-swatches';
-import { SwatchesPanel } from './swatches/swatches-panel';
 
 declare module '../core/document/preferences' {
   interface PreferenceValues {
@@ -19,18 +18,43 @@ declare module '../core/document/preferences' {
   }
 }
 
+const PANELS: readonly PanelClass[] = [
+  lazyPanel(
+    { id: 'color', title: 'Color', icon: 'palette', shortcut: 'F6' },
+    async () => (await import('./color/color-panel')).ColorPanel,
+  ),
+  lazyPanel(
+    { id: 'swatches', title: 'Swatches', icon: 'swatches' },
+    async () => (await import('./swatches/swatches-panel')).SwatchesPanel,
+  ),
+  lazyPanel(
+    { id: 'stroke', title: 'Stroke', icon: 'stroke-panel', shortcut: 'Mod+F10' },
+    async () => (await import('./strokes/stroke-panel')).StrokePanel,
+  ),
+  lazyPanel(
+    { id: 'gradient', title: 'Gradient', icon: 'paint-gradient', shortcut: 'Mod+F9' },
+    async () => (await import('./gradient/gradient-panel')).GradientPanel,
+  ),
+];
+
 /** Installs the panels, the tool and the dialog that colour artwork, and what draws their paints. */
 export function installPaintPanels(app: App): void {
   registerPaintIcons();
   installStrokeShapes(app);
-  for (const panel of [ColorPanel, SwatchesPanel, StrokePanel]) app.registerPanel(panel);
-  app.registerPanel(
-    lazyPanel(
-      { id: 'gradient', title: 'Gradient', icon: 'paint-gradient', shortcut: 'Mod+F9' },
-      async () => (await import('./gradient/gradient-panel')).GradientPanel,
+  for (const panel of PANELS) app.registerPanel(panel);
+  app.registerTool(
+    lazyTool(
+      {
+        id: 'gradient',
+        label: 'Gradient Tool',
+        shortcut: 'G',
+        icon: 'tool-gradient',
+        hint: 'Drag across an object to set its gradient | Drag stops on the bar, click the bar to add one, Alt-drag copies a stop, double-click edits it | Shift constrains to 45 degrees',
+        cursor: 'var(--cursor-gradient)',
+      },
+      async () => (await import('./gradient/gradient-tool')).GradientTool,
     ),
   );
-  app.registerTool(GradientTool);
   installRecentColors(app);
   installFreeformGradients(app);
   installStrokeGradient();

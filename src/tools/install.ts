@@ -2,22 +2,11 @@ import './cursors.css';
 import type { App } from '../shell/app/app';
 import { lazyTool } from './base/lazy-tool';
 import type { ToolClass } from './base/tool';
-import { AddAnchorPointTool, AnchorPointTool, DeleteAnchorPointTool } from './drawing/anchor-tools';
-import { ArcTool } from './drawing/arc-tool';
 import { EllipseTool, RectangleTool, RoundedRectangleTool } from './drawing/box-shape-tools';
-import { CurvatureTool } from './drawing/curvature-tool';
-import { PolarGridTool, RectangularGridTool } from './drawing/grid-tools';
-import { LineSegmentTool } from './drawing/line-tool';
 import { PenTool } from './drawing/pen-tool';
-import { PolygonTool, StarTool } from './drawing/polygon-and-star-tools';
 import { DirectSelectionTool } from './selection/direct-selection-tool';
-import { GroupSelectionTool } from './selection/group-selection-tool';
-import { LassoTool } from './selection/lasso-tool';
 import { SelectionTool } from './selection/selection-tool';
-import { ReflectTool, RotateTool, ScaleTool, ShearTool } from './transform/transform-tools';
-import { EyedropperTool } from './view/eyedropper-tool';
 import { HandTool } from './view/hand-tool';
-import { RotateViewTool } from './view/rotate-view-tool';
 import { ZoomTool } from './view/zoom-tool';
 
 /**
@@ -26,20 +15,116 @@ import { ZoomTool } from './view/zoom-tool';
 const TOOL_CLASSES: readonly ToolClass[] = [
   SelectionTool,
   DirectSelectionTool,
-  GroupSelectionTool,
-  LassoTool,
+  lazyTool(
+    {
+      id: 'group-selection',
+      label: 'Group Selection Tool',
+      icon: 'tool-group-selection',
+      hint: 'Click to select an object inside a group | Click again to add the next group up',
+      cursor: 'var(--cursor-direct)',
+    },
+    async () => (await import('./selection/group-selection-tool')).GroupSelectionTool,
+  ),
+  lazyTool(
+    {
+      id: 'lasso',
+      label: 'Lasso Tool',
+      shortcut: 'Q',
+      icon: 'tool-lasso',
+      hint: 'Drag around anchor points to select them | Shift to add | Option to subtract',
+      cursor: 'var(--cursor-lasso)',
+    },
+    async () => (await import('./selection/lasso-tool')).LassoTool,
+  ),
   PenTool,
-  AddAnchorPointTool,
-  DeleteAnchorPointTool,
-  AnchorPointTool,
-  CurvatureTool,
+  lazyTool(
+    {
+      id: 'add-anchor',
+      label: 'Add Anchor Point Tool',
+      shortcut: '=',
+      icon: 'tool-add-anchor',
+      hint: 'Click a path segment to add an anchor point',
+      cursor: 'var(--cursor-pen-plus)',
+    },
+    async () => (await import('./drawing/anchor-tools')).AddAnchorPointTool,
+  ),
+  lazyTool(
+    {
+      id: 'delete-anchor',
+      label: 'Delete Anchor Point Tool',
+      shortcut: '-',
+      icon: 'tool-delete-anchor',
+      hint: 'Click an anchor point to delete it',
+      cursor: 'var(--cursor-pen-minus)',
+    },
+    async () => (await import('./drawing/anchor-tools')).DeleteAnchorPointTool,
+  ),
+  lazyTool(
+    {
+      id: 'anchor-point',
+      label: 'Anchor Point Tool',
+      shortcut: 'Shift+C',
+      icon: 'tool-anchor-point',
+      hint: 'Click a smooth point to make it a corner | Drag a corner point to pull out handles | Drag a handle to split it',
+      cursor: 'var(--cursor-convert)',
+    },
+    async () => (await import('./drawing/anchor-tools')).AnchorPointTool,
+  ),
+  lazyTool(
+    {
+      id: 'curvature',
+      label: 'Curvature Tool',
+      shortcut: 'Shift+`',
+      icon: 'tool-curvature',
+      hint: 'Click to add points along a smooth curve | Option+Click for a corner | Drag a point to move it | Esc to finish',
+      cursor: 'var(--cursor-pen)',
+    },
+    async () => (await import('./drawing/curvature-tool')).CurvatureTool,
+  ),
   RectangleTool,
   RoundedRectangleTool,
   EllipseTool,
-  PolygonTool,
-  StarTool,
-  LineSegmentTool,
-  ArcTool,
+  lazyTool(
+    {
+      id: 'polygon',
+      label: 'Polygon Tool',
+      icon: 'tool-polygon',
+      hint: 'Drag from the center to draw a polygon | Up/Down Arrow changes the number of sides | Shift keeps it upright',
+    },
+    async () => (await import('./drawing/polygon-and-star-tools')).PolygonTool,
+  ),
+  lazyTool(
+    {
+      id: 'star',
+      label: 'Star Tool',
+      icon: 'tool-star',
+      hint:
+        'Drag from the center to draw a star | Up/Down Arrow changes the number of points | Shift keeps it upright | ' +
+        'Command keeps the inner radius | Option straightens the sides',
+    },
+    async () => (await import('./drawing/polygon-and-star-tools')).StarTool,
+  ),
+  lazyTool(
+    {
+      id: 'line',
+      label: 'Line Segment Tool',
+      shortcut: '\\',
+      icon: 'tool-line',
+      hint: 'Drag to draw a line | Shift constrains to 45 degrees | Option draws from the center | Click to enter a length',
+    },
+    async () => (await import('./drawing/line-tool')).LineSegmentTool,
+  ),
+  lazyTool(
+    {
+      id: 'arc',
+      label: 'Arc Tool',
+      icon: 'tool-arc',
+      hint:
+        'Drag to draw an arc | Shift for equal sides | Up/Down Arrow change the slope | X flips the slope, C closes the ' +
+        'arc, F swaps the base axis',
+    },
+    async () => (await import('./drawing/arc-tool')).ArcTool,
+  ),
   lazyTool(
     {
       id: 'spiral',
@@ -51,15 +136,88 @@ const TOOL_CLASSES: readonly ToolClass[] = [
     },
     async () => (await import('./drawing/spiral-tool')).SpiralTool,
   ),
-  RectangularGridTool,
-  PolarGridTool,
-  RotateTool,
-  ReflectTool,
-  ScaleTool,
-  ShearTool,
-  EyedropperTool,
+  lazyTool(
+    {
+      id: 'rect-grid',
+      label: 'Rectangular Grid Tool',
+      icon: 'tool-rect-grid',
+      hint: 'Drag to draw a grid | Up/Down Arrow changes rows, Left/Right columns | F/V skew the rows, X/C the columns',
+    },
+    async () => (await import('./drawing/grid-tools')).RectangularGridTool,
+  ),
+  lazyTool(
+    {
+      id: 'polar-grid',
+      label: 'Polar Grid Tool',
+      icon: 'tool-polar-grid',
+      hint:
+        'Drag to draw a polar grid | Up/Down Arrow changes rings, Left/Right dividers | X/C skew the rings, F/V the ' +
+        'dividers',
+    },
+    async () => (await import('./drawing/grid-tools')).PolarGridTool,
+  ),
+  lazyTool(
+    {
+      id: 'rotate',
+      label: 'Rotate Tool',
+      shortcut: 'R',
+      icon: 'tool-rotate',
+      hint: 'Click to set the reference point | Drag to rotate | Shift for 45 degrees | Option+Click for exact values',
+    },
+    async () => (await import('./transform/transform-tools')).RotateTool,
+  ),
+  lazyTool(
+    {
+      id: 'reflect',
+      label: 'Reflect Tool',
+      shortcut: 'O',
+      icon: 'tool-reflect',
+      hint: 'Click to set the axis point | Drag to reflect across an axis | Shift for 45 degrees | Option+Click for exact values',
+    },
+    async () => (await import('./transform/transform-tools')).ReflectTool,
+  ),
+  lazyTool(
+    {
+      id: 'scale',
+      label: 'Scale Tool',
+      shortcut: 'S',
+      icon: 'tool-scale',
+      hint: 'Click to set the reference point | Drag to scale | Shift scales proportionally | Option+Click for exact values',
+    },
+    async () => (await import('./transform/transform-tools')).ScaleTool,
+  ),
+  lazyTool(
+    {
+      id: 'shear',
+      label: 'Shear Tool',
+      icon: 'tool-shear',
+      hint: 'Click to set the reference point | Drag to shear | Shift constrains to the horizontal or vertical axis',
+    },
+    async () => (await import('./transform/transform-tools')).ShearTool,
+  ),
+  lazyTool(
+    {
+      id: 'eyedropper',
+      label: 'Eyedropper Tool',
+      shortcut: 'I',
+      icon: 'tool-eyedropper',
+      hint: 'Click an object to copy its appearance to the selection | Option+Click to apply the current appearance to an object',
+      cursor: 'var(--cursor-eyedropper)',
+    },
+    async () => (await import('./view/eyedropper-tool')).EyedropperTool,
+  ),
   HandTool,
-  RotateViewTool,
+  lazyTool(
+    {
+      id: 'rotate-view',
+      label: 'Rotate View Tool',
+      shortcut: 'Shift+H',
+      icon: 'tool-rotate-view',
+      hint: 'Drag to rotate the view | Shift snaps to 15 degrees | Double-click to reset',
+      cursor: 'var(--cursor-rotate)',
+    },
+    async () => (await import('./view/rotate-view-tool')).RotateViewTool,
+  ),
   ZoomTool,
 ];
 

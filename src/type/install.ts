@@ -14,14 +14,7 @@ import { type TextOutlineItem, textOutlineItems } from './outlines/text-outlines
 import { typeOverlayPainter } from './overlay/type-overlay';
 import { healThreads } from './stories/edit-threads';
 import { installStoryHook } from './stories/story-hook';
-import {
-  AreaTypeTool,
-  TypeOnPathTool,
-  VerticalAreaTypeTool,
-  VerticalTypeOnPathTool,
-  VerticalTypeTool,
-} from './tools/further-type-tools';
-import { TypeTool } from './tools/type-tool';
+import { TYPE_TOOLS, VERTICAL_FRAME_TOOLS } from './tools/type-tool-classes';
 
 declare module '../shell/app/app' {
   interface AppExtras {
@@ -33,7 +26,7 @@ declare module '../shell/app/app' {
 /** Connects the type engine with the program: fonts, tools, painting of characters, commands. The order counts. */
 export function installType(app: App): void {
   installFontManager(app);
-  for (const tool of [TypeTool, AreaTypeTool, TypeOnPathTool, VerticalTypeTool]) app.registerTool(tool);
+  for (const tool of TYPE_TOOLS) app.registerTool(tool);
   app.own(plug(overlayPainters, typeOverlayPainter()));
   installPaintRouting(app);
   app.textOutlines = textOutlineItems;
@@ -43,5 +36,5 @@ export function installType(app: App): void {
   app.own(...installShapingHooks());
   installStoryHook(app);
   app.own(plug(deletionHooks, healThreads));
-  for (const tool of [VerticalAreaTypeTool, VerticalTypeOnPathTool]) app.registerTool(tool);
+  for (const tool of VERTICAL_FRAME_TOOLS) app.registerTool(tool);
 }

@@ -47,7 +47,6 @@ import './color-panel.css';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    colorPanelMode?: string;
     /** Absent means shown. */
     colorPanelOptions?: boolean;
   }
@@ -59,11 +58,6 @@ const GAMUT_WARNING =
 
 /** Mixes the colour of the focused paint by numbers, sliders and a spectrum. */
 export class ColorPanel extends Panel {
-  static override readonly id = 'color';
-  static override readonly title = 'Color';
-  static override readonly icon = 'palette';
-  static override readonly shortcut = 'F6';
-
   mode: ColorModeId = 'rgb';
   optionsShown = true;
   /** The colour on show. */
@@ -74,7 +68,7 @@ export class ColorPanel extends Panel {
 
   override build(): void {
     const { app } = this;
-    this.mode = storedMode(app.prefs.get('colorPanelMode'));
+    this.mode = storedMode(app);
     this.controls = this.buildControls();
     const { recent, squares, modes, sliders, hex, gamutWarning, webWarning, tint, note } = this.controls;
     const withEditor = (run: (editor: Editor) => void) => () => this.editor && run(this.editor);
@@ -122,6 +116,7 @@ export class ColorPanel extends Panel {
     );
     this.showOptions(app.prefs.get('colorPanelOptions') !== false);
     this.app.own(gradientStopState.on('stop', () => this.visible && this.update()));
+    app.prefs.on('change', ({ key }) => key === 'colorPanelMode' && this.showMode(storedMode(app)));
   }
 
   override update(): void {
@@ -178,8 +173,11 @@ export class ColorPanel extends Panel {
 
   /** Shows the same colour in another model. */
   setMode(id: ColorModeId): void {
-    this.mode = id;
     this.app.prefs.set('colorPanelMode', id);
+  }
+
+  private showMode(id: ColorModeId): void {
+    this.mode = id;
     this.controls.modes.set(id);
     this.controls.sliders.setMode(id);
     this.update();
@@ -261,7 +259,7 @@ export class ColorPanel extends Panel {
         'Color mode',
         COLOR_MODE_ORDER.map(id => ({ value: id, label: COLOR_MODES[id].label })),
         this.mode,
-        id => this.setMode(storedMode(id)),
+        id => isColorMode(id) && this.setMode(id),
       ),
       webWarning: iconButton('web-warning', WEB_WARNING, () =>
         this.startAndApply(webSafeColor(this.current)),
@@ -281,18 +279,8 @@ export class ColorPanel extends Panel {
 
 type Controls = ReturnType<ColorPanel['buildControls']>;
 
-/** Lets the panel mix in ink for a document that is printed, and no longer for one that isn't. */
-export function followColorMode(app: App): void {
-  const mode = storedMode(app.prefs.get('colorPanelMode'));
-  const printed = app.editor?.doc.root.colorMode === 'CMYK';
-  if (!app.editor || printed === (mode === 'cmyk')) return;
-  const wanted = printed ? 'cmyk' : 'rgb';
-  const panel = app.dock?.panels.get(ColorPanel.id);
-  if (panel instanceof ColorPanel && panel.built) panel.setMode(wanted);
-  else app.prefs.set('colorPanelMode', wanted);
-}
-
-function storedMode(id: unknown): ColorModeId {
+function storedMode({ prefs }: App): ColorModeId {
+  const id = prefs.get('colorPanelMode');
   return isColorMode(id) ? id : 'rgb';
 }
 

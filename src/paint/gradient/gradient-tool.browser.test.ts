@@ -9,7 +9,7 @@ import type {
   RadialPaint,
 } from '../../core/document/paint-types';
 import { gradientStopState, selectedStop } from '../focus/gradient-stop-state';
-import { GradientTool } from './gradient-tool';
+import { installPaintPanels } from '../install';
 
 const stop = (offset: number, color: string, more: Partial<GradientStop> = {}) => ({
   offset,
@@ -37,8 +37,8 @@ beforeEach(async () => {
       rectPath('a', 100, 100, 200, 100, { fill: linear(WHITE, BLACK) }),
       rectPath('b', 400, 100, 100, 100, { fill: { type: 'solid', color: '#00ff00' } }),
     ),
+    installPaintPanels,
   );
-  hand.app.registerTool(GradientTool);
   hand.app.setTool('gradient');
   hand.editor.select(['a']);
   gradientStopState.setStop(0);

@@ -41,13 +41,6 @@ const CURSORS: Partial<Record<GradientPart['kind'] | FreeformPart['kind'], strin
 
 /** Edits gradients where they are seen: their direction, shape and stops, and the points of freeform ones. */
 export class GradientTool extends GestureTool {
-  static override readonly id = 'gradient';
-  static override readonly label = 'Gradient Tool';
-  static override readonly shortcut = 'G';
-  static override readonly icon = 'tool-gradient';
-  static override readonly hint =
-    'Drag across an object to set its gradient | Drag stops on the bar, click the bar to add one, Alt-drag copies a stop, double-click edits it | Shift constrains to 45 degrees';
-
   override drag: GradientGesture | null = null;
   private hovered: GradientPart | FreeformPart | null = null;
   /** The object whose stop was pressed last: Delete means that stop, and not the object. */

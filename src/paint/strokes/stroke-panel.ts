@@ -50,11 +50,6 @@ const ALIGNMENTS = [
 
 /** Edits how the strokes of the selection look, or those of new artwork. */
 export class StrokePanel extends Panel {
-  static override readonly id = 'stroke';
-  static override readonly title = 'Stroke';
-  static override readonly icon = 'stroke-panel';
-  static override readonly shortcut = 'Mod+F10';
-
   optionsShown = true;
   private parts: StrokeControls[] = [];
 

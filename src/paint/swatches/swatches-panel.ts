@@ -55,10 +55,6 @@ const KINDS = [
 
 /** The document's swatches: a click gives one to the focused paint. */
 export class SwatchesPanel extends Panel {
-  static override readonly id = 'swatches';
-  static override readonly title = 'Swatches';
-  static override readonly icon = 'swatches';
-
   view: SwatchViewId = 'mediumThumb';
   findShown = true;
   show: NonNullable<SwatchFilter['show']> = 'all';

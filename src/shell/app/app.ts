@@ -13,8 +13,8 @@ import { menuItems } from '../commands/menu-items';
 import type { MenuItem, MenuSource, MenuSpec } from '../commands/menu-types';
 import { contextMenu, type MenuHandle, popupMenu } from '../commands/popup-menu';
 import { showShortcuts } from '../commands/shortcut-reference';
+import { lazyPanel } from '../panels/lazy-panel';
 import type { PanelClass } from '../panels/panel';
-import { PropertiesPanel } from '../panels/properties-panel';
 import { announce } from '../ui/announce';
 import { buildElement } from '../ui/build-element';
 import type {
@@ -121,6 +121,11 @@ declare module '../../tools/base/tool' {
   interface ToolHost extends App {}
 }
 
+const PROPERTIES_PANEL = lazyPanel(
+  { id: 'properties', title: 'Properties', icon: 'sliders-horizontal', placement: 'dock' },
+  async () => (await import('../panels/properties-panel')).PropertiesPanel,
+);
+
 /**
  * The one application object of a page: open documents, registries, the window around the canvas. Members that
  * features replace at run time are always called through the object.
@@ -152,7 +157,7 @@ export class App extends Emitter<AppEvents> {
   dockOpen: boolean;
   readonly dialogs: AppDialogs;
   /** The panels to dock at start. */
-  readonly panelClasses: PanelClass[] = [PropertiesPanel];
+  readonly panelClasses: PanelClass[] = [PROPERTIES_PANEL];
   /** The cloud desktop, or what stands in for it; null without one. Set before any feature is installed. */
   cirrane: CloudSdk | null = null;
   /** Normalised shortcuts of the tools. */

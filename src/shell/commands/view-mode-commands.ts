@@ -2,9 +2,9 @@ import { plug } from '../../base/plug';
 import type { Editor } from '../../core/editor/editor';
 import { canvasRenderHooks, overlayPainters } from '../../core/render/canvas-hooks';
 import type { DrawOptions } from '../../core/render/draw-options';
+import { lazyTool } from '../../tools/base/lazy-tool';
 import type { App } from '../app/app';
 import { drawPrintTiling, printTilingPage } from '../workspace/print-tiling';
-import { PrintTilingTool } from '../workspace/print-tiling-tool';
 import { drawVideoRulers } from '../workspace/video-rulers';
 import type { Command } from './command';
 import { hasEditor, hasSelectedObjects, onEditor } from './conditions';
@@ -97,7 +97,18 @@ export const VIEW_MODE_COMMANDS: readonly Command[] = [
 
 export function installViewCommands(app: App): void {
   app.commands.register(VIEW_MODE_COMMANDS);
-  app.registerTool(PrintTilingTool);
+  app.registerTool(
+    lazyTool(
+      {
+        id: 'print-tiling',
+        label: 'Print Tiling Tool',
+        icon: 'tool-print-tiling',
+        hint: 'Drag to move the printed page tiles | Double-click to reset them | Double-click the tool for paper options',
+        cursor: 'move',
+      },
+      async () => (await import('../workspace/print-tiling-tool')).PrintTilingTool,
+    ),
+  );
   app.menuSources.set('savedViews', ({ editor }) =>
     editor
       ? savedViews(editor.doc).map(view => ({ label: view.name, run: () => restoreView(editor, view) }))

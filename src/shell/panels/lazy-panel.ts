@@ -35,13 +35,17 @@ export function lazyPanel(
     }
 
     override build(): void {
-      late.load().then(
-        RealPanel => this.fill(new RealPanel(this.app)),
-        () => {
-          this.built = false;
-          this.app.notify(`The ${names.title} panel could not be loaded.`, { error: true });
-        },
-      );
+      const giveUp = (): void => {
+        this.built = false;
+        this.app.notify(`The ${names.title} panel could not be loaded.`, { error: true });
+      };
+      late.load().then(() => this.loaded(), giveUp);
+    }
+
+    override async loaded(): Promise<Panel> {
+      const RealPanel = await late.load();
+      if (!this.content) this.fill(new RealPanel(this.app));
+      return this.content!;
     }
 
     override update(): void {
@@ -68,9 +72,10 @@ export function lazyPanel(
 
     /** The content goes into the element that is docked already. */
     private fill(content: Panel): void {
+      this.content = content;
       content.el = this.el;
       content.ensureBuilt();
-      this.content = content;
+      this.built = true;
       if (!this.visible) return;
       // Shown again, it gets the focus and the menu that were waiting for it.
       const { dock } = this.app;

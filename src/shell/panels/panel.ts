@@ -41,6 +41,11 @@ export class Panel {
     return this.app.editor;
   }
 
+  /** The panel itself, for whoever goes on in it: what is docked may still wait for its module. */
+  loaded(): Promise<Panel> {
+    return Promise.resolve(this);
+  }
+
   /** Builds the content once; a build that throws is tried again next time. */
   ensureBuilt(): void {
     if (this.built) return;

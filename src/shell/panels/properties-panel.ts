@@ -14,11 +14,6 @@ import './properties-panel.css';
 
 /** Shows and edits what is selected, whatever it is; without a selection the document and the current tool. */
 export class PropertiesPanel extends Panel {
-  static override readonly id = 'properties';
-  static override readonly title = 'Properties';
-  static override readonly icon = 'sliders-horizontal';
-  static override readonly placement = 'dock';
-
   private content: PropertiesContent | null = null;
 
   override build(): void {

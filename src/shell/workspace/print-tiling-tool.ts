@@ -12,12 +12,6 @@ interface Drag {
 
 /** Moves the pages that the artboards would be printed on. */
 export class PrintTilingTool extends Tool {
-  static override readonly id = 'print-tiling';
-  static override readonly label = 'Print Tiling Tool';
-  static override readonly icon = 'tool-print-tiling';
-  static override readonly hint =
-    'Drag to move the printed page tiles | Double-click to reset them | Double-click the tool for paper options';
-
   override cursor = 'move';
   private drag: Drag | null = null;
 

@@ -48,20 +48,21 @@ export function lazyTool(
 /** Stands in for a tool that is on its way, and keeps what it is asked to do. */
 class AwaitedTool extends Tool {
   private real: Tool | null = null;
-  private inHand = false;
+  /** Other tools also hand single gestures to one that nobody holds. */
+  private use: 'never held' | 'in hand' | 'left' = 'never held';
   private held: ((tool: Tool) => unknown)[] = [];
   /** The document that the held presses belong to. */
   private heldFor: Editor | null = null;
   private lastHover: ToolEvent | null = null;
 
   override activate(): void {
-    this.inHand = true;
+    this.use = 'in hand';
     this.setCursor(this.cursor);
     this.status();
   }
 
   override deactivate(): void {
-    this.inHand = false;
+    this.use = 'left';
   }
 
   override onPointerDown(event: ToolEvent): void {
@@ -99,6 +100,10 @@ class AwaitedTool extends Tool {
     this.later(tool => tool.editText?.(id, event));
   }
 
+  override drawOverlay(...overlay: Parameters<Tool['drawOverlay']>): void {
+    this.real?.drawOverlay(...overlay);
+  }
+
   override cancel(): void {
     this.held = [];
     this.real?.cancel();
@@ -106,19 +111,19 @@ class AwaitedTool extends Tool {
 
   /** Puts the real tool in the place of this one, also in the middle of a drag. */
   protected handOver(real: Tool): void {
-    const { app, inHand, lastHover } = this;
+    const { app, use, lastHover } = this;
     this.real = real;
     if (app.tools.get(this.id) === this) app.tools.set(this.id, real);
     if (app.editor?.tool === this) app.editor.tool = real;
     if (app.input?.tempTool === this) app.input.tempTool = real;
     if (app.input?.active?.tool === this) app.input.active.tool = real;
-    if (!inHand) {
+    if (use === 'left') {
       void this.finishLate(real);
       return;
     }
-    real.activate();
+    if (use === 'in hand') real.activate();
     this.doHeld(real);
-    if (lastHover && !app.input?.active) real.onHover(lastHover);
+    if (use === 'in hand' && lastHover && !app.input?.active) real.onHover(lastHover);
     this.overlay();
   }
 

@@ -19,12 +19,6 @@ import {
 const PULL_THRESHOLD = 2;
 
 export class AddAnchorPointTool extends Tool {
-  static override readonly id: string = 'add-anchor';
-  static override readonly label: string = 'Add Anchor Point Tool';
-  static override readonly shortcut: string = '=';
-  static override readonly icon: string = 'tool-add-anchor';
-  static override readonly hint: string = 'Click a path segment to add an anchor point';
-
   override activate(): void {
     this.setCursor('var(--cursor-pen-plus)');
     this.status();
@@ -47,12 +41,6 @@ export class AddAnchorPointTool extends Tool {
 }
 
 export class DeleteAnchorPointTool extends Tool {
-  static override readonly id: string = 'delete-anchor';
-  static override readonly label: string = 'Delete Anchor Point Tool';
-  static override readonly shortcut: string = '-';
-  static override readonly icon: string = 'tool-delete-anchor';
-  static override readonly hint: string = 'Click an anchor point to delete it';
-
   override selectionMode = 'direct' as const;
 
   override activate(): void {
@@ -72,13 +60,6 @@ export class DeleteAnchorPointTool extends Tool {
 
 /** Turns smooth points into corners and back, and pulls out or splits handles. */
 export class AnchorPointTool extends GestureTool {
-  static override readonly id: string = 'anchor-point';
-  static override readonly label: string = 'Anchor Point Tool';
-  static override readonly shortcut: string = 'Shift+C';
-  static override readonly icon: string = 'tool-anchor-point';
-  static override readonly hint: string =
-    'Click a smooth point to make it a corner | Drag a corner point to pull out handles | Drag a handle to split it';
-
   override selectionMode = 'direct' as const;
 
   override activate(): void {

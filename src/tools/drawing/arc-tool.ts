@@ -19,12 +19,6 @@ interface ArcOptions {
 }
 
 export class ArcTool extends ShapeToolWithOptions<ArcOptions> {
-  static override readonly id: string = 'arc';
-  static override readonly label: string = 'Arc Tool';
-  static override readonly icon: string = 'tool-arc';
-  static override readonly hint: string =
-    'Drag to draw an arc | Shift for equal sides | Up/Down Arrow change the slope | X flips the slope, C closes the ' +
-    'arc, F swaps the base axis';
   static override readonly defaults: ArcOptions = {
     lx: 100,
     ly: 100,

@@ -25,13 +25,6 @@ const MARK = 6;
 
 /** Draws a curve through the points that are clicked; the handles follow from where the points are. */
 export class CurvatureTool extends PathDrawingTool {
-  static override readonly id: string = 'curvature';
-  static override readonly label: string = 'Curvature Tool';
-  static override readonly shortcut: string = 'Shift+`';
-  static override readonly icon: string = 'tool-curvature';
-  static override readonly hint: string =
-    'Click to add points along a smooth curve | Option+Click for a corner | Drag a point to move it | Esc to finish';
-
   /** For each anchor of the path whether it is a corner. */
   corners: boolean[] = [];
 

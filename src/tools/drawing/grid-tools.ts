@@ -67,11 +67,6 @@ interface RectGridOptions extends GridOptions {
 }
 
 export class RectangularGridTool extends GridShapeTool<RectGridOptions> {
-  static override readonly id: string = 'rect-grid';
-  static override readonly label: string = 'Rectangular Grid Tool';
-  static override readonly icon: string = 'tool-rect-grid';
-  static override readonly hint: string =
-    'Drag to draw a grid | Up/Down Arrow changes rows, Left/Right columns | F/V skew the rows, X/C the columns';
   static override readonly defaults: RectGridOptions = {
     w: 100,
     h: 100,
@@ -142,12 +137,6 @@ interface PolarGridOptions extends GridOptions {
 }
 
 export class PolarGridTool extends GridShapeTool<PolarGridOptions> {
-  static override readonly id: string = 'polar-grid';
-  static override readonly label: string = 'Polar Grid Tool';
-  static override readonly icon: string = 'tool-polar-grid';
-  static override readonly hint: string =
-    'Drag to draw a polar grid | Up/Down Arrow changes rings, Left/Right dividers | X/C skew the rings, F/V the ' +
-    'dividers';
   static override readonly defaults: PolarGridOptions = {
     w: 100,
     h: 100,

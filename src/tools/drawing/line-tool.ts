@@ -17,12 +17,6 @@ interface LineOptions {
 }
 
 export class LineSegmentTool extends ShapeToolWithOptions<LineOptions> {
-  static override readonly id: string = 'line';
-  static override readonly label: string = 'Line Segment Tool';
-  static override readonly shortcut: string = '\\';
-  static override readonly icon: string = 'tool-line';
-  static override readonly hint: string =
-    'Drag to draw a line | Shift constrains to 45 degrees | Option draws from the center | Click to enter a length';
   static override readonly defaults: LineOptions = { len: 100, angle: 0, fill: false };
 
   get optionFields(): FormField[] {

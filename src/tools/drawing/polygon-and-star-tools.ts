@@ -19,12 +19,6 @@ export function dragRadius({ x0, y0, x, y }: ShapeDrag): number {
 }
 
 export class PolygonTool extends ShapeTool {
-  static override readonly id: string = 'polygon';
-  static override readonly label: string = 'Polygon Tool';
-  static override readonly icon: string = 'tool-polygon';
-  static override readonly hint: string =
-    'Drag from the center to draw a polygon | Up/Down Arrow changes the number of sides | Shift keeps it upright';
-
   sides = 6;
 
   build(drag: ShapeDrag): PathItem | null {
@@ -56,13 +50,6 @@ export class PolygonTool extends ShapeTool {
 }
 
 export class StarTool extends ShapeTool {
-  static override readonly id: string = 'star';
-  static override readonly label: string = 'Star Tool';
-  static override readonly icon: string = 'tool-star';
-  static override readonly hint: string =
-    'Drag from the center to draw a star | Up/Down Arrow changes the number of points | Shift keeps it upright | ' +
-    'Command keeps the inner radius | Option straightens the sides';
-
   points = 5;
   /** The inner radius as a part of the outer one. */
   ratio = 0.5;

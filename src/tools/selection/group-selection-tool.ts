@@ -12,12 +12,6 @@ import { TransformSession } from '../base/transform-session';
 
 /** Selects an object inside a group, and with every further click the next group around it. */
 export class GroupSelectionTool extends GestureTool {
-  static override readonly id: string = 'group-selection';
-  static override readonly label: string = 'Group Selection Tool';
-  static override readonly icon: string = 'tool-group-selection';
-  static override readonly hint: string =
-    'Click to select an object inside a group | Click again to add the next group up';
-
   /** What the last click hit, and which object it selected for it. */
   private last: { leaf: string; current: string } | null = null;
 

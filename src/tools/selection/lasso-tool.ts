@@ -8,13 +8,6 @@ import { deselectInRegion, selectInRegion } from './select-region';
 
 /** Selects the anchors inside a loop drawn by hand. */
 export class LassoTool extends DirectSelectionTool {
-  static override readonly id: string = 'lasso';
-  static override readonly label: string = 'Lasso Tool';
-  static override readonly shortcut: string = 'Q';
-  static override readonly icon: string = 'tool-lasso';
-  static override readonly hint: string =
-    'Drag around anchor points to select them | Shift to add | Option to subtract';
-
   override activate(): void {
     this.setCursor('var(--cursor-lasso)');
     this.status();

@@ -7,12 +7,6 @@ import { type ReferenceDrag, ReferencePointTransformTool } from './reference-poi
 const LEAST_FACTOR = 0.001;
 
 export class RotateTool extends ReferencePointTransformTool {
-  static override readonly id: string = 'rotate';
-  static override readonly label: string = 'Rotate Tool';
-  static override readonly shortcut: string = 'R';
-  static override readonly icon: string = 'tool-rotate';
-  static override readonly hint: string =
-    'Click to set the reference point | Drag to rotate | Shift for 45 degrees | Option+Click for exact values';
   static override readonly dialogCommand: string = 'object.transform.rotate';
 
   protected override transformAt({ origin, press, at }: ReferenceDrag) {
@@ -24,12 +18,6 @@ export class RotateTool extends ReferencePointTransformTool {
 
 /** Mirrors the selection across the line from the reference point to the pointer. */
 export class ReflectTool extends ReferencePointTransformTool {
-  static override readonly id: string = 'reflect';
-  static override readonly label: string = 'Reflect Tool';
-  static override readonly shortcut: string = 'O';
-  static override readonly icon: string = 'tool-reflect';
-  static override readonly hint: string =
-    'Click to set the axis point | Drag to reflect across an axis | Shift for 45 degrees | Option+Click for exact values';
   static override readonly dialogCommand: string = 'object.transform.reflect';
 
   protected override transformAt({ origin, at }: ReferenceDrag) {
@@ -39,12 +27,6 @@ export class ReflectTool extends ReferencePointTransformTool {
 }
 
 export class ScaleTool extends ReferencePointTransformTool {
-  static override readonly id: string = 'scale';
-  static override readonly label: string = 'Scale Tool';
-  static override readonly shortcut: string = 'S';
-  static override readonly icon: string = 'tool-scale';
-  static override readonly hint: string =
-    'Click to set the reference point | Drag to scale | Shift scales proportionally | Option+Click for exact values';
   static override readonly dialogCommand: string = 'object.transform.scale';
 
   protected override transformAt({ origin, press, at }: ReferenceDrag) {
@@ -66,11 +48,6 @@ export class ScaleTool extends ReferencePointTransformTool {
 
 /** Slants the selection along the axis on which the pointer moves further. */
 export class ShearTool extends ReferencePointTransformTool {
-  static override readonly id: string = 'shear';
-  static override readonly label: string = 'Shear Tool';
-  static override readonly icon: string = 'tool-shear';
-  static override readonly hint: string =
-    'Click to set the reference point | Drag to shear | Shift constrains to the horizontal or vertical axis';
   static override readonly dialogCommand: string = 'object.transform.shear';
 
   protected override transformAt({ origin, press, at }: ReferenceDrag) {

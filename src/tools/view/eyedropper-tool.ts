@@ -44,13 +44,6 @@ declare module '../../core/document/preferences' {
 
 /** Copies the look of an object to the selection, or with Alt the current look to an object. */
 export class EyedropperTool extends Tool {
-  static override readonly id: string = 'eyedropper';
-  static override readonly label: string = 'Eyedropper Tool';
-  static override readonly shortcut: string = 'I';
-  static override readonly icon: string = 'tool-eyedropper';
-  static override readonly hint: string =
-    'Click an object to copy its appearance to the selection | Option+Click to apply the current appearance to an object';
-
   override activate(): void {
     this.setCursor('var(--cursor-eyedropper)');
     this.status();

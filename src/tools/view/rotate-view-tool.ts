@@ -3,13 +3,6 @@ import { GestureTool } from '../base/gesture-tool';
 
 /** Turns the canvas like a sheet of paper; the document stays as it is. */
 export class RotateViewTool extends GestureTool {
-  static override readonly id: string = 'rotate-view';
-  static override readonly label: string = 'Rotate View Tool';
-  static override readonly shortcut: string = 'Shift+H';
-  static override readonly icon: string = 'tool-rotate-view';
-  static override readonly hint: string =
-    'Drag to rotate the view | Shift snaps to 15 degrees | Double-click to reset';
-
   override activate(): void {
     this.setCursor('var(--cursor-rotate)');
     this.status();

@@ -16,8 +16,7 @@ async function select(...texts: (Partial<TextNode> & { text: string })[]): Promi
   const nodes = texts.map(({ text, ...extra }, i) =>
     createText(text, 20 + 120 * i, 50, { id: 'abc'[i], para: PARA_DEFAULTS, ...extra }),
   );
-  hand = await startHand(drawing(...nodes));
-  installType(hand.app);
+  hand = await startHand(drawing(...nodes), installType);
   hand.editor.select(nodes.map(({ id }) => id));
 }
 const area = (text: string, width: number, height: number, extra: Partial<TextNode> = {}) => ({

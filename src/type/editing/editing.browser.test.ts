@@ -21,8 +21,7 @@ let session: TypeSession;
 beforeEach(() => void vi.spyOn(Date, 'now').mockReturnValue(1e12));
 
 async function edit(text: string, extra: Partial<TextNode> = {}): Promise<void> {
-  hand = await startHand(drawing(createText(text, 50, 100, { id: 't', ...extra })));
-  installType(hand.app);
+  hand = await startHand(drawing(createText(text, 50, 100, { id: 't', ...extra })), installType);
   hand.app.setTool('type');
   session = (hand.app.tool as TypeTool).editText('t')!;
 }

@@ -31,12 +31,6 @@ export type TypeMode = 'type' | 'area' | 'path';
 
 /** Makes texts and edits them. */
 export class TypeTool extends GestureTool {
-  static override readonly id: string = 'type';
-  static override readonly label: string = 'Type Tool';
-  static override readonly shortcut: string = 'T';
-  static override readonly icon: string = 'tool-type';
-  static override readonly hint: string =
-    'Click to create point type | Drag to create area type | Click a path to type in or along it | Esc to finish';
   static readonly vertical: boolean = false;
   static readonly mode: TypeMode = 'type';
 

@@ -16,8 +16,8 @@ beforeEach(async () => {
       createPath(lineAnchors(350, 100, 550, 100), false, {}, { id: 'line' }),
       createText('one two\nthree', 50, 250, { id: 'text' }),
     ),
+    installType,
   );
-  installType(hand.app);
   hand.app.setTool('type');
 });
 afterEach(() => hand.close());

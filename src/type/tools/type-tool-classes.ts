@@ -1,0 +1,70 @@
+import { lazyTool } from '../../tools/base/lazy-tool';
+import type { ToolClass } from '../../tools/base/tool';
+
+export const TYPE_TOOLS: readonly ToolClass[] = [
+  lazyTool(
+    {
+      id: 'type',
+      label: 'Type Tool',
+      shortcut: 'T',
+      icon: 'tool-type',
+      hint: 'Click to create point type | Drag to create area type | Click a path to type in or along it | Esc to finish',
+      cursor: 'var(--cursor-type)',
+    },
+    async () => (await import('./type-tool')).TypeTool,
+  ),
+  lazyTool(
+    {
+      id: 'area-type',
+      label: 'Area Type Tool',
+      icon: 'tool-area-type',
+      hint: 'Click a closed path to flow type inside it | Drag to create a type area',
+      cursor: 'var(--cursor-type)',
+    },
+    async () => (await import('./further-type-tools')).AreaTypeTool,
+  ),
+  lazyTool(
+    {
+      id: 'type-on-path',
+      label: 'Type on a Path Tool',
+      icon: 'tool-type-on-path',
+      hint: 'Click a path to place type along it | Drag the start bracket to move the type',
+      cursor: 'var(--cursor-type)',
+    },
+    async () => (await import('./further-type-tools')).TypeOnPathTool,
+  ),
+  lazyTool(
+    {
+      id: 'vertical-type',
+      label: 'Vertical Type Tool',
+      icon: 'tool-vertical-type',
+      hint: 'Click to create vertical point type | Drag to create vertical area type',
+      cursor: 'var(--cursor-type)',
+    },
+    async () => (await import('./further-type-tools')).VerticalTypeTool,
+  ),
+];
+
+/** Registered after everything else that the type feature brings. */
+export const VERTICAL_FRAME_TOOLS: readonly ToolClass[] = [
+  lazyTool(
+    {
+      id: 'vertical-area-type',
+      label: 'Vertical Area Type Tool',
+      icon: 'tool-vertical-area-type',
+      hint: 'Click a closed path to flow vertical type inside it | Drag to create a vertical type area',
+      cursor: 'var(--cursor-type)',
+    },
+    async () => (await import('./further-type-tools')).VerticalAreaTypeTool,
+  ),
+  lazyTool(
+    {
+      id: 'vertical-type-on-path',
+      label: 'Vertical Type on a Path Tool',
+      icon: 'tool-vertical-type-on-path',
+      hint: 'Click a path to stack upright type along it | Drag the start bracket to move the type',
+      cursor: 'var(--cursor-type)',
+    },
+    async () => (await import('./further-type-tools')).VerticalTypeOnPathTool,
+  ),
+];
