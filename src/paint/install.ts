@@ -1,3 +1,4 @@
+import { installAppearanceStyleRouting } from '../effects/appearance/paint-routing';
 import type { App } from '../shell/app/app';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import type { PanelClass } from '../shell/panels/panel';
@@ -58,6 +59,7 @@ export function installPaintPanels(app: App): void {
   installRecentColors(app);
   installFreeformGradients(app);
   installStrokeGradient();
+  installAppearanceStyleRouting(app);
   keepNewArtBasic(app);
   followSwatches(app);
   app.on('active-editor', () => followColorMode(app));

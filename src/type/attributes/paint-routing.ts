@@ -26,7 +26,8 @@ export function installPaintRouting(app: App): void {
   const commonStyle = wrap(paintStyleHooks, 'commonStyle', earlier => (editor, key) => {
     if (!isPaintKey(key)) return earlier?.(editor, key);
     if (isEdited(editor)) return getCharAttrs(app)?.[key];
-    return hasStyledText(editor) ? commonPaint(editor, key) : earlier?.(editor, key);
+    const answer = earlier?.(editor, key);
+    return answer === undefined && hasStyledText(editor) ? commonPaint(editor, key) : answer;
   });
   app.own(applyStyle, commonStyle);
 }

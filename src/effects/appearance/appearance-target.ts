@@ -1,0 +1,112 @@
+import type { AppearanceItem, Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { canCarryAppearance, effectiveAppearance, isPathOrCompound } from '../../core/live/appearance';
+import { sameValues } from '../../core/live/generate-live';
+
+declare module '../../core/editor/editor' {
+  interface EditorExtras {
+    /** The item of the appearance stack that is edited, for as long as the same objects are selected. */
+    appearanceTarget?: { index: number; ids: readonly string[] } | null;
+  }
+}
+
+/** What the selected objects have in common as appearance stacks. */
+export interface StackInfo {
+  /** The objects that appearance edits apply to, bottom to top. */
+  owners: readonly Node[];
+  /** The items of the first one, bottom to top. */
+  items: readonly AppearanceItem[];
+  /** Whether all of them have items of the same types in the same order. */
+  same: boolean;
+}
+
+/** The objects whose appearance is edited: a layer picked for that, else what is selected, compound paths whole. */
+export function appearanceSelection(editor: Editor): readonly string[] {
+  const { doc, layerTarget } = editor;
+  if (layerTarget?.version === editor.selection.version && doc.get(layerTarget.id)?.type === 'layer')
+    return [layerTarget.id];
+  const top = editor.topSelection();
+  let ids = selections.get(top);
+  if (!ids) {
+    const owners = top.map(id => {
+      const parent = doc.parentOf(id);
+      return parent?.type === 'compound' ? parent.id : id;
+    });
+    ids = [...new Set(owners)].filter(id => doc.get(id)?.type !== 'layer');
+    selections.set(top, ids);
+  }
+  return ids;
+}
+
+/** By the list of selected objects, which is another one as soon as anything is moved or removed. */
+const selections = new WeakMap<readonly string[], readonly string[]>();
+
+/** Those of them that can have several fills and strokes. */
+export function appearanceOwners(editor: Editor): Node[] {
+  return appearanceSelection(editor)
+    .flatMap(id => editor.doc.get(id) ?? [])
+    .filter(canCarryAppearance);
+}
+
+/** The stack of the selected objects, or null when none of them can have one. */
+export function stackInfo(editor: Editor): StackInfo | null {
+  // A layer is picked without a change of the selection.
+  return editor.memo(`appearance:${editor.layerTarget?.id}:${editor.layerTarget?.version}`, () => {
+    const owners = appearanceOwners(editor);
+    if (!owners.length) return null;
+    const layout = stackLayout(owners[0]);
+    return {
+      owners,
+      items: effectiveAppearance(owners[0]),
+      same: owners.every(owner => stackLayout(owner) === layout),
+    };
+  });
+}
+
+/** The types of a node's items from bottom to top, those of its own fill and stroke marked by a star. */
+function stackLayout(node: Node): string {
+  if (!node.appearance) return isPathOrCompound(node) ? 'fill*,stroke*' : 'contents';
+  return effectiveAppearance(node)
+    .map(({ type, base }) => (base ? `${type}*` : type))
+    .join();
+}
+
+/** Chooses the item that the paint controls and new effects go to; null chooses the objects themselves. */
+export function setAppearanceTarget(editor: Editor, index: number | null): void {
+  editor.appearanceTarget = index === null ? null : { index, ids: appearanceSelection(editor) };
+  editor.emit('style');
+}
+
+/** The index of the chosen item, or null. The choice ends when other objects are selected. */
+export function targetIndex(editor: Editor): number | null {
+  const target = editor.appearanceTarget;
+  if (!target) return null;
+  const ids = appearanceSelection(editor);
+  if (target.ids !== ids && !sameValues(target.ids, ids)) {
+    editor.appearanceTarget = null;
+    return null;
+  }
+  target.ids = ids;
+  const stack = stackInfo(editor);
+  return stack?.same && target.index >= 0 && target.index < stack.items.length ? target.index : null;
+}
+
+export interface TargetedItem {
+  index: number;
+  item: AppearanceItem;
+  owners: readonly Node[];
+}
+
+/** The chosen item when it has a paint of its own, to which the paint controls then go. */
+export function targetedAppearanceItem(editor: Editor): TargetedItem | null {
+  const index = targetedPaintItemIndex(editor);
+  if (index === null) return null;
+  const { items, owners } = stackInfo(editor)!;
+  return items[index].base ? null : { index, item: items[index], owners };
+}
+
+/** The index of the chosen item when it is a fill or a stroke, to which new effects then go. */
+export function targetedPaintItemIndex(editor: Editor): number | null {
+  const index = targetIndex(editor);
+  return index === null || stackInfo(editor)!.items[index].type === 'contents' ? null : index;
+}

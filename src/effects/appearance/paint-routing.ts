@@ -1,0 +1,72 @@
+import { isEqual } from '../../base/equal';
+import { wrap } from '../../base/plug';
+import type { Editor } from '../../core/editor/editor';
+import { appearanceItemPaint, appearanceStrokeProps, effectiveAppearance } from '../../core/live/appearance';
+import { MIXED } from '../../paint/model/paint';
+import type { App } from '../../shell/app/app';
+import { applyStyleToSelection } from '../../tools/operations/apply-paint';
+import { changeInStep } from '../../tools/operations/held-step';
+import { paintStyleHooks, type StylePatch } from '../../tools/operations/paint-style-hooks';
+import { type TargetedItem, targetedAppearanceItem } from './appearance-target';
+import { appearanceItemKeys, changeAppearanceItem, type ItemPatch } from './edit-appearance';
+
+/** While a further fill or stroke of the selected objects is chosen, the paint controls show and change that one. */
+export function installAppearanceStyleRouting(app: App): void {
+  const applyStyle = wrap(paintStyleHooks, 'applyStyle', earlier => (editor, patch, label, coalesce) => {
+    if (earlier?.(editor, patch, label, coalesce)) return true;
+    const target = targetedAppearanceItem(editor);
+    if (!target) return false;
+    const keys = itemKeys(target);
+    if (!Object.keys(patch).some(key => keys.includes(key))) return false;
+    applyToItem(editor, target, patch, label, coalesce);
+    return true;
+  });
+  const commonStyle = wrap(paintStyleHooks, 'commonStyle', earlier => (editor, key) => {
+    const answer = earlier?.(editor, key);
+    if (answer !== undefined) return answer;
+    const target = targetedAppearanceItem(editor);
+    return target && itemKeys(target).includes(key) ? commonItemValue(target, key) : undefined;
+  });
+  app.own(applyStyle, commonStyle);
+}
+
+function itemKeys({ item }: TargetedItem): readonly string[] {
+  return item.type === 'contents' ? [] : appearanceItemKeys(item.type);
+}
+
+/** Splits a patch between the item and the objects. */
+function applyToItem(
+  editor: Editor,
+  target: TargetedItem,
+  patch: StylePatch,
+  label: string,
+  coalesce: string | null | undefined,
+): void {
+  const keys = itemKeys(target);
+  const entries = Object.entries(patch);
+  const onItem: ItemPatch = Object.fromEntries(entries.filter(([key]) => keys.includes(key)));
+  const onObjects: StylePatch = Object.fromEntries(entries.filter(([key]) => !keys.includes(key)));
+  const isThin = (width: unknown) => !(Number(width) > 0);
+  if (patch.stroke && isThin(patch.strokeWidth) && isThin(target.item.strokeWidth)) onItem.strokeWidth = 1;
+  changeInStep(editor.doc, label, coalesce ?? null, () => {
+    changeAppearanceItem(editor, target.index, onItem, label);
+    if (!Object.keys(onObjects).length) return;
+    const chosen = editor.appearanceTarget;
+    editor.appearanceTarget = null;
+    try {
+      applyStyleToSelection(editor, onObjects, label);
+    } finally {
+      editor.appearanceTarget = chosen;
+    }
+  });
+  editor.emit('style');
+}
+
+function commonItemValue({ index, owners }: TargetedItem, key: string): unknown {
+  const values = owners.map(owner => {
+    const item = effectiveAppearance(owner)[index];
+    if (key === item.type) return appearanceItemPaint(owner, item);
+    return (appearanceStrokeProps(owner, item) as Record<string, unknown>)[key] ?? null;
+  });
+  return values.every(value => isEqual(value, values[0])) ? values[0] : MIXED;
+}
