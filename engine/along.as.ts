@@ -11,6 +11,9 @@ import { piecePoints } from './segments.as';
 const FRAME = 22;
 const frames = new Float64Array(FRAME * 80);
 
+/** Nearer to each other than this share of what counts as near, no sign tells which part lies on which side. */
+const EXACT: f64 = 1e-3;
+
 /** Cuts two pieces that run the same way (1 or -1) wherever they meet. */
 export function meetAlong(i: i32, k: i32, way: i32): void {
   const w: f64 = way;
@@ -41,8 +44,8 @@ export function meetAlong(i: i32, k: i32, way: i32): void {
     else cut(k, partParameter(k, w, unchecked(f[19])), aEnd);
   }
   if (u3 - u0 <= near) return;
-  unchecked((f[20] = touch0 ? 1 : 0));
-  unchecked((f[21] = touch3 ? 1 : 0));
+  unchecked((f[20] = abs(gap0) <= near * EXACT ? 1 : 0));
+  unchecked((f[21] = abs(gap3) <= near * EXACT ? 1 : 0));
   search(i, k, w);
 }
 
@@ -137,7 +140,7 @@ function search(i: i32, k: i32, w: f64): void {
     halve(o);
     depth += 2;
     // Where they meet in the very middle, no sign would tell.
-    if (abs(unchecked(f[o + 4]) - unchecked(f[o + 12])) > near * 0.5) continue;
+    if (abs(unchecked(f[o + 4]) - unchecked(f[o + 12])) > near * EXACT) continue;
     const a = partParameter(i, w, unchecked(f[o + 16]));
     const b = partParameter(k, w, unchecked(f[o + 18]));
     boundCross(a, a, b, b);

@@ -1,8 +1,9 @@
 import { sortSpokes } from './angles.as';
 import { findCrossings } from './crossings.as';
 import { makeEdges } from './edges.as';
-import { setLevel, traceFaces } from './faces.as';
+import { traceFaces } from './faces.as';
 import { buildPieces } from './segments.as';
+import { setSight } from './sight.as';
 import { joinSlivers } from './slivers.as';
 
 /**
@@ -19,6 +20,6 @@ export function arrange(nearness: f64, thickness: f64): bool {
   makeEdges(thickness);
   joinSlivers(thickness);
   sortSpokes();
-  setLevel(nearness * 0.01);
+  setSight(nearness);
   return traceFaces();
 }

@@ -1,19 +1,18 @@
-import { follow, quarterOf, sortAt, spokePlace } from './angles.as';
-import { at, blossom, solve, sweepArea } from './cubic.as';
+import { follow, quarterOf, sortAt } from './angles.as';
+import { blossom, sweepArea } from './cubic.as';
 import {
   edgeFrom,
   edgeHidden,
   edgePiece,
   edgeRange,
   edgeTo,
-  firstEdge,
   originOf,
   spokeStart,
   spokes,
 } from './edges.as';
 import { Ints } from './growable.as';
 import { piecePoints, pieceSegment, segLine } from './segments.as';
-import { LEAF_SHIFT, treeBoxes, treeLeaves } from './tree.as';
+import { firstToTheLeft } from './sight.as';
 import { vertexX, vertexY } from './vertices.as';
 
 /**
@@ -221,7 +220,8 @@ function placeOuter(outer: i32): void {
   let b = outer;
   while (unchecked(borderFace.a[b]) < 0) {
     waiting.push(b);
-    const h = firstToTheLeft(-2 - unchecked(borderFace.a[b]));
+    own = partOf(b);
+    const h = firstToTheLeft(-2 - unchecked(borderFace.a[b]), isElsewhere);
     if (h < 0) {
       resolve(OUTSIDE);
       return;
@@ -235,78 +235,9 @@ function resolve(face: i32): void {
   for (let i = 0; i < waiting.n; i++) unchecked((borderFace.a[waiting.a[i]] = face));
 }
 
-const nodeStack = new Ints(64);
+/** The part that is looking for the face around it. */
+let own: i32 = -1;
 
-/** The height at which a line of sight meets a vertex: its own for all that lie as good as on it. */
-function levelOf(v: i32, y0: f64): f64 {
-  const y = unchecked(vertexY.a[v]);
-  return abs(y - y0) <= level ? y0 : y;
-}
-
-let level: f64 = 0;
-
-/** Sets how near to each other two heights must be to count as one. */
-export function setLevel(nearness: f64): void {
-  level = nearness;
-}
-
-/**
- * The half-edge whose face is seen from a vertex that looks left past all else, or -1. The line of sight runs
- * a hair above the vertex, so that it never meets another one.
- */
-function firstToTheLeft(v: i32): i32 {
-  const x0 = unchecked(vertexX.a[v]);
-  const y0 = unchecked(vertexY.a[v]);
-  const own = partOf(unchecked(border.a[spokes.a[spokeStart.a[v]]]));
-  let best: i32 = -1;
-  let bestX: f64 = -Infinity;
-  nodeStack.n = 0;
-  nodeStack.push(1);
-  while (nodeStack.n > 0) {
-    const node = unchecked(nodeStack.a[--nodeStack.n]);
-    const k = node << 2;
-    const boxes = treeBoxes.a;
-    if (unchecked(boxes[k]) > x0 || unchecked(boxes[k + 2]) < bestX) continue;
-    if (unchecked(boxes[k + 1]) > y0 || unchecked(boxes[k + 3]) < y0) continue;
-    if (node < treeLeaves) {
-      nodeStack.push(node << 1);
-      nodeStack.push((node << 1) + 1);
-      continue;
-    }
-    const firstPiece = (node - treeLeaves) << LEAF_SHIFT;
-    const endPiece = min(firstPiece + (1 << LEAF_SHIFT), pieceSegment.n);
-    if (firstPiece >= endPiece) continue;
-    const endEdge = unchecked(firstEdge.a[endPiece]);
-    for (let e = unchecked(firstEdge.a[firstPiece]); e < endEdge; e++) {
-      if (unchecked(edgeHidden.a[e])) continue;
-      const from = unchecked(edgeFrom.a[e]);
-      const to = unchecked(edgeTo.a[e]);
-      const ya = levelOf(from, y0);
-      const yb = levelOf(to, y0);
-      if (ya <= y0 == yb <= y0) continue;
-      if (partOf(unchecked(border.a[e * 2])) == own) continue;
-      const x = crossingX(e, y0);
-      if (x >= x0 || x < bestX) continue;
-      // Downwards along the edge, the face on the side of growing x lies on the left.
-      const h = ya > yb ? e << 1 : (e << 1) + 1;
-      if (x == bestX && best >= 0) {
-        sortAt(originOf(h ^ 1));
-        if (unchecked(spokePlace.a[h ^ 1]) > unchecked(spokePlace.a[best ^ 1])) continue;
-      }
-      bestX = x;
-      best = h;
-    }
-  }
-  return best;
-}
-
-function crossingX(e: i32, y: f64): f64 {
-  const from = unchecked(edgeFrom.a[e]);
-  const to = unchecked(edgeTo.a[e]);
-  if (levelOf(from, y) == y) return unchecked(vertexX.a[from]);
-  if (levelOf(to, y) == y) return unchecked(vertexX.a[to]);
-  const p = piecePoints.a;
-  const o = unchecked(edgePiece.a[e]) << 3;
-  const t = solve(unchecked(p[o + 1]), unchecked(p[o + 3]), unchecked(p[o + 5]), unchecked(p[o + 7]), y);
-  return at(unchecked(p[o]), unchecked(p[o + 2]), unchecked(p[o + 4]), unchecked(p[o + 6]), t);
+function isElsewhere(edge: i32): bool {
+  return partOf(unchecked(border.a[edge * 2])) != own;
 }

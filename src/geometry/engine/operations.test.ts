@@ -7,9 +7,11 @@ import {
   makeAnchor,
   segmentAt,
   signedArea,
+  transformAnchors,
 } from '../../core/geometry/curves';
+import { rotateMatrix, scaleMatrix } from '../../core/geometry/matrix';
 import { ellipseAnchors } from '../../core/geometry/shapes';
-import type { Anchor, Subpath } from '../../core/geometry/types';
+import type { Anchor, Matrix, Subpath } from '../../core/geometry/types';
 import { GeomOp, type GeomResult, type GeomShape } from './geometry-codec';
 import { isInside } from './planar-map/inside';
 import type { Pair } from './planar-map/planar-types';
@@ -123,6 +125,24 @@ describe('operations on all shapes together', () => {
         expect(Math.hypot(next.x - x, next.y - y)).toBeGreaterThan(0.01);
       });
     }
+  });
+
+  test('near copies unite, and keep their place beside what is level with them', () => {
+    const copy = (anchors: Anchor[], matrix: Matrix) => shape(transformAnchors(anchors, matrix));
+    const round = ellipseAnchors(90, 90, 20, 20);
+    const level = [shape(round), copy(round, rotateMatrix(-0.01, 100, 100)), shape(rect(115, 90, 30, 30))];
+    const [united] = runGeometrySync(GeomOp.UNITE, level);
+    expect(areas([united])).toEqual([900 + 314]);
+    expect(runGeometrySync(GeomOp.INTERSECT, level)).toEqual([]);
+    // Curves that cross at next to no angle, each two of them somewhere else.
+    const bent = [
+      makeAnchor(88, 100, 80, 102, 89, 83),
+      makeAnchor(88, 82, 82, 57, 79, 113),
+      makeAnchor(61, 75, 46, 85, 87, 66),
+    ];
+    const scaled = [1, 1.0002, 1.0001].map(factor => copy(bent, scaleMatrix(factor, factor, 80, 80)));
+    const alone = areas(runGeometrySync(GeomOp.UNITE, scaled.slice(0, 1)));
+    expect(areas(runGeometrySync(GeomOp.UNITE, scaled))).toEqual(alone);
   });
 
   test('hairs that stand out from a shape leave it whole', () => {
