@@ -233,6 +233,7 @@ describe('history', () => {
       doc.update('a', { anchors: structuredClone(before.anchors), dashAlign: undefined });
       doc.move('a', layer);
       doc.move('a', layer, 0);
+      doc.remove(doc.insert(square(), layer).id);
     });
     expect([doc.get('a'), doc.canRedo, order()]).toEqual([before, true, ['a', 'b']]);
     expect(doc.get('a')).toBe(before);

@@ -85,14 +85,19 @@ export class TransformSession {
     this.apply(this.matrix);
   }
 
+  /** Makes the transform one undo step. One that ends where it began is none. */
   commit(): void {
+    const isMoved = !isIdentityTransform(this.matrix);
+    if (!isMoved && !this.duplicate) {
+      this.cancel();
+      return;
+    }
     if (this.preview) {
       this.clearPreview();
       transformSubtreePaints(this.doc, this.start, this.matrix, this.opts);
     }
     this.tx.commit();
-    if (isIdentityTransform(this.matrix)) return;
-    this.editor.lastTransform = { matrix: this.matrix, copy: this.duplicate, opts: this.opts };
+    if (isMoved) this.editor.lastTransform = { matrix: this.matrix, copy: this.duplicate, opts: this.opts };
   }
 
   /** Puts document and selection back to how the session found them. */

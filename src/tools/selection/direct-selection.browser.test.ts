@@ -59,6 +59,18 @@ describe('anchors', () => {
     expect(hand.steps()).toEqual(['Move']);
   });
 
+  test('a drag that ends where it began changes nothing, not even a live shape', () => {
+    const before = path('a');
+    hand.click([100, 100]);
+    hand.drag([
+      [100, 100],
+      [130, 80],
+      [100, 100],
+    ]);
+    expect([path('a'), hand.steps()]).toEqual([before, []]);
+    expect(path('a').shape).toBeDefined();
+  });
+
   test('a Shift click takes one away, also from a path selected as a whole', () => {
     hand.editor.select(['a']);
     hand.click([200, 150], { shift: true });

@@ -1,3 +1,4 @@
+import { isEqual } from '../../base/equal';
 import type { Transaction } from '../../core/document/history';
 import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
@@ -73,9 +74,14 @@ export function moveAnchors(
     },
     end() {
       if (!moved) click?.();
-      tx?.commit();
+      if (!tx) return;
+      endDrag(
+        editor,
+        tx,
+        targets.map(({ path }) => path),
+      );
       // The segments that were moved stay selected in their new records.
-      if (tx) for (const id of segments.keys()) keepSegments(editor, id);
+      for (const id of segments.keys()) keepSegments(editor, id);
     },
     cancel: () => tx?.cancel(),
   };
@@ -137,9 +143,18 @@ function reshaping(
       tx ??= tx === undefined ? open(label) : null;
       if (tx && Number.isFinite(event.x + event.y)) reshapePath(editor.doc, path, anchorsAt(event));
     },
-    end: () => tx?.commit(),
+    end: () => tx && endDrag(editor, tx, [path]),
     cancel: () => tx?.cancel(),
   };
+}
+
+/** Paths that are back where the drag found them stay the live shapes that they were, so that nothing has changed. */
+function endDrag({ doc }: Editor, tx: Transaction, paths: readonly PathNode[]): void {
+  for (const { id, anchors, shape } of paths) {
+    const now = doc.get(id);
+    if (shape && now?.type === 'path' && isEqual(now.anchors, anchors)) doc.update(id, { shape });
+  }
+  tx.commit();
 }
 
 function replaced({ anchors }: PathNode, changes: readonly [number, Anchor][]): Anchor[] {

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { createGroup } from '../../core/document/create-node';
+import { rotateMatrix } from '../../core/geometry/matrix';
 import { TransformSession } from '../base/transform-session';
 import { copyInPlace } from '../operations/copy-in-place';
 
@@ -59,6 +60,32 @@ describe('a transform by hand', () => {
     session.commit();
     expect(box()).toEqual([200, 200, 200, 100]);
     expect(hand.editor.lastTransform?.matrix).toEqual([2, 0, 0, 2, 0, 0]);
+  });
+
+  test('that ends where it began is no step and leaves Redo', () => {
+    const { editor } = hand;
+    const { doc } = editor;
+    doc.transact('Name', () => doc.update('a', { name: 'A' }));
+    doc.markSaved();
+    doc.undo();
+    editor.select(['a', 'clip']);
+    const session = new TransformSession(editor, 'Rotate');
+    for (const angle of [30, 360 + 1e-12]) session.apply(rotateMatrix(angle, 7, 7));
+    session.commit();
+    hand.app.setTool('selection');
+    for (const over of [
+      [300, 250],
+      [400, 300],
+    ] as const)
+      hand.drag([[110, 110], over, [110, 110]]);
+    expect([hand.steps(), doc.canRedo, editor.lastTransform, editor.topSelection()]).toEqual([
+      [],
+      true,
+      null,
+      ['a', 'clip'],
+    ]);
+    doc.redo();
+    expect(doc.dirty).toBe(false);
   });
 
   test('a copy of a clipping path never takes over the clipping', () => {
