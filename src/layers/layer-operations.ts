@@ -3,9 +3,10 @@ import type { Document } from '../core/document/document';
 import type { LayerNode, Node } from '../core/document/node';
 import { LAYER_COLORS } from '../core/document/node-defaults';
 import { displayName } from '../core/live/display-name';
-import { clippingPathId, placeAbove } from '../tools/base/placement';
+import { clippingPathId } from '../tools/base/placement';
 import { removeEmptyContainers } from '../tools/base/remove-empty-containers';
-import { stopClipping } from '../tools/operations/selected-objects';
+import { copyAbove } from '../tools/operations/copy-in-place';
+import { moveObjects } from '../tools/operations/selected-objects';
 
 /*
  * What layer commands do to a document, each inside a transaction of the caller. Ids are given in any order; the
@@ -37,13 +38,9 @@ export function insertNewLayer(
 
 /** Copies each node just above itself and answers the copies' ids. */
 export function duplicateNodes(doc: Document, ids: readonly string[]): string[] {
-  return doc.sortByPaintOrder(ids).flatMap(id => {
-    const place = placeAbove(doc, id);
-    if (!place) return [];
-    const { node, descendants } = doc.cloneSubtree(id);
-    const copy = node.type === 'layer' ? { ...node, name: `${node.name || 'Layer'} copy` } : node;
-    return doc.insert(copy, place.parentId, place.index, descendants).id;
-  });
+  return copyAbove(doc, doc.sortByPaintOrder(ids), copy =>
+    copy.type === 'layer' ? { ...copy, name: `${copy.name || 'Layer'} copy` } : copy,
+  );
 }
 
 /** Deletes layers, but never the last one of the document; answers how many went. */
@@ -66,8 +63,9 @@ export function mergeLayers(doc: Document, ids: readonly string[], targetId: str
   // A merged layer that stands in another one leaves its artwork at its place there.
   const contents = (id: string): string[] =>
     doc.get(id)!.children!.flatMap(child => (merged.has(child) ? contents(child) : child));
-  for (const id of outermost(doc, merged).flatMap(contents)) doc.move(id, targetId);
-  for (const id of merged) if (id !== targetId) doc.remove(id);
+  doc.moveAll(outermost(doc, merged).flatMap(contents), targetId);
+  merged.delete(targetId);
+  doc.removeAll(merged);
 }
 
 /** Whether flattening into a layer would delete something that is hidden now. */
@@ -86,13 +84,12 @@ export function flattenArtwork(doc: Document, id: string): string | null {
   const receiving = topLayerOf(doc, id);
   if (!receiving) return null;
   const layers = doc.layers.filter(layer => layer.id === receiving || !isTemplate(layer));
-  for (const layer of layers) {
-    for (const child of [...(layer.children ?? [])]) {
-      if (layer.hidden) doc.remove(child);
-      else doc.move(child, receiving);
-    }
-  }
-  for (const layer of layers) if (layer.id !== receiving) doc.remove(layer.id);
+  const [hidden, shown] = [true, false].map(isHidden =>
+    layers.filter(layer => !!layer.hidden === isHidden).flatMap(layer => layer.children ?? []),
+  );
+  doc.removeAll(hidden);
+  doc.moveAll(shown, receiving);
+  doc.removeAll(layers.flatMap(({ id }) => (id === receiving ? [] : id)));
   doc.update(receiving, { hidden: false });
   return receiving;
 }
@@ -109,12 +106,7 @@ export function collectInNewLayer(
   if (!parent) return null;
   const above = parent.children!.findIndex(child => child === top.id || doc.isAncestor(child, top.id));
   const layer = insertNewLayer(doc, parent.id, above + 1);
-  const parents = nodes.flatMap(id => doc.get(id)?.parent ?? []);
-  for (const id of nodes) {
-    stopClipping(doc, id);
-    doc.move(id, layer.id);
-  }
-  removeEmptyContainers(doc, parents, isolation);
+  moveObjects(doc, nodes, layer.id, isolation);
   return layer.id;
 }
 
@@ -137,10 +129,9 @@ export function releaseToLayers(doc: Document, id: string, mode: 'sequence' | 'b
   for (const [k, child] of children.entries()) {
     const layer = insertNewLayer(doc, destination.id, index++, { name: `${name} ${k + 1}` });
     if (mode === 'build') {
-      for (const earlier of children.slice(0, k)) {
-        const copy = doc.cloneSubtree(earlier.id);
-        doc.insert(copy.node, layer.id, undefined, copy.descendants);
-      }
+      const earlier = children.slice(0, k).map(each => each.id);
+      for (const { node: copy, descendants } of doc.cloneSubtrees(earlier))
+        doc.insert(copy, layer.id, undefined, descendants);
     }
     doc.move(child.id, layer.id);
     layers.push(layer.id);

@@ -1,4 +1,5 @@
 import { plug } from '../base/plug';
+import { copyHooks } from '../core/document/copy-subtrees';
 import { deletionHooks } from '../core/document/deletion-hooks';
 import type { DocumentView } from '../core/document/document-view';
 import type { TextNode } from '../core/document/node';
@@ -12,7 +13,7 @@ import { hyphenateOnDemand } from './hyphenate-on-demand';
 import { installFontManager } from './install-font-manager';
 import { type TextOutlineItem, textOutlineItems } from './outlines/text-outlines';
 import { typeOverlayPainter } from './overlay/type-overlay';
-import { healThreads } from './stories/edit-threads';
+import { healThreads, threadCopies } from './stories/edit-threads';
 import { installStoryHook } from './stories/story-hook';
 import { TYPE_TOOLS, VERTICAL_FRAME_TOOLS } from './tools/type-tool-classes';
 
@@ -35,6 +36,6 @@ export function installType(app: App): void {
   installTypeMetrics(app);
   app.own(...installShapingHooks());
   installStoryHook(app);
-  app.own(plug(deletionHooks, healThreads));
+  app.own(plug(deletionHooks, healThreads), plug(copyHooks, threadCopies));
   for (const tool of VERTICAL_FRAME_TOOLS) app.registerTool(tool);
 }

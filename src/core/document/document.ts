@@ -1,4 +1,5 @@
 import { isFiniteNumber } from '../../base/numbers';
+import { copySubtrees, detachSubtrees, type NodeCopy } from './copy-subtrees';
 import { createLayer } from './create-node';
 import { deletionHooks } from './deletion-hooks';
 import { DocumentHistory } from './document-history';
@@ -180,41 +181,36 @@ export class Document extends DocumentHistory {
     this.putInto(parentId, moving, index);
   }
 
-  /** Copies of a node and its descendants under fresh ids, not inserted; `ids` learns which copy is whose. */
-  cloneSubtree(id: string, ids: Map<string, string> = new Map()): { node: Node; descendants: Node[] } {
-    const descendants: Node[] = [];
-    const copy = (node: Node, parent: string | null | undefined): Node => {
-      const copyId = newId(node.type[0]);
-      ids.set(node.id, copyId);
-      const children =
-        node.children &&
-        this.children(node.id).map(child => {
-          const childCopy = copy(child, copyId);
-          descendants.push(childCopy);
-          return childCopy.id;
-        });
-      return { ...node, id: copyId, parent, ...(children && { children }) } as Node;
-    };
-    const original = this.nodes.get(id);
-    if (!original) throw new Error(`There is no node ${id}`);
-    return { node: copy(original, original.parent), descendants };
+  /** A copy of a node and its descendants under fresh ids, not inserted; `ids` learns which copy is whose. */
+  cloneSubtree(id: string, ids?: Map<string, string>): NodeCopy {
+    const [copy] = this.cloneSubtrees([id], ids);
+    if (!copy) throw new Error(`There is no node ${id}`);
+    return copy;
+  }
+
+  /** Copies of several nodes, which are connected among each other as the nodes are; unknown ids are left out. */
+  cloneSubtrees(nodeIds: Iterable<string>, ids?: Map<string, string>): NodeCopy[] {
+    return copySubtrees(this.exportSubtrees(nodeIds), ids);
   }
 
   /** A node with its descendants, for another document or another time. */
   exportSubtree(id: string): Subtree {
-    const node = this.nodes.get(id);
-    return { root: id, nodes: node ? [node, ...this.descendants(id)] : [] };
+    return this.exportSubtrees([id])[0] ?? { root: id, nodes: [] };
+  }
+
+  /** Several nodes, each with its descendants. What is exported together can stay connected. */
+  exportSubtrees(nodeIds: Iterable<string>): Subtree[] {
+    const nodes = [...nodeIds].flatMap(id => this.nodes.get(id) ?? []);
+    return detachSubtrees(
+      this,
+      nodes.map(node => ({ root: node.id, nodes: [node, ...this.descendants(node.id)] })),
+    );
   }
 
   /** Inserts exported or generated nodes under fresh ids and answers the top one. */
   importSubtree(data: Subtree, parentId: string, index = Number.POSITIVE_INFINITY): Node {
-    const ids = new Map(data.nodes.map(node => [node.id, newId(node.type[0])]));
-    const [top, ...rest] = data.nodes.map(node => {
-      const children = node.children?.flatMap(child => ids.get(child) ?? []);
-      const parent = (node.parent && ids.get(node.parent)) || node.parent;
-      return { ...node, id: ids.get(node.id), parent, ...(children && { children }) } as Node;
-    });
-    return this.insert(top, parentId, index, rest);
+    const [{ node, descendants }] = copySubtrees([data]);
+    return this.insert(node, parentId, index, descendants);
   }
 
   /** A new layer in the first colour that no layer has. */
@@ -267,8 +263,8 @@ function without(ids: readonly string[], list: string[], isFree: boolean): strin
 
 function withInserted(ids: readonly string[], index: number, list: string[], isFree: boolean): string[] {
   const place = Math.max(0, index);
-  if (ids.length > 1 || !isFree)
-    return place < list.length ? [...list.slice(0, place), ...ids, ...list.slice(place)] : list.concat(ids);
+  if (ids.length > 1) return list.slice(0, place).concat(ids, list.slice(place));
+  if (!isFree) return list.toSpliced(place, 0, ids[0]);
   if (place < list.length) list.splice(place, 0, ids[0]);
   else list.push(ids[0]);
   return list;

@@ -129,13 +129,15 @@ export function replaceNodes(
   const below = new Set(siblings.slice(0, placement.index));
   let { index } = placement;
   const emptied = new Set<string>();
+  const leaving: string[] = [];
   for (const { id } of oldNodes) {
     const parent = doc.parentOf(id);
     if (!parent) continue;
     if (below.has(id)) index--;
     emptied.add(parent.id);
-    doc.remove(id);
+    leaving.push(id);
   }
+  doc.removeAll(leaving);
   const inserted = items.map(({ node, descendants }, i) => {
     return doc.insert(node, parentId, index + i, descendants).id;
   });

@@ -40,11 +40,13 @@ export function releaseCompoundPath(editor: Editor): void {
     .filter((node): node is CompoundNode => node?.type === 'compound');
   if (!compounds.length) return;
   doc.transact('Release Compound Path', () => {
-    const released = compounds.flatMap(compound => {
-      const members = dissolve(doc, compound.id);
-      for (const id of members) doc.update(id, { ...styleOf(compound), appearance: compound.appearance });
-      return members;
-    });
+    const released = dissolve(
+      doc,
+      compounds.map(({ id }) => id),
+    );
+    for (const compound of compounds)
+      for (const id of compound.children)
+        doc.update(id, { ...styleOf(compound), appearance: compound.appearance });
     editor.select(released);
   });
 }

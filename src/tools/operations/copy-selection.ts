@@ -19,21 +19,24 @@ export function copySelection(editor: Editor, { cut = false } = {}): boolean {
   const { doc } = editor;
   const segments = selectedSegments(editor);
   const items: Subtree[] = [];
-  const whole: string[] = [];
+  const top = editor.topSelection();
+  const whole = top.filter(id => !segments.has(id) && editor.anchors.get(id)?.size !== 0);
+  const objects = new Map(doc.exportSubtrees(whole).map(object => [object.root, object]));
   let bounds: Rect | null = null;
-  for (const id of editor.topSelection()) {
+  for (const id of top) {
     const node = doc.get(id)!;
     const indices = segments.get(id);
-    if (indices && node.type === 'path') {
+    const object = objects.get(id);
+    if (object) {
+      const [root, ...descendants] = object.nodes;
+      items.push({ root: id, nodes: [asObject(doc, root), ...descendants] });
+    } else if (indices && node.type === 'path') {
       const path = asObject(doc, node) as PathNode;
       for (const { anchors, closed } of segmentPieces(node, indices)) {
         const piece = pieceOf(path, anchors, closed);
         items.push({ root: piece.id, nodes: [piece] });
         bounds = unionRect(bounds, subpathBounds(anchors, closed));
       }
-    } else if (editor.anchors.get(id)?.size !== 0) {
-      items.push({ root: id, nodes: [asObject(doc, node), ...doc.descendants(id)] });
-      whole.push(id);
     }
   }
   if (!items.length) return false;

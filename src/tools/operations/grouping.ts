@@ -18,7 +18,7 @@ export function ungroupSelection(editor: Editor): void {
   const groups = top.filter(id => doc.get(id)?.type === 'group');
   if (!groups.length) return;
   doc.transact('Ungroup', () => {
-    const freed = groups.flatMap(id => dissolve(doc, id));
+    const freed = dissolve(doc, groups);
     editor.select([...freed, ...top.filter(id => doc.has(id))]);
   });
 }
@@ -44,20 +44,31 @@ export function ungroupAll(editor: Editor): readonly string[] {
   for (const id of top) collect(id);
   if (!groups.length) return top;
   doc.transact('Ungroup All', () => {
-    for (const id of groups) dissolve(doc, id);
+    dissolve(doc, groups);
     editor.select(kept);
   });
   return editor.topSelection();
 }
 
-/** Puts the children of a group or compound path in its place, and answers them. */
-export function dissolve(doc: Document, id: string): string[] {
-  const freed = doc.get(id)!.children!;
-  const parent = doc.parentOf(id)!;
-  const index = parent.children!.indexOf(id);
-  // Of several objects that clipped together, the last one would go on alone.
-  if (freed.length !== 1) stopClipping(doc, id);
-  doc.moveAll(freed, parent.id, index);
-  doc.remove(id);
-  return freed;
+/** Puts what groups or compound paths hold in their places, and answers it. One of them may stand in another. */
+export function dissolve(doc: Document, ids: readonly string[]): string[] {
+  const groups = new Set(ids);
+  const contents = (id: string): string[] =>
+    doc.get(id)!.children!.flatMap(child => (groups.has(child) ? contents(child) : child));
+  const outermost = ids.filter(id => !groups.has(doc.get(id)!.parent!));
+  const freed = outermost.map(contents);
+  for (const [i, id] of outermost.entries()) {
+    // Of several objects that clipped together, the last one would go on alone.
+    if (freed[i].length !== 1) stopClipping(doc, id);
+  }
+  for (const parent of new Set(outermost.map(id => doc.get(id)!.parent!))) {
+    const children = contents(parent);
+    doc.moveAll(
+      children.filter(id => doc.get(id)!.parent !== parent),
+      parent,
+    );
+    doc.update(parent, { children });
+  }
+  doc.removeAll(groups);
+  return freed.flat();
 }

@@ -1,5 +1,6 @@
 import { UserError } from '../../base/user-error';
 import { transformNodes } from '../../core/bounds/transform-nodes';
+import { copySubtrees } from '../../core/document/copy-subtrees';
 import type { Document } from '../../core/document/document';
 import type { Subtree } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
@@ -29,11 +30,11 @@ export function pasteClipboard(editor: Editor, mode: PasteMode = 'center'): bool
     const items = clipboardHooks.reduce((list, hook) => hook.paste?.(doc, data, list) ?? list, data.items);
     const besides = mode === 'front' || mode === 'back';
     const pasted = offsets(editor, data, mode).flatMap(({ x, y }) => {
-      const inserted = items.map(item => {
-        const layer = besides ? null : layerFor(doc, data, item);
+      const inserted = copySubtrees(items).map(({ node, descendants }, i) => {
+        const layer = besides ? null : layerFor(doc, data, items[i]);
         const { parentId, index } = layer ? placeInside(layer) : target;
         if (!layer) target.index++;
-        return doc.importSubtree(item, parentId, index).id;
+        return doc.insert(node, parentId, index, descendants).id;
       });
       if (x || y) transformNodes(doc, inserted, translateMatrix(x, y));
       return inserted;

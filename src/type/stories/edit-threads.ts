@@ -1,3 +1,4 @@
+import type { CopyHook } from '../../core/document/copy-subtrees';
 import type { Document } from '../../core/document/document';
 import type { TextNode } from '../../core/document/node';
 import { layoutThread } from '../engine/thread-text';
@@ -60,17 +61,8 @@ export function releaseFrames(doc: Document, ids: readonly string[]): void {
 /** Makes every frame of the given frames' threads a text of its own that holds what the frame showed. */
 export function removeThreading(doc: Document, ids: readonly string[]): void {
   for (const frames of threadsOf(doc, ids)) {
-    const [head] = frames;
-    const { text } = head;
     const starts = frameStarts(frames);
-    const parts = frames.map((_, k) => {
-      let start = k ? starts[k] : 0;
-      let end = k < frames.length - 1 ? Math.max(start, starts[k + 1]) : text.length;
-      // The paragraph break between two frames belongs to neither.
-      if (k && start < end && text[start] === '\n' && text[start - 1] !== '\n') start++;
-      if (k < frames.length - 1 && start < end && text[end - 1] === '\n') end--;
-      return sliceStory(head, start, end);
-    });
+    const parts = frames.map((_, k) => shownStory(frames, starts, k, k));
     for (const [k, { id }] of frames.entries()) doc.update(id, { ...parts[k], ...UNLINKED });
   }
 }
@@ -82,6 +74,43 @@ export function healThreads(doc: Document, ids: readonly string[]): void {
     const remaining = frames.filter(({ id }) => !leaving.has(id));
     if (remaining.length) relink(doc, idsOf(remaining), storyFields(frames[0]));
   }
+}
+
+/** In copies, a frame that has lost the frames before it says itself what it shows, and those that follow go on. */
+export const threadCopies: CopyHook = {
+  links: ['threadPrev', 'threadNext'],
+  detach(doc, nodes) {
+    return threadsOf(doc, nodes.keys()).flatMap(frames => {
+      const isCopied = frames.map(({ id }) => nodes.has(id));
+      const firsts = frames.flatMap((_, k) => (k && isCopied[k] && !isCopied[k - 1] ? k : []));
+      const starts = firsts.length ? frameStarts(frames) : [];
+      return firsts.map(first => {
+        const next = isCopied.indexOf(false, first);
+        const last = next < 0 ? frames.length - 1 : next - 1;
+        return { ...frames[first], ...shownStory(frames, starts, first, last) };
+      });
+    });
+  },
+};
+
+/**
+ * The part of a thread's story that some of its frames show, the last one also what nobody sees. A paragraph break
+ * between two frames belongs to neither.
+ */
+function shownStory(
+  frames: readonly TextNode[],
+  starts: readonly number[],
+  first: number,
+  last: number,
+): StoryFields {
+  const [head] = frames;
+  const { text } = head;
+  const isLast = last === frames.length - 1;
+  let start = first ? starts[first] : 0;
+  let end = isLast ? text.length : Math.max(start, starts[last + 1]);
+  if (first && start < end && text[start] === '\n' && text[start - 1] !== '\n') start++;
+  if (!isLast && start < end && text[end - 1] === '\n') end--;
+  return sliceStory(head, start, end);
 }
 
 /** The threads that the given frames belong to, each once. */

@@ -1,12 +1,25 @@
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { copyHooks } from '../../core/document/copy-subtrees';
 import { createGroup, createText } from '../../core/document/create-node';
 import { deletionHooks } from '../../core/document/deletion-hooks';
 import { Document } from '../../core/document/document';
 import type { TextNode } from '../../core/document/node';
 import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults';
+import { Preferences } from '../../core/document/preferences';
+import { Editor } from '../../core/editor/editor';
+import { copyInPlace } from '../../tools/operations/copy-in-place';
+import { copySelection } from '../../tools/operations/copy-selection';
+import { pasteClipboard } from '../../tools/operations/paste-clipboard';
 import { paraAttrsAt } from '../engine/paragraphs';
 import { styledRanges } from '../engine/styled-ranges';
-import { healThreads, linkStory, releaseFrames, removeThreading, threadFrames } from './edit-threads';
+import {
+  healThreads,
+  linkStory,
+  releaseFrames,
+  removeThreading,
+  threadCopies,
+  threadFrames,
+} from './edit-threads';
 import { joinStories, sliceStory } from './story-fields';
 import { storyFrames, storyHead } from './story-frames';
 
@@ -80,7 +93,10 @@ describe('stories', () => {
 });
 
 describe('threads', () => {
-  beforeAll(() => void deletionHooks.add(healThreads));
+  beforeAll(() => {
+    deletionHooks.add(healThreads);
+    copyHooks.add(threadCopies);
+  });
 
   test('threading joins the stories in order; more frames can join on either side', () => {
     addFrames({ a: 'one', b: 'two', c: 'three', d: '' });
@@ -137,6 +153,41 @@ describe('threads', () => {
     expect(stories()).toEqual(left);
     doc.undo();
     expect(stories()).toEqual(['a>b>c: all of it']);
+  });
+
+  /** What copies of frames say, as `stories` writes it; a letter of its own stands for each copy. */
+  const copied = (copies: readonly string[]) => {
+    const threads = new Set(copies.map(id => storyFrames(doc, frame(id))));
+    return [...new Map([...threads].map(frames => [frames[0].id, frames])).values()].map(
+      frames => `${frames.map(({ id }) => 'ABC'[copies.indexOf(id)]).join('>')}: ${frames[0].text}`,
+    );
+  };
+
+  test.each([
+    [['a', 'b', 'c'], ['A>B>C: aaaaaa bbbbbb\ncccccc dddddd eeeeee']],
+    [['b'], ['A: bbbbbb']],
+    [['b', 'c'], ['A>B: bbbbbb\ncccccc dddddd eeeeee']],
+    [
+      ['a', 'c'],
+      ['A: aaaaaa bbbbbb\ncccccc dddddd eeeeee', 'B: cccccc dddddd eeeeee'],
+    ],
+  ])('copies of %j are a thread of their own and show the same', (chosen, expected) => {
+    addFrames({ a: 'aaaaaa bbbbbb\ncccccc dddddd eeeeee', b: '', c: '' });
+    thread('a', 'b', 'c');
+    const before = stories();
+    const editor = new Editor(doc, new Preferences(null));
+    editor.select(chosen);
+    const copies = doc.transact('Duplicate', () => copyInPlace(editor, editor.topSelection()));
+    expect(copied(copies)).toEqual(expected);
+    doc.undo();
+    expect(stories()).toEqual(before);
+
+    editor.select(chosen);
+    copySelection(editor, { cut: true });
+    for (const _ of [1, 2]) {
+      pasteClipboard(editor, 'all');
+      expect(copied(editor.topSelection())).toEqual(expected);
+    }
   });
 
   test('a deleted group takes none of the story of its frames along', () => {
