@@ -1,10 +1,15 @@
 import { wrap } from '../base/plug';
 import { generationHooks } from '../core/live/generation-count';
+import { registerLiveKind } from '../core/live/live-kinds';
+import { textOutlineHook } from '../core/live/styled-subpaths';
 import type { App } from '../shell/app/app';
 import './distort-effects';
+import { textEffectItems, textEffectsKind } from './text-effects';
 
 /** Connects the effects on outlines with the program. */
 export function installVectorEffects(app: App): void {
+  registerLiveKind('textEffects', textEffectsKind);
+  app.own(wrap(textOutlineHook, 'text', () => (_doc, node) => textEffectItems(node)));
   tellOfLimits(app);
 }
 

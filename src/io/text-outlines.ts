@@ -1,17 +1,7 @@
 import type { DocumentView } from '../core/document/document-view';
 import type { TextNode } from '../core/document/node';
-import type { Paint } from '../core/document/paint-types';
-import type { Subpath } from '../core/geometry/types';
-import { valuesEqual } from '../type/engine/styled-ranges';
+import { groupOutlinesByPaint, type TextOutlineGroup } from '../type/outlines/styled-outlines';
 import type { TextOutlineItem } from '../type/outlines/text-outlines';
-
-/** The part of a text that is painted alike, as outlines in document points. */
-export interface TextOutlineGroup {
-  subpaths: Subpath[];
-  fill: Paint | null;
-  stroke: Paint | null;
-  strokeWidth: number;
-}
 
 /** Outlines by the ids of their texts. */
 export type TextOutlines = ReadonlyMap<string, readonly TextOutlineGroup[]>;
@@ -31,24 +21,7 @@ export async function outlineTexts(
   const outlines = new Map<string, TextOutlineGroup[]>();
   for (const [id, node] of texts) {
     const items = await outline(node).catch(() => []);
-    if (items.length) outlines.set(id, groupedByPaint(items));
+    if (items.length) outlines.set(id, groupOutlinesByPaint(items));
   }
   return outlines;
-}
-
-/** Neighbours that are painted alike become one group. */
-function groupedByPaint(items: readonly TextOutlineItem[]): TextOutlineGroup[] {
-  const groups: TextOutlineGroup[] = [];
-  for (const { contours, fill, stroke, strokeWidth } of items) {
-    const last = groups.at(-1);
-    if (
-      last &&
-      valuesEqual(last.fill, fill) &&
-      valuesEqual(last.stroke, stroke) &&
-      last.strokeWidth === strokeWidth
-    )
-      last.subpaths.push(...contours);
-    else groups.push({ subpaths: [...contours], fill, stroke, strokeWidth });
-  }
-  return groups;
 }

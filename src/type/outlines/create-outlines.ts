@@ -1,11 +1,6 @@
-import { transformRectBounds } from '../../core/bounds/rects';
 import { createCompound, createGroup, createPath } from '../../core/document/create-node';
-import type { GroupNode, Node, StyleFields, TextNode } from '../../core/document/node';
-import { DEFAULT_STYLE } from '../../core/document/node-defaults';
-import type { Paint } from '../../core/document/paint-types';
-import type { Rect } from '../../core/geometry/types';
+import type { GroupNode, Node, TextNode } from '../../core/document/node';
 import { transactionsEnded } from '../../geometry/engine/results';
-import { absoluteGradient, isGradientPaint } from '../../paint/model/gradient';
 import type { App } from '../../shell/app/app';
 import { placeAbove } from '../../tools/base/placement';
 import { selectedTextNodes } from '../attributes/type-targets';
@@ -14,7 +9,8 @@ import { layoutText } from '../engine/layout';
 import type { TextLayout } from '../engine/layout-types';
 import { removeThreading } from '../stories/edit-threads';
 import { isThreaded } from '../stories/story-frames';
-import { type TextOutlineItem, textOutlineItems } from './text-outlines';
+import { outlineStyle } from './styled-outlines';
+import { textOutlineItems } from './text-outlines';
 
 /** A group that isn't inserted yet, with all that it holds. */
 export interface OutlinedText {
@@ -25,12 +21,11 @@ export interface OutlinedText {
 /** The text as a group of paths that look the same. */
 export async function outlineTextNode(node: TextNode): Promise<OutlinedText> {
   const items = await textOutlineItems(node);
-  const bounds = transformRectBounds(layoutText(node).bounds, node.transform);
   const { opacity = 1, blendMode = 'normal', effects = [] } = node;
   const group = createGroup([], { opacity, blendMode, effects });
   const descendants: Node[] = [];
   for (const item of items) {
-    const style = shapeStyle(node, item, bounds);
+    const style = outlineStyle(node, item);
     const [contour, ...others] = item.contours;
     if (!others.length) {
       const path = createPath(contour.anchors, contour.closed, style, { parent: group.id });
@@ -53,23 +48,6 @@ export async function outlineTextNode(node: TextNode): Promise<OutlinedText> {
     group.children.push(compound.id);
   }
   return { group, descendants };
-}
-
-function shapeStyle(node: TextNode, item: TextOutlineItem, bounds: Rect): StyleFields {
-  const { strokeJoin = 'miter', strokeCap = 'butt', miterLimit = 10, dash = [] } = node;
-  // One gradient runs through the whole text instead of starting anew in each glyph.
-  const spanning = (paint: Paint | null) =>
-    isGradientPaint(paint) && paint.x1 === undefined ? absoluteGradient(paint, bounds) : paint;
-  return {
-    ...DEFAULT_STYLE,
-    fill: spanning(item.fill),
-    stroke: spanning(item.stroke),
-    strokeWidth: item.strokeWidth,
-    strokeJoin,
-    strokeCap,
-    miterLimit,
-    dash,
-  };
 }
 
 /** Replaces the selected texts by their outlines. Nothing changes when one of them can't be outlined. */

@@ -1,7 +1,7 @@
 import type { TextNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { makeAnchor } from '../../core/geometry/curves';
-import { applyMatrix, multiplyMatrix } from '../../core/geometry/matrix';
+import { applyMatrix, matrixScaleFactor, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Subpath } from '../../core/geometry/types';
 import { type DecorationRect, lineDecorations } from '../engine/decorations';
 import { layoutText } from '../engine/layout';
@@ -27,7 +27,7 @@ export interface TextOutlineItem {
   fill: Paint | null;
   stroke: Paint | null;
   strokeWidth: number;
-  /** In document coordinates. */
+  /** In document coordinates, and so is the width of the stroke. */
   contours: Subpath[];
 }
 
@@ -53,11 +53,12 @@ export function assembleTextOutlines(
   fonts: FontsOfText,
 ): TextOutlineItem[] {
   const items: TextOutlineItem[] = [];
+  const scale = matrixScaleFactor(node.transform);
   const add = (glyph: OutlinedGlyph) => {
     const contours = glyphContours(glyph, fonts, node.transform);
     if (!contours.length) return;
     const { fill = null, stroke = null, strokeWidth = 0 } = glyph.style;
-    items.push({ index: glyph.i, fill, stroke, strokeWidth, contours });
+    items.push({ index: glyph.i, fill, stroke, strokeWidth: strokeWidth * scale, contours });
   };
   for (const line of layout.lines) {
     for (const piece of textPieces(layout, line)) {

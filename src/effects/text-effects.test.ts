@@ -1,0 +1,80 @@
+import { readFile } from 'node:fs/promises';
+import { expect, it, vi } from 'vitest';
+import { drawing } from '../../test/fixtures/drawing';
+import { visualBounds } from '../core/bounds/node-bounds';
+import { createGroup, createText } from '../core/document/create-node';
+import { childRecords } from '../core/document/document-view';
+import type { CompoundNode, Effect, Node, TextNode } from '../core/document/node';
+import type { Paint } from '../core/document/paint-types';
+import '../core/live/core-live-kinds';
+import { generateLive } from '../core/live/generate-live';
+import { isLiveNode, registerLiveKind } from '../core/live/live-kinds';
+import { effectSubpaths, pathEffectState } from '../core/live/path-effects';
+import { fontSource } from '../type/fonts/load-fonts';
+import './distort-effects';
+import { makeEffect } from './effect-types';
+import { textEffectsKind } from './text-effects';
+
+registerLiveKind('textEffects', textEffectsKind);
+fontSource.read = async url => {
+  const { buffer, byteOffset, byteLength } = await readFile(process.cwd() + url);
+  return buffer.slice(byteOffset, byteOffset + byteLength) as ArrayBuffer;
+};
+
+const [RED, BLUE] = ['#ff0000', '#0000ff'].map((color): Paint => ({ type: 'solid', color }));
+const MOVE = makeEffect('transform', { moveV: 100 })!;
+
+function textWith(effects: Effect[], extra: Partial<TextNode> = {}) {
+  const text = createText('AbA', 0, 0, { id: 't', fill: RED, effects, ...extra });
+  return drawing([createGroup([], { id: 'g' }), text]);
+}
+
+/** The shapes that stand for the text, once its font is there. */
+async function shapesOf(doc: ReturnType<typeof drawing>) {
+  const generated = () => {
+    const { items, vdoc } = generateLive(doc, doc.get('t'));
+    return { shapes: childRecords(vdoc!, items[0]) as CompoundNode[], vdoc: vdoc!, first: items[0] };
+  };
+  const state = pathEffectState();
+  if (generated().first.type === 'text') await vi.waitFor(() => expect(pathEffectState()).not.toBe(state));
+  return generated();
+}
+
+it('draws text as it is until its font has come, then with its effects', async () => {
+  const doc = textWith([MOVE, { type: 'dropShadow' }], { opacity: 0.5 });
+  const { items, vdoc } = generateLive(doc, doc.get('t'));
+  expect(items).toEqual([expect.objectContaining({ type: 'text', source: 't', effects: [], opacity: 1 })]);
+  expect(isLiveNode(vdoc!.get(items[0].id))).toBe(false);
+  const { shapes } = await shapesOf(doc);
+  expect(shapes.map(({ type, fill, source }) => [type, fill, source])).toEqual([['compound', RED, 't']]);
+  expect(visualBounds(doc, doc.get('t'))!.y).toBeGreaterThan(80);
+  const hidden = textWith([{ ...MOVE, hidden: true }]);
+  expect(isLiveNode(hidden.get('t'))).toBe(false);
+});
+
+it('keeps the colours of characters apart, and bends all of them as one object', async () => {
+  const runs = [{ len: 1 }, { len: 1, fill: BLUE }, { len: 1 }];
+  const twice = makeEffect('transform', { scaleH: 2, origin: [0, 0] })!;
+  const { shapes, vdoc } = await shapesOf(
+    textWith([twice], { runs, transform: [2, 0, 0, 2, 0, 0], strokeWidth: 3, stroke: RED }),
+  );
+  expect(shapes.map(({ fill, strokeWidth }) => [fill, strokeWidth])).toEqual([
+    [RED, 6],
+    [BLUE, 6],
+    [RED, 6],
+  ]);
+  const edges = shapes.map(shape =>
+    Math.min(...effectSubpaths(vdoc, shape).flatMap(({ anchors }) => anchors.map(({ x }) => x))),
+  );
+  const plain = shapes.map(shape =>
+    Math.min(
+      ...childRecords(vdoc, shape).flatMap(path =>
+        (path as Node & { type: 'path' }).anchors.map(({ x }) => x),
+      ),
+    ),
+  );
+  // Every letter moves away from the left edge of the first one.
+  expect(edges.map(edge => edge - plain[0])).toEqual(
+    plain.map(edge => expect.closeTo(2 * (edge - plain[0]))),
+  );
+});

@@ -1,0 +1,83 @@
+import { transformRectBounds } from '../core/bounds/rects';
+import type { DocumentView } from '../core/document/document-view';
+import { newVirtualId } from '../core/document/ids';
+import type { Node, TextNode } from '../core/document/node';
+import type { StyledSubpaths } from '../core/document/styled-outlines';
+import { subpathsBounds } from '../core/geometry/curves';
+import type { GeneratedArtwork, LiveKind } from '../core/live/live-kinds';
+import {
+  activePathEffects,
+  clearPathEffectCaches,
+  hasPathEffects,
+  pathEffectState,
+} from '../core/live/path-effects';
+import { buildEffectArtwork } from '../core/live/styled-subpaths';
+import { layoutText } from '../type/engine/layout';
+import { loadFontsOfText } from '../type/outlines/fonts-of-text';
+import { groupOutlinesByPaint, outlineStyle } from '../type/outlines/styled-outlines';
+import { textOutlineItemsIfReady } from '../type/outlines/text-outlines';
+
+/** Text with effects on outlines: it is drawn as its glyphs' outlines, and stays text. */
+export const textEffectsKind: LiveKind = {
+  test: node => node.type === 'text' && hasPathEffects(node),
+  // The layout is another one when a font has come.
+  deps: (_doc, node) => [pathEffectState(), layoutText(node as TextNode)],
+  generate: generateTextEffects,
+};
+
+/**
+ * The outlines of a text, those of each paint together; null when a font has none, undefined while one is being loaded.
+ * The path effects are run again when it has come.
+ */
+export function textEffectItems(node: TextNode): StyledSubpaths[] | null | undefined {
+  const items = textOutlineItemsIfReady(node);
+  if (items === undefined) loadFonts(node);
+  return (
+    items &&
+    groupOutlinesByPaint(items).map(group => ({
+      style: outlineStyle(node, group),
+      subpaths: group.subpaths,
+      source: node.source ?? node.id,
+    }))
+  );
+}
+
+function generateTextEffects(_doc: DocumentView, node: Node): GeneratedArtwork {
+  const text = node as TextNode;
+  const entries = textEffectItems(text);
+  if (!entries?.length) return withoutEffects(text);
+  // All glyphs are bent as one object.
+  const frame =
+    subpathsBounds(entries.flatMap(({ subpaths }) => subpaths)) ??
+    transformRectBounds(layoutText(text).bounds, text.transform);
+  const effects = (activePathEffects(text) ?? []).map(effect => ({
+    ...effect,
+    frame: effect.frame ?? frame,
+  }));
+  const withEffects = entries.map(entry => ({ ...entry, style: { ...entry.style, effects } }));
+  return buildEffectArtwork(withEffects, text.id);
+}
+
+/** The text as it is drawn until its outlines are there. */
+function withoutEffects(text: TextNode): GeneratedArtwork {
+  const id = newVirtualId(text.id);
+  const source = text.source ?? text.id;
+  const plain: TextNode = { ...text, id, source, effects: [], opacity: 1, blendMode: 'normal' };
+  // The text as a whole is masked already.
+  plain.opacityMask = undefined;
+  return { items: [id], extra: new Map([[id, plain]]) };
+}
+
+let loading = false;
+
+function loadFonts(node: TextNode): void {
+  if (loading) return;
+  loading = true;
+  loadFontsOfText(() => layoutText(node))
+    // A font without outlines leaves the text as it is.
+    .catch(() => {})
+    .finally(() => {
+      loading = false;
+      clearPathEffectCaches();
+    });
+}

@@ -1,0 +1,57 @@
+import { transformRectBounds } from '../../core/bounds/rects';
+import type { StyleFields, TextNode } from '../../core/document/node';
+import { DEFAULT_STYLE } from '../../core/document/node-defaults';
+import type { Paint } from '../../core/document/paint-types';
+import type { Subpath } from '../../core/geometry/types';
+import { absoluteGradient, isGradientPaint } from '../../paint/model/gradient';
+import { layoutText } from '../engine/layout';
+import { valuesEqual } from '../engine/styled-ranges';
+import type { TextOutlineItem } from './text-outlines';
+
+/** The part of a text that is painted alike, as outlines in document points. */
+export interface TextOutlineGroup {
+  subpaths: Subpath[];
+  fill: Paint | null;
+  stroke: Paint | null;
+  strokeWidth: number;
+}
+
+/** Joins neighbours that are painted alike. */
+export function groupOutlinesByPaint(items: readonly TextOutlineItem[]): TextOutlineGroup[] {
+  const groups: TextOutlineGroup[] = [];
+  for (const { contours, fill, stroke, strokeWidth } of items) {
+    const last = groups.at(-1);
+    if (
+      last &&
+      valuesEqual(last.fill, fill) &&
+      valuesEqual(last.stroke, stroke) &&
+      last.strokeWidth === strokeWidth
+    )
+      last.subpaths.push(...contours);
+    else groups.push({ subpaths: [...contours], fill, stroke, strokeWidth });
+  }
+  return groups;
+}
+
+/** The style of outlines that look like the text they come from. One gradient runs through the whole text. */
+export function outlineStyle(
+  node: TextNode,
+  { fill, stroke, strokeWidth }: Pick<TextOutlineGroup, 'fill' | 'stroke' | 'strokeWidth'>,
+): StyleFields {
+  const { strokeJoin = 'miter', strokeCap = 'butt', miterLimit = 10, dash = [], dashOffset = 0 } = node;
+  const spanning = (paint: Paint | null) => {
+    if (!isGradientPaint(paint) || paint.x1 !== undefined) return paint;
+    return absoluteGradient(paint, transformRectBounds(layoutText(node).bounds, node.transform));
+  };
+  return {
+    ...DEFAULT_STYLE,
+    fill: spanning(fill),
+    stroke: spanning(stroke),
+    strokeWidth,
+    strokeJoin,
+    strokeCap,
+    miterLimit,
+    dash,
+    dashOffset,
+  };
+}
