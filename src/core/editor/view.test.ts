@@ -46,8 +46,8 @@ describe('the view', () => {
     const still = view.toDoc(100, 50);
     expect([view.rotation, still.x, still.y]).toEqual([
       270,
-      expect.closeTo(center.x),
-      expect.closeTo(center.y),
+      expect.closeTo(center.x, 0),
+      expect.closeTo(center.y, 0),
     ]);
   });
 
@@ -60,6 +60,20 @@ describe('the view', () => {
     view.set({ width: 80, height: 60 });
     view.fit({ x: 0, y: 0, w: 10, h: 10 });
     expect(view.zoom).toBe(0.1);
+  });
+
+  it('has whole points on whole device pixels at actual size, and never drifts away', () => {
+    const view = viewOf({ width: 333, height: 121, dpr: 2, panX: 0.3 });
+    view.fit({ x: 0, y: 0, w: 50, h: 50 });
+    view.zoomAt(1, 166.5, 60.5);
+    for (const each of Object.values(view.toScreen(100, 400))) expect(each * 2).toBe(Math.round(each * 2));
+    const center = view.toDoc(166.5, 60.5);
+    for (let width = 334; width < 1333; width++) {
+      const middle = view.toDoc(view.width / 2, 60.5);
+      view.set({ width });
+      view.centerOn(middle.x, middle.y);
+    }
+    expect(Math.abs(view.toDoc(666, 60.5).x - center.x)).toBeLessThanOrEqual(0.5);
   });
 
   it('sees the rectangle around its turned canvas', () => {

@@ -92,12 +92,17 @@ export class View {
     this.toScreenMatrix = this.toDocMatrix = null;
   }
 
-  /** From document points to screen pixels. */
+  /**
+   * From document points to screen pixels. The origin lies on a whole device pixel, so that edges at whole points are
+   * sharp at Actual Size; the pan itself keeps its fraction, or many small steps would add up to a drift.
+   */
   get matrix(): Matrix {
     if (!this.toScreenMatrix) {
-      const { zoom, panX, panY, rotation } = this.state;
+      const { zoom, panX, panY, rotation, dpr } = this.state;
+      const upright = rotation % 90 === 0;
+      const place = (pan: number) => (upright ? Math.round(pan * dpr) / dpr + 0 : pan);
       const turned = multiplyMatrix(rotateMatrix(rotation), scaleMatrix(zoom));
-      this.toScreenMatrix = multiplyMatrix(translateMatrix(panX, panY), turned);
+      this.toScreenMatrix = multiplyMatrix(translateMatrix(place(panX), place(panY)), turned);
     }
     return this.toScreenMatrix;
   }

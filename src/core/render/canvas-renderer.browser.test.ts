@@ -92,7 +92,8 @@ test('the view is fitted once the canvas has a size, and resizing keeps its midd
   renderer.resize();
   expect(editor.viewInitialized).toBe(true);
   const board = editor.artboard()!;
-  expect(editor.view.toDoc(200, 150)).toEqual({ x: board.w / 2, y: board.h / 2 });
+  const fitted = editor.view.toScreen(board.w / 2, board.h / 2);
+  expect([Math.abs(fitted.x - 200) <= 0.5, Math.abs(fitted.y - 150) <= 0.5]).toEqual([true, true]);
   editor.view.set({ panX: 17, panY: -5, zoom: 2 });
   const middle = editor.view.toDoc(200, 150);
   Object.assign(host.style, { width: '600px', height: '200px' });
