@@ -1,7 +1,8 @@
+import { roundTo } from '../../base/numbers';
 import type { BlendMode } from '../../core/document/node';
 import type { FreeformPaint, GradientStop, Paint, PatternPaint } from '../../core/document/paint-types';
 import { hexToRgb, isHexColor, normalizeHex } from '../../paint/model/color';
-import { sortStops } from '../../paint/model/gradient';
+import { mixHex, sortStops } from '../../paint/model/gradient';
 import { buildElement } from './build-element';
 import './paint-swatch.css';
 
@@ -63,9 +64,30 @@ export function paintToCss(paint: Paint | null | undefined): string | null {
   }
 }
 
+/** Pieces into which the way between two stops is cut where CSS would mix their colours otherwise than drawing. */
+const PIECES = 8;
+
+/**
+ * The stops as CSS wants them. It weighs colours by their opacity, so that between two unequal ones the artwork shows
+ * another colour; stops in between hold the right ones.
+ */
 function stopList(stops: readonly GradientStop[]): string {
-  return sortStops(stops)
-    .map(({ offset, color, opacity = 1 }) => `${cssColor(color, opacity)} ${Math.round(offset * 100)}%`)
+  const sorted = sortStops(stops);
+  const percent = (stop: GradientStop) => Math.round(stop.offset * 100);
+  return sorted
+    .flatMap((stop, i) => {
+      const { color, opacity = 1 } = stop;
+      const own = `${cssColor(color, opacity)} ${percent(stop)}%`;
+      const next = sorted[i + 1];
+      if (!next || (next.opacity ?? 1) === opacity || next.color === color) return own;
+      const between = Array.from({ length: PIECES - 1 }, (_, k) => {
+        const t = (k + 1) / PIECES;
+        const mixed = roundTo(opacity + ((next.opacity ?? 1) - opacity) * t, 4);
+        const place = roundTo(percent(stop) + (percent(next) - percent(stop)) * t, 2);
+        return `${cssColor(mixHex(color, next.color, t), mixed)} ${place}%`;
+      });
+      return [own, ...between];
+    })
     .join(', ');
 }
 
