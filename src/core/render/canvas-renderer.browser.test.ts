@@ -207,7 +207,7 @@ describe('frames of a slow scene look like full passes', () => {
       () =>
         drawing(
           rectPath('under', 0, 30, 150, 20),
-          [createGroup([], { id: 'g' }), ...squares({ c: { opacity: 0.6 } })],
+          [createGroup([], { id: 'g' }), ...squares({ c: { opacity: 0.6 }, b: multiply })],
           rectPath('over', 60, 0, 8, 100),
         ),
       true,
@@ -304,6 +304,23 @@ describe('frames of a slow scene look like full passes', () => {
       transaction.cancel();
     }
   });
+});
+
+test('isolation leaves the colors of the isolated object alone', () => {
+  const box = rectPath('a', 10, 10, 50, 50, { fill: solid('#ff0000'), opacity: 0.5 });
+  const { editor, renderer } = mount(
+    drawing([createGroup([], { id: 'g' }), box], rectPath('b', 100, 10, 50, 50, { fill: solid('#000000') })),
+  );
+  const colors = () => {
+    renderer.invalidate();
+    renderer.renderNow();
+    return [30, 120].map(x => [...renderer.actx.getImageData(x, 30, 1, 1).data]);
+  };
+  const [inside, outside] = colors();
+  editor.isolation = 'g';
+  const dimmed = colors();
+  expect(dimmed[0]).toEqual(inside);
+  expect(dimmed[1]).not.toEqual(outside);
 });
 
 test('a drag in a slow scene shows what has come into sight as soon as it rests', async () => {

@@ -62,14 +62,14 @@ export function drawDragPreview(
   if (resting && cache.moving && matrixScaleFactor(preview.matrix) > 0)
     cache.moving = takeMoving(scene, bitmaps, preview, stretch);
   const { moving } = cache;
-  const staying = (from: number, to: number, isolated: boolean) => {
-    if (to > from) drawStretchLeaves(context, scene, { ...stretch, from, to }, isolated, isMoving);
+  const staying = (from: number, to: number) => {
+    if (to > from) drawStretchLeaves(context, scene, { ...stretch, from, to }, isMoving);
   };
-  composeSplitScene(context, pictures, isolated => {
-    staying(stretch.from, stretch.to, isolated);
+  composeSplitScene(context, pictures, () => {
+    staying(stretch.from, stretch.to);
     if (moving) drawMoved(context, scene, moving, preview.matrix);
     else drawScene(context, scene, { keep: true, ...movingParts(scene, preview, stretch) });
-    staying(stretch.to, cache.lastBlending, isolated);
+    staying(stretch.to, cache.lastBlending);
   });
   return cache;
 }

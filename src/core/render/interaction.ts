@@ -4,7 +4,7 @@ import type { Node } from '../document/node';
 import { artworkKindOf } from '../live/live-kinds';
 import { carries, isComposited, lastBlending } from './blended-artwork';
 import { dependentsOf } from './child-table';
-import type { Scene } from './scene';
+import { dimsIsolation, type Scene } from './scene';
 import type { ScratchBitmaps } from './scratch-bitmaps';
 import {
   composeSplitScene,
@@ -50,7 +50,8 @@ export function drawInteraction(
     isSameState(interaction.shown, shown) &&
     [...interaction.containers].every(([id, record]) => doc.get(id) === record);
   if (!stands) {
-    const stretch = changedStretch(doc, transaction);
+    const isolated = dimsIsolation(scene.editor) ? scene.editor.isolation : null;
+    const stretch = changedStretch(doc, transaction, isolated);
     if (!stretch) return null;
     const containers = [...transaction.changed].flatMap(id => {
       const node = doc.get(id);
@@ -66,12 +67,19 @@ export function drawInteraction(
     };
   }
   const { pictures, stretch } = interaction!;
-  composeSplitScene(context, pictures, isolated => drawStretchLeaves(context, scene, stretch, isolated));
+  composeSplitScene(context, pictures, () => drawStretchLeaves(context, scene, stretch));
   return interaction;
 }
 
-/** From the lowest to the highest leaf that the transaction changes; null when more than these may look different. */
-function changedStretch(doc: DocumentTree, transaction: Transaction): Stretch | null {
+/**
+ * From the lowest to the highest leaf that the transaction changes; null when more than these may look different, or
+ * when one of them lies outside of what is isolated.
+ */
+function changedStretch(
+  doc: DocumentTree,
+  transaction: Transaction,
+  isolated: string | null,
+): Stretch | null {
   const order = doc.paintOrder();
   const leaves = dependentsOf(doc, transaction.changed);
   for (const id of transaction.changed) {
@@ -92,6 +100,8 @@ function changedStretch(doc: DocumentTree, transaction: Transaction): Stretch | 
     if (place === undefined) return null;
     from = Math.min(from, place);
     to = Math.max(to, place);
+    if (isolated && leaf.id !== isolated && !doc.ancestors(leaf.id).some(({ id }) => id === isolated))
+      return null;
     for (let up = doc.parentOf(leaf.id); up && up.type !== 'root'; up = doc.parentOf(up.id)) {
       // A live object is drawn as a whole, at its own place.
       if (artworkKindOf(up)) from = Math.min(from, order.get(up.id) ?? from);

@@ -60,6 +60,7 @@ export function drawScene(context: CanvasRenderingContext2D, scene: Scene, parts
     let options: DrawOptions = {
       ...sceneOptions(scene),
       ...parts.leaves,
+      skip: parts.moved ? (scene.skip ?? undefined) : besideIsolated(scene),
       imagesInOutline: !!doc.root.showImagesInOutline,
     };
     if (parts.moved) options.viewRect = transformRectBounds(view.visibleRect(4), invertMatrix(parts.moved));
@@ -102,7 +103,7 @@ export function drawVeil(context: CanvasRenderingContext2D): void {
   context.restore();
 }
 
-/** Draws the isolated object alone, or chosen leaves of it, over what the bitmap shows. */
+/** Draws the isolated object, or chosen leaves of it, over what the bitmap shows. */
 export function drawIsolated(context: CanvasRenderingContext2D, scene: Scene, leaves?: LeafChoice): void {
   context.save();
   try {
@@ -111,6 +112,11 @@ export function drawIsolated(context: CanvasRenderingContext2D, scene: Scene, le
   } finally {
     context.restore();
   }
+}
+
+/** What a pass over all artwork leaves out: the isolated object is drawn once, after everything else was dimmed. */
+function besideIsolated({ editor, skip }: Scene): ReadonlySet<string> | undefined {
+  return dimsIsolation(editor) ? new Set([...(skip ?? []), editor.isolation!]) : (skip ?? undefined);
 }
 
 function sceneOptions({ editor, layerPool, skip }: Scene): DrawOptions {

@@ -29,14 +29,16 @@ export function isSameState(a: ShownState, b: ShownState): boolean {
   );
 }
 
-/** Pictures of the artwork below and above a stretch; while something is isolated, of its own leaves as well. */
+/** Pictures of the artwork below and above a stretch. */
 export interface SplitScene {
   below: HTMLCanvasElement;
   above: HTMLCanvasElement;
-  isolated: { below: HTMLCanvasElement; above: HTMLCanvasElement } | null;
 }
 
-/** Draws the pictures. `moving` leaves are in none of them. */
+/**
+ * Draws the pictures; `moving` leaves are in none of them. While something is isolated, the stretch lies in it: all that
+ * surrounds it was drawn and dimmed before.
+ */
 export function splitScene(
   scene: Scene,
   bitmaps: ScratchBitmaps,
@@ -55,43 +57,31 @@ export function splitScene(
   };
   const below = bitmaps.get(`${name}below`);
   const above = bitmaps.get(`${name}above`);
-  drawScene(below, scene, { background: true, leaves: leavesBelow });
-  drawScene(above, scene, { borders: true, leaves: leavesAbove });
-  if (!dimsIsolation(scene.editor)) return { below: below.canvas, above: above.canvas, isolated: null };
-  const [isolatedBelow, isolatedAbove] = [leavesBelow, leavesAbove].map((leaves, i) => {
-    const context = bitmaps.get(`${name}isolated-${i}`);
-    context.reset();
-    drawIsolated(context, scene, leaves);
-    return context.canvas;
-  });
-  return {
-    below: below.canvas,
-    above: above.canvas,
-    isolated: { below: isolatedBelow, above: isolatedAbove },
-  };
+  if (dimsIsolation(scene.editor)) {
+    const staying: LeafChoice = { leafFilter: id => !moving(id) };
+    drawScene(below, scene, { background: true, borders: true, leaves: staying });
+    drawVeil(below);
+    drawIsolated(below, scene, leavesBelow);
+    above.reset();
+    drawIsolated(above, scene, leavesAbove);
+  } else {
+    drawScene(below, scene, { background: true, leaves: leavesBelow });
+    drawScene(above, scene, { borders: true, leaves: leavesAbove });
+  }
+  return { below: below.canvas, above: above.canvas };
 }
 
-/**
- * Puts a frame together in the order of a full pass: all artwork, then the veil, then the isolated object once more.
- * `drawStretch` draws what changes, either of all artwork or of the isolated object alone.
- */
+/** Puts a frame together; `drawStretch` draws what changes. */
 export function composeSplitScene(
   context: CanvasRenderingContext2D,
-  { below, above, isolated }: SplitScene,
-  drawStretch: (isolated: boolean) => void,
+  { below, above }: SplitScene,
+  drawStretch: () => void,
 ): void {
-  const picture = (bitmap: HTMLCanvasElement) => {
-    context.resetTransform();
-    context.drawImage(bitmap, 0, 0);
-  };
-  picture(below);
-  drawStretch(false);
-  picture(above);
-  if (!isolated) return;
-  drawVeil(context);
-  picture(isolated.below);
-  drawStretch(true);
-  picture(isolated.above);
+  context.resetTransform();
+  context.drawImage(below, 0, 0);
+  drawStretch();
+  context.resetTransform();
+  context.drawImage(above, 0, 0);
 }
 
 /** Draws the leaves of the stretch, new ones included, over what the context shows. */
@@ -99,7 +89,6 @@ export function drawStretchLeaves(
   context: CanvasRenderingContext2D,
   scene: Scene,
   { order, from, to }: Stretch,
-  isolated: boolean,
   moving: (id: string) => boolean = () => false,
 ): void {
   const leaves: LeafChoice = {
@@ -109,7 +98,7 @@ export function drawStretchLeaves(
     },
     paintRange: { order, from, to },
   };
-  if (isolated) drawIsolated(context, scene, leaves);
+  if (dimsIsolation(scene.editor)) drawIsolated(context, scene, leaves);
   else drawScene(context, scene, { keep: true, leaves });
 }
 
