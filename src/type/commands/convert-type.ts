@@ -17,24 +17,26 @@ export function convertToAreaType(editor: Editor): void {
   doc.transact('Convert to Area Type', () => {
     for (const text of texts) {
       const { x, y, w, h } = frameAround(text);
-      doc.update(text.id, { kind: 'area', x, y, width: Math.max(1, w + 1), height: Math.max(1, h + 1) });
+      doc.update(text.id, { kind: 'area', x, y, width: w, height: h });
     }
   });
 }
 
+/** Has a point to spare each way, at the side that leaves the lines where they are. */
 function frameAround(text: TextNode): Rect {
   const { bounds, lines } = layoutText(text);
-  if (text.vertical) return bounds;
+  const h = bounds.h + 1;
+  if (text.vertical) return { x: bounds.x - 1, y: bounds.y, w: bounds.w + 1, h };
   let [left, right] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
   for (const { para, x, width } of lines) {
     const { align, indentLeft, indentFirst, indentRight } = paraAttrsAt(text, para);
-    const room = Math.max(indentLeft, indentLeft + indentFirst) + width + indentRight;
+    const room = Math.max(indentLeft, indentLeft + indentFirst) + width + indentRight + 1;
     const centered = align === 'center' || align === 'justify-center';
     const atRight = align === 'right' || align === 'justify-right';
     left = Math.min(left, centered ? text.x - room / 2 : atRight ? text.x - room : text.x);
-    right = Math.max(right, centered ? text.x + room / 2 : atRight ? text.x : x + width + indentRight);
+    right = Math.max(right, centered ? text.x + room / 2 : atRight ? text.x : x + width + indentRight + 1);
   }
-  return { ...bounds, x: left, w: right - left };
+  return { ...bounds, x: left, w: right - left, h };
 }
 
 /** Takes the selected area texts out of their frames; a thread is taken apart first, so that no frame loses text. */

@@ -6,6 +6,7 @@ import type { TextNode } from '../../core/document/node';
 import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults';
 import { getCharAttrs } from '../attributes/type-attributes';
 import { layoutText } from '../engine/layout';
+import { placedGlyphs } from '../engine/placed-glyphs';
 import { installType } from '../install';
 import type { TypeTool } from '../tools/type-tool';
 
@@ -64,11 +65,16 @@ describe('selected texts', () => {
     expect(layoutText(at('a')).lines).toHaveLength(2);
   });
 
-  test('find room for their indents in a frame', async () => {
+  test('find room for their indents in a frame, and stay where they are', async () => {
     const para = { ...PARA_DEFAULTS, indentLeft: 10, indentFirst: 15, indentRight: 5 };
     const centered = { ...para, align: 'center' as const };
-    await select({ text: 'one two\nthree four five', para }, { text: 'one two', para: centered });
-    const places = () => ['a', 'b'].map(id => layoutText(at(id)).lines.map(({ x }) => Math.round(x)));
+    await select(
+      { text: 'one two\nthree four five', para },
+      { text: 'one two', para: centered },
+      { text: 'ab\ncd', vertical: true },
+    );
+    const glyphs = () => ['a', 'b', 'c'].flatMap(id => placedGlyphs(layoutText(at(id))));
+    const places = () => glyphs().map(({ m }) => m.map(value => value.toFixed(3)));
     const before = places();
     await run('type.convertToArea');
     expect(places()).toEqual(before);
