@@ -102,7 +102,8 @@ export function drawPath(path: Floats, count: i32, closed: bool, width: f64): vo
   if (into < 0) into += round;
   let place: i32 = 0;
   let on = true;
-  while (into >= param(FIRST_DASH + place, 0)) {
+  // A dash without length is a dot, which stands right where it begins.
+  while (into > 0 && into >= param(FIRST_DASH + place, 0)) {
     into -= param(FIRST_DASH + place, 0);
     place = place + 1 < patterns ? place + 1 : 0;
     on = !on;
@@ -144,7 +145,7 @@ export function drawPath(path: Floats, count: i32, closed: bool, width: f64): vo
   if (closed && startsOn) {
     if (!on) dash.n = 0;
     for (let k = 0; k < opening.n; k++) dash.push(unchecked(opening.a[k]));
-    if (dash.n > 0) sweepPath(dash, dash.n >> 3, false);
+    finishDash(p, 0, 0);
   } else if (on && dash.n > 0) sweepPath(dash, dash.n >> 3, false);
 }
 

@@ -294,6 +294,20 @@ describe('strokes and offsets', () => {
     expect(around.flatMap(corners)).toContain('-1,-1');
   });
 
+  test('dots, from the very beginning of a path', () => {
+    const line = path(false, polygon([0, 0], [25, 0]));
+    const places = (source: GeomShape, offset: number) =>
+      outlined(source, 2, 0, 1, 10, 0, offset, 0, 10)
+        .map(({ anchors }) => Math.min(...anchors.map(({ x }) => x)) + 1)
+        .map(x => +x.toFixed(3));
+    expect([places(line, 0), places(line, 3), places(line, 20)]).toEqual([
+      [0, 10, 20],
+      [7, 17],
+      [0, 10, 20],
+    ]);
+    expect(places(path(true, rect(0, 0, 10, 10)), 0).sort()).toEqual([0, 0, 10, 10]);
+  });
+
   test('offsets grow, shrink and swallow', () => {
     const grown = (distance: number, join = MITER) =>
       areas(runGeometrySync(GeomOp.OFFSET, [left], [distance, join, 4]));

@@ -13,7 +13,9 @@ const MOST_PIECES_IN_BRUSH = 64;
 const MOST_PIECES_FOR_WARP = 32;
 
 /** A round brush by its centre and its two diameters. */
-export interface BrushSize extends Point {
+export interface BrushSize {
+  cx: number;
+  cy: number;
   w: number;
   h: number;
 }
@@ -93,13 +95,13 @@ function withHandles([x0, y0, , , , , x3, y3]: Segment): Segment {
 }
 
 /** Whether the box of the segment's control points meets the square around the brush, if only by touching it. */
-function meetsBrush(segment: Segment, { x, y, w, h }: BrushSize): boolean {
+function meetsBrush(segment: Segment, { cx, cy, w, h }: BrushSize): boolean {
   const reach = Math.max(w, h) / 2;
   const [x0, y0, x1, y1, x2, y2, x3, y3] = segment;
   return (
-    Math.min(x0, x1, x2, x3) <= x + reach &&
-    Math.max(x0, x1, x2, x3) >= x - reach &&
-    Math.min(y0, y1, y2, y3) <= y + reach &&
-    Math.max(y0, y1, y2, y3) >= y - reach
+    Math.min(x0, x1, x2, x3) <= cx + reach &&
+    Math.max(x0, x1, x2, x3) >= cx - reach &&
+    Math.min(y0, y1, y2, y3) <= cy + reach &&
+    Math.max(y0, y1, y2, y3) >= cy - reach
   );
 }
