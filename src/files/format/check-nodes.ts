@@ -3,6 +3,7 @@ import type { Node, Subtree } from '../../core/document/node';
 import { CHAR_DEFAULTS, DEFAULT_STYLE, TEXT_PARA_DEFAULTS } from '../../core/document/node-defaults';
 import { repairTree } from '../../core/document/repair-tree';
 import type { Anchor } from '../../core/geometry/types';
+import { isColor, isPaint } from './check-paints';
 import {
   isFlag,
   isMatrix,
@@ -77,7 +78,7 @@ const COMMON_FIELDS: readonly Field[] = [
   ['opacityMask', isOpacityMask, undefined],
 ];
 
-const LAYER_FIELDS: readonly Field[] = [['color', isText, '#4f80ff']];
+const LAYER_FIELDS: readonly Field[] = [['color', isColor, '#4f80ff']];
 const GROUP_FIELDS: readonly Field[] = [['clip', isFlag, false]];
 
 /** The record with its bad fields replaced, in a copy when there are any. */
@@ -92,30 +93,6 @@ function mended(node: Raw, fields: readonly Field[]): Raw {
   }
   return sound;
 }
-
-/** Whether a fill, a stroke or a swatch may say this; null is no paint. */
-export function isPaint(value: unknown): boolean {
-  if (value === null) return true;
-  if (!isRecord(value)) return false;
-  switch (value.type) {
-    case 'solid':
-      return isText(value.color);
-    case 'linear':
-    case 'radial':
-      return Array.isArray(value.stops) && value.stops.every(isStop);
-    case 'freeform':
-      return Array.isArray(value.points) && value.points.every(isFreeformPoint);
-    case 'pattern':
-      return isText(value.id) && (value.transform === undefined || isMatrix(value.transform));
-    default:
-      return isText(value.type);
-  }
-}
-
-const isStop = (value: unknown) => isRecord(value) && isFiniteNumber(value.offset) && isText(value.color);
-
-const isFreeformPoint = (value: unknown) =>
-  isRecord(value) && isFiniteNumber(value.x) && isFiniteNumber(value.y) && isText(value.color);
 
 function isAppearance(value: unknown): boolean {
   const isItem = (item: unknown) => isEffect(item) && mended(item, STYLE_FIELDS) === item;

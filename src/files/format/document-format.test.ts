@@ -119,6 +119,8 @@ describe('repairs', () => {
     ...more,
   });
 
+  const gradient = (stop: object) => ({ type: 'linear', stops: [{ offset: 0, color: '#fff', ...stop }] });
+
   it('upgrades a bare file and gives it what every document has', async () => {
     const { doc, migrated, repaired } = await parseDocument('{"format":"","nodes":{"root":{"type":7}}}');
     expect({ migrated, repaired }).toEqual({ migrated: true, repaired: 0 });
@@ -137,6 +139,8 @@ describe('repairs', () => {
     ['a group without children', { x: { type: 'group' } }, 1],
     ['an anchor without a place', { x: path({ anchors: [anchor(0, 0), { x: 'a' }, null] }) }, 1],
     ['a fill that is no paint', { x: path({ fill: { type: 'linear' } }) }, 1],
+    ['a colour that asks a server', { x: path({ stroke: gradient({ color: 'url(//example.org)' }) }) }, 1],
+    ['an opacity that does', { x: path({ fill: gradient({ opacity: '0),url(//example.org' }) }) }, 1],
     ['a text with bad attributes', { x: { type: 'text', text: 'a', char: { fontSize: '9' } } }, 1],
     ['a mask whose art runs in circles', { x: path({ opacityMask: circularMask() }) }, 1],
   ])('%s', async (_, nodes, count) => {

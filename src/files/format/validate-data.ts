@@ -3,7 +3,8 @@ import type { Artboard, Asset, LayerNode, Node, RootRecord, Sides } from '../../
 import { DEFAULT_SWATCHES } from '../../core/document/node-defaults';
 import { repairTree } from '../../core/document/repair-tree';
 import { TYPE_OPTIONS_DEFAULTS } from '../../type/options/type-options';
-import { checkNode, isPaint, isSoundSubtree } from './check-nodes';
+import { checkNode, isSoundSubtree } from './check-nodes';
+import { isPaint } from './check-paints';
 import { isNumberList, isRecord, isText, type Raw, soundLike, soundList } from './check-values';
 import { FileFormatError } from './file-format-error';
 import { FORMAT_VERSION } from './write-document';

@@ -1,0 +1,50 @@
+import { isFiniteNumber } from '../../base/numbers';
+import { isMatrix, isNumberList, isRecord, isText, type Raw } from './check-values';
+
+/**
+ * Whether a value is a colour as the program writes it. Colours also become styles of the page, where other text
+ * could ask a foreign server for something; the same goes for the numbers beside them.
+ */
+export const isColor = (value: unknown): value is string =>
+  isText(value) && /^#?(?:[0-9a-f]{3,4}|[0-9a-f]{6}|[0-9a-f]{8})$/i.test(value);
+
+/** Whether a fill, a stroke or a swatch may say this; null is no paint. */
+export function isPaint(value: unknown): boolean {
+  if (value === null) return true;
+  if (!isRecord(value)) return false;
+  switch (value.type) {
+    case 'solid':
+      return isColored(value);
+    case 'linear':
+    case 'radial':
+      return (
+        Array.isArray(value.stops) &&
+        value.stops.every(isStop) &&
+        hasNumbers(value, ['angle', 'x1', 'y1', 'x2', 'y2', 'aspect', 'focalRadius']) &&
+        (value.focal == null || isNumberList(value.focal))
+      );
+    case 'freeform':
+      return Array.isArray(value.points) && value.points.every(isFreeformPoint);
+    case 'pattern':
+      return isText(value.id) && (value.transform === undefined || isMatrix(value.transform));
+    default:
+      return isText(value.type);
+  }
+}
+
+const isColored = (value: Raw) => isColor(value.color) && hasNumbers(value, ['opacity', 'tint']);
+
+const isStop = (value: unknown) =>
+  isRecord(value) && isFiniteNumber(value.offset) && isColored(value) && hasNumbers(value, ['midpoint']);
+
+const isFreeformPoint = (value: unknown) =>
+  isRecord(value) &&
+  isFiniteNumber(value.x) &&
+  isFiniteNumber(value.y) &&
+  isColored(value) &&
+  hasNumbers(value, ['spread']);
+
+/** Whether these fields are numbers, as far as they are there. */
+function hasNumbers(value: Raw, keys: readonly string[]): boolean {
+  return keys.every(key => value[key] == null || isFiniteNumber(value[key]));
+}
