@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import {
   chmod,
   mkdir,
@@ -14,6 +15,7 @@ import { request as httpRequest, type Server } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
+import { enterHost } from '../test/fixtures/enter-host';
 import { startHost } from './server';
 
 let root: string;
@@ -21,16 +23,21 @@ let folder: string;
 let server: Server;
 let address: string;
 let token: string;
+let cookie: string;
+/** The addresses for other browsers, as they were told. */
+const addresses: string[] = [];
 
 beforeAll(async () => {
   root = await mkdtemp(join(tmpdir(), 'tessary-host-'));
   folder = join(root, 'files');
   await mkdir(join(root, 'page'));
-  await writeFile(join(root, 'page', 'index.html'), '<title>Tessary</title>');
+  await writeFile(join(root, 'page', 'index.html'), '<title>Tessary</title><script>start()</script>');
   await writeFile(join(root, 'secret.txt'), 'secret');
-  ({ server, address } = await startHost({ page: join(root, 'page'), folder, username: 'ann', port: 0 }));
-  const page = await (await fetch(address)).text();
-  token = /token&quot;:&quot;([^&]+)/.exec(page)![1];
+  const options = { page: join(root, 'page'), folder, username: 'ann', port: 0 };
+  const host = await startHost({ ...options, onEntered: next => addresses.push(next) });
+  server = host.server;
+  addresses.push(host.address);
+  ({ address, cookie, token } = await enterHost(host.address));
 });
 
 afterAll(async () => {
@@ -84,6 +91,7 @@ describe('files of the user', () => {
     const unfinished = () => readdir(join(folder, 'AppData/.unfinished'));
     const { port } = new URL(address);
     const upload = httpRequest({
+      host: '127.0.0.1',
       port,
       method: 'POST',
       path: `/host/write?path=${path}`,
@@ -122,13 +130,58 @@ describe('nobody else', () => {
     const status = (path: string, host: string) =>
       new Promise(resolve => {
         const { port } = new URL(address);
-        httpRequest({ port, path, headers: { host } }, ({ statusCode }) => resolve(statusCode)).end();
+        httpRequest({ port, path, headers: { host, cookie } }, ({ statusCode }) => resolve(statusCode)).end();
       });
     const { host } = new URL(address);
     expect(await status('/', host)).toBe(200);
     expect(await status('/', 'evil.example')).toBe(403);
     expect(await status('/..%2fsecret.txt', host)).toBe(404);
     expect(await status('/%2e%2e/secret.txt', host)).toBe(404);
+  });
+});
+
+describe('the start page', () => {
+  const open = async (page: string, headers?: HeadersInit) => {
+    const response = await fetch(page, { redirect: 'manual', headers });
+    return { status: response.status, to: response.headers.get('location'), text: await response.text() };
+  };
+
+  it('is for browsers that came with a key, which each opens the door once', async () => {
+    const { length } = addresses;
+    const next = addresses.at(-1)!;
+    for (const page of ['', 'index.html', '%69ndex.html', 'x/..%2findex.html', '?key=', '?key=wrong'])
+      expect(await open(address + page)).toMatchObject({
+        status: 403,
+        text: expect.not.stringContaining(token),
+      });
+    expect(await open(next)).toMatchObject({ status: 303, to: '/' });
+    expect((await open(next)).status).toBe(403);
+    expect((await open(next, { cookie })).status).toBe(303);
+    expect(addresses).toHaveLength(length + 1);
+    expect((await open(address, { cookie })).text).toContain(token);
+  });
+
+  it('still knows a browser after the host was started again', async () => {
+    const options = { page: join(root, 'page'), folder: join(root, 'other'), username: 'ann', port: 0 };
+    const first = await startHost(options);
+    const known = await enterHost(first.address);
+    first.server.close();
+    const again = await startHost({ ...options, port: Number(new URL(first.address).port) });
+    expect((await open(known.address, { cookie: known.cookie })).status).toBe(200);
+    again.server.close();
+    expect((await stat(join(root, 'other/AppData/.browsers'))).mode & 0o777).toBe(0o600);
+  });
+
+  it('has one name, and runs only its own scripts', async () => {
+    const { port } = new URL(address);
+    expect(await open(`http://localhost:${port}/?key=x`)).toMatchObject({
+      status: 307,
+      to: `${address}?key=x`,
+    });
+    const page = await fetch(address, { headers: { cookie } });
+    const policy = page.headers.get('content-security-policy')!;
+    const hash = createHash('sha256').update('start()').digest('base64');
+    expect(policy).toContain(`script-src 'self' blob: 'wasm-unsafe-eval' 'sha256-${hash}';`);
   });
 });
 

@@ -3,6 +3,7 @@ import { readFile, stat } from 'node:fs/promises';
 import type { ServerResponse } from 'node:http';
 import { extname, join, normalize } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { contentPolicy } from './content-policy';
 
 const TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -24,12 +25,18 @@ export interface PageSecrets {
   username: string;
 }
 
+export interface StartPage {
+  /** Whether this browser may have it; else it has got another answer. */
+  admits(): boolean;
+  secrets: PageSecrets;
+}
+
 /** Answers with a file of the built page. The start page carries the token that other pages can't read. */
 export async function servePage(
   folder: string,
   path: string,
   response: ServerResponse,
-  secrets: PageSecrets,
+  start: StartPage,
 ): Promise<void> {
   const relative = normalize(decodeURIComponent(path)).replace(/^[/\\]+/, '') || 'index.html';
   const file = join(folder, relative);
@@ -40,8 +47,10 @@ export async function servePage(
   }
   const type = TYPES[extname(file)] ?? 'application/octet-stream';
   if (relative === 'index.html') {
-    const meta = `<meta name="tessary-host" content="${attribute(JSON.stringify(secrets))}" />`;
+    if (!start.admits()) return;
+    const meta = `<meta name="tessary-host" content="${attribute(JSON.stringify(start.secrets))}" />`;
     const page = (await readFile(file, 'utf8')).replace('</title>', () => `</title>\n    ${meta}`);
+    response.setHeader('Content-Security-Policy', contentPolicy(page));
     response.writeHead(200, { 'Content-Type': type, 'Cache-Control': 'no-store' }).end(page);
     return;
   }

@@ -1,8 +1,10 @@
-import { randomBytes, timingSafeEqual } from 'node:crypto';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { contentPolicy } from './content-policy';
 import { asHostError, HostError } from './host-error';
+import { isSame, KnownBrowsers, lastingSecret, newSecret } from './known-browsers';
 import { servePage } from './page-files';
 import { UserFiles } from './user-files';
 import { UserValues } from './user-values';
@@ -15,32 +17,42 @@ export interface HostOptions {
   username: string;
   /** 0 takes any free port. */
   port: number;
+  /** Learns the address for another browser whenever one has used the last. */
+  onEntered?(nextAddress: string): void;
 }
 
 const LOOPBACK = '127.0.0.1';
 
 /**
- * Serves the page to this machine only, and gives it the user's files. Other pages in the same browser can reach
- * the address too, so every request must name this host, and those for files need the token that only the page
- * served from here can read.
+ * Serves the page to the user's browsers on this machine, and gives it the user's files; `address` lets the first
+ * browser in. Other pages in the same browser can reach the address too, so every request must name this host, and
+ * those for files need the token that only the page served from here can read.
  */
 export async function startHost(options: HostOptions): Promise<{ server: Server; address: string }> {
   const { page, username } = options;
-  const token = randomBytes(24).toString('base64url');
+  const token = newSecret();
   const files = await UserFiles.open(options.folder, username);
+  const secret = await lastingSecret(join(options.folder, 'AppData', '.browsers'));
   const operations = fileOperations(files, new UserValues(files));
 
   const answer = async (request: IncomingMessage, response: ServerResponse) => {
     response.setHeader('X-Content-Type-Options', 'nosniff');
     response.setHeader('Referrer-Policy', 'no-referrer');
     response.setHeader('Cross-Origin-Resource-Policy', 'same-origin');
-    response.setHeader('Content-Security-Policy', "frame-ancestors 'none'");
-    if (!isOwnName(request, port)) throw new HostError(403, 'forbidden', 'This host has another name.');
-    const url = new URL(request.url ?? '/', `http://${LOOPBACK}`);
+    response.setHeader('Content-Security-Policy', contentPolicy());
+    const name = `http://${request.headers.host}/`;
+    if (name === origin.replace(LOOPBACK, 'localhost')) {
+      // Under two names, a browser would keep two sets of settings and unsaved drawings.
+      response.writeHead(307, { Location: origin.slice(0, -1) + request.url }).end();
+      return;
+    }
+    if (name !== origin) throw new HostError(403, 'forbidden', 'This host has another name.');
+    const url = new URL(request.url ?? '/', origin);
     const operation = /^\/host\/([a-z]+)$/.exec(url.pathname)?.[1];
     if (!operation) {
       if (request.method !== 'GET') throw new HostError(405, 'method', 'Only GET is answered here.');
-      await servePage(page, url.pathname, response, { token, username });
+      const admits = () => browsers.admit(request, response, () => options.onEntered?.(browsers.address));
+      await servePage(page, url.pathname, response, { admits, secrets: { token, username } });
       return;
     }
     if (request.method !== 'POST' || !isSame(String(request.headers['x-tessary-token'] ?? ''), token))
@@ -62,7 +74,9 @@ export async function startHost(options: HostOptions): Promise<{ server: Server;
     server.listen(options.port, LOOPBACK, resolve);
   });
   const { port } = server.address() as AddressInfo;
-  return { server, address: `http://${LOOPBACK}:${port}/` };
+  const origin = new URL(`http://${LOOPBACK}:${port}`).href;
+  const browsers = new KnownBrowsers(secret, origin);
+  return { server, address: browsers.address };
 }
 
 type Operation = (
@@ -105,18 +119,6 @@ function fileOperations(files: UserFiles, values: UserValues): Map<string, Opera
     ['set', answering((query, request) => values.set(key(query), request))],
     ['del', answering(query => values.delete(key(query)))],
   ]);
-}
-
-/** Refuses requests that reached this address under a foreign name, as a hostile page can arrange. */
-function isOwnName(request: IncomingMessage, port: number): boolean {
-  // Browsers leave out the port 80.
-  const end = port === 80 ? '' : `:${port}`;
-  return [LOOPBACK + end, `localhost${end}`].includes(request.headers.host ?? '');
-}
-
-function isSame(given: string, expected: string): boolean {
-  const [a, b] = [Buffer.from(given), Buffer.from(expected)];
-  return a.length === b.length && timingSafeEqual(a, b);
 }
 
 function refuse(response: ServerResponse, error: unknown): void {

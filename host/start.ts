@@ -12,7 +12,8 @@ const port = Number(process.env.TESSARY_PORT || 4680);
 const page = join(dirname(fileURLToPath(import.meta.url)), '..', 'page');
 
 try {
-  const { address } = await startHost({ page, folder, port, username: accountName() });
+  const onEntered = (next: string) => console.log(`Another browser can open ${next}`);
+  const { address } = await startHost({ page, folder, port, username: accountName(), onEntered });
   console.log(`Tessary runs at ${address}\nYour files are in ${folder}`);
 } catch (error) {
   const { code, message } = error as NodeJS.ErrnoException;

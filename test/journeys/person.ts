@@ -40,6 +40,8 @@ export async function sitDown(place: 'desk' | 'phone' = 'desk'): Promise<Person>
   const server = await chromium.launchServer(launchOptions);
   const browser = await chromium.connect(server.wsEndpoint());
   const context = await browser.newContext(place === 'phone' ? PHONE : DESK);
+  const [name, value] = home.cookie.split('=');
+  await context.addCookies([{ name, value, url: home.address }]);
   const person = await personAt(await context.newPage(), server);
   return place === 'phone' ? withFingers(person) : person;
 }

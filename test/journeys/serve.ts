@@ -4,6 +4,7 @@ import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { TestProject } from 'vitest/node';
+import { enterHost } from '../fixtures/enter-host';
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -15,6 +16,8 @@ declare module 'vitest' {
 export interface Home {
   /** Where the built program runs. */
   address: string;
+  /** By which the program knows a browser. */
+  cookie: string;
   /** The folder of the disk that holds the user's files. */
   folder: string;
 }
@@ -25,7 +28,7 @@ export default async function serve(project: TestProject): Promise<() => void> {
   const hosts = await Promise.all(Array.from({ length: project.config.maxWorkers }, startHost));
   project.provide(
     'homes',
-    hosts.map(({ address, folder }) => ({ address, folder })),
+    hosts.map(({ address, cookie, folder }) => ({ address, cookie, folder })),
   );
   return () => {
     for (const { stop } of hosts) stop();
@@ -39,7 +42,7 @@ async function startHost(): Promise<Home & { stop(): void }> {
     env: { ...process.env, TESSARY_FOLDER: folder, TESSARY_PORT: String(port) },
     stdio: ['ignore', 'pipe', 'inherit'],
   });
-  const address = await new Promise<string>((resolve, reject) => {
+  const printed = await new Promise<string>((resolve, reject) => {
     host.stdout.on('data', (text: Buffer) => {
       const found = /https?:\S+/.exec(text.toString());
       if (found) resolve(found[0]);
@@ -51,7 +54,8 @@ async function startHost(): Promise<Home & { stop(): void }> {
     host.kill();
     rmSync(folder, { recursive: true, force: true });
   };
-  return { address, folder, stop };
+  const { address, cookie } = await enterHost(printed);
+  return { address, cookie, folder, stop };
 }
 
 function freePort(): Promise<number> {

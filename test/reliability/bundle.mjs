@@ -22,14 +22,18 @@ export async function bundleForNode(entry, folder) {
   return join(folder, entry.replace(/^.*\//, '').replace(/\.ts$/, '.mjs'));
 }
 
-/** Builds the test's own page, which the host or any server can serve. */
+/** Builds the program's page with the test's own start, which the host or any server can serve. */
 export async function bundlePage(folder) {
+  const transformIndexHtml = {
+    order: 'pre',
+    handler: page => page.replace('./src/main.ts', './test/reliability/page.ts'),
+  };
   await build({
     configFile: false,
     logLevel: 'error',
-    root: 'test/reliability/page',
     base: './',
     publicDir: false,
+    plugins: [{ name: 'other-start', transformIndexHtml }],
     build: { outDir: folder, emptyOutDir: true, target: 'es2023' },
   });
   return folder;

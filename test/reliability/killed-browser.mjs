@@ -19,25 +19,28 @@ const drawings = Number(process.argv[3] || 2000);
 const folder = scratchFolder();
 const page = await bundlePage(join(folder, 'page'));
 const { startHost } = await import(pathToFileURL(await bundleForNode('test/reliability/serve.ts', folder)));
-const host = await startHost({ page, folder: join(folder, 'files'), username: 'ann', port: 0 });
+const onEntered = next => {
+  host.address = next;
+};
+const host = await startHost({ page, folder: join(folder, 'files'), username: 'ann', port: 0, onEntered });
 const plain = await servePlainly(page);
 
 let failures = 0;
-for (const [name, address] of [
-  ['local host', host.address],
-  ['device store', plain.address],
+for (const [name, server] of [
+  ['local host', host],
+  ['device store', plain],
 ])
-  failures += await killWhileSaving(name, address, join(folder, name));
+  failures += await killWhileSaving(name, server, join(folder, name));
 failures += await drawDamaged();
 host.server.close();
 plain.server.close();
 process.exit(failures ? 1 : 0);
 
-async function killWhileSaving(name, address, profile) {
+async function killWhileSaving(name, server, profile) {
   let [saves, autosaves, kills, damaged, lost, step] = [0, 0, 0, 0, 0, 0];
   while (saves + autosaves < wanted) {
     let safe = 0;
-    const browser = await openPage(address, profile);
+    const browser = await openPage(server.address, profile);
     await browser.run(() => globalThis.page.open());
     const end = setTimeout(browser.kill, 300 + Math.random() * 6000);
     try {
@@ -58,7 +61,7 @@ async function killWhileSaving(name, address, profile) {
     clearTimeout(end);
     await browser.kill();
 
-    const after = await openPage(address, profile);
+    const after = await openPage(server.address, profile);
     try {
       const { saved, recovered } = await after.run(() => globalThis.page.read());
       if (Math.max(saved ?? 0, recovered ?? 0) < safe) lost++;

@@ -13,6 +13,7 @@ import { bundleForNode, scratchFolder } from './bundle.mjs';
 const wanted = Number(process.argv[2] || 200);
 const folder = scratchFolder();
 const host = pathToFileURL(await bundleForNode('test/reliability/serve.ts', folder));
+const { enterHost } = await import(host);
 const start = `import { writeFileSync } from 'node:fs';
   import { startHost } from '${host}';
   writeFileSync('${folder}/index.html', '<title></title>');
@@ -25,8 +26,7 @@ for (let version = 0; writes < wanted; ) {
   const child = spawn(process.execPath, ['--input-type=module', '-e', start], {
     stdio: ['ignore', 'pipe', 'inherit'],
   });
-  const address = String((await once(child.stdout, 'data'))[0]).trim();
-  const token = /token&quot;:&quot;([^&]+)/.exec(await (await fetch(address)).text())[1];
+  const { address, token } = await enterHost(String((await once(child.stdout, 'data'))[0]).trim());
   const ended = once(child, 'exit');
   setTimeout(() => child.kill('SIGKILL'), Math.random() * 600);
   try {

@@ -1,1 +1,2 @@
 export { startHost } from '../../host/server';
+export { enterHost } from '../fixtures/enter-host';

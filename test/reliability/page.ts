@@ -1,15 +1,14 @@
-import { seededRandom } from '../../../src/base/random';
-import { createPath } from '../../../src/core/document/create-node';
-import { Preferences } from '../../../src/core/document/preferences';
-import { drawLayers } from '../../../src/core/render/draw-node';
-import { parseDocument, serializeDocument } from '../../../src/files/format/document-format';
-import { installFiles } from '../../../src/files/install';
-import { providePlatform } from '../../../src/files/platform';
-import type { App } from '../../../src/shell/app/app';
-import { startApp } from '../../../src/shell/app/start-app';
-import { installTools } from '../../../src/tools/install';
-import { damageData } from '../damage';
-import { sampleDocument } from '../sample';
+import { seededRandom } from '../../src/base/random';
+import { createPath } from '../../src/core/document/create-node';
+import { Preferences } from '../../src/core/document/preferences';
+import { drawLayers } from '../../src/core/render/draw-node';
+import { parseDocument, serializeDocument } from '../../src/files/format/document-format';
+import { providePlatform } from '../../src/files/platform';
+import { installFeatures } from '../../src/install';
+import type { App } from '../../src/shell/app/app';
+import { startApp } from '../../src/shell/app/start-app';
+import { damageData } from './damage';
+import { sampleDocument } from './sample';
 
 /** The program with handles for a script that kills it. The number of the last edit is the document's name. */
 export interface ReliabilityPage {
@@ -30,11 +29,7 @@ const NAME = 'Kill.tessary';
 
 providePlatform();
 let app: App;
-const install = (app: App) => {
-  installTools(app);
-  installFiles(app);
-};
-const ready = startApp({ prefs: new Preferences(), install }).then(started => {
+const ready = startApp({ prefs: new Preferences(), install: installFeatures }).then(started => {
   app = started;
 });
 const stepOf = async (file: Blob | null) => {
