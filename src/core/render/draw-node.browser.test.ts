@@ -7,6 +7,7 @@ import type { Document } from '../document/document';
 import type { Effect, Node, PathNode } from '../document/node';
 import { CHAR_DEFAULTS } from '../document/node-defaults';
 import type { Paint } from '../document/paint-types';
+import { ellipseAnchors } from '../geometry/shapes';
 import { registerLiveKind } from '../live/live-kinds';
 import { drawLayers, drawNode } from './draw-node';
 import type { DrawOptions } from './draw-options';
@@ -218,6 +219,24 @@ describe('nothing is cut off where artwork reaches beyond its measured box', () 
     draw(drawing([group, ...inner]), { viewRect: edge });
     expect(extent()[1]).toBe(right);
   });
+});
+
+test('an outer stroke joins the fill without a line and stays outside where the outline overlaps itself', () => {
+  const outer = { stroke: RED, strokeWidth: 10, strokeAlign: 'outside' } as const;
+  for (const opacity of [1, 0.5]) {
+    const paint = { type: 'solid', color: '#ff0000', opacity } as const;
+    const disc = createPath(ellipseAnchors(20, 20, 61, 61), true, { ...outer, fill: paint, stroke: paint });
+    draw(drawing(disc));
+    const { data } = context.getImageData(0, 0, 100, 100);
+    const alphas = data.filter((_, i) => {
+      const [x, y] = [(i >> 2) % 100, Math.floor(i / 400)];
+      return i % 4 === 3 && Math.hypot(x - 50, y - 50) < 38;
+    });
+    expect(Math.min(...alphas)).toBeGreaterThan(255 * opacity - 5);
+  }
+  const twice = rectPath('', 20, 20, 40, 40).anchors.concat(rectPath('', 40, 40, 40, 40).anchors);
+  draw(drawing(createPath(twice, true, { ...outer, fill: null })));
+  expect([pixel(15, 30)[3], pixel(50, 50)[3]]).toEqual([255, 0]);
 });
 
 test('outlines that together clip a group leave no hole where they overlap', () => {

@@ -4,8 +4,8 @@ import { effectSubpaths, groupSubpathsByPaint, hasPathEffects } from '../live/pa
 import { drawHooks } from './draw-hooks';
 import type { DrawOptions } from './draw-options';
 import { effectPath, fillRuleOf, nodePath } from './node-path';
-import { fillWithPaint, resolvePaint } from './paint-style';
-import { strokeAligned } from './stroke-path';
+import { fillWithPaint, isOpaquePaint, resolvePaint } from './paint-style';
+import { isOutsideStroke, strokeAligned, strokeBothSides } from './stroke-path';
 import { tracedPath } from './trace-path';
 
 /** Draws a path or compound path with its fill and stroke, or as an outline. */
@@ -52,16 +52,32 @@ export function fillAndStroke(
   path: Path2D,
   whole: boolean,
 ): void {
+  const { fill } = node;
   const fillRule = fillRuleOf(node);
-  if (node.fill) fillWithPaint(context, doc, node, node.fill, path, fillRule);
-  if (!node.strokeWidth || node.strokeWidth <= 0) return;
-  const style = resolvePaint(context, doc, node, node.stroke);
-  if (!style) return;
-  context.strokeStyle = style;
-  strokeAligned(context, doc, node, (whole && drawHooks.strokePath?.(node, path)) || path, fillRule);
+  const paintFill = (target: CanvasRenderingContext2D) =>
+    fill && fillWithPaint(target, doc, node, fill, path, fillRule);
+  const stroke =
+    node.strokeWidth && node.strokeWidth > 0 ? resolvePaint(context, doc, node, node.stroke) : null;
+  if (stroke) context.strokeStyle = stroke;
+  if (!stroke || !isOutsideStroke(node)) paintFill(context);
+  else if (isOpaquePaint(fill)) {
+    // The fill covers the inner half, exactly to the edge.
+    strokeBothSides(context, node, path);
+    paintFill(context);
+    return;
+  }
+  if (!stroke) return;
+  strokeAligned(
+    context,
+    doc,
+    node,
+    (whole && drawHooks.strokePath?.(node, path)) || path,
+    fillRule,
+    paintFill,
+  );
   const arrowheads = whole && drawHooks.arrowheads?.(node);
   if (!arrowheads) return;
-  context.fillStyle = style;
+  context.fillStyle = stroke;
   for (const arrowhead of arrowheads) context.fill(arrowhead);
 }
 

@@ -2,6 +2,7 @@ import { hexToRgb } from '../../paint/model/color';
 import {
   expandedGradientStops,
   gradientGeometry,
+  isGradientPaint,
   radialFocalOffset,
   transformGradientGeometry,
 } from '../../paint/model/gradient';
@@ -71,6 +72,12 @@ export function fillWithPaint(
 export function isElliptical(paint: RadialPaint): boolean {
   const aspect = paint.aspect ?? 1;
   return aspect > 0 && Math.abs(aspect - 1) > 0.001;
+}
+
+/** Whether a paint surely hides what lies beneath it. */
+export function isOpaquePaint(paint: Paint | null | undefined): boolean {
+  if (paint?.type === 'solid') return !(paint.opacity! < 1);
+  return isGradientPaint(paint) && paint.stops.every(({ opacity = 1 }) => opacity >= 1);
 }
 
 /** A colour that lets through what its opacity says. One that can't be read is an error: the surface ignores it. */

@@ -1,7 +1,7 @@
 import { sharedBounds } from '../bounds/node-bounds';
-import { inflateRect } from '../bounds/rects';
 import type { DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';
+import { drawApart } from './draw-apart';
 import { drawHooks } from './draw-hooks';
 
 const SOLID: number[] = [];
@@ -17,9 +17,14 @@ export function applyStrokeStyle(context: CanvasRenderingContext2D, node: Node, 
   context.lineDashOffset = fitted ? fitted.offset : (node.dashOffset ?? 0);
 }
 
+/** Whether a stroke lies outside of its outline. An open path has no sides. */
+export function isOutsideStroke(node: Node): boolean {
+  return node.strokeAlign === 'outside' && hasSides(node);
+}
+
 /**
- * Strokes a path in the current stroke style, centred or on one side of its outline. The side is made by clipping a
- * stroke of double width; an open path has no sides.
+ * Strokes a path in the current stroke style, centred or on one side of its outline. For an outer stroke, `fillInside`
+ * may paint the area within: on a bitmap that both share, no line shows where they meet.
  */
 export function strokeAligned(
   context: CanvasRenderingContext2D,
@@ -27,36 +32,38 @@ export function strokeAligned(
   node: Node,
   path: Path2D,
   fillRule: CanvasFillRule,
+  fillInside?: ((layer: CanvasRenderingContext2D) => void) | null,
 ): void {
-  const align = node.strokeAlign ?? 'center';
-  if (align === 'center' || (node.type === 'path' && !node.closed)) {
+  if (isOutsideStroke(node)) {
+    const { strokeStyle } = context;
+    drawApart(context, sharedBounds(doc, node, 'painted'), layer => {
+      layer.strokeStyle = strokeStyle;
+      strokeBothSides(layer, node, path);
+      layer.globalCompositeOperation = 'destination-out';
+      layer.fill(path, fillRule);
+      layer.globalCompositeOperation = 'lighter';
+      fillInside?.(layer);
+    });
+  } else if (node.strokeAlign === 'inside' && hasSides(node)) {
+    context.save();
+    try {
+      context.clip(path, fillRule);
+      strokeBothSides(context, node, path);
+    } finally {
+      context.restore();
+    }
+  } else {
     applyStrokeStyle(context, node);
     context.stroke(path);
-    return;
-  }
-  context.save();
-  try {
-    if (align === 'inside') context.clip(path, fillRule);
-    else context.clip(outsideOf(doc, node, path), 'evenodd');
-    applyStrokeStyle(context, node, 2);
-    context.stroke(path);
-  } finally {
-    context.restore();
   }
 }
 
-const outsides = new WeakMap<Path2D, { node: Node; outside: Path2D }>();
+/** Strokes a path so that each side of its outline has the whole width. */
+export function strokeBothSides(context: CanvasRenderingContext2D, node: Node, path: Path2D): void {
+  applyStrokeStyle(context, node, 2);
+  context.stroke(path);
+}
 
-/** Everything around a path that its stroke can reach: clipping to more would only cost time. */
-function outsideOf(doc: DocumentView, node: Node, path: Path2D): Path2D {
-  const known = outsides.get(path);
-  if (known?.node === node) return known.outside;
-  const outside = new Path2D(path);
-  const bounds = sharedBounds(doc, node, 'painted');
-  if (bounds) {
-    const { x, y, w, h } = inflateRect(bounds, 1);
-    outside.rect(x, y, w, h);
-  }
-  outsides.set(path, { node, outside });
-  return outside;
+function hasSides(node: Node): boolean {
+  return node.type !== 'path' || node.closed;
 }

@@ -4,11 +4,11 @@ import type { Node } from '../../core/document/node';
 import { matrixScaleFactor } from '../../core/geometry/matrix';
 import type { Subpath } from '../../core/geometry/types';
 import { effectSubpaths } from '../../core/live/path-effects';
-import { contextMatrix, devicePixelRect } from '../../core/render/device-rect';
+import { contextMatrix } from '../../core/render/device-rect';
+import { drawApart } from '../../core/render/draw-apart';
 import { effectPath, fillRuleOf } from '../../core/render/node-path';
-import { type OffscreenLayer, offscreenLayerPool } from '../../core/render/offscreen-layers';
 import { translucent } from '../../core/render/paint-style';
-import { strokeAligned } from '../../core/render/stroke-path';
+import { strokeAligned, strokeBothSides } from '../../core/render/stroke-path';
 import { tracedPath } from '../../core/render/trace-path';
 import { trimmedStrokeDrawPath } from './install-stroke-shapes';
 import { type ColoredPiece, gradientArrowheads, gradientBands } from './stroke-gradient-pieces';
@@ -32,42 +32,34 @@ interface DrawnPiece {
 const drawn = new WeakMap<Node, Pieces>();
 
 /**
- * Draws a stroke with a gradient along or across it: the colours on a layer of their own, and of these what the same
+ * Draws a stroke with a gradient along or across it: the colours on a bitmap of their own, and of these what the same
  * stroke covers in one colour. So it has its dashes, ends, corners and side, and no lines between the colours.
+ * `underFill` tells that the fill will cover what lies inside the outline.
  */
-export function drawStrokeGradient(context: CanvasRenderingContext2D, doc: DocumentView, node: Node): void {
+export function drawStrokeGradient(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  node: Node,
+  underFill: boolean,
+): void {
   const path = effectPath(doc, node);
-  const matrix = contextMatrix(context);
-  const { plain, bands, arrowheads } = piecesOf(doc, node, matrixScaleFactor(matrix));
-  const bounds = path && sharedBounds(doc, plain, 'painted');
-  const rect = bounds && devicePixelRect(context, bounds, 0);
-  if (!path || !rect) return;
-  const [a, b, c, d, e, f] = matrix;
-  const colors = offscreenLayerPool.acquire(rect.w, rect.h);
-  const shape = offscreenLayerPool.acquire(rect.w, rect.h);
-  try {
-    for (const layer of [colors, shape]) layer.context.setTransform(a, b, c, d, e - rect.x, f - rect.y);
+  if (!path) return;
+  const { plain, bands, arrowheads } = piecesOf(doc, node, matrixScaleFactor(contextMatrix(context)));
+  const bounds = sharedBounds(doc, plain, 'painted');
+  drawApart(context, bounds, colors => {
     for (const band of bands) replace(colors, band);
-    shape.context.strokeStyle = '#000';
-    strokeAligned(shape.context, doc, plain, trimmedStrokeDrawPath(node) ?? path, fillRuleOf(node));
-    colors.context.save();
-    colors.context.resetTransform();
-    colors.context.globalCompositeOperation = 'destination-in';
-    colors.context.drawImage(shape.canvas, 0, 0);
-    colors.context.restore();
+    colors.globalCompositeOperation = 'destination-in';
+    drawApart(colors, bounds, shape => {
+      shape.strokeStyle = '#000';
+      if (underFill) strokeBothSides(shape, plain, path);
+      else strokeAligned(shape, doc, plain, trimmedStrokeDrawPath(node) ?? path, fillRuleOf(node));
+    });
     for (const arrowhead of arrowheads) replace(colors, arrowhead);
-    context.save();
-    context.resetTransform();
-    context.drawImage(colors.canvas, rect.x, rect.y);
-    context.restore();
-  } finally {
-    offscreenLayerPool.release(shape);
-    offscreenLayerPool.release(colors);
-  }
+  });
 }
 
 /** Puts a colour in the place of whatever a layer shows there; at soft edges both add up to the whole. */
-function replace({ context }: OffscreenLayer, { path, color, opaque }: DrawnPiece): void {
+function replace(context: CanvasRenderingContext2D, { path, color, opaque }: DrawnPiece): void {
   if (!opaque) {
     context.globalCompositeOperation = 'destination-out';
     context.fillStyle = '#000';

@@ -9,6 +9,8 @@ import { type GeneratedArtwork, registerLiveKind } from '../../core/live/live-ki
 import { hasPathEffectType } from '../../core/live/path-effect-registry';
 import { clearPathEffectCaches, pathEffectState } from '../../core/live/path-effects';
 import { drawNode } from '../../core/render/draw-node';
+import { isOpaquePaint } from '../../core/render/paint-style';
+import { isOutsideStroke } from '../../core/render/stroke-path';
 import { isGradientPaint } from '../model/gradient';
 import { strokeGradientMode } from '../model/stroke-gradient';
 import { drawStrokeGradient } from './draw-stroke-gradient';
@@ -28,8 +30,11 @@ export function installStrokeGradient(): void {
     generate: generateStrokeGradient,
     draw(context, doc, node, options) {
       const { items, vdoc } = generateLive(doc, node);
-      if (node.fill) drawNode(context, vdoc ?? doc, items[0], options);
-      drawStrokeGradient(context, doc, node);
+      const drawFill = () => node.fill && drawNode(context, vdoc ?? doc, items[0], options);
+      const underFill = isOutsideStroke(node) && isOpaquePaint(node.fill);
+      if (!underFill) drawFill();
+      drawStrokeGradient(context, doc, node, underFill);
+      if (underFill) drawFill();
     },
   });
 }

@@ -68,7 +68,7 @@ function difference(a: Uint8ClampedArray, b: Uint8ClampedArray): { most: number;
 }
 
 beforeAll(() => {
-  installStrokeShapes({} as App);
+  installStrokeShapes({ own: () => {} } as unknown as App);
   installStrokeGradient();
 });
 
