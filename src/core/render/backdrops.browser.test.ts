@@ -48,18 +48,20 @@ test('dots are larger where two major lines cross', () => {
   expect(spy.mock.calls.map(([, , side]) => side)).toEqual([3, 1.5, 3, 1.5, 1.5, 1.5, 3, 1.5, 3]);
 });
 
-test('transparency shows as squares of one size on screen, but not as millions of them', () => {
+test('transparency shows as squares of one size on screen, however large the artboard', () => {
   const settings = { size: 8, color1: '#ffffff', color2: '#ff0000' };
   context.scale(2, 2);
-  drawTransparencyGrid(context, { x: 5, y: 5, w: 50, h: 50 }, 2, settings);
+  const visible = { x: 0, y: 0, w: 100, h: 100 };
+  drawTransparencyGrid(context, { x: 5, y: 5, w: 50, h: 50 }, visible, 2, settings);
   const [white, red] = [
     [255, 255, 255, 255],
     [255, 0, 0, 255],
   ];
   expect([pixel(11, 11), pixel(17, 11), pixel(19, 11), pixel(19, 19)]).toEqual([white, white, red, white]);
   expect(pixel(112, 20)[3]).toBe(0);
-  drawTransparencyGrid(context, { x: 0, y: 0, w: 100_000, h: 100_000 }, 1, settings);
-  expect(pixel(19, 11)).toEqual(white);
+  const huge = { x: -8_000_000, y: -8_000_000, w: 16_000_000, h: 16_000_000 };
+  drawTransparencyGrid(context, huge, visible, 2, settings);
+  expect([pixel(1, 1), pixel(7, 1), pixel(9, 1), pixel(9, 9)]).toEqual([white, white, red, white]);
 });
 
 test('layers are shared by size, come back empty, and are kept up to a limit', () => {

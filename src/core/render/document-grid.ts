@@ -1,5 +1,5 @@
 import { isFiniteNumber } from '../../base/numbers';
-import type { Artboard, GridSettings } from '../document/node';
+import type { GridSettings } from '../document/node';
 import type { Rect } from '../geometry/types';
 
 declare module '../document/node' {
@@ -22,7 +22,6 @@ export interface TransparencyGridSettings {
 
 /** Lines or dots closer than this on screen are thinned out. */
 const LEAST_GAP = 6;
-const MOST_SQUARES = 200_000;
 
 /** Draws the grid over a document rectangle; one unit is one document point. */
 export function drawDocumentGrid(
@@ -66,25 +65,29 @@ export function drawDocumentGrid(
   context.restore();
 }
 
-/** Fills an artboard with the squares that stand for transparency; they keep their size on screen. */
+/** Fills the visible part of an artboard with the squares that stand for transparency; they keep their size on screen. */
 export function drawTransparencyGrid(
   context: CanvasRenderingContext2D,
-  { x, y, w, h }: Pick<Artboard, 'x' | 'y' | 'w' | 'h'>,
+  artboard: Rect,
+  visible: Rect,
   zoom: number,
   settings?: TransparencyGridSettings | null,
 ): void {
   const { size, color1 = '#ffffff', color2 = '#d9d9d9' } = settings ?? {};
   const side = positive(size, 8) / zoom;
+  const x = Math.max(artboard.x, visible.x);
+  const y = Math.max(artboard.y, visible.y);
+  const w = Math.min(artboard.x + artboard.w, visible.x + visible.w) - x;
+  const h = Math.min(artboard.y + artboard.h, visible.y + visible.h) - y;
+  const squares = w > 0 && h > 0 ? context.createPattern(squaresTile(color1, color2), 'repeat') : null;
+  if (!squares) return;
+  // The squares start in the artboard's corner, which may lie too far away to count exactly from there.
+  const near = (from: number, to: number) => from + 2 * side * Math.floor((to - from) / (2 * side));
+  squares.setTransform(new DOMMatrix([side, 0, 0, side, near(artboard.x, x), near(artboard.y, y)]));
   context.save();
-  context.fillStyle = color1;
+  context.imageSmoothingEnabled = false;
+  context.fillStyle = squares;
   context.fillRect(x, y, w, h);
-  if (Math.ceil(w / side) * Math.ceil(h / side) < MOST_SQUARES) {
-    const squares = context.createPattern(squaresTile(color1, color2), 'repeat');
-    squares?.setTransform(new DOMMatrix([side, 0, 0, side, x, y]));
-    context.imageSmoothingEnabled = false;
-    if (squares) context.fillStyle = squares;
-    context.fillRect(x, y, w, h);
-  }
   context.restore();
 }
 

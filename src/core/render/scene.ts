@@ -144,7 +144,8 @@ function fillArtboards(context: CanvasRenderingContext2D, { doc, view, viewOptio
   const settings = doc.root.transparencyGrid;
   const paper = (settings?.simulatePaper && settings.color1) || '#ffffff';
   for (const artboard of doc.artboards) {
-    if (viewOptions.transparencyGrid) drawTransparencyGrid(context, artboard, view.zoom, settings);
+    if (viewOptions.transparencyGrid)
+      drawTransparencyGrid(context, artboard, view.visibleRect(), view.zoom, settings);
     else {
       context.fillStyle = paper;
       context.fillRect(artboard.x, artboard.y, artboard.w, artboard.h);
