@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
 import { drawing } from '../../test/fixtures/drawing';
 import { visualBounds } from '../core/bounds/node-bounds';
 import { createGroup, createText } from '../core/document/create-node';
@@ -7,9 +7,11 @@ import { childRecords } from '../core/document/document-view';
 import type { CompoundNode, Effect, Node, TextNode } from '../core/document/node';
 import type { Paint } from '../core/document/paint-types';
 import '../core/live/core-live-kinds';
+import type { Document } from '../core/document/document';
 import { generateLive } from '../core/live/generate-live';
 import { isLiveNode, registerLiveKind } from '../core/live/live-kinds';
-import { effectSubpaths, pathEffectState } from '../core/live/path-effects';
+import { effectSubpaths } from '../core/live/path-effects';
+import { artworkSettled } from '../core/live/settled-artwork';
 import { fontSource } from '../type/fonts/load-fonts';
 import './distort-effects';
 import { makeEffect } from './effect-types';
@@ -30,14 +32,10 @@ function textWith(effects: Effect[], extra: Partial<TextNode> = {}) {
 }
 
 /** The shapes that stand for the text, once its font is there. */
-async function shapesOf(doc: ReturnType<typeof drawing>) {
-  const generated = () => {
-    const { items, vdoc } = generateLive(doc, doc.get('t'));
-    return { shapes: childRecords(vdoc!, items[0]) as CompoundNode[], vdoc: vdoc!, first: items[0] };
-  };
-  const state = pathEffectState();
-  if (generated().first.type === 'text') await vi.waitFor(() => expect(pathEffectState()).not.toBe(state));
-  return generated();
+async function shapesOf(doc: Document) {
+  await artworkSettled(doc);
+  const { items, vdoc } = generateLive(doc, doc.get('t'));
+  return { shapes: childRecords(vdoc!, items[0]) as CompoundNode[], vdoc: vdoc! };
 }
 
 it('draws text as it is until its font has come, then with its effects', async () => {

@@ -11,17 +11,20 @@ import {
   hasPathEffects,
   pathEffectState,
 } from '../core/live/path-effects';
+import { awaitForArtwork } from '../core/live/settled-artwork';
 import { buildEffectArtwork } from '../core/live/styled-subpaths';
+import { onTextCachesReset } from '../type/engine/hooks';
 import { layoutText } from '../type/engine/layout';
 import { loadFontsOfText } from '../type/outlines/fonts-of-text';
 import { groupOutlinesByPaint, outlineStyle } from '../type/outlines/styled-outlines';
 import { textOutlineItemsIfReady } from '../type/outlines/text-outlines';
 
+onTextCachesReset(clearPathEffectCaches);
+
 /** Text with effects on outlines: it is drawn as its glyphs' outlines, and stays text. */
 export const textEffectsKind: LiveKind = {
   test: node => node.type === 'text' && hasPathEffects(node),
-  // The layout is another one when a font has come.
-  deps: (_doc, node) => [pathEffectState(), layoutText(node as TextNode)],
+  deps: () => [pathEffectState()],
   generate: generateTextEffects,
 };
 
@@ -31,7 +34,7 @@ export const textEffectsKind: LiveKind = {
  */
 export function textEffectItems(node: TextNode): StyledSubpaths[] | null | undefined {
   const items = textOutlineItemsIfReady(node);
-  if (items === undefined) loadFonts(node);
+  if (items === undefined) awaitForArtwork(loadFontsOfText(() => layoutText(node)));
   return (
     items &&
     groupOutlinesByPaint(items).map(group => ({
@@ -66,18 +69,4 @@ function withoutEffects(text: TextNode): GeneratedArtwork {
   // The text as a whole is masked already.
   plain.opacityMask = undefined;
   return { items: [id], extra: new Map([[id, plain]]) };
-}
-
-let loading = false;
-
-function loadFonts(node: TextNode): void {
-  if (loading) return;
-  loading = true;
-  loadFontsOfText(() => layoutText(node))
-    // A font without outlines leaves the text as it is.
-    .catch(() => {})
-    .finally(() => {
-      loading = false;
-      clearPathEffectCaches();
-    });
 }

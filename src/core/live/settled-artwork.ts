@@ -1,0 +1,49 @@
+import { childRecords, type DocumentView } from '../document/document-view';
+import type { Node } from '../document/node';
+import { hasAppearance, isPathOrCompound } from './appearance';
+import { appearanceExpansion } from './appearance-kind';
+import { generateLive } from './generate-live';
+import { isLiveNode } from './live-kinds';
+import { clearPathEffectCaches, effectSubpaths } from './path-effects';
+
+const awaited = new Set<Promise<unknown>>();
+
+/**
+ * Tells of something that artwork is drawn without until it has come, such as a font or an answer of the geometry
+ * engine. Then, or when it has failed to come, all that effects and live kinds make is made anew.
+ */
+export function awaitForArtwork(result: Promise<unknown>): void {
+  const settled = result
+    .catch(() => {})
+    .then(() => {
+      awaited.delete(settled);
+      clearPathEffectCaches();
+    });
+  awaited.add(settled);
+}
+
+/**
+ * Resolves when nothing that the nodes show is provisional any more. To be awaited before artwork is expanded, exported
+ * or replaced by a picture of it: what is still missing then would be missing for good.
+ */
+export async function artworkSettled(
+  doc: DocumentView,
+  ids: readonly string[] = doc.root.children,
+): Promise<void> {
+  for (;;) {
+    for (const id of ids) makeArtwork(doc, doc.get(id));
+    if (!awaited.size) return;
+    await Promise.all(awaited);
+  }
+}
+
+/** Makes all that a node shows, which asks for whatever is needed for it. */
+function makeArtwork(doc: DocumentView, node: Node | undefined): void {
+  if (!node || node.hidden) return;
+  const isStack = node.type === 'layer' && hasAppearance(node);
+  if (isStack || isLiveNode(node)) {
+    const { items, vdoc } = isStack ? appearanceExpansion(doc, node) : generateLive(doc, node);
+    for (const item of items) makeArtwork(vdoc ?? doc, item);
+  } else if (isPathOrCompound(node)) effectSubpaths(doc, node);
+  else for (const child of childRecords(doc, node)) makeArtwork(doc, child);
+}
