@@ -1,7 +1,10 @@
 import type { AppearanceItem, Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import { NodeStretches } from '../../core/editor/node-stretches';
 import { canCarryAppearance, effectiveAppearance, isPathOrCompound } from '../../core/live/appearance';
 import { sameValues } from '../../core/live/generate-live';
+import { MIXED } from '../../paint/model/paint';
+import { commonValue } from '../../tools/operations/apply-paint';
 
 declare module '../../core/editor/editor' {
   interface EditorExtras {
@@ -10,11 +13,9 @@ declare module '../../core/editor/editor' {
   }
 }
 
-/** What the selected objects have in common as appearance stacks. */
+/** The appearance stack of the selected objects. */
 export interface StackInfo {
-  /** The objects that appearance edits apply to, bottom to top. */
-  owners: readonly Node[];
-  /** The items of the first one, bottom to top. */
+  /** The items of the lowest object, bottom to top. */
   items: readonly AppearanceItem[];
   /** Whether all of them have items of the same types in the same order. */
   same: boolean;
@@ -48,19 +49,39 @@ export function appearanceOwners(editor: Editor): Node[] {
     .filter(canCarryAppearance);
 }
 
+/**
+ * What a question about single owners answers for all of them: `MIXED` when the answers differ, undefined without
+ * owners. The answers are kept under `key`; after an edit only the part of the owners that it touched is asked again.
+ */
+export function commonOfOwners(editor: Editor, key: string, read: (owner: Node) => unknown): unknown {
+  // A layer is picked without a change of the selection.
+  const { id, version } = editor.layerTarget ?? {};
+  return editor.memo(`owners:${key}:${id}:${version}`, () => {
+    const stretches = stretchesOf.get(editor) ?? new NodeStretches();
+    stretchesOf.set(editor, stretches);
+    const values = stretches.of(editor.doc, appearanceSelection(editor)).flatMap(nodes => {
+      const answers = known.get(nodes) ?? new Map<string, unknown[]>();
+      known.set(nodes, answers);
+      let answer = answers.get(key);
+      if (!answer) {
+        const owners = nodes.filter(canCarryAppearance);
+        answers.set(key, (answer = owners.length ? [commonValue(owners.map(read))] : []));
+      }
+      return answer;
+    });
+    return commonValue(values);
+  });
+}
+
+const stretchesOf = new WeakMap<Editor, NodeStretches>();
+const known = new WeakMap<readonly Node[], Map<string, unknown[]>>();
+
 /** The stack of the selected objects, or null when none of them can have one. */
 export function stackInfo(editor: Editor): StackInfo | null {
-  // A layer is picked without a change of the selection.
-  return editor.memo(`appearance:${editor.layerTarget?.id}:${editor.layerTarget?.version}`, () => {
-    const owners = appearanceOwners(editor);
-    if (!owners.length) return null;
-    const layout = stackLayout(owners[0]);
-    return {
-      owners,
-      items: effectiveAppearance(owners[0]),
-      same: owners.every(owner => stackLayout(owner) === layout),
-    };
-  });
+  const layout = commonOfOwners(editor, 'layout', stackLayout);
+  if (layout === undefined) return null;
+  const lowest = appearanceSelection(editor).find(id => canCarryAppearance(editor.doc.get(id)));
+  return { items: effectiveAppearance(editor.doc.get(lowest!)), same: layout !== MIXED };
 }
 
 /** The types of a node's items from bottom to top, those of its own fill and stroke marked by a star. */
@@ -94,15 +115,14 @@ export function targetIndex(editor: Editor): number | null {
 export interface TargetedItem {
   index: number;
   item: AppearanceItem;
-  owners: readonly Node[];
 }
 
 /** The chosen item when it has a paint of its own, to which the paint controls then go. */
 export function targetedAppearanceItem(editor: Editor): TargetedItem | null {
   const index = targetedPaintItemIndex(editor);
   if (index === null) return null;
-  const { items, owners } = stackInfo(editor)!;
-  return items[index].base ? null : { index, item: items[index], owners };
+  const item = stackInfo(editor)!.items[index];
+  return item.base ? null : { index, item };
 }
 
 /** The index of the chosen item when it is a fill or a stroke, to which new effects then go. */

@@ -1,13 +1,11 @@
-import { isEqual } from '../../base/equal';
 import { wrap } from '../../base/plug';
 import type { Editor } from '../../core/editor/editor';
 import { appearanceItemPaint, appearanceStrokeProps, effectiveAppearance } from '../../core/live/appearance';
-import { MIXED } from '../../paint/model/paint';
 import type { App } from '../../shell/app/app';
 import { applyStyleToSelection } from '../../tools/operations/apply-paint';
 import { changeInStep } from '../../tools/operations/held-step';
 import { paintStyleHooks, type StylePatch } from '../../tools/operations/paint-style-hooks';
-import { type TargetedItem, targetedAppearanceItem } from './appearance-target';
+import { commonOfOwners, type TargetedItem, targetedAppearanceItem } from './appearance-target';
 import { appearanceItemKeys, changeAppearanceItem, type ItemPatch } from './edit-appearance';
 
 /** While a further fill or stroke of the selected objects is chosen, the paint controls show and change that one. */
@@ -25,7 +23,7 @@ export function installAppearanceStyleRouting(app: App): void {
     const answer = earlier?.(editor, key);
     if (answer !== undefined) return answer;
     const target = targetedAppearanceItem(editor);
-    return target && itemKeys(target).includes(key) ? commonItemValue(target, key) : undefined;
+    return target && itemKeys(target).includes(key) ? commonItemValue(editor, target, key) : undefined;
   });
   app.own(applyStyle, commonStyle);
 }
@@ -62,11 +60,10 @@ function applyToItem(
   editor.emit('style');
 }
 
-function commonItemValue({ index, owners }: TargetedItem, key: string): unknown {
-  const values = owners.map(owner => {
+function commonItemValue(editor: Editor, { index }: TargetedItem, key: string): unknown {
+  return commonOfOwners(editor, `item:${index}:${key}`, owner => {
     const item = effectiveAppearance(owner)[index];
     if (key === item.type) return appearanceItemPaint(owner, item);
     return (appearanceStrokeProps(owner, item) as Record<string, unknown>)[key] ?? null;
   });
-  return values.every(value => isEqual(value, values[0])) ? values[0] : MIXED;
 }

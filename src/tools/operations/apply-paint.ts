@@ -69,7 +69,8 @@ export function commonOfTargets(editor: Editor, key: string, read: (node: Node) 
   });
 }
 
-function commonValue(values: readonly unknown[]): unknown {
+/** The value that all have, or `MIXED`; undefined without any. */
+export function commonValue(values: readonly unknown[]): unknown {
   const [first] = values;
   return values.every(value => value !== MIXED && isEqual(value, first)) ? first : MIXED;
 }
