@@ -11,8 +11,8 @@ import { installCustomToolbars, installViewAndWindow } from './shell/workspace/i
 import { installTools } from './tools/install';
 import { installType } from './type/install';
 
-/** Registers one feature's commands, tools, panels and hooks. */
-export type Installer = (app: App) => void;
+/** Registers one feature's commands, tools, panels and hooks. What it answers is waited for before the window is built. */
+export type Installer = (app: App) => unknown;
 
 /**
  * The features in the order in which they are installed. The order is behaviour: later ones wrap, replace or
@@ -34,6 +34,6 @@ export const INSTALLERS: readonly Installer[] = [
   installShortcutSets,
 ];
 
-export function installFeatures(app: App): void {
-  for (const install of INSTALLERS) install(app);
+export function installFeatures(app: App): Promise<unknown> {
+  return Promise.allSettled(INSTALLERS.map(install => install(app)));
 }

@@ -1,24 +1,50 @@
-/** Something that is fetched when it is first needed, and kept. */
+/** Fetches something when it is first called, and keeps it. What has failed is tried again with the next call. */
 export interface Late<T> {
+  (): Promise<T>;
   /** There once it has arrived. */
   readonly value?: T;
-  /** Fetches it, or waits for whoever does already. What has failed is tried again. */
-  load(): Promise<T>;
 }
 
+const waiting = new Set<Late<unknown>>();
+
+/**
+ * For modules that the first drawing doesn't need: `const picker = loadOnce(() => import('./picker'))`, later
+ * `(await picker()).open()`. Those that nobody has called are fetched in idle time, so that hardly anybody waits for
+ * one. What is large and seldom needed is imported where it is used, without this.
+ */
 export function loadOnce<T>(fetch: () => Promise<T>): Late<T> {
   let coming: Promise<T> | undefined;
-  const late: { value?: T; load(): Promise<T> } = {
-    load() {
-      coming ??= fetch().then(
-        value => (late.value = value),
-        error => {
-          coming = undefined;
-          throw error;
-        },
-      );
-      return coming;
-    },
+  const late: { (): Promise<T>; value?: T } = () => {
+    coming ??= fetch().then(
+      value => {
+        waiting.delete(late);
+        late.value = value;
+        return value;
+      },
+      error => {
+        coming = undefined;
+        throw error;
+      },
+    );
+    return coming;
   };
+  waiting.add(late);
   return late;
+}
+
+/** Fetches one after the other what nobody has asked for yet, each when `idle` says so. */
+export async function loadAhead(idle: () => Promise<unknown> = untilIdle): Promise<void> {
+  for (const late of waiting) {
+    await idle();
+    // Offline it is tried again when it is needed.
+    await late().catch(() => {});
+  }
+}
+
+function untilIdle(): Promise<unknown> {
+  return new Promise(resolve => {
+    // Not every browser has idle callbacks.
+    if ('requestIdleCallback' in globalThis) requestIdleCallback(resolve);
+    else setTimeout(resolve, 200);
+  });
 }

@@ -50,8 +50,8 @@ test('what is loaded on first use is fetched once, and again after a failure', a
     if (++tries === 1) throw new Error('offline');
     return tries;
   });
-  await expect(late.load()).rejects.toThrow('offline');
+  await expect(late()).rejects.toThrow('offline');
   expect(late.value).toBeUndefined();
-  expect(await Promise.all([late.load(), late.load()])).toEqual([2, 2]);
+  expect(await Promise.all([late(), late()])).toEqual([2, 2]);
   expect(late.value).toBe(2);
 });

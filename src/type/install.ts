@@ -1,7 +1,7 @@
+import { loadOnce } from '../base/load-once';
 import { plug } from '../base/plug';
 import { copyHooks } from '../core/document/copy-subtrees';
 import { deletionHooks } from '../core/document/deletion-hooks';
-import type { DocumentView } from '../core/document/document-view';
 import type { TextNode } from '../core/document/node';
 import { overlayPainters } from '../core/render/canvas-hooks';
 import type { App } from '../shell/app/app';
@@ -11,16 +11,18 @@ import { installTypeMenu } from './commands/install-type-menu';
 import { installShapingHooks } from './fonts/shape-run';
 import { hyphenateOnDemand } from './hyphenate-on-demand';
 import { installFontManager } from './install-font-manager';
-import { type TextOutlineItem, textOutlineItems } from './outlines/text-outlines';
+import type { TextOutlineItem } from './outlines/text-outlines';
 import { typeOverlayPainter } from './overlay/type-overlay';
 import { healThreads, threadCopies } from './stories/edit-threads';
 import { installStoryHook } from './stories/story-hook';
 import { TYPE_TOOLS, VERTICAL_FRAME_TOOLS } from './tools/type-tool-classes';
 
+const textOutlines = loadOnce(() => import('./outlines/text-outlines'));
+
 declare module '../shell/app/app' {
   interface AppExtras {
     /** The outlines of a text; fails with a message for the user when a font has none. */
-    textOutlines?: (node: TextNode, options?: { doc: DocumentView }) => Promise<TextOutlineItem[]>;
+    textOutlines?: (node: TextNode) => Promise<TextOutlineItem[]>;
   }
 }
 
@@ -30,7 +32,7 @@ export function installType(app: App): void {
   for (const tool of TYPE_TOOLS) app.registerTool(tool);
   app.own(plug(overlayPainters, typeOverlayPainter()));
   installPaintRouting(app);
-  app.textOutlines = textOutlineItems;
+  app.textOutlines = async node => (await textOutlines()).textOutlineItems(node);
   installTypeMenu(app);
   hyphenateOnDemand(app);
   installTypeMetrics(app);

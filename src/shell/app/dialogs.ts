@@ -1,17 +1,18 @@
-import { averageAnchors } from '../../tools/operations/average-anchors';
-import { averageDialog } from '../ui/average-dialog';
+import { loadOnce } from '../../base/load-once';
 import { alertDialog, confirmDialog, showDialog } from '../ui/dialogs';
-import { formDialog } from '../ui/form-dialog';
 import type { App, AppDialogs } from './app';
+
+const formDialog = loadOnce(() => import('../ui/form-dialog'));
+const averageDialog = loadOnce(() => import('../ui/average-dialog'));
 
 /** The dialogs that the `App` offers from the start; features add those that they own. */
 export function appDialogs(app: App): AppDialogs {
   return {
-    form: options => formDialog(app, options),
+    form: async options => (await formDialog()).formDialog(app, options),
     confirm: confirmDialog,
     alert: alertDialog,
     open: showDialog,
-    average: () => averageDialog(app, averageAnchors),
+    average: async () => (await averageDialog()).averageDialog(app),
     transform: async () => undefined,
   };
 }

@@ -126,6 +126,7 @@ test('a panel opens at once and gets content, menu and focus when it has come', 
 });
 
 test('an application that has ended leaves no hooks, listeners or elements', async () => {
+  arrive();
   const painters = [...overlayPainters];
   const other = await openApp(each => {
     const painter = () => {};

@@ -1,15 +1,18 @@
+import { loadOnce } from '../../base/load-once';
 import { isPlainGroup } from '../../core/live/live-kinds';
 import { alignObjects } from '../../tools/operations/align-objects';
 import { clipGroupPart, selectClipGroupPart } from '../../tools/operations/clipping-mask';
 import { ungroupAll } from '../../tools/operations/grouping';
 import { type Flag, lockOrHideArtworkAbove } from '../../tools/operations/lock-and-hide';
-import { smoothablePaths } from '../../tools/operations/smooth-paths';
-import { createTrimMarks } from '../../tools/operations/trim-marks';
+import { smoothablePaths } from '../../tools/operations/smoothable-paths';
 import type { App } from '../app/app';
 import { alignOptions } from './align-commands';
 import { type AlignTarget, alignTarget, setAlignTarget } from './align-target';
 import type { Command } from './command';
 import { hasEditor, hasSelectedObjects, minTopSelection, onEditor, selectionHas } from './conditions';
+
+const trimMarks = loadOnce(() => import('../../tools/operations/trim-marks'));
+const smoothing = loadOnce(() => import('../ui/smooth-dialog'));
 
 /** Adds the commands of the Object menu that aren't among the core ones. */
 export function installObjectCommands(app: App): void {
@@ -27,7 +30,7 @@ export function installObjectCommands(app: App): void {
       id: 'object.trimMarks',
       label: 'Create Trim Marks',
       enabled: hasEditor,
-      run: onEditor(editor => createTrimMarks(editor)),
+      run: onEditor(async editor => (await trimMarks()).createTrimMarks(editor)),
     },
     {
       id: 'object.clipEdit',
@@ -40,10 +43,7 @@ export function installObjectCommands(app: App): void {
       id: 'path.smooth',
       label: 'Smooth...',
       enabled: ({ editor }) => editor && smoothablePaths(editor).length > 0,
-      run: async () => {
-        const { smoothDialog } = await import('../ui/smooth-dialog');
-        return smoothDialog(app);
-      },
+      run: async () => (await smoothing()).smoothDialog(app),
     },
     {
       id: 'align.center',

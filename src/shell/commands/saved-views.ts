@@ -1,9 +1,6 @@
-import { roundTo } from '../../base/numbers';
 import type { Document } from '../../core/document/document';
 import { newId } from '../../core/document/ids';
 import type { Editor } from '../../core/editor/editor';
-import type { App } from '../app/app';
-import { namedListEditor } from '../panels/named-list-editor';
 
 /** A part of the drawing to come back to. */
 export interface SavedView {
@@ -49,36 +46,4 @@ export function restoreView(editor: Editor, { zoom, rotation = 0, cx, cy, artboa
   if (Number.isInteger(artboard) && artboard! >= 0 && artboard! < editor.doc.artboards.length)
     editor.setActiveArtboard(artboard!);
   editor.viewChanged();
-}
-
-/** Keeps the current view in the document, under a name of the user's choice. */
-export async function newView(editor: Editor, app: App): Promise<void> {
-  const { doc } = editor;
-  const offered = `View ${savedViews(doc).length + 1}`;
-  const values = await app.dialogs.form<{ name: string }>({
-    title: 'New View',
-    fields: [{ key: 'name', label: 'Name', type: 'text', value: offered }],
-  });
-  if (!values) return;
-  const view = captureView(editor, values.name.trim() || offered);
-  doc.transact('New View', () => doc.updateRoot({ views: [...savedViews(doc), view] }));
-}
-
-export async function editViewsDialog({ doc }: Editor, app: App): Promise<void> {
-  const list = namedListEditor<SavedView>({
-    items: savedViews(doc),
-    label: 'Saved views',
-    empty: 'No saved views.',
-    detail: ({ zoom, rotation }) =>
-      `${roundTo(zoom * 100, 1)}%${rotation ? `, ${Math.round(rotation)}°` : ''}`,
-    keepsPlace: true,
-  });
-  const ok = await app.dialogs.open({
-    title: 'Edit Views',
-    body: list.el,
-    buttons: [{ label: 'Cancel' }, { label: 'OK', value: true, primary: true }],
-  });
-  if (!ok) return;
-  const views = list.items().map(view => ({ ...view, name: view.name.trim() || 'View' }));
-  doc.transact('Edit Views', () => doc.updateRoot({ views }));
 }

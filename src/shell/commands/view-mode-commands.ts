@@ -1,17 +1,19 @@
+import { loadOnce } from '../../base/load-once';
 import { plug } from '../../base/plug';
 import type { Editor } from '../../core/editor/editor';
 import { canvasRenderHooks, overlayPainters } from '../../core/render/canvas-hooks';
 import type { DrawOptions } from '../../core/render/draw-options';
 import { lazyTool } from '../../tools/base/lazy-tool';
 import type { App } from '../app/app';
-import { drawPrintTiling, printTilingPage } from '../workspace/print-tiling';
-import { drawVideoRulers } from '../workspace/video-rulers';
 import type { Command } from './command';
 import { hasEditor, hasSelectedObjects, onEditor } from './conditions';
-import { startPresentation } from './presentation';
 import { applyProofView, PROOF_SETUPS, proofHooks } from './proof-view';
-import { editViewsDialog, newView, restoreView, savedViews } from './saved-views';
+import { restoreView, savedViews } from './saved-views';
 import { hideOrShow, toggle } from './view-commands';
+
+const presentation = loadOnce(() => import('./presentation'));
+const viewDialogs = loadOnce(() => import('./saved-view-dialogs'));
+const pageMarks = loadOnce(() => import('../workspace/page-marks'));
 
 export const VIEW_ROTATION_PRESETS = [
   180, 150, 135, 120, 90, 60, 45, 30, 15, 0, -15, -30, -45, -60, -90, -120, -135, -150, -180,
@@ -62,7 +64,7 @@ export const VIEW_MODE_COMMANDS: readonly Command[] = [
     id: 'view.presentation',
     label: 'Presentation Mode',
     enabled: app => app.editor?.doc.artboards.length,
-    run: app => void startPresentation(app),
+    run: async app => void (await presentation()).startPresentation(app),
   },
   ...Object.keys(PROOF_SETUPS)
     .filter(key => !PROOF_SETUPS[key]!.ownCommand)
@@ -86,12 +88,17 @@ export const VIEW_MODE_COMMANDS: readonly Command[] = [
   toggle('view.videoRulers', 'videoRulers', hideOrShow('Video Rulers')),
   toggle('view.gradientAnnotator', 'gradientAnnotator', hideOrShow('Gradient Controls'), 'Alt+Mod+G'),
   toggle('view.cornerWidget', 'cornerWidget', hideOrShow('Corner Widget')),
-  { id: 'view.newView', label: 'New View...', enabled: hasEditor, run: onEditor(newView) },
+  {
+    id: 'view.newView',
+    label: 'New View...',
+    enabled: hasEditor,
+    run: onEditor(async (editor, app) => (await viewDialogs()).newView(editor, app)),
+  },
   {
     id: 'view.editViews',
     label: 'Edit Views...',
     enabled: ({ editor }) => editor && savedViews(editor.doc).length,
-    run: onEditor(editViewsDialog),
+    run: onEditor(async (editor, app) => (await viewDialogs()).editViewsDialog(editor, app)),
   },
 ];
 
@@ -124,8 +131,9 @@ export function installViewCommands(app: App): void {
     plug(canvasRenderHooks.artOptions, templateOptions),
     plug(canvasRenderHooks.clipArt, editor => (editor.viewOptions.trim ? artboardsPath(editor) : null)),
     plug(overlayPainters, (context, editor) => {
-      if (editor.viewOptions.printTiling) drawPrintTiling(context, editor, printTilingPage(app));
-      if (editor.viewOptions.videoRulers) drawVideoRulers(context, editor);
+      if (!editor.viewOptions.printTiling && !editor.viewOptions.videoRulers) return;
+      if (pageMarks.value) pageMarks.value.drawPageMarks(context, editor, app);
+      else void pageMarks().then(() => editor.emit('overlay'));
     }),
   );
 }

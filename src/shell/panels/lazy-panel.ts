@@ -25,7 +25,6 @@ export function lazyPanel(
   const late = loadOnce(async () => Object.assign(await fetch(), described));
 
   class LazyPanel extends Panel {
-    static readonly load = late.load;
     private content: Panel | null = null;
 
     constructor(app: App) {
@@ -39,11 +38,11 @@ export function lazyPanel(
         this.built = false;
         this.app.notify(`The ${names.title} panel could not be loaded.`, { error: true });
       };
-      late.load().then(() => this.loaded(), giveUp);
+      late().then(() => this.loaded(), giveUp);
     }
 
     override async loaded(): Promise<Panel> {
-      const RealPanel = await late.load();
+      const RealPanel = await late();
       if (!this.content) this.fill(new RealPanel(this.app));
       return this.content!;
     }

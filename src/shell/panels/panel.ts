@@ -9,8 +9,6 @@ export interface PanelClass {
   readonly icon: string;
   readonly placement: 'strip' | 'dock';
   readonly shortcut: string;
-  /** Fetches the panel's module, where it is loaded on first use. */
-  load?(): Promise<unknown>;
 }
 
 /** The base of every panel. The dock makes one of each class and calls the hooks; content is built when first shown. */

@@ -1,13 +1,9 @@
-import type { Editor } from '../../core/editor/editor';
-import type { AverageAxis } from '../../tools/operations/average-anchors';
+import { type AverageAxis, averageAnchors } from '../../tools/operations/average-anchors';
 import type { App } from '../app/app';
 import { formDialog } from './form-dialog';
 
 /** Asks along which axis the selected anchors are to meet, and has them averaged. */
-export async function averageDialog(
-  app: App,
-  average: (editor: Editor, axis: AverageAxis) => unknown,
-): Promise<void> {
+export async function averageDialog(app: App): Promise<void> {
   const values = await formDialog<{ axis: AverageAxis }>(app, {
     title: 'Average',
     fields: [
@@ -24,5 +20,5 @@ export async function averageDialog(
       },
     ],
   });
-  if (values && app.editor) average(app.editor, values.axis);
+  if (values && app.editor) averageAnchors(app.editor, values.axis);
 }

@@ -1,5 +1,6 @@
 import { PreviewTransaction } from '../../core/document/preview-transaction';
-import { smoothAnchors, smoothablePaths, smoothPaths } from '../../tools/operations/smooth-paths';
+import { smoothAnchors, smoothPaths } from '../../tools/operations/smooth-paths';
+import { smoothablePaths } from '../../tools/operations/smoothable-paths';
 import type { App } from '../app/app';
 import { buildElement } from './build-element';
 import { showDialog } from './dialogs';

@@ -20,19 +20,6 @@ export interface ControlBar {
   setVisible(visible: boolean): void;
 }
 
-declare module '../app/app' {
-  interface AppExtras {
-    /** Made when it is first shown. */
-    controlBar?: ControlBar;
-  }
-}
-declare module '../../core/document/preferences' {
-  interface PreferenceValues {
-    /** The control bar is shown. */
-    controlBar?: boolean;
-  }
-}
-
 type Action = readonly [command: string, label: string];
 
 export const CONTROL_BAR_ALIGN_BUTTONS: readonly (readonly [command: string, icon: string, label: string])[] =
@@ -85,21 +72,6 @@ const ACTIONS_FOR_ALL: readonly Action[] = [
   ['pattern.edit', 'Edit Pattern'],
   ['color.recolor', 'Recolor'],
 ];
-
-/** Shows or hides the control bar, now and at the next start. */
-export function setControlBarVisible(app: App, visible: boolean): void {
-  app.prefs.set('controlBar', visible);
-  if (visible) ensureControlBar(app)?.setVisible(true);
-  else app.controlBar?.setVisible(false);
-}
-
-export function ensureControlBar(app: App): ControlBar | null {
-  if (!app.controlBar && app.topbar) {
-    app.controlBar = createControlBar(app);
-    app.topbar.after(app.controlBar.el);
-  }
-  return app.controlBar ?? null;
-}
 
 export function createControlBar(app: App): ControlBar {
   let visible = false;

@@ -1,13 +1,13 @@
+import { loadOnce } from '../../base/load-once';
 import type { App } from '../app/app';
 import type { MenuSpec } from '../commands/menu-types';
 import { installViewCommands } from '../commands/view-mode-commands';
-import { setControlBarVisible } from './control-bar';
 import { customToolbars, openCustomToolbars } from './custom-toolbars';
 import { installDocumentWindows } from './document-windows';
 import { followFullScreen } from './screen-modes';
+import { controlBar, setControlBarVisible } from './show-control-bar';
 import { installToolbarDragDrop, showToolDrawer } from './tool-drawer';
 import { applyToolbarFilter } from './tool-sets';
-import { manageToolbars, newToolbar } from './toolbar-dialogs';
 import { WINDOW_COMMANDS } from './window-commands';
 import {
   applyWorkspace,
@@ -18,8 +18,10 @@ import {
   setToolbarVisible,
 } from './workspaces';
 
+const dialogs = loadOnce(() => import('./toolbar-dialogs'));
+
 /** Installs the ways to look at a document, and those to arrange the window around it. */
-export function installViewAndWindow(app: App): void {
+export function installViewAndWindow(app: App): unknown {
   installViewCommands(app);
   app.commands.register(WINDOW_COMMANDS);
   app.menuSources.set('workspaces', savedWorkspacesMenu);
@@ -27,6 +29,8 @@ export function installViewAndWindow(app: App): void {
   installDocumentWindows(app);
   followFullScreen(app);
   app.on('started', () => restoreArrangement(app));
+  // A bar that came later would move the canvas.
+  return app.prefs.get('controlBar') && controlBar();
 }
 
 /** Arranges the window as it was left. Only the dock's layout isn't stored by itself: its workspace has it. */
@@ -55,12 +59,16 @@ function savedWorkspacesMenu(app: App): MenuSpec[] {
 /** Installs the tool bars that users put together themselves. */
 export function installCustomToolbars(app: App): void {
   app.commands.register([
-    { id: 'window.toolbar.new', label: 'New Toolbar...', run: newToolbar },
+    {
+      id: 'window.toolbar.new',
+      label: 'New Toolbar...',
+      run: async app => (await dialogs()).newToolbar(app),
+    },
     {
       id: 'window.toolbar.manage',
       label: 'Manage Toolbars...',
       enabled: () => customToolbars(app).length > 0,
-      run: manageToolbars,
+      run: async app => (await dialogs()).manageToolbars(app),
     },
   ]);
   app.menuSources.set('toolbars', toolbarsMenu);

@@ -1,6 +1,6 @@
+import { loadOnce } from '../../base/load-once';
 import type { App } from '../app/app';
 import type { Command } from '../commands/command';
-import { setControlBarVisible } from './control-bar';
 import {
   cascadeWindows,
   floatAllWindows,
@@ -9,9 +9,9 @@ import {
   setArrangement,
 } from './document-windows';
 import { nextScreenMode, type ScreenMode, setScreenMode } from './screen-modes';
+import { setControlBarVisible } from './show-control-bar';
 import { showToolDrawer } from './tool-drawer';
 import { setToolbarSet, toolbarSet } from './tool-sets';
-import { manageWorkspacesDialog, newWorkspaceDialog } from './workspace-dialogs';
 import {
   applyWorkspace,
   BUILTIN_WORKSPACES,
@@ -20,6 +20,8 @@ import {
   resetWorkspace,
   setToolbarVisible,
 } from './workspaces';
+
+const dialogs = loadOnce(() => import('./workspace-dialogs'));
 
 const floats = (app: App, editor = app.editor): boolean => !!editor && floatingWindows(app).has(editor);
 const isArranged = (app: App): boolean =>
@@ -42,8 +44,16 @@ export const WINDOW_COMMANDS: readonly Command[] = [
       run: app => applyWorkspace(app, workspace, key),
     }),
   ),
-  { id: 'window.workspace.new', label: 'New Workspace...', run: newWorkspaceDialog },
-  { id: 'window.workspace.manage', label: 'Manage Workspaces...', run: manageWorkspacesDialog },
+  {
+    id: 'window.workspace.new',
+    label: 'New Workspace...',
+    run: async app => (await dialogs()).newWorkspaceDialog(app),
+  },
+  {
+    id: 'window.workspace.manage',
+    label: 'Manage Workspaces...',
+    run: async app => (await dialogs()).manageWorkspacesDialog(app),
+  },
   {
     id: 'window.resetWorkspace',
     label: app => `Reset ${findWorkspace(app, currentWorkspaceKey(app))?.name ?? 'Standard'}`,

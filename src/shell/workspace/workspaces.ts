@@ -1,6 +1,6 @@
 import type { App } from '../app/app';
 import type { DockLayout } from './chrome-types';
-import { setControlBarVisible } from './control-bar';
+import { setControlBarVisible } from './show-control-bar';
 import { setToolbarSet, type ToolSet, toolbarSet } from './tool-sets';
 
 /** A named arrangement of panels, tools and bars. */

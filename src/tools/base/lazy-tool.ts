@@ -29,14 +29,13 @@ export function lazyTool(
   const late = loadOnce(async () => Object.assign(await fetch(), described));
 
   class LazyTool extends AwaitedTool {
-    static readonly load = late.load;
     override cursor = cursor;
 
     constructor(app: ToolHost) {
       super(app);
       // biome-ignore lint/correctness/noConstructorReturn: once the module is here nothing needs to stand in for it
       if (late.value) return new late.value(app) as LazyTool;
-      late.load().then(
+      late().then(
         RealTool => this.handOver(new RealTool(app)),
         () => this.giveUp(),
       );

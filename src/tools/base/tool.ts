@@ -17,8 +17,6 @@ export interface ToolClass {
   readonly shortcut: string;
   readonly icon: string;
   readonly hint: string;
-  /** Fetches the tool's module, where it is loaded on first use. */
-  load?(): Promise<unknown>;
 }
 
 /**

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { createGroup } from '../../core/document/create-node';
@@ -35,7 +35,10 @@ function begin(tool: string, to: readonly [number, number], keys?: Keys): void {
 async function enter(tool: string, values: Record<string, string>, keys?: Keys): Promise<void> {
   hand.app.setTool(tool);
   hand.click([100, 100], keys);
-  const dialog = document.querySelector('dialog')!;
+  const dialog = await vi.waitFor(() => {
+    expect(document.querySelector('dialog')).not.toBeNull();
+    return document.querySelector('dialog')!;
+  });
   for (const [label, value] of Object.entries(values)) {
     const row = [...dialog.querySelectorAll('.form-row, label')].find(each =>
       each.textContent?.startsWith(label),

@@ -1,6 +1,5 @@
 import type { Document } from '../../core/document/document';
 import type { PathNode } from '../../core/document/node';
-import type { Editor } from '../../core/editor/editor';
 import { flattenSubpath, smoothAnchor, subpathBounds } from '../../core/geometry/curves';
 import { fitCurves } from '../../core/geometry/fit-curves';
 import type { Anchor } from '../../core/geometry/types';
@@ -21,20 +20,6 @@ export function smoothAnchors(anchors: readonly Anchor[], closed: boolean, amoun
   for (; refitted.length < least && strength > 0.01; refitted = refit(turned, closed, strength))
     strength *= 0.7;
   return refitted.length >= least && refitted.length < anchors.length ? refitted : turned;
-}
-
-/** The unlocked paths in the selection, those in groups and compound paths included. */
-export function smoothablePaths(editor: Editor): PathNode[] {
-  const { doc } = editor;
-  const paths: PathNode[] = [];
-  const collect = (id: string) => {
-    const node = doc.get(id);
-    if (!node || node.locked) return;
-    if (node.type === 'path' && node.anchors.length > 1) paths.push(node);
-    if (node.type === 'group' || node.type === 'compound') for (const child of node.children) collect(child);
-  };
-  for (const id of editor.topSelection()) collect(id);
-  return paths;
 }
 
 /** Smooths paths inside an open transaction. */

@@ -37,6 +37,9 @@ declare module '../../shell/app/app' {
   }
 }
 
+/** The smallest and the largest font size, in points. */
+export const FONT_SIZE_RANGE = [0.1, 1296] as const;
+
 /** The undo text, and the key by which steps of one continuous change merge. */
 export interface ChangeOptions {
   label?: string;

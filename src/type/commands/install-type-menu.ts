@@ -1,17 +1,15 @@
+import { loadOnce } from '../../base/load-once';
 import type { TextAlign } from '../../core/document/text-types';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor, onEditor } from '../../shell/commands/conditions';
 import { setParaAttrs } from '../attributes/type-attributes';
 import { activeTypeSession, hasTypeTarget, selectedTextNodes, typeTargets } from '../attributes/type-targets';
-import { stepFontSize } from '../editing/key-actions';
 import type { TypeSession } from '../editing/type-session';
-import { createOutlines } from '../outlines/create-outlines';
-import { changeCase, type LetterCase } from './change-case';
-import { convertToAreaType, convertToPointType } from './convert-type';
-import { fitHeadline } from './fit-headline';
-import { fillWithPlaceholderText } from './placeholder-text';
+import type { LetterCase } from './change-case';
 import { fontMenuItems, sizeMenuItems } from './type-menus';
+
+const operations = loadOnce(() => import('./type-operations'));
 
 /** Whether some selected text of a kind runs horizontally, and none is being edited. */
 const hasHorizontal = (kind: 'point' | 'area') => (app: App) =>
@@ -23,7 +21,7 @@ const changeCaseCommand = (mode: LetterCase, label: string): Command => ({
   id: `type.case.${mode}`,
   label,
   enabled: hasTypeTarget,
-  run: app => changeCase(app, mode),
+  run: async app => (await operations()).changeCase(app, mode),
 });
 
 const sizeCommand = (id: string, label: string, shortcut: string, steps: number): Command => ({
@@ -31,7 +29,7 @@ const sizeCommand = (id: string, label: string, shortcut: string, steps: number)
   label,
   shortcut,
   enabled: hasTypeTarget,
-  run: app => stepFontSize(app, Math.sign(steps), Math.abs(steps)),
+  run: async app => (await operations()).stepFontSize(app, Math.sign(steps), Math.abs(steps)),
 });
 
 const alignCommand = (align: TextAlign, label: string, key: string): Command => ({
@@ -48,7 +46,7 @@ const TYPE_COMMANDS: readonly Command[] = [
     label: 'Create Outlines',
     shortcut: 'Shift+Mod+O',
     enabled: hasTypeTarget,
-    run: createOutlines,
+    run: async app => (await operations()).createOutlines(app),
   },
   changeCaseCommand('upper', 'UPPERCASE'),
   changeCaseCommand('lower', 'lowercase'),
@@ -58,19 +56,19 @@ const TYPE_COMMANDS: readonly Command[] = [
     id: 'type.convertToArea',
     label: 'Convert to Area Type',
     enabled: hasHorizontal('point'),
-    run: onEditor(convertToAreaType),
+    run: onEditor(async editor => (await operations()).convertToAreaType(editor)),
   },
   {
     id: 'type.convertToPoint',
     label: 'Convert to Point Type',
     enabled: hasHorizontal('area'),
-    run: onEditor(convertToPointType),
+    run: onEditor(async editor => (await operations()).convertToPointType(editor)),
   },
   {
     id: 'type.fitHeadline',
     label: 'Fit Headline',
     enabled: app => typeTargets(app).some(({ kind }) => kind === 'area'),
-    run: fitHeadline,
+    run: async app => (await operations()).fitHeadline(app),
   },
   {
     id: 'type.showHidden',
@@ -84,7 +82,7 @@ const TYPE_COMMANDS: readonly Command[] = [
     id: 'type.loremIpsum',
     label: 'Fill with Placeholder Text',
     enabled: hasTypeTarget,
-    run: fillWithPlaceholderText,
+    run: async app => (await operations()).fillWithPlaceholderText(app),
   },
   sizeCommand('sizeUp', 'Increase Font Size', 'Shift+Mod+.', 1),
   sizeCommand('sizeDown', 'Decrease Font Size', 'Shift+Mod+,', -1),

@@ -1,7 +1,6 @@
 import type { App } from '../../shell/app/app';
 import type { MenuItem } from '../../shell/commands/menu-types';
-import { applyFontFamily, getCharAttrs, setCharAttrs } from '../attributes/type-attributes';
-import { FONT_SIZE_RANGE } from '../editing/key-actions';
+import { applyFontFamily, FONT_SIZE_RANGE, getCharAttrs, setCharAttrs } from '../attributes/type-attributes';
 import { fontList } from '../fonts/catalog';
 
 const FONT_SIZE_PRESETS = [6, 7, 8, 9, 10, 11, 12, 14, 18, 21, 24, 36, 48, 60, 72];

@@ -1,15 +1,12 @@
 import { clamp } from '../../base/numbers';
 import type { ResolvedStyle, RunOverrides } from '../../core/document/text-types';
 import type { App } from '../../shell/app/app';
-import { getCharAttrs, setCharAttrs, setParaAttrs } from '../attributes/type-attributes';
+import { FONT_SIZE_RANGE, getCharAttrs, setCharAttrs, setParaAttrs } from '../attributes/type-attributes';
 import { activeTypeSession } from '../attributes/type-targets';
 import { styleCharRange } from '../engine/restyle-text';
 import { MIXED, styleAt } from '../engine/styled-ranges';
 import { familyFaces } from '../fonts/catalog';
 import type { KeyActions, TypeToggle } from './key-map';
-
-/** The smallest and the largest font size, in points. */
-export const FONT_SIZE_RANGE = [0.1, 1296] as const;
 
 const LEADING_STEP = 2;
 

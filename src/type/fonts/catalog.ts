@@ -1,5 +1,4 @@
 import { UserError } from '../../base/user-error';
-import { fontFileUrl, fontLicense } from './font-files';
 
 export type FontStyle = 'normal' | 'italic';
 
@@ -7,8 +6,8 @@ export type FontStyle = 'normal' | 'italic';
 export interface FontFace {
   weight: number;
   style: FontStyle;
-  /** The file of a face that comes with the program. */
-  url?: string;
+  /** Gives the address of the file of a face that comes with the program. */
+  url?: () => Promise<string>;
   /** An installed font. */
   data?: LocalFontData;
   /** The style name of an installed font, such as "Semibold Italic". */
@@ -167,16 +166,19 @@ export async function queryLocalFontFamilies(): Promise<number> {
 
 const localFamilies = new Map<string, FontFamily>();
 
+/** The long list of files isn't needed before there is text. */
+const fontFiles = () => import('./font-files');
+
 function bundled(family: string, category: FontFamily['category'], faces: string): FontFamily {
   return {
     family,
     category,
     source: 'bundled',
-    license: fontLicense(family),
+    license: async () => (await fontFiles()).readFontLicense(family),
     faces: faces.split(' ').map(face => {
       const weight = Number.parseInt(face, 10);
       const style = face.endsWith('i') ? 'italic' : 'normal';
-      return { weight, style, url: fontFileUrl(family, weight, style) };
+      return { weight, style, url: async () => (await fontFiles()).fontFileUrl(family, weight, style) };
     }),
   };
 }

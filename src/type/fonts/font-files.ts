@@ -18,8 +18,8 @@ const LICENSES = import.meta.glob<string>(
 );
 
 /** Gives the text of the terms under which a family is shipped. */
-export function fontLicense(family: string): () => Promise<string> {
-  return LICENSES[`/node_modules/@fontsource/${family.toLowerCase().replaceAll(' ', '-')}/LICENSE`];
+export function readFontLicense(family: string): Promise<string> {
+  return LICENSES[`/node_modules/@fontsource/${family.toLowerCase().replaceAll(' ', '-')}/LICENSE`]();
 }
 
 /** The file of a face, such as `inter-latin-700-italic`. */

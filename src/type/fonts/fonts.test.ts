@@ -27,7 +27,7 @@ describe('the catalog', () => {
   it('every face has its file, every family its licence', async () => {
     const faces = BUNDLED_FONTS.flatMap(family => family.faces);
     expect([BUNDLED_FONTS.length, faces.length]).toEqual([18, 56]);
-    for (const { url } of faces) expect((await read(url!)).byteLength).toBeGreaterThan(5000);
+    for (const { url } of faces) expect((await read(await url!())).byteLength).toBeGreaterThan(5000);
     for (const family of BUNDLED_FONTS) expect(await family.license?.()).toMatch(/licen[sc]e/i);
   });
 
@@ -57,7 +57,7 @@ describe('the catalog', () => {
   it('asks for a file once, also when it fails', async () => {
     const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
     const family = { ...findFontFamily('Lobster')!, family: 'Missing' };
-    const face = { ...family.faces[0], url: '/nowhere.woff' };
+    const face = { ...family.faces[0], url: async () => '/nowhere.woff' };
     const load = await loadFaceFile(family, face);
     read.mockClear();
     expect([load.status, await loadFaceFile(family, face)]).toEqual(['error', load]);

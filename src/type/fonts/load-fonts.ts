@@ -68,7 +68,7 @@ async function readFace(
   letters: LetterSet | null,
   load: FaceLoad,
 ): Promise<void> {
-  const url = letters ? await letterSetUrl(family, weight, style, letters) : mainUrl;
+  const url = letters ? await letterSetUrl(family, weight, style, letters) : await mainUrl?.();
   load.status = url ? 'loading' : 'error';
   if (!url) return;
   load.bytes = await fontSource.read(url);
