@@ -1,6 +1,7 @@
 import type { Editor } from '../core/editor/editor';
 import type { Rect } from '../core/geometry/types';
 import type { App } from '../shell/app/app';
+import type { SvgExportOptions } from './svg/writer/svg-export-options';
 
 /** What is exported. With `ids` nothing but these nodes is drawn. */
 export type ExportRegion =
@@ -11,6 +12,18 @@ export type ExportRegion =
   | { selection: true; ids?: string[] }
   /** An artboard by its index; absent means the active one. */
   | { artboard?: number; ids?: string[] };
+
+/** The table `App.exporters`; every entry loads its writer when it is first called. */
+export interface AppExporters {
+  /** SVG text; of the active artboard where the region says nothing. */
+  svg?(editor: Editor, options?: ExportRegion & SvgExportOptions): Promise<string>;
+}
+
+declare module '../shell/app/app' {
+  interface AppExtras {
+    exporters?: AppExporters;
+  }
+}
 
 /** A file's content; `fileExt` names another extension than that of its format. */
 export type ExportedFile = Blob & { fileExt?: string };

@@ -3,7 +3,7 @@
  * last decimal, so that what prints alike can be compared, and its differences are exact.
  */
 export class NumberFormat {
-  private readonly decimals: number;
+  readonly decimals: number;
   private readonly scale: number;
   private readonly zero: string;
 

@@ -1,5 +1,5 @@
-import { isStraightSegment, segmentAt, segmentCount } from '../../../core/geometry/curves';
-import type { Point, Subpath } from '../../../core/geometry/types';
+import type { Anchor, Point, Subpath } from '../../../core/geometry/types';
+import { AsciiText } from './ascii-text';
 import { NumberFormat } from './number-format';
 
 export interface PathDataOptions {
@@ -10,127 +10,174 @@ export interface PathDataOptions {
   origin?: Point;
 }
 
-/** Takes the commands of a path with whole counts of the last decimal, so that equal prints are equal numbers. */
-interface Pen {
-  move(x: number, y: number): void;
-  line(x: number, y: number): void;
-  curve(x1: number, y1: number, x2: number, y2: number, x: number, y: number): void;
-  close(): void;
-  readonly data: string;
-}
-
 /** Path data of outlines. */
 export function writePathData(subpaths: readonly Subpath[], options: PathDataOptions = {}): string {
-  const { precision, minify, origin } = options;
-  const format = new NumberFormat(precision, minify);
-  return pathDataInFormat(subpaths, format, minify ? new ShortPen(format) : new PlainPen(format), origin);
+  return new PathDataWriter(options).write(subpaths, options.origin);
 }
 
-function pathDataInFormat(
-  subpaths: readonly Subpath[],
-  format: NumberFormat,
-  pen: Pen,
-  { x: ox, y: oy }: Point = { x: 0, y: 0 },
-): string {
-  for (const { anchors, closed } of subpaths) {
-    if (!anchors.length) continue;
-    pen.move(format.round(anchors[0].x - ox), format.round(anchors[0].y - oy));
-    const count = segmentCount(anchors, closed);
-    for (let i = 0; i < count; i++) {
-      const s = segmentAt(anchors, i);
-      const [x, y] = [format.round(s[6] - ox), format.round(s[7] - oy)];
-      if (!isStraightSegment(s)) {
-        const [x1, y1] = [format.round(s[2] - ox), format.round(s[3] - oy)];
-        pen.curve(x1, y1, format.round(s[4] - ox), format.round(s[5] - oy), x, y);
-      } else if (!closed || i < count - 1) pen.line(x, y);
-    }
-    if (closed) pen.close();
+const ORIGIN: Point = { x: 0, y: 0 };
+const SPACE = 32;
+const [M, L, H, V, C, Z] = Array.from('MLHVCZ', letter => letter.charCodeAt(0));
+/** What makes a letter of a command small, and so the command relative. */
+const SMALL = 32;
+
+/** Writes path data in one format, again and again. */
+export class PathDataWriter {
+  private readonly format: NumberFormat;
+  private readonly pen: PlainPen | ShortPen;
+
+  constructor({ precision, minify }: Pick<PathDataOptions, 'precision' | 'minify'>) {
+    this.format = new NumberFormat(precision, minify);
+    const { decimals } = this.format;
+    this.pen = minify ? new ShortPen(decimals) : new PlainPen(decimals);
   }
-  return pen.data;
+
+  write(subpaths: readonly Subpath[], { x: ox, y: oy }: Point = ORIGIN): string {
+    const { format, pen } = this;
+    for (const { anchors, closed } of subpaths) {
+      if (!anchors.length) continue;
+      let from = anchors[0];
+      pen.move(format.round(from.x - ox), format.round(from.y - oy));
+      const count = anchors.length;
+      const end = closed && count > 1 ? count : count - 1;
+      for (let i = 1; i <= end; i++) {
+        const to = anchors[i === count ? 0 : i];
+        const [x, y] = [format.round(to.x - ox), format.round(to.y - oy)];
+        if (!isStraight(from, to)) {
+          const [x1, y1] = [format.round(from.ox - ox), format.round(from.oy - oy)];
+          pen.curve(x1, y1, format.round(to.ix - ox), format.round(to.iy - oy), x, y);
+        } else if (i < count) pen.line(x, y);
+        from = to;
+      }
+      if (closed) pen.close();
+    }
+    return pen.take();
+  }
+}
+
+function isStraight(from: Anchor, to: Anchor): boolean {
+  return (
+    Math.abs(from.ox - from.x) < 1e-9 &&
+    Math.abs(from.oy - from.y) < 1e-9 &&
+    Math.abs(to.ix - to.x) < 1e-9 &&
+    Math.abs(to.iy - to.y) < 1e-9
+  );
 }
 
 /** Writes absolute commands with a space around each letter. */
-class PlainPen implements Pen {
-  data = '';
-  private readonly format: NumberFormat;
+class PlainPen {
+  private readonly text: AsciiText;
   private x = 0;
   private y = 0;
 
-  constructor(format: NumberFormat) {
-    this.format = format;
+  constructor(decimals: number) {
+    this.text = new AsciiText(decimals, true);
   }
 
   move(x: number, y: number): void {
-    this.data += `${this.data ? ' M ' : 'M '}${this.point(x, y)}`;
+    this.letter(M);
+    this.point(x, y);
   }
 
   line(x: number, y: number): void {
-    if (y === this.y && x !== this.x) this.data += ` H ${this.format.text(x)}`;
-    else if (x === this.x && y !== this.y) this.data += ` V ${this.format.text(y)}`;
-    else this.data += ` L ${this.point(x, y)}`;
+    if (y === this.y && x !== this.x) {
+      this.letter(H);
+      this.number(x);
+    } else if (x === this.x && y !== this.y) {
+      this.letter(V);
+      this.number(y);
+    } else {
+      this.letter(L);
+      this.point(x, y);
+    }
     this.x = x;
     this.y = y;
   }
 
   curve(x1: number, y1: number, x2: number, y2: number, x: number, y: number): void {
-    this.data += ` C ${this.point(x1, y1)} ${this.point(x2, y2)} ${this.point(x, y)}`;
+    this.letter(C);
+    this.point(x1, y1);
+    this.point(x2, y2);
+    this.point(x, y);
   }
 
   /** What follows is a move: the current point needs no care. */
   close(): void {
-    this.data += ' Z';
+    this.letter(Z);
   }
 
-  private point(x: number, y: number): string {
+  take(): string {
+    return this.text.take();
+  }
+
+  private letter(code: number): void {
+    if (this.text.length) this.text.char(SPACE);
+    this.text.char(code);
+  }
+
+  private point(x: number, y: number): void {
+    this.number(x);
+    this.number(y);
     this.x = x;
     this.y = y;
-    return `${this.format.text(x)} ${this.format.text(y)}`;
+  }
+
+  private number(count: number): void {
+    this.text.char(SPACE);
+    this.text.number(count);
   }
 }
 
 /** Writes each command in its shorter form, absolute or relative, without needless letters and spaces. */
-class ShortPen implements Pen {
-  data = '';
-  private readonly format: NumberFormat;
+class ShortPen {
+  private readonly text: AsciiText;
+  private readonly scale: number;
   private x = 0;
   private y = 0;
-  private start: Point = { x: 0, y: 0 };
+  private start = ORIGIN;
   /** The letter that a following command may leave out. */
-  private letter = '';
-  /** The last number; empty after a letter without any. */
-  private last = '';
+  private letter = 0;
+  /** Whether the last number has a decimal point, so that another one can follow it at once. */
+  private hasPoint = false;
 
-  constructor(format: NumberFormat) {
-    this.format = format;
+  constructor(decimals: number) {
+    this.text = new AsciiText(decimals, false);
+    this.scale = 10 ** decimals;
   }
 
   move(x: number, y: number): void {
-    this.letter = '';
-    this.command('m', [x, y], [x - this.x, y - this.y], !this.data);
+    this.letter = 0;
+    this.command(M, [x, y], this.text.length ? [x - this.x, y - this.y] : null);
     // Further points after a move are lines.
-    this.letter = this.letter === 'M' ? 'L' : 'l';
+    this.letter += L - M;
     this.goTo(x, y);
     this.start = { x, y };
   }
 
   line(x: number, y: number): void {
     const [dx, dy] = [x - this.x, y - this.y];
-    if (dx && !dy) this.command('h', [x], [dx]);
-    else if (dy && !dx) this.command('v', [y], [dy]);
-    else this.command('l', [x, y], [dx, dy]);
+    if (dx && !dy) this.command(H, [x], [dx]);
+    else if (dy && !dx) this.command(V, [y], [dy]);
+    else this.command(L, [x, y], [dx, dy]);
     this.goTo(x, y);
   }
 
-  curve(...numbers: [number, number, number, number, number, number]): void {
-    const relative = numbers.map((value, i) => value - (i % 2 ? this.y : this.x));
-    this.command('c', numbers, relative);
-    this.goTo(numbers[4], numbers[5]);
+  curve(x1: number, y1: number, x2: number, y2: number, x: number, y: number): void {
+    const { x: px, y: py } = this;
+    this.command(C, [x1, y1, x2, y2, x, y], [x1 - px, y1 - py, x2 - px, y2 - py, x - px, y - py]);
+    this.goTo(x, y);
   }
 
   close(): void {
-    this.data += 'z';
-    this.letter = this.last = '';
+    this.text.char(Z + SMALL);
+    this.letter = 0;
     this.goTo(this.start.x, this.start.y);
+  }
+
+  take(): string {
+    const text = this.text.take();
+    this.goTo(0, 0);
+    return text;
   }
 
   private goTo(x: number, y: number): void {
@@ -138,25 +185,32 @@ class ShortPen implements Pen {
     this.y = y;
   }
 
-  private command(letter: string, absolute: number[], relative: number[], first = false): void {
-    const capital = letter.toUpperCase();
-    const long = this.written(capital, absolute);
-    const short = first ? long : this.written(letter, relative);
-    const isRelative = short.length < long.length;
-    this.data += isRelative ? short : long;
-    this.letter = isRelative ? letter : capital;
-    this.last = this.format.text((isRelative ? relative : absolute).at(-1)!);
+  /** Writes both forms and cuts the longer one. */
+  private command(letter: number, absolute: readonly number[], relative: readonly number[] | null): void {
+    const { text } = this;
+    const start = text.length;
+    this.form(letter, absolute);
+    const middle = text.length;
+    if (relative) this.form(letter + SMALL, relative);
+    const isShorter = !!relative && text.length - middle < middle - start;
+    if (isShorter) text.cut(start, middle);
+    else text.length = middle;
+    this.letter = isShorter ? letter + SMALL : letter;
+    this.hasPoint = (isShorter ? relative : absolute).at(-1)! % this.scale !== 0;
   }
 
-  private written(letter: string, numbers: readonly number[]): string {
-    let last = letter === this.letter ? this.last : '';
-    let text = letter === this.letter ? '' : letter;
-    for (const value of numbers) {
-      const number = this.format.text(value);
-      const joined = !last || number[0] === '-' || (number[0] === '.' && last.includes('.'));
-      text += joined ? number : ` ${number}`;
-      last = number;
+  private form(letter: number, counts: readonly number[]): void {
+    const { text, scale } = this;
+    let joins = letter !== this.letter;
+    let hadPoint = !joins && this.hasPoint;
+    if (joins) text.char(letter);
+    for (const count of counts) {
+      const hasPoint = count % scale !== 0;
+      const beginsWithPoint = hasPoint && count < scale;
+      if (!joins && count >= 0 && !(beginsWithPoint && hadPoint)) text.char(SPACE);
+      text.number(count);
+      joins = false;
+      hadPoint = hasPoint;
     }
-    return text;
   }
 }

@@ -12,9 +12,10 @@ import type { SvgFileWriter } from './svg-writer';
  * importer make one object with its stack of that group again.
  */
 export function appearanceAttributes(writer: SvgFileWriter, node: Node): Markup {
+  if (!node.appearanceItem && node.type !== 'group') return '';
   const source = unbaked(node);
   if (source.appearanceItem) return itemAttributes(writer, source);
-  if (node.type !== 'group' || !hasAppearance(source)) return '';
+  if (!hasAppearance(source)) return '';
   const stack = ' data-appearance="stack"';
   const outline = isPathOrCompound(source) ? writer.d(rawSubpaths(writer.doc, source)) : '';
   if (!outline) return stack;

@@ -15,7 +15,7 @@ import {
 } from '../../export-hooks';
 import type { TextOutlines } from '../../text-outlines';
 import { NumberFormat } from '../primitives/number-format';
-import { writePathData } from '../primitives/write-path-data';
+import { PathDataWriter } from '../primitives/write-path-data';
 import { appearanceAttributes } from './appearance-attributes';
 import { escapeMarkup } from './markup';
 import { SharedPictures } from './shared-pictures';
@@ -73,7 +73,10 @@ export class SvgFileWriter implements SvgWriter {
   /** Names of classes by the font features that they set. */
   readonly featureClasses = new Map<string, string>();
   private readonly format: NumberFormat;
+  private readonly pathData: PathDataWriter;
   private readonly idsByText = new Map<Markup, string>();
+  private readonly colors = new Map<string, Markup>();
+  private readonly lines: Markup[] = [];
   private readonly usedIds = new Set<string>();
   /** How often names were used that can't become an id twice. */
   private readonly repeats = new Map<string, number>();
@@ -91,6 +94,7 @@ export class SvgFileWriter implements SvgWriter {
     this.oy = options.rect.y;
     this.minify = options.minify ?? false;
     this.format = new NumberFormat(options.precision, this.minify);
+    this.pathData = new PathDataWriter(options);
     this.cullRect = options.cull === false ? null : inflateRect(options.rect, 1);
     this.names = (options.writeIds ?? true) && !this.minify;
   }
@@ -105,13 +109,20 @@ export class SvgFileWriter implements SvgWriter {
   }
 
   color(text: string | null | undefined): Markup {
-    const color = (text || '#000000').toLowerCase();
-    const short = this.minify ? color.replace(/^#(.)\1(.)\2(.)\3$/, '#$1$2$3') : color;
-    return escapeMarkup(short);
+    const given = text || '#000000';
+    let color = this.colors.get(given);
+    if (color === undefined) {
+      const plain = escapeMarkup(given.toLowerCase());
+      color = this.minify ? plain.replace(/^#(.)\1(.)\2(.)\3$/, '#$1$2$3') : plain;
+      this.colors.set(given, color);
+    }
+    return color;
   }
 
   nl(depth: number): Markup {
-    return this.minify ? '' : `\n${'  '.repeat(depth)}`;
+    if (this.minify) return '';
+    this.lines[depth] ??= `\n${'  '.repeat(depth)}`;
+    return this.lines[depth];
   }
 
   map(x: number, y: number): Point {
@@ -119,9 +130,7 @@ export class SvgFileWriter implements SvgWriter {
   }
 
   d(subpaths: readonly Subpath[], mapped = true): string {
-    const { precision } = this.options;
-    const origin = mapped ? { x: this.ox, y: this.oy } : undefined;
-    return writePathData(subpaths, { precision, minify: this.minify, origin });
+    return this.pathData.write(subpaths, mapped ? { x: this.ox, y: this.oy } : undefined);
   }
 
   newId(prefix: string): string {
@@ -145,7 +154,7 @@ export class SvgFileWriter implements SvgWriter {
   }
 
   nameId(name: string): Markup {
-    const plain = this.names ? xmlId(name) : '';
+    const plain = this.names && name ? xmlId(name) : '';
     if (!plain) return '';
     const first = (this.options.idPrefix ?? '') + plain;
     let count = this.repeats.get(first) ?? 1;
@@ -211,7 +220,7 @@ export class SvgFileWriter implements SvgWriter {
   node(node: Node | null | undefined, depth: number): Markup {
     if (!this.isVisible(node)) return '';
     let markup = this.hooked(node, depth) ?? this.element(node, depth);
-    if (!markup) return '';
+    if (!markup || !svgPostProcessors.length) return markup;
     const layout = { nl: this.nl(depth), depth, minify: this.minify };
     for (const process of svgPostProcessors) markup = process(node, markup, layout) ?? markup;
     return markup;

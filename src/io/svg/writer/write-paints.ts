@@ -62,7 +62,7 @@ export function strokeAttributes(
   if (strokeJoin !== 'miter') attributes += ` stroke-linejoin="${strokeJoin}"`;
   else if (miterLimit !== 4) attributes += ` stroke-miterlimit="${writer.n(miterLimit)}"`;
   // Fitted to the path as it was drawn, which is where the canvas measures.
-  const pattern = dashPatternOf(unbaked(node));
+  const pattern = node.dash?.length ? dashPatternOf(unbaked(node)) : null;
   if (pattern?.dash.some(length => length > 0)) {
     attributes += ` stroke-dasharray="${pattern.dash.map(length => writer.n(length)).join(writer.minify ? ',' : ' ')}"`;
     if (pattern.offset) attributes += ` stroke-dashoffset="${writer.n(pattern.offset)}"`;

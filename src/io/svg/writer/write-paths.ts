@@ -25,8 +25,7 @@ interface Piece {
 export function writePath(writer: SvgFileWriter, node: PathNode | CompoundNode, depth: number): Markup {
   const subpaths = rawSubpaths(writer.doc, node);
   if (!subpaths.some(({ anchors }) => anchors.length > 1)) return '';
-  // What is measured at the ends of a path is measured on the path as it was drawn.
-  const arrowheads = nodeArrowheadPaths(unbaked(node));
+  const arrowheads = hasArrowheads(node) ? nodeArrowheadPaths(unbaked(node)) : [];
   // The paints of an object lie on the drawing one by one: where it is transparent, they show through each other.
   const paints = [node.fill, node.stroke && node.strokeWidth > 0, arrowheads.length].filter(Boolean).length;
   const oneByOne = paints > 1 && !activeRasterEffects(node);
@@ -68,7 +67,7 @@ function piecesOf(
 
   const isOpen = node.type === 'path' && !node.closed;
   const isAligned = !isOpen && node.strokeAlign !== undefined && node.strokeAlign !== 'center';
-  const { start, end } = arrowheadInsets(unbaked(node));
+  const { start, end } = arrowheads.length ? arrowheadInsets(unbaked(node)) : NO_INSETS;
   const pieces: Piece[] = [];
   if (!isAligned && !isSplit && !start && !end) pieces.push({ shape, paints: fill + stroke });
   else {
@@ -86,6 +85,13 @@ function piecesOf(
     });
   return pieces;
 }
+
+/** Arrowheads stand at the ends of the path as it was drawn, whatever its effects make of it. */
+function hasArrowheads({ arrowStart, arrowEnd }: PathNode | CompoundNode): boolean {
+  return !!arrowStart || !!arrowEnd;
+}
+
+const NO_INSETS = { start: 0, end: 0 };
 
 function pathShape(writer: SvgFileWriter, subpaths: readonly Subpath[]): Markup {
   return `path d="${writer.d(subpaths)}"`;

@@ -1,0 +1,57 @@
+import { it } from 'vitest';
+import { createPath } from '../src/core/document/create-node';
+import { Document } from '../src/core/document/document';
+import type { PathNode } from '../src/core/document/node';
+import { segmentAt, segmentCount } from '../src/core/geometry/curves';
+import { ellipseAnchors, starAnchors } from '../src/core/geometry/shapes';
+import { svgDocument } from '../src/io/svg/writer/svg-document';
+import { bestTime, report } from './measure';
+
+const COUNT = 10_000;
+const SIDE = 2000;
+
+/** Circles and stars of all sizes, as illustrations are full of. */
+function drawing(): { doc: Document; paths: PathNode[] } {
+  const doc = Document.create({ width: SIDE, height: SIDE });
+  const layer = doc.layers[0].id;
+  const paths = Array.from({ length: COUNT }, (_, i) => {
+    const [x, y, r] = [(i * 37.13) % SIDE, (i * 91.71) % SIDE, 3 + (i % 50) / 3];
+    const anchors = i % 2 ? ellipseAnchors(x, y, r, 2 * r) : starAnchors(x, y, r, r / 2, 8);
+    return createPath(anchors, true, { fill: { type: 'solid', color: '#e03131' } });
+  });
+  doc.transact('Draw', () => {
+    for (const path of paths) doc.insert(path, layer);
+  });
+  return { doc, paths };
+}
+
+/** The numbers that a path's data consists of, rounded as they are written. */
+function coordinates({ anchors, closed }: PathNode): number[] {
+  const round = (value: number) => Math.round(value * 1000) / 1000;
+  return Array.from({ length: segmentCount(anchors, closed) }, (_, i) => {
+    const [, , ...curve] = segmentAt(anchors, i);
+    return (anchors[0].ox === anchors[0].x ? curve.slice(4) : curve).map(round);
+  }).flat();
+}
+
+it('SVG', async () => {
+  const { doc, paths } = drawing();
+  const rect = { x: 0, y: 0, w: SIDE, h: SIDE };
+  const data = paths.map(coordinates);
+  const joined = () =>
+    data
+      .map(numbers => numbers.join(' '))
+      .join('\n')
+      .charCodeAt(5);
+  const baseline = await bestTime(joined);
+  const write = (options: object) => bestTime(() => svgDocument(doc, { rect, ...options }).charCodeAt(5));
+  report('SVG', [
+    {
+      name: 'write 10,000 paths, against joining the same numbers as text',
+      ms: await write({}),
+      baseline,
+      bound: 3,
+    },
+    { name: 'the same as small as possible', ms: await write({ minify: true }), baseline },
+  ]);
+});

@@ -1,0 +1,103 @@
+import type { SvgExportOptions } from './svg-export-options';
+
+const SVG = 'http://www.w3.org/2000/svg';
+const NOT_DRAWN = 'style, title, desc, metadata';
+const NAMED = 'path, rect, circle, ellipse, line, polyline, polygon, text, image, use, g';
+
+/** What may stand in a style instead of an attribute, in the order in which it is written there. */
+const PRESENTATION = [
+  ...['fill', 'fill-opacity', 'fill-rule', 'stroke', 'stroke-width', 'stroke-opacity', 'stroke-linecap'],
+  ...['stroke-linejoin', 'stroke-miterlimit', 'stroke-dasharray', 'stroke-dashoffset', 'opacity'],
+  ...[
+    'mix-blend-mode',
+    'font-family',
+    'font-size',
+    'font-weight',
+    'font-style',
+    'letter-spacing',
+    'text-anchor',
+  ],
+];
+
+/** Lengths that styles don't understand without a unit. */
+const NEEDS_UNIT = new Set(['font-size', 'letter-spacing']);
+
+type PostProcessOptions = Pick<SvgExportOptions, 'styling' | 'objectIds' | 'minify'>;
+
+/** Writes the looks of all elements as styles or classes, and changes their ids, as export options ask for. */
+export function postProcessSvg(text: string, options: PostProcessOptions): string {
+  const { styling = 'attributes', objectIds = 'names', minify = false } = options;
+  if ((styling === 'attributes' && objectIds === 'names') || typeof DOMParser === 'undefined') return text;
+  const parsed = new DOMParser().parseFromString(text, 'image/svg+xml');
+  const root = parsed.documentElement;
+  if (root.localName !== 'svg' || parsed.querySelector('parsererror')) return text;
+  const elements = [...root.querySelectorAll('*')].filter(element => !element.closest(NOT_DRAWN));
+  if (objectIds === 'minimal') dropUnusedIds(text, elements);
+  else if (objectIds === 'unique') nameAll(root, elements);
+  if (styling === 'inline') styleInline(elements);
+  else if (styling === 'css') styleByClasses(root, elements, minify);
+  const declaration = /^<\?xml[^>]*\?>\s*/.exec(text)?.[0] ?? '';
+  return declaration + new XMLSerializer().serializeToString(parsed).replace(/^<\?xml[^>]*\?>\s*/, '');
+}
+
+function dropUnusedIds(text: string, elements: readonly Element[]): void {
+  const used = new Set(
+    Array.from(text.matchAll(/url\(#([^)]+)\)|href="#([^"]+)"/g), ([, url, href]) => url ?? href),
+  );
+  for (const element of elements) if (!used.has(element.id)) element.removeAttribute('id');
+}
+
+function nameAll(root: Element, elements: readonly Element[]): void {
+  const taken = new Set(Array.from(root.querySelectorAll('[id]'), ({ id }) => id));
+  let count = 0;
+  for (const element of elements) {
+    if (element.id || !element.matches(NAMED) || element.closest('defs')) continue;
+    let id: string;
+    do id = `${element.localName}-${++count}`;
+    while (taken.has(id));
+    element.id = id;
+  }
+}
+
+function styleInline(elements: readonly Element[]): void {
+  for (const element of elements) {
+    const style = takeStyle(element);
+    if (style) element.setAttribute('style', style);
+  }
+}
+
+/** Elements that look alike share a class. */
+function styleByClasses(root: Element, elements: readonly Element[], minify: boolean): void {
+  const names = new Map<string, string>();
+  for (const element of elements) {
+    const style = takeStyle(element);
+    if (!style) continue;
+    const name = names.get(style) ?? `st${names.size}`;
+    names.set(style, name);
+    element.setAttribute('class', [element.getAttribute('class'), name].filter(Boolean).join(' '));
+  }
+  if (!names.size) return;
+  const [before, after] = minify ? ['', ''] : ['\n    ', '\n  '];
+  const sheet = root.ownerDocument.createElementNS(SVG, 'style');
+  const rules = Array.from(names, ([style, name]) => `${before}.${name}{${style}}`);
+  sheet.textContent = rules.join('') + after;
+  let defs = [...root.children].find(({ localName }) => localName === 'defs');
+  if (!defs) {
+    defs = root.ownerDocument.createElementNS(SVG, 'defs');
+    root.prepend(defs);
+  }
+  defs.prepend(sheet);
+}
+
+/** Takes the looks away from an element and answers them as declarations. */
+function takeStyle(element: Element): string {
+  const declarations = PRESENTATION.flatMap(name => {
+    const value = element.getAttribute(name);
+    if (value === null) return [];
+    element.removeAttribute(name);
+    return `${name}:${value}${NEEDS_UNIT.has(name) && /^-?[\d.]+$/.test(value) ? 'px' : ''}`;
+  });
+  const own = (element.getAttribute('style') ?? '').split(';').map(part => part.trim());
+  element.removeAttribute('style');
+  return [...declarations, ...own.filter(Boolean)].join(';');
+}

@@ -1,0 +1,16 @@
+/** What people choose when they export SVG, as it is remembered. */
+export interface SvgExportOptions {
+  /** Decimals of coordinates; absent means 3. */
+  precision?: number;
+  minify?: boolean;
+  responsive?: boolean;
+  textMode?: 'text' | 'outlines';
+  /** Writes plain instances as references to their symbols. */
+  symbols?: boolean;
+  /** Where looks are written: as attributes, as the style of each element, or as classes. */
+  styling?: 'attributes' | 'inline' | 'css';
+  /** Ids by the names of objects, only where something refers to them, or for every element. */
+  objectIds?: 'names' | 'minimal' | 'unique';
+  title?: string;
+  background?: string;
+}
