@@ -1,5 +1,6 @@
 import { installVectorEffects } from './effects/install';
 import { installFiles } from './files/install';
+import { installIO } from './io/install';
 import { installLayerCommands, installLayers } from './layers/install';
 import { installPaintPanels } from './paint/install';
 import { installPreferences } from './preferences/install';
@@ -22,6 +23,7 @@ export const INSTALLERS: readonly Installer[] = [
   installTools,
   installLayers,
   installHome,
+  installIO,
   installPreferences,
   installFiles,
   installPaintPanels,

@@ -3,6 +3,7 @@ import type { Editor } from '../core/editor/editor';
 import type { Point } from '../core/geometry/types';
 import type { PickerFileType } from '../files/local-pickers';
 import type { App } from '../shell/app/app';
+import type { FileKind } from './file-kinds';
 import type { ImageNodeData, PlaceResult } from './import-types';
 
 /**
@@ -37,9 +38,6 @@ declare module '../shell/app/app' {
   }
 }
 
-/** What a file is, by its name and type. */
-export type FileKind = 'document' | 'svg' | 'pdf' | 'eps' | 'dxf' | 'image';
-
 export interface PlaceOptions {
   /** The document point for the middle of the artwork; absent means the middle of the view. */
   point?: Point;
@@ -56,7 +54,7 @@ export type PlaceFile = (
   options: PlaceOptions,
 ) => Promise<string | null>;
 
-/** Places the files that are neither SVG nor pictures. */
+/** How each kind of file is placed; what one of them throws is shown to the user. */
 export const placeHandlers: { [Kind in FileKind]?: PlaceFile } = {};
 
 /** A picture turned into a format that browsers show. */

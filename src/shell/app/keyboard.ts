@@ -99,7 +99,8 @@ function belongsToTarget(event: KeyboardEvent): boolean {
   return presses && !event.metaKey && !event.ctrlKey && !event.altKey && !!target.closest(FOCUSABLE_SELECTOR);
 }
 
-function isEditable(target: HTMLElement): boolean {
+/** Whether keys and pasted text go into an element. */
+export function isEditable(target: HTMLElement): boolean {
   if (target instanceof HTMLInputElement)
     return !['checkbox', 'radio', 'button', 'range'].includes(target.type);
   return target.isContentEditable || target.matches('textarea, select');

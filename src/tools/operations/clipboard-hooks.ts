@@ -30,13 +30,17 @@ export interface ClipboardHook {
 export const clipboardHooks: ClipboardHook[] = [];
 
 /** The program's own clipboard, which outlives any document. */
-export const clipboardStore: { data: ClipboardData | null } = { data: null };
+export const clipboardStore: {
+  data: ClipboardData | null;
+  /** The last copy hasn't reached the system's clipboard: whatever that holds is older. */
+  isAhead: boolean;
+} = { data: null, isAhead: false };
 
 /** Stands in what is written to the system's clipboard, followed by the copy's stamp. */
 export const CLIPBOARD_MARKER = 'tessary-clip:';
 
-/** Whether a text from the system's clipboard is what the program copied last, so that its own data can be pasted. */
-export function isOwnCopy(text: string): boolean {
-  const { data } = clipboardStore;
-  return !!data && text.includes(`${CLIPBOARD_MARKER}${data.stamp}`);
+/** Whether nothing newer than the program's own copy was copied anywhere, by the text on the system's clipboard. */
+export function isNewestCopy(text: string): boolean {
+  const { data, isAhead } = clipboardStore;
+  return !!data && (isAhead || text.includes(`${CLIPBOARD_MARKER}${data.stamp}`));
 }

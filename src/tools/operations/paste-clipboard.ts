@@ -19,10 +19,13 @@ export type PasteMode = 'center' | 'place' | 'front' | 'back' | 'all';
 
 const NOWHERE: readonly Point[] = [{ x: 0, y: 0 }];
 
-/** Inserts what the clipboard holds and selects it; answers false for an empty clipboard. */
-export function pasteClipboard(editor: Editor, mode: PasteMode = 'center'): boolean {
+/** Inserts what the clipboard holds, or another copy, and selects it; answers false when there is nothing. */
+export function pasteClipboard(
+  editor: Editor,
+  mode: PasteMode = 'center',
+  data: ClipboardData | null = clipboardStore.data,
+): boolean {
   const { doc } = editor;
-  const { data } = clipboardStore;
   if (!data) return false;
   for (const [id, asset] of Object.entries(data.assets)) if (!doc.assets.has(id)) doc.assets.set(id, asset);
   doc.transact('Paste', () => {

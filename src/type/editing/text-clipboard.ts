@@ -1,6 +1,6 @@
 import type { TextNode } from '../../core/document/node';
 import type { ResolvedStyle } from '../../core/document/text-types';
-import { clipboardStore } from '../../tools/operations/clipboard-hooks';
+import { CLIPBOARD_MARKER, clipboardStore, isNewestCopy } from '../../tools/operations/clipboard-hooks';
 import { replaceText, styleCharRange, type TextPatch } from '../engine/restyle-text';
 import { styledRanges } from '../engine/styled-ranges';
 import type { TypeSession } from './type-session';
@@ -11,14 +11,12 @@ interface RichClip {
   segs: { len: number; style: ResolvedStyle }[];
 }
 
-/** Marks the system's copy of objects that the program has copied; the stamp of the copy follows. */
-const CLIPBOARD_MARKER = 'tessary-clip:';
-
 let lastRichClip: RichClip | null = null;
 
 /** Keeps how the selected text looks, for when it is pasted. */
 export function rememberRichClip(session: TypeSession): void {
   lastRichClip = richClipOf(session) ?? lastRichClip;
+  clipboardStore.isAhead = false;
 }
 
 function richClipOf({ node, range, selectedText }: TypeSession): RichClip | null {
@@ -72,6 +70,7 @@ export async function copyRange(session: TypeSession, cut: boolean): Promise<voi
     return;
   }
   lastRichClip = clip;
+  clipboardStore.isAhead = false;
   const stands = session.node?.text.slice(range.start, range.end) === clip.text;
   if (cut && stands && !session.ended) session.deleteRange(range.start, range.end);
 }
@@ -91,12 +90,11 @@ export async function pasteFromSystem(session: TypeSession, options?: { plain?: 
 
 /** What of the system's clipboard can go into a text: copied objects leave the words of their texts, one a line. */
 export function textClipboardText(text: string): string {
-  if (!text.includes(CLIPBOARD_MARKER)) return text;
-  const { data } = clipboardStore;
-  if (data && text.includes(CLIPBOARD_MARKER + data.stamp)) {
-    const nodes = data.items.flatMap(item => item.nodes);
+  if (isNewestCopy(text)) {
+    const nodes = clipboardStore.data!.items.flatMap(item => item.nodes);
     return joinLines(nodes.map(node => (node.type === 'text' ? node.text : '')));
   }
+  if (!text.includes(CLIPBOARD_MARKER)) return text;
   const markup = /<svg[\s>].*/is.exec(text)?.[0] ?? '';
   const parsed = new DOMParser().parseFromString(markup, 'image/svg+xml');
   if (parsed.querySelector('parsererror')) return '';

@@ -9,26 +9,24 @@ import { postProcessSvg } from './post-process';
 import { bakeForSvg, svgDocument } from './svg-document';
 import type { SvgExportOptions } from './svg-export-options';
 
-/** The SVG text of a part of a document, or of the active artboard, as the options of the export ask for it. */
+/** A part of a document as SVG text, or its active artboard where nothing else is asked for. */
 export async function exportSvg(
   app: App,
   editor: Editor,
-  region: ExportRegion = {},
-  options: SvgExportOptions = {},
+  options: ExportRegion & SvgExportOptions = {},
 ): Promise<string> {
   await app.textFontsReady?.(editor.doc);
-  const { rect, ids } = svgRegion(editor, region);
-  const { styling, objectIds, textMode, minify, ...others } = options;
+  const { rect, ids } = svgRegion(editor, options);
   const view = bakeForSvg(editor.doc, options);
-  const outline = textMode === 'outlines' ? app.textOutlines : undefined;
+  const outline = options.textMode === 'outlines' ? app.textOutlines : undefined;
   const outlines = outline && (await outlineTexts(view, ids ?? view.root.children, node => outline(node)));
+  const { precision, minify, responsive, symbols, title, background, objectIds } = options;
   const svg = svgDocument(view, {
-    ...others,
-    ...{ rect, ids, minify, outlines },
+    ...{ rect, ids, precision, minify, responsive, symbols, title, background, outlines },
     textMode: outlines?.size ? 'outlines' : 'text',
     writeIds: objectIds !== 'minimal',
   });
-  return postProcessSvg(svg, { styling, objectIds, minify });
+  return postProcessSvg(svg, options);
 }
 
 /** What is exported: a rectangle, and the nodes in it where that isn't everything. */

@@ -19,6 +19,8 @@ export interface SvgDocumentOptions extends SvgWriterOptions {
   /** For a document that has no title itself. */
   title?: string;
   background?: string;
+  /** A piece of artwork by itself, without what belongs to the whole document. */
+  isPart?: boolean;
 }
 
 const SVG = 'http://www.w3.org/2000/svg';
@@ -26,11 +28,34 @@ const XLINK = 'http://www.w3.org/1999/xlink';
 
 /** A document, or some of its nodes, as a complete SVG file. */
 export function svgDocument(source: DocumentView, options: SvgDocumentOptions): string {
-  const { minify = false, rect, ids, responsive, comment } = options;
-  const bake = (doc: DocumentView) => bakeForSvg(doc, options);
-  const writer = new SvgFileWriter(bake(source), options, bake);
+  const writer = writerFor(source, options);
   // The body comes first, since it tells what has to be defined.
-  const body = writer.children(ids ?? printedLayers(writer.doc), 1);
+  return complete(writer, writer.children(options.ids ?? printedLayers(writer.doc), 1), options);
+}
+
+/** The same while the page goes on working, which `pause` lets it do between the nodes. */
+export async function svgDocumentInSlices(
+  source: DocumentView,
+  options: SvgDocumentOptions,
+  pause: () => Promise<void> | undefined,
+): Promise<string> {
+  const writer = writerFor(source, options);
+  let body = '';
+  for (const id of options.ids ?? printedLayers(writer.doc)) {
+    await pause();
+    body += writer.children([id], 1);
+  }
+  return complete(writer, body, options);
+}
+
+function writerFor(source: DocumentView, options: SvgDocumentOptions): SvgFileWriter {
+  const bake = (doc: DocumentView) => bakeForSvg(doc, options);
+  return new SvgFileWriter(bake(source), options, bake);
+}
+
+/** Puts a head with all definitions before what was written. */
+function complete(writer: SvgFileWriter, body: Markup, options: SvgDocumentOptions): string {
+  const { minify = false, rect, responsive, comment } = options;
   const withPictures = writer.pictures.define(writer);
   const defs = writer.defs.length
     ? `${writer.nl(1)}<defs>${withPictures(writer.defs.join(''))}${writer.nl(1)}</defs>`
@@ -53,6 +78,7 @@ export function svgDocument(source: DocumentView, options: SvgDocumentOptions): 
 
 /** Title, description and what features add for the whole document. */
 function documentHead(writer: SvgFileWriter, options: SvgDocumentOptions): Markup {
+  if (options.isPart) return '';
   const { info } = writer.doc.root as { info?: DocumentInfo };
   const line = writer.nl(1);
   const title = info?.title || options.title;

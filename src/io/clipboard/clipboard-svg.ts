@@ -1,0 +1,32 @@
+import { timeSlices } from '../../base/time-slices';
+import { idsBounds } from '../../core/bounds/node-bounds';
+import type { DocumentView } from '../../core/document/document-view';
+import { VirtualDocument } from '../../core/live/virtual-document';
+import { CLIPBOARD_MARKER, type ClipboardData } from '../../tools/operations/clipboard-hooks';
+import { svgDocumentInSlices } from '../svg/writer/svg-document';
+
+/**
+ * A copy as other programs read it, marked so that this one knows it again; null for one that shows nothing. `doc` is
+ * the document that it comes from. The page goes on working meanwhile.
+ */
+export async function clipboardSvg(doc: DocumentView, data: ClipboardData): Promise<string | null> {
+  const nodes = data.items.flatMap(item => item.nodes);
+  // What still stands in the document is read there, where its live artwork is at hand.
+  if (nodes.every(node => doc.get(node.id) === node)) {
+    const version = doc.nodesVersion;
+    const svg = await writeItems(doc, data);
+    if (doc.nodesVersion === version) return svg;
+  }
+  const copied = new VirtualDocument(doc, new Map(nodes.map(node => [node.id, node])));
+  copied.complete = true;
+  return writeItems(copied, data);
+}
+
+async function writeItems(view: DocumentView, { items, stamp }: ClipboardData): Promise<string | null> {
+  const ids = items.map(({ root }) => root);
+  const rect = idsBounds(view, ids, true);
+  if (!rect) return null;
+  const comment = `${CLIPBOARD_MARKER}${stamp}`;
+  const idPrefix = `tq${(stamp % 1_000_000).toString(36)}-`;
+  return svgDocumentInSlices(view, { rect, ids, cull: false, isPart: true, comment, idPrefix }, timeSlices());
+}

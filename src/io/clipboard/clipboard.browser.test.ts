@@ -1,0 +1,120 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { drawLine, openApp } from '../../../test/fixtures/open-app';
+import { createText } from '../../core/document/create-node';
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import { clipboardStore } from '../../tools/operations/clipboard-hooks';
+import { textClipboardText } from '../../type/editing/text-clipboard';
+import { placeHandlers } from '../importers';
+import { installIO } from '../install';
+
+let app: App;
+let editor: Editor;
+/** Stands for the system's clipboard, which no test may take from its user. */
+let system: Record<string, Blob>;
+let isBlocked: boolean;
+
+beforeEach(async () => {
+  system = {};
+  isBlocked = false;
+  const refuse = () => {
+    if (isBlocked) throw new DOMException('No', 'NotAllowedError');
+  };
+  vi.spyOn(navigator.clipboard, 'write').mockImplementation(async ([item]) => {
+    refuse();
+    const types = await Promise.all(item.types.map(async type => [type, await item.getType(type)] as const));
+    system = Object.fromEntries(types);
+  });
+  vi.spyOn(navigator.clipboard, 'writeText').mockImplementation(async () => refuse());
+  vi.spyOn(navigator.clipboard, 'read').mockImplementation(async () => {
+    refuse();
+    return [new ClipboardItem(system)];
+  });
+  app = await openApp(installIO);
+  editor = app.newDocument({ width: 300, height: 200 });
+});
+
+afterEach(() => {
+  app.destroy();
+  vi.restoreAllMocks();
+  for (const kind of Object.keys(placeHandlers)) delete placeHandlers[kind as keyof typeof placeHandlers];
+  Object.assign(clipboardStore, { data: null, isAhead: false });
+});
+
+const text = (words: string) => new Blob([words], { type: 'text/plain' });
+const objects = () => editor.doc.leaves().map(node => (node.type === 'text' ? node.text : node.type));
+
+/** Copies the selection and waits until the system has it. */
+async function copy(): Promise<string> {
+  await app.commands.run('edit.copy');
+  return (await system['text/plain']?.text()) ?? '';
+}
+
+test('other programs get a copy as SVG, and the program its own objects', async () => {
+  editor.select([
+    drawLine(editor),
+    editor.doc.transact('Text', () => editor.insertDrawn(createText('Hi', 9, 9))),
+  ]);
+  const svg = await copy();
+  expect(svg).toMatch(
+    /^<\?xml[^>]*>\n<!--tessary-clip:\d+-->\n<svg [\s\S]*<path [\s\S]*>Hi<\/text>\n<\/svg>\n$/,
+  );
+  expect(svg).not.toContain('<title>');
+  await app.commands.run('edit.paste');
+  expect(objects()).toEqual(['path', 'Hi', 'path', 'Hi']);
+  expect(textClipboardText(svg)).toBe('Hi');
+});
+
+test('whatever was copied last is what is pasted', async () => {
+  editor.select([drawLine(editor)]);
+  await copy();
+  system = { 'text/plain': text('Words from\r\nelsewhere') };
+  await app.commands.run('edit.paste');
+  expect(objects()).toEqual(['path', 'Words from\nelsewhere']);
+  const [pasted] = editor.selectedNodes();
+  expect(pasted).toMatchObject({ type: 'text', kind: 'point' });
+
+  // A system that takes nothing can't have anything newer.
+  isBlocked = true;
+  editor.select([drawLine(editor, 50)]);
+  await copy();
+  isBlocked = false;
+  await app.commands.run('edit.paste');
+  expect(objects().at(-1)).toBe('path');
+  expect(textClipboardText('older words')).toBe('');
+});
+
+test('the keys paste what the browser hands over', async () => {
+  const press = () => {
+    const event = new KeyboardEvent('keydown', { key: 'v', ctrlKey: true, bubbles: true, cancelable: true });
+    app.canvasHost.dispatchEvent(event);
+    return event.defaultPrevented;
+  };
+  const handOver = (words: string) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', words);
+    app.canvasHost.dispatchEvent(
+      new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
+    );
+  };
+  expect(press()).toBe(false);
+  handOver('Keyed in');
+  await expect.poll(objects).toEqual(['Keyed in']);
+  // Without an answer from the browser, the program's own copy is pasted.
+  editor.select([drawLine(editor)]);
+  await copy();
+  press();
+  await expect.poll(objects).toEqual(['Keyed in', 'path', 'path']);
+});
+
+test('SVG and files from elsewhere are placed, once somebody can read them', async () => {
+  const seen: string[] = [];
+  placeHandlers.svg = async (_, to, file) => {
+    seen.push(await file.text());
+    return drawLine(to);
+  };
+  system = { 'text/html': new Blob(['<p><svg viewBox="0 0 1 1"><path/></svg> </p>'], { type: 'text/html' }) };
+  await app.commands.run('edit.paste');
+  expect(seen).toEqual(['<svg viewBox="0 0 1 1"><path/></svg>']);
+  expect(objects()).toEqual(['path']);
+});

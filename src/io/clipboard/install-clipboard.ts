@@ -1,0 +1,85 @@
+import type { App } from '../../shell/app/app';
+import { isEditable } from '../../shell/app/keyboard';
+import { topDialog } from '../../shell/ui/top-dialog';
+import { clipboardStore } from '../../tools/operations/clipboard-hooks';
+import type { SystemClipboard } from './paste-foreign';
+import { shareCopy } from './share-copy';
+
+/** How long the browser gets to tell what it pastes, in milliseconds. */
+const PATIENCE = 250;
+
+/**
+ * Connects the program's clipboard with the system's, so that whatever was copied last is what is pasted. Pressed keys
+ * let the browser hand over its clipboard by itself; the command has to ask for it.
+ */
+export function installClipboard(app: App): void {
+  app.clipboardToSystem = () => shareCopy(app);
+  app.commands.wrap('edit.paste', ({ run }) => ({
+    run: async (_, argument) => {
+      const isOwn = (argument as { isOwn?: boolean } | undefined)?.isOwn || isNewestHere();
+      const system = isOwn ? null : await readSystem().catch(() => null);
+      if (!system || !(await paste(app, system))) return run(app, argument);
+    },
+  }));
+
+  let waiting = 0;
+  const hear = (event: KeyboardEvent): void => {
+    if (!isBrowsersPaste(event) || app.commands.match(event) !== 'edit.paste') return;
+    if (!pastesOnCanvas(app, event.target)) return;
+    // The key isn't settled here: only an event that nobody prevents makes the browser paste.
+    event.stopPropagation();
+    window.clearTimeout(waiting);
+    waiting = window.setTimeout(() => void app.commands.run('edit.paste', { isOwn: true }), PATIENCE);
+  };
+  const take = (event: ClipboardEvent): void => {
+    if (event.defaultPrevented || !pastesOnCanvas(app, event.target)) return;
+    window.clearTimeout(waiting);
+    const { clipboardData } = event;
+    if (!clipboardData) return;
+    event.preventDefault();
+    // The data is gone as soon as the event is over.
+    const system = { text: clipboardData.getData('text/plain'), html: clipboardData.getData('text/html') };
+    const files = [...clipboardData.files];
+    void app.commands.attempt(() => paste(app, { ...system, files }));
+  };
+  window.addEventListener('keydown', hear, { capture: true, signal: app.ended });
+  document.addEventListener('paste', take, { signal: app.ended });
+  app.own(() => window.clearTimeout(waiting));
+}
+
+async function paste(app: App, system: SystemClipboard): Promise<boolean> {
+  const { pasteNewest } = await import('./paste-foreign');
+  return pasteNewest(app, system);
+}
+
+function isNewestHere(): boolean {
+  return !!clipboardStore.data && clipboardStore.isAhead;
+}
+
+/** Whether what is pasted now belongs into the drawing. */
+function pastesOnCanvas(app: App, target: EventTarget | null): boolean {
+  if (!app.editor || app.editor.textEdit || !app.home.hidden || topDialog()) return false;
+  return !(target instanceof HTMLElement && isEditable(target));
+}
+
+/** The keys for which browsers paste by themselves. */
+function isBrowsersPaste({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): boolean {
+  return key.toLowerCase() === 'v' && (ctrlKey || metaKey) && !shiftKey && !altKey;
+}
+
+/** Asks for the system's clipboard, which the browser may ask the user about. */
+async function readSystem(): Promise<SystemClipboard | null> {
+  if (!navigator.clipboard?.read) return null;
+  const system: SystemClipboard = { text: '', html: '', files: [] };
+  for (const item of await navigator.clipboard.read())
+    for (const type of item.types) {
+      const blob = await item.getType(type);
+      if (type === 'text/plain') system.text = await blob.text();
+      else if (type === 'text/html') system.html = await blob.text();
+      else if (type.startsWith('image/')) {
+        const extension = type === 'image/svg+xml' ? 'svg' : type.slice(6);
+        system.files.push(new File([blob], `clipboard.${extension}`, { type }));
+      }
+    }
+  return system;
+}

@@ -1,0 +1,68 @@
+import { localBounds } from '../../core/bounds/node-bounds';
+import type { App } from '../../shell/app/app';
+import { clipboardStore, isNewestCopy } from '../../tools/operations/clipboard-hooks';
+import { pasteClipboard } from '../../tools/operations/paste-clipboard';
+import { newTextNode } from '../../type/tools/new-type';
+import { fileKindOf } from '../file-kinds';
+import { placeHandlers } from '../importers';
+import { placeFile } from '../place-file';
+
+/** What the system's clipboard holds. */
+export interface SystemClipboard {
+  text: string;
+  html: string;
+  files: File[];
+}
+
+/** More words than that belong into a frame, not on the canvas. */
+const MOST_CHARACTERS = 20_000;
+
+/**
+ * Puts what was copied last into the active document: the program's own objects, or SVG, files or words from elsewhere.
+ * Answers whether there was anything.
+ */
+export async function pasteNewest(app: App, { text, html, files }: SystemClipboard): Promise<boolean> {
+  const { editor } = app;
+  if (!editor) return false;
+  if (isNewestCopy(text + html)) return pasteOwn(app);
+  const markup = svgMarkup(text) ?? svgMarkup(html);
+  const placed: string[] = [];
+  for (const file of markup && placeHandlers.svg ? [svgFile(markup)] : files.filter(isPlaceable)) {
+    const id = app.editor === editor ? await placeFile(app, editor, file) : null;
+    if (id) placed.push(id);
+  }
+  if (placed.length) return true;
+  if (!markup && text.trim()) return pasteWords(app, text);
+  return clipboardStore.data ? pasteOwn(app) : false;
+}
+
+async function pasteOwn(app: App): Promise<boolean> {
+  await app.commands.run('edit.paste', { isOwn: true });
+  return true;
+}
+
+function pasteWords(app: App, given: string): boolean {
+  const text = given.replace(/\r\n?/g, '\n').slice(0, MOST_CHARACTERS);
+  const node = newTextNode(app, false, 0, 0, { text });
+  const items = [{ root: node.id, nodes: [node] }];
+  return pasteClipboard(app.editor!, 'center', {
+    ...{ items, bounds: localBounds(node), artboard: null },
+    ...{ assets: {}, stamp: Date.now() },
+  });
+}
+
+/** The SVG element in a text, whatever stands around it. */
+function svgMarkup(text: string): string | null {
+  const start = text.search(/<svg[\s>]/i);
+  const end = text.toLowerCase().lastIndexOf('</svg>');
+  return start >= 0 && end > start ? text.slice(start, end + 6) : null;
+}
+
+function svgFile(markup: string): File {
+  return new File([markup], 'clipboard.svg', { type: 'image/svg+xml' });
+}
+
+function isPlaceable(file: File): boolean {
+  const kind = fileKindOf(file);
+  return !!kind && kind !== 'document';
+}

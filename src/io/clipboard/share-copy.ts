@@ -1,0 +1,42 @@
+import type { App } from '../../shell/app/app';
+import { clipboardStore } from '../../tools/operations/clipboard-hooks';
+
+/**
+ * Hands the program's last copy to the system's clipboard as SVG. Browsers differ in what they let through, so that the
+ * best of several ways is taken; a failure is no error, since the program has its own clipboard.
+ */
+export async function shareCopy(app: App): Promise<void> {
+  const { data } = clipboardStore;
+  const doc = app.editor?.doc;
+  clipboardStore.isAhead = !!data;
+  if (!data || !doc || !navigator.clipboard) return;
+  // The browser is asked at once, while it still knows that the user wants this; the text may come later.
+  const svg = import('./clipboard-svg').then(async ({ clipboardSvg }) => {
+    const text = await clipboardSvg(doc, data);
+    if (!text) throw new Error('Nothing to see in this copy');
+    return text;
+  });
+  svg.catch(() => {});
+  const part = (type: string) => ({ [type]: svg.then(text => new Blob([text], { type })) });
+  const ways: (() => Promise<void> | undefined)[] = [
+    () =>
+      ClipboardItem.supports?.(SVG)
+        ? navigator.clipboard.write([new ClipboardItem({ ...part('text/plain'), ...part(SVG) })])
+        : undefined,
+    () => navigator.clipboard.write([new ClipboardItem(part('text/plain'))]),
+    async () => navigator.clipboard.writeText(await svg),
+  ];
+  for (const way of ways) {
+    try {
+      const written = way();
+      if (!written) continue;
+      await written;
+      if (clipboardStore.data === data) clipboardStore.isAhead = false;
+      return;
+    } catch {
+      // The next way asks for less.
+    }
+  }
+}
+
+const SVG = 'image/svg+xml';

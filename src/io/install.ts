@@ -1,0 +1,13 @@
+import type { App } from '../shell/app/app';
+import { installCanvasDrop } from './canvas-drop';
+import { installClipboard } from './clipboard/install-clipboard';
+
+/** Brings artwork out of the program and into it; readers and writers load on first use. */
+export function installIO(app: App): void {
+  app.exporters = {
+    ...app.exporters,
+    svg: async (editor, options) => (await import('./svg/writer/export-svg')).exportSvg(app, editor, options),
+  };
+  installClipboard(app);
+  app.on('started', () => installCanvasDrop(app));
+}
