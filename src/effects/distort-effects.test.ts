@@ -221,6 +221,13 @@ describe('Scribble', () => {
     ]);
   });
 
+  it('reaches the end of a large shape with the lines that it may have', () => {
+    const tall = { anchors: [makeAnchor(0, 0), makeAnchor(9, 0), makeAnchor(9, 9000), makeAnchor(0, 9000)] };
+    const [stroke] = drawn(effect('scribble', { ...fine, spacing: 1 }), tall);
+    expect(stroke.anchors).toHaveLength(3000);
+    expect(stroke.anchors.at(-1)!.y).toBeCloseTo(8998.5);
+  });
+
   it('drops what an overlap towards the inside leaves nothing of, and keeps to its seed', () => {
     const thin = { anchors: [makeAnchor(0, 0), makeAnchor(4, 0), makeAnchor(4, 8), makeAnchor(0, 8)] };
     expect(strokesOf(drawn(effect('scribble', { ...fine, overlap: -3 }), thin))).toEqual([]);

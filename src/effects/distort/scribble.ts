@@ -129,13 +129,16 @@ type HatchChain = HatchRow[];
 /** Cuts shapes by level lines, and joins the stretches that lie below each other on neighbouring lines. */
 function chainRows(
   edges: readonly Edge[],
-  { spacing, spacingVar, seed }: ScribbleOptions,
+  { spacing: wanted, spacingVar, seed }: ScribbleOptions,
   evenOdd: boolean,
   claim?: ClaimAnchors,
 ): HatchChain[] {
   const chains: HatchChain[] = [];
   const bottom = edges.reduce((lowest, edge) => Math.max(lowest, edge.bottom), edges[0].bottom);
-  let y = edges[0].top + Math.min(spacing / 2, (bottom - edges[0].top) / 2);
+  const height = bottom - edges[0].top;
+  // Where the lines would not reach the end of the shape, they stand farther apart.
+  const spacing = Math.max(wanted, height / SCRIBBLE_MAX_LINES);
+  let y = edges[0].top + Math.min(spacing, height) / 2;
   let crossed: Edge[] = [];
   let next = 0;
   let open: HatchChain[] = [];
