@@ -1,5 +1,5 @@
 import { wrap } from '../base/plug';
-import type { Document } from '../core/document/document';
+import type { TextNode } from '../core/document/node';
 import type { App } from '../shell/app/app';
 import { resetTextCaches } from './engine/hooks';
 import { styledRanges } from './engine/styled-ranges';
@@ -21,15 +21,15 @@ export function hyphenateOnDemand(app: App): void {
     for (const view of app.views.values()) view.invalidate();
   });
   wrap(app, 'textFontsReady', fontsReady => async (doc = app.editor?.doc) => {
-    await Promise.all([fontsReady?.(doc), doc && loadDocumentPatterns(doc)]);
+    const texts = (doc?.leaves() ?? []).filter(node => node.type === 'text');
+    await Promise.all([fontsReady?.(doc), loadTextPatterns(texts)]);
   });
 }
 
-/** Loads the patterns of every language in which a text of the document is hyphenated. */
-export async function loadDocumentPatterns(doc: Document): Promise<void> {
+/** Loads the patterns of every language in which one of the texts is hyphenated. */
+export async function loadTextPatterns(texts: Iterable<TextNode>): Promise<void> {
   const languages = new Set<string>();
-  for (const node of doc.leaves()) {
-    if (node.type !== 'text') continue;
+  for (const node of texts) {
     if (!node.para.hyphenate && !node.paras?.some(own => own?.hyphenate)) continue;
     for (const { style } of styledRanges(node)) languages.add(style.language);
   }

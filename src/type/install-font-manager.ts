@@ -2,9 +2,9 @@ import { wrap } from '../base/plug';
 import type { Document } from '../core/document/document';
 import type { App } from '../shell/app/app';
 import { TextEngineHooks } from './engine/hooks';
-import { styledRanges } from './engine/styled-ranges';
 import { addOfflineFonts } from './fonts/catalog';
-import { fontEvents, loadStyleFace, whenFontsIdle } from './fonts/load-fonts';
+import { fontEvents, loadStyleFace } from './fonts/load-fonts';
+import { loadTextFonts } from './fonts/load-text-fonts';
 
 declare module '../shell/app/app' {
   interface AppExtras {
@@ -26,19 +26,6 @@ export function installFontManager(app: App): void {
     fontEvents.on('loaded', redraw),
   );
   app.textFontsReady = async (doc = app.editor?.doc) => {
-    for (const node of doc?.leaves() ?? []) {
-      if (node.type !== 'text') continue;
-      for (const { start, end, style } of styledRanges(node)) {
-        void loadStyleFace(style);
-        for (const character of new Set(node.text.slice(start, end).match(BEYOND_MAIN_FILES)))
-          void loadStyleFace(style, character);
-      }
-    }
-    await whenFontsIdle();
-    // The faces are announced, and what was measured without them forgotten, shortly after.
-    await new Promise(resolve => setTimeout(resolve, 32));
+    await loadTextFonts((doc?.leaves() ?? []).filter(node => node.type === 'text'));
   };
 }
-
-/** Characters that the main file of a face may lack. */
-const BEYOND_MAIN_FILES = /[\u0100-\uffff]/g;

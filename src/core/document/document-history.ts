@@ -112,6 +112,12 @@ export class DocumentHistory extends DocumentTree {
     return result;
   }
 
+  /** Lets the last step, when it has this key, take in one more change, however long ago it was made. */
+  continueStep(coalesce: string): void {
+    const last = this.undoStack.at(-1);
+    if (last?.coalesce === coalesce) last.time = Date.now();
+  }
+
   get canUndo(): boolean {
     return this.undoStack.length > 0 && !this.tx;
   }

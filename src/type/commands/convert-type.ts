@@ -8,18 +8,19 @@ import { replaceText } from '../engine/restyle-text';
 import { removeThreading } from '../stories/edit-threads';
 import { storyFields } from '../stories/story-fields';
 import { isThreaded } from '../stories/story-frames';
+import { editMeasured } from './edit-measured';
 
 /** Gives the selected point texts a frame just large enough for them and their indents. */
-export function convertToAreaType(editor: Editor): void {
+export function convertToAreaType(editor: Editor): Promise<void> {
   const { doc } = editor;
-  const texts = selectedTextNodes(editor).filter(({ kind }) => kind === 'point');
-  if (!texts.length) return;
-  doc.transact('Convert to Area Type', () => {
-    for (const text of texts) {
-      const { x, y, w, h } = frameAround(text);
-      doc.update(text.id, { kind: 'area', x, y, width: w, height: h });
-    }
-  });
+  return editMeasured(doc, idsOfSelected(editor, isPointType), texts =>
+    doc.transact('Convert to Area Type', () => {
+      for (const text of texts.filter(isPointType)) {
+        const { x, y, w, h } = frameAround(text);
+        doc.update(text.id, { kind: 'area', x, y, width: w, height: h });
+      }
+    }),
+  );
 }
 
 /** Has a point to spare each way, at the side that leaves the lines where they are. */
@@ -40,19 +41,27 @@ function frameAround(text: TextNode): Rect {
 }
 
 /** Takes the selected area texts out of their frames; a thread is taken apart first, so that no frame loses text. */
-export function convertToPointType(editor: Editor): void {
+export function convertToPointType(editor: Editor): Promise<void> {
   const { doc } = editor;
-  const ids = selectedTextNodes(editor).flatMap(({ id, kind, vertical }) =>
-    kind === 'area' && !vertical ? [id] : [],
+  return editMeasured(doc, idsOfSelected(editor, isAreaType), texts =>
+    doc.transact('Convert to Point Type', () => {
+      const ids = texts.filter(isAreaType).map(({ id }) => id);
+      removeThreading(
+        doc,
+        ids.filter(id => isThreaded(doc.get(id))),
+      );
+      for (const id of ids) doc.update(id, areaToPointPatch(doc.get(id) as TextNode));
+    }),
   );
-  if (!ids.length) return;
-  doc.transact('Convert to Point Type', () => {
-    removeThreading(
-      doc,
-      ids.filter(id => isThreaded(doc.get(id))),
-    );
-    for (const id of ids) doc.update(id, areaToPointPatch(doc.get(id) as TextNode));
-  });
+}
+
+const isPointType = ({ kind }: TextNode) => kind === 'point';
+const isAreaType = ({ kind, vertical }: TextNode) => kind === 'area' && !vertical;
+
+function idsOfSelected(editor: Editor, fits: (text: TextNode) => boolean): string[] {
+  return selectedTextNodes(editor)
+    .filter(fits)
+    .map(({ id }) => id);
 }
 
 /** The same lines without a frame: text that it couldn't show goes, and each wrapped line becomes a paragraph. */

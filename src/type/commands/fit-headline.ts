@@ -5,30 +5,33 @@ import { activeTypeSession, selectedStoryHeads } from '../attributes/type-target
 import { layoutText } from '../engine/layout';
 import { paragraphIndexAt, paragraphRanges } from '../engine/paragraphs';
 import { styleCharRange } from '../engine/restyle-text';
+import { editMeasured } from './edit-measured';
 
 /** The tightest and the widest tracking that is tried, in thousandths of an em. */
 const TRACKING = [-200, 4000] as const;
 const HALVINGS = 30;
 
 /** Spaces a paragraph of area type so that it just fills one line. */
-export function fitHeadline(app: App): void {
+export async function fitHeadline(app: App): Promise<void> {
   const { editor } = app;
   const session = activeTypeSession(app);
   const edited = session?.node;
-  const targets = edited
-    ? [{ node: edited, paragraph: paragraphIndexAt(edited.text, session.caret) }]
-    : (editor ? selectedStoryHeads(editor) : []).map(node => ({ node, paragraph: 0 }));
-  const areas = targets.filter(({ node }) => node.kind === 'area');
+  const targets = edited ? [edited] : editor ? selectedStoryHeads(editor) : [];
+  const areas = targets.filter(({ kind }) => kind === 'area');
   if (!editor || !areas.length) {
     app.notify('Fit Headline works on area type.');
     return;
   }
-  editor.doc.transact('Fit Headline', () => {
-    for (const { node, paragraph } of areas) {
-      const runs = fittedRuns(node, paragraph);
-      if (runs) editor.doc.update(node.id, { runs: runs.value });
-    }
-  });
+  const paragraph = edited ? paragraphIndexAt(edited.text, session.caret) : 0;
+  const ids = areas.map(({ id }) => id);
+  await editMeasured(editor.doc, ids, texts =>
+    editor.doc.transact('Fit Headline', () => {
+      for (const text of texts) {
+        const runs = fittedRuns(text, paragraph);
+        if (runs) editor.doc.update(text.id, { runs: runs.value });
+      }
+    }),
+  );
   session?.changed();
 }
 

@@ -1,8 +1,10 @@
 import type { TextNode } from '../../core/document/node';
 import type { App } from '../../shell/app/app';
 import { activeTypeSession, selectedStoryHeads } from '../attributes/type-targets';
+import type { TypeSession } from '../editing/type-session';
 import { layoutText } from '../engine/layout';
 import { replaceText } from '../engine/restyle-text';
+import { editMeasured } from './edit-measured';
 
 const LOREM_WORDS = (
   'Lorem ipsum dolor sit amet, consectetur adipiscing elit, sed do eiusmod tempor incididunt ut labore et ' +
@@ -28,26 +30,53 @@ export function placeholderToFit(node: TextNode): string {
   );
 }
 
+/**
+ * Fits the placeholder of a new text once more when its font has come, within the step that made the text. It can be
+ * edited before, and keeps what somebody has made of it.
+ */
+export async function refitPlaceholder(
+  session: TypeSession,
+  { label, coalesce }: { label: string; coalesce: string },
+): Promise<void> {
+  const { doc, id, node } = session;
+  const layout = node && layoutText(node);
+  await editMeasured(doc, [id], ([text]) => {
+    if (text !== node || layoutText(text) === layout) return;
+    const isSelected = session.selectedText === text.text;
+    doc.continueStep(coalesce);
+    doc.transact(label, () => doc.update(id, { text: placeholderToFit(text) }), { coalesce });
+    if (isSelected && !session.ended) session.selectAll();
+  });
+}
+
 /** Fills the edited text at its range, or the selected texts as a whole. */
-export function fillWithPlaceholderText(app: App): void {
+export async function fillWithPlaceholderText(app: App): Promise<void> {
   const session = activeTypeSession(app);
   if (!session) {
     const heads = app.editor ? selectedStoryHeads(app.editor) : [];
     if (!heads.length) return;
     const { doc } = app.editor!;
-    doc.transact('Fill with Placeholder Text', () => {
-      for (const head of heads)
-        doc.update(head.id, replaceText(head, 0, head.text.length, placeholderToFit(head)));
-    });
+    const ids = heads.map(({ id }) => id);
+    await editMeasured(doc, ids, texts =>
+      doc.transact('Fill with Placeholder Text', () => {
+        for (const text of texts)
+          doc.update(text.id, replaceText(text, 0, text.text.length, placeholderToFit(text)));
+      }),
+    );
     return;
   }
-  const { node, range } = session;
-  if (!node) return;
-  const piece = (count: number) => `${range.start ? ' ' : ''}${placeholderWords(count)}`;
+  if (session.node?.kind === 'point') session.insert(placeholderWords(2), 'paste');
+  else await editMeasured(session.doc, [session.id], ([text]) => text && fillRange(session, text));
+}
+
+/** Puts as many words into the range of an edited text as can be seen. */
+function fillRange(session: TypeSession, text: TextNode): void {
+  if (session.ended) return;
+  const { start, end } = session.range;
+  const piece = (count: number) => `${start ? ' ' : ''}${placeholderWords(count)}`;
   const withPiece = (count: number) =>
-    ({ ...node, ...replaceText(node, range.start, range.end, piece(count)) }) as TextNode;
-  if (node.kind === 'point') session.insert(placeholderWords(2), 'paste');
-  else session.insert(piece(mostWords(count => fits(withPiece(count)))), 'paste');
+    ({ ...text, ...replaceText(text, start, end, piece(count)) }) as TextNode;
+  session.insert(piece(mostWords(count => fits(withPiece(count)))), 'paste');
 }
 
 /** The largest number of words for which the test holds, at least one. */

@@ -7,6 +7,7 @@ import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults'
 import { getCharAttrs } from '../attributes/type-attributes';
 import { layoutText } from '../engine/layout';
 import { placedGlyphs } from '../engine/placed-glyphs';
+import { fontSource } from '../fonts/load-fonts';
 import { installType } from '../install';
 import type { TypeTool } from '../tools/type-tool';
 
@@ -15,7 +16,7 @@ let hand: Hand;
 /** Opens texts with the ids a, b and so on, all of them selected. */
 async function select(...texts: (Partial<TextNode> & { text: string })[]): Promise<void> {
   const nodes = texts.map(({ text, ...extra }, i) =>
-    createText(text, 20 + 120 * i, 50, { id: 'abc'[i], para: PARA_DEFAULTS, ...extra }),
+    createText(text, 20 + 120 * i, 50, { id: 'abcd'[i], para: PARA_DEFAULTS, ...extra }),
   );
   hand = await startHand(drawing(...nodes), installType);
   hand.editor.select(nodes.map(({ id }) => id));
@@ -127,6 +128,44 @@ describe('selected texts', () => {
     expect(lines[0].width).toBeGreaterThan(195);
     expect(lines.map(({ text }) => text)).toEqual(['Headline', 'more']);
     expect(Number.isInteger(at('a').runs![0].tracking)).toBe(true);
+  });
+
+  test('wait for a slow font instead of being measured in another one', async () => {
+    const { read } = fontSource;
+    let arrive = () => {};
+    const arrival = new Promise<void>(resolve => {
+      arrive = resolve;
+    });
+    const words = 'eight words that only a narrow font fits';
+    await select(area(words, 200, 20), { text: words }, area('Headline', 200, 40), area('', 200, 40));
+    vi.spyOn(fontSource, 'read').mockImplementation(url => arrival.then(() => read(url)));
+    // A narrow face that nothing else here is set in, so that it has yet to come.
+    const char = { ...CHAR_DEFAULTS, fontFamily: 'Bebas Neue', fontSize: 14 };
+    const { doc } = hand.editor;
+    doc.transact('Font', () => [...'abcd'].forEach(id => void doc.update(id, { char })));
+    doc.clearHistory();
+    const commands = ['type.convertToPoint', 'type.convertToArea', 'type.fitHeadline', 'type.loremIpsum'];
+    await import('./type-operations');
+    const runs: Promise<unknown>[] = [];
+    for (const [i, command] of [...commands, 'align.right'].entries()) {
+      hand.editor.select(i < 4 ? ['abcd'[i]] : ['b', 'd']);
+      runs.push(run(command));
+      // Each takes what is selected as soon as it runs.
+      await new Promise(resolve => setTimeout(resolve));
+    }
+    await vi.waitFor(() => expect(fontSource.read).toHaveBeenCalled());
+    expect(hand.steps()).toEqual([]);
+    arrive();
+    await Promise.all(runs);
+    expect(hand.steps()).toHaveLength(5);
+    const [right, other] = ['b', 'd'].map(id => hand.editor.nodeBounds(id)!).map(({ x, w }) => x + w);
+    expect(right).toBeCloseTo(other, 6);
+    expect(at('a').text).toBe(words);
+    expect(at('b').width).toBeLessThan(200);
+    expect(layoutText(at('c')).lines[0].width).toBeGreaterThan(195);
+    const { text } = at('d');
+    expect(layoutText(at('d')).overflow).toBe(false);
+    expect(layoutText({ ...at('d'), text: `${text} Lorem ipsum dolor sit` }).overflow).toBe(true);
   });
 
   test('stay texts when a font has no outlines', async () => {

@@ -3,5 +3,6 @@ export { stepFontSize } from '../editing/key-actions';
 export { createOutlines } from '../outlines/create-outlines';
 export { changeCase } from './change-case';
 export { convertToAreaType, convertToPointType } from './convert-type';
+export { editMeasured } from './edit-measured';
 export { fitHeadline } from './fit-headline';
 export { fillWithPlaceholderText } from './placeholder-text';

@@ -208,7 +208,7 @@ export function parsedFontFor(style: FaceWish): ParsedFont | null {
   if (font === undefined && !awaited.has(key)) {
     awaited.add(key);
     loadParsedFont(style).then(loaded => {
-      if (loaded) announceParsedFonts();
+      if (loaded) announceFaces();
     });
   }
   return font ?? null;
@@ -239,19 +239,19 @@ function faceKey(
   return `${family.toLowerCase()}|${weight}|${style}${letters ? `|${letters}` : ''}`;
 }
 
-const announceFaces = afterBurst(resetForFonts);
-const announceParsedFonts = afterBurst(resetForFonts);
+let announcement: ReturnType<typeof setTimeout> | undefined;
 
-function resetForFonts(): void {
-  resetTextCaches();
-  fontEvents.emit('loaded');
+/** Has text set again with the faces that have come; several that come soon after each other are announced once. */
+function announceFaces(): void {
+  clearTimeout(announcement);
+  announcement = setTimeout(announceNow, 16);
 }
 
-/** Runs once, 16 ms after the last of several calls. */
-function afterBurst(run: () => void): () => void {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  return () => {
-    clearTimeout(timer);
-    timer = setTimeout(run, 16);
-  };
+/** Announces what has come without waiting for more. */
+export function announceNow(): void {
+  if (announcement === undefined) return;
+  clearTimeout(announcement);
+  announcement = undefined;
+  resetTextCaches();
+  fontEvents.emit('loaded');
 }

@@ -9,7 +9,7 @@ import { GestureTool } from '../../tools/base/gesture-tool';
 import { hitTestDocument } from '../../tools/base/hit-test';
 import { placeAbove } from '../../tools/base/placement';
 import { ensureTypeDefaults, selectedTextNodes } from '../attributes/type-targets';
-import { placeholderToFit } from '../commands/placeholder-text';
+import { placeholderToFit, refitPlaceholder } from '../commands/placeholder-text';
 import { type EndEditingOptions, endEditing } from '../editing/end-editing';
 import { keyActions } from '../editing/key-actions';
 import type { KeyActions } from '../editing/key-map';
@@ -113,16 +113,18 @@ export class TypeTool extends GestureTool {
     const text = filled ? { ...node, text: placeholderToFit(node) } : node;
     const label = { area: 'Area Type', path: 'Type on a Path', point: 'Type' }[node.kind];
     const { doc } = editor;
-    const id = this.beginChange(() =>
-      doc.transact(label, () => {
-        const place = path && placeAbove(doc, path.id, new Set([path.id]));
-        if (!path || !place) return editor.insertDrawn(text);
-        doc.insert(text, place.parentId, place.index);
-        doc.remove(path.id);
-        return text.id;
-      }),
-    );
-    if (id) this.editText(id, null, { selectAll: true });
+    const coalesce = `new ${text.id}`;
+    const insert = () => {
+      const place = path && placeAbove(doc, path.id, new Set([path.id]));
+      if (!path || !place) return editor.insertDrawn(text);
+      doc.insert(text, place.parentId, place.index);
+      doc.remove(path.id);
+      return text.id;
+    };
+    const id = this.beginChange(() => doc.transact(label, insert, { coalesce }));
+    const session = id && this.editText(id, null, { selectAll: true });
+    if (session && filled)
+      void this.app.commands.attempt(() => refitPlaceholder(session, { label, coalesce }));
   }
 
   areaFromPath(path: PathNode): void {

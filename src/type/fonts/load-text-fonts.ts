@@ -1,0 +1,22 @@
+import type { TextNode } from '../../core/document/node';
+import { styledRanges } from '../engine/styled-ranges';
+import { hasOpenTypeFeatures } from './features';
+import { announceNow, loadParsedFont, loadStyleFace } from './load-fonts';
+
+/** Characters that the main file of a face may lack. */
+const BEYOND_MAIN_FILES = /[\u0100-\uffff]/g;
+
+/** Loads every face that texts are set in, and forgets what was measured without it. What can't be had is left out. */
+export async function loadTextFonts(texts: Iterable<TextNode>): Promise<void> {
+  const loads: unknown[] = [];
+  for (const node of texts) {
+    for (const { start, end, style } of styledRanges(node)) {
+      loads.push(loadStyleFace(style));
+      for (const character of new Set(node.text.slice(start, end).match(BEYOND_MAIN_FILES)))
+        loads.push(loadStyleFace(style, character));
+      if (hasOpenTypeFeatures(style) || style.kernMode === 'optical') loads.push(loadParsedFont(style));
+    }
+  }
+  await Promise.all(loads);
+  announceNow();
+}
