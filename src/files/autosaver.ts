@@ -1,4 +1,3 @@
-import { isFiniteNumber } from '../base/numbers';
 import type { Document } from '../core/document/document';
 import { newId } from '../core/document/ids';
 import type { Editor } from '../core/editor/editor';
@@ -58,12 +57,12 @@ export class Autosaver {
   }
 
   get enabled(): boolean {
-    return this.app.prefs.get('autosaveEnabled') !== false;
+    return this.app.prefs.get('autosaveEnabled');
   }
 
   get intervalMs(): number {
     const minutes = this.app.prefs.get('autosaveMinutes');
-    return (isFiniteNumber(minutes) && minutes >= 0.5 ? Math.min(minutes, 60) : 2) * MINUTE;
+    return (minutes >= 0.5 ? Math.min(minutes, 60) : 2) * MINUTE;
   }
 
   start(): void {

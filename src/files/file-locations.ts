@@ -58,7 +58,7 @@ export class FileLocations {
 
   /** The folder into which a new document is saved. */
   async defaultDir({ prompt = true } = {}): Promise<string> {
-    const wanted = this.app.prefs.get('filesUseDocuments') !== false;
+    const wanted = this.app.prefs.get('filesUseDocuments');
     return (wanted && (await this.documentsDir({ prompt }))) || APPDATA_DIR;
   }
 }

@@ -272,7 +272,7 @@ export class FileSaving extends FileLocations {
   /** Offers signing in where that would open the cloud; answers whether saving goes on. */
   private async mayStaySignedOut(copy: boolean): Promise<boolean> {
     const { app } = this;
-    if (this.cloud || !app.onSignIn || app.prefs.get('filesOfferSignIn') === false) return true;
+    if (this.cloud || !app.onSignIn || !app.prefs.get('filesOfferSignIn')) return true;
     const answer = await offerSignIn(app, copy);
     if (answer !== 'signin') return answer === 'local';
     await app.onSignIn();

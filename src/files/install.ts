@@ -1,4 +1,3 @@
-import { mergePreferenceDefaults } from '../core/document/preferences';
 import type { App } from '../shell/app/app';
 import { installRecentFilesHome } from '../shell/app/recent-files-home';
 import { addIcons } from '../shell/ui/icons';
@@ -24,7 +23,6 @@ export function installFiles(app: App): void {
     ],
     'rectangle-vertical': [['rect', { x: '6', y: '2', width: '12', height: '20', rx: '2' }]],
   });
-  mergePreferenceDefaults(app.prefs);
 
   const cache = thumbnailCache(app);
   const recent = new RecentFiles(app.prefs, { cache });

@@ -1,5 +1,4 @@
 import { fnv1aHex } from '../base/hash';
-import { isFiniteNumber } from '../base/numbers';
 import type { Preferences, RecentFileEntry } from '../core/document/preferences';
 import type { CloudItem } from '../shell/app/cloud-sdk';
 import { soundThumbnail } from './format/read-document';
@@ -42,12 +41,11 @@ export class RecentFiles {
 
   get limit(): number {
     const max = this.prefs.get('recentFilesMax');
-    return isFiniteNumber(max) && max > 0 ? Math.min(Math.max(1, Math.round(max)), 50) : this.options.max;
+    return max > 0 ? Math.min(Math.max(1, Math.round(max)), 50) : this.options.max;
   }
 
   list(): RecentFileEntry[] {
-    const stored: unknown = this.prefs.get('recentFiles');
-    return Array.isArray(stored) ? stored.filter(isEntry).slice(0, this.limit) : [];
+    return this.prefs.get('recentFiles').filter(isEntry).slice(0, this.limit);
   }
 
   async add({ kind, name, path = null, handleId, thumb }: RecentFile): Promise<RecentFileEntry> {

@@ -96,8 +96,7 @@ export async function saveAsDialog(
   });
   const error = buildElement('p.form-error', { role: 'alert' });
   const where = folder === APPDATA_DIR ? 'Tessary app folder' : withoutFirstPart(folder);
-  const mayAsk =
-    folder === APPDATA_DIR && cirrane?.perms?.request && app.prefs.get('filesUseDocuments') !== false;
+  const mayAsk = folder === APPDATA_DIR && cirrane?.perms?.request && app.prefs.get('filesUseDocuments');
   const target = () => joinPath(folder, withExtension(field.value.trim()));
 
   const validate = async () => {

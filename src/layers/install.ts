@@ -1,6 +1,7 @@
 import { plug } from '../base/plug';
 import type { Document } from '../core/document/document';
 import type { LayerNode } from '../core/document/node';
+import { declarePreferences } from '../core/document/preferences';
 import { canvasRenderHooks } from '../core/render/canvas-hooks';
 import type { App } from '../shell/app/app';
 import { lazyPanel } from '../shell/panels/lazy-panel';
@@ -12,9 +13,10 @@ import { LAYERS_MENU_COMMANDS } from './layers-menu-commands';
 declare module '../core/document/preferences' {
   interface PreferenceValues {
     /** Pasted objects return to the layers that they were copied from. */
-    pasteRemembersLayers?: boolean;
+    pasteRemembersLayers: boolean;
   }
 }
+declarePreferences({ pasteRemembersLayers: false });
 declare module '../tools/operations/clipboard-hooks' {
   interface ClipboardData {
     /** The names of the layers of all copied objects; null for an object in none. */

@@ -1,5 +1,5 @@
 import { clamp, isFiniteNumber } from '../base/numbers';
-import type { Preferences } from '../core/document/preferences';
+import { declarePreferences, type Preferences } from '../core/document/preferences';
 import type { App } from '../shell/app/app';
 import { isTouchScreen } from '../shell/ui/touch-screen';
 
@@ -17,9 +17,10 @@ export interface LayersPanelOptions {
 
 declare module '../core/document/preferences' {
   interface PreferenceValues {
-    layersPanel?: Partial<LayersPanelOptions>;
+    layersPanel: Partial<LayersPanelOptions>;
   }
 }
+declarePreferences({ layersPanel: {} });
 
 export const LAYERS_PANEL_DEFAULTS: Readonly<LayersPanelOptions> = {
   layersOnly: false,

@@ -1,3 +1,4 @@
+import { declarePreferences } from '../core/document/preferences';
 import { installAppearanceStyleRouting } from '../effects/appearance/paint-routing';
 import type { App } from '../shell/app/app';
 import { lazyPanel } from '../shell/panels/lazy-panel';
@@ -14,10 +15,11 @@ import { followSwatches } from './swatches/follow-swatches';
 
 declare module '../core/document/preferences' {
   interface PreferenceValues {
-    /** New artwork starts without effects and further fills and strokes; absent means so. */
-    newArtBasic?: boolean;
+    /** New artwork starts without effects and further fills and strokes. */
+    newArtBasic: boolean;
   }
 }
+declarePreferences({ newArtBasic: true });
 
 const PANELS: readonly PanelClass[] = [
   lazyPanel(
@@ -69,7 +71,7 @@ export function installPaintPanels(app: App): void {
 /** Tells every open editor whether new artwork takes effects and a stack of paints from the current style. */
 function keepNewArtBasic(app: App): void {
   const tellEditors = (): void => {
-    for (const editor of app.editors) editor.basicNewArt = app.prefs.get('newArtBasic') !== false;
+    for (const editor of app.editors) editor.basicNewArt = app.prefs.get('newArtBasic');
   };
   app.on('active-editor', tellEditors);
   app.prefs.on('change', ({ key }) => key === 'newArtBasic' && tellEditors());

@@ -39,7 +39,7 @@ export function applyPreferencesToPage(app: App): void {
   style.setProperty('--alignment-guide-color', colorUnless('alignmentGuideColor', 'magenta'));
   style.setProperty('--grid-color', colorUnless('gridColor', 'default'));
   style.setProperty('--pasteboard', prefs.get('canvasColor') === 'white' ? '#ffffff' : '');
-  if (prefs.get('showTooltips') === false) dataset.tooltips = 'off';
+  if (!prefs.get('showTooltips')) dataset.tooltips = 'off';
   else delete dataset.tooltips;
   unitOptions.bareUnit = prefs.get('bareNumbersArePoints') ? 'pt' : null;
 
@@ -54,11 +54,11 @@ const introduced = new WeakSet<Editor>();
 
 export function applyPreferencesToEditor({ prefs }: App, editor: Editor): void {
   const levels = prefs.get('undoLevels');
-  if (Number.isFinite(levels) && levels >= 1) editor.doc.historyLimit = Math.round(levels);
-  const gridInFront = prefs.get('gridsInBack') === false;
+  if (levels >= 1) editor.doc.historyLimit = Math.round(levels);
+  const gridInFront = !prefs.get('gridsInBack');
   if (!!editor.viewOptions.gridInFront !== gridInFront) editor.setViewOption('gridInFront', gridInFront);
   if (introduced.has(editor)) return;
   introduced.add(editor);
-  if (prefs.get('alignmentGuides') === false && editor.viewOptions.alignmentGuides)
+  if (!prefs.get('alignmentGuides') && editor.viewOptions.alignmentGuides)
     editor.setViewOption('alignmentGuides', false);
 }

@@ -87,7 +87,7 @@ function preferencesForm(
   sections: readonly PreferenceSection[],
   wanted: string | undefined,
 ): PreferencesForm {
-  const unit = app.prefs.get('units') ?? 'pt';
+  const unit = app.prefs.get('units');
   const views = sections.map((section): SectionView => {
     const controls = section.fields.map(field =>
       preferenceControl(app, field, 'key' in field ? shownValue(app, field.key) : undefined, unit),
@@ -217,7 +217,7 @@ function shownValue({ editor, prefs }: App, key: keyof PreferenceValues): unknow
   if (key === 'gridSpacing' && root?.grid) return root.grid.spacing;
   if (key === 'gridSubdivisions' && root?.grid) return root.grid.subdivisions;
   if (key === 'units' && root?.units) return root.units;
-  return prefs.get(key) ?? (PREFERENCES_DIALOG_DEFAULTS as Values)[key];
+  return prefs.get(key);
 }
 
 /** Shows the lines of a section that hold the text; answers whether there are any. */

@@ -3,14 +3,12 @@ import { userEvent } from 'vitest/browser';
 import { drawing } from '../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../test/fixtures/open-app';
-import { mergePreferenceDefaults } from '../core/document/preferences';
 import { applyPreferencesToPage } from './apply-preferences';
 import { openPreferences } from './preferences-dialog';
 
 let hand: Hand;
 beforeEach(async () => {
   hand = await startHand(drawing());
-  mergePreferenceDefaults(hand.app.prefs);
 });
 afterEach(() => {
   document.documentElement.removeAttribute('style');

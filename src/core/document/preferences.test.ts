@@ -1,5 +1,10 @@
 import { expect, it } from 'vitest';
-import { mergePreferenceDefaults, type PreferenceStorage, Preferences } from './preferences';
+import {
+  declarePreferences,
+  type PreferenceStorage,
+  Preferences,
+  type PreferenceValues,
+} from './preferences';
 
 /** Storage as two windows of one browser share it. */
 function sharedStorage(text?: string) {
@@ -23,17 +28,27 @@ it('starts from the defaults and writes nothing until something is set', () => {
     const storage = sharedStorage(text);
     const prefs = new Preferences(storage);
     expect([prefs.get('theme'), prefs.get('undoLevels'), storage.writes]).toEqual(['system', 200, 0]);
-    mergePreferenceDefaults(prefs);
     expect([prefs.get('selectionTolerance'), storage.writes]).toEqual([3, 0]);
     expect(prefs.set('theme', 'dark')).toBe(true);
     expect(storage.stored()).toEqual({ theme: 'dark' });
   }
 });
 
-it('keeps stored values over both tables of defaults, null included', () => {
-  const prefs = new Preferences(sharedStorage('{"undoLevels": 50, "typeUnits": null}'));
-  mergePreferenceDefaults(prefs);
-  expect([prefs.get('undoLevels'), prefs.get('typeUnits')]).toEqual([50, null]);
+it('answers the default where nothing is stored, or nothing that can stand in its place', () => {
+  const stored =
+    '{"undoLevels": 50, "typeUnits": null, "openPanels": {}, "cornerRadius": "4", "lastRect": {"w": 1}}';
+  const prefs = new Preferences(sharedStorage(stored));
+  const read = (...keys: (keyof PreferenceValues)[]) => keys.map(key => prefs.get(key));
+  expect(read('undoLevels', 'typeUnits', 'openPanels', 'cornerRadius', 'lastRect')).toEqual([
+    50,
+    'pt',
+    [],
+    12,
+    { w: 1 },
+  ]);
+  // A feature that is loaded late says what its keys are until then.
+  declarePreferences({ exportScale: 3 });
+  expect(read('exportScale')).toEqual([3]);
 });
 
 it('gives the keys of earlier versions their new names at once', () => {

@@ -1,8 +1,8 @@
 import { Emitter } from '../../base/emitter';
 
 /**
- * The keys that the tables below hold. Whatever else a feature stores it declares in its own folder as an
- * optional key, by declaration merging; such a key reads as undefined until the feature writes it.
+ * The keys that the tables below hold. Whatever else a feature stores it adds in its own folder by declaration
+ * merging, and calls `declarePreferences` beside it.
  */
 export interface PreferenceValues {
   theme: string;
@@ -74,7 +74,7 @@ export interface PreferenceValues {
   canvasColor: 'match' | 'white';
 
   /** The section in which the Preferences dialog opens. */
-  prefsSection?: string;
+  prefsSection: string;
 }
 
 /** A file that was opened or saved: one of the cloud by its path, a local one by its stored handle. */
@@ -87,7 +87,7 @@ export interface RecentFileEntry {
   handleId?: string;
 }
 
-/** What a store starts with. */
+/** What the program itself starts with. */
 export const PREFERENCE_DEFAULTS = {
   theme: 'system',
   keyboardIncrement: 1,
@@ -111,6 +111,7 @@ export const PREFERENCE_DEFAULTS = {
   lastRect: null,
   lastEllipse: null,
   exportScale: 2,
+  prefsSection: 'general',
 } satisfies Partial<PreferenceValues>;
 
 /** What the Preferences dialog edits, with the values that its reset writes back. */
@@ -162,6 +163,16 @@ export const PREFERENCES_DIALOG_DEFAULTS = {
   undoLevels: 200,
 } satisfies Partial<PreferenceValues>;
 
+const defaults: Partial<PreferenceValues> = { ...PREFERENCE_DEFAULTS, ...PREFERENCES_DIALOG_DEFAULTS };
+
+/**
+ * Says what a feature's keys are until somebody sets them; nothing is stored for it. Belongs in the module that adds
+ * the keys to `PreferenceValues`, so that whoever reads them has loaded it.
+ */
+export function declarePreferences(values: Partial<PreferenceValues>): void {
+  Object.assign(defaults, values);
+}
+
 /** Stored keys of earlier versions and their names today. */
 export const PREFERENCE_RENAMES: Readonly<Record<string, keyof PreferenceValues>> = {
   smartGuides: 'alignmentGuides',
@@ -191,8 +202,8 @@ const STORAGE_KEY = 'tessary:prefs';
  */
 export class Preferences extends Emitter<PreferenceEvents> {
   readonly storage: PreferenceStorage | null;
-  /** Every key's value. Writing a member here changes what `get` returns without saving and without an event. */
-  readonly values: PreferenceValues;
+  /** What was stored or set. Writing a member here changes what `get` returns without saving and without an event. */
+  readonly values: Partial<PreferenceValues>;
   /** The keys that this window has set, and those among them whose value isn't written yet. */
   private readonly own = new Set<string>();
   private readonly unsaved = new Set<string>();
@@ -200,14 +211,16 @@ export class Preferences extends Emitter<PreferenceEvents> {
   constructor(storage: PreferenceStorage | null = defaultPreferenceStorage()) {
     super();
     this.storage = storage;
-    const values: Record<string, unknown> = { ...PREFERENCE_DEFAULTS, ...(readStored(storage) ?? {}) };
+    const values = readStored(storage) ?? {};
     this.carryOver(values);
-    this.values = values as unknown as PreferenceValues;
+    this.values = values as Partial<PreferenceValues>;
     if (this.unsaved.size) this.save();
   }
 
+  /** What was set, or the default of the key; that also where something else than such a value is stored. */
   get<K extends keyof PreferenceValues>(key: K): PreferenceValues[K] {
-    return this.values[key];
+    const value = this.values[key];
+    return (isLike(value, defaults[key]) ? value : defaults[key]) as PreferenceValues[K];
   }
 
   /**
@@ -215,7 +228,7 @@ export class Preferences extends Emitter<PreferenceEvents> {
    * whether the value is safely stored.
    */
   set<K extends keyof PreferenceValues>(key: K, value: PreferenceValues[K]): boolean {
-    if (value === this.values[key]) return !this.unsaved.has(key);
+    if (value === this.get(key)) return !this.unsaved.has(key);
     this.values[key] = value;
     this.touch(key);
     const saved = this.save();
@@ -230,7 +243,7 @@ export class Preferences extends Emitter<PreferenceEvents> {
   reread<K extends keyof PreferenceValues>(key: K): PreferenceValues[K] {
     const stored = this.unsaved.has(key) ? null : readStored(this.storage);
     if (stored && Object.hasOwn(stored, key)) this.values[key] = stored[key] as PreferenceValues[K];
-    return this.values[key];
+    return this.get(key);
   }
 
   /**
@@ -276,12 +289,14 @@ export class Preferences extends Emitter<PreferenceEvents> {
   }
 }
 
-/** Fills in the Preferences dialog's defaults where the store has no value; nothing is saved. */
-export function mergePreferenceDefaults(store: Preferences): void {
-  const values = store.values as unknown as Record<string, unknown>;
-  for (const [key, value] of Object.entries(PREFERENCES_DIALOG_DEFAULTS)) {
-    if (values[key] === undefined) values[key] = value;
-  }
+/** Whether a stored value can stand in the place of the default. */
+function isLike(value: unknown, usual: unknown): boolean {
+  if (value === undefined) return false;
+  if (usual === undefined || usual === null) return true;
+  if (typeof usual === 'number') return Number.isFinite(value);
+  // Choices among texts may also have numbers.
+  if (typeof usual === 'string') return typeof value === 'string' || typeof value === 'number';
+  return value !== null && typeof value === typeof usual && Array.isArray(value) === Array.isArray(usual);
 }
 
 /** The page's own store, or null where there is none or the browser refuses it. */

@@ -380,7 +380,7 @@ export class Editor extends Emitter<EditorEvents> {
   }
 
   private get previewBounds(): boolean {
-    return !!this.prefs.get('previewBounds');
+    return this.prefs.get('previewBounds');
   }
 
   private dropSelection(): void {

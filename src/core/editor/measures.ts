@@ -1,4 +1,3 @@
-import { isFiniteNumber } from '../../base/numbers';
 import type { Preferences } from '../document/preferences';
 import { formatLength } from '../document/units';
 import { IDENTITY_MATRIX } from '../geometry/matrix';
@@ -9,13 +8,12 @@ export { seededRandom } from '../../base/random';
 
 /** How near counts as a hit, in document points; `pixels` is what the preference stands for by default. */
 export function hitTolerance(editor: Editor, pixels = 4): number {
-  return (pixels * ((editor.prefs.get('selectionTolerance') || 3) / 3)) / editor.view.zoom;
+  return (pixels * (editor.prefs.get('selectionTolerance') / 3)) / editor.view.zoom;
 }
 
 /** The angle from which constrained directions are counted, in degrees counter-clockwise on screen. */
 export function constrainAngle({ prefs }: { prefs: Preferences }): number {
-  const angle = Number(prefs.get('constrainAngle'));
-  return isFiniteNumber(angle) ? angle : 0;
+  return prefs.get('constrainAngle');
 }
 
 /** The point as far from (`x0`, `y0`) as (`x`, `y`), in the nearest of eight directions. */

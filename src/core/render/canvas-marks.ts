@@ -41,7 +41,7 @@ export function drawArtboardLabels(
   colors: ThemeColors,
 ): void {
   const { view, doc, viewOptions, prefs } = editor;
-  if (!viewOptions.artboards || view.rotation || prefs.get('showArtboardNames') === false) return;
+  if (!viewOptions.artboards || view.rotation || !prefs.get('showArtboardNames')) return;
   doc.artboards.forEach((artboard, i) => {
     const { x, y } = view.toScreen(artboard.x, artboard.y);
     if (x > view.width || y < 0 || y > view.height + 20) return;
@@ -72,7 +72,7 @@ export function drawAlignmentGuides(
     context.lineTo(end.x, end.y);
   }
   context.stroke();
-  if (editor.prefs.get('alignmentGuideLabels') === false) return;
+  if (!editor.prefs.get('alignmentGuideLabels')) return;
   context.font = `10px ${CANVAS_FONT}`;
   context.textBaseline = 'alphabetic';
   for (const { x, y, text } of guides.labels) {

@@ -260,7 +260,7 @@ export class CanvasRenderer {
       drawIsolated(actx, scene);
     }
     if (editor.viewOptions.pixelPreview)
-      drawPixelPreview(actx, art, editor.view, editor.prefs.get('showPixelGrid') !== false);
+      drawPixelPreview(actx, art, editor.view, editor.prefs.get('showPixelGrid'));
   }
 
   private renderOverlay(): void {

@@ -37,7 +37,7 @@ export function paintOverlay(context: CanvasRenderingContext2D, editor: Editor, 
 function drawHover(context: CanvasRenderingContext2D, editor: Editor): void {
   const { hover, doc, view, selection, prefs } = editor;
   const node = hover && !selection.has(hover) ? doc.get(hover) : undefined;
-  if (!node || prefs.get('alignmentGuideHighlight') === false) return;
+  if (!node || !prefs.get('alignmentGuideHighlight')) return;
   for (const leaf of highlightLeaves(doc, node))
     drawNodeOutline(context, doc, view, leaf, layerColorOf(editor, leaf.id), 1.5);
 }

@@ -92,7 +92,7 @@ export function drawPathAnchors(
   const selected = editor.selectedAnchors(path.id);
   const partial = editor.anchors.has(path.id);
   drawHandles(context, editor, path, color, selected, partial);
-  const size = editor.prefs.get('anchorSize') || 6;
+  const size = editor.prefs.get('anchorSize');
   anchors.forEach(({ x, y }, i) => {
     batch.anchor(a * x + c * y + e, b * x + d * y + f, color, selected.has(i), size);
   });
@@ -107,7 +107,7 @@ function drawHandles(
   selected: ReadonlySet<number>,
   partial: boolean,
 ): void {
-  if (selected.size > 1 && editor.prefs.get('showMultiHandles') === false) return;
+  if (selected.size > 1 && !editor.prefs.get('showMultiHandles')) return;
   const count = anchors.length;
   const shown = new Set(selected);
   if (partial) for (const i of selected) for (const n of [i - 1, i + 1]) shown.add((n + count) % count);

@@ -1,6 +1,7 @@
 import { clamp } from '../../base/numbers';
 import { Document } from '../../core/document/document';
 import type { RootRecord } from '../../core/document/node';
+import { declarePreferences } from '../../core/document/preferences';
 import { UNITS } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
@@ -11,13 +12,21 @@ import { artboardLayout, DOCUMENT_LIMITS, type DocumentPreset } from './new-docu
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
     /** The settings of the last documents, the newest first. */
-    newDocRecent?: DocumentPreset[];
-    newDocSaved?: DocumentPreset[];
-    newDocCategory?: string;
-    newDocUnits?: string;
-    newDocAdvancedOpen?: boolean;
+    newDocRecent: DocumentPreset[];
+    newDocSaved: DocumentPreset[];
+    /** Null until the user has chosen one. */
+    newDocCategory: string | null;
+    newDocUnits: string;
+    newDocAdvancedOpen: boolean;
   }
 }
+declarePreferences({
+  newDocRecent: [],
+  newDocSaved: [],
+  newDocCategory: null,
+  newDocUnits: 'in',
+  newDocAdvancedOpen: false,
+});
 
 /** The next free "Untitled-N" name, without taking it. */
 export function peekUntitledName(app: App): string {
@@ -73,7 +82,7 @@ function withinLimits(preset: DocumentPreset) {
 
 /** A document like the last one, without asking. */
 export function newDocumentQuick(app: App): Editor {
-  const last = app.prefs.get('newDocRecent')?.[0] ?? { width: 612, height: 792, units: 'pt' };
+  const last = app.prefs.get('newDocRecent')[0] ?? { width: 612, height: 792, units: 'pt' };
   return createFromSettings(app, { ...last, name: takeUntitledName(app) });
 }
 

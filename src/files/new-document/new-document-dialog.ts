@@ -26,15 +26,15 @@ const SIZE_TOLERANCE = 0.01;
 export async function newDocumentDialog(app: App): Promise<Editor | null> {
   addIcons(LAYOUT_ICONS);
   const { prefs } = app;
-  const recent = () => listOf(prefs.reread('newDocRecent'));
-  const saved = () => listOf(prefs.reread('newDocSaved'));
+  const recent = () => usable(prefs.reread('newDocRecent'));
+  const saved = () => usable(prefs.reread('newDocSaved'));
   let category = startCategory(prefs.get('newDocCategory'), recent().length > 0);
   let selected: DocumentPreset | null = null;
   let settings: DocumentSettings | null = null;
   let close: (value?: unknown) => void = () => {};
 
   const form = detailsForm(peekUntitledName(app), {
-    open: prefs.get('newDocAdvancedOpen') === true,
+    open: prefs.get('newDocAdvancedOpen'),
     onToggle: open => prefs.set('newDocAdvancedOpen', open),
   });
   const validate = () => {
@@ -118,7 +118,7 @@ export async function newDocumentDialog(app: App): Promise<Editor | null> {
   saveButton.dataset.tip = 'Save preset';
 
   const [last] = recent();
-  form.apply(last ?? { name: 'Letter', width: 612, height: 792, units: prefs.get('newDocUnits') ?? 'in' });
+  form.apply(last ?? { name: 'Letter', width: 612, height: 792, units: prefs.get('newDocUnits') });
   if (category === 'recent' && last) selected = last;
   show();
   const created = await showDialog({
@@ -162,8 +162,8 @@ function remember(app: App, settings: DocumentSettings, selected: DocumentPreset
   app.prefs.set('newDocUnits', settings.units);
 }
 
-function startCategory(stored: string | undefined, hasRecent: boolean): DocumentCategory {
-  const fallback = stored === undefined && hasRecent ? 'recent' : 'print';
+function startCategory(stored: string | null, hasRecent: boolean): DocumentCategory {
+  const fallback = stored === null && hasRecent ? 'recent' : 'print';
   return NEW_DOCUMENT_CATEGORIES.find(({ id }) => id === stored)?.id ?? fallback;
 }
 
@@ -173,5 +173,5 @@ function headingOf(category: DocumentCategory, label: string): string {
 }
 
 /** Stored lists may hold anything. */
-const listOf = (list: unknown): DocumentPreset[] =>
-  Array.isArray(list) ? list.filter(preset => preset?.width > 0 && preset.height > 0) : [];
+const usable = (list: readonly DocumentPreset[]): DocumentPreset[] =>
+  list.filter(preset => preset?.width > 0 && preset.height > 0);

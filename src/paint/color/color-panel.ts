@@ -1,5 +1,6 @@
 import type { Swatch } from '../../core/document/node';
 import type { Mixed, Paint } from '../../core/document/paint-types';
+import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import type { MenuSpec } from '../../shell/commands/menu-types';
@@ -47,10 +48,10 @@ import './color-panel.css';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** Absent means shown. */
-    colorPanelOptions?: boolean;
+    colorPanelOptions: boolean;
   }
 }
+declarePreferences({ colorPanelOptions: true });
 
 const WEB_WARNING = 'Out of Web Color Warning: click to use the closest web color';
 const GAMUT_WARNING =
@@ -114,7 +115,7 @@ export class ColorPanel extends Panel {
         spectrum,
       ),
     );
-    this.showOptions(app.prefs.get('colorPanelOptions') !== false);
+    this.showOptions(app.prefs.get('colorPanelOptions'));
     this.app.own(gradientStopState.on('stop', () => this.visible && this.update()));
     app.prefs.on('change', ({ key }) => key === 'colorPanelMode' && this.showMode(storedMode(app)));
   }

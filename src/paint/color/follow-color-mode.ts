@@ -1,11 +1,13 @@
+import { declarePreferences } from '../../core/document/preferences';
 import type { App } from '../../shell/app/app';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
     /** The model in which the Color panel mixes. */
-    colorPanelMode?: string;
+    colorPanelMode: string;
   }
 }
+declarePreferences({ colorPanelMode: 'rgb' });
 
 /** Lets the Color panel mix in ink for a document that is printed, and no longer for one that isn't. */
 export function followColorMode({ editor, prefs }: App): void {

@@ -1,4 +1,5 @@
 import { wrap } from '../../base/plug';
+import { declarePreferences } from '../../core/document/preferences';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { paintStyleHooks, type StylePatch } from '../../tools/operations/paint-style-hooks';
@@ -9,9 +10,10 @@ import './recent-colors.css';
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
     /** Most recent first. */
-    recentColors?: string[];
+    recentColors: string[];
   }
 }
+declarePreferences({ recentColors: [] });
 
 declare module '../../shell/app/app' {
   interface AppEvents {
@@ -30,8 +32,7 @@ let lastEdit: string | null = null;
 /** The colours applied last, most recent first. */
 export function recentColorsOf(app: App): readonly string[] {
   if (unstored?.app === app) return unstored.colors;
-  const stored: unknown = app.prefs.get('recentColors');
-  return Array.isArray(stored) ? stored.filter(color => typeof color === 'string' && isHexColor(color)) : [];
+  return app.prefs.get('recentColors').filter(color => typeof color === 'string' && isHexColor(color));
 }
 
 /** Puts a colour first in the list. Within one continuous edit it takes the place of the colour before it. */

@@ -1,5 +1,6 @@
 import type { Swatch } from '../../core/document/node';
 import type { FreeformPaint, GradientPaint } from '../../core/document/paint-types';
+import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
@@ -30,10 +31,10 @@ import './gradient-panel.css';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** Absent means shown. */
-    gradientOptions?: boolean;
+    gradientOptions: boolean;
   }
 }
+declarePreferences({ gradientOptions: true });
 
 export type AnyGradient = GradientPaint | FreeformPaint;
 
@@ -78,7 +79,7 @@ export class GradientPanel extends Panel {
     );
     // Whatever is pressed begins an edit of its own.
     this.el.addEventListener('pointerdown', () => this.startEdit(), true);
-    this.showOptions(this.app.prefs.get('gradientOptions') !== false);
+    this.showOptions(this.app.prefs.get('gradientOptions'));
     this.app.own(gradientStopState.on('stop', () => this.visible && this.update()));
   }
 

@@ -1,5 +1,6 @@
 import { clamp } from '../../base/numbers';
 import type { Swatch } from '../../core/document/node';
+import { declarePreferences } from '../../core/document/preferences';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { numericText } from '../../shell/ui/numeric-text';
@@ -15,9 +16,10 @@ import './color-picker-dialog.css';
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
     /** What the strip of the colour picker shows. */
-    colorPickerChannel?: string;
+    colorPickerChannel: string;
   }
 }
+declarePreferences({ colorPickerChannel: 'h' });
 
 export interface ColorPickerDialogOptions {
   value?: string;

@@ -1,4 +1,5 @@
 import type { StyleFields } from '../../core/document/node';
+import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
@@ -18,10 +19,10 @@ import './stroke-panel.css';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** Absent means shown. */
-    strokeOptions?: boolean;
+    strokeOptions: boolean;
   }
 }
+declarePreferences({ strokeOptions: true });
 
 /** A part of the panel that follows the active editor. */
 export interface StrokeControls {
@@ -87,7 +88,7 @@ export class StrokePanel extends Panel {
         extras.map(({ el }) => el),
       ),
     );
-    this.showOptions(app.prefs.get('strokeOptions') !== false);
+    this.showOptions(app.prefs.get('strokeOptions'));
   }
 
   override update(): void {
@@ -137,7 +138,7 @@ export class StrokePanel extends Panel {
     return {
       el: field.el,
       refresh: editor => {
-        if (options.kind === 'length') field.setUnit(this.app.prefs.get('strokeUnits') ?? 'pt');
+        if (options.kind === 'length') field.setUnit(this.app.prefs.get('strokeUnits'));
         field.set(commonStyleValue(editor, key) ?? missing);
       },
     };

@@ -1,5 +1,6 @@
 import type { Document } from '../../core/document/document';
 import type { Swatch } from '../../core/document/node';
+import { declarePreferences } from '../../core/document/preferences';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';
@@ -38,13 +39,19 @@ import './swatches-panel.css';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    swatchesView?: string;
-    swatchesThumbView?: string;
-    swatchesListView?: string;
-    /** Absent means that the search field is shown. */
-    swatchesFind?: boolean;
+    swatchesView: string;
+    swatchesThumbView: string;
+    swatchesListView: string;
+    /** Shows the search field. */
+    swatchesFind: boolean;
   }
 }
+declarePreferences({
+  swatchesView: 'mediumThumb',
+  swatchesThumbView: 'mediumThumb',
+  swatchesListView: 'smallList',
+  swatchesFind: true,
+});
 
 const KINDS = [
   { show: 'all', label: 'Show All Swatches' },
@@ -68,7 +75,7 @@ export class SwatchesPanel extends Panel {
   override build(): void {
     const { prefs } = this.app;
     this.view = storedView(prefs.get('swatchesView'));
-    this.findShown = prefs.get('swatchesFind') !== false;
+    this.findShown = prefs.get('swatchesFind');
     this.controls = this.buildControls();
     const { squares, find, thumbs, lines, recent, list, remove, options } = this.controls;
     const kinds = iconButton('filter', 'Show Swatch Kinds Menu', () =>
@@ -361,8 +368,7 @@ export class SwatchesPanel extends Panel {
       lines: iconButton(
         'list-view',
         'Show Swatches as List',
-        () =>
-          !isListView(this.view) && this.setView(storedView(prefs.get('swatchesListView') ?? 'smallList')),
+        () => !isListView(this.view) && this.setView(storedView(prefs.get('swatchesListView'))),
         { pressed: false },
       ),
       options: iconButton('sliders-horizontal', 'Swatch Options', () => this.editSelected()),
@@ -381,7 +387,7 @@ export class SwatchesPanel extends Panel {
 type Controls = ReturnType<SwatchesPanel['buildControls']>;
 
 /** Earlier versions knew two views only. */
-function storedView(stored: string | undefined): SwatchViewId {
+function storedView(stored: string): SwatchViewId {
   if (stored === 'list') return 'smallList';
   return SWATCH_VIEWS.find(({ id }) => id === stored)?.id ?? 'mediumThumb';
 }

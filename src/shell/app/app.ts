@@ -179,7 +179,7 @@ export class App extends Emitter<AppEvents> {
     this.onSignIn = options.onSignIn ?? null;
     this.onSignOut = options.onSignOut ?? null;
     this.commands = new CommandRegistry(this);
-    this.dockOpen = this.prefs.get('dockOpen') !== false && !isCompactWindow();
+    this.dockOpen = this.prefs.get('dockOpen') && !isCompactWindow();
     this.dialogs = appDialogs(this);
     registerCoreCommands(this);
   }
@@ -326,7 +326,7 @@ export class App extends Emitter<AppEvents> {
     if (editor) {
       this.hideHome();
       this.showEditor(editor);
-    } else if (this.prefs.get('showStartScreen') !== false) this.showHome();
+    } else if (this.prefs.get('showStartScreen')) this.showHome();
     if (editor) scheduleSelectionAnnouncement(this, editor);
     this.refreshChrome();
     this.tool?.activate();

@@ -1,4 +1,4 @@
-import type { RecentFileEntry } from '../../core/document/preferences';
+import { declarePreferences, type RecentFileEntry } from '../../core/document/preferences';
 import { buildElement } from '../ui/build-element';
 import { icon } from '../ui/icons';
 import { iconButton, selectField } from '../ui/small-controls';
@@ -26,10 +26,11 @@ declare module './app' {
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    homeRecentView?: 'grid' | 'list';
-    homeRecentSort?: 'recent' | 'name';
+    homeRecentView: 'grid' | 'list';
+    homeRecentSort: 'recent' | 'name';
   }
 }
+declarePreferences({ homeRecentView: 'grid', homeRecentSort: 'recent' });
 
 interface Order {
   sort: 'recent' | 'name';
@@ -49,7 +50,7 @@ export function sortRecent(files: readonly RecentFileView[], { sort, filter }: O
 export function recentFilesSection(app: App): { el: HTMLElement; load(): Promise<void> } {
   const { prefs } = app;
   let files: RecentFileView[] = [];
-  const order: Order = { sort: prefs.get('homeRecentSort') === 'name' ? 'name' : 'recent', filter: '' };
+  const order: Order = { sort: prefs.get('homeRecentSort'), filter: '' };
   const list = buildElement(
     'div.recent-list',
     { 'aria-label': 'Recent files' },
@@ -126,7 +127,7 @@ function recentTools(app: App, list: HTMLElement, order: Order, render: () => vo
       prefs.set('homeRecentView', view);
       setView(view);
     });
-  setView(prefs.get('homeRecentView') === 'list' ? 'list' : 'grid');
+  setView(prefs.get('homeRecentView'));
   const group = buildElement(
     'div.view-buttons',
     { role: 'group', 'aria-label': 'View' },

@@ -40,7 +40,7 @@ export async function startApp({ prefs, install, sdkTimeout }: StartOptions): Pr
   };
   window.addEventListener('themechange', refreshColors, { signal: app.ended });
   app.emit('ready');
-  if (!app.editors.length && prefs.get('showStartScreen') !== false) app.showHome();
+  if (!app.editors.length && prefs.get('showStartScreen')) app.showHome();
   return app;
 }
 

@@ -1,4 +1,5 @@
 import type { CreateOptions } from '../../core/document/document';
+import { declarePreferences } from '../../core/document/preferences';
 import { buildElement, type ElementChild } from '../ui/build-element';
 import { icon } from '../ui/icons';
 import { accountName } from './account';
@@ -9,9 +10,10 @@ import './start-screen.css';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    homeHidePresets?: boolean;
+    homeHidePresets: boolean;
   }
 }
+declarePreferences({ homeHidePresets: false });
 
 interface Preset extends Required<Pick<CreateOptions, 'width' | 'height' | 'units'>> {
   name: string;
@@ -105,7 +107,7 @@ function navButton(
 function presetSection(app: App): HTMLElement {
   const row = buildElement(
     'div.preset-row',
-    { id: 'home-presets', hidden: !!app.prefs.get('homeHidePresets') },
+    { id: 'home-presets', hidden: app.prefs.get('homeHidePresets') },
     START_SCREEN_PRESETS.map(({ name, note, ...size }) =>
       presetCard(name, note, pageShape(size.width, size.height), () => app.newDocument(size)),
     ),

@@ -33,7 +33,7 @@ const DISTRIBUTE_LABELS: Record<DistributeMode, string> = {
 /** What objects align to, as the Align panel has it; a key object counts while it is selected. */
 export function alignOptions(app: App): AlignOptions {
   const to = alignTarget(app);
-  return { to, key: to === 'key' ? app.alignKey : null, previewBounds: !!app.prefs.get('previewBounds') };
+  return { to, key: to === 'key' ? app.alignKey : null, previewBounds: app.prefs.get('previewBounds') };
 }
 
 /** Fixed distances need two objects, even ones three. */

@@ -81,7 +81,7 @@ test('Undo gives a conflicting shortcut back, and Cancel forgets everything', as
   press('Tools');
   expect(key('Pen Tool').textContent).toBe('P');
   await pressInDialog('Cancel');
-  expect([await editing, prefs.get('shortcutSets')]).toEqual([false, undefined]);
+  expect([await editing, readShortcutSets(prefs).sets]).toEqual([false, {}]);
 });
 
 test('tools take no Ctrl, and Escape only ends the typing', async () => {

@@ -1,4 +1,4 @@
-import type { Preferences } from '../../core/document/preferences';
+import { declarePreferences, type Preferences } from '../../core/document/preferences';
 import type { ToolClass } from '../../tools/base/tool';
 import type { App } from '../app/app';
 import { indexToolShortcuts } from '../app/keyboard';
@@ -22,17 +22,18 @@ export interface ShortcutSets {
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    shortcutSets?: ShortcutSets;
+    shortcutSets: ShortcutSets;
   }
 }
 
 /** The program's own shortcuts; this set is never stored. */
 export const DEFAULT_SHORTCUT_SET = 'Default';
+declarePreferences({ shortcutSets: { active: DEFAULT_SHORTCUT_SET, sets: {} } });
 
 export function readShortcutSets(prefs: Preferences): ShortcutSets {
-  const stored = prefs.get('shortcutSets') as Partial<ShortcutSets> | null | undefined;
-  const sets = isRecord(stored?.sets) ? stored.sets : {};
-  const active = stored?.active ?? '';
+  const stored: Partial<ShortcutSets> = prefs.get('shortcutSets');
+  const sets = isRecord(stored.sets) ? stored.sets : {};
+  const active = stored.active ?? '';
   return { active: Object.hasOwn(sets, active) ? active : DEFAULT_SHORTCUT_SET, sets };
 }
 

@@ -125,7 +125,7 @@ export const VIEW_COMMANDS: readonly Command[] = [
 export function stepZoomAroundSelection(editor: Editor, direction: 1 | -1): void {
   const { view } = editor;
   view.stepZoom(direction);
-  const bounds = editor.prefs.get('zoomToSelection') === false ? null : editor.selectionBounds();
+  const bounds = editor.prefs.get('zoomToSelection') ? editor.selectionBounds() : null;
   if (bounds) view.centerOn(bounds.x + bounds.w / 2, bounds.y + bounds.h / 2);
   editor.viewChanged();
 }

@@ -37,7 +37,7 @@ export function appearanceProperties(app: App): { el: HTMLElement; refresh(edito
     refresh(editor) {
       fill.refresh(editor);
       stroke.refresh(editor);
-      weight.setUnit(app.prefs.get('strokeUnits') ?? 'pt');
+      weight.setUnit(app.prefs.get('strokeUnits'));
       weight.set(commonStyleValue(editor, 'strokeWidth') ?? 0);
       const value = commonStyleValue(editor, 'opacity');
       opacity.set(value === MIXED ? value : (value ?? 1) * 100);

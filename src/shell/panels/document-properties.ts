@@ -137,7 +137,7 @@ function documentPreferences({ prefs }: App): { el: HTMLElement; refresh(): void
     ),
     refresh() {
       increment.set(prefs.get('keyboardIncrement'));
-      for (const { key, input } of checks) input.checked = !!prefs.get(key);
+      for (const { key, input } of checks) input.checked = prefs.get(key);
     },
   };
 }

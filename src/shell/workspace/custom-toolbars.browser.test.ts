@@ -28,7 +28,7 @@ afterEach(() => {
   app.destroy();
 });
 
-const stored = () => app.prefs.get('customToolbars') ?? [];
+const stored = () => app.prefs.get('customToolbars');
 const strips = () => [...document.querySelectorAll<HTMLElement>('.floating-tools')];
 
 test('a change of the shown tools makes them the user’s own set', () => {

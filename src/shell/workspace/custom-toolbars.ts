@@ -1,3 +1,4 @@
+import { declarePreferences } from '../../core/document/preferences';
 import type { App } from '../app/app';
 import { type FloatingToolPanel, floatingToolPanel } from '../ui/floating-tool-panel';
 import { toolsBySection } from './tool-layout';
@@ -29,17 +30,17 @@ declare module '../app/app' {
 }
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    customToolbars?: CustomToolbar[];
+    customToolbars: CustomToolbar[];
   }
 }
+declarePreferences({ customToolbars: [] });
 
 /** Where the first bar opens, in pixels from the window's corner, and how far each further one from it. */
 export const FIRST_PLACE = 120;
 export const PLACE_STEP = 24;
 
 export function customToolbars({ prefs }: App): readonly CustomToolbar[] {
-  const stored = prefs.get('customToolbars');
-  return Array.isArray(stored) ? stored : [];
+  return prefs.get('customToolbars');
 }
 
 /** The id of a new record, given how many there are. */

@@ -38,7 +38,7 @@ function restoreArrangement(app: App): void {
   const { prefs } = app;
   if (prefs.get('controlBar')) setControlBarVisible(app, true);
   applyToolbarFilter(app);
-  setToolbarVisible(app, prefs.get('toolbarVisible') !== false);
+  setToolbarVisible(app, prefs.get('toolbarVisible'));
   const key = currentWorkspaceKey(app);
   const workspace = key === 'essentials' ? null : findWorkspace(app, key);
   if (workspace) app.dock.setLayout(workspace);

@@ -55,8 +55,8 @@ export class PrintTilingTool extends Tool {
 
   override async openOptions(): Promise<void> {
     const { prefs, dialogs } = this.app;
-    const { paper = 'letter', orientation = 'portrait', margin = 18 } = prefs.get('printTiling') ?? {};
-    const values = await dialogs.form<Required<PrintTilingSettings>>({
+    const { paper, orientation, margin } = prefs.get('printTiling');
+    const values = await dialogs.form<PrintTilingSettings>({
       title: 'Print Tiling',
       fields: [
         {

@@ -1,23 +1,25 @@
 import type { Document } from '../../core/document/document';
+import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import type { View } from '../../core/editor/view';
 import type { Point, Rect } from '../../core/geometry/types';
 import { CANVAS_FONT } from '../../core/render/canvas-marks';
 import type { App } from '../app/app';
 
-/** The paper that the artboards are shown on; absent values are the defaults. */
+/** The paper that the artboards are shown on. */
 export interface PrintTilingSettings {
-  paper?: string;
-  orientation?: 'portrait' | 'landscape';
+  paper: string;
+  orientation: 'portrait' | 'landscape';
   /** What the printer leaves free at each edge, in points. */
-  margin?: number;
+  margin: number;
 }
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    printTiling?: PrintTilingSettings;
+    printTiling: PrintTilingSettings;
   }
 }
+declarePreferences({ printTiling: { paper: 'letter', orientation: 'portrait', margin: 18 } });
 declare module '../../core/document/node' {
   interface RootRecord {
     /** Where the first page begins; without it at the first artboard's corner. */
@@ -47,7 +49,7 @@ export interface PrintTile extends Rect {
 }
 
 export function printTilingPage({ prefs }: App): TilingPage {
-  const { paper = '', orientation, margin = 18 } = prefs.get('printTiling') ?? {};
+  const { paper, orientation, margin } = prefs.get('printTiling');
   const known = Object.hasOwn(TILING_PAPER_SIZES, paper);
   const { w, h } = TILING_PAPER_SIZES[known ? paper : 'letter']!;
   return orientation === 'landscape' ? { w: h, h: w, margin } : { w, h, margin };

@@ -1,4 +1,5 @@
 import { loadOnce } from '../../base/load-once';
+import { declarePreferences } from '../../core/document/preferences';
 import type { App } from '../app/app';
 import type { ControlBar } from './control-bar';
 
@@ -11,9 +12,10 @@ declare module '../app/app' {
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
     /** The control bar is shown. */
-    controlBar?: boolean;
+    controlBar: boolean;
   }
 }
+declarePreferences({ controlBar: false });
 
 /** The module of the bar; it isn't needed where the bar is hidden. */
 export const controlBar = loadOnce(() => import('./control-bar'));
@@ -28,5 +30,5 @@ export async function setControlBarVisible(app: App, visible: boolean): Promise<
       app.topbar.after(app.controlBar.el);
     }
   }
-  app.controlBar?.setVisible(!!app.prefs.get('controlBar'));
+  app.controlBar?.setVisible(app.prefs.get('controlBar'));
 }

@@ -1,14 +1,16 @@
+import { declarePreferences } from '../../core/document/preferences';
 import type { App } from '../app/app';
 
 export type ToolSet = 'basic' | 'advanced' | 'custom';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    toolbarSet?: ToolSet;
+    toolbarSet: ToolSet;
     /** The tools that the custom set leaves out. */
-    toolbarHidden?: string[];
+    toolbarHidden: string[];
   }
 }
+declarePreferences({ toolbarSet: 'advanced', toolbarHidden: [] });
 
 export const BASIC_TOOLS: readonly string[] = (
   'selection direct-selection lasso magic-wand pen curvature pencil paintbrush sketch-shape eraser scissors ' +
@@ -17,7 +19,7 @@ export const BASIC_TOOLS: readonly string[] = (
 ).split(' ');
 
 export function toolbarSet(app: App): ToolSet {
-  return app.prefs.get('toolbarSet') ?? 'advanced';
+  return app.prefs.get('toolbarSet');
 }
 
 /** The tools that the tool bar shows; null stands for all there are. */
@@ -26,7 +28,7 @@ export function visibleToolSet(app: App): Set<string> | null {
     case 'basic':
       return new Set(BASIC_TOOLS);
     case 'custom': {
-      const hidden = app.prefs.get('toolbarHidden') ?? [];
+      const hidden = app.prefs.get('toolbarHidden');
       return new Set([...app.toolClasses.keys()].filter(id => !hidden.includes(id)));
     }
     default:

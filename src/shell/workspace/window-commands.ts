@@ -80,8 +80,8 @@ export const WINDOW_COMMANDS: readonly Command[] = [
   {
     id: 'window.toolbar',
     label: 'Tools',
-    checked: ({ prefs }) => prefs.get('toolbarVisible') !== false,
-    run: app => setToolbarVisible(app, app.prefs.get('toolbarVisible') === false),
+    checked: ({ prefs }) => prefs.get('toolbarVisible'),
+    run: app => setToolbarVisible(app, !app.prefs.get('toolbarVisible')),
   },
   {
     id: 'window.controlBar',

@@ -37,7 +37,7 @@ async function answer(name: string, button = 'OK'): Promise<void> {
 }
 
 const resetLabel = () => app.commands.label('window.resetWorkspace');
-const saved = () => (prefs.get('workspaces') ?? []).map(({ name }) => name);
+const saved = () => prefs.get('workspaces').map(({ name }) => name);
 
 beforeEach(async () => {
   await page.viewport(1200, 800);

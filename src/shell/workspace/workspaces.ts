@@ -1,3 +1,4 @@
+import { declarePreferences } from '../../core/document/preferences';
 import type { App } from '../app/app';
 import type { DockLayout } from './chrome-types';
 import { setControlBarVisible } from './show-control-bar';
@@ -18,13 +19,14 @@ export interface Workspace extends DockLayout {
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
     /** The key of the current workspace. */
-    workspace?: string;
+    workspace: string;
     /** Those that the user saved. */
-    workspaces?: Workspace[];
+    workspaces: Workspace[];
     /** False hides the tool bar. */
-    toolbarVisible?: boolean;
+    toolbarVisible: boolean;
   }
 }
+declarePreferences({ workspace: 'essentials', workspaces: [], toolbarVisible: true });
 
 function workspace(
   name: string,
@@ -122,12 +124,11 @@ const SAVED = 'saved:';
 export const savedKey = (name: string): string => SAVED + name;
 
 export function savedWorkspaces({ prefs }: App): readonly Workspace[] {
-  const stored = prefs.get('workspaces');
-  return Array.isArray(stored) ? stored : [];
+  return prefs.get('workspaces');
 }
 
 export function currentWorkspaceKey({ prefs }: App): string {
-  return prefs.get('workspace') ?? 'essentials';
+  return prefs.get('workspace');
 }
 
 export function findWorkspace(app: App, key: string): Workspace | null {
@@ -143,9 +144,9 @@ export function captureWorkspace(app: App, name: string): Workspace {
     name,
     ...app.dock.getLayout(),
     toolbar: toolbarSet(app),
-    toolbarHidden: prefs.get('toolbarHidden') ?? [],
-    controlBar: !!prefs.get('controlBar'),
-    toolbarVisible: prefs.get('toolbarVisible') !== false,
+    toolbarHidden: prefs.get('toolbarHidden'),
+    controlBar: prefs.get('controlBar'),
+    toolbarVisible: prefs.get('toolbarVisible'),
     dockOpen: app.dockOpen,
   };
 }

@@ -57,7 +57,7 @@ function isHandleShown(editor: Editor, path: PathNode, index: number, part: Hand
   if (!(incoming ? hasInHandle : hasOutHandle)(anchors[index])) return false;
   if (!closed && index === (incoming ? 0 : last)) return false;
   const selected = editor.selectedAnchors(path.id);
-  if (selected.size > 1 && editor.prefs.get('showMultiHandles') === false) return false;
+  if (selected.size > 1 && !editor.prefs.get('showMultiHandles')) return false;
   if (selected.has(index)) return true;
   if (!editor.anchors.has(path.id)) return false;
   if (incoming) return selected.has(index === 0 ? last : index - 1);

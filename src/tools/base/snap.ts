@@ -174,5 +174,5 @@ export function roundToGrid(editor: Editor, value: number): number {
 }
 
 function toleranceOf(editor: Editor, { tolPx }: SnapOptions): number {
-  return (tolPx ?? (editor.prefs.get('snapTolerance') || 5)) * editor.view.unit;
+  return (tolPx ?? editor.prefs.get('snapTolerance')) * editor.view.unit;
 }

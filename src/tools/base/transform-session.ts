@@ -57,9 +57,9 @@ export class TransformSession {
   get opts(): TransformOptions {
     const { prefs } = this.editor;
     return {
-      scaleStrokes: !!prefs.get('scaleStrokes'),
-      scaleCorners: !!prefs.get('scaleCorners'),
-      transformPatterns: this.patternsOnly || prefs.get('transformPatterns') !== false,
+      scaleStrokes: prefs.get('scaleStrokes'),
+      scaleCorners: prefs.get('scaleCorners'),
+      transformPatterns: this.patternsOnly || prefs.get('transformPatterns'),
       ...(this.patternsOnly && { transformObjects: false }),
     };
   }

@@ -77,8 +77,7 @@ export class RoundedRectangleTool extends RectangleTool {
     'Drag to draw a rounded rectangle | Up/Down Arrow changes the corner radius while dragging';
 
   override get radius(): number {
-    const radius = this.app.prefs.get('cornerRadius');
-    return Number.isFinite(radius) && radius >= 0 ? radius : 12;
+    return Math.max(0, this.app.prefs.get('cornerRadius'));
   }
 
   override set radius(radius: number) {

@@ -101,7 +101,7 @@ export class PenTool extends PathDrawingTool {
 
   /** Whether a click on a selected path adds or removes an anchor instead of starting another path. */
   private editsSelection({ shift }: ToolEvent): boolean {
-    return this.app.prefs.get('autoAddDelete') !== false && !shift;
+    return this.app.prefs.get('autoAddDelete') && !shift;
   }
 
   private constrained(from: Point, { x, y }: Point): Point {

@@ -43,7 +43,7 @@ export function moveSelectionBy(
 
 /** How objects move: their patterns go with them unless the user wants those to stay. */
 export function movingOptions({ prefs }: Editor): TransformOptions {
-  return { transformPatterns: prefs.get('transformPatterns') !== false };
+  return { transformPatterns: prefs.get('transformPatterns') };
 }
 
 /** The paths of which some anchors, or none, are selected. */

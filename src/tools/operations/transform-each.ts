@@ -15,12 +15,12 @@ export function transformEach(editor: Editor, params: TransformEachParams, copy 
   const top = editor.topSelection();
   const random = params.random ? (params.seed === undefined ? Math.random : seededRandom(params.seed)) : null;
   const options: TransformOptions = {
-    scaleStrokes: params.scaleStrokes ?? !!prefs.get('scaleStrokes'),
-    scaleCorners: params.scaleCorners ?? !!prefs.get('scaleCorners'),
-    transformPatterns: params.patterns ?? prefs.get('transformPatterns') !== false,
+    scaleStrokes: params.scaleStrokes ?? prefs.get('scaleStrokes'),
+    scaleCorners: params.scaleCorners ?? prefs.get('scaleCorners'),
+    transformPatterns: params.patterns ?? prefs.get('transformPatterns'),
     ...(params.objects === false && { transformObjects: false }),
   };
-  const visual = !!prefs.get('previewBounds');
+  const visual = prefs.get('previewBounds');
   for (const id of copy ? copyInPlace(editor, top) : top) {
     const frame = selectionFrameBounds(doc, [id], visual);
     if (frame) transformNodes(doc, [id], matrixInFrame(frame, params, random), options);

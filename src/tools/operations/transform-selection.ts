@@ -1,5 +1,6 @@
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import type { TransformOptions } from '../../core/bounds/transform-options';
+import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import { reflectMatrix, rotateMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Point } from '../../core/geometry/types';
@@ -8,10 +9,11 @@ import { transformEach } from './transform-each';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** What exact transforms move; absent means both. */
-    transformMode?: 'object' | 'pattern' | 'both';
+    /** What exact transforms move. */
+    transformMode: 'object' | 'pattern' | 'both';
   }
 }
+declarePreferences({ transformMode: 'both' });
 
 export interface SelectionTransform {
   /** Transforms copies, which become the selection. */
@@ -68,11 +70,11 @@ function transformTop(editor: Editor, matrix: Matrix, copy: boolean, opts?: Tran
 }
 
 function preferredOptions({ prefs }: Editor): TransformOptions {
-  const mode = prefs.get('transformMode') ?? 'both';
+  const mode = prefs.get('transformMode');
   return {
-    scaleStrokes: !!prefs.get('scaleStrokes'),
-    scaleCorners: !!prefs.get('scaleCorners'),
-    transformPatterns: mode === 'pattern' || (mode === 'both' && prefs.get('transformPatterns') !== false),
+    scaleStrokes: prefs.get('scaleStrokes'),
+    scaleCorners: prefs.get('scaleCorners'),
+    transformPatterns: mode === 'pattern' || (mode === 'both' && prefs.get('transformPatterns')),
     ...(mode === 'pattern' && { transformObjects: false }),
   };
 }

@@ -43,7 +43,7 @@ export class DirectSelectionTool extends GestureTool {
   private nodeAt(event: ToolEvent): Node | null {
     const { editor } = this;
     if (!editor) return null;
-    const outline = editor.viewOptions.mode === 'outline' || !!editor.prefs.get('objectSelectionByPath');
+    const outline = editor.viewOptions.mode === 'outline' || editor.prefs.get('objectSelectionByPath');
     const options = { intoCompound: true, outline };
     return hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, reachOf(event, 3)), options);
   }

@@ -40,7 +40,7 @@ export class SelectionTool extends GestureTool {
 
   override hitAt(event: ToolEvent): Node | null {
     const { editor } = this;
-    return editor && this.hit(editor, event, !!editor.prefs.get('objectSelectionByPath'));
+    return editor && this.hit(editor, event, editor.prefs.get('objectSelectionByPath'));
   }
 
   /** The handle or turning zone of the selection's frame at the pointer. */
@@ -156,7 +156,7 @@ export class SelectionTool extends GestureTool {
     if (doubleClickHandlers.some(handle => handle(this, target, hit))) return;
     const enters =
       target.id !== editor.isolation && target.type !== 'layer' && !editor.doc.isLocked(target.id);
-    if (!enters || editor.prefs.get('doubleClickToIsolate') === false) return;
+    if (!enters || !editor.prefs.get('doubleClickToIsolate')) return;
     void app.commands.run('object.isolate', argument);
     // Something else can be reached under the pointer now.
     if (event.pointerType !== 'touch') this.onHover(event);
@@ -205,7 +205,7 @@ export class SelectionTool extends GestureTool {
     const hit = this.hitAt(event);
     // With another tool in hand, Mod only brings this one: it says nothing about what lies behind.
     const reachesBehind = event.mod && !event.alt && this.app.tool === this;
-    if (!hit || !reachesBehind || editor.prefs.get('selectBehind') === false) return hit;
+    if (!hit || !reachesBehind || !editor.prefs.get('selectBehind')) return hit;
     return this.behindAt(event) ?? hit;
   }
 

@@ -118,9 +118,9 @@ function rememberChoices({ editor, kind, patterns }: TransformRequest, values: T
 function transformOptions({ editor, patterns }: TransformRequest, values: TransformValues): TransformOptions {
   const { prefs } = editor;
   return {
-    scaleStrokes: values.strokes ?? !!prefs.get('scaleStrokes'),
-    scaleCorners: values.corners ?? !!prefs.get('scaleCorners'),
-    transformPatterns: patterns ? !!values.patterns : prefs.get('transformPatterns') !== false,
+    scaleStrokes: values.strokes ?? prefs.get('scaleStrokes'),
+    scaleCorners: values.corners ?? prefs.get('scaleCorners'),
+    transformPatterns: patterns ? !!values.patterns : prefs.get('transformPatterns'),
     ...(values.objects === false && { transformObjects: false }),
   };
 }

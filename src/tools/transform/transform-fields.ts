@@ -174,7 +174,7 @@ function affected(values: TransformValues, { prefs, patterns }: FieldsContext): 
       label: 'Transform Patterns',
       type: 'checkbox',
       inline: true,
-      value: patterns && prefs.get('transformPatterns') !== false,
+      value: patterns && prefs.get('transformPatterns'),
       disabled: () => !patterns,
     },
   ];
@@ -187,9 +187,9 @@ function scaled({ prefs }: FieldsContext): Field[] {
       key: 'strokes',
       label: 'Scale Strokes & Effects',
       type: 'checkbox',
-      value: !!prefs.get('scaleStrokes'),
+      value: prefs.get('scaleStrokes'),
     },
-    { key: 'corners', label: 'Scale Corners', type: 'checkbox', value: !!prefs.get('scaleCorners') },
+    { key: 'corners', label: 'Scale Corners', type: 'checkbox', value: prefs.get('scaleCorners') },
   ];
 }
 

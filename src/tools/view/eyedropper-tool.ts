@@ -1,6 +1,6 @@
 import type { Node, NodePatch, StyleFields, TextNode } from '../../core/document/node';
 import { STYLE_KEYS } from '../../core/document/node-defaults';
-import type { Preferences } from '../../core/document/preferences';
+import { declarePreferences, type Preferences } from '../../core/document/preferences';
 import type { CharAttrs, ResolvedStyle } from '../../core/document/text-types';
 import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
@@ -37,10 +37,11 @@ const GROUPS_OF_KEY: Partial<Record<StyleKey, readonly Group[]>> = {
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** Absent means that the eyedropper takes everything. */
-    eyedropperGroups?: Partial<Record<Group, boolean>>;
+    /** A group that isn't listed is taken along. */
+    eyedropperGroups: Partial<Record<Group, boolean>>;
   }
 }
+declarePreferences({ eyedropperGroups: {} });
 
 /** Copies the look of an object to the selection, or with Alt the current look to an object. */
 export class EyedropperTool extends Tool {
@@ -98,7 +99,7 @@ export class EyedropperTool extends Tool {
 
 /** The groups that are switched on. */
 function eyedropperGroups(prefs: Preferences): ReadonlySet<Group> {
-  const stored = prefs.get('eyedropperGroups') ?? {};
+  const stored = prefs.get('eyedropperGroups');
   return new Set(GROUPS.filter(group => stored[group] ?? true));
 }
 

@@ -22,7 +22,7 @@ function current<K extends keyof ResolvedStyle>(
 
 /** Makes type larger or smaller by steps of the preference. */
 export function stepFontSize(app: App, direction: number, steps = 1): void {
-  const step = (app.prefs.get('typeSizeIncrement') || 2) * steps;
+  const step = app.prefs.get('typeSizeIncrement') * steps;
   const fontSize = clamp(current(app, 'fontSize', 12) + direction * step, ...FONT_SIZE_RANGE);
   setCharAttrs(app, { fontSize }, { label: 'Font Size', coalesce: 'type-size' });
 }
@@ -44,7 +44,7 @@ export function keyActions(app: App, exit: () => void): KeyActions {
       setCharAttrs(app, { leading }, { label: 'Leading', coalesce: 'type-leading' });
     },
     baseline(direction, steps) {
-      const step = (app.prefs.get('typeBaselineIncrement') || 2) * steps;
+      const step = app.prefs.get('typeBaselineIncrement') * steps;
       const baselineShift = current(app, 'baselineShift', 0) + direction * step;
       setCharAttrs(app, { baselineShift }, { label: 'Baseline Shift', coalesce: 'type-baseline' });
     },
@@ -74,7 +74,7 @@ function toggledFace(app: App, attribute: 'bold' | 'italic'): RunOverrides {
 /** At a caret the pair around it opens or closes; with a range its letters are spaced. */
 function kern(app: App, steps: number): void {
   const session = activeTypeSession(app);
-  const amount = (app.prefs.get('typeTrackingIncrement') || 20) * steps;
+  const amount = app.prefs.get('typeTrackingIncrement') * steps;
   if (!session || session.range.end > session.range.start) {
     const tracking = current(app, 'tracking', 0) + amount;
     setCharAttrs(app, { tracking }, { label: 'Tracking', coalesce: 'type-tracking' });

@@ -109,7 +109,7 @@ export class TypeTool extends GestureTool {
       this.app.notify('The target layer is locked or hidden.');
       return;
     }
-    const filled = this.app.prefs.get('typePlaceholder') !== false;
+    const filled = this.app.prefs.get('typePlaceholder');
     const text = filled ? { ...node, text: placeholderToFit(node) } : node;
     const label = { area: 'Area Type', path: 'Type on a Path', point: 'Type' }[node.kind];
     const { doc } = editor;
@@ -206,7 +206,7 @@ export class TypeTool extends GestureTool {
           key: 'placeholder',
           type: 'checkbox',
           label: 'Fill New Type Objects With Placeholder Text',
-          value: app.prefs.get('typePlaceholder') !== false,
+          value: app.prefs.get('typePlaceholder'),
         },
       ],
     });
