@@ -14,6 +14,7 @@ import {
 import { request as httpRequest, type Server } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Duplex } from 'node:stream';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { enterHost } from '../test/fixtures/enter-host';
 import { startHost } from './server';
@@ -183,6 +184,32 @@ describe('the start page', () => {
     const hash = createHash('sha256').update('start()').digest('base64');
     expect(policy).toContain(`script-src 'self' blob: 'wasm-unsafe-eval' 'sha256-${hash}';`);
   });
+});
+
+it('knows the pages that run, in any browser, until they are gone', async () => {
+  const { port, origin } = new URL(address);
+  const connect = (session: string, headers: Record<string, string>) =>
+    new Promise<Duplex | null>(resolve => {
+      const upgrade = {
+        Connection: 'Upgrade',
+        Upgrade: 'websocket',
+        'Sec-WebSocket-Key': 'dGhlIHNhbXBsZSBub25jZQ==',
+      };
+      const path = `/host/live?session=${session}`;
+      httpRequest({ host: '127.0.0.1', port, path, headers: { ...upgrade, ...headers } })
+        .on('upgrade', ({ headers: answer }, line) => {
+          expect(answer['sec-websocket-accept']).toBe('s3pPLMBiTxaQ9kYGzzhZRbK+xOo=');
+          resolve(line);
+        })
+        .on('error', () => resolve(null))
+        .end();
+    });
+  expect(await connect('stranger', { origin })).toBe(null);
+  expect(await connect('stranger', { origin: 'https://example.org', cookie })).toBe(null);
+  const page = await connect('s1', { origin, cookie });
+  expect(await json('live', {})).toEqual(['s1']);
+  page!.destroy();
+  await vi.waitFor(async () => expect(await json('live', {})).toEqual([]));
 });
 
 it('files are not gone while the disk of the folder is', async () => {

@@ -61,7 +61,7 @@ export class KnownBrowsers {
     return false;
   }
 
-  private knows(request: IncomingMessage): boolean {
+  knows(request: IncomingMessage): boolean {
     const cookies = (request.headers.cookie ?? '').split(/; */);
     return cookies.some(cookie => isSame(cookie, `${this.cookie}=${this.secret}`));
   }

@@ -5,6 +5,7 @@ import { pipeline } from 'node:stream/promises';
 import { contentPolicy } from './content-policy';
 import { asHostError, HostError } from './host-error';
 import { isSame, KnownBrowsers, lastingSecret, newSecret } from './known-browsers';
+import { LivePages } from './live-pages';
 import { servePage } from './page-files';
 import { UserFiles } from './user-files';
 import { UserValues } from './user-values';
@@ -33,7 +34,8 @@ export async function startHost(options: HostOptions): Promise<{ server: Server;
   const token = newSecret();
   const files = await UserFiles.open(options.folder, username);
   const secret = await lastingSecret(join(options.folder, 'AppData', '.browsers'));
-  const operations = fileOperations(files, new UserValues(files));
+  const pages = new LivePages();
+  const operations = fileOperations(files, new UserValues(files), pages);
 
   const answer = async (request: IncomingMessage, response: ServerResponse) => {
     response.setHeader('X-Content-Type-Options', 'nosniff');
@@ -69,6 +71,13 @@ export async function startHost(options: HostOptions): Promise<{ server: Server;
       request.resume();
     });
   });
+  server.on('upgrade', (request, line) => {
+    const url = new URL(request.url ?? '/', origin);
+    const isOwnPage = `${request.headers.origin}/` === origin && browsers.knows(request);
+    if (isOwnPage && url.pathname === '/host/live')
+      pages.connect(request, line, url.searchParams.get('session') ?? '');
+    else line.destroy();
+  });
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
     server.listen(options.port, LOOPBACK, resolve);
@@ -86,7 +95,7 @@ type Operation = (
 ) => Promise<void>;
 
 /** What the page's file interface asks for, by the last part of the address. */
-function fileOperations(files: UserFiles, values: UserValues): Map<string, Operation> {
+function fileOperations(files: UserFiles, values: UserValues, pages: LivePages): Map<string, Operation> {
   const answering =
     (run: (query: URLSearchParams, request: IncomingMessage) => Promise<unknown>): Operation =>
     async (query, request, response) => {
@@ -118,6 +127,7 @@ function fileOperations(files: UserFiles, values: UserValues): Map<string, Opera
     ['get', answering(query => values.get(key(query)))],
     ['set', answering((query, request) => values.set(key(query), request))],
     ['del', answering(query => values.delete(key(query)))],
+    ['live', answering(async () => pages.sessions)],
   ]);
 }
 

@@ -8,6 +8,7 @@ import { parseDocument } from './format/read-document';
 import { serializeDocument } from './format/write-document';
 import { announceSession, liveSessions } from './live-pages';
 import { askWhatToRecover } from './recovery-dialog';
+import { drawRecoveryCopies } from './recovery-pictures';
 import { type RecoveryEntry, RecoveryStore, type StoredRecoveryEntry } from './recovery-store';
 import { makeCloudBackend } from './store/cloud-backend';
 import { fileHandleStore } from './store/file-handles';
@@ -81,7 +82,7 @@ export class Autosaver {
       const isOpen = this.app.editors.some(other => other.doc === editor.doc);
       if (!isOpen) void this.discard(editor);
     });
-    announceSession(this.session);
+    announceSession(this.session, this.app.cirrane?.pages);
   }
 
   schedule(): void {
@@ -129,13 +130,20 @@ export class Autosaver {
   private async offerCopies(store: RecoveryStore): Promise<Editor[]> {
     const entries = await this.abandonedCopies(store);
     if (!entries.length) return [];
-    const answer = await askWhatToRecover(entries);
+    const { prefs } = this.app;
+    const answer = await askWhatToRecover(
+      entries,
+      show => void drawRecoveryCopies(prefs, store, entries, show),
+    );
     if (!answer) return [];
+    prefs.set('drawsRecoveryCopies', false);
     const restored: Editor[] = [];
     const failed: string[] = [];
+    const now = new Map((await store.list()).map(({ id, saved }) => [id, saved]));
     for (const entry of entries) {
       if (!answer.has(entry.id)) {
-        await store.remove(entry.id);
+        // What was written since the question belongs to a page that lives after all.
+        if (now.get(entry.id) === entry.saved) await store.remove(entry.id);
         continue;
       }
       const editor = await this.recover(entry);
@@ -181,9 +189,10 @@ export class Autosaver {
     let count = 0;
     for (const editor of [...this.app.editors]) {
       const { doc } = editor;
-      if (seen.has(doc) || !doc.dirty || doc.tx || this.isWritten(doc)) continue;
+      if (seen.has(doc) || !doc.dirty || doc.tx) continue;
       seen.add(doc);
       try {
+        if (this.isWritten(doc) && (await store.holds(this.recoveryId(editor)))) continue;
         if (await this.writeCopy(store, editor)) count++;
       } catch (error) {
         console.error('Autosave failed', error);
@@ -221,7 +230,7 @@ export class Autosaver {
   private async abandonedCopies(store: RecoveryStore): Promise<StoredRecoveryEntry[]> {
     const entries = await store.list().catch(() => []);
     if (!entries.length) return [];
-    const live = await liveSessions();
+    const live = await liveSessions(this.app.cirrane?.pages);
     live.add(this.session);
     return entries.filter(entry => !entry.session || !live.has(entry.session));
   }

@@ -1,8 +1,14 @@
+import type { CloudPages } from '../shell/app/cloud-sdk';
+
 const CHANNEL = 'tessary-recovery';
 const LOCK = 'tessary-page:';
 
-/** Lets other pages of the program know, for as long as this one lives, that `session` is running. */
-export function announceSession(session: string): void {
+/**
+ * Lets other pages of the program know, for as long as this one lives, that `session` is running. Those in other
+ * browsers learn it from the storage that they share, if that keeps count of its `pages`.
+ */
+export function announceSession(session: string, pages?: CloudPages): void {
+  pages?.announce(session);
   try {
     const channel = new BroadcastChannel(CHANNEL);
     channel.onmessage = ({ data }) => {
@@ -19,8 +25,8 @@ export function announceSession(session: string): void {
  * The sessions of all running pages. Each answers a call; a page that is too busy to answer in time is known by
  * the lock that it holds.
  */
-export async function liveSessions(wait = 250): Promise<Set<string>> {
-  const live = new Set<string>();
+export async function liveSessions(pages?: CloudPages, wait = 250): Promise<Set<string>> {
+  const live = new Set(await pages?.running().catch(() => []));
   const held = await navigator.locks?.query().catch(() => null);
   for (const { name } of held?.held ?? []) if (name?.startsWith(LOCK)) live.add(name.slice(LOCK.length));
   try {

@@ -1,25 +1,19 @@
 import { buildElement } from '../shell/ui/build-element';
-import { showDialog } from '../shell/ui/dialogs';
+import { confirmDialog, showDialog } from '../shell/ui/dialogs';
+import { icon } from '../shell/ui/icons';
 import type { RecoveryEntry } from './recovery-store';
 import { relativeTime } from './relative-time';
 import './recovery-dialog.css';
 
 /**
  * Asks which copies to restore. Answers the ids of those, none of them for "Discard"; null when everything is to
- * stay as it is.
+ * stay as it is. `draw` is called once the dialog shows, and hands over the pictures as they are ready.
  */
-export async function askWhatToRecover(entries: readonly RecoveryEntry[]): Promise<Set<string> | null> {
-  const boxes = entries.map(entry => {
-    const box = buildElement('input', { type: 'checkbox', checked: true, value: entry.id });
-    const where = entry.file?.path ? withoutFirstPart(entry.file.path) : 'Not saved yet';
-    const details = ` ${where} · ${relativeTime(entry.saved)}`;
-    const row = buildElement(
-      'label.recovery-entry',
-      box,
-      buildElement('span', entry.name || 'Untitled', buildElement('span.muted', details)),
-    );
-    return { box, row };
-  });
+export async function askWhatToRecover(
+  entries: readonly RecoveryEntry[],
+  draw: (show: (id: string, picture: string) => void) => void,
+): Promise<Set<string> | null> {
+  const rows = new Map(entries.map(entry => [entry.id, rowOf(entry)]));
   const body = buildElement(
     'div',
     buildElement(
@@ -28,18 +22,27 @@ export async function askWhatToRecover(entries: readonly RecoveryEntry[]): Promi
     ),
     buildElement(
       'div.recovery-entries',
-      boxes.map(({ row }) => row),
+      [...rows.values()].map(({ row }) => row),
     ),
   );
-  const chosen = () => new Set(boxes.filter(({ box }) => box.checked).map(({ box }) => box.value));
+  const chosen = () => new Set([...rows].filter(([, { box }]) => box.checked).map(([id]) => id));
+  const others = () => entries.filter(({ id }) => !chosen().has(id));
   const answer = await showDialog({
     title: 'Recover Documents',
     body,
     buttons: [
-      { label: 'Discard', left: true, danger: true, value: () => new Set() },
+      {
+        label: 'Discard',
+        left: true,
+        danger: true,
+        validate: () => mayDiscard(entries),
+        value: () => new Set(),
+      },
       { label: 'Not Now' },
-      { label: 'Recover', primary: true, value: chosen },
+      { label: 'Recover', primary: true, validate: () => mayDiscard(others()), value: chosen },
     ],
+    onOpen: () =>
+      draw((id, src) => rows.get(id)?.picture.replaceChildren(buildElement('img', { src, alt: '' }))),
   });
   return (answer as Set<string> | undefined) ?? null;
 }
@@ -47,4 +50,31 @@ export async function askWhatToRecover(entries: readonly RecoveryEntry[]): Promi
 /** A path as its owner knows it: "/ann/Documents/Plan.tessary" lies in "Documents/Plan.tessary". */
 export function withoutFirstPart(path: string): string {
   return path.replace(/^\/[^/]*\//, '');
+}
+
+function rowOf({ id, name, file, saved }: RecoveryEntry) {
+  const box = buildElement('input', { type: 'checkbox', checked: true, value: id });
+  const picture = buildElement('span.recovery-picture', icon('file-image', 24));
+  const where = file?.path ? withoutFirstPart(file.path) : 'Not saved yet';
+  const details = buildElement('span.muted', ` ${where} · ${relativeTime(saved)}`);
+  const row = buildElement(
+    'label.recovery-entry',
+    box,
+    picture,
+    buildElement('span', name || 'Untitled', details),
+  );
+  return { box, picture, row };
+}
+
+/** No other place has this work, so it goes only when the user says so twice. */
+async function mayDiscard(entries: readonly RecoveryEntry[]): Promise<boolean> {
+  if (!entries.length) return true;
+  const names = entries.map(({ name }) => `"${name || 'Untitled'}"`).join(', ');
+  const answer = await confirmDialog({
+    title: 'Discard Unsaved Work?',
+    message: `The unsaved changes of ${names} will be deleted for good.`,
+    okLabel: 'Delete',
+    danger: true,
+  });
+  return answer === true;
 }

@@ -85,6 +85,15 @@ export class RecoveryStore {
     return null;
   }
 
+  /** Whether a copy is still there: whoever was offered it may have dropped it. */
+  async holds(id: string): Promise<boolean> {
+    for (const backend of this.backends) {
+      const copies = await backend.list(FOLDER).catch(() => []);
+      if (copies.some(({ name }) => name === `${id}.tessary`)) return true;
+    }
+    return false;
+  }
+
   private enqueue<T>(operation: () => Promise<T>): Promise<T> {
     const result = this.queue.then(operation);
     this.queue = result.catch(() => {});

@@ -51,14 +51,35 @@ describe('after a crash', () => {
     await vi.waitFor(async () => expect(await autosaver.store!.list()).toEqual([]));
   });
 
-  it('keeps the copies for "Not Now" and drops them for "Discard"', async () => {
+  it('keeps the copies for "Not Now" and drops them for "Discard", when the user says so twice', async () => {
     await crashedPage();
     const { autosaver } = await page('s2');
-    for (const [answer, left] of [['Not Now', 1] as const, ['Discard', 0] as const]) {
+    const leftAfter = async (...answers: string[]) => {
       const recovering = autosaver.offerRecovery();
-      await pressInDialog(answer);
-      expect([(await recovering).length, (await autosaver.store!.list()).length]).toEqual([0, left]);
-    }
+      for (const answer of answers) await pressInDialog(answer);
+      expect(await recovering).toEqual([]);
+      return (await autosaver.store!.list()).length;
+    };
+    expect(await leftAfter('Not Now')).toBe(1);
+    expect(await leftAfter('Discard', 'Cancel', 'Not Now')).toBe(1);
+    expect(await leftAfter('Discard', 'Delete')).toBe(0);
+  });
+
+  it('shows pictures, but not again after drawing them has ended the page', async () => {
+    await crashedPage();
+    const { app, autosaver } = await page('s2');
+    const pictures = () => topDialog()?.querySelectorAll('.recovery-picture img').length;
+    let recovering = autosaver.offerRecovery();
+    await vi.waitFor(() => expect(pictures()).toBe(1));
+    await vi.waitFor(() => expect(app.prefs.get('drawsRecoveryCopies')).toBe(false));
+    await pressInDialog('Not Now');
+    await recovering;
+    app.prefs.set('drawsRecoveryCopies', true);
+    const reading = vi.spyOn(autosaver.store!, 'read');
+    recovering = autosaver.offerRecovery();
+    await pressInDialog('Not Now');
+    await recovering;
+    expect(reading).not.toHaveBeenCalled();
   });
 
   it('asks in one page at a time', async () => {
@@ -99,6 +120,22 @@ it('the copies of a page that is still running are not offered', async () => {
   await autosaver.flush();
   expect(await (await page('s2')).autosaver.offerRecovery()).toEqual([]);
   expect(topDialog()).toBe(undefined);
+});
+
+it('the copies of a page in another browser are not offered, and come back when somebody drops them', async () => {
+  const running: string[] = [];
+  cloud.pages = { announce: session => void running.push(session), running: async () => running };
+  const { app, autosaver } = await page('s1');
+  drawLine(app.newDocument());
+  await autosaver.flush();
+  cloud.pages.announce('s1');
+  expect(await (await page('s2')).autosaver.offerRecovery()).toEqual([]);
+  expect(topDialog()).toBe(undefined);
+
+  const [{ id }] = await autosaver.store!.list();
+  await autosaver.store!.remove(id);
+  expect(await autosaver.flush()).toBe(1);
+  expect(await autosaver.store!.list()).toMatchObject([{ id }]);
 });
 
 describe('autosave', () => {

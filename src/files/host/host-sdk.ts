@@ -1,5 +1,7 @@
 import type { CloudFileSystem, CloudItem, CloudSdk, PickerResult } from '../../shell/app/cloud-sdk';
 
+const LINE_RETRY = 3000;
+
 /** What the local host writes into its page. */
 export interface HostAccess {
   token: string;
@@ -66,6 +68,7 @@ export function createHostSdk({ token, username }: HostAccess): CloudSdk {
       set: (key, value) => answer('set', { key }, JSON.stringify(value ?? null)),
       del: key => answer('del', { key }),
     },
+    pages: { announce: keepLine, running: () => answer('live', {}) },
     auth: {
       isSignedIn: () => signedIn,
       getUser: async () => (signedIn ? { username } : null),
@@ -83,6 +86,13 @@ export function createHostSdk({ token, username }: HostAccess): CloudSdk {
       showDirectoryPicker: () => pickers().then(({ pickStoredFolder }) => pickStoredFolder(fs, home)),
     },
   };
+}
+
+/** Holds a connection to the host, and makes a new one when that was started again. */
+function keepLine(session: string): void {
+  const address = new URL(`/host/live?${new URLSearchParams({ session })}`, location.href);
+  const line = new WebSocket(address.href.replace('http', 'ws'));
+  line.onclose = () => setTimeout(() => keepLine(session), LINE_RETRY);
 }
 
 async function send(address: string, request?: RequestInit): Promise<Response> {

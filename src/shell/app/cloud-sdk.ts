@@ -13,6 +13,7 @@ export interface CloudSdk {
   perms?: CloudPermissions;
   ui?: CloudInterface;
   kv?: CloudKeyValueStore;
+  pages?: CloudPages;
   workers?: CloudWorkers;
   peer?: CloudPeers;
   exit?(): void;
@@ -86,6 +87,13 @@ export interface CloudKeyValueStore {
   get(key: string): Promise<unknown>;
   set(key: string, value: unknown, options?: number | { disableSharing?: boolean }): Promise<unknown>;
   del(key: string): Promise<unknown>;
+}
+
+/** Which pages of the program run, in whichever browser. */
+export interface CloudPages {
+  /** Counts this page as running under a name until it is gone. */
+  announce(session: string): void;
+  running(): Promise<string[]>;
 }
 
 export interface CloudWorkers {
