@@ -19,6 +19,9 @@ export const ZOOM_STEPS: readonly number[] = Object.freeze([
 const MIN_ZOOM = ZOOM_STEPS[0];
 const MAX_ZOOM = ZOOM_STEPS[ZOOM_STEPS.length - 1];
 
+/** Points from the origin. Much farther out, numbers are too coarse for the steps that rulers and grids count. */
+const FARTHEST = 1e9;
+
 /** Where the camera stands, without the size of its canvas. */
 export interface ViewSnapshot {
   /** Screen pixels per document point. */
@@ -88,7 +91,9 @@ export class View {
       const value = values[key];
       if (isFiniteNumber(value)) this.state[key] = value;
     }
-    this.state.zoom = clampZoom(this.state.zoom);
+    const zoom = clampZoom(this.state.zoom);
+    const pan = (value: number) => clamp(value, -FARTHEST * zoom, FARTHEST * zoom);
+    Object.assign(this.state, { zoom, panX: pan(this.state.panX), panY: pan(this.state.panY) });
     this.toScreenMatrix = this.toDocMatrix = null;
   }
 

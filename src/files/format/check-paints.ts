@@ -1,5 +1,5 @@
 import { isFiniteNumber } from '../../base/numbers';
-import { isMatrix, isNumberList, isRecord, isText, type Raw } from './check-values';
+import { hasNumbers, isMatrix, isNumberList, isRecord, isText, type Raw } from './check-values';
 
 /**
  * Whether a value is a colour as the program writes it. Colours also become styles of the page, where other text
@@ -43,8 +43,3 @@ const isFreeformPoint = (value: unknown) =>
   isFiniteNumber(value.y) &&
   isColored(value) &&
   hasNumbers(value, ['spread']);
-
-/** Whether these fields are numbers, as far as they are there. */
-function hasNumbers(value: Raw, keys: readonly string[]): boolean {
-  return keys.every(key => value[key] == null || isFiniteNumber(value[key]));
-}

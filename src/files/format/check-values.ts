@@ -16,6 +16,11 @@ export const isNumberList = (value: unknown): value is number[] =>
 
 export const isMatrix = (value: unknown): boolean => isNumberList(value) && value.length === 6;
 
+/** Whether these members of a record are numbers, as far as they are there. */
+export function hasNumbers(value: unknown, keys: readonly string[]): value is Raw {
+  return isRecord(value) && keys.every(key => value[key] == null || isFiniteNumber(value[key]));
+}
+
 /** The list without the entries that fail the check; the same list when all pass, nothing when it is none. */
 export function soundList<T>(value: unknown, check: (entry: unknown) => entry is T): T[] | undefined {
   if (!Array.isArray(value)) return undefined;
@@ -37,4 +42,20 @@ export function soundLike<T extends object>(value: unknown, model: T): T {
     sound[key] = expected;
   }
   return sound as T;
+}
+
+/** A field's check and what stands in for a bad value; `undefined` takes the field away. */
+export type Field = readonly [key: string, isSound: (value: unknown) => boolean, instead: unknown];
+
+/** The record with its bad fields replaced, in a copy when there are any. */
+export function mended(node: Raw, fields: readonly Field[]): Raw {
+  let sound = node;
+  for (const [key, isSound, instead] of fields) {
+    const value = node[key];
+    if (value === undefined || isSound(value)) continue;
+    if (sound === node) sound = { ...node };
+    if (instead === undefined) delete sound[key];
+    else sound[key] = instead;
+  }
+  return sound;
 }

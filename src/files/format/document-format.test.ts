@@ -119,6 +119,7 @@ describe('repairs', () => {
     ...more,
   });
 
+  const star = { kind: 'star', cx: 0, cy: 0, r1: 9, r2: 5 };
   const gradient = (stop: object) => ({ type: 'linear', stops: [{ offset: 0, color: '#fff', ...stop }] });
 
   it('upgrades a bare file and gives it what every document has', async () => {
@@ -142,12 +143,33 @@ describe('repairs', () => {
     ['a colour that asks a server', { x: path({ stroke: gradient({ color: 'url(//example.org)' }) }) }, 1],
     ['an opacity that does', { x: path({ fill: gradient({ opacity: '0),url(//example.org' }) }) }, 1],
     ['a text with bad attributes', { x: { type: 'text', text: 'a', char: { fontSize: '9' } } }, 1],
+    ['a text with bad options', { x: { type: 'text', text: 'a', areaOptions: { rows: '9' } } }, 1],
+    ['a run whose colour is none', { x: { type: 'text', text: 'a', runs: [{ len: 1, fill: 'url(x)' }] } }, 1],
+    ['a star with a billion points', { x: path({ shape: { ...star, points: 1e9 } }) }, 1],
     ['a mask whose art runs in circles', { x: path({ opacityMask: circularMask() }) }, 1],
   ])('%s', async (_, nodes, count) => {
     const { doc, repaired } = await parseDocument(file(nodes));
     expect(repaired).toBe(count);
     doc.walk(() => {});
     expect((await parseDocument(await serializeDocument(doc))).repaired).toBe(0);
+  });
+
+  it('gives everything its limits that something counts up to, and names that are texts', async () => {
+    const board = { id: 'a', x: 0, y: 0, w: 100, h: 100 };
+    const swatches = [{ id: 's', name: 7, paint: { type: 'solid', color: '#fff' } }];
+    const artboards = [{ ...board, w: 1e20 }, { ...board, x: -1e20 }, board];
+    const root = {
+      type: 'root',
+      children: ['l'],
+      artboards,
+      swatches,
+      grid: { spacing: 1e-320, subdivisions: 8 },
+    };
+    expect((await parseDocument(file({ root }))).doc.root).toMatchObject({
+      artboards: [{ ...board, name: '' }],
+      swatches: [{ name: '' }],
+      grid: { spacing: 72 },
+    });
   });
 
   function circularMask() {

@@ -5,6 +5,7 @@ import { repairTree } from '../../core/document/repair-tree';
 import { TYPE_OPTIONS_DEFAULTS } from '../../type/options/type-options';
 import { checkNode, isSoundSubtree } from './check-nodes';
 import { isPaint } from './check-paints';
+import { soundParagraph } from './check-text';
 import { isNumberList, isRecord, isText, type Raw, soundLike, soundList } from './check-values';
 import { FileFormatError } from './file-format-error';
 import { FORMAT_VERSION } from './write-document';
@@ -81,6 +82,12 @@ function checkEnvelope(value: unknown): Raw & { version: number; nodes: Raw } {
   return { ...value, version, nodes };
 }
 
+/**
+ * In points. Rulers, grids and printed pages are counted along artboards, and far beyond what anybody draws that
+ * never ends.
+ */
+const [MAX_DISTANCE, MAX_SIDE] = [1e9, 1e6];
+
 /** The root with everything that the program reads from it unasked. */
 function soundRoot(raw: Raw): RootRecord {
   const {
@@ -102,9 +109,9 @@ function soundRoot(raw: Raw): RootRecord {
     children: Array.isArray(children) ? children : [],
     artboards: soundArtboards(raw.artboards),
     guides: soundList(guides, isGuide) ?? [],
-    swatches: soundList(swatches, isSwatch) ?? DEFAULT_SWATCHES.map(swatch => ({ ...swatch })),
-    ...(swatchGroups !== undefined && { swatchGroups: soundList(swatchGroups, isNamed) ?? [] }),
-    paraStyles: soundList(paraStyles, isNamed) ?? [],
+    swatches: withNames(soundList(swatches, isSwatch) ?? DEFAULT_SWATCHES.map(swatch => ({ ...swatch }))),
+    ...(swatchGroups !== undefined && { swatchGroups: withNames(soundList(swatchGroups, isNamed) ?? []) }),
+    paraStyles: withNames(soundList(paraStyles, isNamed) ?? []).map(withSoundAttributes),
     units: isText(units) ? units : 'pt',
     grid: isGrid(grid) ? grid : { spacing: 72, subdivisions: 8 },
     name: isText(name) ? name : 'Untitled',
@@ -118,16 +125,25 @@ function soundRoot(raw: Raw): RootRecord {
 
 function soundArtboards(value: unknown): Artboard[] {
   const artboards = soundList(value, isArtboard);
-  if (artboards?.length) return artboards;
+  if (artboards?.length) return withNames(artboards);
   return [{ id: 'a-recovered', name: 'Artboard 1', x: 0, y: 0, w: 612, h: 792 }];
 }
 
-const isArtboard = (value: unknown): value is Artboard =>
-  isRecord(value) && isNumberList([value.x, value.y, value.w, value.h]) && +value.w! > 0 && +value.h! > 0;
+function isArtboard(value: unknown): value is Artboard {
+  if (!isRecord(value) || !isNumberList([value.x, value.y, value.w, value.h])) return false;
+  const { x, y, w, h } = value as unknown as Artboard;
+  return (
+    Math.max(Math.abs(x), Math.abs(y)) <= MAX_DISTANCE && Math.min(w, h) > 0 && Math.max(w, h) <= MAX_SIDE
+  );
+}
 
 const isNamed = (value: unknown): value is Raw => isRecord(value) && isText(value.id);
 
 const isSwatch = (value: unknown): value is Raw => isNamed(value) && !!value.paint && isPaint(value.paint);
+
+/** Entries whose name is no text get an empty one. */
+const withNames = <T extends object>(entries: readonly T[]): T[] =>
+  entries.map(entry => (isText((entry as Raw).name) ? entry : { ...entry, name: '' }));
 
 const isGuide = (value: unknown): value is Raw =>
   isRecord(value) && (value.axis === 'x' || value.axis === 'y') && isFiniteNumber(value.pos);
@@ -135,8 +151,14 @@ const isGuide = (value: unknown): value is Raw =>
 const isGrid = (value: unknown) =>
   isRecord(value) &&
   isNumberList([value.spacing, value.subdivisions]) &&
-  +value.spacing! > 0 &&
-  +value.subdivisions! >= 1;
+  +value.spacing! >= 1e-3 &&
+  +value.subdivisions! >= 1 &&
+  +value.subdivisions! <= 1e6;
+
+const withSoundAttributes = (style: Raw): Raw => ({
+  ...style,
+  attrs: isRecord(style.attrs) ? soundParagraph(style.attrs) : {},
+});
 
 /**
  * Patterns, brushes and their like carry artwork of their own in the root's lists. An entry whose artwork runs in

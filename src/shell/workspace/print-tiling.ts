@@ -63,13 +63,18 @@ export function tilingOrigin({ root, artboards }: Document): Point {
 /** The edge of an artboard that lies on the edge of a page touches only one of the two. */
 const TOLERANCE = 1e-9;
 
+/** Nobody prints an artboard of more, and drawing them takes seconds. */
+const MOST_PAGES = 10_000;
+
 /** The pages that all artboards together need. */
 export function printTiles(doc: Document, page: TilingPage): PrintTile[] {
   const origin = tilingOrigin(doc);
   const tiles = new Map<string, Omit<PrintTile, 'n'>>();
   for (const board of doc.artboards) {
     const columns = span(board.x - origin.x, board.w, page.w);
-    for (const j of span(board.y - origin.y, board.h, page.h))
+    const rows = span(board.y - origin.y, board.h, page.h);
+    if (rows.length * columns.length > MOST_PAGES) continue;
+    for (const j of rows)
       for (const i of columns)
         tiles.set(`${i},${j}`, {
           i,
