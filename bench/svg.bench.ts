@@ -1,9 +1,11 @@
 import { it } from 'vitest';
+import { nextTask } from '../src/base/time-slices';
 import { createPath } from '../src/core/document/create-node';
 import { Document } from '../src/core/document/document';
 import type { PathNode } from '../src/core/document/node';
 import { segmentAt, segmentCount } from '../src/core/geometry/curves';
 import { ellipseAnchors, starAnchors } from '../src/core/geometry/shapes';
+import { clipboardSvg } from '../src/io/clipboard/clipboard-svg';
 import { svgDocument } from '../src/io/svg/writer/svg-document';
 import { bestTime, report } from './measure';
 
@@ -34,6 +36,23 @@ function coordinates({ anchors, closed }: PathNode): number[] {
   }).flat();
 }
 
+/** The longest time in milliseconds for which work that lets the page run doesn't do so. */
+async function longestBlock(work: () => Promise<unknown>): Promise<number> {
+  let isRunning = true;
+  const end = work().finally(() => {
+    isRunning = false;
+  });
+  let longest = 0;
+  for (let last = performance.now(); isRunning; ) {
+    await nextTask();
+    const now = performance.now();
+    longest = Math.max(longest, now - last);
+    last = now;
+  }
+  await end;
+  return longest;
+}
+
 it('SVG', async () => {
   const { doc, paths } = drawing();
   const rect = { x: 0, y: 0, w: SIDE, h: SIDE };
@@ -44,6 +63,8 @@ it('SVG', async () => {
       .join('\n')
       .charCodeAt(5);
   const baseline = await bestTime(joined);
+  const items = paths.slice(0, COUNT / 2).map(({ id }) => ({ root: id, nodes: [doc.get(id)!] }));
+  const copy = { items, bounds: null, artboard: null, assets: {}, stamp: 1 };
   const write = (options: object) => bestTime(() => svgDocument(doc, { rect, ...options }).charCodeAt(5));
   report('SVG', [
     {
@@ -53,5 +74,11 @@ it('SVG', async () => {
       bound: 3,
     },
     { name: 'the same as small as possible', ms: await write({ minify: true }), baseline },
+    {
+      name: 'the longest wait while a copy of 5,000 paths becomes SVG, against a frame of 16 ms',
+      ms: await longestBlock(() => clipboardSvg(doc, copy)),
+      baseline: 16,
+      bound: 1,
+    },
   ]);
 });

@@ -1,18 +1,30 @@
-import { expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { artworkSettled } from '../../src/core/live/settled-artwork';
+import { installFeatures } from '../../src/install';
 import { bakeForSvg, svgDocument } from '../../src/io/svg/writer/svg-document';
 import { outlineTexts } from '../../src/io/text-outlines';
+import type { App } from '../../src/shell/app/app';
 import { textOutlineItems } from '../../src/type/outlines/text-outlines';
 import { canvasPicture, type Gallery, galleryDocument, SCALE } from '../documents/gallery';
 import { HEIGHT, WIDTH } from '../documents/parts';
+import { openApp } from '../fixtures/open-app';
 import { unlikePixels } from '../fixtures/pictures';
 import { SVG_RENDERERS } from '../fixtures/svg-renderers';
 
 const modules = import.meta.glob<{ documents?: Gallery }>('../documents/*.ts', { eager: true });
 const gallery = Object.values(modules).flatMap(({ documents = {} }) => Object.entries(documents));
 
+let app: App;
+
+beforeAll(async () => {
+  app = await openApp(installFeatures);
+});
+afterAll(() => app.destroy());
+
 /** Every document of the gallery, written for people, as small as possible, and with its text as outlines. */
 test.each(gallery)('%s looks the same in other programs', async (_, nodes) => {
   const doc = await galleryDocument(nodes());
+  await artworkSettled(doc);
   const shown = canvasPicture(doc);
   const expected = shown.getContext('2d')!.getImageData(0, 0, shown.width, shown.height);
   const rect = { x: 0, y: 0, w: WIDTH, h: HEIGHT };

@@ -63,7 +63,7 @@ test('an SVG file gets a picture on the frame, other files the average colour', 
     def: (prefix, build) => build(prefix),
   };
   const pattern = svgPaintWriters.freeform!(writer as SvgWriter, paint, node, true);
-  expect(pattern).toContain('patternTransform="matrix(100 0 0 50 15 10)"');
+  expect(pattern).toContain('patternTransform="matrix(104 0 0 54 13 8)"');
   expect(pattern).toMatch(/<image [^>]*href="data:image\/png;base64,/);
   const baker = exportBakers.find(({ key }) => key === 'freeform')!;
   expect(baker.bake(node, doc, new Map()).fill).toEqual({ type: 'solid', color: '#800080' });

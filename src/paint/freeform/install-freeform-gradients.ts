@@ -3,7 +3,7 @@ import { plug, wrap } from '../../base/plug';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import type { FreeformPaint, Paint } from '../../core/document/paint-types';
-import { invertMatrix, multiplyMatrix } from '../../core/geometry/matrix';
+import { invertMatrix, multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { drawHooks } from '../../core/render/draw-hooks';
 import { exportBakers, type SvgWriter, svgPaintWriters } from '../../io/export-hooks';
@@ -32,7 +32,7 @@ export function installFreeformGradients(app: Pick<App, 'own'>): void {
   );
 }
 
-/** The gradient as a fill style. Its colours go on a little beyond the frame, for strokes and smooth edges. */
+/** The gradient as a fill style. */
 export function freeformCanvasPaint(
   context: CanvasRenderingContext2D,
   doc: DocumentView,
@@ -40,35 +40,28 @@ export function freeformCanvasPaint(
   paint: FreeformPaint,
   glyphMatrix: Matrix | null = null,
 ): string | CanvasPattern {
-  const frame = freeformFrame(doc, node);
-  if (!frame) return freeformAverageColor(paint);
-  const margin = Math.max(0, node.strokeWidth ?? 0) + 1;
-  const [mx, my] = [margin / frame.w, margin / frame.h];
-  const raster = freeformRaster(paint, frame.w / frame.h, [-mx, -my, 1 + mx, 1 + my]);
-  const pattern = raster && context.createPattern(raster, 'no-repeat');
+  const picture = freeformPicture(doc, node, paint);
+  const pattern = picture && context.createPattern(picture.raster, 'no-repeat');
   if (!pattern) return freeformAverageColor(paint);
-  const onFrame: Matrix = [(1 + 2 * mx) / raster.width, 0, 0, (1 + 2 * my) / raster.height, -mx, -my];
-  const placed = multiplyMatrix(freeformFrameMatrix(frame), onFrame);
+  const { width, height } = picture.raster;
+  const placed = multiplyMatrix(picture.place, [1 / width, 0, 0, 1 / height, 0, 0]);
   pattern.setTransform(new DOMMatrix(inSpaceOf(node, placed, glyphMatrix)));
   return pattern;
 }
 
-/** Writes the gradient as a picture in a pattern that covers the object's frame. */
+/** Writes the gradient as a pattern that consists of a single picture. */
 export function freeformSvgPattern(
   writer: SvgWriter,
   paint: FreeformPaint,
   node: Node,
   mapped: boolean | Matrix,
 ): string | null {
-  const frame = freeformFrame(writer.doc, node);
-  const url = frame && freeformRaster(paint, frame.w / frame.h)?.toDataURL('image/png');
-  if (!url || url.length < 30) return null;
-  const matrix = freeformFrameMatrix(frame);
-  if (mapped === true) {
-    matrix[4] -= writer.ox;
-    matrix[5] -= writer.oy;
-  }
-  const [a, b, c, d, e, f] = mapped === true ? matrix : inSpaceOf(node, matrix, mapped || null);
+  const picture = freeformPicture(writer.doc, node, paint);
+  const url = picture?.raster.toDataURL('image/png');
+  if (!picture || !url || url.length < 30) return null;
+  const { place } = picture;
+  const moved = multiplyMatrix(translateMatrix(-writer.ox, -writer.oy), place);
+  const [a, b, c, d, e, f] = mapped === true ? moved : inSpaceOf(node, place, mapped || null);
   const numbers = [...[a, b, c, d].map(value => String(roundTo(value, 6))), writer.n(e), writer.n(f)];
   return writer.def(
     'ff',
@@ -77,6 +70,27 @@ export function freeformSvgPattern(
       ` patternTransform="matrix(${numbers.join(' ')})">` +
       `<image width="1" height="1" preserveAspectRatio="none"${writer.href(url)}/></pattern>`,
   );
+}
+
+/**
+ * A picture of the gradient, and what places its unit square on the document. The colours go on a little beyond the
+ * object's frame, for strokes and smooth edges.
+ */
+function freeformPicture(
+  doc: DocumentView,
+  node: Node,
+  paint: FreeformPaint,
+): { raster: HTMLCanvasElement; place: Matrix } | null {
+  const frame = freeformFrame(doc, node);
+  if (!frame) return null;
+  const margin = Math.max(0, node.strokeWidth ?? 0) + 1;
+  const [mx, my] = [margin / frame.w, margin / frame.h];
+  const raster = freeformRaster(paint, frame.w / frame.h, [-mx, -my, 1 + mx, 1 + my]);
+  if (!raster) return null;
+  return {
+    raster,
+    place: multiplyMatrix(freeformFrameMatrix(frame), [1 + 2 * mx, 0, 0, 1 + 2 * my, -mx, -my]),
+  };
 }
 
 /** The points as soft discs above the average colour: near enough for a small field. */

@@ -2,6 +2,7 @@ import { UserError } from '../../../base/user-error';
 import { idsBounds } from '../../../core/bounds/node-bounds';
 import type { Editor } from '../../../core/editor/editor';
 import type { Rect } from '../../../core/geometry/types';
+import { artworkSettled } from '../../../core/live/settled-artwork';
 import type { App } from '../../../shell/app/app';
 import type { ExportRegion } from '../../exporters';
 import { outlineTexts } from '../../text-outlines';
@@ -17,6 +18,7 @@ export async function exportSvg(
 ): Promise<string> {
   await app.textFontsReady?.(editor.doc);
   const { rect, ids } = svgRegion(editor, options);
+  await artworkSettled(editor.doc, ids);
   const view = bakeForSvg(editor.doc, options);
   const outline = options.textMode === 'outlines' ? app.textOutlines : undefined;
   const outlines = outline && (await outlineTexts(view, ids ?? view.root.children, node => outline(node)));

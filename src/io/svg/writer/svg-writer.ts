@@ -213,7 +213,7 @@ export class SvgFileWriter implements SvgWriter {
   isVisible(node: Node | null | undefined): node is Node {
     if (!node || node.hidden) return false;
     if (!this.cullRect) return true;
-    const bounds = sharedBounds(this.doc, node, 'visual');
+    const bounds = sharedBounds(this.doc, node, 'painted');
     return !!bounds && rectsIntersect(bounds, this.cullRect);
   }
 

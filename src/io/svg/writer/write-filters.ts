@@ -31,7 +31,7 @@ export function filterOf(writer: SvgFileWriter, node: Node): WrittenFilter | nul
   for (const effect of effects) chain.layBeneath(effect);
   const primitives = chain.finish();
   if (!primitives) return null;
-  const bounds = sharedBounds(writer.doc, node, 'visual') ?? sharedBounds(writer.doc, node, 'geometric');
+  const bounds = sharedBounds(writer.doc, node, 'painted');
   const { x, y, w, h } = inflateRect(bounds ?? NOWHERE, chain.margin + 2);
   const region =
     ` filterUnits="userSpaceOnUse" x="${writer.n(x - writer.ox)}" y="${writer.n(y - writer.oy)}"` +

@@ -1,3 +1,4 @@
+import { isVirtualId } from '../../../core/document/ids';
 import type { GroupNode, LayerNode, Node, PathNode } from '../../../core/document/node';
 import { isPathOrCompound } from '../../../core/live/appearance';
 import { unbaked } from '../../baked-document';
@@ -13,7 +14,9 @@ import { writePath } from './write-paths';
 export function writeGroup(writer: SvgFileWriter, node: GroupNode | LayerNode, depth: number): Markup {
   if (node.type === 'group' && node.clip && node.children.length) return writeClipGroup(writer, node, depth);
   return composited(writer, node, depth, (id, attributes, at) => {
-    const isNeeded = !writer.minify || id || attributes || node.type === 'layer' || node.children.length > 1;
+    const isIdle = node.type === 'group' && !id && !attributes;
+    // Nobody has made the groups in generated artwork, and small files do without those that hold a single object.
+    const isNeeded = !isIdle || !(isVirtualId(node.id) || (writer.minify && node.children.length === 1));
     if (!isNeeded) return contents(writer, node, node.children, at);
     return group(writer, id + attributes, contents(writer, node, node.children, at + 1), at);
   });

@@ -22,7 +22,7 @@ export function writeKnockout(writer: SvgFileWriter, ids: readonly string[], dep
   const members = ids.flatMap((id): Member[] => {
     const node = writer.doc.get(id);
     const markup = writer.node(node, depth + 2);
-    const box = markup && sharedBounds(writer.doc, node, 'visual');
+    const box = markup && sharedBounds(writer.doc, node, 'painted');
     return node && box ? [{ node, box: inflateRect(box, 1), markup }] : [];
   });
   const masks = members.map(({ box }, i) => {

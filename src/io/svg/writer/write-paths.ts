@@ -1,8 +1,8 @@
 import { sharedBounds } from '../../../core/bounds/node-bounds';
-import { inflateRect } from '../../../core/bounds/rects';
 import type { CompoundNode, PathNode } from '../../../core/document/node';
 import type { Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
+import { isOpaquePaint } from '../../../core/render/paint-style';
 import { activeRasterEffects } from '../../../core/render/raster-effects';
 import { arrowheadInsets, nodeArrowheadPaths, strokeAnchorsOf } from '../../../paint/model/arrowheads';
 import { unbaked } from '../../baked-document';
@@ -71,6 +71,16 @@ function piecesOf(
   const pieces: Piece[] = [];
   if (!isAligned && !isSplit && !start && !end) pieces.push({ shape, paints: fill + stroke });
   else {
+    const isUnderFill =
+      node.strokeAlign === 'outside' && !isSplit && opacity === 1 && isOpaquePaint(node.fill);
+    if (isAligned && isUnderFill) {
+      // The fill covers the inner half, exactly to the edge.
+      const paints = ` fill="none"${strokeAttributes(writer, node, { widthScale: 2 })}`;
+      return [
+        { shape, paints },
+        { shape, paints: fill },
+      ];
+    }
     if (node.fill) pieces.push({ shape, paints: fill });
     if (isAligned) pieces.push(alignedStroke(writer, node, shape, subpaths, opacity));
     else {
@@ -122,8 +132,7 @@ function alignedStroke(
     );
     return { shape, paints, around: ` clip-path="url(#${id})"` };
   }
-  const reach = node.strokeWidth * Math.max(4, node.strokeJoin === 'miter' ? node.miterLimit : 0) + 2;
-  const { x, y, w, h } = inflateRect(sharedBounds(writer.doc, node, 'geometric')!, reach);
+  const { x, y, w, h } = sharedBounds(writer.doc, node, 'painted')!;
   const area =
     ` x="${writer.n(x - writer.ox)}" y="${writer.n(y - writer.oy)}"` +
     ` width="${writer.n(w)}" height="${writer.n(h)}"`;

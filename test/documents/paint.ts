@@ -1,0 +1,60 @@
+import type { FreeformPaint } from '../../src/core/document/paint-types';
+import { ellipseAnchors, lineAnchors, polygonAnchors, starAnchors } from '../../src/core/geometry/shapes';
+import type { Gallery } from './gallery';
+import { BLACK, BLUE, box, disc, GREEN, gradient, RED, shape, words, YELLOW } from './parts';
+
+const freeform: FreeformPaint = {
+  type: 'freeform',
+  mode: 'points',
+  points: [
+    { x: 0.1, y: 0.2, color: '#ffd43b' },
+    { x: 0.8, y: 0.3, color: '#e03131', spread: 0.2 },
+    { x: 0.5, y: 0.9, color: '#1c3d8f' },
+  ],
+};
+
+/** What the paint features bring. */
+export const documents: Gallery = {
+  'freeform-gradients': () => [
+    box(5, 5, 60, 50, { fill: freeform }),
+    shape(starAnchors(100, 30, 28, 14), { fill: freeform, stroke: BLACK }),
+    box(140, 10, 30, 40, { fill: YELLOW, stroke: freeform, strokeWidth: 8 }),
+    words('Aurora', 10, 105, { fill: freeform }, { fontSize: 44, fontWeight: 700 }),
+  ],
+
+  'arrowheads-and-dashes': () => {
+    const line = { fill: null, stroke: BLUE, strokeWidth: 3 };
+    const arrow = (name: string, align?: 'end') => ({ shape: name, align });
+    return [
+      shape(lineAnchors(20, 15, 90, 15), { ...line, arrowEnd: arrow('triangle') }, false),
+      shape(
+        lineAnchors(20, 35, 90, 35),
+        { ...line, arrowStart: arrow('triangle', 'end'), opacity: 0.5 },
+        false,
+      ),
+      shape(
+        ellipseAnchors(110, 10, 50, 40).slice(0, 3),
+        { ...line, arrowEnd: arrow('triangle', 'end') },
+        false,
+      ),
+      box(15, 60, 50, 45, { stroke: RED, strokeWidth: 3, dash: [9, 6], dashAlign: 'corners', fill: null }),
+      disc(110, 82, 22, { stroke: GREEN, strokeWidth: 4, dash: [10, 4], dashAlign: 'corners', fill: null }),
+    ];
+  },
+
+  'gradients-on-strokes': () => {
+    const stroke = (strokeApply: 'along' | 'across') => ({
+      fill: null,
+      stroke: gradient('linear', {
+        strokeApply,
+        stops: gradient('linear').stops.map(stop => ({ ...stop, opacity: 1 })),
+      }),
+      strokeWidth: 12,
+    });
+    return [
+      disc(45, 45, 28, stroke('along')),
+      shape(polygonAnchors(130, 45, 28, 5), { ...stroke('across'), strokeJoin: 'round' }),
+      shape(lineAnchors(20, 100, 160, 100), { ...stroke('along'), strokeCap: 'round' }, false),
+    ];
+  },
+};
