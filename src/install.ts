@@ -1,5 +1,6 @@
 import { installVectorEffects } from './effects/install';
 import { installFiles } from './files/install';
+import { installGeometryFeatures } from './geometry/install';
 import { installIO } from './io/install';
 import { installLayerCommands, installLayers } from './layers/install';
 import { installPaintPanels } from './paint/install';
@@ -26,6 +27,7 @@ export const INSTALLERS: readonly Installer[] = [
   installPreferences,
   installIO,
   installFiles,
+  installGeometryFeatures,
   installPaintPanels,
   installVectorEffects,
   installViewAndWindow,

@@ -2,6 +2,7 @@ import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import { childRecords } from '../../core/document/document-view';
 import type { CompoundNode, Node, PathNode } from '../../core/document/node';
+import { applyLiveCorners, hasCornerRadii } from '../../core/geometry/corners';
 import type { Subpath } from '../../core/geometry/types';
 import type { GeomShape } from './geometry-codec';
 
@@ -14,14 +15,18 @@ export function isPathItem(node: Node | null | undefined): node is PathItem {
   return node?.type === 'path' || node?.type === 'compound';
 }
 
-/** The outline of a path, or of each child path of a compound; nothing for other nodes. */
+/**
+ * The outline of a path, or of each child path of a compound; nothing for other nodes. Live corners are in it as they
+ * are drawn, since the anchors of a result don't have them any more.
+ */
 export function nodeSubpaths(doc: DocumentView, node: Node): Subpath[] {
   const paths = node.type === 'compound' ? childRecords(doc, node) : [node];
   const subpaths: Subpath[] = [];
   for (const path of paths) {
-    if (path.type === 'path' && path.anchors.length) {
-      subpaths.push({ anchors: path.anchors, closed: path.closed });
-    }
+    if (path.type !== 'path' || !path.anchors.length) continue;
+    const { anchors, closed } = path;
+    const isRounded = path === node && hasCornerRadii(anchors);
+    subpaths.push({ anchors: isRounded ? applyLiveCorners(anchors, closed) : anchors, closed });
   }
   return subpaths;
 }
@@ -68,37 +73,16 @@ export function pathfinderLeaves(
   return leaves;
 }
 
-const changeCounts = new WeakMap<Document, { count: number }>();
-
-/** How many changes the document has seen since it was first asked. */
-function changeCount(doc: Document): number {
-  let seen = changeCounts.get(doc);
-  if (!seen) {
-    const counter = { count: 0 };
-    doc.on('change', () => void counter.count++);
-    changeCounts.set(doc, counter);
-    seen = counter;
-  }
-  return seen.count;
-}
-
 /** An editor, as far as it tells what is selected. */
 interface SelectedObjects {
   readonly doc: Document;
-  readonly selection: Iterable<string>;
   topSelection(): readonly string[];
+  memo<T>(key: string, compute: () => T): T;
 }
-
-const selectedItems = new WeakMap<SelectedObjects, { signature: string; items: PathItem[] }>();
 
 /** The operands under the selection; commands and panels ask for them on every refresh. */
 export function cachedSelectedPathItems(editor: SelectedObjects): PathItem[] {
-  const signature = `${changeCount(editor.doc)}|${[...editor.selection].join(',')}`;
-  const known = selectedItems.get(editor);
-  if (known?.signature === signature) return known.items;
-  const items = pathfinderLeaves(editor.doc, editor.topSelection());
-  selectedItems.set(editor, { signature, items });
-  return items;
+  return editor.memo('pathItems', () => pathfinderLeaves(editor.doc, editor.topSelection()));
 }
 
 /** Every path and compound path that can be edited, bottom to top. */

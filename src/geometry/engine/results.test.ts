@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import { createCompound, createGroup, createPath } from '../../core/document/create-node';
 import { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
-import type { Editor } from '../../core/editor/editor';
+import { Preferences } from '../../core/document/preferences';
+import { Editor } from '../../core/editor/editor';
 import { makeAnchor } from '../../core/geometry/curves';
 import { cachedSelectedPathItems, editablePathItems, geomShapeOf, pathfinderLeaves } from './engine-shapes';
 import {
@@ -112,12 +113,12 @@ test('results wait for an open change and are dropped when their sources are oth
 test('the operands of the selection are found anew only after a change', () => {
   const [a, b] = [path('a'), path('b')];
   const { doc } = documentWith([a], [b]);
-  const selection = new Set([a.id]);
-  const editor = { doc, selection, topSelection: () => [...selection] } as unknown as Editor;
+  const editor = new Editor(doc, new Preferences(null));
+  editor.select([a.id]);
   const items = cachedSelectedPathItems(editor);
   expect(items).toHaveLength(1);
   expect(cachedSelectedPathItems(editor)).toBe(items);
-  selection.add(b.id);
+  editor.select([b.id], { add: true });
   expect(cachedSelectedPathItems(editor)).toHaveLength(2);
   doc.transact('Hide', () => doc.update(b.id, { hidden: true }));
   expect(cachedSelectedPathItems(editor)).toHaveLength(1);

@@ -1,0 +1,7 @@
+import type { App } from '../shell/app/app';
+import { PATH_COMMANDS } from './commands/path-commands';
+
+/** Installs all that works with the geometry engine: Pathfinder, and the commands that reshape paths. */
+export function installGeometryFeatures(app: App): void {
+  app.commands.register(PATH_COMMANDS);
+}
