@@ -56,6 +56,12 @@ export async function contentOf(file: string): Promise<StoredNode> {
   const { nodes } = JSON.parse(gunzipSync(await readFile(file)).toString());
   const tree = (id: string): unknown => {
     const { children, ...node } = nodes[id];
+    // Where a text stands is told by its place together with how it was moved since.
+    if (node.type === 'text') {
+      const [a, b, c, d, e, f] = node.transform;
+      Object.assign(node, { x: a * node.x + c * node.y + e, y: b * node.x + d * node.y + f });
+      node.transform = [a, b, c, d];
+    }
     return { ...node, ...(children && { children: children.map(tree) }) };
   };
   return JSON.parse(JSON.stringify(tree('root')), (key, value) => {
