@@ -1,5 +1,5 @@
 import { createCompound, createGroup, createPath } from '../../core/document/create-node';
-import type { GroupNode, Node, NodePatch, StyleFields } from '../../core/document/node';
+import type { Node, NodePatch, StyleFields } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Anchor, LiveShape } from '../../core/geometry/types';
 import { newArtStyle } from '../base/new-art-style';
@@ -45,12 +45,15 @@ export function rebuildShape(editor: Editor, id: string, built: ShapeItem | read
     return;
   }
   const items = [built].flat();
-  const { children } = doc.get(id) as GroupNode;
+  const group = doc.get(id);
+  // It may have been deleted in the middle of the drag.
+  if (group?.type !== 'group') return;
+  const { children } = group;
   const alike = items.length === children.length && items.every(isPathItem);
   if (alike && children.every(child => doc.get(child)?.type === 'path'))
     for (const [i, item] of items.entries()) doc.update(children[i], pathPatch(editor, item as PathItem));
   else {
-    for (const child of [...children]) doc.remove(child);
+    doc.removeAll(children);
     for (const item of items) {
       const { node, descendants } = buildItem(editor, item);
       doc.insert(node, id, undefined, descendants);

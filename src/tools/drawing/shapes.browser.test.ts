@@ -159,6 +159,17 @@ describe('by numbers', () => {
   });
 });
 
+test.each(['rectangle', 'line', 'rect-grid', 'pen'])(
+  '%s: what is deleted while it is drawn leaves no step',
+  async tool => {
+    begin(tool, [200, 200]);
+    await hand.app.commands.run('edit.clear');
+    hand.move([220, 220]);
+    hand.release([220, 220]);
+    expect([drawn(), hand.steps(), hand.editor.doc.tx]).toEqual([undefined, [], null]);
+  },
+);
+
 test('in an isolated clip group new shapes stay below the clipping path', () => {
   const { doc } = hand.editor;
   doc.transact('Clip', () => {
