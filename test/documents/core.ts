@@ -111,6 +111,27 @@ export const documents: Gallery = {
     ];
   },
 
+  'shading-within-a-shape': () => {
+    const shade = (x: number, y: number) =>
+      disc(x, y, 22, { fill: BLUE, stroke: RED, strokeWidth: 4, blendMode: 'multiply' });
+    const base = (x: number, y: number) => disc(x, y, 26, { fill: YELLOW });
+    return [
+      base(35, 32),
+      group({ clip: true }, shade(52, 38), disc(35, 32, 26)),
+      base(95, 32),
+      group(
+        { clip: true },
+        group({}, box(70, 10, 20, 10, { fill: GREEN }), shade(112, 38)),
+        group({ clip: true }, shade(80, 45), box(70, 32, 25, 40)),
+        disc(95, 32, 26, { stroke: BLACK, strokeWidth: 2 }),
+      ),
+      base(150, 32),
+      group({ clip: true, opacity: 0.5 }, shade(165, 38), disc(150, 32, 26)),
+      box(5, 75, 170, 20, { fill: YELLOW }),
+      group({ clip: true }, shade(60, 92), words('Shade', 30, 110, {}, { fontSize: 40, fontWeight: 700 })),
+    ];
+  },
+
   'opacity-and-knockout': () => {
     const pair = (x: number, y: number) => [
       disc(x + 18, y + 20, 14, { fill: RED }),

@@ -4,10 +4,10 @@ import { isPathOrCompound } from '../../../core/live/appearance';
 import { unbaked } from '../../baked-document';
 import type { Markup } from '../../export-hooks';
 import { clipPathOf } from './clip-paths';
+import { blendsThrough, groupContents } from './group-contents';
 import type { SvgFileWriter } from './svg-writer';
 import { composited } from './write-compositing';
 import { hasDrawnEffects } from './write-filters';
-import { writeKnockout } from './write-knockout';
 import { writePath } from './write-paths';
 
 /** Writes a group or layer with what it holds; one in which nothing is seen writes nothing. */
@@ -17,8 +17,8 @@ export function writeGroup(writer: SvgFileWriter, node: GroupNode | LayerNode, d
     const isIdle = node.type === 'group' && !id && !attributes;
     // Nobody has made the groups in generated artwork, and small files do without those that hold a single object.
     const isNeeded = !isIdle || !(isVirtualId(node.id) || (writer.minify && node.children.length === 1));
-    if (!isNeeded) return contents(writer, node, node.children, at);
-    return group(writer, id + attributes, contents(writer, node, node.children, at + 1), at);
+    if (!isNeeded) return groupContents(writer, node, node.children, at);
+    return group(writer, id + attributes, groupContents(writer, node, node.children, at + 1), at);
   });
 }
 
@@ -26,23 +26,27 @@ export function writeGroup(writer: SvgFileWriter, node: GroupNode | LayerNode, d
 function writeClipGroup(writer: SvgFileWriter, node: GroupNode, depth: number): Markup {
   const others = node.children.slice(0, -1);
   const clip = writer.doc.get(node.children[others.length]);
-  const clipId = clip && clipPathOf(writer, clip);
+  const clipId = clip && clipPathOf(writer, clip, writer.memberClips.get(node));
   if (!clipId) return '';
-  const clipped = ` clip-path="url(#${clipId})"`;
   const border = borderOf(clip);
+  // Texts and groups clip with a picture of themselves, which nothing blends through on the canvas either.
+  if (clip.type !== 'text' && clip.type !== 'group' && blendsThrough(writer.doc, node, others)) {
+    writer.memberClips.set(node, clipId);
+    return composited(writer, node, depth, (id, attributes, at) => {
+      const content = groupContents(writer, node, others, at + 1);
+      return group(writer, id + attributes, content + (border ? writePath(writer, border, at + 1) : ''), at);
+    });
+  }
+  const clipped = ` clip-path="url(#${clipId})"`;
   if (!border && !hasDrawnEffects(node))
     return composited(writer, node, depth, (id, attributes, at) =>
-      group(writer, id + clipped + attributes, contents(writer, node, others, at + 1), at),
+      group(writer, id + clipped + attributes, groupContents(writer, node, others, at + 1), at),
     );
   // A filter belongs to what the clipping leaves.
   return composited(writer, node, depth, (id, attributes, at) => {
-    const content = group(writer, clipped, contents(writer, node, others, at + 2), at + 1);
+    const content = group(writer, clipped, groupContents(writer, node, others, at + 2), at + 1);
     return group(writer, id + attributes, content + (border ? writePath(writer, border, at + 1) : ''), at);
   });
-}
-
-function contents(writer: SvgFileWriter, node: Node, ids: readonly string[], depth: number): Markup {
-  return node.knockout ? writeKnockout(writer, ids, depth) : writer.children(ids, depth);
 }
 
 /** The clipping path as the bare line that is drawn of it, if any. */
