@@ -3,6 +3,7 @@ import { newId } from '../core/document/ids';
 import type { Editor } from '../core/editor/editor';
 import type { FileBinding } from '../core/editor/editor-types';
 import type { App } from '../shell/app/app';
+import { autosaveSign } from './autosave-sign';
 import { hasCloudStorage } from './file-locations';
 import { parseDocument } from './format/read-document';
 import { serializeDocument } from './format/write-document';
@@ -23,6 +24,7 @@ interface Written {
 }
 
 const MINUTE = 60_000;
+const REST = 3000;
 const OFFER_LOCK = 'tessary-recovery-offer';
 
 /** Keeps copies of unsaved documents, and offers those of pages that ended without saving. */
@@ -35,13 +37,19 @@ export class Autosaver {
   private readonly written = new WeakMap<Document, Written>();
   /** Copies of states up to this time are worth nothing any more, also those that are still being made. */
   private readonly obsolete = new WeakMap<Document, number>();
+  private readonly watched = new WeakSet<Document>();
+  private readonly showFailure: (failure: unknown) => void;
   private timer: ReturnType<typeof setInterval> | undefined;
+  private pause: ReturnType<typeof setTimeout> | undefined;
+  /** How long the last copies took, in milliseconds. */
+  private effort = 0;
   private flushing: Promise<number> | null = null;
 
   constructor(app: App, { store, session = newId('s') }: { store?: RecoveryStore; session?: string } = {}) {
     this.app = app;
     this.fixedStore = store;
     this.session = session;
+    this.showFailure = autosaveSign(app);
   }
 
   /** Where copies go in the current situation: the cloud first, then the page's own file system. */
@@ -77,7 +85,11 @@ export class Autosaver {
     };
     document.addEventListener('visibilitychange', flushHidden, untilEnd);
     window.addEventListener('pagehide', () => void this.flush(), untilEnd);
-    this.app.own(() => clearInterval(this.timer));
+    this.app.on('active-editor', editor => editor && this.watch(editor.doc));
+    this.app.own(() => {
+      clearInterval(this.timer);
+      clearTimeout(this.pause);
+    });
     this.app.on('closed', editor => {
       const isOpen = this.app.editors.some(other => other.doc === editor.doc);
       if (!isOpen) void this.discard(editor);
@@ -88,6 +100,21 @@ export class Autosaver {
   schedule(): void {
     clearInterval(this.timer);
     if (this.enabled) this.timer = setInterval(() => void this.flush(), this.intervalMs);
+  }
+
+  /**
+   * Work is put aside as soon as the hand rests: a page that is left has no time to. The larger the copies, the
+   * longer the rest, so that they take a small part of the time.
+   */
+  private watch(doc: Document): void {
+    if (this.watched.has(doc)) return;
+    this.watched.add(doc);
+    const rest = () => {
+      clearTimeout(this.pause);
+      this.pause = setTimeout(() => void this.flush(), Math.max(REST, 10 * this.effort));
+    };
+    doc.on('history', rest);
+    doc.on('comments', rest);
   }
 
   recoveryId({ doc }: Editor): string {
@@ -186,7 +213,9 @@ export class Autosaver {
     const { store } = this;
     if (!store || !this.enabled) return 0;
     const seen = new Set<Document>();
+    const start = performance.now();
     let count = 0;
+    let failure: unknown = null;
     for (const editor of [...this.app.editors]) {
       const { doc } = editor;
       if (seen.has(doc) || !doc.dirty || doc.tx) continue;
@@ -196,8 +225,11 @@ export class Autosaver {
         if (await this.writeCopy(store, editor)) count++;
       } catch (error) {
         console.error('Autosave failed', error);
+        failure = error;
       }
     }
+    if (count) this.effort = performance.now() - start;
+    this.showFailure(failure);
     return count;
   }
 

@@ -6,21 +6,30 @@ import type { App } from '../shell/app/app';
 import type { CloudItem } from '../shell/app/cloud-sdk';
 import type { Autosaver } from './autosaver';
 import { FileLocations } from './file-locations';
+import { FileFormatError } from './format/file-format-error';
 import {
   baseName,
   DOCUMENT_EXTENSION,
   DOCUMENT_MIME,
   documentFileName,
+  formatBytes,
   stripKnownExtension,
   withExtension,
 } from './format/file-names';
-import { serializeDocument } from './format/write-document';
+import { contentSize, serializeDocument } from './format/write-document';
 import { handToDevice } from './hand-to-device';
 import { orCancelled, SAVE_TYPES } from './local-pickers';
 import { picked } from './picker-result';
 import type { RecentFiles } from './recent-files';
 import { renderThumbnail } from './render-thumbnail';
-import { changedElsewhereDialog, couldNotSaveDialog, offerSignIn, saveAsDialog } from './save-dialogs';
+import {
+  changedElsewhereDialog,
+  couldNotSaveDialog,
+  MAX_SIZE_ADVICE,
+  offerSignIn,
+  saveAsDialog,
+  tooLargeDialog,
+} from './save-dialogs';
 import {
   ensureFilePermission,
   type FileHandleStore,
@@ -57,6 +66,8 @@ export interface FileServiceOptions {
 }
 
 const RETRY_AFTER = 900;
+/** From here on the user is warned: 100 MiB of the 128 that a file can hold. */
+const NEARLY_FULL = 104_857_600;
 const RELEASE_AFTER = 60_000;
 
 export function blobOf(bytes: Uint8Array<ArrayBuffer>): Blob {
@@ -185,7 +196,14 @@ export class FileSaving extends FileLocations {
     editor: Editor,
     write: (encoded: EncodedDocument) => Promise<boolean>,
   ): Promise<boolean> {
-    const encoded = await this.encode(editor);
+    let encoded: EncodedDocument;
+    try {
+      encoded = await this.encode(editor);
+    } catch (error) {
+      if (!(error instanceof FileFormatError)) throw error;
+      await tooLargeDialog(editor.name);
+      return false;
+    }
     try {
       return await write(encoded);
     } finally {
@@ -259,7 +277,8 @@ export class FileSaving extends FileLocations {
     });
   }
 
-  private markSaved(editor: Editor, { state, thumb, at }: EncodedDocument, file: FileBinding): void {
+  private markSaved(editor: Editor, encoded: EncodedDocument, file: FileBinding): void {
+    const { bytes, state, thumb, at } = encoded;
     editor.file = file;
     editor.doc.markSaved(state);
     void this.remember(file, thumb);
@@ -267,6 +286,12 @@ export class FileSaving extends FileLocations {
     this.app.renderTabs();
     this.app.emit('file-saved', editor);
     this.app.notify(`Saved "${file.name}"`, { polite: true });
+    const size = contentSize(bytes);
+    if (size >= NEARLY_FULL)
+      this.app.notify(`"${file.name}" now takes ${formatBytes(size)}. ${MAX_SIZE_ADVICE}`, {
+        error: true,
+        timeout: 10_000,
+      });
   }
 
   /** Offers signing in where that would open the cloud; answers whether saving goes on. */

@@ -173,6 +173,42 @@ describe('autosave', () => {
     expect(entry?.revision).toBe(editor.doc.revision);
   });
 
+  it('comes soon after the hand rests', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    try {
+      const { app, autosaver } = await page('s1');
+      autosaver.start();
+      const flush = vi.spyOn(autosaver, 'flush').mockResolvedValue(0);
+      const editor = app.newDocument();
+      for (let i = 0; i < 3; i++) {
+        drawLine(editor);
+        vi.advanceTimersByTime(2000);
+      }
+      expect(flush).not.toHaveBeenCalled();
+      vi.advanceTimersByTime(1500);
+      expect(flush).toHaveBeenCalledOnce();
+      flush.mockRestore();
+    } finally {
+      vi.useRealTimers();
+    }
+  });
+
+  it('shows a sign for as long as it fails', async () => {
+    const { app } = await page('s1');
+    const storage = makeMemoryBackend();
+    const write = vi.spyOn(storage, 'writeBlob').mockRejectedValue(new Error('Quota exceeded'));
+    const autosaver = new Autosaver(app, { store: new RecoveryStore(storage) });
+    const sign = () => app.root.querySelector<HTMLElement>('.autosave-sign');
+    drawLine(app.newDocument());
+    await autosaver.flush();
+    sign()!.click();
+    expect(topDialog()?.textContent).toContain('Your storage is full.');
+    await pressInDialog('OK');
+    write.mockRestore();
+    await autosaver.flush();
+    expect(sign()).toBe(null);
+  });
+
   it('falls back to the next storage', async () => {
     const { app } = await page('s1');
     const full: StorageBackend = {

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { type MemoryCloud, memoryCloud } from '../../test/fixtures/memory-cloud';
 import { drawLine, openApp, pressInDialog, topDialog } from '../../test/fixtures/open-app';
+import { createImage } from '../core/document/create-node';
 import type { Editor } from '../core/editor/editor';
 import type { App } from '../shell/app/app';
 import { parseDocument } from './format/read-document';
@@ -45,6 +46,22 @@ describe('saving', () => {
     drawLine(editor);
     expect(await save()).toBe(true);
     expect((await stored(path)).leaves()).toHaveLength(2);
+  });
+
+  it('warns before a document is too large for a file, and says what helps when it is', async () => {
+    const fill = (megabytes: number) => {
+      editor.doc.assets.set('photo', { data: `data:image/png,${'x'.repeat(megabytes * 2 ** 20)}` });
+      editor.doc.transact('Rename', () => editor.doc.updateRoot({ name: `${megabytes}` }));
+    };
+    editor.doc.transact('Place', () => editor.insertDrawn(createImage('photo', 10, 10)));
+    fill(101);
+    expect(await save()).toBe(true);
+    expect(app.toastHost.textContent).toContain('"Plan.tessary" now takes 101.0 MB.');
+    fill(128);
+    const saved = save();
+    await vi.waitFor(() => expect(topDialog()?.textContent).toContain('is too large and was not saved'));
+    await pressInDialog('OK');
+    expect([await saved, editor.doc.dirty]).toEqual([false, true]);
   });
 
   it('asks before it replaces another file', async () => {

@@ -3,6 +3,8 @@ import type { Command } from '../shell/commands/command';
 import { applyPreferencesToEditor, applyPreferencesToPage } from './apply-preferences';
 import { PREFERENCE_SECTIONS } from './preference-sections';
 
+const NOTICE_PAUSE = 30_000;
+
 const open = async (app: App, section?: string) =>
   (await import('./preferences-dialog')).openPreferences(app, { section });
 
@@ -28,4 +30,17 @@ export function installPreferences(app: App): void {
   app.commands.register(PREFERENCES_COMMANDS);
   app.on('started', () => applyPreferencesToPage(app));
   app.on('active-editor', editor => editor && applyPreferencesToEditor(app, editor));
+  tellUnwritten(app);
+}
+
+/** Settings also change by the way, many times a minute: one notice stands for all that come soon after it. */
+function tellUnwritten(app: App): void {
+  let told = Number.NEGATIVE_INFINITY;
+  app.prefs.on('unwritten', () => {
+    if (performance.now() - told < NOTICE_PAUSE) return;
+    told = performance.now();
+    const message =
+      "Your settings could not be stored, since the browser's storage is full. They last until this window closes.";
+    app.notify(message, { error: true, timeout: 8000 });
+  });
 }

@@ -75,11 +75,14 @@ it('without room the values hold for this run, are owned up to, and are written 
   const storage = sharedStorage();
   const prefs = new Preferences(storage);
   storage.full = true;
+  let unwritten = 0;
+  prefs.on('unwritten', () => unwritten++);
   expect([prefs.set('theme', 'dark'), prefs.set('theme', 'dark'), prefs.get('theme')]).toEqual([
     false,
     false,
     'dark',
   ]);
+  expect(unwritten).toBeGreaterThan(0);
   storage.full = false;
   expect(prefs.set('units', 'mm')).toBe(true);
   expect(storage.stored()).toEqual({ theme: 'dark', units: 'mm' });

@@ -192,6 +192,8 @@ export interface PreferenceStorage {
 
 export interface PreferenceEvents {
   change: { key: keyof PreferenceValues; value: unknown };
+  /** The storage took no more; the values hold for this run. */
+  unwritten: undefined;
 }
 
 const STORAGE_KEY = 'tessary:prefs';
@@ -258,6 +260,7 @@ export class Preferences extends Emitter<PreferenceEvents> {
     try {
       this.storage.setItem(STORAGE_KEY, JSON.stringify(record));
     } catch {
+      this.emit('unwritten');
       return false;
     }
     this.unsaved.clear();
