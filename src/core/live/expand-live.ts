@@ -58,7 +58,7 @@ export function replaceNode(doc: Document, node: Node, subtree: Subtree): Node {
 }
 
 /** An empty group that looks as a whole like the node: path effects stay out, since the artwork has them. */
-function standInGroup(node: Node): GroupNode {
+export function standInGroup(node: Node): GroupNode {
   const group: GroupNode = {
     id: newVirtualId(node.id),
     type: 'group',

@@ -86,7 +86,8 @@ export function nodesFromSubpaths(
   if (!drawn.length) return null;
   if (drawn.length === 1) {
     const [{ anchors, closed }] = drawn;
-    return { node: createPath(anchors, closed, style, extra as Partial<PathNode>), descendants: [] };
+    const { fillRule: _, ...fields } = extra;
+    return { node: createPath(anchors, closed, style, fields as Partial<PathNode>), descendants: [] };
   }
   const compound = createCompound([], style, extra as Partial<CompoundNode>);
   const parts = drawn.map(({ anchors, closed }) => createPath(anchors, closed, {}, { parent: compound.id }));

@@ -1,0 +1,60 @@
+import { beforeEach, expect, test } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { createGroup } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import type { Effect, PathNode } from '../../core/document/node';
+import { Preferences } from '../../core/document/preferences';
+import { Editor } from '../../core/editor/editor';
+import '../../effects/distort-effects';
+import { makeEffect } from '../../effects/effect-types';
+import { expandAppearance } from './expand-appearance';
+import { hasExpandableAppearance } from './expandable';
+
+const shadow = makeEffect('dropShadow')!;
+const rounded = makeEffect('roundCorners', { radius: 2 })!;
+const copies = makeEffect('transform', { copies: 2, moveH: 20 })!;
+const marks = makeEffect('cropMarks')!;
+const rect = (id: string, ...effects: Effect[]) => rectPath(id, 0, 0, 10, 10, { name: id, effects });
+
+let doc: Document;
+let editor: Editor;
+
+beforeEach(() => {
+  const group = createGroup([], { id: 'group', opacity: 0.5 });
+  doc = drawing(
+    rect('plain', shadow),
+    rect('one', rounded, shadow),
+    rect('many', copies, shadow),
+    rect('marked', marks, shadow),
+    [group, rect('inner', rounded)],
+  );
+  editor = new Editor(doc, new Preferences(null));
+});
+
+test('outlines become what effects made of them, and shadows stay effects', async () => {
+  editor.select(['plain', 'one', 'many']);
+  expect(await expandAppearance(editor)).toBe(true);
+  const [plain, one, many] = doc.children('layer');
+  expect(plain).toMatchObject({ anchors: { length: 4 }, effects: [shadow] });
+  expect(one).toMatchObject({ id: 'one', anchors: { length: 8 }, effects: [shadow] });
+  expect(many).toMatchObject({ type: 'compound', name: 'many', children: { length: 3 }, effects: [shadow] });
+  expect(editor.topSelection()).toEqual([one.id, many.id]);
+  expect(doc.undoStack.map(({ label }) => label)).toEqual(['Expand Appearance']);
+  expect(await expandAppearance(editor)).toBe(false);
+});
+
+test('parts with a paint of their own come apart in one group, and groups stay what they are', async () => {
+  doc.transact('Fade', () => doc.update('marked', { opacity: 0.4 }));
+  editor.select(['marked', 'group']);
+  expect(hasExpandableAppearance(doc, doc.get('group'))).toBe(true);
+  await expandAppearance(editor);
+  const [, , , marked, group] = doc.children('layer');
+  expect(marked).toMatchObject({ type: 'group', name: 'marked', opacity: 0.4, effects: [shadow] });
+  const parts = doc.children(marked.id);
+  expect(parts.map(({ type, stroke, opacity }) => [type, stroke, opacity])).toEqual([
+    ['path', null, 1],
+    ['compound', { type: 'solid', color: '#000000' }, 1],
+  ]);
+  expect(group).toMatchObject({ id: 'group', opacity: 0.5, children: ['inner'] });
+  expect((doc.get('inner') as PathNode).anchors).toHaveLength(8);
+});

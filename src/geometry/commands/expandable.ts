@@ -1,0 +1,21 @@
+import { childRecords, type DocumentView } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { isLiveNode } from '../../core/live/live-kinds';
+import { hasPathEffects } from '../../core/live/path-effects';
+
+/** Whether there is anything to expand in a node or below it. */
+export function hasExpandableAppearance(doc: DocumentView, node: Node | null | undefined): boolean {
+  if (!node) return false;
+  if (isLiveNode(node) || hasPathEffects(node)) return true;
+  return (
+    node.type !== 'compound' && childRecords(doc, node).some(child => hasExpandableAppearance(doc, child))
+  );
+}
+
+/** Whether Expand Appearance has anything to do. */
+export function isSelectionExpandable(editor: Editor): boolean {
+  return editor.memo('expandable', () =>
+    editor.topSelection().some(id => hasExpandableAppearance(editor.doc, editor.doc.get(id))),
+  );
+}
