@@ -1,3 +1,4 @@
+import { loadOnce } from '../../base/load-once';
 import type { App } from '../../shell/app/app';
 import { isEditable } from '../../shell/app/keyboard';
 import { topDialog } from '../../shell/ui/top-dialog';
@@ -47,9 +48,10 @@ export function installClipboard(app: App): void {
   app.own(() => window.clearTimeout(waiting));
 }
 
+const foreign = loadOnce(() => import('./paste-foreign'));
+
 async function paste(app: App, system: SystemClipboard): Promise<boolean> {
-  const { pasteNewest } = await import('./paste-foreign');
-  return pasteNewest(app, system);
+  return (await foreign()).pasteNewest(app, system);
 }
 
 function isNewestHere(): boolean {

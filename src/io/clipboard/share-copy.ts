@@ -1,5 +1,8 @@
+import { loadOnce } from '../../base/load-once';
 import type { App } from '../../shell/app/app';
 import { clipboardStore } from '../../tools/operations/clipboard-hooks';
+
+const writer = loadOnce(() => import('./clipboard-svg'));
 
 /**
  * Hands the program's last copy to the system's clipboard as SVG. Browsers differ in what they let through, so that the
@@ -11,7 +14,7 @@ export async function shareCopy(app: App): Promise<void> {
   clipboardStore.isAhead = !!data;
   if (!data || !doc || !navigator.clipboard) return;
   // The browser is asked at once, while it still knows that the user wants this; the text may come later.
-  const svg = import('./clipboard-svg').then(async ({ clipboardSvg }) => {
+  const svg = writer().then(async ({ clipboardSvg }) => {
     const text = await clipboardSvg(doc, data);
     if (!text) throw new Error('Nothing to see in this copy');
     return text;

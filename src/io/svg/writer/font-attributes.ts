@@ -19,7 +19,7 @@ export function fontAttributes(writer: SvgFileWriter, style: ResolvedStyle, size
 export function fontFamilyValue(family: string | null | undefined): string {
   if (!family) return 'sans-serif';
   if (GENERIC_FAMILIES.has(family)) return family;
-  const name = /[\s,]/.test(family) ? `'${family.replaceAll("'", '')}'` : family;
+  const name = /^[a-z][\w-]*$/i.test(family) ? family : `'${family.replace(/['\\]/g, '')}'`;
   const lower = family.toLowerCase();
   if (lower.includes('mono')) return `${name}, monospace`;
   return `${name}, ${lower.includes('serif') && !lower.includes('sans') ? 'serif' : 'sans-serif'}`;

@@ -1,0 +1,83 @@
+import { expect, it } from 'vitest';
+import { drawing } from '../../../../test/fixtures/drawing';
+import { createText } from '../../../core/document/create-node';
+import type { TextNode } from '../../../core/document/node';
+import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
+import type { CharAttrs } from '../../../core/document/text-types';
+import { fontFamilyValue } from './font-attributes';
+import { svgDocument } from './svg-document';
+
+const red = { type: 'solid', color: '#ff0000' } as const;
+const rect = { x: 0, y: 0, w: 300, h: 100 };
+
+/** The markup of one text, without what all texts have. */
+function written(text: string, extra: Partial<TextNode> = {}, char: Partial<CharAttrs> = {}): string {
+  const node = createText(text, 10, 50, { char: { ...CHAR_DEFAULTS, ...char }, ...extra });
+  const svg = svgDocument(drawing(node), { rect, writeIds: false });
+  return /<g>\n {4}([\s\S]*)\n {2}<\/g>/
+    .exec(svg)![1]
+    .replace(/\n\s*/g, '')
+    .replaceAll(' font-family="Inter, sans-serif" font-size="12"', '')
+    .replaceAll(' fill="#000000"', '')
+    .replace(/ textLength="[^"]*"/g, '');
+}
+
+it('writes a text as simply as its layout allows', () => {
+  expect(written('Salt & Pepper')).toBe('<text xml:lang="en-US" x="10" y="50">Salt &amp; Pepper</text>');
+  expect(written('One\nTwo', {}, { language: 'none' })).toMatch(
+    /^<text><tspan x="10" y="50">One<\/tspan><tspan x="10" y="64.4">Two<\/tspan><\/text>$/,
+  );
+  expect(written('  a', {}, { language: 'fr-FR' })).toBe(
+    '<text xml:lang="fr-FR" x="10" y="50" xml:space="preserve">  a</text>',
+  );
+});
+
+it('says of each run what only it has', () => {
+  const runs = [
+    { len: 1 },
+    { len: 1, fill: red, language: 'de-DE' },
+    { len: 1, baselineShift: 3, underline: true },
+  ];
+  expect(written('abc', { runs })).toMatch(
+    new RegExp(
+      '^<text xml:lang="en-US"><tspan x="10" y="50">a</tspan>' +
+        '<tspan x="[\\d.]+" y="50" fill="#ff0000" xml:lang="de-DE">b</tspan>' +
+        '<tspan x="[\\d.]+" y="50" dy="-3" text-decoration="underline">c</tspan></text>$',
+    ),
+  );
+});
+
+it('gives scaled runs and special underlines elements of their own', () => {
+  expect(written('ab', {}, { horizontalScale: 80, tracking: 100 })).toBe(
+    '<g xml:lang="en-US"><text transform="matrix(0.8 0 0 1 10 50)" letter-spacing="1.5">ab</text></g>',
+  );
+  const underlined = { underline: true, underlineStyle: { weight: 2, offset: 3, color: red } };
+  expect(written('a', {}, underlined)).toMatch(
+    /^<g xml:lang="en-US"><text x="10" y="50">a<\/text><rect x="10" y="53" width="[\d.]+" height="2" fill="#ff0000"\/><\/g>$/,
+  );
+});
+
+it('switches font features on by classes that texts share', () => {
+  const features = (fractions: boolean, id: string) =>
+    createText('1/2', 10, 50, { id, char: { ...CHAR_DEFAULTS, fractions, ligatures: fractions } });
+  const doc = drawing(features(true, 'a'), features(true, 'b'), features(false, 'c'));
+  const svg = svgDocument(doc, { rect, idPrefix: 'p1-' });
+  expect(Array.from(svg.matchAll(/ class="([^"]*)"/g), ([, name]) => name)).toEqual([
+    ...['p1-tq-ff1', 'p1-tq-ff1', 'p1-tq-ff2'],
+  ]);
+  expect(svg).toContain('<style>.p1-tq-ff2{font-feature-settings:&quot;liga&quot; 0}</style>');
+});
+
+it('names a font that can stand in', () => {
+  const families = ['Times New Roman', 'Noto Serif', 'Helvetica', 'Fira Mono', 'serif', "Bob's", ''];
+  expect(families.map(fontFamilyValue)).toEqual([
+    ...["'Times New Roman', sans-serif", "'Noto Serif', serif", 'Helvetica, sans-serif'],
+    ...["'Fira Mono', monospace", 'serif', "'Bobs', sans-serif", 'sans-serif'],
+  ]);
+});
+
+it('writes a text as it stands when it has no outlines', () => {
+  const doc = drawing(createText('Hi', 10, 50));
+  const outlines = new Map();
+  expect(svgDocument(doc, { rect, textMode: 'outlines', outlines })).toContain('>Hi</text>');
+});
