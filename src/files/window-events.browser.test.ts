@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { type MemoryCloud, memoryCloud } from '../../test/fixtures/memory-cloud';
 import { drawLine, openApp, pressInDialog, topDialog } from '../../test/fixtures/open-app';
 import { Document } from '../core/document/document';
@@ -30,12 +30,24 @@ describe('files dropped on the window', () => {
     app = await openApp(installFiles, { sdk: cloud });
     app.importers = { svg: async () => Document.create() };
   });
+  afterEach(() => app.destroy());
 
   it('open one after another; pictures only where no document is in the way', async () => {
-    expect(drop('notes.txt')).toBe(false);
     expect(drop('a.tessary', 'b.svg')).toBe(true);
     await vi.waitFor(() => expect(opened()).toEqual(['a.tessary', 'b.svg']));
-    expect(drop('c.svg')).toBe(false);
+    expect(drop('c.svg')).toBe(true);
+    expect(app.toastHost.textContent).toContain('"c.svg" was not opened.');
+  });
+
+  it('never take the place of the program, and neither do links', async () => {
+    expect(drop('photo.png')).toBe(true);
+    expect(app.toastHost.textContent).toBe(`"photo.png" can't be opened yet.`);
+    const dataTransfer = new DataTransfer();
+    dataTransfer.setData('text/uri-list', 'https://example.org/');
+    const field = document.body.appendChild(document.createElement('input'));
+    const isTaken = (place: HTMLElement) =>
+      !place.dispatchEvent(new DragEvent('drop', { dataTransfer, cancelable: true, bubbles: true }));
+    expect([isTaken(app.root), isTaken(field)]).toEqual([true, false]);
   });
 
   it('are swallowed while a dialog is open', async () => {
