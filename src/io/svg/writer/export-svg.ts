@@ -1,9 +1,7 @@
-import { UserError } from '../../../base/user-error';
-import { idsBounds } from '../../../core/bounds/node-bounds';
 import type { Editor } from '../../../core/editor/editor';
-import type { Rect } from '../../../core/geometry/types';
 import { artworkSettled } from '../../../core/live/settled-artwork';
 import type { App } from '../../../shell/app/app';
+import { exportRegion } from '../../export-region';
 import type { ExportRegion } from '../../exporters';
 import { outlineTexts } from '../../text-outlines';
 import { postProcessSvg } from './post-process';
@@ -17,7 +15,7 @@ export async function exportSvg(
   options: ExportRegion & SvgExportOptions = {},
 ): Promise<string> {
   await app.textFontsReady?.(editor.doc);
-  const { rect, ids } = svgRegion(editor, options);
+  const { rect, ids } = exportRegion(editor, options);
   await artworkSettled(editor.doc, ids);
   const view = bakeForSvg(editor.doc, options);
   const outline = options.textMode === 'outlines' ? app.textOutlines : undefined;
@@ -29,22 +27,4 @@ export async function exportSvg(
     writeIds: objectIds !== 'minimal',
   });
   return postProcessSvg(svg, options);
-}
-
-/** What is exported: a rectangle, and the nodes in it where that isn't everything. */
-function svgRegion(editor: Editor, region: ExportRegion): { rect: Rect; ids?: readonly string[] } {
-  const { doc } = editor;
-  let ids: readonly string[] | undefined = region.ids;
-  let rect: Rect | null | undefined;
-  if ('rect' in region) rect = region.rect;
-  else if ('selection' in region) {
-    ids = region.ids ?? editor.topSelection();
-    rect = idsBounds(doc, ids, true);
-    if (!rect) throw new UserError('Select artwork to export.');
-  } else {
-    const index = 'artboard' in region ? region.artboard : undefined;
-    rect = editor.artboard(index) ?? idsBounds(doc, doc.root.children, true);
-  }
-  if (!rect || !(rect.w > 0 && rect.h > 0)) throw new UserError('Nothing to export.');
-  return { rect, ids };
 }

@@ -5,7 +5,7 @@ import { Document } from '../../../core/document/document';
 import type { Effect, LayerNode, Node, PathNode } from '../../../core/document/node';
 import type { GradientPaint } from '../../../core/document/paint-types';
 import { liveShapeOutline } from '../../../core/geometry/shapes';
-import type { LiveShape } from '../../../core/geometry/types';
+import type { LiveShape, Matrix } from '../../../core/geometry/types';
 import { svgPaintWriters, svgPostProcessors, svgWriterHooks } from '../../export-hooks';
 import { type SvgDocumentOptions, svgDocument } from './svg-document';
 
@@ -184,6 +184,27 @@ describe('a group', () => {
     const svg = svgDocument(drawing(inner as NestedNodes), { rect, minify: true });
     expect(svg).toContain('><g><path d="M0 0H9V9H0z"/></g></svg>');
   });
+});
+
+it('writes plain instances as references to their symbol', () => {
+  const transform = (x: number) => [1, 0, 0, 1, x, 0] as Matrix;
+  const instance = (id: string, x: number, extra = {}) =>
+    ({
+      id,
+      type: 'instance',
+      name: '',
+      symbol: 'fish',
+      transform: transform(x),
+      ...extra,
+    }) as unknown as Node;
+  const symbol = createGroup(['fin'], { id: 'fish', name: 'Fish', symbolDef: {} } as object);
+  const doc = drawing(instance('a', 30), instance('b', 60));
+  for (const node of [symbol, rectPath('fin', 0, 0, 9, 9)]) doc.nodes.set(node.id, node);
+  const svg = svgDocument(doc, { rect, symbols: true, cull: false }).replace(/\n\s*/g, '');
+  expect(svg).toContain(
+    '<defs><symbol id="symbol1" overflow="visible"><title>Fish</title><path d="M 0 0 H 9 V 9 H 0 Z" fill="#ffffff"/></symbol></defs>',
+  );
+  expect(svg).toContain('<use xlink:href="#symbol1" transform="translate(30 0)"/><use ');
 });
 
 it('lets features add, replace, define and wrap', () => {

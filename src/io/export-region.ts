@@ -1,0 +1,26 @@
+import { UserError } from '../base/user-error';
+import { idsBounds } from '../core/bounds/node-bounds';
+import type { Editor } from '../core/editor/editor';
+import type { Rect } from '../core/geometry/types';
+import type { ExportRegion } from './exporters';
+
+/**
+ * The rectangle that a region covers, and the nodes in it where that isn't everything. A document without artboards is
+ * as large as its artwork. Fails with a message for the user when there is nothing.
+ */
+export function exportRegion(editor: Editor, region: ExportRegion): { rect: Rect; ids?: readonly string[] } {
+  const { doc } = editor;
+  let ids: readonly string[] | undefined = region.ids;
+  let rect: Rect | null | undefined;
+  if ('rect' in region) rect = region.rect;
+  else if ('selection' in region) {
+    ids = region.ids ?? editor.topSelection();
+    rect = idsBounds(doc, ids, true);
+    if (!rect) throw new UserError('Select artwork to export.');
+  } else {
+    const index = 'artboard' in region ? region.artboard : undefined;
+    rect = editor.artboard(index) ?? idsBounds(doc, doc.root.children, true);
+  }
+  if (!rect || !(rect.w > 0 && rect.h > 0)) throw new UserError('Nothing to export.');
+  return { rect, ids };
+}
