@@ -54,6 +54,8 @@ export class Editor extends Emitter<EditorEvents> {
   readonly view = new View();
   /** Selected node ids in the order in which they were selected. */
   selection = new VersionedSet<string>();
+  /** Rises with every change of what is selected, single anchors included. */
+  selectionChanges = 0;
   /** For each path of which single anchors are selected, their indexes. */
   anchors = new Map<string, Set<number>>();
   /** Replaced whole on every change. */
@@ -97,6 +99,7 @@ export class Editor extends Emitter<EditorEvents> {
     this.file = file;
     this.activeLayerId = doc.root.children.at(-1);
     this.bindDocumentSelection();
+    this.on('selection', () => void this.selectionChanges++);
     this.unfollow = doc.on('change', change => this.followDocument(change));
   }
 
@@ -328,6 +331,15 @@ export class Editor extends Emitter<EditorEvents> {
     this.viewOptions = { ...this.viewOptions, [key]: value };
     this.emit('view-options');
     this.emit('view');
+  }
+
+  /** Tells which node the pointer is over. The canvas is only asked to show it when it highlights another one. */
+  setHover(id: string | null): void {
+    if (this.hover === id) return;
+    const isShown = (each: string | null) => !!each && !this.selection.has(each);
+    const changes = isShown(id) || isShown(this.hover);
+    this.hover = id;
+    if (changes) this.emit('overlay');
   }
 
   /** To be called after every change of the view. */

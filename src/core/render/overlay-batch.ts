@@ -1,28 +1,46 @@
 import type { View } from '../editor/view';
 import { multiplyMatrix, scaleMatrix } from '../geometry/matrix';
+import { PixelBoard, pixelColor } from './pixel-board';
 
-interface SquareGroup {
+/** Anchor squares of one look. */
+interface AnchorSquares {
   color: string;
+  /** White inside otherwise. */
   filled: boolean;
-  path: Path2D;
+  size: number;
+  /** Left and top of each in turn, in whole screen pixels. */
+  corners: number[];
 }
 
-/** Collects outlines and anchor squares, so that a selection of thousands is drawn in a few strokes and fills. */
+/** From so many marks on, setting their pixels is quicker than having them drawn. */
+const MANY = 500;
+/** Kept from pass to pass while there are many marks. */
+let board: PixelBoard | null = null;
+
+/** Collects outlines, handles and anchor squares, so that a selection of thousands is drawn in a few steps. */
 export class OverlayBatch {
-  private readonly squares = new Map<string, SquareGroup>();
+  private readonly looks = new Map<string, AnchorSquares>();
+  private readonly handleEnds = new Map<string, number[]>();
   private readonly outlines = new Map<string, Path2D[]>();
 
   /** Adds an anchor square around a screen point. */
   anchor(x: number, y: number, color: string, filled: boolean, size = 6): void {
-    addSquare(this.anchorPath(color, filled, size), x, y, size);
+    this.squares(color, filled, size).corners.push(Math.round(x - size / 2), Math.round(y - size / 2));
   }
 
-  /** All squares of one look, in screen pixels. */
-  anchorPath(color: string, filled: boolean, size = 6): Path2D {
+  /** All squares of one look, for whoever adds many. */
+  squares(color: string, filled: boolean, size = 6): AnchorSquares {
     const key = `${color} ${filled} ${size}`;
-    let group = this.squares.get(key);
-    if (!group) this.squares.set(key, (group = { color, filled, path: new Path2D() }));
-    return group.path;
+    let squares = this.looks.get(key);
+    if (!squares) this.looks.set(key, (squares = { color, filled, size, corners: [] }));
+    return squares;
+  }
+
+  /** The direction handles of one colour: the screen points of anchor and end of each in turn. */
+  handles(color: string): number[] {
+    let ends = this.handleEnds.get(color);
+    if (!ends) this.handleEnds.set(color, (ends = []));
+    return ends;
   }
 
   /** Adds an outline in document points. */
@@ -46,9 +64,25 @@ export class OverlayBatch {
     this.outlines.clear();
   }
 
+  flushHandles(context: CanvasRenderingContext2D): void {
+    for (const [color, ends] of this.handleEnds) {
+      const pixel = ends.length > 4 * MANY ? pixelColor(color) : null;
+      if (pixel === null) drawHandles(context, ends, color);
+      else setHandles(context, ends, pixel);
+    }
+    this.handleEnds.clear();
+  }
+
   flushAnchors(context: CanvasRenderingContext2D): void {
-    for (const { color, filled, path } of this.squares.values()) paintSquares(context, path, color, filled);
-    this.squares.clear();
+    let isMany = false;
+    for (const squares of this.looks.values()) {
+      const pixel = squares.corners.length > 2 * MANY ? pixelColor(squares.color) : null;
+      if (pixel === null) fillSquares(context, squares);
+      else setSquares(context, squares, pixel);
+      isMany ||= pixel !== null;
+    }
+    if (!isMany) board = null;
+    this.looks.clear();
   }
 }
 
@@ -60,9 +94,54 @@ export function drawAnchorSquare(
   filled: boolean,
   size = 6,
 ): void {
-  const path = new Path2D();
-  addSquare(path, x, y, size);
-  paintSquares(context, path, color, filled);
+  const corners = [Math.round(x - size / 2), Math.round(y - size / 2)];
+  fillSquares(context, { color, filled, size, corners });
+}
+
+function fillSquares(
+  context: CanvasRenderingContext2D,
+  { color, filled, size, corners }: AnchorSquares,
+): void {
+  for (let i = 0; i < corners.length; i += 2) {
+    const [x, y] = [corners[i], corners[i + 1]];
+    context.fillStyle = color;
+    context.fillRect(x, y, size + 1, size + 1);
+    if (filled) continue;
+    context.fillStyle = '#ffffff';
+    context.fillRect(x + 1, y + 1, size - 1, size - 1);
+  }
+}
+
+function setSquares(
+  context: CanvasRenderingContext2D,
+  { filled, size, corners }: AnchorSquares,
+  color: number,
+): void {
+  const scale = context.getTransform().a;
+  const side = Math.round((size + 1) * scale);
+  const border = Math.max(1, Math.round(scale));
+  const marks = boardOf(context);
+  for (let i = 0; i < corners.length; i += 2) {
+    const [left, top] = [Math.round(corners[i] * scale), Math.round(corners[i + 1] * scale)];
+    marks.square(left, top, side, border, color, filled ? color : 0xffffffff);
+  }
+  marks.drawTo(context);
+}
+
+function setHandles(context: CanvasRenderingContext2D, ends: readonly number[], color: number): void {
+  const scale = context.getTransform().a;
+  const marks = boardOf(context);
+  for (let i = 0; i < ends.length; i += 4) {
+    const [x, y] = [ends[i + 2] * scale, ends[i + 3] * scale];
+    marks.line(ends[i] * scale, ends[i + 1] * scale, x, y, color);
+    marks.disc(x, y, 3 * scale, color);
+  }
+  marks.drawTo(context);
+}
+
+function boardOf({ canvas }: CanvasRenderingContext2D): PixelBoard {
+  if (!board?.fits(canvas)) board = new PixelBoard(canvas.width, canvas.height);
+  return board;
 }
 
 /** A direction handle: the line from its anchor and the dot at its end. */
@@ -74,17 +153,25 @@ export function drawHandleLine(
   hy: number,
   color: string,
 ): void {
+  drawHandles(context, [ax, ay, hx, hy], color);
+}
+
+function drawHandles(context: CanvasRenderingContext2D, ends: readonly number[], color: string): void {
   context.strokeStyle = color;
   context.fillStyle = color;
   context.lineWidth = 1;
   context.setLineDash([]);
   context.beginPath();
-  context.moveTo(ax, ay);
-  context.lineTo(hx, hy);
+  for (let i = 0; i < ends.length; i += 4) {
+    context.moveTo(ends[i], ends[i + 1]);
+    context.lineTo(ends[i + 2], ends[i + 3]);
+  }
   context.stroke();
-  context.beginPath();
-  context.arc(hx, hy, 3, 0, 2 * Math.PI);
-  context.fill();
+  for (let i = 0; i < ends.length; i += 4) {
+    context.beginPath();
+    context.arc(ends[i + 2], ends[i + 3], 3, 0, 2 * Math.PI);
+    context.fill();
+  }
 }
 
 /** Runs the function while one unit is one document point. */
@@ -96,18 +183,4 @@ export function withDocumentTransform(context: CanvasRenderingContext2D, view: V
   } finally {
     context.restore();
   }
-}
-
-/** On half pixels, so that the border is one crisp pixel wide. */
-function addSquare(path: Path2D, x: number, y: number, size: number): void {
-  path.rect(Math.round(x - size / 2) + 0.5, Math.round(y - size / 2) + 0.5, size, size);
-}
-
-function paintSquares(context: CanvasRenderingContext2D, path: Path2D, color: string, filled: boolean): void {
-  context.fillStyle = filled ? color : '#ffffff';
-  context.fill(path);
-  context.strokeStyle = color;
-  context.lineWidth = 1;
-  context.setLineDash([]);
-  context.stroke(path);
 }

@@ -1,15 +1,17 @@
-import { sharedBounds } from '../bounds/node-bounds';
+import { boundsVersion, sharedBounds } from '../bounds/node-bounds';
 import type { Node } from '../document/node';
 import type { Editor } from '../editor/editor';
 import { applyMatrix } from '../geometry/matrix';
+import { sameValues } from '../live/generate-live';
 import { drawBoundingBox } from './bounding-box';
 import { overlayPainters, type ThemeColors } from './canvas-hooks';
 import { drawAlignmentGuides, drawArtboardLabels, drawFeedback, drawGuides } from './canvas-marks';
 import { nodePath } from './node-path';
+import { newLayer } from './offscreen-layers';
 import { OverlayBatch } from './overlay-batch';
 import {
+  addPathAnchors,
   drawNodeOutline,
-  drawPathAnchors,
   type HighlightLeaf,
   highlightLeaves,
   layerColorOf,
@@ -42,13 +44,57 @@ function drawHover(context: CanvasRenderingContext2D, editor: Editor): void {
     drawNodeOutline(context, doc, view, leaf, layerColorOf(editor, leaf.id), 1.5);
 }
 
-/** Outlines, handles and anchors of the selection; anchors lie above outlines, handles below both. */
+/** From so many outlined objects on, what the selection shows is kept as a picture while it stays the same. */
+const KEPT = 100;
+
+interface KeptSelection {
+  state: readonly unknown[];
+  picture: HTMLCanvasElement | null;
+}
+
+const kept = new WeakMap<CanvasRenderingContext2D, KeptSelection>();
+
+/** Draws the selection; a large one only once while the pointer passes over other objects. */
 function drawSelection(context: CanvasRenderingContext2D, editor: Editor): void {
-  const { doc, view } = editor;
+  const { doc, view, prefs } = editor;
   const mode = editor.toolsInHand().some(tool => tool.selectionMode === 'direct') ? 'direct' : 'object';
+  if (editor.memo('selection-leaves', () => selectionLeaves(editor)).leaves.length < KEPT) {
+    kept.delete(context);
+    drawSelectedArtwork(context, editor, mode);
+    return;
+  }
+  const { width, height } = context.canvas;
+  const look = [mode, prefs.get('anchorSize'), prefs.get('showMultiHandles'), width, height];
+  const state = [editor.selectionChanges, doc.nodes.version, boundsVersion(), view.matrix, ...look];
+  const known = kept.get(context);
+  // During a drag every pass shows something new: only what was shown before is worth a picture.
+  if (!known || !sameValues(known.state, state)) {
+    kept.set(context, { state, picture: null });
+    drawSelectedArtwork(context, editor, mode);
+    return;
+  }
+  if (!known.picture) {
+    const layer = newLayer(width, height);
+    layer.context.setTransform(context.getTransform());
+    drawSelectedArtwork(layer.context, editor, mode);
+    known.picture = layer.canvas;
+  }
+  context.save();
+  context.resetTransform();
+  context.drawImage(known.picture, 0, 0);
+  context.restore();
+}
+
+/** Outlines, handles and anchors of the selection; anchors lie above outlines, handles below both. */
+function drawSelectedArtwork(
+  context: CanvasRenderingContext2D,
+  editor: Editor,
+  mode: 'object' | 'direct',
+): void {
+  const { doc, view } = editor;
   const batch = new OverlayBatch();
   const anchorsOf = (node: Node | undefined, color: string) => {
-    if (node?.type === 'path') drawPathAnchors(context, editor, node, color, mode, batch);
+    if (node?.type === 'path') addPathAnchors(editor, node, color, mode, batch);
   };
   const { leaves, colors, boxes } = editor.memo('selection-leaves', () => selectionLeaves(editor));
   // The handles that direct selection shows may lie far outside their path.
@@ -69,6 +115,7 @@ function drawSelection(context: CanvasRenderingContext2D, editor: Editor): void 
   }
   for (const id of editor.anchors.keys())
     if (!editor.selection.has(id)) anchorsOf(doc.get(id), layerColorOf(editor, id));
+  batch.flushHandles(context);
   batch.flushOutlines(context, view);
   batch.flushAnchors(context);
 }

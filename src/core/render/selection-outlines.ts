@@ -12,7 +12,7 @@ import { applyMatrix, matrixScaleFactor, multiplyMatrix } from '../geometry/matr
 import type { Point } from '../geometry/types';
 import { liveGeneratorOf } from '../live/live-kinds';
 import { nodePath } from './node-path';
-import { drawHandleLine, type OverlayBatch, withDocumentTransform } from './overlay-batch';
+import { type OverlayBatch, withDocumentTransform } from './overlay-batch';
 import { tracedPath } from './trace-path';
 
 /** A box that is outlined in the place of a group's own artwork; it has no anchors to show. */
@@ -74,9 +74,8 @@ export function drawNodeOutline(
   }
 }
 
-/** Adds the anchors of a path; with `direct`, the handles next to the selected ones are drawn at once. */
-export function drawPathAnchors(
-  context: CanvasRenderingContext2D,
+/** Adds the anchors of a path; with `direct`, also the handles next to the selected ones. */
+export function addPathAnchors(
   editor: Editor,
   path: PathNode,
   color: string,
@@ -84,45 +83,42 @@ export function drawPathAnchors(
   batch: OverlayBatch,
 ): void {
   const { anchors } = path;
+  const size = mode === 'object' ? 4 : editor.prefs.get('anchorSize');
+  // Without a list of its own, a path is selected as a whole.
+  const partial = mode === 'object' ? undefined : editor.anchors.get(path.id);
   const [a, b, c, d, e, f] = editor.view.matrix;
-  if (mode === 'object') {
-    for (const { x, y } of anchors) batch.anchor(a * x + c * y + e, b * x + d * y + f, color, true, 4);
-    return;
+  const selected = batch.squares(color, true, size).corners;
+  const others = partial && batch.squares(color, false, size).corners;
+  for (let i = 0; i < anchors.length; i++) {
+    const { x, y } = anchors[i];
+    const corners = !others || partial.has(i) ? selected : others;
+    corners.push(Math.round(a * x + c * y + e - size / 2), Math.round(b * x + d * y + f - size / 2));
   }
-  const selected = editor.selectedAnchors(path.id);
-  const partial = editor.anchors.has(path.id);
-  drawHandles(context, editor, path, color, selected, partial);
-  const size = editor.prefs.get('anchorSize');
-  anchors.forEach(({ x, y }, i) => {
-    batch.anchor(a * x + c * y + e, b * x + d * y + f, color, selected.has(i), size);
-  });
+  if (mode === 'direct') addHandles(editor, path, color, partial, batch);
 }
 
 /** Handles show at selected anchors, and where the neighbours' handles bend a segment next to them. */
-function drawHandles(
-  context: CanvasRenderingContext2D,
+function addHandles(
   editor: Editor,
   { anchors, closed }: PathNode,
   color: string,
-  selected: ReadonlySet<number>,
-  partial: boolean,
+  partial: ReadonlySet<number> | undefined,
+  batch: OverlayBatch,
 ): void {
-  if (selected.size > 1 && !editor.prefs.get('showMultiHandles')) return;
   const count = anchors.length;
-  const shown = new Set(selected);
-  if (partial) for (const i of selected) for (const n of [i - 1, i + 1]) shown.add((n + count) % count);
-  const draw = (anchor: Point, x: number, y: number) => {
-    const from = editor.view.toScreen(anchor.x, anchor.y);
-    const to = editor.view.toScreen(x, y);
-    drawHandleLine(context, from.x, from.y, to.x, to.y, color);
-  };
-  for (const i of shown) {
+  if ((partial?.size ?? count) > 1 && !editor.prefs.get('showMultiHandles')) return;
+  const [a, b, c, d, e, f] = editor.view.matrix;
+  const ends = batch.handles(color);
+  const add = ({ x, y }: Point, hx: number, hy: number) =>
+    ends.push(a * x + c * y + e, b * x + d * y + f, a * hx + c * hy + e, b * hx + d * hy + f);
+  const isSelected = (i: number) => !partial || partial.has((i + count) % count);
+  for (let i = 0; i < count; i++) {
     const anchor = anchors[i];
-    if (!anchor) continue;
-    const before = selected.has(i) || (partial && selected.has((i + count - 1) % count));
-    const after = selected.has(i) || (partial && selected.has((i + 1) % count));
-    if (before && hasInHandle(anchor) && (closed || i > 0)) draw(anchor, anchor.ix, anchor.iy);
-    if (after && hasOutHandle(anchor) && (closed || i < count - 1)) draw(anchor, anchor.ox, anchor.oy);
+    const selected = isSelected(i);
+    if (hasInHandle(anchor) && (closed || i > 0) && (selected || isSelected(i - 1)))
+      add(anchor, anchor.ix, anchor.iy);
+    if (hasOutHandle(anchor) && (closed || i < count - 1) && (selected || isSelected(i + 1)))
+      add(anchor, anchor.ox, anchor.oy);
   }
 }
 

@@ -7,8 +7,8 @@ import type { Editor } from '../../core/editor/editor';
 import { isIdentityTransform } from '../../core/editor/measures';
 import { identityMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
-import { isComposited } from '../../core/render/blended-artwork';
 import { copyInPlace } from '../operations/copy-in-place';
+import { clearMovedPicture, movesAsPicture, showMovedPicture } from './moved-picture';
 
 declare module '../../core/editor/editor' {
   interface EditorExtras {
@@ -16,9 +16,6 @@ declare module '../../core/editor/editor' {
     patternsOnly?: boolean;
   }
 }
-
-/** From so many moving records on, a drag shows a moved picture and changes the document once, at its end. */
-const PREVIEWED = 400;
 
 export interface TransformSessionOptions {
   /** Moves copies instead of the selected objects. */
@@ -72,14 +69,13 @@ export class TransformSession {
       transformSubtreePaints(this.doc, this.start, matrix, this.opts);
       return;
     }
-    this.editor.dragPreview = { session: this, ids: this.start, matrix };
-    this.editor.invalidate();
+    showMovedPicture(this.editor, this.start, matrix);
   }
 
   /** Goes on with copies instead of the objects, which return to their places, or the other way round. */
   setDuplicate(duplicate: boolean): void {
     if (duplicate === this.duplicate) return;
-    this.clearPreview();
+    clearMovedPicture(this.editor, this.start);
     this.tx.cancel();
     this.tx = this.open(duplicate);
     this.apply(this.matrix);
@@ -93,7 +89,7 @@ export class TransformSession {
       return;
     }
     if (this.preview) {
-      this.clearPreview();
+      clearMovedPicture(this.editor, this.start);
       transformSubtreePaints(this.doc, this.start, this.matrix, this.opts);
     }
     this.tx.commit();
@@ -102,7 +98,7 @@ export class TransformSession {
 
   /** Puts document and selection back to how the session found them. */
   cancel(): void {
-    this.clearPreview();
+    clearMovedPicture(this.editor, this.start);
     this.tx.cancel();
   }
 
@@ -114,16 +110,8 @@ export class TransformSession {
     this.ids = duplicate ? copyInPlace(editor, top) : top;
     this.start = collectSubtree(doc, this.ids);
     // Patterns that move inside objects that stay can't be shown by a moved picture.
-    this.preview =
-      this.start.size > PREVIEWED &&
-      !this.patternsOnly &&
-      !this.ids.some(id => doc.ancestors(id).some(isComposited));
+    const moved = this.ids.flatMap(id => doc.get(id) ?? []);
+    this.preview = !this.patternsOnly && movesAsPicture(doc, moved, this.start);
     return tx;
-  }
-
-  private clearPreview(): void {
-    if (this.editor.dragPreview?.session !== this) return;
-    this.editor.dragPreview = null;
-    this.editor.invalidate();
   }
 }

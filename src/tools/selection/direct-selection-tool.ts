@@ -58,10 +58,7 @@ export class DirectSelectionTool extends GestureTool {
       return;
     }
     this.setCursor('var(--cursor-direct)');
-    const hover = this.nodeAt(event)?.id ?? null;
-    if (hover === editor.hover) return;
-    editor.hover = hover;
-    this.overlay();
+    editor.setHover(this.nodeAt(event)?.id ?? null);
   }
 
   override onPointerDown(event: ToolEvent): void {

@@ -71,6 +71,34 @@ describe('anchors', () => {
     expect(path('a').shape).toBeDefined();
   });
 
+  test('hundreds of whole paths move as a picture until the drag ends, and hovering them paints nothing', () => {
+    const { editor } = hand;
+    const many = Array.from({ length: 401 }, (_, i) =>
+      rectPath(`m${i}`, 500 + (i % 20) * 8, 8 * (i % 21), 6, 6),
+    );
+    editor.doc.transact('Add', () => {
+      for (const each of many) editor.doc.insert(each, 'layer');
+    });
+    editor.select(many.map(({ id }) => id));
+    let painted = 0;
+    editor.on('overlay', () => void painted++);
+    for (const x of [503, 511, 519]) hand.hover([x, 3 + (x - 503)]);
+    expect(painted).toBe(0);
+
+    hand.press([503, 3]);
+    hand.move([523, 13]);
+    expect([path('m0'), editor.dragPreview?.matrix]).toEqual([editor.doc.get('m0'), [1, 0, 0, 1, 20, 10]]);
+    expect(places('m0')[0]).toEqual([500, 0]);
+    hand.app.input.currentTool()!.cancel();
+    expect([places('m0')[0], editor.dragPreview]).toEqual([[500, 0], null]);
+    hand.drag([
+      [503, 3],
+      [523, 13],
+    ]);
+    expect([places('m0')[0], places('m7')[0], editor.dragPreview]).toEqual([[520, 10], [576, 66], null]);
+    expect(hand.steps()).toEqual(['Add', 'Move']);
+  });
+
   test('a Shift click takes one away, also from a path selected as a whole', () => {
     hand.editor.select(['a']);
     hand.click([200, 150], { shift: true });

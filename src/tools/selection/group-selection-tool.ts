@@ -26,11 +26,7 @@ export class GroupSelectionTool extends GestureTool {
   }
 
   override onHover(event: ToolEvent): void {
-    const { editor } = this;
-    const hover = this.leafAt(event)?.id ?? null;
-    if (!editor || hover === editor.hover) return;
-    editor.hover = hover;
-    this.overlay();
+    this.editor?.setHover(this.leafAt(event)?.id ?? null);
   }
 
   override onPointerDown(event: ToolEvent): void {

@@ -1,11 +1,14 @@
 import { isEqual } from '../../base/equal';
+import type { Document } from '../../core/document/document';
 import type { Transaction } from '../../core/document/history';
-import type { PathNode } from '../../core/document/node';
+import type { CompoundNode, Node, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { constrainAngle, constrainTo45 } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { segmentAt } from '../../core/geometry/curves';
+import { translateMatrix } from '../../core/geometry/matrix';
 import type { Anchor, Point } from '../../core/geometry/types';
+import { hasGradientVector, isGradientPaint } from '../../paint/model/gradient';
 import {
   type AnchorHit,
   alignOppositeHandle,
@@ -14,6 +17,7 @@ import {
   offsetAnchors,
 } from '../base/anchor-handles';
 import { alongDirections, type Gesture, isDragged, showDistance } from '../base/gesture';
+import { clearMovedPicture, movesAsPicture, showMovedPicture } from '../base/moved-picture';
 import { reshapePath } from '../base/reshape-path';
 import { segmentHits } from '../base/segment-selection';
 import { snapPoint } from '../base/snap';
@@ -45,6 +49,9 @@ export function moveAnchors(
   let snap: SnapContext | null = null;
   let tx: Transaction | null = null;
   let moved = false;
+  let by: Point = { x: 0, y: 0 };
+  /** What moves as a picture until the drag ends. */
+  let picture: ReadonlyMap<string, Node> | null = null;
 
   const displacement = ({ x, y, shift }: ToolEvent): Point => {
     const [dx, dy] = [x - press.x, y - press.y];
@@ -55,6 +62,11 @@ export function moveAnchors(
     return { x: at.x - reference.x, y: at.y - reference.y };
   };
 
+  const reshape = () => {
+    for (const { path, indexes } of targets)
+      reshapePath(editor.doc, path, offsetAnchors(path.anchors, indexes, by.x, by.y));
+  };
+
   return {
     move(event) {
       if (!moved) {
@@ -63,18 +75,22 @@ export function moveAnchors(
         segments = selectedSegments(editor);
         targets = movingAnchors(editor, segments);
         tx = open('Move');
+        picture = wholeObjects(editor.doc, targets);
         snap = collectSnapPoints(editor, new Set(targets.map(({ path }) => path.id)));
       }
       if (!tx) return;
-      const by = displacement(event);
-      if (!Number.isFinite(by.x + by.y)) return;
-      for (const { path, indexes } of targets)
-        reshapePath(editor.doc, path, offsetAnchors(path.anchors, indexes, by.x, by.y));
+      const next = displacement(event);
+      if (!Number.isFinite(next.x + next.y)) return;
+      by = next;
+      if (picture) showMovedPicture(editor, picture, translateMatrix(by.x, by.y));
+      else reshape();
       showDistance(editor, event, by.x, by.y);
     },
     end() {
       if (!moved) click?.();
       if (!tx) return;
+      clearMovedPicture(editor, picture);
+      if (picture) reshape();
       endDrag(
         editor,
         tx,
@@ -83,8 +99,38 @@ export function moveAnchors(
       // The segments that were moved stay selected in their new records.
       for (const id of segments.keys()) keepSegments(editor, id);
     },
-    cancel: () => tx?.cancel(),
+    cancel() {
+      clearMovedPicture(editor, picture);
+      tx?.cancel();
+    },
   };
+}
+
+/**
+ * The moving paths and compound paths when all of them move as they are, and are so many that a picture of them does;
+ * else null. Paints at fixed places stay behind while anchors move.
+ */
+function wholeObjects(doc: Document, targets: readonly Target[]): ReadonlyMap<string, Node> | null {
+  const moving = new Map<string, Node>();
+  const compounds = new Set<CompoundNode>();
+  for (const { path, indexes } of targets) {
+    if (indexes.size < path.anchors.length || hasFixedPaint(path)) return null;
+    moving.set(path.id, path);
+    const parent = doc.get(path.parent ?? '');
+    if (parent?.type === 'compound') compounds.add(parent);
+  }
+  for (const compound of compounds) {
+    if (hasFixedPaint(compound) || !compound.children.every(id => moving.has(id))) return null;
+    moving.set(compound.id, compound);
+  }
+  const outermost = [...moving.values()].filter(({ parent }) => !moving.has(parent ?? ''));
+  return movesAsPicture(doc, outermost, moving) ? moving : null;
+}
+
+function hasFixedPaint({ fill, stroke }: Node): boolean {
+  return [fill, stroke].some(
+    paint => paint?.type === 'pattern' || (isGradientPaint(paint) && hasGradientVector(paint)),
+  );
 }
 
 /** Drags one handle; through a smooth anchor the other one turns with it, unless Alt is held. */

@@ -81,7 +81,7 @@ export class SelectionTool extends GestureTool {
       this.setCursor(widget.cursor ?? 'pointer');
       if (widget.tip) this.status(widget.tip);
       this.widgetTip ||= !!widget.tip;
-      this.setHover(editor, null);
+      editor.setHover(null);
       return;
     }
     if (this.widgetTip) this.status();
@@ -89,19 +89,19 @@ export class SelectionTool extends GestureTool {
     const part = this.boxPartAt(event);
     if (part) {
       this.setCursor(isTurning(part) ? 'var(--cursor-rotate)' : this.resizeCursor(part));
-      this.setHover(editor, null);
+      editor.setHover(null);
       return;
     }
     const hit = this.hitAt(event);
     const target = hit && editor.selectionTarget(hit.id);
-    this.setHover(editor, target?.id ?? null);
+    editor.setHover(target?.id ?? null);
     this.setCursor(target && editor.selection.has(target.id) ? 'var(--cursor-move)' : 'default');
   }
 
   override onPointerDown(event: ToolEvent): void {
     const { editor } = this;
     if (!editor) return;
-    this.setHover(editor, null);
+    editor.setHover(null);
     const widget = hitCanvasWidget(editor, event);
     if (widget) {
       this.drag = widget.begin(event);
@@ -223,12 +223,6 @@ export class SelectionTool extends GestureTool {
       filter: editor.isolation ? node => editor.inIsolation(node.id) : null,
       skip,
     });
-  }
-
-  private setHover(editor: Editor, id: string | null): void {
-    if (editor.hover === id) return;
-    editor.hover = id;
-    this.overlay();
   }
 }
 

@@ -1,0 +1,113 @@
+import { clamp } from '../../base/numbers';
+import { hexToRgb } from '../../paint/model/color';
+import { newLayer, type OffscreenLayer } from './offscreen-layers';
+
+/**
+ * A bitmap whose pixels are set one by one. For thousands of small marks that takes a fraction of the time that the
+ * drawing surface needs for them. Places and sizes are in pixels of the canvas that it is made for.
+ */
+export class PixelBoard {
+  private readonly layer: OffscreenLayer;
+  private readonly image: ImageData;
+  private readonly pixels: Uint32Array;
+  private readonly width: number;
+  private readonly height: number;
+  private readonly discs = new Map<number, Int32Array>();
+
+  constructor(width: number, height: number) {
+    this.width = width;
+    this.height = height;
+    this.layer = newLayer(width, height);
+    this.image = new ImageData(width, height);
+    this.pixels = new Uint32Array(this.image.data.buffer);
+  }
+
+  fits({ width, height }: HTMLCanvasElement): boolean {
+    return this.width === width && this.height === height;
+  }
+
+  /** A square with an edge of its own colour. */
+  square(left: number, top: number, side: number, border: number, edge: number, inside: number): void {
+    const { width, height, pixels } = this;
+    const [x0, x1] = [Math.max(0, left), Math.min(width, left + side)];
+    for (let y = Math.max(0, top), end = Math.min(height, top + side); y < end; y++) {
+      const onEdge = y < top + border || y >= top + side - border;
+      for (let x = x0, at = y * width + x0; x < x1; x++, at++)
+        pixels[at] = onEdge || x < left + border || x >= left + side - border ? edge : inside;
+    }
+  }
+
+  /** A line one pixel wide: each step along it is shared by the two pixels that it passes between. */
+  line(x0: number, y0: number, x1: number, y1: number, color: number): void {
+    const steep = Math.abs(y1 - y0) > Math.abs(x1 - x0);
+    let [from, to, across, end] = steep ? [y0, y1, x0, x1] : [x0, x1, y0, y1];
+    if (from > to) [from, to, across, end] = [to, from, end, across];
+    const slope = (end - across) / (to - from || 1);
+    const last = Math.min(to, steep ? this.height : this.width);
+    for (let at = Math.max(0, Math.floor(from)); at < last; at++) {
+      const place = across + (at + 0.5 - from) * slope - 0.5;
+      const pixel = Math.floor(place);
+      const second = Math.round(255 * (place - pixel));
+      if (steep) {
+        this.cover(pixel, at, color, 255 - second);
+        this.cover(pixel + 1, at, color, second);
+      } else {
+        this.cover(at, pixel, color, 255 - second);
+        this.cover(at, pixel + 1, color, second);
+      }
+    }
+  }
+
+  disc(cx: number, cy: number, radius: number, color: number): void {
+    const { width, height, pixels } = this;
+    const reach = Math.ceil(radius);
+    const [x, y] = [Math.round(cx - 0.5), Math.round(cy - 0.5)];
+    if (x < reach || y < reach || x >= width - reach || y >= height - reach) return;
+    let disc = this.discs.get(radius);
+    if (!disc) this.discs.set(radius, (disc = discCoverage(radius, width)));
+    const center = y * width + x;
+    const bare = color & 0xffffff;
+    for (let i = 0; i < disc.length; i += 2) {
+      const at = center + disc[i];
+      const alpha = disc[i + 1];
+      if (pixels[at] >>> 24 < alpha) pixels[at] = (bare | (alpha << 24)) >>> 0;
+    }
+  }
+
+  /** Lays what was set over what a context shows, and starts anew. */
+  drawTo(context: CanvasRenderingContext2D): void {
+    this.layer.context.putImageData(this.image, 0, 0);
+    context.save();
+    context.resetTransform();
+    context.drawImage(this.layer.canvas, 0, 0);
+    context.restore();
+    this.pixels.fill(0);
+  }
+
+  /** Colours a pixel as strongly as the strongest mark on it. */
+  private cover(x: number, y: number, color: number, alpha: number): void {
+    if (x < 0 || y < 0 || x >= this.width || y >= this.height) return;
+    const at = y * this.width + x;
+    if (this.pixels[at] >>> 24 < alpha) this.pixels[at] = ((color & 0xffffff) | (alpha << 24)) >>> 0;
+  }
+}
+
+/** A colour as pixels hold it on the machines that browsers run on; null for what isn't written as `#rrggbb`. */
+export function pixelColor(color: string): number | null {
+  if (!/^#[0-9a-f]{6}$/i.test(color)) return null;
+  const { r, g, b } = hexToRgb(color);
+  return ((255 << 24) | (b << 16) | (g << 8) | r) >>> 0;
+}
+
+/** The pixels that a disc covers: the way to each from its centre in a bitmap of this width, and how much of it. */
+function discCoverage(radius: number, width: number): Int32Array {
+  const reach = Math.ceil(radius);
+  const covered: number[] = [];
+  for (let y = -reach; y <= reach; y++) {
+    for (let x = -reach; x <= reach; x++) {
+      const alpha = Math.round(255 * clamp(radius + 0.5 - Math.hypot(x, y), 0, 1));
+      if (alpha) covered.push(y * width + x, alpha);
+    }
+  }
+  return Int32Array.from(covered);
+}
