@@ -1,6 +1,6 @@
 import { covering, covers, topBelow } from './cover.as';
 import { solveHeap } from './heaps.as';
-import { flagsOf, keyOf, shapeCount, takeShape } from './input.as';
+import { directionOf, flagsOf, keyOf, shapeCount, takeShape } from './input.as';
 import { CROP, DIVIDE, EXCLUDE, INTERSECT, MERGE, MINUS_BACK, MINUS_FRONT, UNITE } from './operations.as';
 import {
   clearCovers,
@@ -17,6 +17,7 @@ import {
   writeResult,
 } from './regions.as';
 import { STRING, clearSegments, shapeKey } from './segments.as';
+import { setDirection } from './subpaths.as';
 
 /** The operations that look at all shapes together. */
 
@@ -43,6 +44,7 @@ export function runBoolean(op: i32, tolerance: f64): bool {
     top = s;
   }
   if (areas == 0) return true;
+  if (op >= DIVIDE) setDirection(directionOf(0, shapeCount));
   if (op == UNITE) {
     shapeKey.fill(shapeKey.n, -1);
     if (!solveHeap(tolerance, judge, 0)) return false;

@@ -18,6 +18,7 @@ import {
   boxLeft,
   boxRight,
   boxTop,
+  directionOf,
   flagsOf,
   measure,
   shapeCount,
@@ -39,7 +40,7 @@ import {
 } from './regions.as';
 import { addHalf, clearRuns, startRuns } from './runs.as';
 import { STRING, clearSegments } from './segments.as';
-import { endChain, output, writeRuns } from './subpaths.as';
+import { endChain, output, setDirection, writeRuns } from './subpaths.as';
 import { vertexX, vertexY } from './vertices.as';
 
 /** The operations in which the last shape cuts each other one by itself, and the one that takes faces apart. */
@@ -65,6 +66,7 @@ export function runCutting(op: i32, tolerance: f64): bool {
       countResult();
       continue;
     }
+    setDirection(directionOf(s, s + 1));
     clearSegments();
     const isLine = (flagsOf(s) & STRING) != 0;
     takeShape(s, flagsOf(s));

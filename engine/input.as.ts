@@ -95,6 +95,33 @@ export function measure(shape: i32): void {
   }
 }
 
+/** Which way the larger part of some shapes is drawn: 1 as the angles grow, or -1. */
+export function directionOf(first: i32, end: i32): i32 {
+  const a = input.a;
+  let area: f64 = 0;
+  for (let s = first; s < end; s++) {
+    let at = offsetOf(s) + 3;
+    for (let k = a[at - 1] as i32; k > 0; k--) {
+      const from = at + 2;
+      at = from + 6 * (a[at + 1] as i32);
+      let before = at - 6;
+      for (let i = from; i < at; i += 6) {
+        area += between(a[from], a[from + 1], before, before + 4);
+        area += between(a[from], a[from + 1], before + 4, i + 2);
+        area += between(a[from], a[from + 1], i + 2, i);
+        before = i;
+      }
+    }
+  }
+  return area < 0 ? -1 : 1;
+}
+
+/** Twice the area of the triangle that a point makes with two others of the input. */
+function between(x: f64, y: f64, i: i32, k: i32): f64 {
+  const a = input.a;
+  return (a[i] - x) * (a[k + 1] - y) - (a[i + 1] - y) * (a[k] - x);
+}
+
 /**
  * Adds a shape of the input to the segments, with these flags, and returns its number there. An open outline is
  * closed by a straight line, unless the shape is a line that only cuts.

@@ -13,7 +13,7 @@ import {
   UNITE,
   UNITE_GROUPS,
 } from './operations.as';
-import { output } from './subpaths.as';
+import { output, setDirection } from './subpaths.as';
 import { runSimplify } from './simplify.as';
 import { runOffset, runStroke } from './stroke.as';
 
@@ -29,6 +29,7 @@ export function run(op: i32, tolerance: f64): i32 {
   if (!(tolerance >= 0) || !readInput()) return BAD_INPUT;
   let done = false;
   if (op < UNITE || op > UNITE_GROUPS) return BAD_INPUT;
+  setDirection(0);
   setDrawn(op != STROKE && op != OFFSET);
   if (op <= CROP) done = runBoolean(op, tolerance);
   else if (op == OUTLINE) done = runOutline(tolerance);

@@ -26,12 +26,19 @@ export function endChain(vertex: i32): void {
   chainEnd = vertex;
 }
 
+/** Which way the outlines of pieces run, 1 as the angles grow or -1; 0 where each result runs like its own segments. */
+let direction: i32 = 0;
+
+export function setDirection(way: i32): void {
+  direction = way;
+}
+
 /** Writes all gathered loops, or chains, after their number, which it returns. */
 export function writeRuns(thin: f64, closed: bool): i32 {
   const countAt = output.n;
   output.push(0);
   let written: i32 = 0;
-  const back = runsBackwards();
+  const back = closed && direction != 0 ? direction < 0 : runsBackwards();
   for (let l = 0; l < loopStart.n; l++) {
     const first = unchecked(loopStart.a[l]);
     const end = l + 1 < loopStart.n ? unchecked(loopStart.a[l + 1]) : runSegment.n;

@@ -12,7 +12,7 @@ import {
 } from '../../core/live/path-effects';
 import { artworkSettled } from '../../core/live/settled-artwork';
 import { isPathItem, type PathItem } from '../engine/engine-shapes';
-import { type BuiltItem, groupItems, nodesFromSubpaths, transactionsEnded } from '../engine/results';
+import { type BuiltItem, groupItems, lookOf, nodesFromSubpaths, transactionsEnded } from '../engine/results';
 import { replaceInPlace } from './edit-paths';
 import { hasExpandableAppearance } from './expandable';
 
@@ -54,8 +54,7 @@ export function bakePathEffects(doc: Document, node: PathItem): Node {
     const [{ anchors, closed }] = subpaths;
     return doc.update(node.id, { anchors, closed, effects, ...(node.shape && { shape: undefined }) })!;
   }
-  const { id: _, type, parent, children, anchors, closed, shape, ...kept } = node as NodePatch;
-  const look = { ...kept, effects, hidden: false, locked: false };
+  const look = { ...lookOf(node), effects, ...(node.type === 'compound' && { fillRule: node.fillRule }) };
   const built = painted ? groupOfPaints(node, look, painted) : nodesFromSubpaths(subpaths, {}, look);
   // Effects may leave nothing to see; the object itself is better than nothing at all.
   if (!built) return node;

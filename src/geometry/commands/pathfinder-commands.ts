@@ -3,12 +3,37 @@ import type { Command } from '../../shell/commands/command';
 import { onEditor } from '../../shell/commands/conditions';
 import { withGeometryBusy } from '../geometry-busy';
 import { isSelectionExpandable } from './expandable';
+import { PATHFINDER_KINDS, pathfinderEnabled, pathfinderEntry } from './pathfinder-kinds';
 
+const pathfinder = loadOnce(() => import('./pathfinder'));
 const expanding = loadOnce(() => import('./expand-appearance'));
 
-/** The commands that combine shapes, and Expand Appearance, by which live ones become plain. */
-export const PATHFINDER_COMMANDS: readonly Command[] = [];
+/** The commands that combine and cut shapes. */
+export const PATHFINDER_COMMANDS: readonly Command[] = [
+  ...PATHFINDER_KINDS.map(
+    ({ kind, label }): Command => ({
+      id: `pathfinder.${kind}`,
+      label,
+      enabled: ({ editor }) => pathfinderEnabled(editor, kind),
+      run: async app => (await pathfinder()).runPathfinder(app, kind),
+    }),
+  ),
+  {
+    id: 'path.repeatPathfinder',
+    label: ({ lastPathfinder }) =>
+      `Repeat ${lastPathfinder ? pathfinderEntry(lastPathfinder).label : 'Pathfinder'}`,
+    shortcut: 'Mod+4',
+    enabled: ({ editor, lastPathfinder }) => lastPathfinder && pathfinderEnabled(editor, lastPathfinder),
+    run: async app => app.lastPathfinder && (await pathfinder()).runPathfinder(app, app.lastPathfinder),
+  },
+  {
+    id: 'pathfinder.options',
+    label: 'Pathfinder Options...',
+    run: async app => (await import('./pathfinder-options')).pathfinderOptionsDialog(app),
+  },
+];
 
+/** Makes plain paths of live objects and effects. */
 export const EXPAND_APPEARANCE: Command = {
   id: 'object.expandAppearance',
   label: 'Expand Appearance',

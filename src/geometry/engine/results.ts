@@ -24,15 +24,14 @@ export interface Placement {
   index: number;
 }
 
-/** The records that an operation was computed from. */
+/** The records that an operation was computed from, those below the given nodes included. */
 export type RecordsSnapshot = ReadonlyMap<string, Node | undefined>;
 
 export function snapshotRecords(doc: Document, nodes: Iterable<Node>): RecordsSnapshot {
   const records = new Map<string, Node | undefined>();
   for (const { id } of nodes) {
-    const node = doc.get(id);
-    records.set(id, node);
-    if (node?.type === 'compound') for (const child of node.children) records.set(child, doc.get(child));
+    records.set(id, doc.get(id));
+    for (const below of doc.descendants(id)) records.set(below.id, below);
   }
   return records;
 }
@@ -74,6 +73,16 @@ export async function applyToUnchanged<T>(
 export function solidFillKey(style: Partial<StyleFields>): string | null {
   const { fill } = style;
   return fill?.type === 'solid' ? `${fill.color.toLowerCase()}|${fill.opacity ?? 1}` : null;
+}
+
+/**
+ * All that a path has apart from its outline and its place: its name, style, mask and whatever features keep on it. What
+ * is made of a path takes this over.
+ */
+export function lookOf(node: Node): NodePatch {
+  const { id, type, parent, children, anchors, closed, shape, fillRule, live, source, ...look } =
+    node as NodePatch;
+  return { ...look, hidden: false, locked: false };
 }
 
 /** A path, or a compound path for several subpaths; null when none of them has two anchors. */
@@ -130,12 +139,16 @@ export function replaceNodes(
   const below = new Set(siblings.slice(0, placement.index));
   let { index } = placement;
   const emptied = new Set<string>();
+  const unclipped = new Set<string>();
   const leaving: string[] = [];
   for (const { id } of oldNodes) {
     const parent = doc.parentOf(id);
     if (!parent) continue;
     if (below.has(id)) index--;
     emptied.add(parent.id);
+    // What several paths become together is no clipping path, even where one of them was.
+    const isClipping = parent.type === 'group' && parent.clip && parent.children.at(-1) === id;
+    if (isClipping && oldNodes.length > 1) unclipped.add(parent.id);
     leaving.push(id);
   }
   doc.removeAll(leaving);
@@ -145,6 +158,7 @@ export function replaceNodes(
   for (const id of emptied) {
     const parent = doc.get(id);
     if (parent?.type === 'group' && !parent.children.length) doc.remove(id);
+    else if (unclipped.has(id)) doc.update(id, { clip: false });
   }
   return inserted;
 }

@@ -1,0 +1,73 @@
+import type { NodePatch } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
+import { appearanceItemPaint, effectiveAppearance } from '../../core/live/appearance';
+import type { PathItem } from '../engine/engine-shapes';
+import type { GeomResult } from '../engine/geometry-codec';
+import { type BuiltItem, groupItems, lookOf, nodesFromSubpaths } from '../engine/results';
+import { isCombining, type PathfinderKind, type PathfinderOptions } from './pathfinder-kinds';
+import { removeRedundantPoints } from './redundant-points';
+
+/**
+ * Makes what the engine answers to a Pathfinder operation into nodes that look like their operands: one path, or one
+ * group of pieces. Empty when there is nothing to see.
+ */
+export function buildPathfinderResult(
+  kind: PathfinderKind,
+  operands: readonly { node: PathItem }[],
+  results: readonly GeomResult[],
+  options: PathfinderOptions,
+): BuiltItem[] {
+  const build = ({ subpaths }: GeomResult, look: NodePatch) => {
+    const outlines = options.removeRedundant
+      ? subpaths.map(({ anchors, closed }) => ({ anchors: removeRedundantPoints(anchors, closed), closed }))
+      : subpaths;
+    return nodesFromSubpaths(outlines, {}, look) ?? [];
+  };
+  if (isCombining(kind)) {
+    const [combined] = results;
+    const owner = combined && operands[combined.owner];
+    return owner ? [build(combined, lookOf(owner.node))].flat() : [];
+  }
+  const looks = operands.map(({ node }) => pieceLook(kind, node, options));
+  const pieces = results.flatMap(result => {
+    const look = looks[result.owner];
+    return look ? build(result, look) : [];
+  });
+  return pieces.length ? [groupItems(pieces)] : [];
+}
+
+/** How the pieces of an operand look, or null when they are left out. */
+function pieceLook(
+  kind: PathfinderKind,
+  node: PathItem,
+  { removeUnpainted }: PathfinderOptions,
+): NodePatch | null {
+  const look: NodePatch = { ...lookOf(node), name: '' };
+  const [fill, stroke] = [shownPaint(node, 'fill'), shownPaint(node, 'stroke')];
+  if (kind === 'divide') return removeUnpainted && !fill && !stroke ? null : look;
+  if (kind === 'outline') {
+    if (removeUnpainted && !fill) return null;
+    const { appearance, graphicStyle, ...plain } = look;
+    const line = {
+      fill: null,
+      stroke: fill ?? stroke,
+      strokeWidth: 0,
+      dash: [],
+      arrowStart: null,
+      arrowEnd: null,
+    };
+    return { ...plain, ...line };
+  }
+  if (!fill) return null;
+  const { appearance, graphicStyle, ...plain } = look;
+  const fills = appearance?.filter(item => item.type !== 'stroke' || item.base);
+  return { ...plain, stroke: null, ...(fills && { appearance: fills }) };
+}
+
+/** The uppermost fill, or stroke, that can be seen of a path. */
+function shownPaint(node: PathItem, type: 'fill' | 'stroke'): Paint | null {
+  const item = effectiveAppearance(node).findLast(
+    each => each.type === type && !each.hidden && appearanceItemPaint(node, each),
+  );
+  return appearanceItemPaint(node, item);
+}

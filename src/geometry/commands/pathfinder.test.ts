@@ -1,0 +1,114 @@
+import { beforeAll, describe, expect, test } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { loadEngineFromDisk } from '../../../test/fixtures/geometry-engine';
+import { createPath } from '../../core/document/create-node';
+import type { Node, PathNode } from '../../core/document/node';
+import { Preferences } from '../../core/document/preferences';
+import { Editor } from '../../core/editor/editor';
+import { makeAnchor, reverseAnchors, signedArea } from '../../core/geometry/curves';
+import { ellipseAnchors } from '../../core/geometry/shapes';
+import { replaceNodes } from '../engine/results';
+import { combineSelection } from './pathfinder';
+import { PATHFINDER_DEFAULTS, type PathfinderKind, type PathfinderOptions } from './pathfinder-kinds';
+import { removeRedundantPoints } from './redundant-points';
+
+beforeAll(loadEngineFromDisk);
+
+const solid = (color: string) => ({ type: 'solid', color }) as const;
+const [red, blue] = [solid('#ff0000'), solid('#0000ff')];
+const rect = (id: string, x: number, y: number, extra: Partial<PathNode> = {}) =>
+  rectPath(id, x, y, 40, 40, { fill: red, ...extra });
+const circle = (id: string, x: number, y: number, r: number) =>
+  createPath(ellipseAnchors(x - r, y - r, 2 * r, 2 * r), true, { fill: blue, stroke: null }, { id });
+
+/** Runs an operation over nodes and answers the nodes that take their place, a group followed by its pieces. */
+async function run(kind: PathfinderKind, nodes: Node[], options: Partial<PathfinderOptions> = {}) {
+  const doc = drawing(...nodes);
+  const editor = new Editor(doc, new Preferences(null));
+  editor.select(nodes.map(({ id }) => id));
+  const { sources, items } = await combineSelection(editor, kind, { ...PATHFINDER_DEFAULTS, ...options });
+  doc.transact(kind, () => replaceNodes(doc, sources, items));
+  return doc.children('layer').flatMap(node => [node, ...doc.descendants(node.id)]);
+}
+
+const count = (node: Node) => (node.type === 'path' ? node.anchors.length : node.type);
+
+test('results have the anchors that a careful person would set', async () => {
+  const squares = [rect('a', 0, 0), rect('b', 20, 20)];
+  const circles = [circle('a', 0, 0, 20), circle('b', 20, 0, 20)];
+  const cases: [PathfinderKind, Node[], unknown[]][] = [
+    ['unite', squares, [8]],
+    ['minusFront', squares, [6]],
+    ['minusBack', squares, [6]],
+    ['intersect', squares, [4]],
+    ['exclude', squares, ['compound', 6, 6]],
+    ['divide', squares, ['group', 6, 4, 6]],
+    ['trim', squares, ['group', 6, 4]],
+    ['merge', squares, ['group', 8]],
+    ['crop', squares, ['group', 4]],
+    // Two crossings, and the extremes that are still to be seen.
+    ['unite', circles, [8]],
+    ['intersect', circles, [4]],
+    // Nothing is left of where level sides met, and a hole stays a hole.
+    ['unite', [rect('a', 0, 0), rect('b', 40, 0)], [4]],
+    ['minusFront', [rect('a', 0, 0), circle('b', 20, 20, 10)], ['compound', 4, 4]],
+  ];
+  for (const [kind, nodes, expected] of cases)
+    expect([kind, ...(await run(kind, nodes)).map(count)]).toEqual([kind, ...expected]);
+});
+
+test('pieces run in one direction, whichever way their shapes were drawn', async () => {
+  const other = rect('b', 20, 20);
+  other.anchors = reverseAnchors(other.anchors);
+  for (const kind of ['divide', 'trim'] as const) {
+    const [, ...pieces] = (await run(kind, [rect('a', 0, 0), other, circle('c', 20, 20, 15)])) as PathNode[];
+    expect(new Set(pieces.map(({ anchors }) => Math.sign(signedArea(anchors)))).size).toBe(1);
+  }
+});
+
+describe('looks', () => {
+  const named = rect('b', 20, 20, { name: 'Front', fill: blue, stroke: red, opacity: 0.5 });
+  const looks = async (kind: PathfinderKind, nodes: Node[], options?: Partial<PathfinderOptions>) =>
+    (await run(kind, nodes, options)).map(({ fill, stroke, strokeWidth }) => [fill, stroke, strokeWidth]);
+
+  test('one shape takes after its owner, pieces after theirs', async () => {
+    const [united] = await run('unite', [rect('a', 0, 0), named]);
+    expect(united).toMatchObject({ name: 'Front', fill: blue, stroke: red, opacity: 0.5 });
+    const [, ...trimmed] = await looks('trim', [rect('a', 0, 0), named]);
+    expect(trimmed).toEqual([
+      [red, null, 1],
+      [blue, null, 1],
+    ]);
+    const [, ...lines] = await looks('outline', [rect('a', 0, 0), named]);
+    expect(new Set(lines.map(line => JSON.stringify(line)))).toEqual(
+      new Set([red, blue].map(color => JSON.stringify([null, color, 0]))),
+    );
+  });
+
+  test('what has no paint goes when the options say so', async () => {
+    const bare = rect('b', 20, 20, { fill: null });
+    expect(await run('divide', [rect('a', 0, 0), bare])).toHaveLength(4);
+    expect(await run('divide', [rect('a', 0, 0), bare], { removeUnpainted: true })).toHaveLength(2);
+  });
+
+  test('Merge joins what has one colour', async () => {
+    const row = [rect('a', 0, 0), rect('b', 20, 0, { fill: blue }), rect('c', 0, 20)];
+    expect((await run('merge', row)).map(({ fill }) => fill)).toEqual([undefined, blue, red]);
+  });
+});
+
+test('an open line cuts and is gone', async () => {
+  const line = createPath([makeAnchor(-5, 20), makeAnchor(50, 20)], false, { fill: null }, { id: 'line' });
+  expect((await run('divide', [rect('a', 0, 0), line])).map(count)).toEqual(['group', 4, 4]);
+});
+
+test('points that a straight line needs no more are taken out', () => {
+  const points = (...places: [number, number][]) => places.map(([x, y]) => makeAnchor(x, y));
+  const bent = points([0, 0], [5, 0], [10, 0]);
+  bent[1].ox = 6;
+  expect(removeRedundantPoints(bent, false)).toHaveLength(3);
+  expect(removeRedundantPoints(points([0, 0], [5, 0], [10, 0]), false)).toHaveLength(2);
+  const triangle = points([0, 0], [10, 0], [0, 10], [0, 0]);
+  expect(removeRedundantPoints(triangle, true)).toEqual(triangle.slice(0, 3));
+  expect(removeRedundantPoints(points([5, 0], [10, 0], [10, 10], [0, 10], [0, 0]), true)).toHaveLength(4);
+});
