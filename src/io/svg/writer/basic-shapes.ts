@@ -29,8 +29,8 @@ export function basicShape(writer: SvgFileWriter, node: Node): Markup | null {
   if (radius === null) return null;
   const r = Math.min(radius, w / 2, h / 2);
   if (r > 0 && isDashed) return null;
-  const place = `x="${n(cx - w / 2)}" y="${n(cy - h / 2)}" width="${n(w)}" height="${n(h)}"`;
-  return `rect ${place}${r > 0 ? ` rx="${n(r)}"` : ''}`;
+  const place = writer.boxAttrs({ x: shape.cx - w / 2, y: shape.cy - h / 2, w, h });
+  return `rect${place}${r > 0 ? ` rx="${n(r)}"` : ''}`;
 }
 
 /** Whether nobody has edited the path away from the shape that it remembers. */

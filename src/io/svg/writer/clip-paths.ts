@@ -5,6 +5,7 @@ import { rawSubpaths } from '../../../core/live/path-effects';
 import { unbaked } from '../../baked-document';
 import type { Markup } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
+import { ruleAttr } from './write-paths';
 import { textShapes } from './write-text';
 
 /**
@@ -28,8 +29,7 @@ function clipShapes(writer: SvgFileWriter, baked: Node): Markup[] {
     case 'path':
     case 'compound': {
       const data = writer.d(rawSubpaths(writer.doc, node));
-      const rule = node.type === 'compound' && node.fillRule === 'evenodd' ? ' clip-rule="evenodd"' : '';
-      return data ? [`<path d="${data}"${rule}/>`] : [];
+      return data ? [`<path d="${data}"${ruleAttr('clip-rule', node)}/>`] : [];
     }
     case 'group':
       return childRecords(writer.doc, node).flatMap(child => clipShapes(writer, child));
@@ -37,10 +37,7 @@ function clipShapes(writer: SvgFileWriter, baked: Node): Markup[] {
       return textShapes(writer, node);
     case 'image': {
       const box = sharedBounds(writer.doc, node, 'geometric');
-      if (!box) return [];
-      const { x, y } = writer.map(box.x, box.y);
-      const [width, height] = [writer.n(box.w), writer.n(box.h)];
-      return [`<rect x="${writer.n(x)}" y="${writer.n(y)}" width="${width}" height="${height}"/>`];
+      return box ? [`<rect${writer.boxAttrs(box)}/>`] : [];
     }
     default:
       return [];

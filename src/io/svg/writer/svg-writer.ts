@@ -131,6 +131,12 @@ export class SvgFileWriter implements SvgWriter {
     return { x: x - this.ox, y: y - this.oy };
   }
 
+  /** Place and size of a rectangle of the document. */
+  boxAttrs({ x, y, w, h }: Rect): Markup {
+    const place = ` x="${this.n(x - this.ox)}" y="${this.n(y - this.oy)}"`;
+    return `${place} width="${this.n(w)}" height="${this.n(h)}"`;
+  }
+
   d(subpaths: readonly Subpath[], mapped = true): string {
     return this.pathData.write(subpaths, mapped ? { x: this.ox, y: this.oy } : undefined);
   }

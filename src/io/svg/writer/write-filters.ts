@@ -32,14 +32,11 @@ export function filterOf(writer: SvgFileWriter, node: Node): WrittenFilter | nul
   const primitives = chain.finish();
   if (!primitives) return null;
   const bounds = sharedBounds(writer.doc, node, 'painted');
-  const { x, y, w, h } = inflateRect(bounds ?? NOWHERE, chain.margin + 2);
-  const region =
-    ` filterUnits="userSpaceOnUse" x="${writer.n(x - writer.ox)}" y="${writer.n(y - writer.oy)}"` +
-    ` width="${writer.n(w)}" height="${writer.n(h)}"`;
+  const area = writer.boxAttrs(inflateRect(bounds ?? NOWHERE, chain.margin + 2));
   const id = writer.def(
     'f',
     own =>
-      `${writer.nl(2)}<filter id="${own}"${region} color-interpolation-filters="sRGB">` +
+      `${writer.nl(2)}<filter id="${own}" filterUnits="userSpaceOnUse"${area} color-interpolation-filters="sRGB">` +
       `${primitives}${writer.nl(2)}</filter>`,
   );
   const showsBeneath =

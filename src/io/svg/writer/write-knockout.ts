@@ -39,7 +39,7 @@ export function writeKnockout(writer: SvgFileWriter, ids: readonly string[], dep
 }
 
 function maskWithout(writer: SvgFileWriter, box: Rect, above: readonly Member[]): string {
-  const area = areaAttributes(writer, box);
+  const area = writer.boxAttrs(box);
   const shapes = above.map(member => {
     member.id ??= writer.newId('k');
     const black = ` filter="url(#${blackening(writer, member)})"`;
@@ -62,12 +62,7 @@ function blackening(writer: SvgFileWriter, { node, box }: Member): string {
   return writer.def(
     'f',
     id =>
-      `${writer.nl(2)}<filter id="${id}" filterUnits="userSpaceOnUse"${areaAttributes(writer, box)}>` +
+      `${writer.nl(2)}<filter id="${id}" filterUnits="userSpaceOnUse"${writer.boxAttrs(box)}>` +
       `<feComponentTransfer>${black}${alpha}</feComponentTransfer></filter>`,
   );
-}
-
-function areaAttributes(writer: SvgFileWriter, { x, y, w, h }: Rect): Markup {
-  const place = ` x="${writer.n(x - writer.ox)}" y="${writer.n(y - writer.oy)}"`;
-  return `${place} width="${writer.n(w)}" height="${writer.n(h)}"`;
 }

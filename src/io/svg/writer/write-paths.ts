@@ -1,5 +1,5 @@
 import { sharedBounds } from '../../../core/bounds/node-bounds';
-import type { CompoundNode, PathNode } from '../../../core/document/node';
+import type { CompoundNode, Node, PathNode } from '../../../core/document/node';
 import type { Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
 import { isOpaquePaint } from '../../../core/render/paint-style';
@@ -60,40 +60,46 @@ function piecesOf(
   { opacity, isSplit }: { opacity: number; isSplit: boolean },
 ): Piece[] {
   const shape = basicShape(writer, node) ?? pathShape(writer, subpaths);
-  const rule = node.type === 'compound' && node.fillRule === 'evenodd' ? ' fill-rule="evenodd"' : '';
-  const fill = rule + fillAttributes(writer, node, node.fill, { opacity });
+  const fill = {
+    shape,
+    paints: ruleAttr('fill-rule', node) + fillAttributes(writer, node, node.fill, { opacity }),
+  };
   const stroke = strokeAttributes(writer, node, { opacity });
-  if (!stroke) return [{ shape, paints: fill }];
-
-  const isOpen = node.type === 'path' && !node.closed;
-  const isAligned = !isOpen && node.strokeAlign !== undefined && node.strokeAlign !== 'center';
+  if (!stroke) return [fill];
+  if (isOnOneSide(node)) {
+    const isCovered = !isSplit && opacity === 1 && isOpaquePaint(node.fill);
+    if (node.strokeAlign === 'outside' && isCovered) {
+      // The fill hides the inner half, exactly to the edge.
+      const both = strokeAttributes(writer, node, { widthScale: 2 });
+      return [{ shape, paints: ` fill="none"${both}` }, fill];
+    }
+    const onOneSide = alignedStroke(writer, node, shape, subpaths, opacity);
+    return node.fill ? [fill, onOneSide] : [onOneSide];
+  }
   const { start, end } = arrowheads.length ? arrowheadInsets(unbaked(node)) : NO_INSETS;
   const pieces: Piece[] = [];
-  if (!isAligned && !isSplit && !start && !end) pieces.push({ shape, paints: fill + stroke });
+  if (!isSplit && !start && !end) pieces.push({ shape, paints: fill.paints + stroke });
   else {
-    const isUnderFill =
-      node.strokeAlign === 'outside' && !isSplit && opacity === 1 && isOpaquePaint(node.fill);
-    if (isAligned && isUnderFill) {
-      // The fill covers the inner half, exactly to the edge.
-      const paints = ` fill="none"${strokeAttributes(writer, node, { widthScale: 2 })}`;
-      return [
-        { shape, paints },
-        { shape, paints: fill },
-      ];
-    }
-    if (node.fill) pieces.push({ shape, paints: fill });
-    if (isAligned) pieces.push(alignedStroke(writer, node, shape, subpaths, opacity));
-    else {
-      const line = start || end ? pathShape(writer, [shortened(node)]) : shape;
-      pieces.push({ shape: line, paints: ` fill="none"${stroke}` });
-    }
+    const line = start || end ? pathShape(writer, [shortened(node)]) : shape;
+    if (node.fill) pieces.push(fill);
+    pieces.push({ shape: line, paints: ` fill="none"${stroke}` });
   }
-  if (arrowheads.length)
-    pieces.push({
-      shape: pathShape(writer, arrowheads),
-      paints: fillAttributes(writer, node, node.stroke, { opacity }),
-    });
+  if (arrowheads.length) {
+    const paints = fillAttributes(writer, node, node.stroke, { opacity });
+    pieces.push({ shape: pathShape(writer, arrowheads), paints });
+  }
   return pieces;
+}
+
+/** How overlapping parts of an outline fill, or clip, where that isn't the usual way. */
+export function ruleAttr(name: 'fill-rule' | 'clip-rule', node: Node): Markup {
+  return node.type === 'compound' && node.fillRule === 'evenodd' ? ` ${name}="evenodd"` : '';
+}
+
+/** Whether a stroke lies inside or outside of the outline; open paths have no sides. */
+function isOnOneSide(node: PathNode | CompoundNode): boolean {
+  const isOpen = node.type === 'path' && !node.closed;
+  return !isOpen && (node.strokeAlign === 'inside' || node.strokeAlign === 'outside');
 }
 
 /** Arrowheads stand at the ends of the path as it was drawn, whatever its effects make of it. */
@@ -121,27 +127,22 @@ function alignedStroke(
   opacity: number,
 ): Piece {
   const paints = ` fill="none"${strokeAttributes(writer, node, { opacity, widthScale: 2 })}`;
-  const isEvenOdd = node.type === 'compound' && node.fillRule === 'evenodd';
   const outline = pathShape(writer, subpaths);
+  const line = writer.nl(3);
   if (node.strokeAlign === 'inside') {
-    const rule = isEvenOdd ? ' clip-rule="evenodd"' : '';
     const id = writer.def(
       'c',
       own =>
-        `${writer.nl(2)}<clipPath id="${own}">${writer.nl(3)}<${outline}${rule}/>${writer.nl(2)}</clipPath>`,
+        `${writer.nl(2)}<clipPath id="${own}">${line}<${outline}${ruleAttr('clip-rule', node)}/>${writer.nl(2)}</clipPath>`,
     );
     return { shape, paints, around: ` clip-path="url(#${id})"` };
   }
-  const { x, y, w, h } = sharedBounds(writer.doc, node, 'painted')!;
-  const area =
-    ` x="${writer.n(x - writer.ox)}" y="${writer.n(y - writer.oy)}"` +
-    ` width="${writer.n(w)}" height="${writer.n(h)}"`;
-  const rule = isEvenOdd ? ' fill-rule="evenodd"' : '';
+  const area = writer.boxAttrs(sharedBounds(writer.doc, node, 'painted')!);
   const id = writer.def(
     'm',
     own =>
-      `${writer.nl(2)}<mask id="${own}" maskUnits="userSpaceOnUse"${area}>` +
-      `${writer.nl(3)}<rect${area} fill="#fff"/>${writer.nl(3)}<${outline}${rule}/>${writer.nl(2)}</mask>`,
+      `${writer.nl(2)}<mask id="${own}" maskUnits="userSpaceOnUse"${area}>${line}<rect${area} fill="#fff"/>` +
+      `${line}<${outline}${ruleAttr('fill-rule', node)}/>${writer.nl(2)}</mask>`,
   );
   return { shape, paints, around: ` mask="url(#${id})"` };
 }
