@@ -1,6 +1,6 @@
 import { loadOnce } from '../../base/load-once';
 import type { App } from '../../shell/app/app';
-import { isEditable } from '../../shell/app/keyboard';
+import { isEditable } from '../../shell/ui/is-editable';
 import { topDialog } from '../../shell/ui/top-dialog';
 import { clipboardStore } from '../../tools/operations/clipboard-hooks';
 import type { SystemClipboard } from './paste-foreign';

@@ -50,8 +50,9 @@ export function gradientSlider(options: GradientSliderOptions): GradientSlider {
   let removing = false;
 
   const bar = buildElement('div.gradient-bar');
-  const midLayer = buildElement('div.gradient-midpoints');
+  const midLayer = buildElement('div.gradient-midpoints', { 'data-keeps-keys': '' });
   const stopLayer = buildElement('div.gradient-stops', {
+    'data-keeps-keys': '',
     role: 'group',
     'aria-label': `${label} stops`,
     'data-tip': HINT,

@@ -2,10 +2,12 @@ import { IS_MAC } from '../../base/platform';
 import { defaultFillStroke, setPaintKind, swapFillStroke } from '../../tools/operations/apply-paint';
 import { moveSelectionBy } from '../../tools/operations/move-selection';
 import { keyFromEvent, normalizeShortcut } from '../commands/shortcuts';
+import { isEditable } from '../ui/is-editable';
 import { closePopover } from '../ui/popover';
 import { isSliderKey } from '../ui/slider-keys';
 import { topDialog } from '../ui/top-dialog';
 import type { App } from './app';
+import { returnKeysToCanvas } from './return-keys';
 import { SELECTION_TOOLS } from './selection-tools';
 
 /** Controls that do something themselves on Enter and Space. */
@@ -41,6 +43,7 @@ export function installKeyboard(app: App): void {
   document.addEventListener('keydown', event => app.root.isConnected && onKeyDown(app, event), untilEnd);
   document.addEventListener('keyup', event => app.root.isConnected && onKeyUp(app, event), untilEnd);
   followCanvasFocus(app.canvasHost);
+  returnKeysToCanvas(app);
   const releaseKeys = (): void => {
     app.input.spaceDown = false;
     app.input.setTempTool(null);
@@ -71,6 +74,10 @@ export function indexToolShortcuts(app: App): void {
 /** Each step answers whether the key is settled, and the first that does ends the matter. */
 function onKeyDown(app: App, event: KeyboardEvent): void {
   if (event.defaultPrevented || topDialog()) return;
+  if (event.key === 'Escape' && closePopover()) {
+    event.preventDefault();
+    return;
+  }
   if (app.editor?.textEdit && app.tool?.onKeyDown(event)) {
     event.preventDefault();
     return;
@@ -97,13 +104,6 @@ function belongsToTarget(event: KeyboardEvent): boolean {
   if (target.matches('input:is([type="range"], [type="radio"])') && isSliderKey(event)) return true;
   const presses = event.key === 'Enter' || event.key === ' ';
   return presses && !event.metaKey && !event.ctrlKey && !event.altKey && !!target.closest(FOCUSABLE_SELECTOR);
-}
-
-/** Whether keys and pasted text go into an element. */
-export function isEditable(target: HTMLElement): boolean {
-  if (target instanceof HTMLInputElement)
-    return !['checkbox', 'radio', 'button', 'range'].includes(target.type);
-  return target.isContentEditable || target.matches('textarea, select');
 }
 
 /** A disabled command still takes its key, so that it never means something else by surprise. */
@@ -163,7 +163,6 @@ function nudge(app: App, event: KeyboardEvent): boolean {
 /** Escape also leads from a panel or bar back to the canvas. */
 function leave(app: App, event: KeyboardEvent): boolean {
   if (event.key !== 'Escape') return false;
-  closePopover();
   if (document.activeElement !== document.body) app.canvasHost.focus({ preventScroll: true });
   if (app.editor!.isolation) void app.commands.run('object.exitIsolation');
   else app.tool?.cancel();

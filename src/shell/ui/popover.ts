@@ -73,8 +73,11 @@ export function openPopover(
   return popover;
 }
 
-export function closePopover(): void {
+/** Answers whether there was one. */
+export function closePopover(): boolean {
+  const wasOpen = !!open;
   open?.close();
+  return wasOpen;
 }
 
 function place(el: HTMLElement, anchor: DOMRect, beside: boolean): void {

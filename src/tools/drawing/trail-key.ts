@@ -1,3 +1,5 @@
+import { isEditable } from '../../shell/ui/is-editable';
+
 let down = false;
 let watching = false;
 
@@ -13,7 +15,7 @@ export function watchTrailKey(): void {
   // Before anyone else, since whoever handles a key may keep it from others.
   const options = { capture: true };
   const press = (event: KeyboardEvent) => {
-    if (isTrailKey(event) && !event.metaKey && !event.ctrlKey && !isEditable(event.target)) down = true;
+    if (isTrailKey(event) && !event.metaKey && !event.ctrlKey && !isTyping(event)) down = true;
   };
   const release = (event: KeyboardEvent) => {
     if (isTrailKey(event)) down = false;
@@ -25,12 +27,8 @@ export function watchTrailKey(): void {
   });
 }
 
+const isTyping = ({ target }: KeyboardEvent) => target instanceof HTMLElement && isEditable(target);
+
 function isTrailKey({ code, key }: KeyboardEvent): boolean {
   return code === 'Backquote' || key === '`' || key === '~';
-}
-
-function isEditable(target: EventTarget | null): boolean {
-  return (
-    target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea, select'))
-  );
 }

@@ -1,0 +1,57 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { type Hand, startHand } from '../../../test/fixtures/hand';
+import { selectField } from '../ui/small-controls';
+
+let hand: Hand;
+
+beforeEach(async () => {
+  hand = await startHand(drawing(rectPath('a', 100, 100, 100, 50)));
+  hand.editor.select(['a']);
+});
+afterEach(() => hand.close());
+
+const keysAreBack = () => vi.waitFor(() => expect(document.activeElement).toBe(hand.app.canvasHost));
+const field = () => page.getByRole('textbox', { name: 'W', exact: true });
+
+test('after a click on a button, tab or row, Space and arrows work on the drawing', async () => {
+  for (const place of [
+    page.getByRole('tab', { name: 'Layers' }),
+    page.getByRole('treeitem').first(),
+    page.getByRole('tab', { name: 'Properties' }),
+    page.getByRole('button', { name: 'Flip Horizontal' }),
+  ]) {
+    await place.click();
+    await keysAreBack();
+  }
+  await userEvent.keyboard('{ArrowRight}{ >}');
+  expect([hand.editor.nodeBounds('a')!.x, hand.app.input.spaceDown]).toEqual([101, true]);
+  await userEvent.keyboard('{/ }');
+});
+
+test('a field keeps the keys until Enter, and whoever came by keyboard keeps the focus', async () => {
+  await field().click();
+  expect(document.activeElement).toBe(field().element());
+  await userEvent.keyboard('50{Enter}');
+  await keysAreBack();
+  expect(hand.editor.nodeBounds('a')!.w).toBe(50);
+
+  await userEvent.keyboard('{Shift}');
+  (field().element() as HTMLElement).focus();
+  await userEvent.keyboard('60{Enter}');
+  await new Promise(resolve => setTimeout(resolve, 20));
+  expect(document.activeElement).toBe(field().element());
+});
+
+test('a list that was left as it was doesn’t change with the next key', async () => {
+  const options = ['Normal', 'Darken', 'Lighten'].map(label => ({ value: label, label }));
+  const { el } = selectField('Mode', options, 'Darken');
+  hand.app.root.append(el);
+  await userEvent.click(el);
+  await userEvent.keyboard('{Escape}');
+  expect(document.activeElement).toBe(el);
+  await userEvent.keyboard('{ArrowDown}');
+  expect([el.value, hand.editor.nodeBounds('a')!.y]).toEqual(['Darken', 101]);
+  await keysAreBack();
+});

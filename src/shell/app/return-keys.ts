@@ -1,0 +1,99 @@
+import { isEditable } from '../ui/is-editable';
+import { topDialog } from '../ui/top-dialog';
+import type { App } from './app';
+
+/** Where a click chooses what the next keys are for: these keep them, but for Space. */
+const KEEPS_KEYS = '[data-keeps-keys]';
+/** What is open below such a button has the keys itself. */
+const HAS_OPEN_MENU = '[role="menu"], [aria-haspopup="menu"][aria-expanded="true"]';
+
+/**
+ * Whoever works with the pointer draws on with the keys: after a click on a button, tab, swatch or list, and after
+ * Enter in a field, they are for the canvas again, or for the text that is edited there. Whoever came by keyboard keeps
+ * the focus.
+ */
+export function returnKeysToCanvas(app: App): void {
+  const options = { capture: true, signal: app.ended };
+  /** Whether a pointer is down, was used last, and was what led away from the canvas. */
+  let pressed = false;
+  let byPointer = false;
+  let leftByPointer = false;
+
+  const focusCanvas = (): void => {
+    app.canvasHost.focus({ preventScroll: true });
+    app.canvasHost.dataset.byPointer = '';
+  };
+  /** Once everybody has done what the event asks for, unless something now needs the keys; `done` no longer does. */
+  const settle = (done?: EventTarget | null): void => {
+    setTimeout(() => {
+      if (pressed || !app.root.isConnected || !app.editor || !app.home.hidden || topDialog()) return;
+      const focus = document.activeElement;
+      if (focus instanceof HTMLElement && focus !== done) {
+        if (app.canvasHost.contains(focus) || isEditable(focus)) return;
+        if (focus.matches(HAS_OPEN_MENU) || focus.closest(`[role="menu"], ${KEEPS_KEYS}`)) return;
+      }
+      focusCanvas();
+    });
+  };
+
+  const onRelease = (): void => {
+    pressed = false;
+    settle();
+  };
+  const onKeyDown = (event: KeyboardEvent): void => {
+    const { target, key } = event;
+    const wasByPointer = byPointer;
+    byPointer = false;
+    if (!(target instanceof HTMLElement) || topDialog()) return;
+    const isLeft = target.matches('select')
+      ? !target.matches(':open')
+      : key === ' ' && target.closest(KEEPS_KEYS);
+    if (wasByPointer && isLeft) {
+      focusCanvas();
+      redirect(event, app.canvasHost);
+    } else if (
+      leftByPointer &&
+      /^(Enter|Escape)$/.test(key) &&
+      target.matches('input') &&
+      !event.isComposing
+    ) {
+      settle(target);
+    }
+  };
+
+  document.addEventListener(
+    'pointerdown',
+    () => {
+      pressed = byPointer = leftByPointer = true;
+    },
+    options,
+  );
+  for (const type of ['pointerup', 'pointercancel', 'dragend'])
+    document.addEventListener(type, onRelease, options);
+  document.addEventListener('keydown', onKeyDown, options);
+  document.addEventListener(
+    'focusin',
+    event => {
+      if (byPointer && !pressed) settle();
+      else if (!byPointer && app.canvasHost.contains(event.relatedTarget as Node | null))
+        leftByPointer = false;
+    },
+    options,
+  );
+  document.addEventListener(
+    'change',
+    event => {
+      if (byPointer && (event.target as HTMLElement).matches('select, input:not([type="text"])'))
+        settle(event.target);
+    },
+    options,
+  );
+  document.addEventListener('close', () => leftByPointer && settle(), options);
+}
+
+/** Has a key pressed somewhere else; what had the focus until now doesn't answer it, nor does the browser. */
+function redirect(event: KeyboardEvent, target: HTMLElement): void {
+  event.stopImmediatePropagation();
+  const isHandled = !target.dispatchEvent(new KeyboardEvent('keydown', event));
+  if (isHandled || !(event.ctrlKey || event.metaKey)) event.preventDefault();
+}

@@ -1,0 +1,6 @@
+/** Whether keys and pasted text go into an element. */
+export function isEditable(target: HTMLElement): boolean {
+  if (target instanceof HTMLInputElement)
+    return !['checkbox', 'radio', 'button', 'range'].includes(target.type);
+  return target.isContentEditable || target.matches('textarea, select');
+}
