@@ -23,6 +23,10 @@ async function tabTo(name: string): Promise<void> {
 it('a flag is drawn, painted, copied and saved without a pointer', async () => {
   const { page, press } = person;
   const type = (text: string) => page.keyboard.type(text);
+  const drawExactly = async (tool: string) => {
+    await press(tool, 'Enter');
+    await page.getByRole('dialog').waitFor();
+  };
   const paint = async (color: string) => {
     await press('F6');
     await tabTo('Hexadecimal color');
@@ -37,13 +41,13 @@ it('a flag is drawn, painted, copied and saved without a pointer', async () => {
   await press('Enter');
   await page.getByRole('application').waitFor();
 
-  await press('m', 'Enter');
+  await drawExactly('m');
   await type('6');
   await press('Tab');
   await type('4');
   await press('Enter');
   await paint('2b6cb0');
-  await press('l', 'Enter');
+  await drawExactly('l');
   await type('2');
   await press('Tab');
   await type('2');

@@ -34,30 +34,33 @@ export function formatLength(
   return suffix ? `${value} ${unit}` : String(value);
 }
 
-/** A typed length in points, or NaN. It may mix units and arithmetic: "1in + 2mm", "3p6", "(10+2)/3". */
+/**
+ * A typed length in points, or NaN. It may mix units and arithmetic: "1in + 2mm", "3p6", "2*50mm". A number without a
+ * unit is a length where it stands alone or is added to one, and a plain factor where it multiplies or divides.
+ */
 export function parseLength(text: string, unit = 'pt'): number {
-  return evaluate(text, {
-    picaPoints: true,
-    valueOf: (value, written) => {
-      if (!written) return value * factorOf(unitOptions.bareUnit ?? unit);
-      if (written === '"' || written.startsWith('in')) return value * 72;
-      return value * factorOf(written);
-    },
-  });
+  return evaluate(text, { lengths: true, bareFactor: factorOf(unitOptions.bareUnit ?? unit) });
 }
 
 /** The plain number of a typed expression, or NaN; units are read over. */
 export function evaluateExpression(text: string): number {
-  return evaluate(text, { picaPoints: false, valueOf: value => value });
+  return evaluate(text, { lengths: false, bareFactor: 1 });
 }
 
 interface Reading {
-  /** Whether the digits after "p" are points, as in "3p6". */
-  picaPoints: boolean;
-  valueOf(value: number, unit: string | undefined): number;
+  /** Whether units count, and with them the points after the picas of "3p6". */
+  lengths: boolean;
+  /** Points for one of a number without a unit. */
+  bareFactor: number;
 }
 
-type Token = number | string;
+/** A length in points, or a number that has met no unit yet. */
+interface Quantity {
+  value: number;
+  bare: boolean;
+}
+
+type Token = Quantity | string;
 
 const NUMBER = /(\d+(?:\.\d*)?|\.\d+)(?:\s*(pt|px|inches|inch|in|"|mm|cm|pc|p(?=\d)|deg|°|%))?/y;
 const PICA_POINTS = /\d+(?:\.\d*)?/y;
@@ -76,9 +79,10 @@ function tokenize(text: string, reading: Reading): Token[] | null {
     if (at >= text.length) return tokens;
     const number = take(NUMBER);
     if (number) {
-      const value = Number(number[1]);
-      const picas = number[2] === 'p' && reading.picaPoints;
-      tokens.push(picas ? value * 12 + Number(take(PICA_POINTS)![0]) : reading.valueOf(value, number[2]));
+      const [value, unit] = [Number(number[1]), reading.lengths && number[2]];
+      if (!unit) tokens.push({ value, bare: true });
+      else if (unit === 'p') tokens.push({ value: value * 12 + Number(take(PICA_POINTS)![0]), bare: false });
+      else tokens.push({ value: value * (/^(in|")/.test(unit) ? 72 : factorOf(unit)), bare: false });
     } else {
       const operator = take(/[+\-*/()]/y);
       if (!operator) return null;
@@ -92,33 +96,42 @@ function evaluate(text: string, reading: Reading): number {
   const tokens = tokenize(text, reading);
   if (!tokens?.length) return Number.NaN;
   let next = 0;
+  const inPoints = ({ value, bare }: Quantity): number => (bare ? value * reading.bareFactor : value);
 
-  const sum = (): number => {
-    let value = product();
+  const sum = (): Quantity => {
+    let left = product();
     while (tokens[next] === '+' || tokens[next] === '-') {
-      value = tokens[next++] === '+' ? value + product() : value - product();
+      const sign = tokens[next++] === '+' ? 1 : -1;
+      const right = product();
+      if (left.bare && right.bare) left = { value: left.value + sign * right.value, bare: true };
+      else left = { value: inPoints(left) + sign * inPoints(right), bare: false };
     }
-    return value;
+    return left;
   };
-  const product = (): number => {
-    let value = factor();
+  const product = (): Quantity => {
+    let left = factor();
     while (tokens[next] === '*' || tokens[next] === '/') {
-      value = tokens[next++] === '*' ? value * factor() : value / factor();
+      const multiplies = tokens[next++] === '*';
+      const right = factor();
+      if (multiplies) left = { value: left.value * right.value, bare: left.bare && right.bare };
+      else if (right.bare) left = { value: left.value / right.value, bare: left.bare };
+      // How many times one length goes into another.
+      else left = { value: inPoints(left) / right.value, bare: true };
     }
-    return value;
+    return left;
   };
-  const factor = (): number => {
+  const factor = (): Quantity => {
     let sign = 1;
     while (tokens[next] === '-' || tokens[next] === '+') if (tokens[next++] === '-') sign = -sign;
     const token = tokens[next++];
-    if (typeof token === 'number') return sign * token;
-    if (token !== '(') return Number.NaN;
-    const value = sum();
+    if (typeof token === 'object') return { ...token, value: sign * token.value };
+    if (token !== '(') return { value: Number.NaN, bare: true };
+    const { value, bare } = sum();
     if (tokens[next] === ')') next++;
-    else if (next < tokens.length) return Number.NaN;
-    return sign * value;
+    else if (next < tokens.length) return { value: Number.NaN, bare };
+    return { value: sign * value, bare };
   };
 
-  const value = sum();
+  const value = inPoints(sum());
   return next >= tokens.length && Number.isFinite(value) ? value : Number.NaN;
 }

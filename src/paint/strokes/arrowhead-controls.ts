@@ -38,12 +38,17 @@ export function arrowheadControls(app: App, apply: ApplyStroke): StrokeControls 
     return value && value !== MIXED ? value : null;
   };
   /** Changes those of some ends that have an arrowhead. */
-  const change = (ends: readonly PathEnd[], patch: Partial<Arrowhead>, undoText: string): void => {
+  const change = (
+    ends: readonly PathEnd[],
+    patch: Partial<Arrowhead>,
+    undoText: string,
+    coalesce?: string | null,
+  ): void => {
     const changed = ends.flatMap(end => {
       const arrow = current(end);
       return arrow ? [[ENDS[end].key, { ...arrow, ...patch }] as const] : [];
     });
-    if (changed.length) apply(Object.fromEntries(changed), undoText);
+    if (changed.length) apply(Object.fromEntries(changed), undoText, coalesce);
   };
 
   const choose = (end: PathEnd, shape: string | null): void => {
@@ -108,7 +113,13 @@ export function arrowheadControls(app: App, apply: ApplyStroke): StrokeControls 
       kind: 'percent',
       min: 1,
       max: 1000,
-      onCommit: value => change(linked ? ['start', 'end'] : [end], { scale: value }, 'Arrowhead Scale'),
+      onCommit: (value, { live }) =>
+        change(
+          linked ? ['start', 'end'] : [end],
+          { scale: value },
+          'Arrowhead Scale',
+          live ? 'arrowhead-scale' : null,
+        ),
     });
     return { end, button, scale };
   });

@@ -31,7 +31,7 @@ export interface StrokeControls {
 }
 
 /** Gives the selection other stroke attributes, as one undo step. */
-export type ApplyStroke = (patch: StylePatch, label: string) => void;
+export type ApplyStroke = (patch: StylePatch, label: string, coalesce?: string | null) => void;
 
 const CAPS = [
   { value: 'butt', label: 'Butt Cap', icon: 'stroke-cap-butt' },
@@ -56,7 +56,7 @@ export class StrokePanel extends Panel {
 
   override build(): void {
     const { app } = this;
-    const apply: ApplyStroke = (patch, label) => this.apply(patch, label);
+    const apply: ApplyStroke = (...change) => this.apply(...change);
     const weight = this.number(
       'strokeWidth',
       'Stroke Weight',

@@ -44,6 +44,47 @@ test('a field keeps the keys until Enter, and whoever came by keyboard keeps the
   expect(document.activeElement).toBe(field().element());
 });
 
+test('an arrow key that is held in a field makes one undo step, and each press its own', async () => {
+  await field().click();
+  const press = (type: string, repeat = false) =>
+    field()
+      .element()
+      .dispatchEvent(new KeyboardEvent(type, { key: 'ArrowUp', bubbles: true, cancelable: true, repeat }));
+  press('keydown');
+  for (let i = 0; i < 5; i++) press('keydown', true);
+  press('keyup');
+  press('keydown');
+  press('keyup');
+  expect([Math.round(hand.editor.nodeBounds('a')!.w), hand.steps()]).toEqual([107, ['Scale', 'Scale']]);
+});
+
+test('a shortcut of the program never reaches the browser, and saving works from fields', async () => {
+  const saved = vi.fn();
+  const opened = vi.fn();
+  hand.app.commands.register([
+    { id: 'file.save', label: 'Save', shortcut: 'Mod+S', run: () => saved(hand.editor.nodeBounds('a')!.w) },
+    { id: 'file.open', label: 'Open', shortcut: 'Mod+O', run: opened },
+  ]);
+  const presses: KeyboardEvent[] = [];
+  const watch = (event: KeyboardEvent) =>
+    void (event.ctrlKey && event.key.length === 1 && presses.push(event));
+  window.addEventListener('keydown', watch, { capture: true });
+  await field().click();
+  await userEvent.keyboard('80{Control>}soa{/Control}');
+  expect(saved.mock.calls).toEqual([[80]]);
+  void hand.app.dialogs.alert({ title: 'Note', message: '' });
+  await userEvent.keyboard('{Control>}so{/Control}{Enter}');
+  expect([saved.mock.calls.length, opened.mock.calls.length]).toEqual([1, 0]);
+  window.removeEventListener('keydown', watch, { capture: true });
+  expect(presses.map(({ key, defaultPrevented }) => key + defaultPrevented)).toEqual([
+    'strue',
+    'otrue',
+    'afalse',
+    'strue',
+    'otrue',
+  ]);
+});
+
 test('a list that was left as it was doesn’t change with the next key', async () => {
   const options = ['Normal', 'Darken', 'Lighten'].map(label => ({ value: label, label }));
   const { el } = selectField('Mode', options, 'Darken');

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import type { App } from '../app/app';
 import { CommandRegistry } from './command-registry';
 import { menuBar } from './menu-bar';
@@ -172,6 +172,16 @@ describe('the menu bar', () => {
     await vi.waitFor(() => expect(ran).toHaveBeenCalledWith('two'));
     expect(document.activeElement).toBe(app.canvasHost);
   });
+});
+
+test('in a narrow window, where it covers its parent, a submenu opens by a click and not before', async () => {
+  await page.viewport(700, 800);
+  popupMenu(app, [sub('Arrange', cmd('Front')), cmd('Align')], { x: 20, y: 20 });
+  await userEvent.hover(row('Arrange'));
+  expect(openMenus()).toEqual(['Menu']);
+  await userEvent.click(row('Arrange'));
+  expect([openMenus(), ran.mock.calls]).toEqual([['Menu', 'Arrange'], []]);
+  await page.viewport(1440, 900);
 });
 
 test('a submenu waits for a pointer that crosses other rows on the way to it', () => {

@@ -254,8 +254,10 @@ class PopupMenu implements MenuHandle {
 
   private point(row: HTMLElement): void {
     row.focus({ preventScroll: true });
-    if (this.items.get(row)!.type === 'sub') this.openSubmenu(row, 'menu');
-    else {
+    if (this.items.get(row)!.type === 'sub') {
+      // In a narrow window it covers this menu, and would take the click that was meant for the row.
+      if (!isCompactWindow()) this.openSubmenu(row, 'menu');
+    } else {
       this.child?.close('sub');
       this.child = null;
     }

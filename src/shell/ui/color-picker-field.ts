@@ -120,7 +120,7 @@ export function colorPickerField(options: ColorPickerOptions = {}): ColorPickerF
     const size = event.shiftKey ? 10 : 1;
     shade(state.s + step[0] * size, state.v + step[1] * size, true);
   });
-  hue.addEventListener('pointerdown', holdStep);
+  hue.addEventListener('pointerdown', () => holdStep());
   hue.addEventListener('input', () => {
     const h = hue.valueAsNumber;
     state = { ...state, h };

@@ -2,6 +2,7 @@ import { clamp, isFiniteNumber, roundTo } from '../../base/numbers';
 import { randomToken } from '../../base/random';
 import type { Mixed } from '../../core/document/paint-types';
 import { evaluateExpression, formatLength, parseLength, UNITS } from '../../core/document/units';
+import { holdStep } from '../../tools/operations/held-step';
 import { buildElement } from './build-element';
 import { followPointer } from './follow-pointer';
 import { icon } from './icons';
@@ -16,7 +17,7 @@ export interface NumberFieldOptions {
   kind?: 'length' | 'angle' | 'percent' | 'number';
   value?: NumberFieldValue;
   unit?: string;
-  /** `live` while the caption is being dragged: such values belong to one gesture. */
+  /** `live` while the caption is dragged or an arrow key is held: such values belong to one gesture. */
   onCommit?(value: number, info: { live: boolean }): unknown;
   /** Every change of the text; NaN while it says no number. */
   onInput?(value: number): unknown;
@@ -118,8 +119,9 @@ export function numberField(options: NumberFieldOptions): NumberField {
       input.blur();
     } else if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {
       event.preventDefault();
+      if (!event.repeat) holdStep('key');
       const base = [text.read(), stored, 0].find(Number.isFinite)!;
-      take(stepped(base, event.key === 'ArrowUp' ? 1 : -1, event.shiftKey));
+      take(stepped(base, event.key === 'ArrowUp' ? 1 : -1, event.shiftKey), true);
     }
   });
   scrubOnCaption(caption, input, {

@@ -3,28 +3,34 @@ import type { Transaction } from '../../core/document/history';
 
 let dragging = false;
 let drags = 0;
+let release: AbortController | null = null;
 /** The transaction that the drag's first change has opened. */
 let held: { doc: Document; tx: Transaction } | null = null;
 
+/** What lets go of a control. */
+const RELEASES = { pointer: ['pointerup', 'pointercancel'], key: ['keyup', 'pointerdown', 'blur'] };
+
 /**
- * Tells that a control of the interface is being dragged. Until the pointer is released all changes of one continuous
- * edit share one open transaction: a pause in the drag doesn't split its undo step, and the canvas draws only what
- * changes.
+ * Tells that a control of the interface is being dragged, or worked by a key that is held. Until it is released all
+ * changes of one continuous edit share one open transaction: a pause doesn't split its undo step, and the canvas draws
+ * only what changes.
  */
-export function holdStep(): void {
+export function holdStep(by: 'pointer' | 'key' = 'pointer'): void {
+  release?.abort();
   endStep();
   dragging = true;
   drags++;
-  const release = new AbortController();
-  const options = { capture: true, signal: release.signal };
+  const listening = new AbortController();
+  release = listening;
+  const options = { capture: true, signal: listening.signal };
   const end = (): void => {
-    release.abort();
+    listening.abort();
     dragging = false;
     endStep();
   };
-  for (const type of ['pointerup', 'pointercancel']) window.addEventListener(type, end, options);
+  for (const type of RELEASES[by]) window.addEventListener(type, end, options);
   // A release outside the page may go by unheard.
-  window.addEventListener('pointermove', event => !event.buttons && end(), options);
+  if (by === 'pointer') window.addEventListener('pointermove', event => !event.buttons && end(), options);
 }
 
 /** Runs a change that, with a `key`, belongs to a continuous edit. */
