@@ -12,13 +12,14 @@ const waiting = new Set<Late<unknown>>();
  * `(await picker()).open()`. Those that nobody has called are fetched in idle time, so that hardly anybody waits for
  * one. What is large and seldom needed is imported where it is used, without this.
  */
-export function loadOnce<T>(fetch: () => Promise<T>): Late<T> {
+export function loadOnce<T>(fetch: () => Promise<T>, arrived = () => {}): Late<T> {
   let coming: Promise<T> | undefined;
   const late: { (): Promise<T>; value?: T } = () => {
     coming ??= fetch().then(
       value => {
         waiting.delete(late);
         late.value = value;
+        arrived();
         return value;
       },
       error => {

@@ -1,20 +1,13 @@
+import { artworkModule } from '../base/artwork-modules';
 import { loadOnce } from '../base/load-once';
 import { plug } from '../base/plug';
-import { copyHooks } from '../core/document/copy-subtrees';
-import { deletionHooks } from '../core/document/deletion-hooks';
 import type { TextNode } from '../core/document/node';
 import { overlayPainters } from '../core/render/canvas-hooks';
 import type { App } from '../shell/app/app';
 import { installPaintRouting } from './attributes/paint-routing';
-import { installTypeMetrics } from './attributes/type-metrics';
 import { installTypeMenu } from './commands/install-type-menu';
-import { installShapingHooks } from './fonts/shape-run';
-import { hyphenateOnDemand } from './hyphenate-on-demand';
 import { installFontManager } from './install-font-manager';
 import type { TextOutlineItem } from './outlines/text-outlines';
-import { typeOverlayPainter } from './overlay/type-overlay';
-import { healThreads, threadCopies } from './stories/edit-threads';
-import { installStoryHook } from './stories/story-hook';
 import { TYPE_TOOLS, VERTICAL_FRAME_TOOLS } from './tools/type-tool-classes';
 
 const textOutlines = loadOnce(() => import('./outlines/text-outlines'));
@@ -28,16 +21,16 @@ declare module '../shell/app/app' {
 
 /** Connects the type engine with the program: fonts, tools, painting of characters, commands. The order counts. */
 export function installType(app: App): void {
+  const withText = artworkModule(async () => {
+    const module = await import('./with-text');
+    if (!app.ended.aborted) module.installWithText(app);
+    return module;
+  });
   installFontManager(app);
   for (const tool of TYPE_TOOLS) app.registerTool(tool);
-  app.own(plug(overlayPainters, typeOverlayPainter()));
+  app.own(plug(overlayPainters, (...overlay) => withText.value?.paintTypeOverlay(...overlay)));
   installPaintRouting(app);
   app.textOutlines = async node => (await textOutlines()).textOutlineItems(node);
   installTypeMenu(app);
-  hyphenateOnDemand(app);
-  installTypeMetrics(app);
-  app.own(...installShapingHooks());
-  installStoryHook(app);
-  app.own(plug(deletionHooks, healThreads), plug(copyHooks, threadCopies));
   for (const tool of VERTICAL_FRAME_TOOLS) app.registerTool(tool);
 }

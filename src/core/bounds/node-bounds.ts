@@ -1,6 +1,5 @@
+import { now } from '../../base/artwork-modules';
 import { onTextCachesReset } from '../../type/engine/hooks';
-import { textInkReach } from '../../type/engine/ink-reach';
-import { layoutText } from '../../type/engine/layout';
 import type { DocumentView } from '../document/document-view';
 import type { ImageNode, Node, TextNode } from '../document/node';
 import { subpathBounds, subpathsBounds } from '../geometry/curves';
@@ -14,6 +13,7 @@ import {
   onPathEffectCachesCleared,
   pathEffectOutset,
 } from '../live/path-effects';
+import { textEngine } from '../text-engine';
 import { warnOfDamage } from './damaged-nodes';
 import { effectMargin, paintedStrokeOutset, strokeOutset } from './outsets';
 import { inflateRect, transformRectBounds, unionRect } from './rects';
@@ -246,8 +246,10 @@ function measurePaint(doc: DocumentView, node: Node, kind: 'visual' | 'painted')
 }
 
 function inkBounds(node: TextNode): Rect {
-  const layout = layoutText(node);
-  return transformRectBounds(inflateRect(layout.bounds, textInkReach(layout)), node.transform);
+  const engine = now(textEngine);
+  const layout = engine?.layoutText(node);
+  const bounds = layout ? inflateRect(layout.bounds, engine!.textInkReach(layout)) : textFrame(node);
+  return transformRectBounds(bounds, node.transform);
 }
 
 function sharedLiveBounds(doc: DocumentView, node: Node, kind: BoundsKind): Rect | null {
@@ -280,8 +282,12 @@ function childrenBounds(doc: DocumentView, node: Node, kind: BoundsKind): Rect |
 
 /** The bounds of a text or image in its own space, before its `transform`. */
 export function localBounds(node: TextNode | ImageNode): Rect {
-  return node.type === 'text' ? layoutText(node).bounds : { x: 0, y: 0, w: node.width, h: node.height };
+  if (node.type === 'image') return { x: 0, y: 0, w: node.width, h: node.height };
+  return now(textEngine)?.layoutText(node).bounds ?? textFrame(node);
 }
+
+/** Where a text is before it can be set. */
+const textFrame = ({ x, y, width = 0, height = 0 }: TextNode): Rect => ({ x, y, w: width, h: height });
 
 /** The last child of a clip group, which shows only what lies inside it. */
 export function clippingPath(doc: DocumentView, group: Node): Node | undefined {

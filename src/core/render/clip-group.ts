@@ -1,9 +1,10 @@
+import { now } from '../../base/artwork-modules';
 import { clippingPath, sharedBounds } from '../bounds/node-bounds';
 import { childRecords, type DocumentView } from '../document/document-view';
 import type { GroupNode, Node } from '../document/node';
+import { textEngine } from '../text-engine';
 import { contextMatrix, devicePixelRect } from './device-rect';
 import type { DrawOptions } from './draw-options';
-import { drawTextNode } from './draw-text';
 import type { PaintNode } from './knockout-group';
 import { fillRuleOf, nodePath } from './node-path';
 import { offscreenLayerPool } from './offscreen-layers';
@@ -93,7 +94,7 @@ function drawSilhouette(
   options: DrawOptions,
 ): void {
   if (node.type === 'text')
-    drawTextNode(context, doc, node, {
+    now(textEngine)?.drawTextNode(context, doc, node, {
       scale: options.scale,
       outline: true,
       outlineColor: '#000',

@@ -1,3 +1,4 @@
+import { now } from '../../base/artwork-modules';
 import { isDamaged, warnOfDamage } from '../bounds/damaged-nodes';
 import { sharedBounds } from '../bounds/node-bounds';
 import { inflateRect, rectsIntersect } from '../bounds/rects';
@@ -9,6 +10,7 @@ import { appearanceExpansion } from '../live/appearance-kind';
 import { artworkKindOf, liveGeneratorOf, type RegisteredLiveKind } from '../live/live-kinds';
 import '../live/core-live-kinds';
 import { generateLive, generateLiveStrictly } from '../live/generate-live';
+import { textEngine } from '../text-engine';
 import { blendOperation } from './blend-modes';
 import { drawClipped } from './clip-group';
 import { contextMatrix, devicePixelRect } from './device-rect';
@@ -17,7 +19,6 @@ import { drawHooks } from './draw-hooks';
 import { drawImageNode } from './draw-image';
 import type { DrawOptions } from './draw-options';
 import { drawPath } from './draw-path';
-import { drawTextNode } from './draw-text';
 import { drawKnockout } from './knockout-group';
 import { offscreenLayerPool } from './offscreen-layers';
 import { activeRasterEffects, applyRasterEffects, rasterEffectMargin } from './raster-effects';
@@ -207,7 +208,7 @@ function drawContent(
       return;
     case 'text':
       if (kind && !options.outline) drawLive(context, doc, node, kind, options);
-      else drawTextNode(context, doc, node, options);
+      else now(textEngine)?.drawTextNode(context, doc, node, options);
       return;
     case 'group':
       if (kind) drawLive(context, doc, node, kind, options);

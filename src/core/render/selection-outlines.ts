@@ -1,5 +1,4 @@
-import { layoutText } from '../../type/engine/layout';
-import { hasAreaShape } from '../../type/engine/layout-bounds';
+import { now } from '../../base/artwork-modules';
 import { sharedBounds } from '../bounds/node-bounds';
 import { transformedRectCorners } from '../bounds/rects';
 import { createPath } from '../document/create-node';
@@ -8,12 +7,12 @@ import type { ImageNode, Node, PathNode, TextNode } from '../document/node';
 import type { Editor } from '../editor/editor';
 import type { View } from '../editor/view';
 import { hasInHandle, hasOutHandle } from '../geometry/curves';
-import { applyMatrix, matrixScaleFactor, multiplyMatrix } from '../geometry/matrix';
+import { applyMatrix, multiplyMatrix } from '../geometry/matrix';
 import type { Point } from '../geometry/types';
 import { liveGeneratorOf } from '../live/live-kinds';
+import { textEngine } from '../text-engine';
 import { nodePath } from './node-path';
 import { type OverlayBatch, withDocumentTransform } from './overlay-batch';
-import { tracedPath } from './trace-path';
 
 /** A box that is outlined in the place of a group's own artwork; it has no anchors to show. */
 export type HighlightLeaf = Node & { standIn?: boolean };
@@ -62,7 +61,7 @@ export function drawNodeOutline(
 ): void {
   context.strokeStyle = color;
   context.setLineDash([]);
-  if (node.type === 'text') drawTextOutline(context, view, node, width);
+  if (node.type === 'text') now(textEngine)?.drawTextOutline(context, view, node, width);
   else if (node.type === 'image') drawImageFrame(context, view, node, width);
   else {
     const path = nodePath(doc, node);
@@ -120,33 +119,6 @@ function addHandles(
     if (hasOutHandle(anchor) && (closed || i < count - 1) && (selected || isSelected(i + 1)))
       add(anchor, anchor.ox, anchor.oy);
   }
-}
-
-/** Text shows its baselines, and the frame or path that it follows. */
-function drawTextOutline(context: CanvasRenderingContext2D, view: View, node: TextNode, width: number): void {
-  const layout = layoutText(node);
-  const path = new Path2D();
-  if (node.kind === 'area') {
-    if (hasAreaShape(node) && !node.vertical)
-      path.addPath(tracedPath([{ anchors: node.areaPath, closed: true }]));
-    else path.rect(node.x, node.y, node.width, node.height);
-  }
-  if (layout.kind === 'path')
-    path.addPath(tracedPath([{ anchors: node.pathAnchors ?? [], closed: !!node.pathClosed }]));
-  else {
-    for (const line of layout.lines) {
-      const toLocal = line.toLocal ?? layout.toLocal;
-      const start = toLocal(line.x, line.y);
-      const end = toLocal(line.x + Math.max(line.width, 1), line.y);
-      path.moveTo(start.x, start.y);
-      path.lineTo(end.x, end.y);
-    }
-  }
-  withDocumentTransform(context, view, () => {
-    context.transform(...node.transform);
-    context.lineWidth = width / (matrixScaleFactor(multiplyMatrix(view.matrix, node.transform)) || 1);
-    context.stroke(path);
-  });
 }
 
 function drawImageFrame(context: CanvasRenderingContext2D, view: View, node: ImageNode, width: number): void {

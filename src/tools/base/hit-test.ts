@@ -1,3 +1,4 @@
+import { now } from '../../base/artwork-modules';
 import { clippingPath, sharedBounds } from '../../core/bounds/node-bounds';
 import { unionRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
@@ -9,8 +10,7 @@ import { appearanceExpansion } from '../../core/live/appearance-kind';
 import { generateLive } from '../../core/live/generate-live';
 import { artworkKindOf, liveGeneratorOf } from '../../core/live/live-kinds';
 import { childTable } from '../../core/render/child-table';
-import { hitTestText } from '../../type/engine/caret';
-import { layoutText } from '../../type/engine/layout';
+import { textEngine } from '../../core/text-engine';
 import { hitPathNode, insideOutline } from './hit-path';
 
 /** What a click may hit. */
@@ -238,7 +238,10 @@ function hitPlaced(node: TextNode | ImageNode, x: number, y: number, tolerance: 
   const { transform } = node;
   const at: Point = applyMatrix(invertMatrix(transform), x, y);
   const reach = tolerance / Math.max(1e-6, Math.hypot(transform[0], transform[1]));
-  if (node.type === 'text') return hitTestText(layoutText(node), at.x, at.y, reach);
+  if (node.type === 'text') {
+    const engine = now(textEngine);
+    return !!engine?.hitTestText(engine.layoutText(node), at.x, at.y, reach);
+  }
   return inRect({ x: 0, y: 0, w: node.width, h: node.height }, at.x, at.y, reach);
 }
 

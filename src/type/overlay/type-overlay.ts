@@ -14,24 +14,22 @@ declare module '../../core/editor/view-options' {
 }
 
 /** Shows over the artwork what texts hold beside their letters. */
-export function typeOverlayPainter(): OverlayPainter {
-  return (context, editor) => {
-    const { doc, viewOptions, view, selection, textEdit } = editor;
-    if (viewOptions.showHidden) {
-      const seen = view.visibleRect(0);
-      for (const node of doc.leaves()) {
-        const bounds = node.type === 'text' && !doc.isHidden(node.id) && sharedBounds(doc, node, 'geometric');
-        if (bounds && rectsIntersect(bounds, seen)) drawHiddenCharacters(context, editor, node);
-      }
+export const paintTypeOverlay: OverlayPainter = (context, editor) => {
+  const { doc, viewOptions, view, selection, textEdit } = editor;
+  if (viewOptions.showHidden) {
+    const seen = view.visibleRect(0);
+    for (const node of doc.leaves()) {
+      const bounds = node.type === 'text' && !doc.isHidden(node.id) && sharedBounds(doc, node, 'geometric');
+      if (bounds && rectsIntersect(bounds, seen)) drawHiddenCharacters(context, editor, node);
     }
-    // While a drag moves only a picture, the texts themselves still stand where they were.
-    if (!viewOptions.edges || editor.dragPreview) return;
-    const edited = textEdit && doc.get(textEdit.id);
-    const frames = edited?.type === 'text' ? storyFrames(doc, edited).map(({ id }) => id) : [];
-    for (const id of new Set([...selection, ...frames])) {
-      const node = doc.get(id);
-      if (node?.type === 'text' && !doc.isHidden(id))
-        drawTextPorts(context, editor, node, layerColorOf(editor, id));
-    }
-  };
-}
+  }
+  // While a drag moves only a picture, the texts themselves still stand where they were.
+  if (!viewOptions.edges || editor.dragPreview) return;
+  const edited = textEdit && doc.get(textEdit.id);
+  const frames = edited?.type === 'text' ? storyFrames(doc, edited).map(({ id }) => id) : [];
+  for (const id of new Set([...selection, ...frames])) {
+    const node = doc.get(id);
+    if (node?.type === 'text' && !doc.isHidden(id))
+      drawTextPorts(context, editor, node, layerColorOf(editor, id));
+  }
+};
