@@ -1,23 +1,26 @@
+import { artworkModule, now } from '../base/artwork-modules';
 import { clamp, isFiniteNumber } from '../base/numbers';
 import type { Effect } from '../core/document/node';
 import type { Point } from '../core/geometry/types';
-import { CONVERT_SHAPE_KINDS, type ConvertShapeOptions, convertShapeSubpaths } from './distort/convert-shape';
-import { cropMarkPaths } from './distort/crop-marks';
-import { freeDistortSubpaths, UNIT_SQUARE_CORNERS } from './distort/free-distort';
-import { roughenSubpaths, zigZagSubpaths } from './distort/jagged-outlines';
-import { puckerBloatSubpaths, tweakSubpaths } from './distort/move-handles';
+import {
+  CONVERT_SHAPE_KINDS,
+  type ConvertShapeOptions,
+  DEFAULT_WARP,
+  UNIT_SQUARE_CORNERS,
+  WARP_STYLES,
+} from './distort/effect-options';
 import { randomSeed } from './distort/noise';
-import { scribbleSubpaths } from './distort/scribble';
 import { SCRIBBLE_PRESETS } from './distort/scribble-presets';
-import { type TransformEffectOptions, transformEffectSubpaths } from './distort/transform-copies';
-import { twistSubpaths } from './distort/twist';
-import { DEFAULT_WARP, WARP_STYLES, warpSubpaths } from './distort/warp';
+import type { TransformEffectOptions } from './distort/transform-copies';
 import { registerVectorEffect } from './vector-effect';
 
 /*
  * The effects that bend, move, replace or add outlines by arithmetic alone. Importing this module registers them. Those
  * that need the geometry engine are registered beside it.
  */
+
+/** Without it outlines are drawn as they are; it comes before the first document that has effects. */
+const geometry = artworkModule(() => import('./distort/effect-geometry'));
 
 const SEED = [0, 2147483647] as const;
 
@@ -26,7 +29,7 @@ registerVectorEffect('freeDistort', {
   command: 'effect.freeDistort',
   defaults: { corners: UNIT_SQUARE_CORNERS },
   normalize: effect => ({ ...effect, corners: soundCorners(effect.corners) }),
-  apply: (subpaths, params, { bounds }) => freeDistortSubpaths(subpaths, params, bounds),
+  apply: (subpaths, params, { bounds }) => now(geometry)?.freeDistortSubpaths(subpaths, params, bounds),
 });
 
 registerVectorEffect('puckerBloat', {
@@ -36,7 +39,7 @@ registerVectorEffect('puckerBloat', {
   ranges: { amount: [-2, 2] },
   describe: ({ amount }) =>
     `${Number(amount) < 0 ? 'Pucker' : 'Bloat'} ${Math.round(Math.abs(Number(amount)) * 100)}%`,
-  apply: (subpaths, params, { bounds }) => puckerBloatSubpaths(subpaths, params, bounds),
+  apply: (subpaths, params, { bounds }) => now(geometry)?.puckerBloatSubpaths(subpaths, params, bounds),
 });
 
 registerVectorEffect('roughen', {
@@ -45,7 +48,8 @@ registerVectorEffect('roughen', {
   defaults: { size: 0.05, relative: true, detail: 10, smooth: true, seed: 0 },
   ranges: { size: [0, 1000], detail: [0, 100], seed: SEED },
   init: withEffectSeed,
-  apply: (subpaths, params, { bounds, claim }) => roughenSubpaths(subpaths, params, bounds, claim),
+  apply: (subpaths, params, { bounds, claim }) =>
+    now(geometry)?.roughenSubpaths(subpaths, params, bounds, claim),
 });
 
 registerVectorEffect<TransformEffectOptions>('transform', {
@@ -81,7 +85,13 @@ registerVectorEffect<TransformEffectOptions>('transform', {
     copies: Math.round(Number(effect.copies)),
   }),
   apply: (subpaths, params, { bounds, node, claim }) =>
-    transformEffectSubpaths(subpaths, params, bounds, (node.stroke && node.strokeWidth) || 0, claim),
+    now(geometry)?.transformEffectSubpaths(
+      subpaths,
+      params,
+      bounds,
+      (node.stroke && node.strokeWidth) || 0,
+      claim,
+    ),
 });
 
 registerVectorEffect('tweak', {
@@ -90,7 +100,7 @@ registerVectorEffect('tweak', {
   defaults: { h: 0.1, v: 0.1, relative: true, anchors: true, inHandles: true, outHandles: true, seed: 0 },
   ranges: { h: [0, 10_000], v: [0, 10_000], seed: SEED },
   init: withEffectSeed,
-  apply: (subpaths, params, { bounds }) => tweakSubpaths(subpaths, params, bounds),
+  apply: (subpaths, params, { bounds }) => now(geometry)?.tweakSubpaths(subpaths, params, bounds),
 });
 
 registerVectorEffect('twist', {
@@ -98,7 +108,7 @@ registerVectorEffect('twist', {
   command: 'effect.twist',
   defaults: { angle: 30 },
   ranges: { angle: [-3600, 3600] },
-  apply: (subpaths, params, { bounds }) => twistSubpaths(subpaths, params, bounds),
+  apply: (subpaths, params, { bounds }) => now(geometry)?.twistSubpaths(subpaths, params, bounds),
 });
 
 registerVectorEffect('zigzag', {
@@ -107,7 +117,8 @@ registerVectorEffect('zigzag', {
   defaults: { size: 10, relative: false, ridges: 4, smooth: false },
   ranges: { size: [0, 10_000], ridges: [0, 100] },
   normalize: effect => ({ ...effect, ridges: Math.round(Number(effect.ridges)) }),
-  apply: (subpaths, params, { bounds, claim }) => zigZagSubpaths(subpaths, params, bounds, claim),
+  apply: (subpaths, params, { bounds, claim }) =>
+    now(geometry)?.zigZagSubpaths(subpaths, params, bounds, claim),
 });
 
 registerVectorEffect('outlineObject', {
@@ -139,7 +150,7 @@ registerVectorEffect<ConvertShapeOptions>('convertShape', {
   },
   enums: { shape: CONVERT_SHAPE_KINDS.map(({ id }) => id), sizeMode: ['relative', 'absolute'] },
   describe: ({ shape }) => CONVERT_SHAPE_KINDS.find(({ id }) => id === shape)?.label ?? '',
-  apply: (_subpaths, params, { bounds }) => convertShapeSubpaths(params, bounds),
+  apply: (_subpaths, params, { bounds }) => now(geometry)?.convertShapeSubpaths(params, bounds),
 });
 
 registerVectorEffect('warp', {
@@ -149,7 +160,7 @@ registerVectorEffect('warp', {
   ranges: { bend: [-1, 1], distortH: [-1, 1], distortV: [-1, 1] },
   enums: { style: WARP_STYLES.map(({ id }) => id) },
   describe: ({ style }) => `Warp: ${(WARP_STYLES.find(({ id }) => id === style) ?? WARP_STYLES[0]).label}`,
-  apply: (subpaths, params, { bounds }) => warpSubpaths(subpaths, params, bounds),
+  apply: (subpaths, params, { bounds }) => now(geometry)?.warpSubpaths(subpaths, params, bounds),
 });
 
 const { id: preset, label: _, ...scribble } = SCRIBBLE_PRESETS[0];
@@ -173,7 +184,7 @@ registerVectorEffect('scribble', {
   init: withEffectSeed,
   apply: (subpaths, params, { bounds, node, claim }) => {
     const evenOdd = node.type === 'compound' && node.fillRule === 'evenodd';
-    return scribbleSubpaths(subpaths, params, bounds, evenOdd, claim);
+    return now(geometry)?.scribbleSubpaths(subpaths, params, bounds, evenOdd, claim);
   },
   outset: ({ lineWidth }) => lineWidth / 2,
 });
@@ -184,7 +195,7 @@ registerVectorEffect('cropMarks', {
   defaults: { gap: 9, length: 18 },
   ranges: { gap: [0, 1000], length: [0.1, 1000] },
   noDialog: true,
-  apply: (subpaths, params, { bounds }) => cropMarkPaths(subpaths, params, bounds),
+  apply: (subpaths, params, { bounds }) => now(geometry)?.cropMarkPaths(subpaths, params, bounds),
   outset: () => 0.15,
 });
 

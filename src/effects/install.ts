@@ -1,15 +1,16 @@
+import { now } from '../base/artwork-modules';
 import { wrap } from '../base/plug';
 import { generationHooks } from '../core/live/generation-count';
 import { registerLiveKind } from '../core/live/live-kinds';
 import { textOutlineHook } from '../core/live/styled-subpaths';
 import type { App } from '../shell/app/app';
 import './distort-effects';
-import { textEffectItems, textEffectsKind } from './text-effects';
+import { textEffects, textEffectsKind } from './text-effects-kind';
 
 /** Connects the effects on outlines with the program. */
 export function installVectorEffects(app: App): void {
   registerLiveKind('textEffects', textEffectsKind);
-  app.own(wrap(textOutlineHook, 'text', () => (_doc, node) => textEffectItems(node)));
+  app.own(wrap(textOutlineHook, 'text', () => (_doc, node) => now(textEffects)?.textEffectItems(node)));
   tellOfLimits(app);
 }
 

@@ -15,7 +15,7 @@ import { artworkSettled } from '../core/live/settled-artwork';
 import { fontSource } from '../type/fonts/load-fonts';
 import './distort-effects';
 import { makeEffect } from './effect-types';
-import { textEffectsKind } from './text-effects';
+import { textEffectsKind } from './text-effects-kind';
 
 registerLiveKind('textEffects', textEffectsKind);
 fontSource.read = async url => {

@@ -4,13 +4,8 @@ import { newVirtualId } from '../core/document/ids';
 import type { Node, TextNode } from '../core/document/node';
 import type { StyledSubpaths } from '../core/document/styled-outlines';
 import { subpathsBounds } from '../core/geometry/curves';
-import type { GeneratedArtwork, LiveKind } from '../core/live/live-kinds';
-import {
-  activePathEffects,
-  clearPathEffectCaches,
-  hasPathEffects,
-  pathEffectState,
-} from '../core/live/path-effects';
+import type { GeneratedArtwork } from '../core/live/live-kinds';
+import { activePathEffects, clearPathEffectCaches } from '../core/live/path-effects';
 import { awaitForArtwork } from '../core/live/settled-artwork';
 import { buildEffectArtwork } from '../core/live/styled-subpaths';
 import { onTextCachesReset } from '../type/engine/hooks';
@@ -20,13 +15,6 @@ import { groupOutlinesByPaint, outlineStyle } from '../type/outlines/styled-outl
 import { textOutlineItemsIfReady } from '../type/outlines/text-outlines';
 
 onTextCachesReset(clearPathEffectCaches);
-
-/** Text with effects on outlines: it is drawn as its glyphs' outlines, and stays text. */
-export const textEffectsKind: LiveKind = {
-  test: node => node.type === 'text' && hasPathEffects(node),
-  deps: () => [pathEffectState()],
-  generate: generateTextEffects,
-};
 
 /**
  * The outlines of a text, those of each paint together; null when a font has none, undefined while one is being loaded.
@@ -45,7 +33,8 @@ export function textEffectItems(node: TextNode): StyledSubpaths[] | null | undef
   );
 }
 
-function generateTextEffects(_doc: DocumentView, node: Node): GeneratedArtwork {
+/** The outlines of a text after its effects. */
+export function generateTextEffects(_doc: DocumentView, node: Node): GeneratedArtwork {
   const text = node as TextNode;
   const entries = textEffectItems(text);
   if (!entries?.length) return withoutEffects(text);

@@ -8,7 +8,8 @@ import { type EffectType, normalizeEffect, registerEffectType } from './effect-t
 /** A type of effect that changes outlines, with its geometry; `P` are its parameters. */
 export interface VectorEffect<P extends object> extends Omit<EffectType, 'defaults'> {
   defaults: Readonly<P>;
-  apply(subpaths: PaintedSubpath[], params: P, context: PathEffectContext): PaintedSubpath[];
+  /** Nothing keeps the outlines as they are. */
+  apply(subpaths: PaintedSubpath[], params: P, context: PathEffectContext): PaintedSubpath[] | undefined;
   /** How far strokes that the effect adds reach beyond the outlines, in points. */
   outset?(params: P): number;
   /** Works on all outlines of a group together; null draws them as they are until a late result has come. */

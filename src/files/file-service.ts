@@ -1,3 +1,4 @@
+import { artworkReady } from '../base/artwork-modules';
 import { canCompress } from '../base/compression';
 import type { Document } from '../core/document/document';
 import { newId } from '../core/document/ids';
@@ -321,7 +322,7 @@ export class FileService extends FileSaving {
   ): Promise<Editor | null> {
     let doc: ImportedDocument | null | undefined;
     try {
-      doc = await read();
+      [doc] = await Promise.all([read(), artworkReady()]);
     } catch (error) {
       return this.refuse(`"${name}" could not be imported. ${errorMessageOf(error)}`);
     }

@@ -1,3 +1,4 @@
+import { artworkReady } from '../../base/artwork-modules';
 import { childRecords, type DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';
 import { hasAppearance, isPathOrCompound } from './appearance';
@@ -30,6 +31,7 @@ export async function artworkSettled(
   doc: DocumentView,
   ids: readonly string[] = doc.root.children,
 ): Promise<void> {
+  await artworkReady();
   for (;;) {
     for (const id of ids) makeArtwork(doc, doc.get(id));
     if (!awaited.size) return;

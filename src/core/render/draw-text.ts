@@ -1,8 +1,8 @@
+import { hasAreaShape } from '../../type/engine/area-shape';
 import { type DecorationRect, decorationRects, lineDecorations } from '../../type/engine/decorations';
 import { cssFont } from '../../type/engine/font-meter';
 import { TextEngineHooks } from '../../type/engine/hooks';
 import { layoutText } from '../../type/engine/layout';
-import { hasAreaShape } from '../../type/engine/layout-bounds';
 import type { PlacedGlyph, TextLayout, TextLine } from '../../type/engine/layout-types';
 import { baselineShiftOf } from '../../type/engine/measure-text';
 import { extraGlyphs, pieceGlyphs } from '../../type/engine/placed-glyphs';

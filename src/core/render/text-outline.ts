@@ -1,5 +1,5 @@
+import { hasAreaShape } from '../../type/engine/area-shape';
 import { layoutText } from '../../type/engine/layout';
-import { hasAreaShape } from '../../type/engine/layout-bounds';
 import type { TextNode } from '../document/node';
 import type { View } from '../editor/view';
 import { matrixScaleFactor, multiplyMatrix } from '../geometry/matrix';

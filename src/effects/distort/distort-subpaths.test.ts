@@ -9,16 +9,10 @@ import {
 import { ellipseAnchors, roundedRectAnchors } from '../../core/geometry/shapes';
 import type { Point, Rect, Subpath } from '../../core/geometry/types';
 import { distortSubpaths, mappingJacobian, type PointMapping } from './distort-subpaths';
-import { bilinearCornerMap, freeDistortSubpaths, UNIT_SQUARE_CORNERS } from './free-distort';
+import { DEFAULT_WARP, UNIT_SQUARE_CORNERS, WARP_STYLES, type WarpOptions } from './effect-options';
+import { bilinearCornerMap, freeDistortSubpaths } from './free-distort';
 import { twistSubpaths } from './twist';
-import {
-  DEFAULT_WARP,
-  normalizeWarp,
-  WARP_STYLES,
-  type WarpOptions,
-  warpMapping,
-  warpSubpaths,
-} from './warp';
+import { normalizeWarp, warpMapping, warpSubpaths } from './warp';
 
 const BOX: Rect = { x: 100, y: 50, w: 200, h: 80 };
 const rect: Subpath = { anchors: roundedRectAnchors(BOX.x, BOX.y, BOX.w, BOX.h), closed: true };

@@ -1,15 +1,6 @@
 import type { Point, Rect, Subpath } from '../../core/geometry/types';
 import { distortSubpaths, type PointMapping } from './distort-subpaths';
-
-/** The corners of an undistorted box in shares of its size: top left, top right, bottom right, bottom left. */
-export const UNIT_SQUARE_CORNERS: readonly Readonly<Point>[] = Object.freeze(
-  [
-    { x: 0, y: 0 },
-    { x: 1, y: 0 },
-    { x: 1, y: 1 },
-    { x: 0, y: 1 },
-  ].map(corner => Object.freeze(corner)),
-);
+import { UNIT_SQUARE_CORNERS } from './effect-options';
 
 /** Outlines stretched as if their box were made of rubber and pulled by its corners. */
 export function freeDistortSubpaths<S extends Subpath>(

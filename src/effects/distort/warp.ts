@@ -1,46 +1,7 @@
 import { clamp } from '../../base/numbers';
 import type { Point, Rect, Subpath } from '../../core/geometry/types';
 import { distortSubpaths, type PointMapping } from './distort-subpaths';
-
-/** The styles of warps in the order of menus. */
-export const WARP_STYLES = Object.freeze([
-  { id: 'arc', label: 'Arc' },
-  { id: 'arcLower', label: 'Arc Lower' },
-  { id: 'arcUpper', label: 'Arc Upper' },
-  { id: 'arch', label: 'Arch' },
-  { id: 'bulge', label: 'Bulge' },
-  { id: 'shellLower', label: 'Shell Lower' },
-  { id: 'shellUpper', label: 'Shell Upper' },
-  { id: 'flag', label: 'Flag' },
-  { id: 'wave', label: 'Wave' },
-  { id: 'fish', label: 'Fish' },
-  { id: 'rise', label: 'Rise' },
-  { id: 'fisheye', label: 'Fisheye' },
-  { id: 'inflate', label: 'Inflate' },
-  { id: 'squeeze', label: 'Squeeze' },
-  { id: 'twist', label: 'Twist' },
-] as const);
-
-export type WarpStyle = (typeof WARP_STYLES)[number]['id'];
-
-export interface WarpOptions {
-  style: WarpStyle;
-  /** From -1 to 1. */
-  bend: number;
-  /** Bends along the vertical axis. */
-  vertical: boolean;
-  /** How much the height grows from left to right, and the width from top to bottom, from -1 to 1. */
-  distortH: number;
-  distortV: number;
-}
-
-export const DEFAULT_WARP: Readonly<WarpOptions> = Object.freeze({
-  style: 'arc',
-  bend: 0.5,
-  vertical: false,
-  distortH: 0,
-  distortV: 0,
-});
+import { DEFAULT_WARP, type WarpOptions, type WarpStyle } from './effect-options';
 
 /** What a style makes of a point, seen from the middle of a box with the half sizes `hw` and `hh`. */
 type WarpFunction = (x: number, y: number, hw: number, hh: number, bend: number, to: Point) => void;

@@ -1,3 +1,4 @@
+import { artworkReady } from '../../base/artwork-modules';
 import { canCompress, decompress, SizeLimitError } from '../../base/compression';
 import { isRasterData } from '../../base/raster-data';
 import { Document } from '../../core/document/document';
@@ -97,7 +98,8 @@ export function migrate(data: CheckedData): { data: CheckedData; migrated: boole
 export async function parseDocument(input: FileInput): Promise<ParsedDocument> {
   const bytes = await toBytes(input);
   if (bytes.length > MAX_DECODED_BYTES) throw tooLarge();
-  const value = await decodeBytes(bytes);
+  // A document is seen and measured as soon as it is there, and may hold whatever there is.
+  const [value] = await Promise.all([decodeBytes(bytes), artworkReady()]);
   try {
     const { data: checked, repaired } = validateData(value);
     const { data, migrated } = migrate(checked);

@@ -4,8 +4,8 @@ import { multiplyMatrix } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
 import { layerColorOf } from '../../core/render/selection-outlines';
 import { tracedPath } from '../../core/render/trace-path';
+import { hasAreaShape } from '../engine/area-shape';
 import { caretGeometry, selectionRects } from '../engine/caret';
-import { hasAreaShape } from '../engine/layout-bounds';
 import type { TextLayout } from '../engine/layout-types';
 import type { TypeSession } from './type-session';
 

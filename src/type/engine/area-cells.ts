@@ -1,6 +1,6 @@
 import type { TextNode } from '../../core/document/node';
 import { flattenSubpath, subpathBounds } from '../../core/geometry/curves';
-import { hasAreaShape } from './layout-bounds';
+import { hasAreaShape } from './area-shape';
 import type { AreaCell, LineMetrics } from './layout-types';
 
 /** Cells laid out for one frame; a received file may ask for any number. */

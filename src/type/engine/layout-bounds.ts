@@ -1,6 +1,7 @@
 import { subpathBounds } from '../../core/geometry/curves';
 import { applyMatrix } from '../../core/geometry/matrix';
 import type { Point, Rect } from '../../core/geometry/types';
+import { hasAreaShape } from './area-shape';
 import type { TextLayout } from './layout-types';
 import { placedGlyphs } from './placed-glyphs';
 
@@ -34,13 +35,6 @@ export function textLayoutBounds(layout: TextLayout): Rect {
     return { x, y: y - layout.ascent, w: 0, h: layout.ascent + layout.descent };
   }
   return boxOf(points);
-}
-
-/** Whether an area frame has an outline of its own instead of its rectangle. */
-export function hasAreaShape<T extends { areaPath?: unknown[] }>(
-  node: T,
-): node is T & { areaPath: NonNullable<T['areaPath']> } {
-  return !!node.areaPath && node.areaPath.length > 2;
 }
 
 function addBox(

@@ -3,7 +3,7 @@ import type { TextNodeFields } from '../../core/document/text-types';
 import { subpathBounds, transformAnchors } from '../../core/geometry/curves';
 import { applyMatrix, IDENTITY_MATRIX, invertMatrix, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../core/geometry/types';
-import { hasAreaShape } from './layout-bounds';
+import { hasAreaShape } from './area-shape';
 
 /**
  * Moving or scaling a text frame changes the frame, not the letters: the patch for it, or null when the

@@ -1,5 +1,16 @@
+import { artworkReady } from '../../base/artwork-modules';
 import { lazyTool } from '../../tools/base/lazy-tool';
 import type { ToolClass } from '../../tools/base/tool';
+
+/** Whoever makes a text measures it at once. */
+async function typeTools() {
+  const [tools, further] = await Promise.all([
+    import('./type-tool'),
+    import('./further-type-tools'),
+    artworkReady(),
+  ]);
+  return { ...tools, ...further };
+}
 
 export const TYPE_TOOLS: readonly ToolClass[] = [
   lazyTool(
@@ -11,7 +22,7 @@ export const TYPE_TOOLS: readonly ToolClass[] = [
       hint: 'Click to create point type | Drag to create area type | Click a path to type in or along it | Esc to finish',
       cursor: 'var(--cursor-type)',
     },
-    async () => (await import('./type-tool')).TypeTool,
+    async () => (await typeTools()).TypeTool,
   ),
   lazyTool(
     {
@@ -21,7 +32,7 @@ export const TYPE_TOOLS: readonly ToolClass[] = [
       hint: 'Click a closed path to flow type inside it | Drag to create a type area',
       cursor: 'var(--cursor-type)',
     },
-    async () => (await import('./further-type-tools')).AreaTypeTool,
+    async () => (await typeTools()).AreaTypeTool,
   ),
   lazyTool(
     {
@@ -31,7 +42,7 @@ export const TYPE_TOOLS: readonly ToolClass[] = [
       hint: 'Click a path to place type along it | Drag the start bracket to move the type',
       cursor: 'var(--cursor-type)',
     },
-    async () => (await import('./further-type-tools')).TypeOnPathTool,
+    async () => (await typeTools()).TypeOnPathTool,
   ),
   lazyTool(
     {
@@ -41,7 +52,7 @@ export const TYPE_TOOLS: readonly ToolClass[] = [
       hint: 'Click to create vertical point type | Drag to create vertical area type',
       cursor: 'var(--cursor-type)',
     },
-    async () => (await import('./further-type-tools')).VerticalTypeTool,
+    async () => (await typeTools()).VerticalTypeTool,
   ),
 ];
 
@@ -55,7 +66,7 @@ export const VERTICAL_FRAME_TOOLS: readonly ToolClass[] = [
       hint: 'Click a closed path to flow vertical type inside it | Drag to create a vertical type area',
       cursor: 'var(--cursor-type)',
     },
-    async () => (await import('./further-type-tools')).VerticalAreaTypeTool,
+    async () => (await typeTools()).VerticalAreaTypeTool,
   ),
   lazyTool(
     {
@@ -65,6 +76,6 @@ export const VERTICAL_FRAME_TOOLS: readonly ToolClass[] = [
       hint: 'Click a path to stack upright type along it | Drag the start bracket to move the type',
       cursor: 'var(--cursor-type)',
     },
-    async () => (await import('./further-type-tools')).VerticalTypeOnPathTool,
+    async () => (await typeTools()).VerticalTypeOnPathTool,
   ),
 ];

@@ -1,0 +1,10 @@
+/** The geometry of all effects on outlines. */
+export { convertShapeSubpaths } from './convert-shape';
+export { cropMarkPaths } from './crop-marks';
+export { freeDistortSubpaths } from './free-distort';
+export { roughenSubpaths, zigZagSubpaths } from './jagged-outlines';
+export { puckerBloatSubpaths, tweakSubpaths } from './move-handles';
+export { scribbleSubpaths } from './scribble';
+export { transformEffectSubpaths } from './transform-copies';
+export { twistSubpaths } from './twist';
+export { warpSubpaths } from './warp';

@@ -1,0 +1,13 @@
+import { artworkModule, now } from '../base/artwork-modules';
+import type { LiveKind } from '../core/live/live-kinds';
+import { hasPathEffects, pathEffectState } from '../core/live/path-effects';
+
+/** What draws text as outlines; it comes before the first text, as the type engine does. */
+export const textEffects = artworkModule(() => import('./text-effects'));
+
+/** Text with effects on outlines: it is drawn as its glyphs' outlines, and stays text. */
+export const textEffectsKind: LiveKind = {
+  test: node => node.type === 'text' && hasPathEffects(node),
+  deps: () => [pathEffectState()],
+  generate: (doc, node) => now(textEffects)?.generateTextEffects(doc, node) ?? { items: [] },
+};
