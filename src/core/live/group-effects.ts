@@ -52,10 +52,14 @@ function combineEffects(
         console.warn(`Effect ${effect.type} failed`, error);
       }
     } else {
-      entries = entries.map(entry => ({
-        ...entry,
-        subpaths: applyPathEffects(doc, group, entry.subpaths, [effect], bounds).subpaths,
-      }));
+      entries = entries.map(entry => {
+        // What an effect asks about fill and stroke is meant for these outlines.
+        const styled = { ...group, ...entry.style } as Node;
+        return {
+          ...entry,
+          subpaths: applyPathEffects(doc, styled, entry.subpaths, [effect], bounds).subpaths,
+        };
+      });
     }
   }
   return entries;

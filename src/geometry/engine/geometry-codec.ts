@@ -1,4 +1,4 @@
-import type { Anchor, Subpath } from '../../core/geometry/types';
+import type { Anchor, Point, Subpath } from '../../core/geometry/types';
 
 /** The operations of the geometry engine by their codes. */
 export const GeomOp = Object.freeze({
@@ -90,6 +90,53 @@ export function encodeGeomInput(
     }
   }
   return data;
+}
+
+/** Coordinates that differ by less than this have only been rounded otherwise. */
+const ROUNDING = 1e-8;
+
+/**
+ * How far the shapes of one packed input are moved against those of another; null where they differ by anything else.
+ */
+export function moveBetween(from: Float64Array, to: Float64Array): Point | null {
+  if (from.length !== to.length) return null;
+  let at = 0;
+  const same = (count: number): boolean => {
+    for (const end = at + count; at < end; at++) if (from[at] !== to[at]) return false;
+    return true;
+  };
+  if (!same(from[0] + 2)) return null;
+  let x = Number.NaN;
+  let y = Number.NaN;
+  for (let shapes = from[at - 1]; shapes > 0; shapes--) {
+    if (!same(3)) return null;
+    for (let subpaths = from[at - 1]; subpaths > 0; subpaths--) {
+      if (!same(2)) return null;
+      for (const end = at + ANCHOR_SIZE * from[at - 1]; at < end; at += 2) {
+        const dx = to[at] - from[at];
+        const dy = to[at + 1] - from[at + 1];
+        if (Number.isNaN(x)) [x, y] = [dx, dy];
+        if (Math.abs(dx - x) > ROUNDING || Math.abs(dy - y) > ROUNDING) return null;
+      }
+    }
+  }
+  return Number.isNaN(x) ? { x: 0, y: 0 } : { x, y };
+}
+
+/** The same results elsewhere. */
+export function moveResults(results: readonly GeomResult[], { x, y }: Point): GeomResult[] {
+  const move = (anchor: Anchor): Anchor => ({
+    x: anchor.x + x,
+    y: anchor.y + y,
+    ix: anchor.ix + x,
+    iy: anchor.iy + y,
+    ox: anchor.ox + x,
+    oy: anchor.oy + y,
+  });
+  return results.map(result => ({
+    ...result,
+    subpaths: result.subpaths.map(({ anchors, closed }) => ({ closed, anchors: anchors.map(move) })),
+  }));
 }
 
 /** Unpacks what the engine answers. */

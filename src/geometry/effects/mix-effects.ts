@@ -1,0 +1,110 @@
+import type { Node, StyleFields } from '../../core/document/node';
+import type { StyledSubpaths } from '../../core/document/styled-outlines';
+import { registerVectorEffect } from '../../effects/vector-effect';
+import { GeomOp, type GeomResult, type GeomShape } from '../engine/geometry-codec';
+import { cachedGeometry } from './cached-geometry';
+import { hardMixColor, softMixColor, solidHex } from './mix-colors';
+import { ownerOf } from './path-effects';
+import { TRAP_DEFAULTS, type TrapOptions, trapItems } from './trap-items';
+
+/**
+ * The effects on groups that mix the colours of shapes where they overlap, or trap them where they meet. Importing this
+ * module registers them.
+ */
+
+type MixColors = (colors: readonly string[]) => string;
+
+registerVectorEffect('hardMix', {
+  label: 'Hard Mix',
+  command: 'effect.pathfinder.hardMix',
+  defaults: {},
+  noDialog: true,
+  describe: () => 'Pathfinder: Hard Mix',
+  apply: subpaths => subpaths,
+  combine: (items, _, { node }) => mixItems(items, hardMixColor, node),
+});
+
+registerVectorEffect('softMix', {
+  label: 'Soft Mix',
+  command: 'effect.pathfinder.softMix',
+  defaults: { rate: 0.5 },
+  ranges: { rate: [0, 1] },
+  describe: ({ rate }) => `Pathfinder: Soft Mix ${Math.round(Number(rate) * 100)}%`,
+  apply: subpaths => subpaths,
+  combine: (items, { rate }, { node }) => mixItems(items, colors => softMixColor(colors, rate), node),
+});
+
+registerVectorEffect<TrapOptions>('trap', {
+  label: 'Trap',
+  command: 'effect.pathfinder.trap',
+  defaults: TRAP_DEFAULTS,
+  ranges: { thickness: [0.01, 5000], tint: [0, 1] },
+  describe: ({ thickness }) => `Pathfinder: Trap ${+Number(thickness).toFixed(3)} pt`,
+  apply: subpaths => subpaths,
+  combine(items, options, { node }) {
+    const faces = divideItems(items, node);
+    if (!faces) return faces === null ? items : null;
+    const traps = trapItems(faceItems(faces.results, faces.owners), options, cachedGeometry);
+    return traps && [...items, ...traps];
+  },
+});
+
+function mixItems(items: StyledSubpaths[], mix: MixColors, group: Node): StyledSubpaths[] | null {
+  const faces = divideItems(items, group);
+  if (!faces) return faces === null ? items : null;
+  return mixFaces(faces.results, faces.owners, mix);
+}
+
+/** The faces that the filled shapes make with each other; null without two of them, nothing until they are known. */
+function divideItems(items: readonly StyledSubpaths[], group: Node) {
+  const { shapes, owners } = mixOperands(items);
+  if (shapes.length < 2) return null;
+  const results = cachedGeometry(GeomOp.DIVIDE, shapes, [], { owner: ownerOf(group) });
+  return results && { results, owners };
+}
+
+/** The items that have an area to mix, and that area of each. */
+export function mixOperands(items: readonly StyledSubpaths[]): {
+  shapes: GeomShape[];
+  owners: StyledSubpaths[];
+} {
+  const shapes: GeomShape[] = [];
+  const owners: StyledSubpaths[] = [];
+  for (const item of items) {
+    const subpaths = item.subpaths.filter(
+      ({ anchors, closed, paint }) => closed && !paint && anchors.length > 2,
+    );
+    if (!item.style.fill || !subpaths.length) continue;
+    shapes.push({ subpaths, filled: true, evenodd: item.fillRule === 'evenodd' });
+    owners.push(item);
+  }
+  return { shapes, owners };
+}
+
+/** Each face as an item that looks like its owner, without the stroke. */
+export function faceItems(
+  faces: readonly GeomResult[],
+  owners: readonly StyledSubpaths[],
+  fillOf: (face: GeomResult) => StyleFields['fill'] | undefined = face => owners[face.owner].style.fill,
+): StyledSubpaths[] {
+  return faces.flatMap(face => {
+    const owner = owners[face.owner];
+    if (!owner || !face.subpaths.length) return [];
+    const style = { ...owner.style, fill: fillOf(face), stroke: null };
+    return { ...owner, style, fillRule: 'nonzero', subpaths: face.subpaths };
+  });
+}
+
+/** The faces in their mixed colours. Where anything but plain colours overlaps, the uppermost fill stays. */
+function mixFaces(
+  faces: readonly GeomResult[],
+  owners: readonly StyledSubpaths[],
+  mix: MixColors,
+): StyledSubpaths[] {
+  return faceItems(faces, owners, ({ owner, cover }) => {
+    const below = cover.toSorted((a, b) => a - b);
+    const colors = below.flatMap(index => solidHex(owners[index]?.style.fill) ?? []);
+    const isMixed = colors.length > 1 && colors.length === cover.length;
+    return isMixed ? { type: 'solid', color: mix(colors) } : owners[owner].style.fill;
+  });
+}

@@ -1,0 +1,122 @@
+import type { Node, StyleFields } from '../../core/document/node';
+import type { PaintedSubpath } from '../../core/document/styled-outlines';
+import type { PathEffectContext } from '../../core/live/path-effect-registry';
+import { groupSubpathsByPaint } from '../../core/live/path-effects';
+import { fillRuleOf } from '../../core/render/node-path';
+import { registerVectorEffect } from '../../effects/vector-effect';
+import { nodeArrowheadPaths, strokeAnchorsOf } from '../../paint/model/arrowheads';
+import { dashPatternOf } from '../../paint/model/dash-alignment';
+import { GeomOp, type GeomResult } from '../engine/geometry-codec';
+import { offsetEngineParams, strokeEngineParams } from '../engine/stroke-params';
+import { cachedGeometry } from './cached-geometry';
+
+/** The effects that move the outlines of a path apart. Importing this module registers them. */
+
+interface OffsetPath {
+  offset: number;
+  joins: StyleFields['strokeJoin'];
+  miterLimit: number;
+}
+
+registerVectorEffect<OffsetPath>('offsetPath', {
+  label: 'Offset Path',
+  command: 'effect.offsetPath',
+  defaults: { offset: 10, joins: 'miter', miterLimit: 4 },
+  ranges: { offset: [-10_000, 10_000], miterLimit: [1, 500] },
+  enums: { joins: ['miter', 'round', 'bevel'] },
+  apply: offsetPathEffect,
+});
+
+registerVectorEffect('outlineStroke', {
+  label: 'Outline Stroke',
+  command: 'effect.outlineStroke',
+  defaults: {},
+  noDialog: true,
+  apply: (subpaths, _, context) => outlineStrokeEffect(subpaths, context),
+});
+
+/** Grows or shrinks closed outlines; open ones become a band as wide as the offset on either side. */
+function offsetPathEffect(
+  subpaths: PaintedSubpath[],
+  { offset, joins, miterLimit }: OffsetPath,
+  context: PathEffectContext,
+): PaintedSubpath[] {
+  if (!offset) return subpaths;
+  const { node, pending } = context;
+  const options = { pending, owner: ownerOf(node) };
+  const evenodd = fillRuleOf(node) === 'evenodd';
+  return perPaintGroup(node, subpaths, plain => {
+    const [closed, open] = [true, false].map(wanted => plain.filter(each => each.closed === wanted));
+    const grown = (): PaintedSubpath[] => {
+      const shape = { subpaths: closed, filled: true, evenodd };
+      const params = offsetEngineParams(offset, joins, miterLimit);
+      return resultSubpaths(cachedGeometry(GeomOp.OFFSET, [shape], params, options)) ?? closed;
+    };
+    const widened = (): PaintedSubpath[] => {
+      const params = strokeEngineParams({ strokeWidth: 2 * offset, strokeJoin: joins, miterLimit });
+      return resultSubpaths(cachedGeometry(GeomOp.STROKE, [{ subpaths: open }], params, options)) ?? open;
+    };
+    return [...(closed.length ? grown() : []), ...(open.length && offset > 0 ? widened() : open)];
+  });
+}
+
+/**
+ * Makes the area of the stroke an outline that is filled with the stroke's paint. It looks the same, but effects that
+ * follow reshape the edges of the stroke.
+ */
+function outlineStrokeEffect(
+  subpaths: PaintedSubpath[],
+  { node, pending }: PathEffectContext,
+): PaintedSubpath[] {
+  if (!node.stroke || !((node.strokeWidth ?? 0) > 0)) return subpaths;
+  const params = strokeEngineParams(node, dashPatternOf(node));
+  const shape = { filled: !!node.fill, evenodd: fillRuleOf(node) === 'evenodd' };
+  return perPaintGroup(node, subpaths, (plain, paint) => {
+    if (paint) return plain;
+    // Only the path as it was drawn has arrowheads.
+    const isDrawn = node.type === 'path' && plain[0]?.anchors === node.anchors;
+    const arrowheads = isDrawn ? nodeArrowheadPaths(node) : [];
+    const stroked = arrowheads.length ? [{ anchors: strokeAnchorsOf(node)!, closed: false }] : plain;
+    const band = resultSubpaths(
+      cachedGeometry(GeomOp.STROKE, [{ ...shape, subpaths: stroked }], params, {
+        pending,
+        owner: ownerOf(node),
+      }),
+    );
+    if (!band) return plain;
+    const filled = node.fill ? plain.map(each => ({ ...each, paint: WITHOUT_STROKE })) : [];
+    return [...filled, ...[...band, ...arrowheads].map(each => ({ ...each, paint: AS_FILL }))];
+  });
+}
+
+const WITHOUT_STROKE = Object.freeze({ stroke: null });
+const AS_FILL = Object.freeze({ fill: 'stroke', stroke: null });
+
+/**
+ * Runs a function over outlines of one paint at a time. What it makes of those with a paint of their own gets that paint
+ * again.
+ */
+export function perPaintGroup(
+  node: Node,
+  subpaths: PaintedSubpath[],
+  reshape: (subpaths: PaintedSubpath[], paint?: PaintedSubpath['paint']) => PaintedSubpath[],
+): PaintedSubpath[] {
+  const groups = groupSubpathsByPaint(node, subpaths);
+  if (!groups) return reshape(subpaths);
+  return groups.flatMap(group => {
+    const { paint } = group.subpaths[0];
+    const plain = group.subpaths.map(({ anchors, closed }) => ({ anchors, closed }));
+    const reshaped = reshape(plain, paint);
+    return paint ? reshaped.map(subpath => ({ ...subpath, paint })) : reshaped;
+  });
+}
+
+/** The outlines of all results together; null without an answer. */
+export function resultSubpaths(results: readonly GeomResult[] | null | undefined): PaintedSubpath[] | null {
+  return results?.flatMap(({ subpaths }) => subpaths.filter(({ anchors }) => anchors.length > 1)) ?? null;
+}
+
+/** Under which name the engine's answers for a node are kept; copies that are only drawn share that of their source. */
+export function ownerOf(node: Node): string {
+  return node.source ?? node.id;
+}
