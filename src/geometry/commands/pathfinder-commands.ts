@@ -2,10 +2,12 @@ import { loadOnce } from '../../base/load-once';
 import type { Command } from '../../shell/commands/command';
 import { onEditor } from '../../shell/commands/conditions';
 import { withGeometryBusy } from '../geometry-busy';
+import { selectedCompoundShapes } from './compound-shape';
 import { isSelectionExpandable } from './expandable';
 import { PATHFINDER_KINDS, pathfinderEnabled, pathfinderEntry } from './pathfinder-kinds';
 
 const pathfinder = loadOnce(() => import('./pathfinder'));
+const compoundShapes = loadOnce(() => import('./edit-compound-shapes'));
 const expanding = loadOnce(() => import('./expand-appearance'));
 
 /** The commands that combine and cut shapes. */
@@ -30,6 +32,32 @@ export const PATHFINDER_COMMANDS: readonly Command[] = [
     id: 'pathfinder.options',
     label: 'Pathfinder Options...',
     run: async app => (await import('./pathfinder-options')).pathfinderOptionsDialog(app),
+  },
+  {
+    id: 'pathfinder.makeCompoundShape',
+    label: 'Make Compound Shape',
+    enabled: ({ editor }) =>
+      editor && (editor.topSelection().length > 1 || selectedCompoundShapes(editor).length > 0),
+    run: onEditor(async (editor, _, argument) => {
+      const { kind } = (argument ?? {}) as { kind?: string };
+      return (await compoundShapes()).makeCompoundShape(editor, kind);
+    }),
+  },
+  {
+    id: 'pathfinder.releaseCompoundShape',
+    label: 'Release Compound Shape',
+    enabled: ({ editor }) => selectedCompoundShapes(editor).length,
+    run: onEditor(async editor => (await compoundShapes()).releaseCompoundShapes(editor)),
+  },
+  {
+    id: 'pathfinder.expandCompoundShape',
+    label: 'Expand Compound Shape',
+    enabled: ({ editor }) => selectedCompoundShapes(editor).length,
+    run: onEditor((editor, app) =>
+      withGeometryBusy(app, 'Expand Compound Shape', async () =>
+        (await compoundShapes()).expandCompoundShapes(editor),
+      ),
+    ),
   },
 ];
 

@@ -1,0 +1,84 @@
+import { createGroup } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import type { Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { collectStyledSubpaths } from '../../core/live/styled-subpaths';
+import { makeEffect } from '../../effects/effect-types';
+import { dissolve } from '../../tools/operations/grouping';
+import { gatherInto, selectedObjects } from '../../tools/operations/selected-objects';
+import { modeEffect, selectedCompoundShapes } from './compound-shape';
+import { expandAppearanceOf, readyToExpand } from './expand-appearance';
+import { isShapeMode } from './pathfinder-kinds';
+
+/**
+ * Makes a compound shape of the selected objects. When nothing but compound shapes is selected, they stay what they are
+ * and get another mode. Answers the id of the shape made or changed last.
+ */
+export function makeCompoundShape(editor: Editor, wanted: unknown = 'unite'): string | null {
+  const kind = isShapeMode(wanted) ? wanted : 'unite';
+  const { doc } = editor;
+  const ids = selectedObjects(editor);
+  if (!ids.length) return null;
+  const shapes = selectedCompoundShapes(editor);
+  if (shapes.length < ids.length) {
+    const effects = [makeEffect('pathfinder', { kind })!];
+    return doc.transact('Make Compound Shape', () => {
+      const id = gatherInto(editor, createGroup([], { compoundShape: true, effects }), ids);
+      editor.select([id]);
+      return id;
+    });
+  }
+  doc.transact('Compound Shape Mode', () => {
+    for (const shape of shapes) {
+      const mode = modeEffect(shape)!;
+      if (mode.kind === kind) continue;
+      const effects = shape.effects.map(effect => (effect === mode ? { ...mode, kind } : effect));
+      doc.update(shape.id, { effects });
+    }
+  });
+  return shapes.at(-1)!.id;
+}
+
+/** Puts the members of the selected compound shapes back in their place, and answers them. */
+export function releaseCompoundShapes(editor: Editor): string[] {
+  const shapes = selectedCompoundShapes(editor);
+  if (!shapes.length) return [];
+  return editor.doc.transact('Release Compound Shape', () => {
+    const released = dissolve(
+      editor.doc,
+      shapes.map(({ id }) => id),
+    );
+    editor.select(released);
+    return released;
+  });
+}
+
+/** Replaces the selected compound shapes by the plain shapes that they show, and answers these. */
+export async function expandCompoundShapes(editor: Editor): Promise<string[]> {
+  const { doc } = editor;
+  const selected = selectedCompoundShapes(editor).map(({ id }) => id);
+  await readyToExpand(doc, selected);
+  // One that shows nothing would be gone with all its members.
+  const ids = selected.filter(id => doc.has(id) && collectStyledSubpaths(doc, createGroup([id])).length);
+  if (!ids.length) return [];
+  return doc.transact('Expand Compound Shape', () => {
+    const expanded = ids.map(id => {
+      const top = unwrapped(doc, expandAppearanceOf(doc, id));
+      if (top.type === 'group' && top.compoundShape) doc.update(top.id, { compoundShape: undefined });
+      return top.id;
+    });
+    editor.select(expanded);
+    return expanded;
+  });
+}
+
+/** Takes away the groups that hold a single object and add nothing to it but a name, which it gets. */
+function unwrapped(doc: Document, id: string): Node {
+  const node = doc.get(id)!;
+  const { opacity = 1, blendMode = 'normal', effects = [], opacityMask, name } = node;
+  const isPlain = opacity === 1 && blendMode === 'normal' && !effects.length && !opacityMask;
+  if (node.type !== 'group' || node.clip || node.children.length !== 1 || !isPlain) return node;
+  const [only] = dissolve(doc, [id]);
+  if (name) doc.update(only, { name });
+  return unwrapped(doc, only);
+}
