@@ -86,6 +86,16 @@ describe('files of the user', () => {
     expect((await call('stat', { path: 'recovery' })).status).toBe(204);
   });
 
+  it('are replaced by one of two who know the same version', async () => {
+    const path = '/ann/Documents/shared';
+    const { modified } = await json('write', { path }, 'old');
+    const since = { path, unchangedSince: String(modified * 1000) };
+    const answers = await Promise.all(['one', 'two'].map(text => call('write', since, text)));
+    expect(answers.map(({ status }) => status).sort()).toEqual([200, 409]);
+    const winner = answers[0].ok ? 'one' : 'two';
+    expect(await (await call('read', { path })).text()).toBe(winner);
+  });
+
   it('keep the old content when an upload breaks off', async () => {
     const path = '/ann/Documents/broken';
     await call('write', { path }, 'whole');
@@ -124,6 +134,16 @@ describe('nobody else', () => {
     expect((await call('write', { path: '/ann/Documents/link' }, 'x')).status).toBe(403);
     expect((await call('delete', { path: '/ann/Documents/link' })).status).toBe(200);
     expect(await readFile(join(root, 'secret.txt'), 'utf8')).toBe('secret');
+  });
+
+  it('gets a file renamed through a link to it', async () => {
+    await call('write', { path: '/ann/Documents/real' }, 'x');
+    await symlink(join(folder, 'Documents/real'), join(folder, 'Documents/alias'));
+    expect(await json('rename', { path: '/ann/Documents/alias', name: 'other' })).toMatchObject({
+      name: 'other',
+    });
+    const names = await readdir(join(folder, 'Documents'));
+    expect(names.filter(name => ['real', 'alias', 'other'].includes(name))).toEqual(['other', 'real']);
   });
 
   it('is answered without the token, under another name or for files beside the page', async () => {

@@ -23,6 +23,8 @@ const TYPES: Record<string, string> = {
 export interface PageSecrets {
   token: string;
   username: string;
+  /** Where the user's files lie on the disk. */
+  folder: string;
 }
 
 export interface StartPage {

@@ -1,6 +1,6 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { contentPolicy } from './content-policy';
 import { asHostError, HostError } from './host-error';
@@ -54,7 +54,10 @@ export async function startHost(options: HostOptions): Promise<{ server: Server;
     if (!operation) {
       if (request.method !== 'GET') throw new HostError(405, 'method', 'Only GET is answered here.');
       const admits = () => browsers.admit(request, response, () => options.onEntered?.(browsers.address));
-      await servePage(page, url.pathname, response, { admits, secrets: { token, username } });
+      await servePage(page, url.pathname, response, {
+        admits,
+        secrets: { token, username, folder: resolve(options.folder) },
+      });
       return;
     }
     if (request.method !== 'POST' || !isSame(String(request.headers['x-tessary-token'] ?? ''), token))
@@ -113,7 +116,10 @@ function fileOperations(files: UserFiles, values: UserValues, pages: LivePages):
     [
       'write',
       answering((query, request) =>
-        files.write(path(query), request, { dedupeName: query.has('dedupeName') }),
+        files.write(path(query), request, {
+          dedupeName: query.has('dedupeName'),
+          unchangedSince: Number(query.get('unchangedSince')),
+        }),
       ),
     ],
     [

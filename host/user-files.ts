@@ -43,6 +43,8 @@ export class UserFiles {
   /** The folder without links in its own path. */
   private readonly folder: string;
   private readonly unfinished: string;
+  /** The last replacement of a file: none comes between another one's look at a file and its change. */
+  private replacing: Promise<unknown> = Promise.resolve();
 
   private constructor(folder: string, username: string) {
     this.folder = folder;
@@ -85,8 +87,15 @@ export class UserFiles {
     return (await Promise.all(items)).filter(item => item !== null);
   }
 
-  /** Takes all data first, and only then puts the file in its place. */
-  async write(path: string, data: Readable, { dedupeName = false } = {}): Promise<UserItem> {
+  /**
+   * Takes all data first, and only then puts the file in its place. It stays out when the one there was written at
+   * another time than `unchangedSince`, in milliseconds; 0 replaces any.
+   */
+  async write(
+    path: string,
+    data: Readable,
+    { dedupeName = false, unchangedSince = 0 } = {},
+  ): Promise<UserItem> {
     let full = this.resolve(path);
     await this.makeRoom();
     const part = join(this.unfinished, randomUUID());
@@ -94,12 +103,14 @@ export class UserFiles {
       await fill(part, limited(data, MAX_FILE, 'File exceeds 256 MiB'));
       await this.makeFolder(dirname(full));
       if (dedupeName) full = await this.moveToFreeName(part, full);
-      else await replace(part, await this.place(full));
+      const place = await this.place(full);
+      const replaced = dedupeName ? stat(place) : this.inTurn(() => replace(part, place, unchangedSince));
+      const item = itemOf(full, await replaced);
+      await flushFolder(dirname(place));
+      return item;
     } finally {
       await rm(part, { force: true });
     }
-    await flushFolder(dirname(await this.place(full)));
-    return this.stat(full);
   }
 
   async makeFolder(path: string): Promise<UserItem> {
@@ -116,8 +127,9 @@ export class UserFiles {
     const full = this.resolve(path);
     if (full === this.limit || !isEntryName(newName))
       throw new HostError(400, 'invalid_name', 'Invalid rename');
+    await this.stat(full);
     const target = `${dirname(full)}/${newName}`;
-    const [from, to] = [await this.place(full), await this.place(target)];
+    const [from, to] = [await this.entry(full), await this.entry(target)];
     const siblings = await readdir(dirname(from)).catch(whenMissing);
     const isTaken = (name: string) => name !== basename(from) && name.toLowerCase() === newName.toLowerCase();
     if (siblings.some(isTaken))
@@ -129,8 +141,7 @@ export class UserFiles {
   async delete(path: string, recursive: boolean): Promise<void> {
     const full = this.resolve(path);
     if (full === this.limit) throw new HostError(403, 'protected', 'Application root is protected');
-    // The entry itself goes, never what a link leads to.
-    const place = join(await this.place(dirname(full)), basename(full));
+    const place = await this.entry(full);
     const stats = await lstat(place).catch(whenMissing);
     if (stats.isDirectory() && !recursive && (await readdir(place)).length)
       throw new HostError(409, 'not_empty', 'The folder is not empty.');
@@ -169,6 +180,17 @@ export class UserFiles {
       rest = join(basename(existing), rest);
       existing = dirname(existing);
     }
+  }
+
+  /** The entry itself, where it is about a link and not about what that leads to. */
+  private async entry(full: string): Promise<string> {
+    return join(await this.place(dirname(full)), basename(full));
+  }
+
+  private inTurn<T>(replacement: () => Promise<T>): Promise<T> {
+    const done = this.replacing.then(replacement);
+    this.replacing = done.catch(() => {});
+    return done;
   }
 
   /** Two writers never get the same name. */
@@ -213,14 +235,17 @@ async function fill(path: string, data: AsyncIterable<Buffer>): Promise<void> {
 }
 
 /** Puts a file in another one's place, with the rights of that one; what may not be written stays. */
-async function replace(part: string, target: string): Promise<void> {
+async function replace(part: string, target: string, unchangedSince: number): Promise<Stats> {
   const old = await stat(target).catch(() => null);
   if (old?.isDirectory()) throw new HostError(409, 'conflict', 'A folder has this name.');
+  if (old && unchangedSince && Math.abs(old.mtimeMs - unchangedSince) > 1)
+    throw new HostError(409, 'changed', 'The file was changed meanwhile.');
   if (old) {
     await access(target, constants.W_OK);
     await chmod(part, old.mode & 0o777);
   }
   await rename(part, target);
+  return stat(target);
 }
 
 /** Fails when the name is taken. */

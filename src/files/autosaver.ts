@@ -137,6 +137,8 @@ export class Autosaver {
    */
   async discard({ doc }: Editor, savedAt = Number.POSITIVE_INFINITY): Promise<void> {
     this.obsolete.set(doc, savedAt);
+    // A copy of later work may be on its way.
+    await this.flushing;
     const written = this.written.get(doc);
     if (doc.dirty && written && written.at > savedAt) return;
     this.written.delete(doc);

@@ -35,8 +35,8 @@ import {
   type FileHandleStore,
   fileHandleStore,
   hasLocalFilePickers,
+  replaceContent,
 } from './store/file-handles';
-import { writeToHandle } from './store/private-backend';
 import { toMilliseconds } from './store/storage-backend';
 import { classifyStorageError } from './store/storage-errors';
 
@@ -56,8 +56,8 @@ export interface EncodedDocument {
   at: number;
 }
 
-/** How writing a file ended; null when the user gave up. */
-type Outcome = { item: CloudItem | undefined } | 'saveAs' | 'downloaded' | null;
+/** How writing a file ended: `changed` when somebody else wrote it first, null when the user gave up. */
+type Outcome = { item: CloudItem | undefined } | 'changed' | 'saveAs' | 'downloaded' | null;
 
 export interface FileServiceOptions {
   recent?: RecentFiles | null;
@@ -176,19 +176,30 @@ export class FileSaving extends FileLocations {
     return this.saveAs(editor);
   }
 
-  /** Writes a file again, unless it holds what somebody else wrote and the user wants to keep. */
+  /**
+   * Writes a file again, unless it holds what somebody else wrote and the user wants to keep. `write` gets the time
+   * from which on the file must not have changed, 0 when that doesn't matter.
+   */
   private replaceFile(
     editor: Editor,
     file: FileBinding,
-    write: (encoded: EncodedDocument) => Promise<boolean>,
+    write: (encoded: EncodedDocument, unchangedSince: number) => Promise<Outcome>,
+    bindingTo: (item: CloudItem | undefined) => FileBinding | Promise<FileBinding>,
   ): Promise<boolean> {
     return this.withEncoded(editor, async encoded => {
-      const now = file.modified ? await this.modifiedAt(file) : 0;
-      if (now && !isSameTime(now, file.modified!)) {
-        const answer = await changedElsewhereDialog(file.name);
-        if (answer !== 'replace') return answer === 'saveAs' && this.saveAs(editor);
+      for (;;) {
+        const now = file.modified ? await this.modifiedAt(file) : 0;
+        if (now && !isSameTime(now, file.modified!)) {
+          const answer = await changedElsewhereDialog(file.name);
+          if (answer !== 'replace') return answer === 'saveAs' && this.saveAs(editor);
+        }
+        const outcome = await write(encoded, now);
+        if (outcome === 'changed') continue;
+        if (outcome === 'saveAs') return this.saveAs(editor);
+        if (!outcome || outcome === 'downloaded') return outcome !== null;
+        this.markSaved(editor, encoded, await bindingTo(outcome.item));
+        return true;
       }
-      return write(encoded);
     });
   }
 
@@ -212,13 +223,13 @@ export class FileSaving extends FileLocations {
   }
 
   private saveInCloud(editor: Editor, file: FileBinding): Promise<boolean> {
-    return this.replaceFile(editor, file, async encoded => {
-      const outcome = await this.write(editor, encoded, () => this.writeToCloud(file.path!, encoded));
-      if (outcome === 'saveAs') return this.saveAs(editor);
-      if (!outcome || outcome === 'downloaded') return outcome !== null;
-      this.markSaved(editor, encoded, cloudBinding(outcome.item, file.path!, file.name));
-      return true;
-    });
+    const path = file.path!;
+    return this.replaceFile(
+      editor,
+      file,
+      (encoded, since) => this.write(editor, encoded, () => this.writeToCloud(path, encoded, since)),
+      item => cloudBinding(item, path, file.name),
+    );
   }
 
   /** The browser asks for permission only right after a click or a key, so that comes before the long work. */
@@ -227,13 +238,12 @@ export class FileSaving extends FileLocations {
       this.app.notify(`Permission to save "${file.name}" was not granted.`, { error: true });
       return false;
     }
-    return this.replaceFile(editor, file, async encoded => {
-      const outcome = await this.writeToFile(editor, encoded, file.handle!);
-      if (outcome === 'saveAs') return this.saveAs(editor);
-      if (!outcome || outcome === 'downloaded') return outcome !== null;
-      this.markSaved(editor, encoded, { ...file, modified: await this.modifiedAt(file) });
-      return true;
-    });
+    return this.replaceFile(
+      editor,
+      file,
+      (encoded, since) => this.writeToFile(editor, encoded, file.handle!, since),
+      async () => ({ ...file, modified: await this.modifiedAt(file) }),
+    );
   }
 
   /** Writes, once more by itself when that may help, and then as often as the user wants. */
@@ -246,6 +256,7 @@ export class FileSaving extends FileLocations {
       try {
         return { item: await operation() };
       } catch (error) {
+        if ((error as { code?: unknown }).code === 'changed') return 'changed';
         console.error('Save failed', error);
         const failure = classifyStorageError(error);
         if (!attempt && failure.transient) {
@@ -262,18 +273,19 @@ export class FileSaving extends FileLocations {
     }
   }
 
-  private writeToFile(editor: Editor, encoded: EncodedDocument, handle: FileSystemFileHandle) {
+  private writeToFile(editor: Editor, encoded: EncodedDocument, handle: FileSystemFileHandle, since = 0) {
     return this.write(editor, encoded, async () => {
-      await writeToHandle(handle, blobOf(encoded.bytes));
+      await replaceContent(handle, blobOf(encoded.bytes), since);
       return undefined;
     });
   }
 
-  private writeToCloud(path: string, { bytes }: EncodedDocument): Promise<CloudItem> {
+  private writeToCloud(path: string, { bytes }: EncodedDocument, unchangedSince = 0): Promise<CloudItem> {
     return this.cirrane!.fs.write(path, blobOf(bytes), {
       overwrite: true,
       dedupeName: false,
       createMissingParents: true,
+      ...(unchangedSince && { unchangedSince }),
     });
   }
 
@@ -315,7 +327,7 @@ export class FileSaving extends FileLocations {
           : await this.saveThroughPicker(editor, encoded, target.pickerName);
       if (outcome === 'saveAs') return this.saveAsInCloud(editor, name, copy);
       if (outcome === 'downloaded') return !copy;
-      if (!outcome) return false;
+      if (!outcome || outcome === 'changed') return false;
       const file = cloudBinding(outcome.item, 'path' in target ? target.path : name);
       if (copy) {
         void this.remember(file, encoded.thumb);

@@ -1,7 +1,6 @@
-import { toBase64 } from '../base/bytes';
 import type { Document } from '../core/document/document';
 import { CanvasPool } from '../core/render/canvas-pool';
-import { decodedImage } from '../core/render/decoded-images';
+import { decodedImage, isDecoding } from '../core/render/decoded-images';
 import { drawLayers } from '../core/render/draw-node';
 
 const IMAGE_WAIT = 800;
@@ -35,8 +34,8 @@ export async function renderThumbnail(
       layerPool: new CanvasPool(width, height),
       layerFilter: layer => !layer.template,
     });
-    const blob = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/png'));
-    return blob && `data:image/png;base64,${toBase64(new Uint8Array(await blob.arrayBuffer()))}`;
+    // The browser would put off any other way until it has nothing else to do.
+    return canvas.toDataURL();
   } catch {
     return null;
   }
@@ -46,7 +45,8 @@ export async function renderThumbnail(
 async function waitForImages(doc: Document): Promise<void> {
   const assets = new Set<string>();
   doc.walk(node => void (node.type === 'image' && assets.add(node.asset)));
-  const isMissing = (id: string) => doc.assets.has(id) && !decodedImage(doc, id);
-  for (let waited = 0; waited < IMAGE_WAIT && [...assets].some(isMissing); waited += IMAGE_POLL)
+  for (const id of assets) decodedImage(doc, id);
+  const isLate = (id: string) => isDecoding(doc, id);
+  for (let waited = 0; waited < IMAGE_WAIT && [...assets].some(isLate); waited += IMAGE_POLL)
     await new Promise(resolve => setTimeout(resolve, IMAGE_POLL));
 }

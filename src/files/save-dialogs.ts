@@ -134,7 +134,9 @@ export async function saveAsDialog(
       buildElement(
         'p.muted',
         { id: 'save-where' },
-        `Saves to Your files (${where}) in local application storage.`,
+        cirrane?.placeOf
+          ? `Saves to ${cirrane.placeOf(folder)}.`
+          : `Saves to Your files (${where}) in local application storage.`,
       ),
       mayAsk &&
         buildElement(

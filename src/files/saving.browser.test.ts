@@ -124,6 +124,25 @@ it('asks before it replaces what another window wrote', async () => {
   expect(await save()).toBe(true);
 });
 
+it('asks as well when the other window saves at the same moment', async () => {
+  await save();
+  const { write } = cloud.fs;
+  vi.spyOn(cloud.fs, 'write').mockImplementationOnce((...file) => {
+    cloud.clock += 60_000;
+    cloud.files.set(PLAN, new Blob(['theirs']));
+    return write(...file);
+  });
+  drawLine(editor);
+  const saved = save();
+  await vi.waitFor(() => expect(topDialog()?.textContent).toContain('"Plan.tessary" was changed in another'));
+  await pressInDialog('Cancel');
+  expect([await saved, editor.doc.dirty, await cloud.files.get(PLAN)!.text()]).toEqual([
+    false,
+    true,
+    'theirs',
+  ]);
+});
+
 it('closing asks again about what was drawn while the document was saved', async () => {
   const { write } = cloud.fs;
   vi.spyOn(cloud.fs, 'write').mockImplementationOnce((...file) => {

@@ -71,7 +71,11 @@ function fileCard(app: App, files: AppFiles, file: ListedFile): HTMLElement {
     { role: 'listitem' },
     buildElement(
       'button.your-files-item',
-      { type: 'button', title: path, onclick: () => files.service.openPath(path, { name }) },
+      {
+        type: 'button',
+        title: app.cirrane?.placeOf?.(path) ?? path,
+        onclick: () => files.service.openPath(path, { name }),
+      },
       picture,
       buildElement('span.your-files-name', name),
       buildElement('span.your-files-details', details),

@@ -7,6 +7,7 @@ import type { Asset } from '../document/node';
 export const imageLoadHook = new Emitter<{ ready: Asset }>();
 
 const images = new WeakMap<Asset, HTMLImageElement | null>();
+const decoding = new WeakSet<Asset>();
 
 /** The picture of an image asset, or null until it is decoded; the first request starts that. */
 export function decodedImage(doc: DocumentView, assetId: string): HTMLImageElement | null {
@@ -15,8 +16,15 @@ export function decodedImage(doc: DocumentView, assetId: string): HTMLImageEleme
   const known = images.get(asset);
   if (known !== undefined) return known;
   images.set(asset, null);
-  void decode(asset);
+  decoding.add(asset);
+  void decode(asset).finally(() => decoding.delete(asset));
   return null;
+}
+
+/** Whether a picture that was asked for may still come. */
+export function isDecoding(doc: DocumentView, assetId: string): boolean {
+  const asset = doc.assets.get(assetId);
+  return !!asset && decoding.has(asset);
 }
 
 /** A picture that can't be decoded stays missing; it is not tried again. */

@@ -218,6 +218,7 @@ it('makes file names that every system takes', () => {
   expect(documentFileName('')).toBe('Untitled.tessary');
   expect(sanitizeFileName('..  a:b  ')).toBe('a-b');
   expect(sanitizeFileName('x'.repeat(200))).toHaveLength(120);
+  expect(sanitizeFileName('漢'.repeat(200))).toHaveLength(73);
   expect(fileExtension('a.b/Plan.SVG')).toBe('.svg');
   expect(fileExtension('a.b/Plan')).toBe('');
   expect([812, 10_239, 10_240, 1_048_576, Number.NaN].map(formatBytes)).toEqual([

@@ -4,6 +4,8 @@ export const DOCUMENT_EXTENSION = '.tessary';
 export const DOCUMENT_MIME = 'application/x-tessary';
 
 const KNOWN_EXTENSION = /\.(?:tessary|svgz?|ai|epsf?|ps|pdf|dxf|json|png|jpe?g|webp|gif|tiff?|bmp|psd)$/i;
+/** Leaves room for an extension, a number and " copy". */
+const MAX_NAME_BYTES = 220;
 const UNTITLED = /^Untitled-(\d+)(?:\.tessary)?$/i;
 
 /** The next free "Untitled-N", after the counter and after every given name of that form. */
@@ -52,10 +54,21 @@ export function safeFileName(name: string | null | undefined, fallback = 'Untitl
     // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what must go.
     .replace(/[\0-\x1f\\/:*?"<>|]+/g, '-')
     .replace(/\s+/g, ' ')
-    .replace(/^[.\s]+/, '')
-    .slice(0, length)
-    .trim();
-  return safe || fallback;
+    .replace(/^[.\s]+/, '');
+  return cutName(safe, length).trim() || fallback;
+}
+
+/** The longest start with at most `length` characters that disks take, too: they count bytes, up to 255. */
+function cutName(name: string, length: number): string {
+  const encoder = new TextEncoder();
+  let bytes = 0;
+  let cut = '';
+  for (const character of name) {
+    bytes += encoder.encode(character).length;
+    if (cut.length + character.length > length || bytes > MAX_NAME_BYTES) break;
+    cut += character;
+  }
+  return cut;
 }
 
 /** The safe name with exactly this extension in place of any known one. */

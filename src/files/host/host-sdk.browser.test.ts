@@ -15,7 +15,7 @@ function restartedHost(username: string): void {
 }
 
 it('a page goes on saving after its host was started anew, but not with the files of somebody else', async () => {
-  const { fs } = createHostSdk({ token: 'old', username: 'ann' });
+  const { fs } = createHostSdk({ token: 'old', username: 'ann', folder: '/home/ann/Tessary' });
   restartedHost('bob');
   await expect(fs.write('/ann/a', 'x')).rejects.toThrow('Only the page');
   restartedHost('ann');
@@ -24,6 +24,6 @@ it('a page goes on saving after its host was started anew, but not with the file
 
 it('says what to do when the host has ended', async () => {
   vi.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('Failed to fetch'));
-  const { fs } = createHostSdk({ token: 'old', username: 'ann' });
+  const { fs } = createHostSdk({ token: 'old', username: 'ann', folder: '/home/ann/Tessary' });
   await expect(fs.read('/ann/a')).rejects.toThrow('Start Tessary again');
 });

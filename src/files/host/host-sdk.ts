@@ -6,6 +6,8 @@ const LINE_RETRY = 3000;
 export interface HostAccess {
   token: string;
   username: string;
+  /** Where the user's files lie on the disk. */
+  folder: string;
 }
 
 /** What a page was told by the local host that serves it; null when any other server does. */
@@ -18,7 +20,7 @@ export function hostAccess(page: Document = document): HostAccess | null {
  * The cloud desktop's interface over the local host: files are real ones in a folder of the disk, and the one
  * user of this machine is signed in from the start.
  */
-export function createHostSdk({ token, username }: HostAccess): CloudSdk {
+export function createHostSdk({ token, username, folder }: HostAccess): CloudSdk {
   const ask = async (
     operation: string,
     query: Record<string, string>,
@@ -44,8 +46,10 @@ export function createHostSdk({ token, username }: HostAccess): CloudSdk {
 
   const fs: Required<CloudFileSystem> = {
     read: async path => (await ask('read', { path })).blob(),
-    write: async (path, data, { dedupeName = false } = {}) =>
-      withRead(await answer('write', { path, ...(dedupeName && { dedupeName: '' }) }, data)),
+    write: async (path, data, { dedupeName = false, unchangedSince } = {}) => {
+      const since = unchangedSince && { unchangedSince: String(unchangedSince) };
+      return withRead(await answer('write', { path, ...(dedupeName && { dedupeName: '' }), ...since }, data));
+    },
     readdir: async path => (await answer('readdir', { path })).map(withRead),
     stat: async path => withRead(await answer('stat', { path })),
     rename: async (path, name) => withRead(await answer('rename', { path, name })),
@@ -58,6 +62,8 @@ export function createHostSdk({ token, username }: HostAccess): CloudSdk {
   const home = `/${username}`;
   const folderOf = async (_: 'folder', { name }: { name: string }) =>
     name === 'Documents' ? `${home}/Documents` : false;
+  const placeOf = (path: string) => (path.startsWith(home) ? folder + path.slice(home.length) : path);
+  const storage = { fs, home, placeOf };
   const pickers = () => import('./storage-pickers');
   let signedIn = true;
   return {
@@ -68,6 +74,7 @@ export function createHostSdk({ token, username }: HostAccess): CloudSdk {
       set: (key, value) => answer('set', { key }, JSON.stringify(value ?? null)),
       del: key => answer('del', { key }),
     },
+    placeOf,
     pages: { announce: keepLine, running: () => answer('live', {}) },
     auth: {
       isSignedIn: () => signedIn,
@@ -78,12 +85,12 @@ export function createHostSdk({ token, username }: HostAccess): CloudSdk {
     perms: { check: folderOf, request: folderOf },
     ui: {
       showOpenFilePicker: options =>
-        pickers().then(({ pickStoredFiles }) => pickStoredFiles(fs, home, options)) as PickerResult<
+        pickers().then(({ pickStoredFiles }) => pickStoredFiles(storage, options)) as PickerResult<
           CloudItem | CloudItem[]
         >,
       showSaveFilePicker: (data, name) =>
-        pickers().then(({ saveStoredFile }) => saveStoredFile(fs, home, data, name)),
-      showDirectoryPicker: () => pickers().then(({ pickStoredFolder }) => pickStoredFolder(fs, home)),
+        pickers().then(({ saveStoredFile }) => saveStoredFile(storage, data, name)),
+      showDirectoryPicker: () => pickers().then(({ pickStoredFolder }) => pickStoredFolder(storage)),
     },
   };
 }

@@ -4,7 +4,7 @@ import type { DialogButton } from '../../shell/ui/dialog-types';
 import { showDialog } from '../../shell/ui/dialogs';
 import { icon } from '../../shell/ui/icons';
 import { emptyNote, iconButton } from '../../shell/ui/small-controls';
-import { fileExtension, formatBytes, joinPath, parentPath } from '../format/file-names';
+import { fileExtension, formatBytes, joinPath, parentPath, safeFileName } from '../format/file-names';
 import { relativeTime } from '../relative-time';
 import { mayReplace } from '../replace-dialog';
 import { toMilliseconds } from '../store/storage-backend';
@@ -13,6 +13,15 @@ import './storage-pickers.css';
 
 /** The folder in which the next picker starts. */
 let lastFolder = '';
+
+/** The storage as its pickers show it. */
+export interface BrowsedStorage {
+  fs: CloudFileSystem;
+  /** The path of the uppermost folder. */
+  home: string;
+  /** Where a path lies on the disk. */
+  placeOf(path: string): string;
+}
 
 interface FolderBrowser {
   el: HTMLElement;
@@ -24,18 +33,19 @@ interface BrowserOptions {
   /** Extensions of the files to show; without it only folders show. */
   accept?: readonly string[] | null;
   multiple?: boolean;
+  /** New folders can be made. */
+  writes?: boolean;
   /** A file was clicked, or clicked twice. */
   onChoose?(file: CloudItem, final: boolean): void;
 }
 
 /** Lets the user choose among the stored files; nothing when the picker is cancelled. */
 export async function pickStoredFiles(
-  fs: CloudFileSystem,
-  home: string,
+  storage: BrowsedStorage,
   { multiple = false, accept }: { multiple?: boolean; accept?: string[] } = {},
 ): Promise<CloudItem | CloudItem[] | undefined> {
   let open = (_: CloudItem[]) => {};
-  const browser = await browseFolders(fs, home, {
+  const browser = await browseFolders(storage, {
     accept: accept ?? [],
     multiple,
     onChoose: (file, final) => final && open([file]),
@@ -44,6 +54,7 @@ export async function pickStoredFiles(
     title: 'Open',
     body: browser.el,
     className: 'wide',
+    initialFocus: () => browser.el.querySelector<HTMLElement>('[aria-pressed], .stored-item'),
     buttons: [
       { label: 'Cancel' },
       {
@@ -62,8 +73,7 @@ export async function pickStoredFiles(
 
 /** Lets the user choose a folder and a name, and writes the file there. */
 export async function saveStoredFile(
-  fs: CloudFileSystem,
-  home: string,
+  storage: BrowsedStorage,
   data: Blob,
   suggestedName: string,
 ): Promise<CloudItem | undefined> {
@@ -73,8 +83,10 @@ export async function saveStoredFile(
     'aria-label': 'File name',
     spellcheck: false,
   });
-  const browser = await browseFolders(fs, home, {
+  const { fs } = storage;
+  const browser = await browseFolders(storage, {
     accept: [fileExtension(suggestedName)],
+    writes: true,
     onChoose: file => {
       name.value = file.name;
     },
@@ -88,10 +100,10 @@ export async function saveStoredFile(
   return path ? fs.write(path as string, data, { overwrite: true, createMissingParents: true }) : undefined;
 }
 
-export async function pickStoredFolder(fs: CloudFileSystem, home: string): Promise<CloudItem | undefined> {
-  const browser = await browseFolders(fs, home, {});
+export async function pickStoredFolder(storage: BrowsedStorage): Promise<CloudItem | undefined> {
+  const browser = await browseFolders(storage, { writes: true });
   const path = await choose('Choose Folder', 'Choose', browser.el, { value: () => browser.folder });
-  return path ? fs.stat(path as string) : undefined;
+  return path ? storage.fs.stat(path as string) : undefined;
 }
 
 function choose(
@@ -106,13 +118,17 @@ function choose(
 
 /** The folders of the user, one at a time, with the files that fit. */
 async function browseFolders(
-  fs: CloudFileSystem,
-  home: string,
-  { accept = null, multiple = false, onChoose }: BrowserOptions,
+  { fs, home, placeOf }: BrowsedStorage,
+  { accept = null, multiple = false, writes = false, onChoose }: BrowserOptions,
 ): Promise<FolderBrowser> {
   let chosen: CloudItem[] = [];
   const place = buildElement('span.stored-place');
   const up = iconButton('chevron-up', 'Up One Folder', () => show(parentPath(lastFolder)));
+  const addFolder = async () => {
+    const made = await makeFolder(fs, lastFolder);
+    if (made) await show(made);
+  };
+  const add = writes && buildElement('button.btn', { type: 'button', onclick: addFolder }, 'New Folder...');
   const list = buildElement('div.stored-list', { role: 'group', 'aria-label': 'Files and folders' });
   const mark = () => {
     for (const row of list.querySelectorAll<HTMLElement>('[aria-pressed]'))
@@ -138,6 +154,11 @@ async function browseFolders(
         'aria-pressed': item.is_dir ? null : 'false',
         onclick: click,
         ondblclick: () => !item.is_dir && onChoose?.(item, true),
+        onkeydown: event => {
+          if (event.key !== 'Enter' || item.is_dir) return;
+          event.preventDefault();
+          onChoose?.(item, true);
+        },
       },
       icon(item.is_dir ? 'folder-open' : 'file-image', 18),
       buildElement('span.stored-name', item.name),
@@ -158,7 +179,7 @@ async function browseFolders(
     }
     lastFolder = folder;
     chosen = [];
-    place.textContent = folder;
+    place.textContent = place.title = placeOf(folder);
     up.disabled = folder === home;
     items.sort((a, b) => Number(b.is_dir) - Number(a.is_dir) || a.name.localeCompare(b.name));
     const hadFocus = list.contains(document.activeElement);
@@ -170,7 +191,7 @@ async function browseFolders(
   const exists = await fs.stat(lastFolder || documents).catch(() => null);
   await show(exists?.path ?? joinPath(home, 'Documents'));
   return {
-    el: buildElement('div.stored-browser', buildElement('div.stored-bar', up, place), list),
+    el: buildElement('div.stored-browser', buildElement('div.stored-bar', up, place, add), list),
     get folder() {
       return lastFolder;
     },
@@ -178,4 +199,26 @@ async function browseFolders(
       return chosen;
     },
   };
+}
+
+/** Asks for a name, and answers the path of the new folder; nothing when the user cancels. */
+async function makeFolder(fs: CloudFileSystem, parent: string): Promise<string | undefined> {
+  const name = buildElement('input.text-field', { type: 'text', 'aria-label': 'Folder name' });
+  const error = buildElement('p.form-error', { role: 'alert' });
+  let made: CloudItem | undefined;
+  const validate = async () => {
+    try {
+      made = await fs.mkdir(joinPath(parent, safeFileName(name.value)));
+      return true;
+    } catch (failure) {
+      error.textContent = classifyStorageError(failure).message;
+      return false;
+    }
+  };
+  await showDialog({
+    title: 'New Folder',
+    body: buildElement('div', name, error),
+    buttons: [{ label: 'Cancel' }, { label: 'Create', primary: true, validate }],
+  });
+  return made?.path;
 }

@@ -1,4 +1,5 @@
 import { openDatabase, requested, runTransaction } from './indexed-store';
+import { writeToHandle } from './private-backend';
 
 interface PermissionHandle {
   queryPermission?(options: { mode: 'read' | 'readwrite' }): Promise<PermissionState>;
@@ -59,6 +60,24 @@ export function hasLocalFilePickers(): boolean {
   } catch {
     return false;
   }
+}
+
+/**
+ * Writes a local file, unless it was changed at another time than `unchangedSince`; the failure then has the code
+ * `changed`. Two windows that save at the same moment come one after the other.
+ */
+export async function replaceContent(
+  handle: FileSystemFileHandle,
+  content: Blob,
+  unchangedSince = 0,
+): Promise<void> {
+  const replace = async () => {
+    if (unchangedSince && (await handle.getFile()).lastModified !== unchangedSince)
+      throw Object.assign(new Error('The file was changed meanwhile.'), { code: 'changed' });
+    await writeToHandle(handle, content);
+  };
+  const { locks } = navigator;
+  await (locks ? locks.request(`tessary-file:${handle.name}`, replace) : replace());
 }
 
 async function withHandles<T>(

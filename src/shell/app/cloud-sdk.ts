@@ -14,6 +14,8 @@ export interface CloudSdk {
   ui?: CloudInterface;
   kv?: CloudKeyValueStore;
   pages?: CloudPages;
+  /** Where a path lies for the user, as on the disk. */
+  placeOf?(path: string): string;
   workers?: CloudWorkers;
   peer?: CloudPeers;
   exit?(): void;
@@ -48,6 +50,8 @@ export interface CloudWriteOptions {
   /** Choose a free name instead of failing. */
   dedupeName?: boolean;
   createMissingParents?: boolean;
+  /** Fail with the code `changed` when the file was written at another time than this, in milliseconds since 1970. */
+  unchangedSince?: number;
 }
 
 /** Paths are absolute, or relative to the program's own folder. Failures carry `code`, `status`, `name`, `message`. */

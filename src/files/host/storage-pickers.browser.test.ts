@@ -1,0 +1,35 @@
+import { expect, it, vi } from 'vitest';
+import { memoryCloud } from '../../../test/fixtures/memory-cloud';
+import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
+import { pickStoredFiles, saveStoredFile } from './storage-pickers';
+
+const PLAN = '/ann/Documents/Plan.tessary';
+
+function storage() {
+  const { fs, files } = memoryCloud();
+  files.set(PLAN, new Blob(['x']));
+  return { fs, files, home: '/ann', placeOf: (path: string) => path.replace('/ann', '/home/ann/Tessary') };
+}
+
+it('starts on the first file, names the place on the disk, and opens with Enter', async () => {
+  const picking = pickStoredFiles(storage(), { accept: ['.tessary'] });
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toContain('Plan.tessary'));
+  expect(topDialog()?.textContent).toContain('/home/ann/Tessary/Documents');
+  document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  expect(await picking).toMatchObject({ path: PLAN });
+});
+
+it('makes a folder and saves there', async () => {
+  const place = storage();
+  const saving = saveStoredFile(place, new Blob(['new']), 'Sketch.tessary');
+  await vi.waitFor(() => expect(topDialog()?.textContent).toContain('New Folder...'));
+  const add = [...topDialog()!.querySelectorAll('button')].find(({ textContent }) =>
+    /^New/.test(textContent!),
+  );
+  add!.click();
+  topDialog()!.querySelector('input')!.value = 'Ideas';
+  await pressInDialog('Create');
+  await vi.waitFor(() => expect(topDialog()?.textContent).toContain('/home/ann/Tessary/Documents/Ideas'));
+  await pressInDialog('Save');
+  expect(await saving).toMatchObject({ path: '/ann/Documents/Ideas/Sketch.tessary' });
+});
