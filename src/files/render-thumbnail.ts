@@ -1,10 +1,11 @@
+import { settleWithin } from '../base/settle-within';
 import type { Document } from '../core/document/document';
 import { CanvasPool } from '../core/render/canvas-pool';
-import { decodedImage, isDecoding } from '../core/render/decoded-images';
+import { decodedImage, imagesMissedBy } from '../core/render/decoded-images';
 import { drawLayers } from '../core/render/draw-node';
 
+/** How long the pictures in a document may take to be decoded, in milliseconds. */
 const IMAGE_WAIT = 800;
-const IMAGE_POLL = 40;
 
 /** A small picture of one artboard as a PNG data URL; null when it can't be drawn. */
 export async function renderThumbnail(
@@ -14,7 +15,10 @@ export async function renderThumbnail(
   const board = doc.artboards[artboard] ?? doc.artboards[0];
   if (!board) return null;
   try {
-    await waitForImages(doc);
+    const pictures = imagesMissedBy(() =>
+      doc.walk(node => void (node.type === 'image' && decodedImage(doc, node.asset))),
+    );
+    await settleWithin(pictures, IMAGE_WAIT);
     const scale = size / Math.max(board.w, board.h);
     const [width, height] = [board.w, board.h].map(side => Math.max(1, Math.round(side * scale)));
     const canvas = Object.assign(document.createElement('canvas'), { width, height });
@@ -39,14 +43,4 @@ export async function renderThumbnail(
   } catch {
     return null;
   }
-}
-
-/** Gives the pictures in the document a moment to be decoded. */
-async function waitForImages(doc: Document): Promise<void> {
-  const assets = new Set<string>();
-  doc.walk(node => void (node.type === 'image' && assets.add(node.asset)));
-  for (const id of assets) decodedImage(doc, id);
-  const isLate = (id: string) => isDecoding(doc, id);
-  for (let waited = 0; waited < IMAGE_WAIT && [...assets].some(isLate); waited += IMAGE_POLL)
-    await new Promise(resolve => setTimeout(resolve, IMAGE_POLL));
 }

@@ -20,6 +20,7 @@ export function exportRegion(editor: Editor, region: ExportRegion): { rect: Rect
   } else {
     const index = 'artboard' in region ? region.artboard : undefined;
     rect = editor.artboard(index) ?? idsBounds(doc, doc.root.children, true);
+    if (!rect) throw new UserError('This document has no artboards.');
   }
   if (!rect || !(rect.w > 0 && rect.h > 0)) throw new UserError('Nothing to export.');
   return { rect, ids };

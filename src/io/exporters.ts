@@ -1,5 +1,6 @@
 import type { Editor } from '../core/editor/editor';
 import type { Rect } from '../core/geometry/types';
+import type { RasterExportOptions } from '../output/raster/raster-export-options';
 import type { App } from '../shell/app/app';
 import type { SvgExportOptions } from './svg/writer/svg-export-options';
 
@@ -17,6 +18,8 @@ export type ExportRegion =
 export interface AppExporters {
   /** SVG text; of the active artboard where the region says nothing. */
   svg?(editor: Editor, options?: ExportRegion & SvgExportOptions): Promise<string>;
+  /** A PNG, JPEG or WebP file. */
+  raster?(editor: Editor, options?: ExportRegion & RasterExportOptions): Promise<Blob>;
 }
 
 declare module '../shell/app/app' {

@@ -2,14 +2,18 @@ import { loadOnce } from '../base/load-once';
 import type { App } from '../shell/app/app';
 import { installCanvasDrop } from './canvas-drop';
 import { installClipboard } from './clipboard/install-clipboard';
+import { ioContext } from './io-context';
 
 const svgExport = loadOnce(() => import('./svg/writer/export-svg'));
+const rasterExport = loadOnce(() => import('../output/raster/raster-export'));
 
 /** Brings artwork out of the program and into it; readers and writers load on first use. */
 export function installIO(app: App): void {
+  ioContext.app = app;
   app.exporters = {
     ...app.exporters,
     svg: async (editor, options) => (await svgExport()).exportSvg(app, editor, options),
+    raster: async (editor, options) => (await rasterExport()).rasterExport(editor, options),
   };
   installClipboard(app);
   app.on('started', () => installCanvasDrop(app));

@@ -1,4 +1,5 @@
 import { wrap } from '../base/plug';
+import { textNodes } from '../core/document/document-view';
 import type { TextNode } from '../core/document/node';
 import type { App } from '../shell/app/app';
 import { resetTextCaches } from './engine/hooks';
@@ -21,8 +22,7 @@ export function hyphenateOnDemand(app: App): void {
     for (const view of app.views.values()) view.invalidate();
   });
   wrap(app, 'textFontsReady', fontsReady => async (doc = app.editor?.doc) => {
-    const texts = (doc?.leaves() ?? []).filter(node => node.type === 'text');
-    await Promise.all([fontsReady?.(doc), loadTextPatterns(texts)]);
+    await Promise.all([fontsReady?.(doc), loadTextPatterns(doc ? textNodes(doc) : [])]);
   });
 }
 

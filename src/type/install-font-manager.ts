@@ -1,5 +1,5 @@
 import { wrap } from '../base/plug';
-import type { Document } from '../core/document/document';
+import { type DocumentView, textNodes } from '../core/document/document-view';
 import type { App } from '../shell/app/app';
 import { TextEngineHooks } from './engine/hooks';
 import { addOfflineFonts } from './fonts/catalog';
@@ -9,7 +9,7 @@ import { loadTextFonts } from './fonts/load-text-fonts';
 declare module '../shell/app/app' {
   interface AppExtras {
     /** Resolves when all faces of a document's text are there; output waits for it. */
-    textFontsReady?: (doc?: Document) => Promise<unknown>;
+    textFontsReady?: (doc?: DocumentView) => Promise<unknown>;
   }
 }
 
@@ -26,6 +26,6 @@ export function installFontManager(app: App): void {
     fontEvents.on('loaded', redraw),
   );
   app.textFontsReady = async (doc = app.editor?.doc) => {
-    await loadTextFonts((doc?.leaves() ?? []).filter(node => node.type === 'text'));
+    await loadTextFonts(doc ? textNodes(doc) : []);
   };
 }

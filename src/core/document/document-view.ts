@@ -1,4 +1,4 @@
-import type { Artboard, Asset, Node, RootRecord } from './node';
+import type { Artboard, Asset, Node, RootRecord, TextNode } from './node';
 
 /** Called with a node and its depth; answering false skips the node's children. */
 export type NodeVisitor = (node: Node, depth: number) => unknown;
@@ -27,4 +27,11 @@ export function childRecords(doc: DocumentView, node: Node | null | undefined): 
     if (child) records.push(child);
   }
   return records;
+}
+
+/** Every text of a document, hidden ones included. */
+export function textNodes(doc: DocumentView): TextNode[] {
+  const texts: TextNode[] = [];
+  doc.walk(node => void (node.type === 'text' && texts.push(node)));
+  return texts;
 }

@@ -1,0 +1,144 @@
+import { settleWithin } from '../../base/settle-within';
+import { nextTask } from '../../base/time-slices';
+import { UserError } from '../../base/user-error';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Point, Rect } from '../../core/geometry/types';
+import { artworkSettled } from '../../core/live/settled-artwork';
+import { imagesMissedBy } from '../../core/render/decoded-images';
+import { drawNode } from '../../core/render/draw-node';
+import type { DrawOptions } from '../../core/render/draw-options';
+import { ioContext } from '../../io/io-context';
+import { IMAGE_WAIT, preloadImages } from './preload-images';
+
+/** The side of the pieces that large pictures are drawn in, in pixels: it bounds all bitmaps that drawing needs. */
+const TILE_SIZE = 2048;
+const MAX_CANVAS_SIDE = 16384;
+const MAX_CANVAS_PIXELS = 2 ** 28;
+
+export interface RenderOptions {
+  /** Pixels of a point; absent means 1. */
+  scale?: number;
+  /** A CSS colour under the artwork; absent or `transparent` leaves it without one. */
+  background?: string | null;
+  /** False gives artwork without a background hard edges: each pixel is painted or not. */
+  antialias?: boolean;
+  grayscale?: boolean;
+  /** Only these nodes are drawn, in this order; absent means all that files show. */
+  ids?: readonly string[] | null;
+  /** Hears how many of all pieces are done. */
+  onProgress?(done: number, total: number): void;
+  /** Shows how overprinting inks mix. */
+  overprint?: boolean;
+  /** Decides whether a leaf is drawn. */
+  leafFilter?: DrawOptions['leafFilter'];
+}
+
+/** The size in pixels of a region's picture. Fails with a message for the user where no browser can make it. */
+export function pictureSize({ w, h }: Rect, scale = 1): { width: number; height: number } {
+  const width = Math.max(1, Math.round(w * scale));
+  const height = Math.max(1, Math.round(h * scale));
+  if (width > MAX_CANVAS_SIDE || height > MAX_CANVAS_SIDE || width * height > MAX_CANVAS_PIXELS)
+    throw new UserError(
+      `The image would be ${width} x ${height} pixels, which is larger than the browser can create. Choose a lower resolution.`,
+    );
+  return { width, height };
+}
+
+/**
+ * Draws a rectangle of a document as files show it, once all fonts, pictures and generated artwork are there. What
+ * can't be drawn throws; a picture that takes too long is left out, which the user is told.
+ */
+export async function renderRegion(
+  doc: DocumentView,
+  rect: Rect,
+  options: RenderOptions = {},
+): Promise<HTMLCanvasElement> {
+  const { scale = 1, onProgress } = options;
+  const { width, height } = pictureSize(rect, scale);
+  const end = performance.now() + IMAGE_WAIT;
+  await preloadImages(doc, rect);
+  const ids = options.ids ?? shownLayers(doc);
+  await artworkSettled(doc, ids);
+
+  const picture = newCanvas(width, height);
+  const columns = Math.ceil(width / TILE_SIZE);
+  const total = columns * Math.ceil(height / TILE_SIZE);
+  let isComplete = true;
+  for (let i = 0; i < total; i++) {
+    const x = (i % columns) * TILE_SIZE;
+    const y = Math.floor(i / columns) * TILE_SIZE;
+    const tile =
+      total > 1 ? newCanvas(Math.min(TILE_SIZE, width - x), Math.min(TILE_SIZE, height - y)) : picture;
+    const draw = () => drawTile(tile, doc, ids, { x: rect.x + x / scale, y: rect.y + y / scale }, options);
+    // Symbols, patterns and brushes show pictures that aren't nodes of the document.
+    let missed = imagesMissedBy(draw);
+    if (missed.length && (await settleWithin(missed, end - performance.now()))) missed = imagesMissedBy(draw);
+    isComplete &&= !missed.length;
+    if (tile !== picture) {
+      picture.getContext('2d')!.drawImage(tile, x, y);
+      // Without a size the bitmap's memory is free at once.
+      tile.width = tile.height = 0;
+    }
+    onProgress?.(i + 1, total);
+    if (total > 1) await nextTask();
+  }
+  if (!isComplete)
+    ioContext.app?.notify('Some pictures took too long to load and are missing.', { error: true });
+  return picture;
+}
+
+/** The visible layers; templates are there to draw after and never part of the work. */
+export function shownLayers(doc: DocumentView): string[] {
+  return doc.root.children.filter(id => {
+    const layer = doc.get(id);
+    return layer && !layer.hidden && !(layer.type === 'layer' && layer.template);
+  });
+}
+
+/** Draws what lies at and beyond a document point, in place of what the canvas showed before. */
+function drawTile(
+  canvas: HTMLCanvasElement,
+  doc: DocumentView,
+  ids: readonly string[],
+  { x, y }: Point,
+  { scale = 1, background, antialias = true, grayscale, overprint, leafFilter }: RenderOptions,
+): void {
+  const { width, height } = canvas;
+  const isPainted = !!background && background !== 'transparent';
+  const hardens = !antialias && !isPainted;
+  const context = canvas.getContext('2d', { willReadFrequently: hardens || grayscale })!;
+  context.reset();
+  if (isPainted) {
+    context.fillStyle = background;
+    context.fillRect(0, 0, width, height);
+  }
+  context.setTransform(scale, 0, 0, scale, -x * scale, -y * scale);
+  const margin = 2 / scale;
+  const viewRect = {
+    x: x - margin,
+    y: y - margin,
+    w: width / scale + 2 * margin,
+    h: height / scale + 2 * margin,
+  };
+  const look = { viewRect, scale, hairline: 1 / scale, overprint, leafFilter, textHints: true, strict: true };
+  for (const id of ids) drawNode(context, doc, doc.get(id), look);
+  if (!hardens && !grayscale) return;
+  const pixels = context.getImageData(0, 0, width, height);
+  if (hardens) hardenEdges(pixels.data);
+  if (grayscale) removeColor(pixels.data);
+  context.putImageData(pixels, 0, 0);
+}
+
+function hardenEdges(rgba: Uint8ClampedArray): void {
+  for (let i = 3; i < rgba.length; i += 4) rgba[i] = rgba[i] >= 128 ? 255 : 0;
+}
+
+/** Leaves each pixel its luma after Rec. 709. */
+function removeColor(rgba: Uint8ClampedArray): void {
+  for (let i = 0; i < rgba.length; i += 4)
+    rgba[i] = rgba[i + 1] = rgba[i + 2] = 0.2126 * rgba[i] + 0.7152 * rgba[i + 1] + 0.0722 * rgba[i + 2];
+}
+
+function newCanvas(width: number, height: number): HTMLCanvasElement {
+  return Object.assign(document.createElement('canvas'), { width, height });
+}
