@@ -1,6 +1,7 @@
 import { loadOnce } from '../../base/load-once';
 import type { Command } from '../../shell/commands/command';
 import { onEditor } from '../../shell/commands/conditions';
+import { cachedSelectedPathItems } from '../engine/engine-shapes';
 import { withGeometryBusy } from '../geometry-busy';
 import { selectedCompoundShapes } from './compound-shape';
 import { isSelectionExpandable } from './expandable';
@@ -32,6 +33,12 @@ export const PATHFINDER_COMMANDS: readonly Command[] = [
     id: 'pathfinder.options',
     label: 'Pathfinder Options...',
     run: async app => (await import('./pathfinder-options')).pathfinderOptionsDialog(app),
+  },
+  {
+    id: 'pathfinder.trap',
+    label: 'Trap...',
+    enabled: ({ editor }) => editor && cachedSelectedPathItems(editor).filter(({ fill }) => fill).length > 1,
+    run: async app => (await import('./trap')).runTrapCommand(app),
   },
   {
     id: 'pathfinder.makeCompoundShape',

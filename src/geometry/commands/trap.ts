@@ -1,0 +1,112 @@
+import { styleOf } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import type { NodePatch } from '../../core/document/node';
+import { declarePreferences } from '../../core/document/preferences';
+import type { StyledSubpaths } from '../../core/document/styled-outlines';
+import { fillRuleOf } from '../../core/render/node-path';
+import type { App } from '../../shell/app/app';
+import { placeAbove } from '../../tools/base/placement';
+import { faceItems, mixOperands } from '../effects/mix-effects';
+import { type RunOperation, TRAP_DEFAULTS, type TrapOptions, trapItems } from '../effects/trap-items';
+import { nodeSubpaths, type PathItem } from '../engine/engine-shapes';
+import { GeomOp } from '../engine/geometry-codec';
+import { groupItems, nodesFromSubpaths, transactionsEnded } from '../engine/results';
+import { loadGeometryEngine, runGeometrySync } from '../engine/run-geometry';
+import { withGeometryBusy } from '../geometry-busy';
+import { selectedPathItems } from './edit-paths';
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    trapOptions: TrapOptions;
+  }
+}
+declarePreferences({ trapOptions: TRAP_DEFAULTS });
+
+/** Asks how to trap the selected objects and does it. Answers whether any of them meet. */
+export async function runTrapCommand(app: App): Promise<boolean> {
+  const { editor } = app;
+  if (!editor) return false;
+  const items = selectedPathItems(editor);
+  if (items.filter(({ fill }) => fill).length < 2) {
+    app.notify('Select two or more filled objects to trap.');
+    return false;
+  }
+  const options = { ...TRAP_DEFAULTS, ...app.prefs.get('trapOptions') };
+  const answer = await app.dialogs.form<TrapOptions>({
+    title: 'Pathfinder Trap',
+    fields: [
+      {
+        key: 'thickness',
+        label: 'Thickness',
+        type: 'length',
+        value: options.thickness,
+        min: 0.01,
+        max: 5000,
+        step: 0.05,
+      },
+      {
+        key: 'tint',
+        label: 'Tint reduction (%)',
+        type: 'number',
+        value: Math.round(options.tint * 100),
+        min: 0,
+        max: 100,
+      },
+      {
+        key: 'reverse',
+        label: 'Reverse traps (spread the darker color)',
+        type: 'checkbox',
+        value: options.reverse,
+      },
+    ],
+  });
+  if (!answer) return false;
+  const chosen = { ...answer, tint: answer.tint / 100 };
+  app.prefs.set('trapOptions', chosen);
+
+  const { doc } = editor;
+  await withGeometryBusy(app, 'Trap', loadGeometryEngine);
+  await transactionsEnded(doc);
+  if (app.editor !== editor) return false;
+  const left = items.flatMap(({ id }) => (doc.get(id) as PathItem | undefined) ?? []);
+  const group = doc.transact('Trap', () => buildTraps(doc, left, chosen));
+  if (group) editor.select([group]);
+  else app.notify('The selected objects do not meet, so there is nothing to trap.', { polite: true });
+  return !!group;
+}
+
+/**
+ * Lays a group of overprinting strips over the borders between objects of different colours, inside an open transaction.
+ * Answers its id, or null when no such objects meet.
+ */
+export function buildTraps(doc: Document, nodes: readonly PathItem[], options: TrapOptions): string | null {
+  const items = nodes.map(
+    (node): StyledSubpaths => ({
+      style: styleOf(node),
+      subpaths: nodeSubpaths(doc, node),
+      fillRule: fillRuleOf(node),
+      source: node.id,
+    }),
+  );
+  const { shapes, owners } = mixOperands(items);
+  const faces = shapes.length > 1 && runOrNull(GeomOp.DIVIDE, shapes);
+  const traps = faces && trapItems(faceItems(faces, owners), options, runOrNull);
+  const strips = (traps || []).flatMap(({ style, subpaths }) => {
+    const { appearance, ...plain } = style as NodePatch;
+    const look: NodePatch = { ...plain, effects: [], overprintFill: true };
+    return nodesFromSubpaths(subpaths, {}, look) ?? [];
+  });
+  if (!strips.length) return null;
+  const { node, descendants } = groupItems(strips, { name: 'Traps' });
+  const topmost = doc.sortByPaintOrder(nodes.map(({ id }) => id)).at(-1)!;
+  const { parentId, index } = placeAbove(doc, topmost)!;
+  return doc.insert(node, parentId, index, descendants).id;
+}
+
+const runOrNull: RunOperation = (op, shapes, params) => {
+  try {
+    return runGeometrySync(op, shapes, params);
+  } catch {
+    return null;
+  }
+};

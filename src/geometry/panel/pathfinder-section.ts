@@ -1,0 +1,19 @@
+import type { App } from '../../shell/app/app';
+import type { PropertiesSection } from '../../shell/panels/properties-section';
+import { iconButton } from '../../shell/ui/small-controls';
+import { SHAPE_MODES } from '../commands/pathfinder-kinds';
+import { cachedSelectedPathItems } from '../engine/engine-shapes';
+import { pathfinderButton, refreshPathfinderButtons, toolbarRow } from './pathfinder-buttons';
+
+/** The Shape Modes in the Properties panel, for as long as there is something to combine. */
+export const pathfinderSection: PropertiesSection = {
+  id: 'pathfinder',
+  title: 'Pathfinder',
+  when: editor => cachedSelectedPathItems(editor).length > 1,
+  build(app: App) {
+    const more = iconButton('ellipsis', 'More Pathfinder options', () => app.openPanel('pathfinder'));
+    more.ariaHasPopup = 'dialog';
+    const el = toolbarRow('Shape Modes', [...SHAPE_MODES.map(entry => pathfinderButton(app, entry)), more]);
+    return { el, refresh: () => refreshPathfinderButtons(app, el) };
+  },
+};
