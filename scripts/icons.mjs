@@ -1,9 +1,14 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 
 /**
- * Writes src/shell/ui/icon-set.generated.ts: the general drawings of the interface, taken from the Lucide set
- * under the program's own names. Run `node scripts/icons.mjs` after changing the table or the package.
+ * Writes the general drawings of the interface, taken from the Lucide set under the program's own names:
+ * src/shell/ui/first-icons.generated.ts with those that the empty window shows, and src/shell/ui/icon-set.generated.ts
+ * with all others, which come a moment later. Run `node scripts/icons.mjs` after changing a table or the package.
  */
+const FIRST = `
+  ellipsis ellipsis-vertical menu x plus chevron-down chevron-right chevron-left chevrons-left chevrons-right
+  home monitor cloud-off folder-open panel-right rotate-cw palette swatches layout-grid square-dashed
+`;
 const SAME_NAME = `
   mouse-pointer-2 pen-tool pencil plus minus menu x check chevron-down chevron-right chevron-left chevron-up
   chevrons-left chevrons-right eye eye-off lock lock-open copy sun moon monitor file-plus folder-open save
@@ -60,19 +65,26 @@ const names = {
   ...OTHER_NAMES,
 };
 
-const rows = Object.entries(names).map(([name, source]) => {
-  if (!nodes[source]) throw new Error(`The icon set has no drawing "${source}".`);
-  return `  ${JSON.stringify(name)}: ${JSON.stringify(nodes[source])},`;
-});
+const first = new Set(FIRST.trim().split(/\s+/));
+write('first-icons', 'FIRST_ICONS', name => first.has(name));
+write('icon-set', 'ICON_SET', name => !first.has(name));
 
-writeFileSync(
-  'src/shell/ui/icon-set.generated.ts',
-  `// Made by scripts/icons.mjs from lucide-static (ISC license). Don't edit.
+function write(file, table, isIn) {
+  const rows = Object.entries(names)
+    .filter(([name]) => isIn(name))
+    .map(([name, source]) => {
+      if (!nodes[source]) throw new Error(`The icon set has no drawing "${source}".`);
+      return `  ${JSON.stringify(name)}: ${JSON.stringify(nodes[source])},`;
+    });
+  writeFileSync(
+    `src/shell/ui/${file}.generated.ts`,
+    `// Made by scripts/icons.mjs from lucide-static (ISC license). Don't edit.
 import type { IconDrawing } from './icons';
 
-export const ICON_SET: Readonly<Record<string, IconDrawing>> = {
+export const ${table}: Readonly<Record<string, IconDrawing>> = {
 ${rows.join('\n')}
 };
 `,
-);
-console.log(`${rows.length} drawings`);
+  );
+  console.log(`${rows.length} drawings in ${file}`);
+}

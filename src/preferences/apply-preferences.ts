@@ -4,7 +4,7 @@ import { unitOptions } from '../core/document/units';
 import type { Editor } from '../core/editor/editor';
 import type { App } from '../shell/app/app';
 import { applyTheme } from '../shell/app/themes';
-import { guideColorValue } from './preference-sections';
+import { guideColorValue } from './guide-colors';
 
 /** Stores confirmed values and has the page, the open documents and their windows follow them. */
 export function applyPreferenceValues(app: App, values: Partial<PreferenceValues>): void {

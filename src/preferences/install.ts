@@ -1,12 +1,13 @@
+import { loadOnce } from '../base/load-once';
 import type { App } from '../shell/app/app';
 import type { Command } from '../shell/commands/command';
 import { applyPreferencesToEditor, applyPreferencesToPage } from './apply-preferences';
-import { PREFERENCE_SECTIONS } from './preference-sections';
+import { PREFERENCE_SECTION_NAMES } from './section-names';
 
 const NOTICE_PAUSE = 30_000;
 
-const open = async (app: App, section?: string) =>
-  (await import('./preferences-dialog')).openPreferences(app, { section });
+const dialog = loadOnce(() => import('./preferences-dialog'));
+const open = async (app: App, section?: string) => (await dialog()).openPreferences(app, { section });
 
 /** The dialog, at its last section or at a given one. */
 const PREFERENCES_COMMANDS: readonly Command[] = [
@@ -16,8 +17,8 @@ const PREFERENCES_COMMANDS: readonly Command[] = [
     shortcut: 'Mod+K',
     run: (app, argument) => open(app, (argument as { section?: string } | undefined)?.section),
   },
-  ...PREFERENCE_SECTIONS.map(
-    ({ id, label }): Command => ({
+  ...Object.entries(PREFERENCE_SECTION_NAMES).map(
+    ([id, label]): Command => ({
       id: `edit.preferences.${id}`,
       label: `${label}...`,
       run: app => open(app, id),

@@ -1,6 +1,9 @@
 import type { PreferenceValues } from '../core/document/preferences';
 import { UNIT_OPTIONS } from '../files/new-document/new-document-settings';
 import type { App } from '../shell/app/app';
+import { GUIDE_COLORS } from './guide-colors';
+import { PREFERENCE_SECTION_NAMES } from './section-names';
+import { preferenceSectionProviders } from './section-providers';
 
 type Key = keyof PreferenceValues;
 
@@ -55,27 +58,6 @@ export interface ProvidedPreferenceSection extends PreferenceSection {
   after?: string;
 }
 
-/** Features add the functions that make their sections. */
-export const preferenceSectionProviders: ((app: App) => ProvidedPreferenceSection)[] = [];
-
-export const GUIDE_COLORS = [
-  { value: 'cyan', label: 'Cyan', color: '#3fd6ff' },
-  { value: 'light-blue', label: 'Light Blue', color: '#4f9dff' },
-  { value: 'green', label: 'Green', color: '#30c26b' },
-  { value: 'magenta', label: 'Magenta', color: '#ff3fb4' },
-  { value: 'red', label: 'Red', color: '#ff4f4f' },
-  { value: 'orange', label: 'Orange', color: '#ff8a3d' },
-  { value: 'yellow', label: 'Yellow', color: '#ffc34f' },
-  { value: 'gray', label: 'Gray', color: '#8f8f8f' },
-] as const;
-
-/** The colour of a preset's name, or the value itself when it is a colour. */
-export function guideColorValue<T = undefined>(name: unknown, fallback?: T): string | T {
-  const preset = GUIDE_COLORS.find(each => each.value === name);
-  if (preset) return preset.color;
-  return typeof name === 'string' && /^#[0-9a-f]{6}$/i.test(name) ? name : (fallback as T);
-}
-
 const heading = (label: string): PreferenceField => ({ type: 'heading', label });
 const check = (key: Key, label: string, help?: string): PreferenceField => ({
   type: 'checkbox',
@@ -123,10 +105,11 @@ const SLICE_COLORS = [
   ...GUIDE_COLORS.filter(each => each.value !== 'orange').map(each => ({ ...each, value: each.color })),
 ];
 
+const named = (id: keyof typeof PREFERENCE_SECTION_NAMES) => ({ id, label: PREFERENCE_SECTION_NAMES[id] });
+
 export const PREFERENCE_SECTIONS: readonly PreferenceSection[] = [
   {
-    id: 'general',
-    label: 'General',
+    ...named('general'),
     fields: [
       length('keyboardIncrement', 'Keyboard Increment', 0.001, 1000),
       { type: 'angle', key: 'constrainAngle', label: 'Constrain Angle', min: -360, max: 360 },
@@ -156,8 +139,7 @@ export const PREFERENCE_SECTIONS: readonly PreferenceSection[] = [
     ],
   },
   {
-    id: 'selection',
-    label: 'Selection & Anchor Display',
+    ...named('selection'),
     fields: [
       heading('Selection'),
       whole('selectionTolerance', 'Tolerance (px)', 1, 8),
@@ -184,8 +166,7 @@ export const PREFERENCE_SECTIONS: readonly PreferenceSection[] = [
     ],
   },
   {
-    id: 'type',
-    label: 'Type',
+    ...named('type'),
     fields: [
       heading('Keyboard Increments'),
       length('typeSizeIncrement', 'Size/Leading', 0.001, 72),
@@ -199,8 +180,7 @@ export const PREFERENCE_SECTIONS: readonly PreferenceSection[] = [
     ],
   },
   {
-    id: 'units',
-    label: 'Units',
+    ...named('units'),
     fields: [
       choice('units', 'General', UNIT_OPTIONS, 'Also changes the units of the active document.'),
       choice('strokeUnits', 'Stroke', UNIT_OPTIONS),
@@ -213,8 +193,7 @@ export const PREFERENCE_SECTIONS: readonly PreferenceSection[] = [
     ],
   },
   {
-    id: 'guides',
-    label: 'Guides & Grid',
+    ...named('guides'),
     fields: [
       heading('Guides'),
       color('guideColor', 'Color', GUIDE_COLORS),
@@ -230,8 +209,7 @@ export const PREFERENCE_SECTIONS: readonly PreferenceSection[] = [
     note: 'Grid spacing applies to the active document and to new documents.',
   },
   {
-    id: 'alignment',
-    label: 'Alignment Guides',
+    ...named('alignment'),
     fields: [
       check('alignmentGuides', 'Alignment Guides on in new windows'),
       color('alignmentGuideColor', 'Color', GUIDE_COLORS),
@@ -241,16 +219,14 @@ export const PREFERENCE_SECTIONS: readonly PreferenceSection[] = [
     ],
   },
   {
-    id: 'slices',
-    label: 'Slices',
+    ...named('slices'),
     fields: [
       check('showSliceNumbers', 'Show Slice Numbers'),
       color('sliceLineColor', 'Line Color', SLICE_COLORS),
     ],
   },
   {
-    id: 'ui',
-    label: 'User Interface',
+    ...named('ui'),
     fields: [
       { type: 'brightness', key: 'theme', label: 'Brightness' },
       choice('canvasColor', 'Canvas Color', [
@@ -260,8 +236,7 @@ export const PREFERENCE_SECTIONS: readonly PreferenceSection[] = [
     ],
   },
   {
-    id: 'performance',
-    label: 'Performance',
+    ...named('performance'),
     fields: [
       whole(
         'undoLevels',
@@ -273,8 +248,7 @@ export const PREFERENCE_SECTIONS: readonly PreferenceSection[] = [
     ],
   },
   {
-    id: 'files',
-    label: 'File Handling',
+    ...named('files'),
     fields: [
       check('autosaveEnabled', 'Automatically Save Recovery Data'),
       { type: 'number', key: 'autosaveMinutes', label: 'Interval (minutes)', min: 0.5, max: 60 },

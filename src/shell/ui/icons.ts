@@ -1,4 +1,5 @@
-import { ICON_SET } from './icon-set.generated';
+import { loadOnce } from '../../base/load-once';
+import { FIRST_ICONS } from './first-icons.generated';
 import { PROGRAM_ICONS } from './program-icons';
 
 export type IconTag = 'path' | 'rect' | 'circle' | 'ellipse' | 'line' | 'polyline';
@@ -17,6 +18,9 @@ export function addIcons(drawings: Readonly<Record<string, IconDrawing>>): void 
   Object.assign(OWN_ICONS, drawings);
 }
 
+/** The general set, without what the empty window shows. */
+const iconSet = loadOnce(() => import('./icon-set.generated'));
+
 const SVG = 'http://www.w3.org/2000/svg';
 const OUTLINE = {
   viewBox: '0 0 24 24',
@@ -29,23 +33,37 @@ const OUTLINE = {
   focusable: 'false',
 };
 
-/** A new picture of the named drawing; an unknown name shows a dashed square. The control around it has the label. */
+/**
+ * A new picture of the named drawing; an unknown name shows a dashed square. The control around it has the label. What
+ * the general set holds may be drawn a moment later, in the first seconds of the page.
+ */
 export function icon(name: string, size = 16, classNames = ''): SVGSVGElement {
   const svg = document.createElementNS(SVG, 'svg');
   setAttributes(svg, { ...OUTLINE, width: String(size), height: String(size) });
   svg.setAttribute('class', classNames ? `icon ${classNames}` : 'icon');
-  for (const [tag, attributes] of drawingOf(name)) {
+  const drawing = drawingOf(name);
+  if (drawing) draw(svg, drawing);
+  else
+    iconSet().then(
+      () => draw(svg, drawingOf(name)!),
+      () => {},
+    );
+  return svg;
+}
+
+/** Nothing while the drawing may still come. */
+function drawingOf(name: string): IconDrawing | undefined {
+  const sets = [OWN_ICONS, FIRST_ICONS, iconSet.value?.ICON_SET ?? {}];
+  const found = sets.find(set => Object.hasOwn(set, name))?.[name];
+  return found ?? (iconSet.value && FIRST_ICONS['square-dashed']);
+}
+
+function draw(svg: SVGElement, drawing: IconDrawing): void {
+  for (const [tag, attributes] of drawing) {
     const element = document.createElementNS(SVG, tag);
     setAttributes(element, attributes);
     svg.append(element);
   }
-  return svg;
-}
-
-function drawingOf(name: string): IconDrawing {
-  if (Object.hasOwn(OWN_ICONS, name)) return OWN_ICONS[name]!;
-  if (Object.hasOwn(ICON_SET, name)) return ICON_SET[name]!;
-  return ICON_SET['square-dashed']!;
 }
 
 function setAttributes(element: Element, attributes: Readonly<Record<string, string>>): void {

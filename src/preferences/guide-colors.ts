@@ -1,0 +1,17 @@
+export const GUIDE_COLORS = [
+  { value: 'cyan', label: 'Cyan', color: '#3fd6ff' },
+  { value: 'light-blue', label: 'Light Blue', color: '#4f9dff' },
+  { value: 'green', label: 'Green', color: '#30c26b' },
+  { value: 'magenta', label: 'Magenta', color: '#ff3fb4' },
+  { value: 'red', label: 'Red', color: '#ff4f4f' },
+  { value: 'orange', label: 'Orange', color: '#ff8a3d' },
+  { value: 'yellow', label: 'Yellow', color: '#ffc34f' },
+  { value: 'gray', label: 'Gray', color: '#8f8f8f' },
+] as const;
+
+/** The colour of a preset's name, or the value itself when it is a colour. */
+export function guideColorValue<T = undefined>(name: unknown, fallback?: T): string | T {
+  const preset = GUIDE_COLORS.find(each => each.value === name);
+  if (preset) return preset.color;
+  return typeof name === 'string' && /^#[0-9a-f]{6}$/i.test(name) ? name : (fallback as T);
+}
