@@ -1,11 +1,12 @@
 import { artworkReady } from '../../base/artwork-modules';
 import { canCompress, decompress, SizeLimitError } from '../../base/compression';
+import { loadOnce } from '../../base/load-once';
 import { isRasterData } from '../../base/raster-data';
 import { Document } from '../../core/document/document';
 import { isRecord } from './check-values';
 import { FileFormatError } from './file-format-error';
 import { isBearableJson } from './json-limits';
-import { type CheckedData, validateData } from './validate-data';
+import type { CheckedData } from './validate-data';
 import { FORMAT_VERSION, MAX_DECODED_BYTES, tooLarge } from './write-document';
 
 /** What a caller may hand in as a file. */
@@ -27,6 +28,9 @@ export interface ParsedDocument {
   repaired: number;
   compressed: boolean;
 }
+
+/** All that is checked in a file isn't needed before there is one. */
+const validation = loadOnce(() => import('./validate-data'));
 
 const MAX_THUMBNAIL = 1_048_576;
 
@@ -99,7 +103,7 @@ export async function parseDocument(input: FileInput): Promise<ParsedDocument> {
   const bytes = await toBytes(input);
   if (bytes.length > MAX_DECODED_BYTES) throw tooLarge();
   // A document is seen and measured as soon as it is there, and may hold whatever there is.
-  const [value] = await Promise.all([decodeBytes(bytes), artworkReady()]);
+  const [value, { validateData }] = await Promise.all([decodeBytes(bytes), validation(), artworkReady()]);
   try {
     const { data: checked, repaired } = validateData(value);
     const { data, migrated } = migrate(checked);
