@@ -58,7 +58,7 @@ async function openAll(
 /** Over an open document only documents open; other files are placed into it by whoever handles that. */
 function opensHere(app: App, name: string): boolean {
   if (fileExtension(name) === '.tessary') return true;
-  return (!app.editor || !app.home.hidden) && canOpen(app, name);
+  return !app.editor && canOpen(app, name);
 }
 
 function canOpen(app: App, name: string): boolean {

@@ -60,7 +60,7 @@ function isNewestHere(): boolean {
 
 /** Whether what is pasted now belongs into the drawing. */
 function pastesOnCanvas(app: App, target: EventTarget | null): boolean {
-  if (!app.editor || app.editor.textEdit || !app.home.hidden || topDialog()) return false;
+  if (!app.editor || app.editor.textEdit || topDialog()) return false;
   return !(target instanceof HTMLElement && isEditable(target));
 }
 

@@ -133,10 +133,12 @@ describe('documents', () => {
 
   test('what the start screen covers is out of reach; the canvas has the focus once it is back', async () => {
     const editor = app.newDocument();
+    editor.select([draw(editor)]);
     app.renderHome = host => host.append(Object.assign(document.createElement('button'), { id: 'back' }));
     app.showHome();
     app.canvasHost.focus();
     expect(document.activeElement).not.toBe(app.canvasHost);
+    expect([app.editor, app.commands.isEnabled('edit.clear'), app.home.hidden]).toEqual([null, false, false]);
     document.getElementById('back')!.focus();
     app.activate(editor);
     expect(document.activeElement).toBe(app.canvasHost);

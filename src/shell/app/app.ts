@@ -142,6 +142,8 @@ export class App extends Emitter<AppEvents> {
   /** Open editors in the order of their tabs. */
   readonly editors: Editor[] = [];
   editor: Editor | null = null;
+  /** The one that was active before, which may be closed by now. */
+  lastEditor: Editor | null = null;
   readonly toolClasses = new Map<string, ToolClass>();
   readonly tools = new Map<string, Tool>();
   readonly menuSources = new Map<string, MenuSource>();
@@ -312,12 +314,10 @@ export class App extends Emitter<AppEvents> {
 
   /** Makes a document the one that is shown and edited; null shows the start screen. */
   activate(editor: Editor | null): void {
-    if (editor && editor === this.editor) {
-      this.hideHome();
-      return;
-    }
+    if (editor && editor === this.editor) return;
     this.tool?.commit();
     if (this.editor) this.viewHost(this.editor)?.setAttribute('hidden', '');
+    this.lastEditor = this.editor ?? this.lastEditor;
     this.editor = editor;
     this.root.classList.toggle('no-doc', !editor);
     // Tabs and rulers take their room first, since a new view is fitted to what is left.
@@ -351,7 +351,12 @@ export class App extends Emitter<AppEvents> {
     return true;
   }
 
+  /** Leads to the start screen. No document is active meanwhile, so that nothing changes what nobody sees. */
   showHome(): void {
+    if (this.editor) {
+      this.activate(null);
+      if (!this.home.hidden) return;
+    }
     this.home.hidden = false;
     this.emit('show-home');
     this.renderHome?.(this.home);

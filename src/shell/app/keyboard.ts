@@ -84,18 +84,13 @@ function onKeyDown(app: App, event: KeyboardEvent): void {
     event.preventDefault();
     return;
   }
-  if (belongsToTarget(event) || (isCovered(app) && !event.ctrlKey && !event.metaKey)) return;
+  if (belongsToTarget(event)) return;
   if (runShortcut(app, event) || !app.editor) return;
   if (offerToTools(app, event)) return;
   if (holdSpace(app, event) || holdMod(app, event)) return;
   if (event.metaKey || event.ctrlKey) return;
   if (nudge(app, event) || leave(app, event) || hidePanels(app, event) || changePaint(app, event)) return;
   chooseTool(app, event);
-}
-
-/** While the start screen lies over a document, single keys would change what nobody sees. */
-function isCovered(app: App): boolean {
-  return !!app.editor && !app.home.hidden;
 }
 
 /** Fields keep all keys, sliders and radio buttons those that move them, and other controls those that press them. */

@@ -26,7 +26,7 @@ export function returnKeysToCanvas(app: App): void {
   /** Once everybody has done what the event asks for, unless something now needs the keys; `done` no longer does. */
   const settle = (done?: EventTarget | null): void => {
     setTimeout(() => {
-      if (pressed || !app.root.isConnected || !app.editor || !app.home.hidden || topDialog()) return;
+      if (pressed || !app.root.isConnected || !app.editor || topDialog()) return;
       const focus = document.activeElement;
       if (focus instanceof HTMLElement && focus !== done) {
         if (app.canvasHost.contains(focus) || isEditable(focus)) return;
