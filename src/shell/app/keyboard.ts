@@ -7,6 +7,7 @@ import { closePopover } from '../ui/popover';
 import { isSliderKey } from '../ui/slider-keys';
 import { topDialog } from '../ui/top-dialog';
 import type { App } from './app';
+import { keepFocusPlace } from './keep-focus';
 import { keepShortcutsFromBrowser } from './keep-shortcuts';
 import { returnKeysToCanvas } from './return-keys';
 import { SELECTION_TOOLS } from './selection-tools';
@@ -46,6 +47,7 @@ export function installKeyboard(app: App): void {
   followCanvasFocus(app.canvasHost);
   returnKeysToCanvas(app);
   keepShortcutsFromBrowser(app);
+  keepFocusPlace(app);
   const releaseKeys = (): void => {
     app.input.spaceDown = false;
     app.input.setTempTool(null);

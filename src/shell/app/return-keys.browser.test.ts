@@ -85,6 +85,26 @@ test('a shortcut of the program never reaches the browser, and saving works from
   ]);
 });
 
+test('who works with the keyboard goes on where a control was built anew, or has gone', async () => {
+  const focused = () =>
+    (document.activeElement as HTMLElement).ariaLabel ?? document.activeElement!.textContent;
+  const press = async (name: string) => {
+    (page.getByRole('button', { name, exact: true }).element() as HTMLElement).focus();
+    await userEvent.keyboard('{Enter}');
+  };
+  hand.app.setTool('rectangle');
+  hand.drag([
+    [200, 200],
+    [300, 250],
+  ]);
+  await userEvent.keyboard('{Shift}');
+  await press('Link corner radius values');
+  await expect.element(page.getByRole('textbox', { name: 'Top left corner radius' })).toBeVisible();
+  expect(focused()).toBe('Link corner radius values');
+  await press('Lock');
+  await vi.waitFor(() => expect(focused()).toBe('Preferences'));
+});
+
 test('a list that was left as it was doesn’t change with the next key', async () => {
   const options = ['Normal', 'Darken', 'Lighten'].map(label => ({ value: label, label }));
   const { el } = selectField('Mode', options, 'Darken');
