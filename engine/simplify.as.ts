@@ -1,4 +1,5 @@
-import { at, bendAt, blossom, slopeAt } from './cubic.as';
+import { blossom } from './cubic.as';
+import { direct, dirX, dirY, fit, old, tried } from './fit-cubic.as';
 import { Floats, Ints } from './growable.as';
 import { input, param, shapeCount, subpathsOf } from './input.as';
 import { output } from './subpaths.as';
@@ -9,27 +10,28 @@ import { countResult, startResults } from './regions.as';
  * as many old ones as it can without leaving them by more than the tolerance.
  */
 
-/** Places on each old segment that the new curve is held against. */
-const SAMPLES = 6;
-/** How far one new cubic may bend in all: beyond this it no longer follows a round outline well. */
-let largestBend: f64 = 2.4;
-/** Whether lines stay as they are, so that only curves are joined. */
-let keepsLines: bool = false;
+/** How far one new cubic may bend in all: a quarter of a circle, as one would draw it, and a little more. */
+const LARGEST_BEND: f64 = 1.7;
+/** How far the pieces bend into which old segments are cut, so that new ones can meet anywhere. */
+const PIECE_BEND: f64 = 0.12;
 
-/** The cosine of the angle by which a line may differ from the directions that it replaces. */
-const STRAIGHT = 0.9998;
+/** Whether lines stay as they are and curves are only joined where they meet. */
+let joinsOnly: bool = false;
 
-/** The old segments of one subpath, eight coordinates each, and whether a corner stands before each. */
-const old = new Floats(1024);
+/** The segments of a subpath as they came, eight coordinates each; `old` holds them cut into pieces. */
+const given = new Floats(1024);
+/** For each piece: the given segment that begins with it, or -1; whether a corner stands before it; how far it bends to the right. */
+const begun = new Ints(128);
 const corner = new Ints(128);
 const bends = new Floats(128);
+const fitted = new Floats(512);
+const spare = new Floats(512);
 
 export function runSimplify(): bool {
   startResults();
   const tolerance = max(param(0, 0.1), 0);
   const tangent = param(1, 0.5);
-  largestBend = 2.4;
-  keepsLines = false;
+  joinsOnly = false;
   const a = input.a;
   for (let s = 0; s < shapeCount; s++) {
     let from = subpathsOf(s);
@@ -57,8 +59,7 @@ const drawn = new Floats(1024);
  * corners stay.
  */
 export function refitResult(back: i32, tolerance: f64): void {
-  largestBend = 1.7;
-  keepsLines = true;
+  joinsOnly = true;
   const first = back + 3;
   drawn.n = 0;
   for (let i = first; i < output.n; i++) drawn.push(unchecked(output.a[i]));
@@ -78,9 +79,30 @@ export function refitResult(back: i32, tolerance: f64): void {
 function simplifyPath(a: Float64Array, from: i32, tolerance: f64, tangent: f64): bool {
   const closed = a[from] != 0;
   const anchors = a[from + 1] as i32;
-  const first = from + 2;
   if (anchors < 3) return false;
+  readSegments(a, from + 2, anchors, closed);
+  if (given.n < 16) return false;
+  const count = old.n >> 3;
+  findCorners(count, closed, tangent);
+  if (closed) turnList(beginning(count));
+  fitted.n = 0;
+  let i: i32 = 0;
+  while (i < count) {
+    let end = i + 1;
+    while (end < count && !unchecked(corner.a[end])) end++;
+    fitRun(i, end, closed && end - i == count, tolerance);
+    i = end;
+  }
+  if (fitted.n >> 3 >= (closed ? anchors : anchors - 1)) return false;
+  writeFitted(closed);
+  return true;
+}
+
+function readSegments(a: Float64Array, first: i32, anchors: i32, closed: bool): void {
+  given.n = 0;
   old.n = 0;
+  begun.n = 0;
+  bends.n = 0;
   const last = closed ? anchors : anchors - 1;
   for (let i = 0; i < last; i++) {
     const p = first + 6 * i;
@@ -89,96 +111,61 @@ function simplifyPath(a: Float64Array, from: i32, tolerance: f64, tangent: f64):
     const size =
       abs(a[q] - a[p]) + abs(a[q + 1] - a[p + 1]) + abs(a[p + 4] - a[p]) + abs(a[p + 5] - a[p + 1]);
     if (size + abs(a[q + 2] - a[q]) + abs(a[q + 3] - a[q + 1]) < 1e-6) continue;
-    old.push(a[p]);
-    old.push(a[p + 1]);
-    old.push(a[p + 4]);
-    old.push(a[p + 5]);
-    old.push(a[q + 2]);
-    old.push(a[q + 3]);
-    old.push(a[q]);
-    old.push(a[q + 1]);
+    begun.push(given.n >> 3);
+    given.push8(a[p], a[p + 1], a[p + 4], a[p + 5], a[q + 2], a[q + 3], a[q], a[q + 1]);
+    pushPieces(given.n - 8);
   }
-  const count = old.n >> 3;
-  if (count < 2) return false;
-  findCorners(count, closed, tangent);
-  // A closed outline is taken up at a corner, if it has one.
-  let begin: i32 = 0;
-  if (closed) {
-    while (begin < count && !unchecked(corner.a[begin])) begin++;
-    if (begin == count) begin = 0;
-    turnList(begin);
-  }
-  const header = output.n;
-  output.push(closed ? 1 : 0);
-  output.push(0);
-  fitted.n = 0;
-  let i: i32 = 0;
-  while (i < count) {
-    const most = mostFrom(i, count, closed);
-    const reach = longestFit(i, most, tolerance);
-    for (let k = 0; k < 8; k++) fitted.push(unchecked(best[k]));
-    i += reach;
-  }
-  const kept = fitted.n >> 3;
-  if (kept >= last) {
-    output.n = header;
-    return false;
-  }
-  const f = fitted.a;
-  const written = closed ? kept : kept + 1;
-  output.a[header + 1] = written;
-  for (let k = 0; k < written; k++) {
-    const o = k < kept ? k * 8 : kept * 8 - 2;
-    const before = k > 0 ? k * 8 - 4 : closed ? kept * 8 - 4 : 0;
-    const after = k < kept ? k * 8 + 2 : kept * 8 - 2;
-    output.push(f[o]);
-    output.push(f[o + 1]);
-    output.push(f[before]);
-    output.push(f[before + 1]);
-    output.push(f[after]);
-    output.push(f[after + 1]);
-  }
-  return true;
 }
 
-const fitted = new Floats(512);
-const spare = new Floats(512);
-
-/** Makes the list of old segments begin at another one. */
-function turnList(begin: i32): void {
-  if (begin == 0) return;
-  spare.n = 0;
-  const n = old.n;
-  for (let i = 0; i < n; i++) spare.push(unchecked(old.a[(i + begin * 8) % n]));
-  for (let i = 0; i < n; i++) unchecked((old.a[i] = spare.a[i]));
-  const count = n >> 3;
-  spare.n = 0;
-  for (let i = 0; i < count; i++) spare.push(unchecked(corner.a[(i + begin) % count]));
-  for (let i = 0; i < count; i++) unchecked((corner.a[i] = spare.a[i] as i32));
-  spare.n = 0;
-  for (let i = 0; i < count; i++) spare.push(unchecked(bends.a[(i + begin) % count]));
-  for (let i = 0; i < count; i++) unchecked((bends.a[i] = spare.a[i]));
+/** Adds a given segment to `old`, cut where it bends much. */
+function pushPieces(o: i32): void {
+  const g = given.a;
+  measureBend(g, o);
+  const pieces: i32 = joinsOnly ? 1 : max(1, min(64, Math.ceil(turned / PIECE_BEND) as i32));
+  for (let k = 0; k < pieces; k++) {
+    if (k > 0) begun.push(-1);
+    bends.push(turnedRight / pieces);
+    if (pieces == 1) {
+      for (let c = 0; c < 8; c++) old.push(unchecked(g[o + c]));
+      return;
+    }
+    const s = (k as f64) / pieces;
+    const t = ((k + 1) as f64) / pieces;
+    const to = old.n;
+    old.resize(to + 8);
+    for (let c = 0; c < 2; c++) {
+      const p0 = g[o + c];
+      const p1 = g[o + 2 + c];
+      const p2 = g[o + 4 + c];
+      const p3 = g[o + 6 + c];
+      old.a[to + c] = blossom(p0, p1, p2, p3, s, s, s);
+      old.a[to + 2 + c] = blossom(p0, p1, p2, p3, s, s, t);
+      old.a[to + 4 + c] = blossom(p0, p1, p2, p3, s, t, t);
+      old.a[to + 6 + c] = blossom(p0, p1, p2, p3, t, t, t);
+    }
+  }
 }
 
-let dirX: f64 = 0;
-let dirY: f64 = 0;
+/** By how much the control polygon of a segment turns in all, and to which side in the end. */
+let turned: f64 = 0;
+let turnedRight: f64 = 0;
 
-/** Sets the direction in which an old segment begins, or with `end` the one in which it arrives. */
-function direct(segment: i32, end: bool): void {
-  const p = old.a;
-  const o = segment * 8;
-  const from = end ? o + 6 : o;
-  const step = end ? -2 : 2;
-  dirX = 0;
-  dirY = 0;
-  for (let k = 1; k <= 3; k++) {
-    const dx = p[from + step * k] - p[from];
-    const dy = p[from + step * k + 1] - p[from + 1];
-    const length = Math.sqrt(dx * dx + dy * dy);
-    if (length < 1e-9) continue;
-    dirX = end ? -dx / length : dx / length;
-    dirY = end ? -dy / length : dy / length;
-    return;
+function measureBend(g: Float64Array, o: i32): void {
+  turned = 0;
+  turnedRight = 0;
+  let dx: f64 = 0;
+  let dy: f64 = 0;
+  for (let k = o; k < o + 6; k += 2) {
+    const nx = g[k + 2] - g[k];
+    const ny = g[k + 3] - g[k + 1];
+    if (abs(nx) + abs(ny) < 1e-9) continue;
+    if (dx != 0 || dy != 0) {
+      const angle = Math.atan2(dx * ny - dy * nx, dx * nx + dy * ny);
+      turned += abs(angle);
+      turnedRight += angle;
+    }
+    dx = nx;
+    dy = ny;
   }
 }
 
@@ -189,37 +176,125 @@ function isLine(segment: i32): bool {
 }
 
 function findCorners(count: i32, closed: bool, tangent: f64): void {
-  corner.resize(count);
-  bends.resize(count);
+  corner.fill(count, 0);
   for (let i = 0; i < count; i++) {
-    direct(i, false);
-    const ax = dirX;
-    const ay = dirY;
-    direct(i, true);
-    unchecked((bends.a[i] = Math.atan2(abs(ax * dirY - ay * dirX), ax * dirX + ay * dirY)));
     if (i == 0 && !closed) {
       unchecked((corner.a[i] = 1));
       continue;
     }
-    direct(i > 0 ? i - 1 : count - 1, true);
-    const turn = abs(dirX * ay - dirY * ax);
+    if (unchecked(begun.a[i]) < 0) continue;
+    const before = i > 0 ? i - 1 : count - 1;
+    direct(i, false);
+    const ax = dirX;
+    const ay = dirY;
+    direct(before, true);
+    const turn = dirX * ay - dirY * ax;
     const ahead = dirX * ax + dirY * ay;
-    const sharp = ahead <= 0 || turn > tangent * ahead;
-    unchecked(
-      (corner.a[i] = sharp || (keepsLines && (isLine(i) || isLine(i > 0 ? i - 1 : count - 1))) ? 1 : 0),
-    );
+    const isSharp = ahead <= 0 || abs(turn) > tangent * ahead;
+    if (isSharp || (joinsOnly && (isLine(i) || isLine(before)))) unchecked((corner.a[i] = 1));
     unchecked((bends.a[i] += Math.atan2(turn, ahead)));
   }
 }
 
-/** How many segments from i on could be one at most: up to the next corner, and never a whole closed outline. */
-function mostFrom(i: i32, count: i32, closed: bool): i32 {
+/** The piece at which a closed outline is taken up: one with a corner before it, else the one at the top. */
+function beginning(count: i32): i32 {
+  let top: i32 = 0;
+  for (let i = 0; i < count; i++) {
+    if (unchecked(corner.a[i])) return i;
+    if (unchecked(old.a[i * 8 + 1]) < unchecked(old.a[top * 8 + 1])) top = i;
+  }
+  return joinsOnly ? 0 : top;
+}
+
+/** Makes the list of pieces begin at another one. */
+function turnList(begin: i32): void {
+  if (begin == 0) return;
+  const count = old.n >> 3;
+  spare.n = 0;
+  for (let i = 0; i < old.n; i++) spare.push(unchecked(old.a[(i + begin * 8) % old.n]));
+  for (let i = 0; i < old.n; i++) unchecked((old.a[i] = spare.a[i]));
+  spare.n = 0;
+  for (let i = 0; i < count; i++) {
+    const from = (i + begin) % count;
+    spare.push(unchecked(bends.a[from]));
+    spare.push(unchecked(corner.a[from]) as f64);
+    spare.push(unchecked(begun.a[from]) as f64);
+  }
+  for (let i = 0; i < count; i++) {
+    unchecked((bends.a[i] = spare.a[i * 3]));
+    unchecked((corner.a[i] = spare.a[i * 3 + 1] as i32));
+    unchecked((begun.a[i] = spare.a[i * 3 + 2] as i32));
+  }
+}
+
+/**
+ * Draws the pieces between two corners anew. Once it is known how many curves that takes, they share the bends evenly,
+ * as in a circle of four. Where it takes as many as were given, those stay.
+ */
+function fitRun(from: i32, end: i32, isLoop: bool, tolerance: f64): void {
+  const start = fitted.n;
+  fitPieces(from, end, isLoop, tolerance, LARGEST_BEND, false);
+  if (joinsOnly) return;
+  const enough = fitted.n;
+  let segments: i32 = 0;
+  let bend: f64 = 0;
+  for (let i = from; i < end; i++) {
+    if (unchecked(begun.a[i]) >= 0) segments++;
+    bend += unchecked(bends.a[i]);
+  }
+  if ((enough - start) >> 3 >= segments) {
+    fitted.n = start;
+    for (let i = from; i < end; i++) {
+      const o = unchecked(begun.a[i]) * 8;
+      if (o >= 0) for (let k = 0; k < 8; k++) fitted.push(unchecked(given.a[o + k]));
+    }
+    return;
+  }
+  let low = abs(bend) / (((enough - start) >> 3) as f64);
+  let high: f64 = LARGEST_BEND;
+  for (let round = 0; round < 6 && enough - start > 8; round++) {
+    const middle = (low + high) / 2;
+    fitted.n = start;
+    fitPieces(from, end, isLoop, tolerance, middle, false);
+    if (fitted.n > enough) low = middle;
+    else high = middle;
+  }
+  fitted.n = start;
+  fitPieces(from, end, isLoop, tolerance, high, true);
+}
+
+/** Replaces as many pieces as one curve can, one stretch after the other. */
+function fitPieces(
+  from: i32,
+  end: i32,
+  isLoop: bool,
+  tolerance: f64,
+  largestBend: f64,
+  isThorough: bool,
+): void {
+  let i = from;
+  while (i < end) {
+    // Never a whole closed outline.
+    const most = mostFrom(i, isLoop ? min(end, i + end - from - 1) : end, largestBend);
+    const count = longestFit(i, most, tolerance);
+    if (isThorough && count > 1 && fit(i, count, tolerance, true)) keepTried();
+    for (let k = 0; k < 8; k++) fitted.push(unchecked(best[k]));
+    i += count;
+  }
+}
+
+/** How many pieces from i on could be one curve at most. */
+function mostFrom(i: i32, end: i32, largestBend: f64): i32 {
   let most: i32 = 1;
   let bend: f64 = unchecked(bends.a[i]);
-  const limit = closed ? min(count - i, count - 1) : count - i;
-  while (most < limit && !unchecked(corner.a[i + most])) {
+  // The curve may swing to and fro, but its directions have to lie within the limit.
+  let left = min(0, bend);
+  let right = max(0, bend);
+  while (i + most < end) {
     bend += unchecked(bends.a[i + most]);
-    if (bend > largestBend) break;
+    left = min(left, bend);
+    right = max(right, bend);
+    if (right - left > largestBend) break;
     most++;
   }
   return most;
@@ -227,17 +302,20 @@ function mostFrom(i: i32, count: i32, closed: bool): i32 {
 
 /** The cubic for the longest stretch found so far. */
 const best = new Float64Array(8);
-const tried = new Float64Array(8);
 
-/** Finds how many segments from i on one cubic can replace, by doubling and then halving; leaves it in `best`. */
+function keepTried(): void {
+  for (let k = 0; k < 8; k++) unchecked((best[k] = tried[k]));
+}
+
+/** Finds how many pieces from i on one cubic can replace, by doubling and then halving; leaves it in `best`. */
 function longestFit(i: i32, most: i32, tolerance: f64): i32 {
   for (let k = 0; k < 8; k++) unchecked((best[k] = old.a[i * 8 + k]));
   let good: i32 = 1;
   let bad: i32 = most + 1;
   let next: i32 = 2;
   while (next < bad) {
-    if (fit(i, next, tolerance)) {
-      for (let k = 0; k < 8; k++) unchecked((best[k] = tried[k]));
+    if (fit(i, next, tolerance, false)) {
+      keepTried();
       good = next;
       next = bad > most ? min(next * 2, most) : (good + bad) >> 1;
       if (next == good) break;
@@ -250,159 +328,22 @@ function longestFit(i: i32, most: i32, tolerance: f64): i32 {
   return good;
 }
 
-const pointX = new Floats(512);
-const pointY = new Floats(512);
-const pointT = new Floats(512);
-
-/** Fits one cubic to `count` segments from i on, with their end directions; false when it leaves them. */
-function fit(i: i32, count: i32, tolerance: f64): bool {
-  const p = old.a;
-  const x0 = p[i * 8];
-  const y0 = p[i * 8 + 1];
-  const x3 = p[(i + count) * 8 - 2];
-  const y3 = p[(i + count) * 8 - 1];
-  const chord = Math.sqrt((x3 - x0) * (x3 - x0) + (y3 - y0) * (y3 - y0));
-  if (chord < 1e-9) return false;
-  samplePoints(i, count);
-  const n = pointX.n;
-  direct(i, false);
-  const ax = dirX;
-  const ay = dirY;
-  direct(i + count - 1, true);
-  const bx = -dirX;
-  const by = -dirY;
-  // A line may only stand in for what sets out and arrives along it, or a corner would appear.
-  let straight =
-    (ax * (x3 - x0) + ay * (y3 - y0)) / chord > STRAIGHT &&
-    -(bx * (x3 - x0) + by * (y3 - y0)) / chord > STRAIGHT;
-  for (let k = 0; k < n && straight; k++) {
-    const dx = unchecked(pointX.a[k]) - x0;
-    const dy = unchecked(pointY.a[k]) - y0;
-    const along = (dx * (x3 - x0) + dy * (y3 - y0)) / chord;
-    straight =
-      abs(dx * (y3 - y0) - dy * (x3 - x0)) <= chord * tolerance * 0.2 &&
-      along > -tolerance &&
-      along < chord + tolerance;
+/** Writes the subpath that the fitted curves make. */
+function writeFitted(closed: bool): void {
+  const f = fitted.a;
+  const kept = fitted.n >> 3;
+  const written = closed ? kept : kept + 1;
+  output.push(closed ? 1 : 0);
+  output.push(written);
+  for (let k = 0; k < written; k++) {
+    const o = k < kept ? k * 8 : kept * 8 - 2;
+    const before = k > 0 ? k * 8 - 4 : closed ? kept * 8 - 4 : 0;
+    const after = k < kept ? k * 8 + 2 : kept * 8 - 2;
+    output.push(f[o]);
+    output.push(f[o + 1]);
+    output.push(f[before]);
+    output.push(f[before + 1]);
+    output.push(f[after]);
+    output.push(f[after + 1]);
   }
-  unchecked((tried[0] = x0));
-  unchecked((tried[1] = y0));
-  unchecked((tried[6] = x3));
-  unchecked((tried[7] = y3));
-  if (straight) {
-    unchecked((tried[2] = x0));
-    unchecked((tried[3] = y0));
-    unchecked((tried[4] = x3));
-    unchecked((tried[5] = y3));
-    return true;
-  }
-  for (let round = 0; round < 6; round++) {
-    solveHandles(x0, y0, x3, y3, ax, ay, bx, by, chord);
-    const off = strayed();
-    if (off <= tolerance) return true;
-    if (off > tolerance * 20) return false;
-  }
-  return false;
-}
-
-/** Takes points along the old segments, with the share of the length at each as a first parameter. */
-function samplePoints(i: i32, count: i32): void {
-  const p = old.a;
-  pointX.n = 0;
-  pointY.n = 0;
-  pointT.n = 0;
-  let x = p[i * 8];
-  let y = p[i * 8 + 1];
-  let length: f64 = 0;
-  for (let s = i; s < i + count; s++) {
-    const o = s * 8;
-    for (let k = 1; k <= SAMPLES; k++) {
-      const t = (k as f64) / SAMPLES;
-      const nx = blossom(p[o], p[o + 2], p[o + 4], p[o + 6], t, t, t);
-      const ny = blossom(p[o + 1], p[o + 3], p[o + 5], p[o + 7], t, t, t);
-      length += Math.sqrt((nx - x) * (nx - x) + (ny - y) * (ny - y));
-      x = nx;
-      y = ny;
-      pointX.push(x);
-      pointY.push(y);
-      pointT.push(length);
-    }
-  }
-  for (let k = 0; k < pointT.n; k++) unchecked((pointT.a[k] /= length));
-}
-
-/** Finds the handle lengths that bring the cubic nearest to the points in all. */
-function solveHandles(
-  x0: f64,
-  y0: f64,
-  x3: f64,
-  y3: f64,
-  ax: f64,
-  ay: f64,
-  bx: f64,
-  by: f64,
-  chord: f64,
-): void {
-  let aa: f64 = 0;
-  let ab: f64 = 0;
-  let bb: f64 = 0;
-  let ra: f64 = 0;
-  let rb: f64 = 0;
-  for (let k = 0; k < pointT.n; k++) {
-    const t = unchecked(pointT.a[k]);
-    const s = 1 - t;
-    const u = 3 * s * s * t;
-    const v = 3 * s * t * t;
-    const near = s * s * s + u;
-    const far = v + t * t * t;
-    const dx = unchecked(pointX.a[k]) - near * x0 - far * x3;
-    const dy = unchecked(pointY.a[k]) - near * y0 - far * y3;
-    aa += u * u;
-    bb += v * v;
-    ab += u * v * (ax * bx + ay * by);
-    ra += u * (ax * dx + ay * dy);
-    rb += v * (bx * dx + by * dy);
-  }
-  const turn = aa * bb - ab * ab;
-  let a = turn > 1e-12 * aa * bb ? (ra * bb - rb * ab) / turn : 0;
-  let b = turn > 1e-12 * aa * bb ? (rb * aa - ra * ab) / turn : 0;
-  if (a < chord * 1e-3 || b < chord * 1e-3) {
-    a = chord / 3;
-    b = chord / 3;
-  }
-  unchecked((tried[2] = x0 + a * ax));
-  unchecked((tried[3] = y0 + a * ay));
-  unchecked((tried[4] = x3 + b * bx));
-  unchecked((tried[5] = y3 + b * by));
-}
-
-/** The largest distance of a point from the cubic; moves every parameter to the place nearest to its point. */
-function strayed(): f64 {
-  const x0 = unchecked(tried[0]);
-  const y0 = unchecked(tried[1]);
-  const x1 = unchecked(tried[2]);
-  const y1 = unchecked(tried[3]);
-  const x2 = unchecked(tried[4]);
-  const y2 = unchecked(tried[5]);
-  const x3 = unchecked(tried[6]);
-  const y3 = unchecked(tried[7]);
-  let most: f64 = 0;
-  for (let k = 0; k < pointT.n; k++) {
-    const px = unchecked(pointX.a[k]);
-    const py = unchecked(pointY.a[k]);
-    let t = unchecked(pointT.a[k]);
-    for (let step = 0; step < 2; step++) {
-      const dx = at(x0, x1, x2, x3, t) - px;
-      const dy = at(y0, y1, y2, y3, t) - py;
-      const ux = slopeAt(x0, x1, x2, x3, t);
-      const uy = slopeAt(y0, y1, y2, y3, t);
-      const down = ux * ux + uy * uy + dx * bendAt(x0, x1, x2, x3, t) + dy * bendAt(y0, y1, y2, y3, t);
-      if (down <= 0) break;
-      t = min(max(t - (dx * ux + dy * uy) / down, 0), 1);
-    }
-    unchecked((pointT.a[k] = t));
-    const dx = at(x0, x1, x2, x3, t) - px;
-    const dy = at(y0, y1, y2, y3, t) - py;
-    most = max(most, dx * dx + dy * dy);
-  }
-  return Math.sqrt(most);
 }

@@ -1,0 +1,199 @@
+import { at, bendAt, blossom, slopeAt } from './cubic.as';
+import { Floats } from './growable.as';
+
+/** Fits one cubic to several that follow each other, by least squares along the directions in which they begin and end. */
+
+/** The segments of one subpath, eight coordinates each. */
+export const old = new Floats(1024);
+/** The cubic that `fit` has found. */
+export const tried = new Float64Array(8);
+
+/** Places on each old segment that the new curve is held against. */
+const SAMPLES = 6;
+/** The cosine of the angle by which a line may differ from the directions that it replaces. */
+const STRAIGHT = 0.9998;
+
+export let dirX: f64 = 0;
+export let dirY: f64 = 0;
+
+/** Sets the direction in which an old segment begins, or with `end` the one in which it arrives. */
+export function direct(segment: i32, end: bool): void {
+  const p = old.a;
+  const o = segment * 8;
+  const from = end ? o + 6 : o;
+  const step = end ? -2 : 2;
+  dirX = 0;
+  dirY = 0;
+  for (let k = 1; k <= 3; k++) {
+    const dx = p[from + step * k] - p[from];
+    const dy = p[from + step * k + 1] - p[from + 1];
+    const length = Math.sqrt(dx * dx + dy * dy);
+    if (length < 1e-9) continue;
+    dirX = end ? -dx / length : dx / length;
+    dirY = end ? -dy / length : dy / length;
+    return;
+  }
+}
+
+const pointX = new Floats(512);
+const pointY = new Floats(512);
+const pointT = new Floats(512);
+
+/**
+ * Fits one cubic to `count` segments from i on, with their end directions; false when it leaves them. One that is near
+ * enough is brought as near as it can come only where `isThorough` asks for it.
+ */
+export function fit(i: i32, count: i32, tolerance: f64, isThorough: bool): bool {
+  const p = old.a;
+  const x0 = p[i * 8];
+  const y0 = p[i * 8 + 1];
+  const x3 = p[(i + count) * 8 - 2];
+  const y3 = p[(i + count) * 8 - 1];
+  const chord = Math.sqrt((x3 - x0) * (x3 - x0) + (y3 - y0) * (y3 - y0));
+  if (chord < 1e-9) return false;
+  samplePoints(i, count);
+  const n = pointX.n;
+  direct(i, false);
+  const ax = dirX;
+  const ay = dirY;
+  direct(i + count - 1, true);
+  const bx = -dirX;
+  const by = -dirY;
+  // A line may only stand in for what sets out and arrives along it, or a corner would appear.
+  let straight =
+    (ax * (x3 - x0) + ay * (y3 - y0)) / chord > STRAIGHT &&
+    -(bx * (x3 - x0) + by * (y3 - y0)) / chord > STRAIGHT;
+  for (let k = 0; k < n && straight; k++) {
+    const dx = unchecked(pointX.a[k]) - x0;
+    const dy = unchecked(pointY.a[k]) - y0;
+    const along = (dx * (x3 - x0) + dy * (y3 - y0)) / chord;
+    straight =
+      abs(dx * (y3 - y0) - dy * (x3 - x0)) <= chord * tolerance * 0.2 &&
+      along > -tolerance &&
+      along < chord + tolerance;
+  }
+  unchecked((tried[0] = x0));
+  unchecked((tried[1] = y0));
+  unchecked((tried[6] = x3));
+  unchecked((tried[7] = y3));
+  if (straight) {
+    unchecked((tried[2] = x0));
+    unchecked((tried[3] = y0));
+    unchecked((tried[4] = x3));
+    unchecked((tried[5] = y3));
+    return true;
+  }
+  let before: f64 = tolerance * 2;
+  const rounds: i32 = isThorough ? 20 : 6;
+  for (let round = 0; round < rounds; round++) {
+    solveHandles(x0, y0, x3, y3, ax, ay, bx, by, chord);
+    const off = strayed();
+    if (off <= tolerance && (!isThorough || off > before * 0.9)) return true;
+    if (off > tolerance * 20) return false;
+    before = off;
+  }
+  return before <= tolerance;
+}
+
+/** Takes points along the old segments, with the share of the length at each as a first parameter. */
+function samplePoints(i: i32, count: i32): void {
+  const p = old.a;
+  pointX.n = 0;
+  pointY.n = 0;
+  pointT.n = 0;
+  let x = p[i * 8];
+  let y = p[i * 8 + 1];
+  let length: f64 = 0;
+  for (let s = i; s < i + count; s++) {
+    const o = s * 8;
+    for (let k = 1; k <= SAMPLES; k++) {
+      const t = (k as f64) / SAMPLES;
+      const nx = blossom(p[o], p[o + 2], p[o + 4], p[o + 6], t, t, t);
+      const ny = blossom(p[o + 1], p[o + 3], p[o + 5], p[o + 7], t, t, t);
+      length += Math.sqrt((nx - x) * (nx - x) + (ny - y) * (ny - y));
+      x = nx;
+      y = ny;
+      pointX.push(x);
+      pointY.push(y);
+      pointT.push(length);
+    }
+  }
+  for (let k = 0; k < pointT.n; k++) unchecked((pointT.a[k] /= length));
+}
+
+/** Finds the handle lengths that bring the cubic nearest to the points in all. */
+function solveHandles(
+  x0: f64,
+  y0: f64,
+  x3: f64,
+  y3: f64,
+  ax: f64,
+  ay: f64,
+  bx: f64,
+  by: f64,
+  chord: f64,
+): void {
+  let aa: f64 = 0;
+  let ab: f64 = 0;
+  let bb: f64 = 0;
+  let ra: f64 = 0;
+  let rb: f64 = 0;
+  for (let k = 0; k < pointT.n; k++) {
+    const t = unchecked(pointT.a[k]);
+    const s = 1 - t;
+    const u = 3 * s * s * t;
+    const v = 3 * s * t * t;
+    const near = s * s * s + u;
+    const far = v + t * t * t;
+    const dx = unchecked(pointX.a[k]) - near * x0 - far * x3;
+    const dy = unchecked(pointY.a[k]) - near * y0 - far * y3;
+    aa += u * u;
+    bb += v * v;
+    ab += u * v * (ax * bx + ay * by);
+    ra += u * (ax * dx + ay * dy);
+    rb += v * (bx * dx + by * dy);
+  }
+  const turn = aa * bb - ab * ab;
+  let a = turn > 1e-12 * aa * bb ? (ra * bb - rb * ab) / turn : 0;
+  let b = turn > 1e-12 * aa * bb ? (rb * aa - ra * ab) / turn : 0;
+  if (a < chord * 1e-3 || b < chord * 1e-3) {
+    a = chord / 3;
+    b = chord / 3;
+  }
+  unchecked((tried[2] = x0 + a * ax));
+  unchecked((tried[3] = y0 + a * ay));
+  unchecked((tried[4] = x3 + b * bx));
+  unchecked((tried[5] = y3 + b * by));
+}
+
+/** The largest distance of a point from the cubic; moves every parameter to the place nearest to its point. */
+function strayed(): f64 {
+  const x0 = unchecked(tried[0]);
+  const y0 = unchecked(tried[1]);
+  const x1 = unchecked(tried[2]);
+  const y1 = unchecked(tried[3]);
+  const x2 = unchecked(tried[4]);
+  const y2 = unchecked(tried[5]);
+  const x3 = unchecked(tried[6]);
+  const y3 = unchecked(tried[7]);
+  let most: f64 = 0;
+  for (let k = 0; k < pointT.n; k++) {
+    const px = unchecked(pointX.a[k]);
+    const py = unchecked(pointY.a[k]);
+    let t = unchecked(pointT.a[k]);
+    for (let step = 0; step < 2; step++) {
+      const dx = at(x0, x1, x2, x3, t) - px;
+      const dy = at(y0, y1, y2, y3, t) - py;
+      const ux = slopeAt(x0, x1, x2, x3, t);
+      const uy = slopeAt(y0, y1, y2, y3, t);
+      const down = ux * ux + uy * uy + dx * bendAt(x0, x1, x2, x3, t) + dy * bendAt(y0, y1, y2, y3, t);
+      if (down <= 0) break;
+      t = min(max(t - (dx * ux + dy * uy) / down, 0), 1);
+    }
+    unchecked((pointT.a[k] = t));
+    const dx = at(x0, x1, x2, x3, t) - px;
+    const dy = at(y0, y1, y2, y3, t) - py;
+    most = max(most, dx * dx + dy * dy);
+  }
+  return Math.sqrt(most);
+}

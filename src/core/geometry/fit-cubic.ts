@@ -1,0 +1,131 @@
+import { bendAt, distance, slopeAt, valueAt } from './cubic';
+import type { Point, Segment } from './types';
+
+/*
+ * One cubic through sampled points, by Schneider's least-squares method (Graphics Gems, 1990): the parts that all
+ * curve fitting here is made of.
+ */
+
+/** Sampled points as two lists of numbers. */
+export interface Samples {
+  x: Float64Array;
+  y: Float64Array;
+}
+
+/** The samples from `first` to `last`, with the unit vectors in which their curve leaves both ends. */
+export interface Stretch {
+  first: number;
+  last: number;
+  start: Point;
+  end: Point;
+}
+
+export function samplesOf(points: readonly Point[]): Samples {
+  return { x: Float64Array.from(points, ({ x }) => x), y: Float64Array.from(points, ({ y }) => y) };
+}
+
+/** The unit vector from one sample to another; zero when they coincide. */
+export function directionBetween({ x, y }: Samples, from: number, to: number): Point {
+  const length = distance(x[from], y[from], x[to], y[to]) || 1;
+  return { x: (x[to] - x[from]) / length, y: (y[to] - y[from]) / length };
+}
+
+/** A parameter for each sample of a stretch: how much of the polyline's length lies before it. */
+export function chordParameters({ x, y }: Samples, first: number, last: number): Float64Array {
+  const u = new Float64Array(last - first + 1);
+  for (let i = 1; i < u.length; i++) {
+    const at = first + i;
+    u[i] = u[i - 1] + distance(x[at - 1], y[at - 1], x[at], y[at]);
+  }
+  const total = u[u.length - 1] || 1;
+  for (let i = 1; i < u.length; i++) u[i] /= total;
+  return u;
+}
+
+/** How long both handles have to be for the cubic to lie nearest to the samples. They may be of no use. */
+export function handleLengths(
+  { x, y }: Samples,
+  { first, last, start, end }: Stretch,
+  u: Float64Array,
+): [number, number] {
+  let c11 = 0;
+  let c12 = 0;
+  let c22 = 0;
+  let x1 = 0;
+  let x2 = 0;
+  for (let i = 0; i < u.length; i++) {
+    const t = u[i];
+    const s = 1 - t;
+    const b1 = 3 * t * s * s;
+    const b2 = 3 * t * t * s;
+    const fromStart = s * s * s + b1;
+    const fromEnd = b2 + t * t * t;
+    const dx = x[first + i] - (x[first] * fromStart + x[last] * fromEnd);
+    const dy = y[first + i] - (y[first] * fromStart + y[last] * fromEnd);
+    c11 += b1 * b1 * (start.x * start.x + start.y * start.y);
+    c12 += b1 * b2 * (start.x * end.x + start.y * end.y);
+    c22 += b2 * b2 * (end.x * end.x + end.y * end.y);
+    x1 += b1 * (start.x * dx + start.y * dy);
+    x2 += b2 * (end.x * dx + end.y * dy);
+  }
+  const determinant = c11 * c22 - c12 * c12;
+  return determinant
+    ? [(x1 * c22 - x2 * c12) / determinant, (c11 * x2 - c12 * x1) / determinant]
+    : [0, 0];
+}
+
+/** The cubic over a stretch whose handles have the given lengths. */
+export function cubicAlong(
+  { x, y }: Samples,
+  { first, last, start, end }: Stretch,
+  left: number,
+  right: number,
+): Segment {
+  return [
+    x[first],
+    y[first],
+    x[first] + start.x * left,
+    y[first] + start.y * left,
+    x[last] + end.x * right,
+    y[last] + end.y * right,
+    x[last],
+    y[last],
+  ];
+}
+
+/** The largest squared distance between a sample and the curve at its parameter, and that sample's index. */
+export function largestError(
+  { x, y }: Samples,
+  first: number,
+  last: number,
+  c: Segment,
+  u: Float64Array,
+): { error: number; index: number } {
+  let error = 0;
+  let index = first + ((last - first) >> 1);
+  for (let i = 1; i < u.length - 1; i++) {
+    const dx = valueAt(c[0], c[2], c[4], c[6], u[i]) - x[first + i];
+    const dy = valueAt(c[1], c[3], c[5], c[7], u[i]) - y[first + i];
+    const d = dx * dx + dy * dy;
+    if (d >= error) {
+      error = d;
+      index = first + i;
+    }
+  }
+  return { error, index };
+}
+
+/** Moves every parameter one Newton step towards the place on the curve that is nearest to its sample. */
+export function approachSamples({ x, y }: Samples, first: number, c: Segment, u: Float64Array): void {
+  for (let i = 1; i < u.length - 1; i++) {
+    const t = u[i];
+    const dx = valueAt(c[0], c[2], c[4], c[6], t) - x[first + i];
+    const dy = valueAt(c[1], c[3], c[5], c[7], t) - y[first + i];
+    const vx = slopeAt(c[0], c[2], c[4], c[6], t);
+    const vy = slopeAt(c[1], c[3], c[5], c[7], t);
+    const bend = dx * bendAt(c[0], c[2], c[4], c[6], t) + dy * bendAt(c[1], c[3], c[5], c[7], t);
+    const denominator = vx * vx + vy * vy + bend;
+    if (denominator === 0) continue;
+    u[i] = Math.min(1, Math.max(0, t - (dx * vx + dy * vy) / denominator));
+  }
+}

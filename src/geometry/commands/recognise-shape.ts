@@ -1,0 +1,95 @@
+import { hasCornerRadii } from '../../core/geometry/corners';
+import { hasInHandle, hasOutHandle, reverseAnchors, subpathBounds } from '../../core/geometry/curves';
+import { liveShapeOutline } from '../../core/geometry/shapes';
+import type { Anchor, LiveShape, Point, Rect } from '../../core/geometry/types';
+
+/** By how much anchors may stand off those of the shape, as a share of its size, and by how much handles may. */
+const POINT_TOLERANCE = 0.001;
+const HANDLE_TOLERANCE = 0.005;
+
+/** The live shape whose outline a path is, or null: a line, a rectangle, an upright ellipse or a regular polygon. */
+export function recogniseShape(anchors: readonly Anchor[], closed: boolean): LiveShape | null {
+  const hasHandles = anchors.some(anchor => hasInHandle(anchor) || hasOutHandle(anchor));
+  if (!closed) {
+    if (anchors.length !== 2 || hasHandles) return null;
+    const [a, b] = anchors;
+    return { kind: 'line', x1: a.x, y1: a.y, x2: b.x, y2: b.y };
+  }
+  const bounds = anchors.length > 2 && subpathBounds(anchors, true);
+  if (!bounds) return null;
+  const guesses = hasHandles ? [ellipseIn(anchors)] : [rectOf(anchors), polygonOf(anchors)];
+  return guesses.find(guess => guess && isOutlineOf(guess, anchors, bounds)) ?? null;
+}
+
+function rectOf(anchors: readonly Anchor[]): LiveShape | null {
+  // Rounded corners of a rectangle belong to its shape, which would have to know them.
+  if (anchors.length !== 4 || hasCornerRadii(anchors)) return null;
+  const [a, b, , d] = anchors;
+  const [w, h] = [distanceBetween(a, b), distanceBetween(a, d)];
+  const { x: cx, y: cy } = centreOf(anchors);
+  return { kind: 'rect', cx, cy, w, h, radii: [0, 0, 0, 0], angle: wholeTurn(directionOf(a, b)) };
+}
+
+function ellipseIn(anchors: readonly Anchor[]): LiveShape | null {
+  if (anchors.length !== 4) return null;
+  const extent = (values: number[]) => Math.max(...values) - Math.min(...values);
+  const { x: cx, y: cy } = centreOf(anchors);
+  return {
+    kind: 'ellipse',
+    cx,
+    cy,
+    w: extent(anchors.map(({ x }) => x)),
+    h: extent(anchors.map(({ y }) => y)),
+    angle: 0,
+  };
+}
+
+function polygonOf(anchors: readonly Anchor[]): LiveShape {
+  const centre = centreOf(anchors);
+  return {
+    kind: 'polygon',
+    cx: centre.x,
+    cy: centre.y,
+    r: distanceBetween(centre, anchors[0]),
+    sides: anchors.length,
+    angle: wholeTurn(directionOf(centre, anchors[0]) + 90),
+  };
+}
+
+/**
+ * Whether the path is what the shape would draw, wherever it begins and whichever way it runs: later edits of the shape
+ * must not change what they aren't meant to.
+ */
+function isOutlineOf(shape: LiveShape, anchors: readonly Anchor[], { w, h }: Rect): boolean {
+  if (Math.min(w, h) < 1e-6) return false;
+  const outline = liveShapeOutline(shape)!;
+  const near = POINT_TOLERANCE * (1 + Math.min(w, h));
+  const isSame = (a: Anchor, b: Anchor) =>
+    Math.hypot(a.x - b.x, a.y - b.y) <= near &&
+    Math.abs(a.ix - a.x - b.ix + b.x) <= HANDLE_TOLERANCE * w + 1e-9 &&
+    Math.abs(a.ox - a.x - b.ox + b.x) <= HANDLE_TOLERANCE * w + 1e-9 &&
+    Math.abs(a.iy - a.y - b.iy + b.y) <= HANDLE_TOLERANCE * h + 1e-9 &&
+    Math.abs(a.oy - a.y - b.oy + b.y) <= HANDLE_TOLERANCE * h + 1e-9;
+  return [outline, reverseAnchors(outline)].some(list =>
+    list.some((_, shift) => anchors.every((anchor, i) => isSame(anchor, list[(i + shift) % list.length]))),
+  );
+}
+
+function centreOf(anchors: readonly Anchor[]): Point {
+  const sum = anchors.reduce((total, { x, y }) => ({ x: total.x + x, y: total.y + y }), { x: 0, y: 0 });
+  return { x: sum.x / anchors.length, y: sum.y / anchors.length };
+}
+
+function distanceBetween(a: Point, b: Point): number {
+  return Math.hypot(b.x - a.x, b.y - a.y);
+}
+
+function directionOf(a: Point, b: Point): number {
+  return (Math.atan2(b.y - a.y, b.x - a.x) * 180) / Math.PI;
+}
+
+/** The angle in [0, 360), without what rounding has left of a whole turn. */
+function wholeTurn(degrees: number): number {
+  const angle = ((degrees % 360) + 360) % 360;
+  return angle < 1e-6 || angle > 360 - 1e-6 ? 0 : angle;
+}
