@@ -127,18 +127,28 @@ export class Document extends DocumentHistory {
     index = Number.POSITIVE_INFINITY,
     descendants: readonly Node[] = [],
   ): Node {
+    return this.insertAll([{ node, descendants }], parentId, index)[0];
+  }
+
+  /** Puts new nodes into a container, where they stand in the given order. */
+  insertAll(
+    items: readonly { node: Node; descendants: readonly Node[] }[],
+    parentId: string,
+    index = Number.POSITIVE_INFINITY,
+  ): Node[] {
     if (!this.nodes.isContainer(parentId)) throw new Error(`Cannot insert into ${parentId}`);
-    const wasHere = this.nodes.parentIdOf(node.id) === parentId;
-    this.openTransaction();
-    for (const each of descendants) {
-      this.record(each.id);
-      this.nodes.set(each.id, each);
-    }
-    this.record(node.id).structural = true;
-    const stored: Node = { ...node, parent: parentId };
-    this.nodes.set(node.id, stored);
-    if (wasHere) this.takeOut([node.id]);
-    this.putInto(parentId, [node.id], index);
+    const ids = items.map(({ node }) => node.id);
+    const here = ids.filter(id => this.nodes.parentIdOf(id) === parentId);
+    this.openTransaction().structural = true;
+    const stored = items.map(({ node, descendants }) => {
+      for (const each of [...descendants, { ...node, parent: parentId }]) {
+        this.record(each.id);
+        this.nodes.set(each.id, each);
+      }
+      return this.nodes.get(node.id)!;
+    });
+    if (here.length) this.takeOut(here);
+    this.putInto(parentId, ids, index);
     return stored;
   }
 

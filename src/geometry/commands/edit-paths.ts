@@ -2,14 +2,9 @@ import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
+import { clippingPathId } from '../../tools/base/placement';
 import { cachedSelectedPathItems, type PathItem, pathfinderLeaves } from '../engine/engine-shapes';
-import {
-  applyToUnchanged,
-  type BuiltItem,
-  type Placement,
-  replaceNodes,
-  snapshotRecords,
-} from '../engine/results';
+import { applyToUnchanged, type BuiltItem, type Placement, snapshotRecords } from '../engine/results';
 import { withGeometryBusy } from '../geometry-busy';
 
 /** What all commands on paths have in common: how they find their input, and how their results get into the document. */
@@ -33,8 +28,10 @@ export interface PathEdit<R> {
   sources: readonly Node[];
   /** Asks the engine, and changes nothing. */
   compute(): Promise<R>;
-  /** Changes the document, inside the edit's transaction. Answers what is selected afterwards. */
+  /** Changes the document, inside the edit's transaction. Answers what is selected afterwards; nothing keeps the selection. */
   apply(result: R): Iterable<string>;
+  /** The key of the step just before, when the edit belongs to it. */
+  coalesce?: string;
 }
 
 /**
@@ -43,14 +40,15 @@ export interface PathEdit<R> {
  */
 export async function editPaths<R>(app: App, editor: Editor, edit: PathEdit<R>): Promise<string[] | null> {
   const { doc } = editor;
-  const { label, sources } = edit;
+  const { label, sources, coalesce } = edit;
   const snapshot = snapshotRecords(doc, sources);
   const result = await withGeometryBusy(app, label, () => edit.compute());
-  return applyToUnchanged(doc, snapshot, label, () => {
+  const apply = () => {
     const ids = [...edit.apply(result)];
-    editor.select(ids);
+    if (ids.length) editor.select(ids);
     return ids;
-  });
+  };
+  return applyToUnchanged(doc, snapshot, label, apply, { coalesce });
 }
 
 /** The place directly above a node, or directly below it. */
@@ -61,5 +59,30 @@ export function placementAbove(doc: Document, node: Node, above = true): Placeme
 
 /** Puts items exactly where one node was, inside an open transaction. Answers their ids. */
 export function replaceInPlace(doc: Document, node: Node, items: readonly BuiltItem[]): string[] {
-  return replaceNodes(doc, [node], items, placementAbove(doc, node));
+  return placeEach(doc, new Map([[node.id, items]]), 'instead');
+}
+
+/**
+ * Puts items where each of several nodes is, or directly beside it, inside an open transaction. Answers the ids of them
+ * all. Nothing goes above a path that clips its group, since it would take over the clipping.
+ */
+export function placeEach(
+  doc: Document,
+  placed: ReadonlyMap<string, readonly BuiltItem[]>,
+  where: 'instead' | 'above' | 'below',
+): string[] {
+  const places: { parentId: string; index: number; items: readonly BuiltItem[] }[] = [];
+  for (const parent of new Set([...placed.keys()].flatMap(id => doc.parentOf(id) ?? []))) {
+    let index = 0;
+    for (const id of parent.children ?? []) {
+      const items = placed.get(id) ?? [];
+      const isAbove = where === 'above' && clippingPathId(parent) !== id;
+      if (items.length) places.push({ parentId: parent.id, index: isAbove ? index + 1 : index, items });
+      index += items.length + (where === 'instead' && placed.has(id) ? 0 : 1);
+    }
+  }
+  if (where === 'instead') doc.removeAll(placed.keys());
+  return places.flatMap(({ parentId, index, items }) =>
+    doc.insertAll(items, parentId, index).map(({ id }) => id),
+  );
 }

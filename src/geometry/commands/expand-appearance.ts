@@ -1,7 +1,8 @@
 import type { Document } from '../../core/document/document';
-import type { Node, NodePatch } from '../../core/document/node';
+import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { expandLiveNode, standInGroup } from '../../core/live/expand-live';
+import { hasAppearance } from '../../core/live/appearance';
+import { expandLiveNode } from '../../core/live/expand-live';
 import { isLiveNode } from '../../core/live/live-kinds';
 import { hasPathEffectType } from '../../core/live/path-effect-registry';
 import {
@@ -11,9 +12,12 @@ import {
   type PaintedGroup,
 } from '../../core/live/path-effects';
 import { artworkSettled } from '../../core/live/settled-artwork';
+import type { App } from '../../shell/app/app';
 import { isPathItem, type PathItem } from '../engine/engine-shapes';
 import { type BuiltItem, groupItems, lookOf, nodesFromSubpaths, transactionsEnded } from '../engine/results';
-import { replaceInPlace } from './edit-paths';
+import { withGeometryBusy } from '../geometry-busy';
+import { dividedLook, fillRuleField } from './divided-look';
+import { replaceInPlace, selectedPathItems } from './edit-paths';
 import { hasExpandableAppearance } from './expandable';
 
 /** Turns what live objects and effects on outlines show into plain paths. */
@@ -54,22 +58,20 @@ export function bakePathEffects(doc: Document, node: PathItem): Node {
     const [{ anchors, closed }] = subpaths;
     return doc.update(node.id, { anchors, closed, effects, ...(node.shape && { shape: undefined }) })!;
   }
-  const look = { ...lookOf(node), effects, ...(node.type === 'compound' && { fillRule: node.fillRule }) };
-  const built = painted ? groupOfPaints(node, look, painted) : nodesFromSubpaths(subpaths, {}, look);
+  const look = { ...lookOf(node), ...fillRuleField(node), effects };
+  const built = painted ? groupOfPaints(node, painted) : nodesFromSubpaths(subpaths, {}, look);
   // Effects may leave nothing to see; the object itself is better than nothing at all.
   if (!built) return node;
   return doc.get(replaceInPlace(doc, node, [built])[0])!;
 }
 
 /** A part for each paint. What the object has as a whole, such as its opacity, goes to the group around them. */
-function groupOfPaints(node: Node, look: NodePatch, painted: readonly PaintedGroup[]): BuiltItem | null {
-  const { opacityMask, isolate, knockout, graphicStyle, ...own } = look;
+function groupOfPaints(node: PathItem, painted: readonly PaintedGroup[]): BuiltItem | null {
+  const { whole, part } = dividedLook(node);
   const parts = painted.flatMap(({ style, subpaths }) => {
     const plain = subpaths.map(({ anchors, closed }) => ({ anchors, closed }));
-    const alone: NodePatch = { name: '', effects: [], opacity: 1, blendMode: 'normal' };
-    return nodesFromSubpaths(plain, {}, { ...own, ...alone, ...style }) ?? [];
+    return nodesFromSubpaths(plain, {}, { ...part, ...style }) ?? [];
   });
-  const { id, children, ...whole } = standInGroup(node);
   return parts.length ? groupItems(parts, whole) : null;
 }
 
@@ -82,4 +84,34 @@ export async function expandAppearance(editor: Editor, label = 'Expand Appearanc
   if (!ids.length) return false;
   doc.transact(label, () => editor.select(ids.map(id => expandAppearanceOf(doc, id))));
   return true;
+}
+
+/**
+ * Makes plain paths of the selected objects whose look is generated, where they are wanted: only plain paths have a
+ * stroke and a fill that can become something else. Answers the key of the undo step, so that the change that follows can
+ * be part of it.
+ */
+export async function expandLooks(
+  app: App,
+  editor: Editor,
+  label: string,
+  isWanted: (node: Node) => boolean,
+): Promise<string | undefined> {
+  const { doc } = editor;
+  const generated = () => {
+    const top = editor.topSelection().flatMap(id => doc.get(id) ?? []);
+    const paths = selectedPathItems(editor).filter(item => hasExpandableAppearance(doc, item));
+    const nodes = [...top.filter(hasAppearance), ...paths].filter(isWanted);
+    return [...new Set(nodes.map(({ id }) => id))];
+  };
+  if (!generated().length) return undefined;
+  await withGeometryBusy(app, label, () => readyToExpand(doc, generated()));
+  const coalesce = `${label} ${Date.now()}`;
+  const expand = () => {
+    const before = editor.topSelection();
+    const after = new Map(generated().map(id => [id, expandAppearanceOf(doc, id)]));
+    editor.select([...before.filter(id => !after.has(id)), ...after.values()]);
+  };
+  doc.transact(label, expand, { coalesce });
+  return coalesce;
 }

@@ -11,7 +11,11 @@ const circle = ellipseAnchors(0, 0, 100, 100);
 
 test.each<[string, Anchor[], object]>([
   ['an upright rectangle', rect, { kind: 'rect', cx: 50, cy: 25, w: 100, h: 50, angle: 0 }],
-  ['a turned square', turned(roundedRectAnchors(0, 0, 50, 50), 30), { kind: 'rect', w: 50, h: 50, angle: 30 }],
+  [
+    'a turned square',
+    turned(roundedRectAnchors(0, 0, 50, 50), 30),
+    { kind: 'rect', w: 50, h: 50, angle: 30 },
+  ],
   ['one that runs the other way', reverseAnchors(rect), { kind: 'rect', w: 100, h: 50, angle: 0 }],
   ['an ellipse', ellipseAnchors(10, 0, 80, 20), { kind: 'ellipse', cx: 50, cy: 10, w: 80, h: 20 }],
   ['a triangle', polygonAnchors(5, 5, 10, 3), { kind: 'polygon', r: 10, sides: 3, angle: 0 }],

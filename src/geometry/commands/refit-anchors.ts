@@ -1,5 +1,12 @@
 import { distance } from '../../core/geometry/cubic';
-import { cubicPoint, hasInHandle, hasOutHandle, isEffectivelyStraight, segmentAt, segmentCount } from '../../core/geometry/curves';
+import {
+  cubicPoint,
+  hasInHandle,
+  hasOutHandle,
+  isEffectivelyStraight,
+  segmentAt,
+  segmentCount,
+} from '../../core/geometry/curves';
 import {
   approachSamples,
   chordParameters,

@@ -35,7 +35,8 @@ export async function simplifySubpaths(
 ): Promise<Subpath[]> {
   const prepared = subpaths.map(({ anchors, closed }) => ({
     closed,
-    anchors: !straight && isPolygon(anchors) ? fitCornerSplitCurves(anchors, closed, tolerance / 4, angle) : anchors,
+    anchors:
+      !straight && isPolygon(anchors) ? fitCornerSplitCurves(anchors, closed, tolerance / 4, angle) : anchors,
   }));
   const corner = angle >= 89.9 ? 1e9 : Math.max(0.001, Math.tan((angle * Math.PI) / 180));
   const shape = { subpaths: prepared, filled: true };
@@ -59,9 +60,7 @@ export function fitCornerSplitCurves(
   const corners = cornersOf(anchors, closed, cornerAngle);
   const first = corners[0] ?? 0;
   // The path from its first corner on; a closed one ends where it began.
-  const points = closed
-    ? [...anchors.slice(first), ...anchors.slice(0, first + 1)]
-    : anchors;
+  const points = closed ? [...anchors.slice(first), ...anchors.slice(0, first + 1)] : anchors;
   const cuts = closed ? corners.map(corner => corner - first) : [0, ...corners];
   if (!cuts.length) cuts.push(0);
   cuts.push(points.length - 1);

@@ -57,16 +57,20 @@ export async function transactionsEnded(doc: Document): Promise<void> {
 /**
  * Applies what was computed from some records as one undo step of its own. It waits for an open transaction to
  * end first, since a change that joined it would go when it is cancelled. Answers null, and changes nothing,
- * when the artwork isn't what the results were computed from any more.
+ * when the artwork isn't what the results were computed from any more. With the key of the last step the change becomes
+ * part of that one, however long the computation took.
  */
 export async function applyToUnchanged<T>(
   doc: Document,
   snapshot: RecordsSnapshot,
   label: string,
   apply: () => T,
+  { coalesce }: { coalesce?: string } = {},
 ): Promise<T | null> {
   await transactionsEnded(doc);
-  return recordsUnchanged(doc, snapshot) ? doc.transact(label, apply) : null;
+  if (!recordsUnchanged(doc, snapshot)) return null;
+  if (coalesce) doc.continueStep(coalesce);
+  return doc.transact(label, apply, { coalesce });
 }
 
 /** Names a solid fill by what it paints; null for every other fill. */

@@ -1,0 +1,39 @@
+import type { PathNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import { selectedPathItems } from './edit-paths';
+import { recogniseShape } from './recognise-shape';
+
+/** Makes live shapes of the selected paths that look like one, so that they can be edited by their size and corners. */
+export function convertToShapes(app: App): boolean {
+  const { editor } = app;
+  if (!editor) return false;
+  const shapes = selectedPaths(editor).flatMap(path => {
+    const shape = path.shape ? null : recogniseShape(path.anchors, path.closed);
+    return shape ? { id: path.id, shape } : [];
+  });
+  if (!shapes.length) {
+    app.notify('The selection has no paths that can become live shapes.');
+    return false;
+  }
+  editor.doc.transact('Convert to Shapes', () => {
+    for (const { id, shape } of shapes) editor.doc.update(id, { shape });
+  });
+  editor.emit('selection');
+  return true;
+}
+
+/** Makes plain paths of the selected live shapes. Answers whether there were any. */
+export function expandShape(editor: Editor, label = 'Expand Shape'): boolean {
+  const shapes = selectedPaths(editor).filter(({ shape }) => shape);
+  if (!shapes.length) return false;
+  editor.doc.transact(label, () => {
+    for (const { id } of shapes) editor.doc.update(id, { shape: undefined });
+  });
+  editor.emit('selection');
+  return true;
+}
+
+function selectedPaths(editor: Editor): PathNode[] {
+  return selectedPathItems(editor).filter(item => item.type === 'path');
+}

@@ -1,0 +1,111 @@
+import { newestOnly } from '../../base/newest-only';
+import type { StyleFields } from '../../core/document/node';
+import { declarePreferences } from '../../core/document/preferences';
+import { PreviewTransaction } from '../../core/document/preview-transaction';
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import { geomShapeOf, type PathItem } from '../engine/engine-shapes';
+import { GeomOp } from '../engine/geometry-codec';
+import { type BuiltItem, lookOf, nodesFromSubpaths } from '../engine/results';
+import { runGeometry } from '../engine/run-geometry';
+import { offsetEngineParams } from '../engine/stroke-params';
+import { editPaths, placeEach, selectedPathItems } from './edit-paths';
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    offsetPath: OffsetSettings;
+  }
+}
+
+interface OffsetSettings {
+  /** In points; a negative one shrinks. */
+  offset: number;
+  joins: StyleFields['strokeJoin'];
+  /** The miter limit. */
+  miter: number;
+}
+
+declarePreferences({ offsetPath: { offset: 10, joins: 'miter', miter: 4 } });
+
+const LABEL = 'Offset Path';
+const TOLERANCE = 0.01;
+
+/** Puts a grown or shrunk copy beside each selected path. Answers whether there are any. */
+export async function offsetPath(app: App): Promise<boolean> {
+  const { editor, prefs } = app;
+  if (!editor) return false;
+  if (!selectedPathItems(editor).length) {
+    app.notify('Select one or more paths.');
+    return false;
+  }
+  const { doc } = editor;
+  const stored = prefs.get('offsetPath');
+  const preview = new PreviewTransaction(doc, LABEL);
+  const showPreview = newestOnly(async (settings: OffsetSettings) => {
+    if (preview.disposed) return;
+    try {
+      await preview.showLatest(offsetCopies(editor, settings), copies =>
+        insertCopies(editor, settings, copies),
+      );
+    } catch (error) {
+      app.notify((error as Error).message, { error: true });
+    }
+  });
+  const answer = await app.dialogs.form<OffsetSettings & { preview: boolean }>({
+    title: LABEL,
+    fields: [
+      { key: 'offset', label: 'Offset', type: 'length', value: stored.offset },
+      {
+        key: 'joins',
+        label: 'Joins',
+        type: 'select',
+        value: stored.joins,
+        options: [
+          { value: 'miter', label: 'Miter' },
+          { value: 'round', label: 'Round' },
+          { value: 'bevel', label: 'Bevel' },
+        ],
+      },
+      { key: 'miter', label: 'Miter limit', type: 'number', value: stored.miter, min: 1, max: 500 },
+      { key: 'preview', label: 'Preview', type: 'checkbox', value: false },
+    ],
+    onChange: values => (values.preview ? showPreview(values) : preview.clear()),
+  });
+  preview.dispose();
+  if (!answer) return false;
+  const { offset, joins, miter } = answer;
+  const settings = { offset, joins, miter };
+  prefs.set('offsetPath', settings);
+  const ids = await editPaths(app, editor, {
+    label: LABEL,
+    sources: selectedPathItems(editor),
+    compute: () => offsetCopies(editor, settings),
+    apply: copies => insertCopies(editor, settings, copies),
+  });
+  return !!ids?.length;
+}
+
+/** The copies by the ids of the paths that they come from. Paths that shrink to nothing have none. */
+async function offsetCopies(editor: Editor, settings: OffsetSettings): Promise<Map<string, BuiltItem[]>> {
+  const { doc } = editor;
+  const items: PathItem[] = selectedPathItems(editor);
+  const shapes = items.map(item => geomShapeOf(doc, item));
+  const params = offsetEngineParams(settings.offset, settings.joins, settings.miter);
+  const results = await runGeometry(GeomOp.OFFSET, shapes, params, { tol: TOLERANCE });
+  const copies = new Map<string, BuiltItem[]>();
+  for (const { owner, subpaths } of results) {
+    const source = items[owner];
+    const copy = nodesFromSubpaths(subpaths, {}, { ...lookOf(source), name: '' });
+    if (copy && !copies.has(source.id)) copies.set(source.id, [copy]);
+  }
+  return copies;
+}
+
+/** Grown copies lie below their paths, shrunk ones above. */
+function insertCopies(
+  { doc }: Editor,
+  { offset }: OffsetSettings,
+  copies: ReadonlyMap<string, readonly BuiltItem[]>,
+): string[] {
+  return placeEach(doc, copies, offset < 0 ? 'above' : 'below');
+}

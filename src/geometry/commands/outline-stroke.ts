@@ -1,0 +1,137 @@
+import { geometricBounds } from '../../core/bounds/node-bounds';
+import type { Document } from '../../core/document/document';
+import type { Node, NodePatch } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
+import { applyLiveCorners } from '../../core/geometry/corners';
+import type { Subpath } from '../../core/geometry/types';
+import { hasAppearanceStroke } from '../../core/live/appearance';
+import { absoluteGradient, isGradientPaint } from '../../paint/model/gradient';
+import type { App } from '../../shell/app/app';
+import { clippingPathId } from '../../tools/base/placement';
+import { geomShapeOf, nodeSubpaths, type PathItem } from '../engine/engine-shapes';
+import { GeomOp } from '../engine/geometry-codec';
+import { type BuiltItem, groupItems, lookOf, nodesFromSubpaths } from '../engine/results';
+import { runGeometry } from '../engine/run-geometry';
+import { strokeEngineParams } from '../engine/stroke-params';
+import { dividedLook } from './divided-look';
+import { editPaths, placeEach, placementAbove, selectedPathItems } from './edit-paths';
+import { expandLooks } from './expand-appearance';
+
+const TOLERANCE = 0.01;
+
+/** A stroked path with the area that its stroke covers. */
+interface OutlinedStroke {
+  node: PathItem;
+  outline: Subpath[];
+  arrowheads: Subpath[];
+}
+
+/**
+ * Replaces the strokes of the selected paths by filled shapes. What has a fill as well becomes a group of both. Answers
+ * false when there was no stroke, or when one was edited meanwhile.
+ */
+export async function outlineStroke(app: App, { label = 'Outline Stroke' } = {}): Promise<boolean> {
+  const { editor } = app;
+  if (!editor) return false;
+  const coalesce = await expandLooks(
+    app,
+    editor,
+    label,
+    node => hasStroke(node) || hasAppearanceStroke(node),
+  );
+  const sources = selectedPathItems(editor).filter(hasStroke);
+  if (!sources.length) {
+    app.notify('Select a path with a stroke.');
+    return false;
+  }
+  const { doc } = editor;
+  const ids = await editPaths(app, editor, {
+    label,
+    sources,
+    coalesce,
+    compute: () => Promise.all(sources.map(node => outlineOf(app, doc, node))),
+    apply: strokes => replaceStrokes(doc, strokes),
+  });
+  return !!ids;
+}
+
+export function hasStroke({ stroke, strokeWidth }: Node): boolean {
+  return !!stroke && strokeWidth! > 0;
+}
+
+async function outlineOf(app: App, doc: Document, node: PathItem): Promise<OutlinedStroke> {
+  const shape = geomShapeOf(doc, node);
+  let drawn: Node = node;
+  let arrowheads: Subpath[] = [];
+  if (node.type === 'path') {
+    // Dashes and arrowheads follow the path as it is drawn, with its live corners.
+    drawn = { ...node, anchors: applyLiveCorners(node.anchors, node.closed) };
+    if (!node.closed && (node.arrowStart || node.arrowEnd)) {
+      const anchors = app.strokeAnchors?.(drawn) ?? drawn.anchors;
+      shape.subpaths = anchors.length > 1 ? [{ anchors, closed: false }] : [];
+      arrowheads = app.arrowheadPaths?.(drawn) ?? [];
+    }
+  }
+  const params = strokeEngineParams(node, app.dashPattern?.(drawn));
+  const [result] = await runGeometry(GeomOp.STROKE, [shape], params, { tol: TOLERANCE });
+  return { node, outline: result?.subpaths ?? [], arrowheads };
+}
+
+/** Puts the outlines in the place of their paths, inside an open transaction. Answers their ids. */
+function replaceStrokes(doc: Document, strokes: readonly OutlinedStroke[]): string[] {
+  const replacements = new Map<string, BuiltItem[]>();
+  const besides: string[] = [];
+  for (const stroke of strokes) {
+    const { node } = stroke;
+    const parent = doc.parentOf(node.id);
+    const clips = !!parent && clippingPathId(parent) === node.id;
+    const item = outlinedItem(doc, stroke, clips);
+    if (!item) continue;
+    if (!clips) {
+      replacements.set(node.id, [item]);
+      continue;
+    }
+    // What clips a group goes on doing so, and its stroke lies above what is clipped.
+    const { parentId, index } = placementAbove(doc, parent);
+    doc.update(node.id, { stroke: null, arrowStart: null, arrowEnd: null });
+    besides.push(doc.insert(item.node, parentId, index, item.descendants).id);
+  }
+  return [...placeEach(doc, replacements, 'instead'), ...besides];
+}
+
+/** What stands for a path whose stroke has become a shape: that shape, or a group of the path's fill and it. */
+function outlinedItem(
+  doc: Document,
+  { node, outline, arrowheads }: OutlinedStroke,
+  strokeOnly: boolean,
+): BuiltItem | null {
+  const bounds = geometricBounds(doc, node);
+  // A gradient that fits the path would spread over the larger outline.
+  const fixed = (paint: Paint | null) =>
+    isGradientPaint(paint) && bounds ? absoluteGradient(paint, bounds) : paint;
+  const filled: NodePatch = {
+    fill: fixed(node.stroke),
+    stroke: null,
+    dash: [],
+    dashOffset: 0,
+    dashAlign: undefined,
+    strokeAlign: 'center',
+    arrowStart: null,
+    arrowEnd: null,
+    fillRule: 'nonzero',
+    overprintFill: node.overprintStroke,
+    overprintStroke: undefined,
+  };
+  const { whole, part } = dividedLook(node);
+  const shapes = [outline, arrowheads].filter(({ length }) => length);
+  const hasFill = !!node.fill && !strokeOnly;
+  if (shapes.length === 1 && !hasFill) {
+    const { graphicStyle, ...look } = lookOf(node);
+    return nodesFromSubpaths(shapes[0], {}, { ...look, ...filled });
+  }
+  const pieces = shapes.flatMap(subpaths => nodesFromSubpaths(subpaths, {}, { ...part, ...filled }) ?? []);
+  if (!pieces.length) return null;
+  const bare = { ...part, stroke: null, arrowStart: null, arrowEnd: null };
+  const fill = hasFill ? nodesFromSubpaths(nodeSubpaths(doc, node), {}, bare) : null;
+  return groupItems(fill ? [fill, ...pieces] : pieces, whole);
+}
