@@ -69,9 +69,7 @@ export function handleLengths(
     x2 += b2 * (end.x * dx + end.y * dy);
   }
   const determinant = c11 * c22 - c12 * c12;
-  return determinant
-    ? [(x1 * c22 - x2 * c12) / determinant, (c11 * x2 - c12 * x1) / determinant]
-    : [0, 0];
+  return determinant ? [(x1 * c22 - x2 * c12) / determinant, (c11 * x2 - c12 * x1) / determinant] : [0, 0];
 }
 
 /** The cubic over a stretch whose handles have the given lengths. */

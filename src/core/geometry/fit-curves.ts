@@ -15,9 +15,13 @@ import type { Anchor, Point, Segment } from './types';
 
 /**
  * The anchors of an open path that follows sampled points. `tolerance` is a squared distance: 4 lets the path stray by
- * 2 units. With `loop`, where the last point is the first again, the path runs smoothly through it.
+ * 2 units. `ends` are the unit vectors in which it leaves its ends, where they aren't to be those of the polyline.
  */
-export function fitCurves(points: readonly Point[], tolerance = 4, { loop = false } = {}): Anchor[] {
+export function fitCurves(
+  points: readonly Point[],
+  tolerance = 4,
+  ends: { start?: Point; end?: Point } = {},
+): Anchor[] {
   const apart: Point[] = [];
   for (const point of points) {
     const last = apart.at(-1);
@@ -26,8 +30,8 @@ export function fitCurves(points: readonly Point[], tolerance = 4, { loop = fals
   if (apart.length < 2) return apart.map(({ x, y }) => makeAnchor(x, y));
   const samples = samplesOf(apart);
   const last = apart.length - 1;
-  const start = directionBetween(samples, loop ? last - 1 : 0, 1);
-  const end = loop ? reversed(start) : directionBetween(samples, last, last - 1);
+  const start = ends.start ?? directionBetween(samples, 0, 1);
+  const end = ends.end ?? directionBetween(samples, last, last - 1);
   const anchors = [makeAnchor(apart[0].x, apart[0].y)];
   for (const [, , c1x, c1y, c2x, c2y, x, y] of fitCubics(samples, start, end, tolerance)) {
     const before = anchors[anchors.length - 1];

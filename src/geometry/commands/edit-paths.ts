@@ -1,8 +1,9 @@
 import type { Document } from '../../core/document/document';
+import { newId } from '../../core/document/ids';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
-import { clippingPathId } from '../../tools/base/placement';
+import { clipsItsGroup } from '../../tools/base/placement';
 import { cachedSelectedPathItems, type PathItem, pathfinderLeaves } from '../engine/engine-shapes';
 import { applyToUnchanged, type BuiltItem, type Placement, snapshotRecords } from '../engine/results';
 import { withGeometryBusy } from '../geometry-busy';
@@ -14,24 +15,41 @@ export function selectedPathItems(editor: Editor): PathItem[] {
   return pathfinderLeaves(editor.doc, editor.topSelection());
 }
 
+export function hasStroke({ stroke, strokeWidth }: Node): boolean {
+  return !!stroke && strokeWidth! > 0;
+}
+
 /** A condition for commands: some path or compound path under the selection passes the test. */
 export const somePathItem =
   (test: (item: PathItem) => unknown = () => true) =>
   ({ editor }: App): boolean =>
     !!editor && cachedSelectedPathItems(editor).some(test);
 
-/** One edit of paths whose geometry takes a while. `R` is what the engine finds out for it. */
-export interface PathEdit<R> {
+/** An undo step that a command may make in several goes: those with one key become one. */
+export interface UndoStep {
   /** The undo text, and what the window says while the engine works. */
   label: string;
+  coalesce?: string;
+}
+
+export function undoStep(label: string): UndoStep {
+  return { label, coalesce: newId('step') };
+}
+
+/** Changes the document at once. */
+export function addToStep<T>(doc: Document, { label, coalesce }: UndoStep, change: () => T): T {
+  if (coalesce) doc.continueStep(coalesce);
+  return doc.transact(label, change, { coalesce });
+}
+
+/** One edit of paths whose geometry takes a while. `R` is what the engine finds out for it. */
+export interface PathEdit<R> extends UndoStep {
   /** The nodes that the results are made of. */
   sources: readonly Node[];
   /** Asks the engine, and changes nothing. */
   compute(): Promise<R>;
   /** Changes the document, inside the edit's transaction. Answers what is selected afterwards; nothing keeps the selection. */
   apply(result: R): Iterable<string>;
-  /** The key of the step just before, when the edit belongs to it. */
-  coalesce?: string;
 }
 
 /**
@@ -76,7 +94,7 @@ export function placeEach(
     let index = 0;
     for (const id of parent.children ?? []) {
       const items = placed.get(id) ?? [];
-      const isAbove = where === 'above' && clippingPathId(parent) !== id;
+      const isAbove = where === 'above' && !clipsItsGroup(doc, id);
       if (items.length) places.push({ parentId: parent.id, index: isAbove ? index + 1 : index, items });
       index += items.length + (where === 'instead' && placed.has(id) ? 0 : 1);
     }

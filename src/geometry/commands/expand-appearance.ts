@@ -17,7 +17,7 @@ import { isPathItem, type PathItem } from '../engine/engine-shapes';
 import { type BuiltItem, groupItems, lookOf, nodesFromSubpaths, transactionsEnded } from '../engine/results';
 import { withGeometryBusy } from '../geometry-busy';
 import { dividedLook, fillRuleField } from './divided-look';
-import { replaceInPlace, selectedPathItems } from './edit-paths';
+import { addToStep, replaceInPlace, selectedPathItems, type UndoStep } from './edit-paths';
 import { hasExpandableAppearance } from './expandable';
 
 /** Turns what live objects and effects on outlines show into plain paths. */
@@ -88,15 +88,14 @@ export async function expandAppearance(editor: Editor, label = 'Expand Appearanc
 
 /**
  * Makes plain paths of the selected objects whose look is generated, where they are wanted: only plain paths have a
- * stroke and a fill that can become something else. Answers the key of the undo step, so that the change that follows can
- * be part of it.
+ * stroke and a fill that can become something else.
  */
 export async function expandLooks(
   app: App,
   editor: Editor,
-  label: string,
+  step: UndoStep,
   isWanted: (node: Node) => boolean,
-): Promise<string | undefined> {
+): Promise<void> {
   const { doc } = editor;
   const generated = () => {
     const top = editor.topSelection().flatMap(id => doc.get(id) ?? []);
@@ -104,14 +103,11 @@ export async function expandLooks(
     const nodes = [...top.filter(hasAppearance), ...paths].filter(isWanted);
     return [...new Set(nodes.map(({ id }) => id))];
   };
-  if (!generated().length) return undefined;
-  await withGeometryBusy(app, label, () => readyToExpand(doc, generated()));
-  const coalesce = `${label} ${Date.now()}`;
-  const expand = () => {
+  if (!generated().length) return;
+  await withGeometryBusy(app, step.label, () => readyToExpand(doc, generated()));
+  addToStep(doc, step, () => {
     const before = editor.topSelection();
     const after = new Map(generated().map(id => [id, expandAppearanceOf(doc, id)]));
     editor.select([...before.filter(id => !after.has(id)), ...after.values()]);
-  };
-  doc.transact(label, expand, { coalesce });
-  return coalesce;
+  });
 }

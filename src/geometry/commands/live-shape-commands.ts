@@ -1,7 +1,7 @@
 import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
-import { selectedPathItems } from './edit-paths';
+import { addToStep, selectedPathItems, type UndoStep } from './edit-paths';
 import { recogniseShape } from './recognise-shape';
 
 /** Makes live shapes of the selected paths that look like one, so that they can be edited by their size and corners. */
@@ -24,10 +24,10 @@ export function convertToShapes(app: App): boolean {
 }
 
 /** Makes plain paths of the selected live shapes. Answers whether there were any. */
-export function expandShape(editor: Editor, label = 'Expand Shape'): boolean {
+export function expandShape(editor: Editor, step: UndoStep = { label: 'Expand Shape' }): boolean {
   const shapes = selectedPaths(editor).filter(({ shape }) => shape);
   if (!shapes.length) return false;
-  editor.doc.transact(label, () => {
+  addToStep(editor.doc, step, () => {
     for (const { id } of shapes) editor.doc.update(id, { shape: undefined });
   });
   editor.emit('selection');

@@ -1,20 +1,17 @@
-import { geometricBounds } from '../../core/bounds/node-bounds';
 import type { Document } from '../../core/document/document';
 import type { Node, NodePatch } from '../../core/document/node';
-import type { Paint } from '../../core/document/paint-types';
 import { applyLiveCorners } from '../../core/geometry/corners';
 import type { Subpath } from '../../core/geometry/types';
 import { hasAppearanceStroke } from '../../core/live/appearance';
-import { absoluteGradient, isGradientPaint } from '../../paint/model/gradient';
 import type { App } from '../../shell/app/app';
-import { clippingPathId } from '../../tools/base/placement';
+import { clipsItsGroup } from '../../tools/base/placement';
 import { geomShapeOf, nodeSubpaths, type PathItem } from '../engine/engine-shapes';
 import { GeomOp } from '../engine/geometry-codec';
 import { type BuiltItem, groupItems, lookOf, nodesFromSubpaths } from '../engine/results';
 import { runGeometry } from '../engine/run-geometry';
 import { strokeEngineParams } from '../engine/stroke-params';
-import { dividedLook } from './divided-look';
-import { editPaths, placeEach, placementAbove, selectedPathItems } from './edit-paths';
+import { dividedLook, paintsInPlace } from './divided-look';
+import { editPaths, hasStroke, placeEach, placementAbove, selectedPathItems, undoStep } from './edit-paths';
 import { expandLooks } from './expand-appearance';
 
 const TOLERANCE = 0.01;
@@ -30,15 +27,10 @@ interface OutlinedStroke {
  * Replaces the strokes of the selected paths by filled shapes. What has a fill as well becomes a group of both. Answers
  * false when there was no stroke, or when one was edited meanwhile.
  */
-export async function outlineStroke(app: App, { label = 'Outline Stroke' } = {}): Promise<boolean> {
+export async function outlineStroke(app: App, step = undoStep('Outline Stroke')): Promise<boolean> {
   const { editor } = app;
   if (!editor) return false;
-  const coalesce = await expandLooks(
-    app,
-    editor,
-    label,
-    node => hasStroke(node) || hasAppearanceStroke(node),
-  );
+  await expandLooks(app, editor, step, node => hasStroke(node) || hasAppearanceStroke(node));
   const sources = selectedPathItems(editor).filter(hasStroke);
   if (!sources.length) {
     app.notify('Select a path with a stroke.');
@@ -46,17 +38,12 @@ export async function outlineStroke(app: App, { label = 'Outline Stroke' } = {})
   }
   const { doc } = editor;
   const ids = await editPaths(app, editor, {
-    label,
+    ...step,
     sources,
-    coalesce,
     compute: () => Promise.all(sources.map(node => outlineOf(app, doc, node))),
     apply: strokes => replaceStrokes(doc, strokes),
   });
   return !!ids;
-}
-
-export function hasStroke({ stroke, strokeWidth }: Node): boolean {
-  return !!stroke && strokeWidth! > 0;
 }
 
 async function outlineOf(app: App, doc: Document, node: PathItem): Promise<OutlinedStroke> {
@@ -83,8 +70,7 @@ function replaceStrokes(doc: Document, strokes: readonly OutlinedStroke[]): stri
   const besides: string[] = [];
   for (const stroke of strokes) {
     const { node } = stroke;
-    const parent = doc.parentOf(node.id);
-    const clips = !!parent && clippingPathId(parent) === node.id;
+    const clips = clipsItsGroup(doc, node.id);
     const item = outlinedItem(doc, stroke, clips);
     if (!item) continue;
     if (!clips) {
@@ -92,7 +78,7 @@ function replaceStrokes(doc: Document, strokes: readonly OutlinedStroke[]): stri
       continue;
     }
     // What clips a group goes on doing so, and its stroke lies above what is clipped.
-    const { parentId, index } = placementAbove(doc, parent);
+    const { parentId, index } = placementAbove(doc, doc.parentOf(node.id)!);
     doc.update(node.id, { stroke: null, arrowStart: null, arrowEnd: null });
     besides.push(doc.insert(item.node, parentId, index, item.descendants).id);
   }
@@ -105,12 +91,8 @@ function outlinedItem(
   { node, outline, arrowheads }: OutlinedStroke,
   strokeOnly: boolean,
 ): BuiltItem | null {
-  const bounds = geometricBounds(doc, node);
-  // A gradient that fits the path would spread over the larger outline.
-  const fixed = (paint: Paint | null) =>
-    isGradientPaint(paint) && bounds ? absoluteGradient(paint, bounds) : paint;
   const filled: NodePatch = {
-    fill: fixed(node.stroke),
+    fill: paintsInPlace(doc, node).stroke,
     stroke: null,
     dash: [],
     dashOffset: 0,

@@ -1,4 +1,90 @@
+import { loadOnce } from '../../base/load-once';
+import { hasAppearanceStroke } from '../../core/live/appearance';
+import { isLiveNode } from '../../core/live/live-kinds';
+import { isGradientPaint } from '../../paint/model/gradient';
 import type { Command } from '../../shell/commands/command';
+import { hasEditor, onEditor, selectionHas } from '../../shell/commands/conditions';
+import { cachedSelectedPathItems } from '../engine/engine-shapes';
+import { hasStroke, somePathItem } from './edit-paths';
+
+const anchors = loadOnce(() => import('./anchor-commands'));
+const outlines = loadOnce(() => import('./outline-stroke'));
+const shapes = loadOnce(() => import('./live-shape-commands'));
+
+const somePath = somePathItem();
+const someExpandable = somePathItem(
+  item => (item.type === 'path' && item.shape) || hasStroke(item) || isGradientPaint(item.fill),
+);
+const liveOrText = selectionHas(node => isLiveNode(node) || node.type === 'text');
 
 /** The commands of the Object menu that reshape, expand and tidy paths. */
-export const PATH_COMMANDS: readonly Command[] = [];
+export const PATH_COMMANDS: readonly Command[] = [
+  {
+    id: 'path.outlineStroke',
+    label: 'Outline Stroke',
+    enabled: app =>
+      somePathItem(item => hasStroke(item) || hasAppearanceStroke(item))(app) ||
+      selectionHas(hasAppearanceStroke)(app),
+    run: async app => (await outlines()).outlineStroke(app),
+  },
+  {
+    id: 'path.offset',
+    label: 'Offset Path...',
+    enabled: somePath,
+    run: async app => (await import('./offset-path')).offsetPath(app),
+  },
+  {
+    id: 'path.simplify',
+    label: 'Simplify...',
+    enabled: somePathItem(item => item.type === 'compound' || item.anchors.length > 2),
+    run: async app => (await import('./simplify-dialog')).simplifyPaths(app),
+  },
+  {
+    id: 'path.addAnchors',
+    label: 'Add Anchor Points',
+    enabled: somePath,
+    run: onEditor(async editor => (await anchors()).addAnchorPoints(editor)),
+  },
+  {
+    id: 'path.removeAnchors',
+    label: 'Remove Anchor Points',
+    enabled: ({ editor }) => editor && [...editor.anchors.values()].some(({ size }) => size),
+    run: async app => (await anchors()).removeAnchorPoints(app),
+  },
+  {
+    id: 'path.divideBelow',
+    label: 'Divide Objects Below',
+    enabled: ({ editor }) => editor && cachedSelectedPathItems(editor).length === 1,
+    run: async app => (await import('./divide-below')).divideObjectsBelow(app),
+  },
+  {
+    id: 'path.splitGrid',
+    label: 'Split Into Grid...',
+    enabled: somePath,
+    run: async app => (await import('./split-grid')).splitIntoGrid(app),
+  },
+  {
+    id: 'path.cleanUp',
+    label: 'Clean Up...',
+    enabled: hasEditor,
+    run: async app => (await import('./clean-up')).cleanUpDialog(app),
+  },
+  {
+    id: 'object.expand',
+    label: 'Expand...',
+    enabled: app => liveOrText(app) || someExpandable(app),
+    run: async app => (await import('./expand-dialog')).expandSelection(app),
+  },
+  {
+    id: 'shape.expand',
+    label: 'Expand Shape',
+    enabled: somePathItem(item => item.type === 'path' && item.shape),
+    run: onEditor(async editor => (await shapes()).expandShape(editor)),
+  },
+  {
+    id: 'shape.convert',
+    label: 'Convert to Shapes',
+    enabled: somePathItem(item => item.type === 'path' && !item.shape),
+    run: async app => (await shapes()).convertToShapes(app),
+  },
+];

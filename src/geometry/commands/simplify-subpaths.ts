@@ -12,6 +12,9 @@ import type { Anchor, Point, Rect, Subpath } from '../../core/geometry/types';
 import { GeomOp } from '../engine/geometry-codec';
 import { runGeometry } from '../engine/run-geometry';
 
+/** How much of the tolerance the first fit to a polygon may use up; the rest is for joining its curves. */
+const FIT_SHARE = 0.25;
+
 export interface SimplifySettings {
   /** 0 to 100: from a tenth of the object's size down to hardly anything. */
   precision: number;
@@ -36,7 +39,7 @@ export async function simplifySubpaths(
   const prepared = subpaths.map(({ anchors, closed }) => ({
     closed,
     anchors:
-      !straight && isPolygon(anchors) ? fitCornerSplitCurves(anchors, closed, tolerance / 4, angle) : anchors,
+      !straight && isPolygon(anchors) ? fitCornerSplitCurves(anchors, closed, tolerance, angle) : anchors,
   }));
   const corner = angle >= 89.9 ? 1e9 : Math.max(0.001, Math.tan((angle * Math.PI) / 180));
   const shape = { subpaths: prepared, filled: true };
@@ -49,7 +52,10 @@ export async function simplifySubpaths(
   }));
 }
 
-/** A polygon as curves: between its corners each stretch gets as few anchors as follow it. */
+/**
+ * A polygon as curves, which pass its points within the tolerance. Its corners stay, and so do sides that are too long to be
+ * part of a curve; between them each stretch gets as few anchors as follow it.
+ */
 export function fitCornerSplitCurves(
   anchors: Anchor[],
   closed: boolean,
@@ -57,21 +63,24 @@ export function fitCornerSplitCurves(
   cornerAngle = 30,
 ): Anchor[] {
   if (anchors.length < 3) return anchors;
-  const corners = cornersOf(anchors, closed, cornerAngle);
-  const first = corners[0] ?? 0;
-  // The path from its first corner on; a closed one ends where it began.
-  const points = closed ? [...anchors.slice(first), ...anchors.slice(0, first + 1)] : anchors;
-  const cuts = closed ? corners.map(corner => corner - first) : [0, ...corners];
-  if (!cuts.length) cuts.push(0);
-  cuts.push(points.length - 1);
+  const cuts = findCuts(anchors, closed, tolerance, cornerAngle);
+  const count = anchors.length;
+  const at = (i: number) => anchors[(i + count) % count];
+  // Without any cut, a closed path is one smooth stretch from its first point back to it.
+  const isLoop = closed && !cuts.length;
+  const places = closed ? [...cuts, (cuts[0] ?? 0) + count] : cuts;
+  if (isLoop) places.unshift(0);
 
   const fitted: Anchor[] = [];
-  for (let i = 1; i < cuts.length; i++) {
-    const stretch = points.slice(cuts[i - 1], cuts[i] + 1);
-    const [start, ...rest] = fitStretch(stretch, tolerance, closed && !corners.length);
+  for (let k = 1; k < places.length; k++) {
+    const [from, to] = [places[k - 1], places[k]];
+    const points = Array.from({ length: to - from + 1 }, (_, i) => at(from + i));
+    const start = isLoop ? direction(at(-1), at(1)) : tangentAt(anchors, closed, from, -1, cornerAngle);
+    const end = isLoop ? direction(at(1), at(-1)) : tangentAt(anchors, closed, to, 1, cornerAngle);
+    const [first, ...rest] = fitStretch(points, tolerance, { start, end });
     const shared = fitted.at(-1);
-    if (shared) Object.assign(shared, { ox: start.ox, oy: start.oy });
-    else fitted.push(start);
+    if (shared) Object.assign(shared, { ox: first.ox, oy: first.oy });
+    else fitted.push(first);
     fitted.push(...rest);
   }
   if (!closed || fitted.length < 2) return fitted;
@@ -80,24 +89,62 @@ export function fitCornerSplitCurves(
   return fitted;
 }
 
-/** The places at which a polygon turns by more than an angle; the ends of an open one don't count. */
-function cornersOf(points: readonly Point[], closed: boolean, cornerAngle: number): number[] {
+/** The places between which a polygon can be fitted: its corners, the ends of its long sides, and those of an open one. */
+function findCuts(
+  points: readonly Point[],
+  closed: boolean,
+  tolerance: number,
+  cornerAngle: number,
+): number[] {
   const count = points.length;
-  return [...points.keys()].filter(i => {
-    if (!closed && (i === 0 || i === count - 1)) return false;
-    const [a, b, c] = [points[(i + count - 1) % count], points[i], points[(i + 1) % count]];
-    const [ax, ay, bx, by] = [b.x - a.x, b.y - a.y, c.x - b.x, c.y - b.y];
-    const turn = Math.abs(Math.atan2(ax * by - ay * bx, ax * bx + ay * by));
-    return (turn * 180) / Math.PI > cornerAngle;
-  });
+  const turns = points.map((_, i) => (closed || (i > 0 && i < count - 1) ? turnAt(points, i) : Math.PI));
+  const corner = (cornerAngle * Math.PI) / 180;
+  const isCut = turns.map(turn => turn > corner);
+  for (let i = 0; i < (closed ? count : count - 1); i++) {
+    const next = (i + 1) % count;
+    // By so much would an arc that turns like the polygon rise above the side.
+    const turn = Math.max(...[turns[i], turns[next]].filter(each => each <= corner), 0);
+    const { x, y } = points[i];
+    const rise = (Math.hypot(points[next].x - x, points[next].y - y) * turn) / 8;
+    if (rise > 2 * tolerance) isCut[i] = isCut[next] = true;
+  }
+  return [...isCut.keys()].filter(i => isCut[i]);
 }
 
-function fitStretch(points: readonly Point[], tolerance: number, loop: boolean): Anchor[] {
-  const corners = points.map(({ x, y }) => makeAnchor(x, y));
-  if (points.length < 3) return corners;
-  const fitted = fitCurves(points, tolerance ** 2, { loop });
-  // Curves that need as many anchors only bulge where the sides were straight.
-  if (fitted.length >= corners.length) return corners;
+/** By how much a polygon turns at a point, in radians. */
+function turnAt(points: readonly Point[], i: number): number {
+  const count = points.length;
+  const [a, b, c] = [points[(i + count - 1) % count], points[i % count], points[(i + 1) % count]];
+  const [ax, ay, bx, by] = [b.x - a.x, b.y - a.y, c.x - b.x, c.y - b.y];
+  return Math.abs(Math.atan2(ax * by - ay * bx, ax * bx + ay * by));
+}
+
+/** Where a curve runs on from a long side it does so smoothly; at a corner nothing holds it. */
+function tangentAt(
+  points: readonly Point[],
+  closed: boolean,
+  i: number,
+  side: 1 | -1,
+  cornerAngle: number,
+): Point | undefined {
+  const count = points.length;
+  if (!closed && (i === 0 || i === count - 1)) return undefined;
+  if ((turnAt(points, i) * 180) / Math.PI > cornerAngle) return undefined;
+  return direction(points[(i + side + count) % count], points[i % count]);
+}
+
+function direction(from: Point, to: Point): Point | undefined {
+  const length = Math.hypot(to.x - from.x, to.y - from.y);
+  return length ? { x: (to.x - from.x) / length, y: (to.y - from.y) / length } : undefined;
+}
+
+function fitStretch(
+  points: readonly Point[],
+  tolerance: number,
+  ends: { start?: Point; end?: Point },
+): Anchor[] {
+  if (points.length < 3) return points.map(({ x, y }) => makeAnchor(x, y));
+  const fitted = fitCurves(points, (tolerance * FIT_SHARE) ** 2, ends);
   for (let i = 0; i < segmentCount(fitted, false); i++) {
     if (!isEffectivelyStraight(segmentAt(fitted, i))) continue;
     const [a, b] = [fitted[i], fitted[i + 1]];

@@ -64,6 +64,8 @@ export interface FormField<V extends object = FormValues> {
   slider?: readonly [number, number];
   sliderStep?: number;
   dial?: boolean;
+  /** Stands behind the value that a `range` shows. */
+  unit?: string;
   inline?: boolean;
   rows?: number;
   help?: string;
@@ -107,6 +109,8 @@ export interface FormDialogOptions<V extends object = FormValues> {
   /** Calls `onChange` once with the initial values, so that a live preview shows from the start. */
   previewToggle?: boolean;
   className?: string;
+  /** Stands below the fields, for what the caller has to tell while values change. */
+  note?: HTMLElement;
 }
 
 /** The values of a form, and the `action` of the extra button that closed it. */

@@ -51,7 +51,7 @@ async function askForm(app: App, options: FormDialogOptions): Promise<FormAnswer
   const intro = description
     ? buildElement('p.form-description', { id: `form-${randomToken()}` }, description)
     : null;
-  const body = buildElement('div.dialog-form', intro, all, error);
+  const body = buildElement('div.dialog-form', intro, all, options.note, error);
 
   const values = (): FormValues =>
     Object.fromEntries(controls.map(control => [control.field.key ?? '', control.get()]));

@@ -144,10 +144,11 @@ function dropDown(field: FormField): FieldControl {
 function slider(field: FormField): FieldControl {
   const { min = 0, max = 100, step = 1 } = field;
   const input = buildElement('input', { type: 'range', min, max, step, value: String(field.value ?? min) });
-  const readOut = buildElement('output.form-value', input.value);
+  const readOut = buildElement('output.form-value');
   const show = (): void => {
-    readOut.textContent = input.value;
+    readOut.textContent = input.value + (field.unit ?? '');
   };
+  show();
   input.addEventListener('input', show);
   return {
     field,

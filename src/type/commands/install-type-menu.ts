@@ -46,7 +46,7 @@ const TYPE_COMMANDS: readonly Command[] = [
     label: 'Create Outlines',
     shortcut: 'Shift+Mod+O',
     enabled: hasTypeTarget,
-    run: async app => (await operations()).createOutlines(app),
+    run: async (app, step) => (await operations()).createOutlines(app, step as { label: string } | undefined),
   },
   changeCaseCommand('upper', 'UPPERCASE'),
   changeCaseCommand('lower', 'lowercase'),

@@ -50,8 +50,14 @@ export async function outlineTextNode(node: TextNode): Promise<OutlinedText> {
   return { group, descendants };
 }
 
-/** Replaces the selected texts by their outlines. Nothing changes when one of them can't be outlined. */
-export async function createOutlines(app: App): Promise<void> {
+/**
+ * Replaces the selected texts by their outlines. Nothing changes when one of them can't be outlined. With the key of the
+ * last undo step it becomes part of that one.
+ */
+export async function createOutlines(
+  app: App,
+  { label = 'Create Outlines', coalesce }: { label?: string; coalesce?: string } = {},
+): Promise<void> {
   const { editor } = app;
   if (!editor) return;
   const { doc } = editor;
@@ -74,7 +80,8 @@ export async function createOutlines(app: App): Promise<void> {
       return text?.type === 'text' && layoutText(text) !== layout ? [id] : [];
     });
   }
-  doc.transact('Create Outlines', () => {
+  if (coalesce) doc.continueStep(coalesce);
+  const replaceTexts = () => {
     // Frames of the same threads that stay texts keep what they showed.
     removeThreading(
       doc,
@@ -89,5 +96,6 @@ export async function createOutlines(app: App): Promise<void> {
       return [group.id];
     });
     editor.select(groups);
-  });
+  };
+  doc.transact(label, replaceTexts, { coalesce });
 }

@@ -1,0 +1,83 @@
+import type { Document } from '../../core/document/document';
+import type { Node } from '../../core/document/node';
+import { appearanceItemPaint, effectiveAppearance, isVisibleStroke } from '../../core/live/appearance';
+import { artworkKindOf, isPlainGroup } from '../../core/live/live-kinds';
+import type { App } from '../../shell/app/app';
+import { clipsItsGroup } from '../../tools/base/placement';
+
+/** What is to be deleted. */
+export interface CleanUpChoice {
+  /** Single anchors. */
+  stray: boolean;
+  /** Paths without any paint. */
+  unpainted: boolean;
+  emptyText: boolean;
+}
+
+/** Asks what counts as leftovers and deletes those in the whole document. */
+export async function cleanUpDialog(app: App): Promise<boolean> {
+  const { editor } = app;
+  if (!editor) return false;
+  const choice = await app.dialogs.form<CleanUpChoice>({
+    title: 'Clean Up',
+    fields: [
+      { type: 'heading', label: 'Delete' },
+      { key: 'stray', label: 'Stray Points', type: 'checkbox', value: true },
+      { key: 'unpainted', label: 'Unpainted Objects', type: 'checkbox', value: true },
+      { key: 'emptyText', label: 'Empty Text Paths', type: 'checkbox', value: true },
+    ],
+  });
+  if (!choice) return false;
+  const { doc } = editor;
+  const targets = cleanUpTargets(doc, choice);
+  if (!targets.length) {
+    app.notify('There was nothing to clean up.');
+    return false;
+  }
+  doc.transact('Clean Up', () => {
+    doc.removeAll(targets);
+    doc.removeAll(emptyContainers(doc, doc.root));
+    editor.clearSelection();
+  });
+  app.notify(`Deleted ${targets.length} ${targets.length === 1 ? 'object' : 'objects'}.`);
+  return true;
+}
+
+/** The ids of all leftovers that aren't locked. */
+export function cleanUpTargets(
+  doc: Document,
+  { stray = true, unpainted = true, emptyText = true }: Partial<CleanUpChoice> = {},
+): string[] {
+  const targets: string[] = [];
+  doc.walk(node => {
+    if (node.locked || node.live) return false;
+    // What live artwork is made from has no paint of its own, and yet is no leftover.
+    if (node.type === 'group') return !artworkKindOf(node);
+    if (node.type === 'layer') return true;
+    const isLeftover =
+      node.type === 'text'
+        ? emptyText && !node.text.trim() && !node.threadPrev && !node.threadNext
+        : ((node.type === 'path' && stray && node.anchors.length === 1) ||
+            ((node.type === 'path' || node.type === 'compound') && unpainted && !isPainted(node))) &&
+          !clipsItsGroup(doc, node.id);
+    if (isLeftover) targets.push(node.id);
+    return false;
+  });
+  return targets;
+}
+
+function isPainted(node: Node): boolean {
+  return effectiveAppearance(node).some(item =>
+    item.type === 'fill' ? !item.hidden && appearanceItemPaint(node, item) : isVisibleStroke(node, item),
+  );
+}
+
+/** The groups and compound paths that hold nothing but such as are empty themselves; of those in each other the outermost. */
+function emptyContainers(doc: Document, container: Node): string[] {
+  return doc.children(container.id).flatMap(node => {
+    if (!node.children || (node.type === 'group' && !isPlainGroup(node))) return [];
+    const empty = new Set(emptyContainers(doc, node));
+    const isEmpty = node.type !== 'layer' && node.children.every(id => empty.has(id));
+    return isEmpty ? node.id : [...empty];
+  });
+}

@@ -1,0 +1,79 @@
+import { geometricBounds } from '../../core/bounds/node-bounds';
+import { rectsIntersect } from '../../core/bounds/rects';
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import { clipsItsGroup } from '../../tools/base/placement';
+import { removeObject } from '../../tools/operations/selected-objects';
+import { editablePathItems, geomShapeOf, isOpenUnfilledPath, type PathItem } from '../engine/engine-shapes';
+import { GeomOp, type GeomResult } from '../engine/geometry-codec';
+import { type BuiltItem, lookOf, nodesFromSubpaths } from '../engine/results';
+import { runGeometry } from '../engine/run-geometry';
+import { paintsInPlace } from './divided-look';
+import { editPaths, placeEach, selectedPathItems } from './edit-paths';
+
+/** Cuts all that lies below the selected path along it, and takes the path away. */
+export async function divideObjectsBelow(app: App): Promise<boolean> {
+  const { editor } = app;
+  if (!editor) return false;
+  const [cutter, ...others] = selectedPathItems(editor);
+  if (!cutter || others.length) {
+    app.notify('Select exactly one path to divide the objects below it.');
+    return false;
+  }
+  const targets = objectsBelow(editor, cutter);
+  if (!targets.length) {
+    app.notify('There are no objects below the selected path.');
+    return false;
+  }
+  const { doc } = editor;
+  const isLine = cutter.type === 'path' && !cutter.closed;
+  const ids = await editPaths(app, editor, {
+    label: 'Divide Objects Below',
+    sources: [...targets, cutter],
+    compute: () =>
+      runGeometry(isLine ? GeomOp.SLICE_EACH : GeomOp.DIVIDE_BELOW, [
+        ...targets.map(target => geomShapeOf(doc, target, { string: isOpenUnfilledPath(target) })),
+        geomShapeOf(doc, cutter, { string: isLine }),
+      ]),
+    apply(results) {
+      const pieces = placeEach(doc, piecesOf(editor, targets, results), 'instead');
+      removeObject(editor, cutter.id);
+      return pieces;
+    },
+  });
+  return !!ids;
+}
+
+/** The paths that a cutter can reach. A path that clips its group stays whole, or the last piece alone would clip. */
+function objectsBelow(editor: Editor, cutter: PathItem): PathItem[] {
+  const { doc } = editor;
+  const order = doc.paintOrder();
+  const bounds = geometricBounds(doc, cutter);
+  return editablePathItems(doc).filter(item => {
+    const reach = geometricBounds(doc, item);
+    return (
+      order.get(item.id)! < order.get(cutter.id)! &&
+      editor.inIsolation(item.id) &&
+      !clipsItsGroup(doc, item.id) &&
+      !!bounds &&
+      !!reach &&
+      rectsIntersect(bounds, reach)
+    );
+  });
+}
+
+/** What becomes of each object that the cutter has divided. */
+function piecesOf(
+  { doc }: Editor,
+  targets: readonly PathItem[],
+  results: readonly GeomResult[],
+): Map<string, BuiltItem[]> {
+  const pieces = new Map<string, BuiltItem[]>();
+  for (const { owner, unchanged, subpaths } of results) {
+    const target = targets[owner];
+    if (!target || unchanged) continue;
+    const piece = nodesFromSubpaths(subpaths, {}, { ...lookOf(target), ...paintsInPlace(doc, target) });
+    if (piece) pieces.set(target.id, [...(pieces.get(target.id) ?? []), piece]);
+  }
+  return pieces;
+}

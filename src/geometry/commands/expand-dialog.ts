@@ -1,0 +1,103 @@
+import { declarePreferences } from '../../core/document/preferences';
+import type { Editor } from '../../core/editor/editor';
+import { expandLiveNode } from '../../core/live/expand-live';
+import { isLiveNode } from '../../core/live/live-kinds';
+import type { App } from '../../shell/app/app';
+import { withGeometryBusy } from '../geometry-busy';
+import { hasStroke, selectedPathItems, undoStep } from './edit-paths';
+import { readyToExpand } from './expand-appearance';
+import { expandGradients, type GradientTarget, gradientMeshHook, hasGradientFill } from './expand-gradients';
+import { expandShape } from './live-shape-commands';
+import { outlineStroke } from './outline-stroke';
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    expandGradient: { to: GradientTarget; steps: number };
+  }
+}
+
+declarePreferences({ expandGradient: { to: 'steps', steps: 255 } });
+
+interface ExpandForm {
+  object: boolean;
+  fill: boolean;
+  stroke: boolean;
+  gradientTo: GradientTarget;
+  steps: number;
+}
+
+/** Replaces the selected live objects by what they show; without any, it asks what of the selection is to be expanded. */
+export async function expandSelection(app: App): Promise<boolean> {
+  const { editor } = app;
+  if (!editor) return false;
+  return editor.selectedNodes().some(isLiveNode) ? expandLiveObjects(app, editor) : expandDialog(app);
+}
+
+async function expandLiveObjects(app: App, editor: Editor): Promise<boolean> {
+  const { doc } = editor;
+  const live = () => editor.selectedNodes().flatMap(node => (isLiveNode(node) ? node.id : []));
+  await withGeometryBusy(app, 'Expand', () => readyToExpand(doc, live()));
+  doc.transact('Expand', () => editor.select(live().flatMap(id => expandLiveNode(doc, id)?.id ?? [])));
+  return true;
+}
+
+/** Asks which of object, fill and stroke become plain paths, and does all of it in one step. */
+export async function expandDialog(app: App): Promise<boolean> {
+  const { editor, prefs } = app;
+  if (!editor) return false;
+  const items = selectedPathItems(editor);
+  const strokes = items.some(hasStroke);
+  const gradients = items.some(hasGradientFill);
+  const hasText = editor.selectedNodes().some(({ type }) => type === 'text');
+  const stored = prefs.get('expandGradient');
+  const meshes = !!gradientMeshHook.createMeshFromPath;
+  const answer = await app.dialogs.form<ExpandForm>({
+    title: 'Expand',
+    fields: [
+      { type: 'heading', label: 'Expand' },
+      { key: 'object', label: 'Object', type: 'checkbox', value: true },
+      { key: 'fill', label: 'Fill', type: 'checkbox', value: true, inline: true },
+      { key: 'stroke', label: 'Stroke', type: 'checkbox', value: strokes, inline: true },
+      { type: 'heading', label: 'Expand Gradient To' },
+      {
+        key: 'gradientTo',
+        label: 'Gradients become',
+        type: 'radio',
+        value: meshes ? stored.to : 'steps',
+        options: [
+          ...(meshes ? [{ value: 'mesh', label: 'Gradient Mesh' }] : []),
+          { value: 'steps', label: 'Solid steps' },
+        ],
+        disabled: ({ fill }) => !gradients || !fill,
+      },
+      {
+        key: 'steps',
+        label: 'Number of steps',
+        type: 'number',
+        value: stored.steps,
+        min: 1,
+        max: 1000,
+        step: 1,
+        disabled: ({ fill, gradientTo }) => !gradients || !fill || gradientTo !== 'steps',
+      },
+    ],
+  });
+  if (!answer) return false;
+  const steps = Math.round(answer.steps) || stored.steps;
+  if (gradients) prefs.set('expandGradient', { to: answer.gradientTo, steps });
+  const step = undoStep('Expand');
+  if (answer.object) {
+    expandShape(editor, step);
+    if (hasText) await keepingSelection(editor, () => app.commands.run('type.createOutlines', step));
+  }
+  if (answer.stroke && strokes) await keepingSelection(editor, () => outlineStroke(app, step));
+  if (answer.fill && gradients) await expandGradients(app, answer.gradientTo, steps, step);
+  return true;
+}
+
+/** Commands select what they have made; what they left alone stays selected beside it, for the next one. */
+async function keepingSelection(editor: Editor, work: () => Promise<unknown>): Promise<void> {
+  const before = [...editor.selection];
+  await work();
+  editor.select(before, { add: true });
+}

@@ -1,0 +1,86 @@
+import { geometricBounds } from '../../core/bounds/node-bounds';
+import type { Document } from '../../core/document/document';
+import type { Node, NodePatch } from '../../core/document/node';
+import type { GradientPaint } from '../../core/document/paint-types';
+import { isGradientPaint } from '../../paint/model/gradient';
+import type { App } from '../../shell/app/app';
+import { clipsItsGroup } from '../../tools/base/placement';
+import { nodeSubpaths, type PathItem } from '../engine/engine-shapes';
+import { type BuiltItem, groupItems, nodesFromSubpaths } from '../engine/results';
+import { dividedLook } from './divided-look';
+import { addToStep, placeEach, selectedPathItems, undoStep } from './edit-paths';
+import { expandLooks } from './expand-appearance';
+import { gradientBands } from './gradient-bands';
+
+export type GradientTarget = 'mesh' | 'steps';
+
+/** What the feature for gradient meshes adds, so that a gradient can become one. */
+export const gradientMeshHook: {
+  /** Puts a mesh in the place of a path, coloured as that is, and answers it. */
+  createMeshFromPath?(doc: Document, id: string, size: { rows: number; cols: number }): Node | null;
+} = {};
+
+/** Turns the gradients that fill the selected paths into meshes or into bands of solid colours. */
+export async function expandGradients(
+  app: App,
+  to: GradientTarget = 'steps',
+  steps = 255,
+  step = undoStep('Expand'),
+): Promise<boolean> {
+  const { editor } = app;
+  if (!editor) return false;
+  const { doc } = editor;
+  await expandLooks(app, editor, step, hasGradientFill);
+  // The fill of a path that clips its group is never seen.
+  const targets = selectedPathItems(editor).filter(
+    item => isGradientPaint(item.fill) && !clipsItsGroup(doc, item.id),
+  );
+  if (!targets.length) return false;
+  const expanded = new Set(targets.map(({ id }) => id));
+  const others = editor.topSelection().filter(id => !expanded.has(id));
+  addToStep(doc, step, () => {
+    const meshes: string[] = [];
+    const replacements = new Map<string, BuiltItem[]>();
+    for (const target of targets) {
+      const mesh = to === 'mesh' ? meshOf(doc, target) : null;
+      const bands = mesh ? null : gradientBandsGroup(doc, target, steps);
+      if (mesh) meshes.push(mesh.id);
+      if (bands) replacements.set(target.id, [bands]);
+    }
+    editor.select([...others, ...meshes, ...placeEach(doc, replacements, 'instead')]);
+  });
+  return true;
+}
+
+/** Whether a gradient fills a path or a part of its appearance. */
+export function hasGradientFill({ fill, appearance }: Node): boolean {
+  return (
+    isGradientPaint(fill) || !!appearance?.some(item => item.type === 'fill' && isGradientPaint(item.fill))
+  );
+}
+
+/** Meshes have as many rows and columns as it takes to show all stops; only a closed path can become one. */
+function meshOf(doc: Document, { id, type, closed, fill }: PathItem & { closed?: boolean }): Node | null {
+  if (type !== 'path' || !closed) return null;
+  const { stops, type: kind } = fill as GradientPaint;
+  const cols = Math.max(2, Math.min(12, 2 * (stops.length || 2) - 1));
+  return gradientMeshHook.createMeshFromPath?.(doc, id, { rows: kind === 'radial' ? cols : 1, cols }) ?? null;
+}
+
+/** A path whose gradient has become bands that its outline clips, with its stroke above them. */
+export function gradientBandsGroup(doc: Document, node: PathItem, steps: number): BuiltItem | null {
+  const bounds = geometricBounds(doc, node);
+  if (!bounds || !isGradientPaint(node.fill)) return null;
+  const { whole, part } = dividedLook(node);
+  const outline = (paints: NodePatch) =>
+    nodesFromSubpaths(nodeSubpaths(doc, node), {}, { ...part, ...paints });
+  const clip = outline({ fill: null, stroke: null });
+  if (!clip) return null;
+  const bands = gradientBands(node.fill, bounds, steps).flatMap(({ outlines, paint }) => {
+    const subpaths = outlines.map(anchors => ({ anchors, closed: true }));
+    return nodesFromSubpaths(subpaths, {}, { ...part, fill: paint, stroke: null, fillRule: 'nonzero' }) ?? [];
+  });
+  const hasStroke = node.stroke && node.strokeWidth > 0;
+  const clipped = groupItems([...bands, clip], { ...(hasStroke ? {} : whole), clip: true });
+  return hasStroke ? groupItems([clipped, outline({ fill: null })!], whole) : clipped;
+}

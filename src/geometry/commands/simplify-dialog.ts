@@ -1,0 +1,185 @@
+import { newestOnly } from '../../base/newest-only';
+import { plug } from '../../base/plug';
+import { geometricBounds } from '../../core/bounds/node-bounds';
+import type { Document } from '../../core/document/document';
+import { declarePreferences } from '../../core/document/preferences';
+import { PreviewTransaction } from '../../core/document/preview-transaction';
+import type { Editor } from '../../core/editor/editor';
+import { transformAnchors } from '../../core/geometry/curves';
+import type { Anchor, Rect, Subpath } from '../../core/geometry/types';
+import { type OverlayPainter, overlayPainters } from '../../core/render/canvas-hooks';
+import { traceAnchors } from '../../core/render/trace-path';
+import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
+import { reshapePath } from '../../tools/base/reshape-path';
+import { nodeSubpaths, type PathItem } from '../engine/engine-shapes';
+import { pathsOf } from './anchor-commands';
+import { editPaths, selectedPathItems } from './edit-paths';
+import { type SimplifySettings, simplifySubpaths, simplifyTolerance } from './simplify-subpaths';
+import './simplify-dialog.css';
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    simplify: SimplifySettings;
+  }
+}
+
+declarePreferences({ simplify: { precision: 50, angle: 30, straight: false } });
+
+const LABEL = 'Simplify';
+const ORIGINAL_COLOR = '#ff3f3f';
+
+interface SimplifyForm extends SimplifySettings {
+  original: boolean;
+  preview: boolean;
+}
+
+/** A path as it was before. */
+interface Original {
+  item: PathItem;
+  subpaths: Subpath[];
+  bounds: Rect | null;
+}
+
+/** Draws the selected paths with fewer anchors, as many as a dialog asks for. */
+export async function simplifyPaths(app: App): Promise<boolean> {
+  const { editor, prefs } = app;
+  if (!editor) return false;
+  const originals = originalsOf(editor);
+  if (!originals.length) {
+    app.notify('Select one or more paths.');
+    return false;
+  }
+  const { doc } = editor;
+  const start = countAnchors(originals.map(({ subpaths }) => subpaths));
+  const counts = buildElement('p.simplify-counts', { 'aria-live': 'polite' });
+  const showCount = (current: number) => {
+    counts.textContent = `Original: ${start} pts    Current: ${current} pts`;
+  };
+  showCount(start);
+
+  const preview = new PreviewTransaction(doc, LABEL);
+  const showPreview = newestOnly(async (form: SimplifyForm) => {
+    // What the engine refuses is left as it was shown last.
+    const simplified = await simplifyAll(originals, form).catch(() => null);
+    if (!simplified || preview.disposed) return;
+    showCount(countAnchors(simplified));
+    if (form.preview) preview.show(() => reshapeAll(doc, originals, simplified));
+    else preview.clear();
+  });
+  let showsOriginal = false;
+  const removePainter = plug(overlayPainters, (context, shown) => {
+    if (showsOriginal && shown === editor) drawOriginals(context, editor, originals);
+  });
+  const { precision, angle, straight } = prefs.get('simplify');
+  const answer = await app.dialogs.form<SimplifyForm>({
+    title: LABEL,
+    fields: [
+      { key: 'precision', label: 'Simplify Curve', type: 'range', value: precision, unit: '%' },
+      {
+        key: 'angle',
+        label: 'Corner Point Angle Threshold',
+        type: 'range',
+        value: angle,
+        max: 180,
+        unit: '°',
+      },
+      { key: 'straight', label: 'Convert to Straight Lines', type: 'checkbox', value: straight },
+      { key: 'original', label: 'Show Original Path', type: 'checkbox', value: false, inline: true },
+      { key: 'preview', label: 'Preview', type: 'checkbox', value: true, inline: true },
+    ],
+    note: counts,
+    previewToggle: true,
+    onChange(form) {
+      const toggled = form.original !== showsOriginal;
+      showsOriginal = form.original;
+      if (toggled) editor.emit('overlay');
+      else void showPreview(form);
+    },
+  });
+  removePainter();
+  preview.dispose();
+  editor.emit('overlay');
+  if (!answer) return false;
+  const settings = { precision: answer.precision, angle: answer.angle, straight: answer.straight };
+  prefs.set('simplify', settings);
+  return simplifySelection(app, editor, settings);
+}
+
+async function simplifySelection(app: App, editor: Editor, settings: SimplifySettings): Promise<boolean> {
+  const originals = originalsOf(editor);
+  let current = 0;
+  const done = await editPaths(app, editor, {
+    label: LABEL,
+    sources: originals.map(({ item }) => item),
+    compute: () => simplifyAll(originals, settings),
+    apply(simplified) {
+      current = countAnchors(simplified);
+      reshapeAll(editor.doc, originals, simplified);
+      return editor.selection;
+    },
+  });
+  if (!done) return false;
+  const start = countAnchors(originals.map(({ subpaths }) => subpaths));
+  app.notify(`Simplified from ${start} to ${current} anchor points.`, { polite: true });
+  return true;
+}
+
+function originalsOf(editor: Editor): Original[] {
+  const { doc } = editor;
+  return selectedPathItems(editor).map(item => ({
+    item,
+    subpaths: nodeSubpaths(doc, item),
+    bounds: geometricBounds(doc, item),
+  }));
+}
+
+async function simplifyAll(originals: readonly Original[], settings: SimplifySettings): Promise<Subpath[][]> {
+  const simplified: Subpath[][] = [];
+  for (const { subpaths, bounds } of originals) {
+    const tolerance = simplifyTolerance(settings.precision, bounds);
+    simplified.push(await simplifySubpaths(subpaths, tolerance, settings));
+  }
+  return simplified;
+}
+
+/** Gives the paths their new anchors, inside an open transaction. One that keeps all of them isn't touched. */
+function reshapeAll(doc: Document, originals: readonly Original[], simplified: readonly Subpath[][]): void {
+  originals.forEach(({ item, subpaths }, i) => {
+    const paths = pathsOf(doc, item).filter(({ anchors }) => anchors.length);
+    paths.forEach((path, k) => {
+      const { anchors } = simplified[i][k];
+      if (!isSame(subpaths[k].anchors, anchors)) reshapePath(doc, path, anchors);
+    });
+  });
+}
+
+function isSame(before: readonly Anchor[], after: readonly Anchor[]): boolean {
+  return (
+    before.length === after.length &&
+    before.every((a, i) => {
+      const b = after[i];
+      const isPoint = a.x === b.x && a.y === b.y;
+      return isPoint && a.ix === b.ix && a.iy === b.iy && a.ox === b.ox && a.oy === b.oy;
+    })
+  );
+}
+
+function countAnchors(outlines: readonly (readonly Subpath[])[]): number {
+  return outlines.flat().reduce((sum, { anchors }) => sum + anchors.length, 0);
+}
+
+function drawOriginals(
+  context: Parameters<OverlayPainter>[0],
+  { view }: Editor,
+  originals: readonly Original[],
+): void {
+  context.save();
+  context.beginPath();
+  for (const { anchors, closed } of originals.flatMap(({ subpaths }) => subpaths))
+    traceAnchors(context, transformAnchors(anchors, view.matrix), closed);
+  context.strokeStyle = ORIGINAL_COLOR;
+  context.lineWidth = 1;
+  context.stroke();
+  context.restore();
+}

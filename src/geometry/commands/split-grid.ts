@@ -1,0 +1,260 @@
+import { newestOnly } from '../../base/newest-only';
+import { roundTo } from '../../base/numbers';
+import { UserError } from '../../base/user-error';
+import { geometricBounds } from '../../core/bounds/node-bounds';
+import { createPath } from '../../core/document/create-node';
+import type { Guide, PathNode } from '../../core/document/node';
+import { declarePreferences } from '../../core/document/preferences';
+import { PreviewTransaction } from '../../core/document/preview-transaction';
+import type { Editor } from '../../core/editor/editor';
+import { roundedRectAnchors } from '../../core/geometry/shapes';
+import type { Rect } from '../../core/geometry/types';
+import type { App } from '../../shell/app/app';
+import type { FormAccess, FormField } from '../../shell/ui/dialog-types';
+import { clipsItsGroup } from '../../tools/base/placement';
+import type { PathItem } from '../engine/engine-shapes';
+import { type BuiltItem, groupItems, lookOf } from '../engine/results';
+import { placeEach, selectedPathItems } from './edit-paths';
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    splitGrid: { rows: number; cols: number; rowGutter: number; colGutter: number; guides: boolean };
+  }
+}
+
+declarePreferences({ splitGrid: { rows: 2, cols: 2, rowGutter: 12, colGutter: 12, guides: false } });
+
+const LABEL = 'Split Into Grid';
+/** Of what the dialog writes into its fields. */
+const DECIMALS = 4;
+
+/** One direction of the grid. Without a size of their own, its cells share that of each object. */
+export interface GridAxis {
+  count: number;
+  gutter: number;
+  size: number | null;
+}
+
+export interface GridSettings {
+  rows: GridAxis;
+  cols: GridAxis;
+  guides: boolean;
+}
+
+interface GridForm {
+  rows: number;
+  height: number;
+  rowGutter: number;
+  rowTotal: number;
+  cols: number;
+  width: number;
+  colGutter: number;
+  colTotal: number;
+  guides: boolean;
+  preview: boolean;
+}
+
+type NumberKey = { [K in keyof GridForm]: GridForm[K] extends number ? K : never }[keyof GridForm];
+
+/** Replaces each selected object by a grid of rectangles. */
+export async function splitIntoGrid(app: App): Promise<boolean> {
+  const { editor, prefs } = app;
+  if (!editor) return false;
+  const [first] = selectedPathItems(editor);
+  if (!first) {
+    app.notify('Select one or more objects to split.');
+    return false;
+  }
+  const { doc } = editor;
+  const stored = prefs.get('splitGrid');
+  const { w, h } = geometricBounds(doc, first) ?? { w: 100, h: 100 };
+  const rows = new AxisFields('rows', 'height', 'rowGutter', 'rowTotal');
+  const cols = new AxisFields('cols', 'width', 'colGutter', 'colTotal');
+  const settingsOf = (form: GridForm): GridSettings => ({
+    rows: rows.settings(form),
+    cols: cols.settings(form),
+    guides: form.guides,
+  });
+
+  const preview = new PreviewTransaction(doc, LABEL);
+  const showPreview = newestOnly(async (form: GridForm) => {
+    // Thousands of cells take a while: what is typed meanwhile is shown at once.
+    await new Promise(requestAnimationFrame);
+    try {
+      if (form.preview) preview.show(() => splitSelection(editor, settingsOf(form)));
+      else preview.clear();
+    } catch {
+      // Gutters that leave no room for cells have no preview.
+    }
+  });
+  const answer = await app.dialogs.form<GridForm>({
+    title: LABEL,
+    className: 'split-grid-dialog',
+    fields: [
+      { type: 'heading', label: 'Rows' },
+      ...rows.fields('Height', stored.rows, stored.rowGutter, h),
+      { type: 'heading', label: 'Columns' },
+      ...cols.fields('Width', stored.cols, stored.colGutter, w),
+      { key: 'guides', label: 'Add Guides', type: 'checkbox', value: stored.guides },
+      { key: 'preview', label: 'Preview', type: 'checkbox', value: false },
+    ],
+    onChange: showPreview,
+  });
+  preview.dispose();
+  if (!answer) return false;
+  const { rowGutter, colGutter, guides } = answer;
+  const settings = settingsOf(answer);
+  prefs.set('splitGrid', {
+    rows: settings.rows.count,
+    cols: settings.cols.count,
+    rowGutter,
+    colGutter,
+    guides,
+  });
+  doc.transact(LABEL, () => editor.select(splitSelection(editor, settings)));
+  return true;
+}
+
+/** The four fields of one direction, of which the person may set either the size of the cells or the total. */
+class AxisFields {
+  private readonly count: NumberKey;
+  private readonly size: NumberKey;
+  private readonly gutter: NumberKey;
+  private readonly total: NumberKey;
+  /** Until a size is typed, every object keeps its own. */
+  private followsObject = true;
+
+  constructor(count: NumberKey, size: NumberKey, gutter: NumberKey, total: NumberKey) {
+    this.count = count;
+    this.size = size;
+    this.gutter = gutter;
+    this.total = total;
+  }
+
+  fields(label: string, count: number, gutter: number, total: number): FormField<GridForm>[] {
+    const fitSize = (_: unknown, form: FormAccess<GridForm>) => {
+      const cells = { count: countOf(form.get(this.count)), gutter: form.get(this.gutter) };
+      form.set(this.size, roundTo(cellSize(form.get(this.total), cells), DECIMALS));
+    };
+    const fitTotal = (_: unknown, form: FormAccess<GridForm>) => {
+      this.followsObject = false;
+      const cells = { count: countOf(form.get(this.count)), gutter: form.get(this.gutter) };
+      form.set(this.total, roundTo(totalSize(form.get(this.size), cells), DECIMALS));
+    };
+    const setTotal = (value: unknown, form: FormAccess<GridForm>) => {
+      this.followsObject = false;
+      fitSize(value, form);
+    };
+    const cells = countOf(count);
+    const size = roundTo(cellSize(total, { count: cells, gutter }), DECIMALS);
+    return [
+      { key: this.count, label: 'Number', type: 'number', value: cells, min: 1, max: 500, onInput: fitSize },
+      { key: this.size, label, type: 'length', value: size, min: 0.001, onInput: fitTotal },
+      { key: this.gutter, label: 'Gutter', type: 'length', value: gutter, min: 0, onInput: fitSize },
+      {
+        key: this.total,
+        label: 'Total',
+        type: 'length',
+        value: roundTo(total, DECIMALS),
+        min: 0.001,
+        onInput: setTotal,
+      },
+    ];
+  }
+
+  settings(form: GridForm): GridAxis {
+    return {
+      count: countOf(form[this.count]),
+      gutter: form[this.gutter],
+      size: this.followsObject ? null : form[this.size],
+    };
+  }
+}
+
+/** Replaces the selected objects inside an open transaction. Answers the ids of the cells. */
+export function splitSelection(editor: Editor, { rows, cols, guides }: GridSettings): string[] {
+  const { doc } = editor;
+  const grids = new Map<string, BuiltItem[]>();
+  const lines: Guide[] = [];
+  for (const item of selectedPathItems(editor)) {
+    const bounds = geometricBounds(doc, item);
+    if (!bounds) continue;
+    const w = cols.size ?? cellSize(bounds.w, cols);
+    const h = rows.size ?? cellSize(bounds.h, rows);
+    if (!(w > 0 && h > 0)) throw new UserError('The gutters are too wide for the selected object.');
+    const frame = { x: bounds.x, y: bounds.y, w: totalSize(w, cols), h: totalSize(h, rows) };
+    const cells = gridCells(frame, rows.count, cols.count, rows.gutter, cols.gutter);
+    const built = cells.map(cell => ({ node: cellPath(item, cell), descendants: [] }));
+    // Where one object clips a group, all cells have to do it together.
+    grids.set(item.id, clipsItsGroup(doc, item.id) ? [groupItems(built)] : built);
+    if (guides) lines.push(...cellGuides(cells));
+  }
+  if (lines.length) doc.updateRoot({ guides: withoutDoubles([...(doc.root.guides ?? []), ...lines]) });
+  return placeEach(doc, grids, 'instead');
+}
+
+/** The cells of a grid in a rectangle, row by row from the top left. */
+export function gridCells(
+  { x, y, w, h }: Rect,
+  rows: number,
+  cols: number,
+  rowGutter: number,
+  colGutter: number,
+): Rect[] {
+  const width = cellSize(w, { count: cols, gutter: colGutter });
+  const height = cellSize(h, { count: rows, gutter: rowGutter });
+  return Array.from({ length: rows * cols }, (_, i) => ({
+    x: x + (i % cols) * (width + colGutter),
+    y: y + Math.floor(i / cols) * (height + rowGutter),
+    w: width,
+    h: height,
+  }));
+}
+
+type Cells = Pick<GridAxis, 'count' | 'gutter'>;
+
+function cellSize(total: number, { count, gutter }: Cells): number {
+  return (total - (count - 1) * gutter) / count;
+}
+
+function totalSize(size: number, { count, gutter }: Cells): number {
+  return count * size + (count - 1) * gutter;
+}
+
+function countOf(value: number): number {
+  return Math.max(1, Math.round(value) || 1);
+}
+
+function cellPath(item: PathItem, { x, y, w, h }: Rect): PathNode {
+  const { frameAngle, ...look } = lookOf(item);
+  const shape = { kind: 'rect' as const, cx: x + w / 2, cy: y + h / 2, w, h, radii: [0, 0, 0, 0], angle: 0 };
+  return createPath(roundedRectAnchors(x, y, w, h), true, {}, {
+    ...look,
+    name: '',
+    shape,
+  } as Partial<PathNode>);
+}
+
+function cellGuides(cells: readonly Rect[]): Guide[] {
+  const along = (axis: Guide['axis'], places: readonly number[]) =>
+    [...new Set(places)].map((pos): Guide => ({ axis, pos }));
+  return [
+    ...along(
+      'x',
+      cells.flatMap(({ x, w }) => [x, x + w]),
+    ),
+    ...along(
+      'y',
+      cells.flatMap(({ y, h }) => [y, y + h]),
+    ),
+  ];
+}
+
+function withoutDoubles(guides: readonly Guide[]): Guide[] {
+  const places = new Map<string, Guide>();
+  for (const guide of guides) {
+    const place = `${guide.axis} ${guide.pos.toFixed(4)}`;
+    if (!places.has(place)) places.set(place, guide);
+  }
+  return [...places.values()];
+}
