@@ -6,12 +6,14 @@ import { textOutlineHook } from '../core/live/styled-subpaths';
 import type { App } from '../shell/app/app';
 import './distort-effects';
 import { textEffects, textEffectsKind } from './text-effects-kind';
+import { installVectorEffectCommands } from './vector-effect-commands';
 
 /** Connects the effects on outlines with the program. */
 export function installVectorEffects(app: App): void {
   registerLiveKind('textEffects', textEffectsKind);
   app.own(wrap(textOutlineHook, 'text', () => (_doc, node) => now(textEffects)?.textEffectItems(node)));
   tellOfLimits(app);
+  installVectorEffectCommands(app);
 }
 
 /** Says once that an object is drawn without what would be too much, not again at every change of it. */

@@ -1,5 +1,6 @@
 import { declarePreferences } from '../core/document/preferences';
 import { installAppearanceStyleRouting } from '../effects/appearance/paint-routing';
+import { installEffectCommands } from '../effects/effect-commands';
 import type { App } from '../shell/app/app';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import type { PanelClass } from '../shell/panels/panel';
@@ -61,6 +62,7 @@ export function installPaintPanels(app: App): void {
   installRecentColors(app);
   installFreeformGradients(app);
   installStrokeGradient();
+  installEffectCommands(app);
   installAppearanceStyleRouting(app);
   keepNewArtBasic(app);
   followSwatches(app);

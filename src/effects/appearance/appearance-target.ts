@@ -21,11 +21,17 @@ export interface StackInfo {
   same: boolean;
 }
 
-/** The objects whose appearance is edited: a layer picked for that, else what is selected, compound paths whole. */
+/** The objects whose appearance is edited: a layer picked for that, else what is selected. */
 export function appearanceSelection(editor: Editor): readonly string[] {
   const { doc, layerTarget } = editor;
-  if (layerTarget?.version === editor.selection.version && doc.get(layerTarget.id)?.type === 'layer')
-    return [layerTarget.id];
+  const isLayer =
+    layerTarget?.version === editor.selection.version && doc.get(layerTarget.id)?.type === 'layer';
+  return isLayer ? [layerTarget.id] : selectedObjects(editor);
+}
+
+/** What is selected without layers; a path inside a compound path stands for all of it, with which it is painted. */
+export function selectedObjects(editor: Editor): readonly string[] {
+  const { doc } = editor;
   const top = editor.topSelection();
   let ids = selections.get(top);
   if (!ids) {

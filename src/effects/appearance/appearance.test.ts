@@ -56,7 +56,7 @@ describe('the objects whose appearance is edited', () => {
     expect(stackInfo(editor)).toMatchObject({ same: true, items: [FILL, STROKE] });
     editor.layerTarget = { id: 'layer', version: editor.selection.version };
     expect(stackInfo(editor)).toMatchObject({ items: [{ type: 'contents' }] });
-    expect(effectTargets(editor).map(({ id }) => id)).toEqual(['c1', 'c2', 'a']);
+    expect(effectTargets(editor).map(({ id }) => id)).toEqual(['c', 'a']);
     editor.select(['a']);
     expect(appearanceSelection(editor)).toEqual(['a']);
   });

@@ -1,13 +1,17 @@
 import type { Effect, Node, NodePatch } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { effectiveAppearance, normalizeAppearance } from '../../core/live/appearance';
+import { appearanceOwners, selectedObjects, targetedPaintItemIndex } from './appearance-target';
 
 /** The selected objects that effects are applied to. */
 export function effectTargets(editor: Editor): Node[] {
-  return editor
-    .topSelection()
-    .flatMap(id => editor.doc.get(id) ?? [])
-    .filter(({ type }) => type !== 'layer');
+  return selectedObjects(editor).flatMap(id => editor.doc.get(id) ?? []);
+}
+
+/** Where new effects go: to the fill or stroke that was chosen of the selected objects, else to the objects. */
+export function newEffectPlaces(editor: Editor): { targets: Node[]; item: number | null } {
+  const item = targetedPaintItemIndex(editor);
+  return { item, targets: item === null ? effectTargets(editor) : appearanceOwners(editor) };
 }
 
 /** The effects of a node, or of one item of its appearance stack. */

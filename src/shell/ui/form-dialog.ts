@@ -108,7 +108,7 @@ async function askForm(app: App, options: FormDialogOptions): Promise<FormAnswer
 }
 
 /** The rows below a heading; fields of one name in different groups are told apart by it. */
-function headedGroup(label: string): HTMLElement {
+export function headedGroup(label: string): HTMLElement {
   const id = `form-${randomToken()}`;
   return buildElement(
     'div.form-group',

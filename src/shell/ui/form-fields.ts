@@ -1,4 +1,4 @@
-import { isFiniteNumber, roundTo } from '../../base/numbers';
+import { clamp, isFiniteNumber, roundTo } from '../../base/numbers';
 import { randomToken } from '../../base/random';
 import { evaluateExpression, formatLength, parseLength, UNITS } from '../../core/document/units';
 import { angleDial } from './angle-dial';
@@ -194,7 +194,7 @@ function text(field: FormField): FieldControl {
 
 /** A typed number with its steps, and the slider and dial that go with it. */
 function number(field: FormField, unit: string): FieldControl {
-  const { type, step = 1 } = field;
+  const { type, step = 1, min = -Infinity, max = Infinity } = field;
   const factor = type === 'length' ? (UNITS[unit]?.factor ?? 1) : 1;
   const input = buildElement('input.form-number', {
     type: 'text',
@@ -204,7 +204,7 @@ function number(field: FormField, unit: string): FieldControl {
   });
   const content = numericText(
     input,
-    value => formatNumber(type, value, unit),
+    value => formatNumber(field, value, unit),
     typed => (type === 'length' ? parseLength(typed, unit) : evaluateExpression(typed)),
   );
   const signal = (event: 'input' | 'change') => input.dispatchEvent(new Event(event, { bubbles: true }));
@@ -254,7 +254,7 @@ function number(field: FormField, unit: string): FieldControl {
     if ((event.key !== 'ArrowUp' && event.key !== 'ArrowDown') || !Number.isFinite(value)) return;
     event.preventDefault();
     const direction = (event.key === 'ArrowUp' ? 1 : -1) * (event.shiftKey ? 10 : 1);
-    take(roundTo(value + direction * step * factor, 10));
+    take(clamp(roundTo(value + direction * step * factor, 10), min, max));
   });
 
   set(field.value);
@@ -262,10 +262,10 @@ function number(field: FormField, unit: string): FieldControl {
   return { field, el: row(field, input, ...parts), input, get: content.read, set };
 }
 
-function formatNumber(type: FormField['type'], value: number, unit: string): string {
+function formatNumber({ type, digits = 3 }: FormField, value: number, unit: string): string {
   if (!Number.isFinite(value)) return '';
   if (type === 'length') return formatLength(value, unit);
-  if (type === 'angle') return `${roundTo(value, 3)}°`;
-  if (type === 'percent') return `${roundTo(value, 3)}%`;
+  if (type === 'angle') return `${roundTo(value, digits)}°`;
+  if (type === 'percent') return `${roundTo(value, digits)}%`;
   return String(value);
 }

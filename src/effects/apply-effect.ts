@@ -1,0 +1,128 @@
+import type { Document } from '../core/document/document';
+import type { Effect, Node } from '../core/document/node';
+import { PreviewTransaction } from '../core/document/preview-transaction';
+import type { Editor } from '../core/editor/editor';
+import type { App } from '../shell/app/app';
+import { oncePerFrame } from '../shell/ui/once-per-frame';
+import { effectsAt, effectsPatch, newEffectPlaces } from './appearance/effect-places';
+import {
+  describeEffect,
+  EFFECT_TYPES,
+  type EffectDialogOptions,
+  type EffectPlace,
+  makeEffect,
+  normalizeEffect,
+} from './effect-types';
+
+/** Adds a new effect to the selected objects; answers whether there were any. */
+export function applyEffect(app: App, type: string, params: Readonly<Record<string, unknown>> = {}): boolean {
+  const effect = makeEffect(type, params);
+  return !!effect && addEffect(app, describeEffect(effect), effect);
+}
+
+/** Adds the effect that was applied last once more, with the same random numbers. */
+export function applyLastEffect(app: App): boolean {
+  const effect = normalizeEffect(app.lastEffect);
+  return !!effect && addEffect(app, `Apply ${describeEffect(effect)}`, effect);
+}
+
+/** Keeps the effect for the commands that repeat it. */
+export function rememberLastEffect(app: App, { hidden: _, ...effect }: Effect): void {
+  app.lastEffect = effect;
+}
+
+/** What a dialog works with that chooses an effect. */
+export interface EffectChoice {
+  readonly editor: Editor;
+  /** The objects that get the effect. */
+  readonly targets: readonly Node[];
+  /** The effect to be changed, if there is one. */
+  readonly edited: Effect | undefined;
+  /** Shows on the artwork what an effect does; null shows the artwork without it. */
+  show(effect: Effect | null): void;
+}
+
+/**
+ * Lets `ask` choose an effect that is then added to the selected objects, or put in the place of an earlier one, as one
+ * undo step. Answers whether one was chosen.
+ */
+export async function chooseEffect(
+  app: App,
+  type: string,
+  { edit }: EffectDialogOptions,
+  ask: (choice: EffectChoice) => Promise<Effect | null | undefined>,
+): Promise<boolean> {
+  const { editor } = app;
+  if (!editor) return false;
+  const { doc } = editor;
+  const places = edit ? placeOfEffect(doc, edit) : { ...newEffectPlaces(editor), index: null };
+  if (!places.targets.length) {
+    tellOfMissingTargets(app);
+    return false;
+  }
+
+  const preview = new PreviewTransaction(doc, EFFECT_TYPES.get(type)!.label);
+  let wanted: Effect | null = null;
+  const showWanted = (): void => void preview.show(() => wanted && putEffect(doc, places, wanted));
+  const showSoon = oncePerFrame(showWanted);
+  const show = (effect: Effect | null): void => {
+    wanted = effect;
+    showSoon();
+  };
+  // The open step keeps others from changing the objects meanwhile.
+  showWanted();
+  try {
+    const edited = edit && effectsAt(places.targets[0], edit.item)[edit.index];
+    const chosen = await ask({ editor, targets: places.targets, edited, show });
+    if (!chosen) return false;
+    preview.show(() => putEffect(doc, places, chosen));
+    preview.commit();
+    app.lastEffects ??= new Map();
+    app.lastEffects.set(type, chosen);
+    rememberLastEffect(app, chosen);
+    return true;
+  } finally {
+    preview.dispose();
+  }
+}
+
+function addEffect(app: App, label: string, effect: Effect): boolean {
+  const { editor } = app;
+  if (!editor) return false;
+  const places = newEffectPlaces(editor);
+  if (!places.targets.length) {
+    tellOfMissingTargets(app);
+    return false;
+  }
+  editor.doc.transact(label, () => putEffect(editor.doc, { ...places, index: null }, effect));
+  rememberLastEffect(app, effect);
+  return true;
+}
+
+function tellOfMissingTargets(app: App): void {
+  app.notify('Select an object to apply the effect to.');
+}
+
+interface EffectPlaces {
+  targets: readonly Node[];
+  /** The item of their stacks that has the effects; null for the objects themselves. */
+  item: number | null;
+  /** The effect to be replaced; null adds one. */
+  index: number | null;
+}
+
+function placeOfEffect(doc: Document, { id, item = null, index }: EffectPlace): EffectPlaces {
+  const node = doc.get(id);
+  return { targets: node && effectsAt(node, item)[index] ? [node] : [], item, index };
+}
+
+/** One that is replaced stays hidden if it was. */
+function putEffect(doc: Document, { targets, item, index }: EffectPlaces, effect: Effect): void {
+  for (const { id } of targets) {
+    const node = doc.get(id)!;
+    const effects = [...effectsAt(node, item)];
+    if (index === null) effects.push(effect);
+    else effects[index] = effects[index].hidden ? { ...effect, hidden: true } : effect;
+    doc.update(id, effectsPatch(node, item, effects));
+  }
+}

@@ -1,0 +1,120 @@
+import { idsBounds } from '../../core/bounds/node-bounds';
+import type { Document } from '../../core/document/document';
+import type { Effect, Node } from '../../core/document/node';
+import { declarePreferences } from '../../core/document/preferences';
+import type { Rect } from '../../core/geometry/types';
+import type { App } from '../../shell/app/app';
+import { buildElement, type ElementChild } from '../../shell/ui/build-element';
+import { showDialog } from '../../shell/ui/dialogs';
+import { chooseEffect } from '../apply-effect';
+import { EFFECT_TYPES, type EffectDialogOptions, makeEffect, normalizeEffect } from '../effect-types';
+import './effect-dialogs.css';
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    /** Whether dialogs show on the artwork what they do. */
+    effectPreview: boolean;
+  }
+}
+declarePreferences({ effectPreview: true });
+
+/** What the body of an effect dialog is built with; `P` are the effect's parameters. */
+export interface EffectDialogContext<P> {
+  /** The values to start from. */
+  start: Readonly<P>;
+  app: App;
+  doc: Document;
+  /** The objects that get the effect. */
+  targets: readonly Node[];
+  /** Of lengths, as the document shows them. */
+  unit: string;
+  /** Of all targets together, without their strokes. */
+  bounds: Rect;
+  /** To be called after every change. */
+  changed(): void;
+}
+
+export interface EffectDialogBody<P> {
+  body: ElementChild;
+  /** The parameters as they are now. */
+  read(): Partial<P>;
+  /** False keeps the values from being used. */
+  validate?(): boolean;
+  focus?(): HTMLElement | null;
+}
+
+export interface CustomEffectDialogOptions<P> extends EffectDialogOptions {
+  /** Where it isn't the effect's label. */
+  title?: string;
+  className?: string;
+  build(context: EffectDialogContext<P>): EffectDialogBody<P>;
+}
+
+/**
+ * Asks for the parameters of an effect in a dialog whose controls the caller makes. Answers whether the effect was
+ * applied or changed.
+ */
+export function openCustomEffectDialog<P extends object>(
+  app: App,
+  type: string,
+  options: CustomEffectDialogOptions<P>,
+): Promise<boolean> {
+  const { title = EFFECT_TYPES.get(type)!.label, className = '', build } = options;
+  return chooseEffect(app, type, options, async ({ editor, targets, edited, show }) => {
+    const { doc } = editor;
+    const start = startingEffect(app, type, edited, options);
+    const current = () => normalizeEffect({ ...start, ...content.read() })!;
+    const isValid = () => content.validate?.() !== false;
+    const preview = previewToggle(app, () => refresh());
+    const refresh = () => isValid() && show(preview.input.checked ? current() : null);
+
+    const content = build({
+      start: start as unknown as P,
+      app,
+      doc,
+      targets,
+      unit: doc.root.units ?? 'pt',
+      bounds: idsBounds(
+        doc,
+        targets.map(({ id }) => id),
+      ) ?? { x: 0, y: 0, w: 100, h: 100 },
+      changed: refresh,
+    });
+    const chosen = await showDialog({
+      title,
+      className: `fx-dialog ${className}`,
+      body: buildElement('div.dialog-form', buildElement('div.form-rows', content.body)),
+      buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: current, validate: isValid }],
+      initialFocus: content.focus,
+      onOpen({ footer }) {
+        footer?.prepend(preview.el);
+        refresh();
+      },
+    });
+    return chosen as Effect | undefined;
+  });
+}
+
+/** What the dialog was closed with last time, or the effect to be changed; a new random one gets numbers of its own. */
+function startingEffect(
+  app: App,
+  type: string,
+  edited: Effect | undefined,
+  { params }: EffectDialogOptions,
+): Effect {
+  const values = { ...(edited ?? app.lastEffects?.get(type)), ...params };
+  const isNew = !edited && params?.seed === undefined;
+  return isNew ? makeEffect(type, { ...values, seed: 0 })! : normalizeEffect({ ...values, type })!;
+}
+
+function previewToggle({ prefs }: App, changed: () => void) {
+  const input = buildElement('input', {
+    type: 'checkbox',
+    checked: prefs.get('effectPreview'),
+    onchange: () => {
+      prefs.set('effectPreview', input.checked);
+      changed();
+    },
+  }) as HTMLInputElement;
+  return { input, el: buildElement('label.fx-preview', input, 'Preview') };
+}

@@ -1,0 +1,169 @@
+import { clamp, isFiniteNumber } from '../../base/numbers';
+import { UNITS } from '../../core/document/units';
+import { buildElement } from '../../shell/ui/build-element';
+import type { FormField } from '../../shell/ui/dialog-types';
+import { headedGroup } from '../../shell/ui/form-dialog';
+import { fieldControl } from '../../shell/ui/form-fields';
+import { refPointField } from '../../shell/ui/reference-point';
+
+/** A labelled control of an effect dialog. */
+export interface FxControl<T> {
+  readonly el: HTMLElement;
+  /** The element that takes the focus. */
+  readonly field: HTMLElement;
+  get(): T;
+  /** Shows another value; nobody is told. */
+  set(value: T): void;
+}
+
+export interface FxNumberOptions {
+  label: string;
+  value: number;
+  kind?: 'number' | 'percent' | 'length' | 'angle';
+  /** In which lengths are shown; the values are points. */
+  unit?: string;
+  min?: number;
+  max?: number;
+  step?: number;
+  integer?: boolean;
+  onInput?(value: number): void;
+}
+
+export interface FxSliderOptions extends FxNumberOptions {
+  min: number;
+  max: number;
+  /** Bounds of what can be typed, where they are further than those of the slider. */
+  fieldMin?: number;
+  fieldMax?: number;
+  /** What the ends of the slider stand for. */
+  ends?: readonly [string, string];
+}
+
+/** A slider beside a text field that may reach further. */
+export function fxSlider(options: FxSliderOptions): FxControl<number> {
+  const { min, max, step = 1, kind, unit = 'pt', fieldMin = min, fieldMax = max, ends } = options;
+  const factor = kind === 'length' ? (UNITS[unit]?.factor ?? 1) : 1;
+  const control = numberControl(
+    { ...options, min: fieldMin, max: fieldMax },
+    { slider: [min / factor, max / factor], sliderStep: step / factor },
+  );
+  if (ends) {
+    const captions = ends.map(text => buildElement('span', text));
+    control.el.append(buildElement('div.fx-ends', captions));
+  }
+  return control;
+}
+
+export function fxNumberField(options: FxNumberOptions): FxControl<number> {
+  return numberControl(options);
+}
+
+/** Text that says no number changes nothing; the field shows the last value again when it is left. */
+function numberControl(options: FxNumberOptions, slider: Partial<FormField> = {}): FxControl<number> {
+  const { label, kind = 'number', unit = 'pt', min = -Infinity, max = Infinity, step, integer } = options;
+  const sound = (value: number) => clamp(integer ? Math.round(value) : value, min, max);
+  let current = sound(options.value);
+  const control = fieldControl(
+    {
+      label,
+      type: kind,
+      value: current,
+      min,
+      max,
+      step,
+      digits: kind === 'percent' ? 1 : 2,
+      ...slider,
+    },
+    unit,
+  );
+  const { el, input } = control;
+  input.addEventListener('input', () => {
+    const value = control.get();
+    const isNumber = isFiniteNumber(value);
+    input.ariaInvalid = isNumber ? null : 'true';
+    if (!isNumber) return;
+    current = sound(value);
+    options.onInput?.(current);
+  });
+  const set = (value: number): void => {
+    current = sound(value);
+    input.ariaInvalid = null;
+    control.set(current);
+  };
+  input.addEventListener('blur', () => set(current));
+  return { el, field: input, get: () => current, set };
+}
+
+export interface FxChoiceOptions<T extends string> {
+  label: string;
+  value: T;
+  options: readonly { readonly value: T; readonly label: string }[];
+  onChange?(value: T): void;
+}
+
+export function fxRadioGroup<T extends string>(options: FxChoiceOptions<T>): FxControl<T> {
+  return choice('radio', options);
+}
+
+export function fxSelect<T extends string>(options: FxChoiceOptions<T>): FxControl<T> {
+  return choice('select', options);
+}
+
+export function fxCheckbox(options: {
+  label: string;
+  value: boolean;
+  onChange?(value: boolean): void;
+}): FxControl<boolean> {
+  return choice('checkbox', options);
+}
+
+function choice<T>(
+  type: 'radio' | 'select' | 'checkbox',
+  { onChange, ...field }: Pick<FormField, 'label' | 'options'> & { value: T; onChange?(value: T): void },
+): FxControl<T> {
+  const control = fieldControl({ type, ...field }, 'pt');
+  const get = () => control.get() as T;
+  control.el.addEventListener('change', () => onChange?.(get()));
+  return { el: control.el, field: control.input, get, set: control.set };
+}
+
+/** Controls under a heading of their own. */
+export function fxGroup(legend: string, ...controls: readonly { el: HTMLElement }[]): { el: HTMLElement } {
+  const el = headedGroup(legend);
+  el.append(...controls.map(control => control.el));
+  return { el };
+}
+
+/** Checkboxes side by side, as many as there is room for. */
+export function fxChecks(...checks: readonly { el: HTMLElement }[]): { el: HTMLElement } {
+  return {
+    el: buildElement(
+      'div.form-checks',
+      checks.map(({ el }) => el),
+    ),
+  };
+}
+
+/** One of nine points of a box, in shares of its size. */
+export function fxReferencePoint({
+  label = 'Reference point',
+  value = [0.5, 0.5],
+  onChange,
+}: {
+  label?: string;
+  value?: readonly number[];
+  onChange?(value: readonly number[]): void;
+}): FxControl<readonly number[]> {
+  const point = refPointField({
+    label,
+    value: { x: value[0], y: value[1] },
+    onChange: ({ x, y }) => onChange?.([x, y]),
+  });
+  const get = () => [point.get().x, point.get().y];
+  const el = buildElement(
+    'div.form-row',
+    buildElement('span.form-label', label),
+    buildElement('div.form-control', point.el),
+  );
+  return { el, field: point.el.querySelector('button')!, get, set: ([x, y]) => point.set({ x, y }, false) };
+}

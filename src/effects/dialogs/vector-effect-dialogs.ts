@@ -1,0 +1,31 @@
+import type { EffectType } from '../effect-types';
+import {
+  openPuckerBloatDialog,
+  openRoughenDialog,
+  openTweakDialog,
+  openTwistDialog,
+  openZigZagDialog,
+} from './distort-dialogs';
+import { registerEffectIcons } from './effect-icons';
+import { openFreeDistortDialog } from './free-distort-dialog';
+import { openScribbleDialog } from './scribble-dialog';
+import { openConvertShapeDialog, openOffsetPathDialog } from './shape-dialogs';
+import { openTransformEffectDialog } from './transform-effect-dialog';
+import { openWarpDialog } from './warp-dialog';
+
+registerEffectIcons();
+
+/** The dialogs of the effects on outlines that have options, by type. */
+export const VECTOR_EFFECT_DIALOGS = {
+  freeDistort: openFreeDistortDialog,
+  puckerBloat: openPuckerBloatDialog,
+  roughen: openRoughenDialog,
+  transform: openTransformEffectDialog,
+  tweak: openTweakDialog,
+  twist: openTwistDialog,
+  zigzag: openZigZagDialog,
+  offsetPath: openOffsetPathDialog,
+  convertShape: openConvertShapeDialog,
+  warp: openWarpDialog,
+  scribble: openScribbleDialog,
+} satisfies Record<string, NonNullable<EffectType['openDialog']>>;

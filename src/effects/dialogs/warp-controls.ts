@@ -1,0 +1,86 @@
+import { clamp } from '../../base/numbers';
+import { buildElement } from '../../shell/ui/build-element';
+import { iconButton } from '../../shell/ui/small-controls';
+import { setTabStop } from '../../shell/ui/tab-stop';
+import { WARP_STYLES, type WarpOptions, type WarpStyle } from '../distort/effect-options';
+import { registerEffectIcons } from './effect-icons';
+import { fxGroup, fxRadioGroup, fxSlider } from './fx-controls';
+
+const COLUMNS = 5;
+const STEPS: Readonly<Record<string, number>> = {
+  ArrowLeft: -1,
+  ArrowRight: 1,
+  ArrowUp: -COLUMNS,
+  ArrowDown: COLUMNS,
+};
+
+/** Everything that a warp can be told, for all dialogs that bend artwork. */
+export function warpControls(start: Readonly<WarpOptions>, changed: () => void) {
+  const style = stylePicker(start.style, changed);
+  const direction = fxRadioGroup({
+    label: 'Bend along',
+    value: start.vertical ? 'vertical' : 'horizontal',
+    options: [
+      { value: 'horizontal', label: 'Horizontal' },
+      { value: 'vertical', label: 'Vertical' },
+    ],
+    onChange: changed,
+  });
+  const percent = (label: string, value: number) =>
+    fxSlider({ label, value: value * 100, kind: 'percent', min: -100, max: 100, onInput: changed });
+  const bend = percent('Bend', start.bend);
+  const distortH = percent('Horizontal', start.distortH);
+  const distortV = percent('Vertical', start.distortV);
+  return {
+    elements: [style.el, direction.el, bend.el, fxGroup('Distortion', distortH, distortV).el],
+    read: (): WarpOptions => ({
+      style: style.get(),
+      vertical: direction.get() === 'vertical',
+      bend: bend.get() / 100,
+      distortH: distortH.get() / 100,
+      distortV: distortV.get() / 100,
+    }),
+    focus: style.chosen,
+  };
+}
+
+/** A picture of every style; the arrow keys go from one to the next. */
+function stylePicker(start: WarpStyle, changed: () => void) {
+  registerEffectIcons();
+  let current = WARP_STYLES.findIndex(({ id }) => id === start);
+  const name = buildElement('output.fx-warp-name', { 'aria-live': 'polite' });
+  const buttons = WARP_STYLES.map(({ id, label }, i) => {
+    const button = iconButton(`warp-${id}`, label, () => choose(i), { size: 22 });
+    button.setAttribute('role', 'radio');
+    return button;
+  });
+  const show = (index: number): void => {
+    current = index;
+    name.textContent = WARP_STYLES[index].label;
+    for (const [i, button] of buttons.entries()) button.setAttribute('aria-checked', String(i === index));
+    setTabStop(buttons, buttons[index]);
+  };
+  const choose = (index: number): void => {
+    show(index);
+    changed();
+  };
+  const onKey = (event: KeyboardEvent): void => {
+    const step = STEPS[event.key];
+    if (!step) return;
+    event.preventDefault();
+    choose(clamp(current + step, 0, buttons.length - 1));
+    buttons[current].focus();
+  };
+  show(current);
+  const el = buildElement(
+    'div.form-row',
+    buildElement('span.form-label', 'Style'),
+    buildElement('div.form-control', name),
+    buildElement(
+      'div.fx-warp-styles',
+      { role: 'radiogroup', 'aria-label': 'Style', onkeydown: onKey },
+      buttons,
+    ),
+  );
+  return { el, get: () => WARP_STYLES[current].id, chosen: () => buttons[current] };
+}

@@ -1,0 +1,60 @@
+import { loadOnce } from '../base/load-once';
+import type { Effect } from '../core/document/node';
+import type { App } from '../shell/app/app';
+import type { Command } from '../shell/commands/command';
+import { hasSelectedObjects } from '../shell/commands/conditions';
+import { describeEffect, EFFECT_TYPES, type EffectDialogOptions } from './effect-types';
+
+declare module '../shell/app/app' {
+  interface AppExtras {
+    /** The values that each type's dialog was last closed with; the next one starts from them. */
+    lastEffects?: Map<string, Effect>;
+    /** The effect that was applied last, which commands repeat. */
+    lastEffect?: Effect;
+  }
+}
+
+const dialogs = loadOnce(() => import('./dialogs/effect-dialog'));
+const applying = loadOnce(() => import('./apply-effect'));
+
+/** Opens the dialog of a type of effect, or applies the effect when there is nothing to ask. */
+export async function openEffectDialog(
+  app: App,
+  type: string,
+  options: EffectDialogOptions = {},
+): Promise<boolean> {
+  const { openDialog } = EFFECT_TYPES.get(type) ?? {};
+  return openDialog ? openDialog(app, options) : (await dialogs()).openFormOfEffect(app, type, options);
+}
+
+/** Registers a command for every type of effect; features that have better ones for theirs replace them later. */
+export function installEffectCommands(app: App): void {
+  for (const [type, { label, command }] of EFFECT_TYPES) {
+    app.commands.register({
+      id: command,
+      label: `${label}...`,
+      enabled: hasSelectedObjects,
+      run: () => openEffectDialog(app, type),
+    });
+  }
+  app.commands.register(REPEATING);
+}
+
+const canRepeat = (app: App) => app.lastEffect && hasSelectedObjects(app);
+
+const REPEATING: readonly Command[] = [
+  {
+    id: 'effect.applyLast',
+    label: ({ lastEffect }) => `Apply ${lastEffect ? describeEffect(lastEffect) : 'Last Effect'}`,
+    shortcut: 'Shift+Mod+E',
+    enabled: canRepeat,
+    run: async app => (await applying()).applyLastEffect(app),
+  },
+  {
+    id: 'effect.last',
+    label: ({ lastEffect }) => `${lastEffect ? describeEffect(lastEffect) : 'Last Effect'}...`,
+    shortcut: 'Alt+Shift+Mod+E',
+    enabled: canRepeat,
+    run: app => app.lastEffect && openEffectDialog(app, app.lastEffect.type, { params: app.lastEffect }),
+  },
+];

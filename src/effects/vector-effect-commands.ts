@@ -1,0 +1,82 @@
+import { loadOnce } from '../base/load-once';
+import { PATHFINDER_EFFECT_KINDS } from '../geometry/effects/pathfinder-effect';
+import type { App } from '../shell/app/app';
+import type { Command } from '../shell/commands/command';
+import { hasSelectedObjects } from '../shell/commands/conditions';
+import { MENUBAR } from '../shell/commands/menu-bar-table';
+import type { MenuSpec } from '../shell/commands/menu-types';
+import type { VECTOR_EFFECT_DIALOGS } from './dialogs/vector-effect-dialogs';
+import { CONVERT_SHAPE_KINDS, WARP_STYLES } from './distort/effect-options';
+import { openEffectDialog } from './effect-commands';
+import { EFFECT_TYPES, type EffectType } from './effect-types';
+
+const dialogs = loadOnce(() => import('./dialogs/vector-effect-dialogs'));
+const applying = loadOnce(() => import('./apply-effect'));
+
+const WITH_DIALOG = [
+  'freeDistort',
+  'puckerBloat',
+  'roughen',
+  'transform',
+  'tweak',
+  'twist',
+  'zigzag',
+  'offsetPath',
+  'convertShape',
+  'warp',
+  'scribble',
+] as const satisfies (keyof typeof VECTOR_EFFECT_DIALOGS)[];
+const WITHOUT_OPTIONS = ['outlineObject', 'outlineStroke', 'cropMarks', 'pathfinder'];
+
+/** Gives the effects on outlines their dialogs and commands. */
+export function installVectorEffectCommands(app: App): void {
+  for (const type of WITH_DIALOG)
+    setOpener(type, async (app, options) => (await dialogs()).VECTOR_EFFECT_DIALOGS[type](app, options));
+  for (const type of WITHOUT_OPTIONS) {
+    setOpener(type, async (app, { params, edit }) => {
+      if (!edit) return (await applying()).applyEffect(app, type, params);
+      app.notify(`${EFFECT_TYPES.get(type)!.label} has no options.`, { polite: true });
+      return false;
+    });
+  }
+  app.commands.register([
+    ...[...WITH_DIALOG, ...WITHOUT_OPTIONS].map(type => effectCommand(type)),
+    ...CONVERT_SHAPE_KINDS.map(({ id, label }) =>
+      effectCommand('convertShape', { id: `effect.shape.${id}`, label: `${label}...` }, { shape: id }),
+    ),
+    ...WARP_STYLES.map(({ id, label }) =>
+      effectCommand('warp', { id: `effect.warp.${id}`, label: `${label}...` }, { style: id }),
+    ),
+    ...PATHFINDER_EFFECT_KINDS.map(({ kind, label }) =>
+      effectCommand('pathfinder', { id: `effect.pathfinder.${kind}`, label }, { kind }),
+    ),
+  ]);
+  app.showEffectMenu = anchor => app.showMenuAt(anchor, effectMenuItems(), 'Add New Effect');
+}
+
+const NOT_FOR_PANELS: readonly MenuSpec[] = ['effect.applyLast', 'effect.last', 'effect.rasterSettings'];
+
+/** What the Effect menu lists, without the commands that add no effect of their own. */
+export function effectMenuItems(): MenuSpec[] {
+  const menu = MENUBAR.find(({ label }) => label === 'Effect')!;
+  return menu.submenu.filter(entry => !NOT_FOR_PANELS.includes(entry));
+}
+
+function setOpener(type: string, openDialog: NonNullable<EffectType['openDialog']>): void {
+  EFFECT_TYPES.get(type)!.openDialog = openDialog;
+}
+
+function effectCommand(
+  type: string,
+  named?: { id: string; label: string },
+  params?: Readonly<Record<string, unknown>>,
+): Command {
+  const { label, command, noDialog } = EFFECT_TYPES.get(type)!;
+  return {
+    id: command,
+    label: noDialog ? label : `${label}...`,
+    ...named,
+    enabled: hasSelectedObjects,
+    run: app => openEffectDialog(app, type, { params }),
+  };
+}
