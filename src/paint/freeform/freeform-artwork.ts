@@ -1,0 +1,99 @@
+import { roundTo } from '../../base/numbers';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
+import type { FreeformPaint, Paint } from '../../core/document/paint-types';
+import { invertMatrix, multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
+import type { Matrix } from '../../core/geometry/types';
+import type { SvgWriter } from '../../io/export-hooks';
+import { hexToRgb } from '../model/color';
+import { isFreeformPaint } from '../model/freeform';
+import { freeformAverageColor } from '../model/freeform-color';
+import { freeformFrame, freeformFrameMatrix } from './freeform-frame';
+import { freeformRaster } from './freeform-raster';
+
+/** The gradient as a fill style. */
+export function freeformCanvasPaint(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  node: Node,
+  paint: FreeformPaint,
+  glyphMatrix: Matrix | null = null,
+): string | CanvasPattern {
+  const picture = freeformPicture(doc, node, paint);
+  const pattern = picture && context.createPattern(picture.raster, 'no-repeat');
+  if (!pattern) return freeformAverageColor(paint);
+  const { width, height } = picture.raster;
+  const placed = multiplyMatrix(picture.place, [1 / width, 0, 0, 1 / height, 0, 0]);
+  pattern.setTransform(new DOMMatrix(inSpaceOf(node, placed, glyphMatrix)));
+  return pattern;
+}
+
+/** Writes the gradient as a pattern that consists of a single picture. */
+export function freeformSvgPattern(
+  writer: SvgWriter,
+  paint: FreeformPaint,
+  node: Node,
+  mapped: boolean | Matrix,
+): string | null {
+  const picture = freeformPicture(writer.doc, node, paint);
+  const url = picture?.raster.toDataURL('image/png');
+  if (!picture || !url || url.length < 30) return null;
+  const { place } = picture;
+  const moved = multiplyMatrix(translateMatrix(-writer.ox, -writer.oy), place);
+  const [a, b, c, d, e, f] = mapped === true ? moved : inSpaceOf(node, place, mapped || null);
+  const numbers = [...[a, b, c, d].map(value => String(roundTo(value, 6))), writer.n(e), writer.n(f)];
+  return writer.def(
+    'ff',
+    id =>
+      `${writer.nl(2)}<pattern id="${id}" patternUnits="userSpaceOnUse" width="1" height="1"` +
+      ` patternTransform="matrix(${numbers.join(' ')})">` +
+      `<image width="1" height="1" preserveAspectRatio="none"${writer.href(url)}/></pattern>`,
+  );
+}
+
+/**
+ * A picture of the gradient, and what places its unit square on the document. The colours go on a little beyond the
+ * object's frame, for strokes and smooth edges.
+ */
+function freeformPicture(
+  doc: DocumentView,
+  node: Node,
+  paint: FreeformPaint,
+): { raster: HTMLCanvasElement; place: Matrix } | null {
+  const frame = freeformFrame(doc, node);
+  if (!frame) return null;
+  const margin = Math.max(0, node.strokeWidth ?? 0) + 1;
+  const [mx, my] = [margin / frame.w, margin / frame.h];
+  const raster = freeformRaster(paint, frame.w / frame.h, [-mx, -my, 1 + mx, 1 + my]);
+  if (!raster) return null;
+  return {
+    raster,
+    place: multiplyMatrix(freeformFrameMatrix(frame), [1 + 2 * mx, 0, 0, 1 + 2 * my, -mx, -my]),
+  };
+}
+
+/** The points as soft discs above the average colour: near enough for a small field. */
+export function freeformCss(paint: FreeformPaint): string | null {
+  if (!paint.points.length) return null;
+  const discs = paint.points.map(({ x, y, color, opacity = 1, spread = 0 }) => {
+    const { r, g, b } = hexToRgb(color);
+    const place = `${Math.round(x * 100)}% ${Math.round(y * 100)}%`;
+    const end = `${Math.round(45 + spread * 60)}%`;
+    return `radial-gradient(circle at ${place}, rgba(${r},${g},${b},${opacity}) 0%, rgba(${r},${g},${b},0) ${end})`;
+  });
+  return [...discs, freeformAverageColor(paint)].join(', ');
+}
+
+/** The node with one colour in the place of each freeform gradient. */
+export function bakeFreeform(node: Node): Node {
+  const plain = (paint: Paint | null | undefined) =>
+    isFreeformPaint(paint) ? { type: 'solid' as const, color: freeformAverageColor(paint) } : paint;
+  return { ...node, fill: plain(node.fill), stroke: plain(node.stroke) } as Node;
+}
+
+/** Texts are painted in a space of their own. */
+function inSpaceOf(node: Node, matrix: Matrix, glyphMatrix: Matrix | null): Matrix {
+  if (node.type !== 'text') return matrix;
+  const space = glyphMatrix ? multiplyMatrix(node.transform, glyphMatrix) : node.transform;
+  return multiplyMatrix(invertMatrix(space), matrix);
+}
