@@ -7,8 +7,8 @@ import type { App } from '../shell/app/app';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import { type ClipboardHook, clipboardHooks } from '../tools/operations/clipboard-hooks';
 import { LAYER_COMMANDS } from './layer-commands';
-import { insertNewLayer } from './layer-operations';
 import { LAYERS_MENU_COMMANDS } from './layers-menu-commands';
+import { insertNewLayer } from './new-layer';
 
 declare module '../core/document/preferences' {
   interface PreferenceValues {

@@ -3,6 +3,7 @@ import { rectPath } from '../../test/fixtures/drawing';
 import { createGroup, createLayer } from '../core/document/create-node';
 import { Document } from '../core/document/document';
 import type { LayerNode, Node } from '../core/document/node';
+import { otherLayersAllHave } from './layer-flags';
 import {
   collectInNewLayer,
   deleteLayers,
@@ -10,12 +11,11 @@ import {
   flattenArtwork,
   hasHiddenArtwork,
   mergeLayers,
-  nextLayerName,
-  otherLayersAllHave,
   releaseToLayers,
   reverseOrder,
   toggleOtherLayers,
 } from './layer-operations';
+import { nextLayerName } from './new-layer';
 
 type Outline = { [name: string]: Outline | null };
 

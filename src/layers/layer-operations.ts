@@ -1,40 +1,17 @@
-import { createLayer } from '../core/document/create-node';
 import type { Document } from '../core/document/document';
 import type { LayerNode, Node } from '../core/document/node';
-import { LAYER_COLORS } from '../core/document/node-defaults';
 import { displayName } from '../core/live/display-name';
 import { clippingPathId } from '../tools/base/placement';
 import { removeEmptyContainers } from '../tools/base/remove-empty-containers';
 import { copyAbove } from '../tools/operations/copy-in-place';
 import { moveObjects } from '../tools/operations/selected-objects';
+import { type LayerFlag, otherLayersAllHave, otherTopLayers, topLayerOf } from './layer-flags';
+import { insertNewLayer } from './new-layer';
 
 /*
  * What layer commands do to a document, each inside a transaction of the caller. Ids are given in any order; the
  * artwork always keeps its stacking.
  */
-
-/** The first "Layer <number>" that no layer is called. */
-export function nextLayerName(doc: Document): string {
-  const names = new Set(allLayers(doc).map(layer => layer.name));
-  for (let k = 1; ; k++) if (!names.has(`Layer ${k}`)) return `Layer ${k}`;
-}
-
-/** The first layer colour that no layer has; once all are taken they come again in turn. */
-export function nextLayerColor(doc: Document): string {
-  const used = new Set(allLayers(doc).map(layer => layer.color));
-  return LAYER_COLORS.find(color => !used.has(color)) ?? LAYER_COLORS[used.size % LAYER_COLORS.length]!;
-}
-
-/** Adds a layer, on top of its parent without an index. */
-export function insertNewLayer(
-  doc: Document,
-  parentId: string,
-  index?: number,
-  { name, ...fields }: Partial<LayerNode> = {},
-): LayerNode {
-  const layer = createLayer(name || nextLayerName(doc), nextLayerColor(doc));
-  return doc.insert({ ...layer, ...fields }, parentId, index) as LayerNode;
-}
 
 /** Copies each node just above itself and answers the copies' ids. */
 export function duplicateNodes(doc: Document, ids: readonly string[]): string[] {
@@ -168,19 +145,6 @@ export function setLayersTemplate(doc: Document, ids: readonly string[], on: boo
     if (doc.get(id)?.type === 'layer') doc.update(id, { template: on, locked: on, print: !on });
 }
 
-export type LayerFlag = 'hidden' | 'locked' | 'outline';
-
-/** The top-level layers that hold none of the nodes. */
-export function otherTopLayers(doc: Document, ids: readonly string[]): LayerNode[] {
-  const own = new Set(ids.map(id => topLayerOf(doc, id)));
-  return doc.layers.filter((layer): layer is LayerNode => layer.type === 'layer' && !own.has(layer.id));
-}
-
-export function otherLayersAllHave(doc: Document, ids: readonly string[], flag: LayerFlag): boolean {
-  const others = otherTopLayers(doc, ids);
-  return others.length > 0 && others.every(layer => layer[flag]);
-}
-
 /** Hides, locks or outlines all layers but those of the nodes; once they all are, brings every layer back. */
 export function toggleOtherLayers(doc: Document, ids: readonly string[], flag: LayerFlag): void {
   const on = !otherLayersAllHave(doc, ids, flag);
@@ -188,27 +152,10 @@ export function toggleOtherLayers(doc: Document, ids: readonly string[], flag: L
     if (!!(layer as LayerNode)[flag] !== on) doc.update(layer.id, { [flag]: on });
 }
 
-function allLayers(doc: Document): LayerNode[] {
-  const layers: LayerNode[] = [];
-  const collect = (children: readonly Node[]): void => {
-    for (const child of children) {
-      if (child.type !== 'layer') continue;
-      layers.push(child);
-      collect(doc.children(child.id));
-    }
-  };
-  collect(doc.layers);
-  return layers;
-}
-
 /** The nodes that stand in no other one of them, bottom to top. */
 function outermost(doc: Document, ids: Iterable<string>): string[] {
   const all = new Set(ids);
   return doc.sortByPaintOrder(all).filter(id => !doc.ancestors(id).some(node => all.has(node.id)));
-}
-
-function topLayerOf(doc: Document, id: string): string | null {
-  return doc.ancestors(id).at(-1)?.id ?? (doc.root.children.includes(id) ? id : null);
 }
 
 const isTemplate = (node: Node) => node.type === 'layer' && !!node.template;

@@ -2,7 +2,7 @@ import type { Document } from '../core/document/document';
 import type { Node } from '../core/document/node';
 import type { Editor } from '../core/editor/editor';
 import type { App } from '../shell/app/app';
-import type { LayerFlag } from './layer-operations';
+import type { LayerFlag } from './layer-flags';
 import { dropUnreachable } from './picked-layers';
 
 /** By what the flag is now: the undo texts for taking it away and for setting it. */

@@ -1,31 +1,20 @@
-import type { Node } from '../core/document/node';
+import { loadOnce } from '../base/load-once';
 import type { Editor } from '../core/editor/editor';
 import { displayName } from '../core/live/display-name';
 import type { App } from '../shell/app/app';
 import type { Command } from '../shell/commands/command';
 import { hasEditor, hasSelectedObjects, onEditor } from '../shell/commands/conditions';
 import {
-  collectInNewLayer,
-  deleteLayers,
-  duplicateNodes,
-  flattenArtwork,
-  hasHiddenArtwork,
-  insertNewLayer,
-  type LayerFlag,
-  mergeLayers,
-  nextLayerName,
-  otherLayersAllHave,
-  releaseToLayers,
-  reverseOrder,
-  setLayersTemplate,
-  toggleOtherLayers,
-} from './layer-operations';
-import { type LayerOptionValues, layerFields, openLayerOptions, openObjectOptions } from './layer-options';
-import { makeOrReleaseMask } from './layer-row-actions';
+  areTemplates,
+  layerCommandSubject,
+  layerCommandTargets,
+  releaseTarget,
+} from './layer-command-targets';
+import { type LayerFlag, otherLayersAllHave } from './layer-flags';
 import type { LayersPanel } from './layers-panel';
-import { editLayersPanelOptions } from './layers-panel-options';
-import { openLayerRows } from './open-rows';
-import { activateLayer, dropUnreachable, pickedLayers, targetLayers } from './picked-layers';
+import { pickedLayers, targetLayers } from './picked-layers';
+
+const changes = loadOnce(() => import('./change-layers'));
 
 const LONGEST_SUBJECT = 24;
 
@@ -35,34 +24,35 @@ const hasSeveralTargets = ({ editor }: App) => !!editor && targetLayers(editor).
 
 /** The commands of the Layers panel's menu. They act on the selection, else on the picked or active layers. */
 export const LAYERS_MENU_COMMANDS: readonly Command[] = [
-  { id: 'layers.newSublayer', label: 'New Sublayer...', enabled: hasEditor, run: onEditor(newSublayer) },
+  {
+    id: 'layers.newSublayer',
+    label: 'New Sublayer...',
+    enabled: hasEditor,
+    run: onEditor(async (editor, app) => (await changes()).newSublayer(editor, app)),
+  },
   {
     id: 'layers.duplicate',
     label: ({ editor }) => (editor ? `Duplicate ${subjectLabel(editor)}` : 'Duplicate'),
     enabled: hasEditor,
-    run: onEditor(duplicate),
+    run: onEditor(async editor => (await changes()).duplicate(editor)),
   },
   {
     id: 'layers.delete',
     label: ({ editor }) => (editor ? `Delete ${subjectLabel(editor)}` : 'Delete'),
     enabled: app => hasSelectedObjects(app) || hasSeveralLayers(app) || hasTargetSublayer(app),
-    run: onEditor(deleteTargets),
+    run: onEditor(async (editor, app) => (await changes()).deleteTargets(editor, app)),
   },
   {
     id: 'layers.options',
     label: ({ editor }) => `Options for ${editor ? subjectLabel(editor) : 'Selection'}...`,
     enabled: hasEditor,
-    run: onEditor((editor, app) => {
-      const subject = layerCommandSubject(editor);
-      if (subject?.type === 'layer') return openLayerOptions(app, subject);
-      return subject && openObjectOptions(app, subject);
-    }),
+    run: onEditor(async (editor, app) => (await changes()).openOptions(editor, app)),
   },
   {
     id: 'layers.clipMask',
     label: 'Make/Release Clipping Mask',
     enabled: hasEditor,
-    run: onEditor((editor, app) => makeOrReleaseMask(editor, app)),
+    run: onEditor(async (editor, app) => (await changes()).makeOrReleaseMask(editor, app)),
   },
   {
     id: 'layers.isolate',
@@ -83,14 +73,24 @@ export const LAYERS_MENU_COMMANDS: readonly Command[] = [
       (panel as LayersPanel | undefined)?.locate(editor.topSelection().at(-1)!);
     }),
   },
-  { id: 'layers.merge', label: 'Merge Selected', enabled: hasSeveralTargets, run: onEditor(merge) },
-  { id: 'layers.flatten', label: 'Flatten Artwork', enabled: hasSeveralLayers, run: onEditor(flatten) },
+  {
+    id: 'layers.merge',
+    label: 'Merge Selected',
+    enabled: hasSeveralTargets,
+    run: onEditor(async editor => (await changes()).merge(editor)),
+  },
+  {
+    id: 'layers.flatten',
+    label: 'Flatten Artwork',
+    enabled: hasSeveralLayers,
+    run: onEditor(async (editor, app) => (await changes()).flatten(editor, app)),
+  },
   {
     id: 'layers.collect',
     label: 'Collect in New Layer',
     enabled: ({ editor }) =>
       editor && (editor.hasSelection() || [...pickedLayers(editor)].some(id => editor.doc.has(id))),
-    run: onEditor(collect),
+    run: onEditor(async (editor, app) => (await changes()).collect(editor, app)),
   },
   releaseCommand('layers.releaseSequence', 'Release to Layers (Sequence)', 'sequence'),
   releaseCommand('layers.releaseBuild', 'Release to Layers (Build)', 'build'),
@@ -98,23 +98,14 @@ export const LAYERS_MENU_COMMANDS: readonly Command[] = [
     id: 'layers.reverse',
     label: 'Reverse Order',
     enabled: app => (app.editor && app.editor.topSelection().length > 1) || hasSeveralTargets(app),
-    run: onEditor(editor => {
-      const selected = editor.topSelection();
-      const ids = selected.length > 1 ? selected : targetLayers(editor);
-      editor.doc.transact('Reverse Order', () => reverseOrder(editor.doc, ids));
-    }),
+    run: onEditor(async editor => (await changes()).reverse(editor)),
   },
   {
     id: 'layers.template',
     label: 'Template',
     enabled: hasEditor,
     checked: ({ editor }) => editor && areTemplates(editor),
-    run: onEditor(editor => {
-      editor.doc.transact('Template', () => {
-        setLayersTemplate(editor.doc, targetLayers(editor), !areTemplates(editor));
-        dropUnreachable(editor);
-      });
-    }),
+    run: onEditor(async editor => (await changes()).toggleTemplate(editor)),
   },
   othersCommand('layers.hideOthers', 'hidden', 'Hide Others', 'Show All Layers'),
   othersCommand('layers.outlineOthers', 'outline', 'Outline Others', 'Preview All Layers'),
@@ -128,23 +119,9 @@ export const LAYERS_MENU_COMMANDS: readonly Command[] = [
   {
     id: 'layers.panelOptions',
     label: 'Panel Options...',
-    run: async app => {
-      await editLayersPanelOptions(app);
-      app.dock.update();
-    },
+    run: async app => (await changes()).editPanelOptions(app),
   },
 ];
-
-/** What the commands' labels name: the topmost selected object, else the topmost target layer. */
-export function layerCommandSubject(editor: Editor): Node | undefined {
-  return editor.doc.get(editor.topSelection().at(-1) ?? targetLayers(editor).at(-1) ?? '');
-}
-
-/** What the commands act on. */
-export function layerCommandTargets(editor: Editor): readonly string[] {
-  const selected = editor.topSelection();
-  return selected.length ? selected : targetLayers(editor);
-}
 
 function subjectLabel(editor: Editor): string {
   const subject = layerCommandSubject(editor);
@@ -156,13 +133,6 @@ function hasTargetSublayer({ editor }: App): boolean {
   return !!editor && targetLayers(editor).some(id => editor.doc.get(id)?.parent !== 'root');
 }
 
-function areTemplates(editor: Editor): boolean {
-  return targetLayers(editor).every(id => {
-    const layer = editor.doc.get(id);
-    return layer?.type === 'layer' && !!layer.template;
-  });
-}
-
 function othersCommand(id: string, flag: LayerFlag, label: string, allLabel: string): Command {
   const labelNow = ({ editor }: App) =>
     editor && otherLayersAllHave(editor.doc, layerCommandTargets(editor), flag) ? allLabel : label;
@@ -170,114 +140,8 @@ function othersCommand(id: string, flag: LayerFlag, label: string, allLabel: str
     id,
     label: labelNow,
     enabled: hasSeveralLayers,
-    run: onEditor((editor, app) => {
-      editor.doc.transact(labelNow(app), () => {
-        toggleOtherLayers(editor.doc, layerCommandTargets(editor), flag);
-        dropUnreachable(editor);
-      });
-    }),
+    run: onEditor(async (editor, app) => (await changes()).toggleOthers(editor, labelNow(app), flag)),
   };
-}
-
-async function newSublayer(editor: Editor, app: App): Promise<void> {
-  const { doc } = editor;
-  const parent = targetLayers(editor).at(-1);
-  if (!parent) return;
-  const values = await app.dialogs.form<LayerOptionValues>({
-    title: 'Layer Options',
-    fields: layerFields({ name: nextLayerName(doc) }),
-  });
-  if (!values || !doc.has(parent)) return;
-  const { name, color, template, locked, show } = values;
-  const layer = doc.transact('New Sublayer', () =>
-    insertNewLayer(doc, parent, undefined, {
-      name: name.trim(),
-      color,
-      template,
-      locked: locked || template,
-      hidden: !show,
-      ...(template && { print: false }),
-    }),
-  );
-  openLayerRows(app).add(parent);
-  activateLayer(editor, layer.id);
-}
-
-function duplicate(editor: Editor): void {
-  const { doc } = editor;
-  doc.transact('Duplicate', () => {
-    const copies = duplicateNodes(doc, layerCommandTargets(editor));
-    if (editor.hasSelection()) {
-      editor.select(copies);
-      return;
-    }
-    activateLayer(editor, copies.at(-1)!);
-    for (const id of copies) pickedLayers(editor).add(id);
-  });
-}
-
-function deleteTargets(editor: Editor, app: App): unknown {
-  if (editor.hasSelection()) return app.commands.run('edit.clear');
-  const layers = targetLayers(editor);
-  const removed = editor.doc.transact(layers.length > 1 ? 'Delete Layers' : 'Delete Layer', () =>
-    deleteLayers(editor.doc, layers),
-  );
-  if (!removed) app.notify('A document needs at least one layer.');
-  pickedLayers(editor).clear();
-  dropUnreachable(editor);
-  editor.emit('active-layer');
-  return undefined;
-}
-
-function merge(editor: Editor): void {
-  const layers = targetLayers(editor);
-  const { activeLayerId } = editor;
-  const target = activeLayerId && layers.includes(activeLayerId) ? activeLayerId : layers.at(-1)!;
-  editor.doc.transact('Merge Layers', () => {
-    mergeLayers(editor.doc, layers, target);
-    dropUnreachable(editor);
-  });
-  activateLayer(editor, target);
-}
-
-async function flatten(editor: Editor, app: App): Promise<void> {
-  const { doc } = editor;
-  const into = targetLayers(editor).at(-1)!;
-  if (hasHiddenArtwork(doc, into)) {
-    const discard = await app.dialogs.confirm({
-      title: 'Flatten Artwork',
-      message: 'Hidden layers contain artwork. Flattening deletes it. Continue?',
-      okLabel: 'Discard Hidden Art',
-      danger: true,
-    });
-    if (discard !== true) return;
-  }
-  const receiving = doc.transact('Flatten Artwork', () => {
-    const id = flattenArtwork(doc, into);
-    dropUnreachable(editor);
-    return id;
-  });
-  if (receiving) activateLayer(editor, receiving);
-}
-
-function collect(editor: Editor, app: App): void {
-  const { doc, isolation } = editor;
-  const layer = doc.transact('Collect in New Layer', () =>
-    collectInNewLayer(doc, layerCommandTargets(editor), isolation),
-  );
-  if (!layer) return;
-  for (const node of doc.ancestors(layer)) openLayerRows(app).add(node.id);
-  activateLayer(editor, layer);
-  dropUnreachable(editor);
-}
-
-/** The container whose objects go into layers of their own. */
-function releaseTarget(editor: Editor): string | undefined {
-  const top = new Set(editor.topSelection());
-  const group = editor
-    .selectedNodes()
-    .find(node => node.type === 'group' && node.children.length && top.has(node.id));
-  return group?.id ?? targetLayers(editor).at(-1);
 }
 
 function releaseCommand(id: string, label: string, mode: 'sequence' | 'build'): Command {
@@ -288,18 +152,6 @@ function releaseCommand(id: string, label: string, mode: 'sequence' | 'build'): 
       const target = editor && releaseTarget(editor);
       return target && editor.doc.children(target).some(child => child.type !== 'layer');
     },
-    run: onEditor((editor, app) => {
-      const { doc } = editor;
-      const layers = doc.transact('Release to Layers', () => {
-        const made = releaseToLayers(doc, releaseTarget(editor)!, mode);
-        if (made.length) editor.clearSelection();
-        return made;
-      });
-      const parent = layers[0] && doc.parentOf(layers[0]);
-      if (!parent) return;
-      openLayerRows(app).add(parent.id);
-      dropUnreachable(editor);
-      editor.emit('active-layer');
-    }),
+    run: onEditor(async (editor, app) => (await changes()).release(editor, app, mode)),
   };
 }

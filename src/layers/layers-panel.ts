@@ -8,7 +8,7 @@ import { type DropPosition, dropOnRow } from '../shell/panels/reorder-rows';
 import { buildElement } from '../shell/ui/build-element';
 import { emptyNote, iconButton } from '../shell/ui/small-controls';
 import { addLayerAbove } from './layer-commands';
-import type { LayerFlag } from './layer-operations';
+import type { LayerFlag } from './layer-flags';
 import { openLayerOptions } from './layer-options';
 import { renameInRow } from './layer-rename';
 import {

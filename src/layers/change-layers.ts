@@ -1,0 +1,169 @@
+import type { Editor } from '../core/editor/editor';
+import type { App } from '../shell/app/app';
+import {
+  areTemplates,
+  layerCommandSubject,
+  layerCommandTargets,
+  releaseTarget,
+} from './layer-command-targets';
+import type { LayerFlag } from './layer-flags';
+import {
+  collectInNewLayer,
+  deleteLayers,
+  duplicateNodes,
+  flattenArtwork,
+  hasHiddenArtwork,
+  mergeLayers,
+  releaseToLayers,
+  reverseOrder,
+  setLayersTemplate,
+  toggleOtherLayers,
+} from './layer-operations';
+import { type LayerOptionValues, layerFields, openLayerOptions, openObjectOptions } from './layer-options';
+import { editLayersPanelOptions } from './layers-panel-options';
+import { insertNewLayer, nextLayerName } from './new-layer';
+import { openLayerRows } from './open-rows';
+import { activateLayer, dropUnreachable, pickedLayers, targetLayers } from './picked-layers';
+
+/** What the commands of the Layers panel's menu do. */
+
+export { makeOrReleaseMask } from './layer-row-actions';
+
+export async function newSublayer(editor: Editor, app: App): Promise<void> {
+  const { doc } = editor;
+  const parent = targetLayers(editor).at(-1);
+  if (!parent) return;
+  const values = await app.dialogs.form<LayerOptionValues>({
+    title: 'Layer Options',
+    fields: layerFields({ name: nextLayerName(doc) }),
+  });
+  if (!values || !doc.has(parent)) return;
+  const { name, color, template, locked, show } = values;
+  const layer = doc.transact('New Sublayer', () =>
+    insertNewLayer(doc, parent, undefined, {
+      name: name.trim(),
+      color,
+      template,
+      locked: locked || template,
+      hidden: !show,
+      ...(template && { print: false }),
+    }),
+  );
+  openLayerRows(app).add(parent);
+  activateLayer(editor, layer.id);
+}
+
+export function duplicate(editor: Editor): void {
+  const { doc } = editor;
+  doc.transact('Duplicate', () => {
+    const copies = duplicateNodes(doc, layerCommandTargets(editor));
+    if (editor.hasSelection()) {
+      editor.select(copies);
+      return;
+    }
+    activateLayer(editor, copies.at(-1)!);
+    for (const id of copies) pickedLayers(editor).add(id);
+  });
+}
+
+export function deleteTargets(editor: Editor, app: App): unknown {
+  if (editor.hasSelection()) return app.commands.run('edit.clear');
+  const layers = targetLayers(editor);
+  const removed = editor.doc.transact(layers.length > 1 ? 'Delete Layers' : 'Delete Layer', () =>
+    deleteLayers(editor.doc, layers),
+  );
+  if (!removed) app.notify('A document needs at least one layer.');
+  pickedLayers(editor).clear();
+  dropUnreachable(editor);
+  editor.emit('active-layer');
+  return undefined;
+}
+
+export function merge(editor: Editor): void {
+  const layers = targetLayers(editor);
+  const { activeLayerId } = editor;
+  const target = activeLayerId && layers.includes(activeLayerId) ? activeLayerId : layers.at(-1)!;
+  editor.doc.transact('Merge Layers', () => {
+    mergeLayers(editor.doc, layers, target);
+    dropUnreachable(editor);
+  });
+  activateLayer(editor, target);
+}
+
+export async function flatten(editor: Editor, app: App): Promise<void> {
+  const { doc } = editor;
+  const into = targetLayers(editor).at(-1)!;
+  if (hasHiddenArtwork(doc, into)) {
+    const discard = await app.dialogs.confirm({
+      title: 'Flatten Artwork',
+      message: 'Hidden layers contain artwork. Flattening deletes it. Continue?',
+      okLabel: 'Discard Hidden Art',
+      danger: true,
+    });
+    if (discard !== true) return;
+  }
+  const receiving = doc.transact('Flatten Artwork', () => {
+    const id = flattenArtwork(doc, into);
+    dropUnreachable(editor);
+    return id;
+  });
+  if (receiving) activateLayer(editor, receiving);
+}
+
+export function collect(editor: Editor, app: App): void {
+  const { doc, isolation } = editor;
+  const layer = doc.transact('Collect in New Layer', () =>
+    collectInNewLayer(doc, layerCommandTargets(editor), isolation),
+  );
+  if (!layer) return;
+  for (const node of doc.ancestors(layer)) openLayerRows(app).add(node.id);
+  activateLayer(editor, layer);
+  dropUnreachable(editor);
+}
+
+export function openOptions(editor: Editor, app: App): unknown {
+  const subject = layerCommandSubject(editor);
+  if (subject?.type === 'layer') return openLayerOptions(app, subject);
+  return subject && openObjectOptions(app, subject);
+}
+
+export function reverse(editor: Editor): void {
+  const selected = editor.topSelection();
+  const ids = selected.length > 1 ? selected : targetLayers(editor);
+  editor.doc.transact('Reverse Order', () => reverseOrder(editor.doc, ids));
+}
+
+export function toggleTemplate(editor: Editor): void {
+  editor.doc.transact('Template', () => {
+    setLayersTemplate(editor.doc, targetLayers(editor), !areTemplates(editor));
+    dropUnreachable(editor);
+  });
+}
+
+/** Hides, locks or outlines all layers but those that the command is about, or shows them again. */
+export function toggleOthers(editor: Editor, label: string, flag: LayerFlag): void {
+  editor.doc.transact(label, () => {
+    toggleOtherLayers(editor.doc, layerCommandTargets(editor), flag);
+    dropUnreachable(editor);
+  });
+}
+
+/** Gives the objects of a container layers of their own. */
+export function release(editor: Editor, app: App, mode: 'sequence' | 'build'): void {
+  const { doc } = editor;
+  const layers = doc.transact('Release to Layers', () => {
+    const made = releaseToLayers(doc, releaseTarget(editor)!, mode);
+    if (made.length) editor.clearSelection();
+    return made;
+  });
+  const parent = layers[0] && doc.parentOf(layers[0]);
+  if (!parent) return;
+  openLayerRows(app).add(parent.id);
+  dropUnreachable(editor);
+  editor.emit('active-layer');
+}
+
+export async function editPanelOptions(app: App): Promise<void> {
+  await editLayersPanelOptions(app);
+  app.dock.update();
+}

@@ -1,0 +1,30 @@
+import type { Node } from '../core/document/node';
+import type { Editor } from '../core/editor/editor';
+import { targetLayers } from './picked-layers';
+
+/** What the commands' labels name: the topmost selected object, else the topmost target layer. */
+export function layerCommandSubject(editor: Editor): Node | undefined {
+  return editor.doc.get(editor.topSelection().at(-1) ?? targetLayers(editor).at(-1) ?? '');
+}
+
+/** What the commands act on. */
+export function layerCommandTargets(editor: Editor): readonly string[] {
+  const selected = editor.topSelection();
+  return selected.length ? selected : targetLayers(editor);
+}
+
+/** The container whose objects go into layers of their own. */
+export function releaseTarget(editor: Editor): string | undefined {
+  const top = new Set(editor.topSelection());
+  const group = editor
+    .selectedNodes()
+    .find(node => node.type === 'group' && node.children.length && top.has(node.id));
+  return group?.id ?? targetLayers(editor).at(-1);
+}
+
+export function areTemplates(editor: Editor): boolean {
+  return targetLayers(editor).every(id => {
+    const layer = editor.doc.get(id);
+    return layer?.type === 'layer' && !!layer.template;
+  });
+}
