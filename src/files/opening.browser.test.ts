@@ -3,7 +3,7 @@ import { type MemoryCloud, memoryCloud } from '../../test/fixtures/memory-cloud'
 import { drawLine, openApp, pressInDialog, topDialog } from '../../test/fixtures/open-app';
 import { Document } from '../core/document/document';
 import type { App } from '../shell/app/app';
-import { installHome } from '../shell/app/start-screen';
+import { installHome } from '../shell/app/install';
 import type { FileService } from './file-service';
 import { serializeDocument } from './format/write-document';
 import { installFiles } from './install';

@@ -2,8 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { Preferences, type RecentFileEntry } from '../../core/document/preferences';
 import { CommandRegistry } from '../commands/command-registry';
 import type { App } from './app';
+import { installHome } from './install';
 import { type HomeFiles, installRecentFilesHome } from './recent-files-home';
-import { installHome } from './start-screen';
 
 let app: App;
 let home: HTMLElement;

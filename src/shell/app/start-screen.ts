@@ -44,11 +44,6 @@ export const START_SCREEN_PRESETS: readonly Preset[] = [
 const PAGE_SIZE = 64;
 const PAGE_MIN = 8;
 
-/** Makes the start screen the `App`'s; later features wrap it to add their own sections. */
-export function installHome(app: App): void {
-  app.renderHome = host => renderStartScreen(app, host);
-}
-
 /** Fills the host with the start screen; resolves once the recent files are listed. */
 export async function renderStartScreen(app: App, host: HTMLElement): Promise<void> {
   const recent = recentFilesSection(app);

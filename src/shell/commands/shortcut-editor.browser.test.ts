@@ -4,7 +4,7 @@ import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-a
 import { Preferences } from '../../core/document/preferences';
 import { Tool } from '../../tools/base/tool';
 import type { App } from '../app/app';
-import { installShortcutSets } from './install-shortcut-sets';
+import { installShortcutSets } from './install';
 import { shortcutText } from './shortcut-export';
 import { keyEventShortcut, readShortcutSets } from './shortcut-sets';
 
