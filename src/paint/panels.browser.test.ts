@@ -123,6 +123,10 @@ describe('the Color panel', () => {
     enter('Tint value', '50%');
     const { id } = editor.doc.root.swatches.at(-1)!;
     expect(node('a').fill).toEqual({ ...solid('#889098'), swatchId: id, tint: 0.5 });
+    // A click on the swatch that it has already.
+    app.openPanel('swatches');
+    document.querySelector<HTMLElement>(`.panel-swatches [data-id="${id}"]`)!.click();
+    expect(node('a').fill).toMatchObject({ tint: 0.5 });
     editor.doc.transact('Edit', () => updateSwatch(editor.doc, id, { paint: solid('#000000') }));
     expect(node('a').fill).toMatchObject({ color: '#808080' });
     expect(editor.style.fill).toEqual(node('a').fill);
@@ -227,7 +231,7 @@ describe('the Stroke panel', () => {
     expect(node('line')).toMatchObject({ dash: [12], dashAlign: 'corners' });
     enter('gap 1', '4');
     enter('gap 2', '7');
-    expect(node('line').dash).toEqual([12, 4]);
+    expect([node('line').dash, labelled('gap 2').value]).toEqual([[12, 4], '']);
     enter('dash 1', '0');
     enter('gap 1', '0');
     expect(node('line').dash).toEqual([0, 4]);

@@ -28,13 +28,17 @@ export function setSwatchLink<T extends Linkable>(record: T, id: string | null |
   return record.swatchId ? { ...record, swatchId: id } : { ...withoutSwatch(record), swatchId: id };
 }
 
-/** A gradient with another colour in one stop, which follows the global swatch `swatchId`, or none any more. */
+/**
+ * A gradient with another colour in one stop, which follows the global swatch `swatchId`, or none any more. A stop that
+ * follows that swatch already stays as it is, with its tint.
+ */
 export function withStopColor(
   paint: GradientPaint,
   index: number,
   color: string,
   swatchId: string | null = null,
 ): GradientPaint {
+  if (swatchId && paint.stops[index]?.swatchId === swatchId) return paint;
   const { stops, ...rest } = updateStop(paint, index, { color });
   const linked = stops.map((stop, i) => (i === index ? setSwatchLink(stop, swatchId) : stop));
   return withoutSwatch({ ...rest, stops: linked });

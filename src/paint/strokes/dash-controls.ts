@@ -66,6 +66,10 @@ export function dashControls(app: App, apply: ApplyStroke): StrokeControls {
     const end = lengths.findIndex(length => !(length >= 0));
     const dash = end < 0 ? lengths : lengths.slice(0, end);
     if (dash.some(length => length > 0)) apply({ dash }, 'Dash Pattern');
+    if (!app.editor) return;
+    // What was typed and isn't used must not stay.
+    const used = commonPattern(app.editor);
+    for (const [i, { text }] of fields.entries()) text.show(used[i] ?? Number.NaN);
   };
 
   return {
@@ -78,11 +82,10 @@ export function dashControls(app: App, apply: ApplyStroke): StrokeControls {
       ),
     ),
     refresh(editor: Editor) {
-      const dash = commonStyleValue(editor, 'dash');
-      const pattern = dash === MIXED ? [] : (dash ?? []);
+      const pattern = commonPattern(editor);
       const dashed = pattern.length > 0;
       checkbox.checked = dashed;
-      checkbox.indeterminate = dash === MIXED;
+      checkbox.indeterminate = commonStyleValue(editor, 'dash') === MIXED;
       alignment.set(commonStyleValue(editor, 'dashAlign') === 'corners' ? 'corners' : 'exact');
       for (const button of alignment.el.querySelectorAll('button')) button.disabled = !dashed;
       fields.forEach(({ input, text }, i) => {
@@ -91,4 +94,9 @@ export function dashControls(app: App, apply: ApplyStroke): StrokeControls {
       });
     },
   };
+}
+
+function commonPattern(editor: Editor): readonly number[] {
+  const dash = commonStyleValue(editor, 'dash');
+  return dash === MIXED ? [] : (dash ?? []);
 }

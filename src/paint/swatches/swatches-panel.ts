@@ -6,7 +6,7 @@ import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';
 import { fillStrokeWidget } from '../../shell/ui/fill-stroke-widget';
 import { iconButton } from '../../shell/ui/small-controls';
-import { applyStyleToSelection } from '../../tools/operations/apply-paint';
+import { applyStyleToSelection, commonStyleValue } from '../../tools/operations/apply-paint';
 import { focusedPaint } from '../focus/focused-paint';
 import { recentColorsStrip } from '../focus/recent-colors';
 import { MIXED, matchingSwatchId, swatchMatchKey } from '../model/paint';
@@ -181,6 +181,10 @@ export class SwatchesPanel extends Panel {
     if (!editor) return;
     const paint = swatch && paintFromSwatch(swatch);
     const key = editor.focusPaint;
+    const current = commonStyleValue(editor, key);
+    // What follows the swatch already keeps its tint.
+    if (swatch?.global && current !== MIXED && current?.type === 'solid' && current.swatchId === swatch.id)
+      return;
     if (paint?.type === 'solid') editor.lastSolid = { ...editor.lastSolid, [key]: paint.color };
     applyStyleToSelection(editor, { [key]: paint }, 'Apply Swatch');
   }

@@ -30,8 +30,11 @@ export function openPaintPopover(app: App, anchor: PopoverAnchor, which: 'fill' 
     ...editor.doc.root.swatches.map(({ name, paint }) => ({
       name,
       paint,
-      // A copy, so that the paint doesn't follow later changes of the swatch.
-      choose: () => apply(structuredClone(paint)),
+      choose: () => {
+        if (paint?.type === 'solid') picker.set(paint.color);
+        // A copy, so that the paint doesn't follow later changes of the swatch.
+        apply(structuredClone(paint));
+      },
     })),
   ]);
   const gradient = current && current.type !== 'solid' ? current : DEFAULT_GRADIENT;

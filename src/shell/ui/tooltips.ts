@@ -21,6 +21,9 @@ export function installTooltips(root: Document | HTMLElement = document, signal?
   /** Whoever has pressed an element knows it: it stays silent until the pointer has been elsewhere. */
   let pressed: HTMLElement | null = null;
 
+  /** Shortcuts also lead to controls, but then nobody is looking for one. */
+  let isLooking = false;
+
   const hide = (): void => {
     clearTimeout(pending);
     if (!shownFor) return;
@@ -60,7 +63,8 @@ export function installTooltips(root: Document | HTMLElement = document, signal?
   });
   on<FocusEvent>('focusin', event => {
     const target = tipTarget(event);
-    if (target && (event.target as Element).matches(':focus-visible')) showSoon(target, FOCUS_DELAY);
+    if (target && isLooking && (event.target as Element).matches(':focus-visible'))
+      showSoon(target, FOCUS_DELAY);
   });
   on('focusout', hide);
   on<PointerEvent>(
@@ -71,7 +75,11 @@ export function installTooltips(root: Document | HTMLElement = document, signal?
     },
     true,
   );
-  on<KeyboardEvent>('keydown', event => event.key === 'Escape' && hide(), true);
+  const onKey = ({ key }: KeyboardEvent): void => {
+    isLooking = /^(Tab|Arrow|Home|End)/.test(key);
+    if (key === 'Escape') hide();
+  };
+  on('keydown', onKey, true);
 }
 
 function tipTarget(event: Event): HTMLElement | null {
