@@ -2,7 +2,7 @@ import { loadOnce } from '../base/load-once';
 import type { App } from '../shell/app/app';
 import type { Command } from '../shell/commands/command';
 import { applyPreferencesToEditor, applyPreferencesToPage } from './apply-preferences';
-import { PREFERENCE_SECTION_NAMES } from './section-names';
+import { hasSlices, PREFERENCE_SECTION_NAMES } from './section-names';
 
 const NOTICE_PAUSE = 30_000;
 
@@ -10,26 +10,28 @@ const dialog = loadOnce(() => import('./preferences-dialog'));
 const open = async (app: App, section?: string) => (await dialog()).openPreferences(app, { section });
 
 /** The dialog, at its last section or at a given one. */
-const PREFERENCES_COMMANDS: readonly Command[] = [
-  {
-    id: 'edit.preferences',
-    label: 'Preferences...',
-    shortcut: 'Mod+K',
-    run: (app, argument) => open(app, (argument as { section?: string } | undefined)?.section),
-  },
-  ...Object.entries(PREFERENCE_SECTION_NAMES).map(
-    ([id, label]): Command => ({
-      id: `edit.preferences.${id}`,
-      label: `${label}...`,
-      run: app => open(app, id),
-    }),
-  ),
-];
+const PREFERENCES: Command = {
+  id: 'edit.preferences',
+  label: 'Preferences...',
+  shortcut: 'Mod+K',
+  run: (app, argument) => open(app, (argument as { section?: string } | undefined)?.section),
+};
+const SECTIONS = Object.entries(PREFERENCE_SECTION_NAMES).map(
+  ([id, label]): Command => ({
+    id: `edit.preferences.${id}`,
+    label: `${label}...`,
+    run: app => open(app, id),
+  }),
+);
 
 /** Registers the dialog's commands and has every window follow the stored preferences. */
 export function installPreferences(app: App): void {
-  app.commands.register(PREFERENCES_COMMANDS);
-  app.on('started', () => applyPreferencesToPage(app));
+  const aboutSlices = ({ id }: Command) => id.endsWith('.slices');
+  app.commands.register([PREFERENCES, ...SECTIONS.filter(each => !aboutSlices(each))]);
+  app.on('started', () => {
+    if (hasSlices(app)) app.commands.register(SECTIONS.filter(aboutSlices));
+    applyPreferencesToPage(app);
+  });
   app.on('active-editor', editor => editor && applyPreferencesToEditor(app, editor));
   tellUnwritten(app);
 }

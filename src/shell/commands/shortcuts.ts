@@ -91,6 +91,11 @@ const MODIFIER_NAMES: Record<string, string> = {
   cmd: 'Ctrl',
 };
 
+/** A text that names keys as a Mac does, in the words of the user's own keyboard. */
+export function withLocalKeys(text: string): string {
+  return IS_MAC ? text : text.replace(/\bCommand\b/g, 'Ctrl').replace(/\bOption\b/g, 'Alt');
+}
+
 /** A written shortcut as menus and tooltips show it: "⌥⇧⌘K" on macOS, "Alt+Shift+Ctrl+K" elsewhere. */
 export function shortcutDisplay(shortcut: string | null | undefined): string {
   if (!shortcut) return '';

@@ -53,9 +53,9 @@ test('a message that is repeated is spoken again', async () => {
   expect(heard.filter(Boolean)).toEqual(['Saved']);
 });
 
-test('an unknown icon is a dashed square, and an added one wins over the general set', () => {
+test('an unknown icon is a dashed square, and an added one wins over the general set', async () => {
   const drawing = (name: string) => icon(name).innerHTML;
-  expect(drawing('toString')).toBe(drawing('square-dashed'));
+  await vi.waitFor(() => expect(drawing('toString')).toBe(drawing('square-dashed')));
   addIcons({ pin: [['line', { x1: '1' }]] });
   expect(drawing('pin')).toBe('<line x1="1"></line>');
 });

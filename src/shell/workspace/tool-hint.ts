@@ -1,3 +1,4 @@
+import { withLocalKeys } from '../commands/shortcuts';
 import { buildElement } from '../ui/build-element';
 
 /** What a hand does, at the start of a hint: "Drag", "Alt+Shift+Click", "Hold Space". */
@@ -12,8 +13,8 @@ export function toolHint(text: string): HTMLElement[] {
     return buildElement(
       'span',
       i > 0 && buildElement('span.hint-separator', { 'aria-hidden': 'true' }, '|'),
-      action && buildElement('b', action),
-      alternative.slice(action.length),
+      action && buildElement('b', withLocalKeys(action)),
+      withLocalKeys(alternative.slice(action.length)),
     );
   });
 }
