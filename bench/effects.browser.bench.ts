@@ -3,6 +3,9 @@ import { makeAnchor } from '../src/core/geometry/curves';
 import type { Anchor } from '../src/core/geometry/types';
 import { EFFECT_TYPES, makeEffect } from '../src/effects/effect-types';
 import { installVectorEffects } from '../src/effects/install';
+import { loadGeometryEngine } from '../src/geometry/engine/run-geometry';
+import { installGeometryFeatures } from '../src/geometry/install';
+import type { App } from '../src/shell/app/app';
 import { drawing, rectPath } from '../test/fixtures/drawing';
 import { startHand } from '../test/fixtures/hand';
 import { type Ratio, report } from './measure';
@@ -60,4 +63,40 @@ it('effects', async () => {
     hand.close();
   }
   report('Effects', rows);
+});
+
+it('effects of the geometry engine, while an anchor is dragged', async () => {
+  await loadGeometryEngine();
+  const rows: Ratio[] = [];
+  const install = (app: App) => {
+    installVectorEffects(app);
+    installGeometryFeatures(app);
+  };
+  for (const [type, count] of [
+    ['offsetPath', 500],
+    ['offsetPath', 5000],
+    ['outlineStroke', 500],
+  ] as const) {
+    const anchors = wavyRing(count);
+    const look = { type: 'solid', color: '#000000' } as const;
+    const hand = await startHand(
+      drawing(rectPath('ring', 0, 0, 1, 1, { anchors, stroke: look, effects: [makeEffect(type)!] })),
+      install,
+    );
+    hand.app.setTool('direct-selection');
+    const { x, y } = anchors[0];
+    hand.click([x, y]);
+    hand.press([x, y]);
+    const move = (n: number) => hand.move([x + 10 + (n % 50), y + (n % 31)]);
+    await scriptTime(10, move);
+    rows.push({
+      name: `scripts of a frame while one of ${count} anchors with ${EFFECT_TYPES.get(type)!.label} is dragged, against 16 ms`,
+      ms: await scriptTime(100, move),
+      baseline: 16,
+      bound: 1,
+    });
+    hand.release([x, y]);
+    hand.close();
+  }
+  report('Effects of the geometry engine', rows);
 });

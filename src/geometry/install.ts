@@ -4,9 +4,7 @@ import { lazyPanel } from '../shell/panels/lazy-panel';
 import { extraSections } from '../shell/panels/properties-section';
 import { PATH_COMMANDS } from './commands/path-commands';
 import { EXPAND_APPEARANCE, PATHFINDER_COMMANDS } from './commands/pathfinder-commands';
-import './effects/mix-effects';
-import './effects/path-effects';
-import './effects/pathfinder-effect';
+import './effects/geometry-effects';
 import { pathfinderSection } from './panel/pathfinder-section';
 
 /** Installs all that works with the geometry engine: Pathfinder, live and at once, and the commands on paths. */

@@ -47,6 +47,11 @@ export function pathEffectState(): object {
 export function clearPathEffectCaches(): void {
   results = new WeakMap();
   claimed = new WeakMap();
+  renewProvisionalArtwork();
+}
+
+/** Has everything drawn again for which a path effect had only a provisional result. What was final stays. */
+export function renewProvisionalArtwork(): void {
   state = {};
   for (const listener of [...listeners]) listener();
 }

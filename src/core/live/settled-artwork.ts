@@ -11,14 +11,15 @@ const awaited = new Set<Promise<unknown>>();
 
 /**
  * Tells of something that artwork is drawn without until it has come, such as a font or an answer of the geometry
- * engine. Then, or when it has failed to come, all that effects and live kinds make is made anew.
+ * engine. Then, or when it has failed to come, all that effects and live kinds make is made anew, or as much of it as
+ * `renew` says.
  */
-export function awaitForArtwork(result: Promise<unknown>): void {
+export function awaitForArtwork(result: Promise<unknown>, renew = clearPathEffectCaches): void {
   const settled = result
     .catch(() => {})
     .then(() => {
       awaited.delete(settled);
-      clearPathEffectCaches();
+      renew();
     });
   awaited.add(settled);
 }

@@ -5,7 +5,7 @@ import type { Document } from '../../core/document/document';
 import type { PathNode } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
-import '../effects/pathfinder-effect';
+import '../effects/geometry-effects';
 import { replaceNodes } from '../engine/results';
 import { compoundShapeKind } from './compound-shape';
 import { expandCompoundShapes, makeCompoundShape, releaseCompoundShapes } from './edit-compound-shapes';

@@ -1,7 +1,7 @@
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import { cachedSelectedPathItems } from '../engine/engine-shapes';
-import { GeomOp, type GeomOpCode } from '../engine/geometry-codec';
+import type { PathfinderKind } from '../engine/pathfinder-operations';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
@@ -17,34 +17,32 @@ declare module '../../shell/app/app' {
 }
 
 export interface PathfinderEntry {
-  kind: string;
+  kind: PathfinderKind;
   label: string;
   icon: string;
-  op: GeomOpCode;
 }
 
 /** The operations that make one shape of many. */
 export const SHAPE_MODES = [
-  { kind: 'unite', label: 'Unite', icon: 'pathfinder-unite', op: GeomOp.UNITE },
-  { kind: 'minusFront', label: 'Minus Front', icon: 'pathfinder-minus-front', op: GeomOp.MINUS_FRONT },
-  { kind: 'intersect', label: 'Intersect', icon: 'pathfinder-intersect', op: GeomOp.INTERSECT },
-  { kind: 'exclude', label: 'Exclude', icon: 'pathfinder-exclude', op: GeomOp.EXCLUDE },
+  { kind: 'unite', label: 'Unite', icon: 'pathfinder-unite' },
+  { kind: 'minusFront', label: 'Minus Front', icon: 'pathfinder-minus-front' },
+  { kind: 'intersect', label: 'Intersect', icon: 'pathfinder-intersect' },
+  { kind: 'exclude', label: 'Exclude', icon: 'pathfinder-exclude' },
 ] as const satisfies PathfinderEntry[];
 
 /** The operations that cut shapes into pieces; Minus Back, listed with them, makes one shape as well. */
 export const PATHFINDERS = [
-  { kind: 'divide', label: 'Divide', icon: 'pathfinder-divide', op: GeomOp.DIVIDE },
-  { kind: 'trim', label: 'Trim', icon: 'pathfinder-trim', op: GeomOp.TRIM },
-  { kind: 'merge', label: 'Merge', icon: 'pathfinder-merge', op: GeomOp.MERGE },
-  { kind: 'crop', label: 'Crop', icon: 'pathfinder-crop', op: GeomOp.CROP },
-  { kind: 'outline', label: 'Outline', icon: 'pathfinder-outline', op: GeomOp.OUTLINE },
-  { kind: 'minusBack', label: 'Minus Back', icon: 'pathfinder-minus-back', op: GeomOp.MINUS_BACK },
+  { kind: 'divide', label: 'Divide', icon: 'pathfinder-divide' },
+  { kind: 'trim', label: 'Trim', icon: 'pathfinder-trim' },
+  { kind: 'merge', label: 'Merge', icon: 'pathfinder-merge' },
+  { kind: 'crop', label: 'Crop', icon: 'pathfinder-crop' },
+  { kind: 'outline', label: 'Outline', icon: 'pathfinder-outline' },
+  { kind: 'minusBack', label: 'Minus Back', icon: 'pathfinder-minus-back' },
 ] as const satisfies PathfinderEntry[];
 
 export const PATHFINDER_KINDS = [...SHAPE_MODES, ...PATHFINDERS] as const;
 
 export type ShapeMode = (typeof SHAPE_MODES)[number]['kind'];
-export type PathfinderKind = (typeof PATHFINDER_KINDS)[number]['kind'];
 
 export function pathfinderEntry(kind: PathfinderKind): PathfinderEntry {
   return PATHFINDER_KINDS.find(entry => entry.kind === kind)!;
@@ -52,11 +50,6 @@ export function pathfinderEntry(kind: PathfinderKind): PathfinderEntry {
 
 export function isShapeMode(kind: unknown): kind is ShapeMode {
   return SHAPE_MODES.some(entry => entry.kind === kind);
-}
-
-/** Whether the operation makes one shape of many. */
-export function isCombining(kind: PathfinderKind): boolean {
-  return isShapeMode(kind) || kind === 'minusBack';
 }
 
 export interface PathfinderOptions {

@@ -3,8 +3,9 @@ import type { Paint } from '../../core/document/paint-types';
 import { appearanceItemPaint, effectiveAppearance } from '../../core/live/appearance';
 import type { PathItem } from '../engine/engine-shapes';
 import type { GeomResult } from '../engine/geometry-codec';
+import { isCombining, type PathfinderKind } from '../engine/pathfinder-operations';
 import { type BuiltItem, groupItems, lookOf, nodesFromSubpaths } from '../engine/results';
-import { isCombining, type PathfinderKind, type PathfinderOptions } from './pathfinder-kinds';
+import type { PathfinderOptions } from './pathfinder-kinds';
 import { removeRedundantPoints } from './redundant-points';
 
 /**

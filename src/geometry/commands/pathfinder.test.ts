@@ -7,9 +7,10 @@ import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { makeAnchor, reverseAnchors, signedArea } from '../../core/geometry/curves';
 import { ellipseAnchors } from '../../core/geometry/shapes';
+import type { PathfinderKind } from '../engine/pathfinder-operations';
 import { replaceNodes } from '../engine/results';
 import { combineSelection } from './pathfinder';
-import { PATHFINDER_DEFAULTS, type PathfinderKind, type PathfinderOptions } from './pathfinder-kinds';
+import { PATHFINDER_DEFAULTS, type PathfinderOptions } from './pathfinder-kinds';
 import { removeRedundantPoints } from './redundant-points';
 
 beforeAll(loadEngineFromDisk);

@@ -1,3 +1,4 @@
+import { renewProvisionalArtwork } from '../../core/live/path-effects';
 import { awaitForArtwork } from '../../core/live/settled-artwork';
 import {
   countShapeAnchors,
@@ -19,7 +20,7 @@ import { loadedGeometryEngine, runGeometry } from '../engine/run-geometry';
 /** Larger shapes are never computed while drawing. */
 const MOST_ANCHORS = 4000;
 /** An object with more anchors than this whose last answer took so many milliseconds gets the next in the background. */
-const FEW_ANCHORS = 500;
+const FEW_ANCHORS = 100;
 const SLOW = 8;
 /** How many answers from the background are kept, and of how many objects the last ones. */
 const MOST_KEPT = 200;
@@ -93,7 +94,9 @@ export function cachedGeometry(
       keepNewest(answers, key, results);
       remember(owner, { op, tol, input, results, ms: Number.POSITIVE_INFINITY });
     };
-    awaitForArtwork(runGeometry(op, shapes, params, { tol }).then(settle, () => settle(null)));
+    const options = { tol, ...(isSlow && { worker: true }) };
+    const answered = runGeometry(op, shapes, params, options).then(settle, () => settle(null));
+    awaitForArtwork(answered, renewProvisionalArtwork);
   }
   return last?.results ?? undefined;
 }

@@ -9,9 +9,7 @@ import '../../core/live/core-live-kinds';
 import { generateLive } from '../../core/live/generate-live';
 import { effectSubpaths } from '../../core/live/path-effects';
 import { describeEffect, makeEffect, normalizeEffect } from '../../effects/effect-types';
-import './mix-effects';
-import './path-effects';
-import './pathfinder-effect';
+import './geometry-effects';
 
 beforeAll(loadEngineFromDisk);
 

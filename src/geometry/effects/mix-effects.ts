@@ -1,53 +1,35 @@
 import type { Node, StyleFields } from '../../core/document/node';
 import type { StyledSubpaths } from '../../core/document/styled-outlines';
-import { registerVectorEffect } from '../../effects/vector-effect';
 import { GeomOp, type GeomResult, type GeomShape } from '../engine/geometry-codec';
 import { cachedGeometry } from './cached-geometry';
 import { hardMixColor, softMixColor, solidHex } from './mix-colors';
 import { ownerOf } from './path-effects';
-import { TRAP_DEFAULTS, type TrapOptions, trapItems } from './trap-items';
-
-/**
- * The effects on groups that mix the colours of shapes where they overlap, or trap them where they meet. Importing this
- * module registers them.
- */
+import { trapItems } from './trap-items';
+import type { TrapOptions } from './trap-options';
 
 type MixColors = (colors: readonly string[]) => string;
 
-registerVectorEffect('hardMix', {
-  label: 'Hard Mix',
-  command: 'effect.pathfinder.hardMix',
-  defaults: {},
-  noDialog: true,
-  describe: () => 'Pathfinder: Hard Mix',
-  apply: subpaths => subpaths,
-  combine: (items, _, { node }) => mixItems(items, hardMixColor, node),
-});
+/** Colours overlaps as inks would. */
+export function hardMixItems(items: StyledSubpaths[], group: Node): StyledSubpaths[] | null {
+  return mixItems(items, hardMixColor, group);
+}
 
-registerVectorEffect('softMix', {
-  label: 'Soft Mix',
-  command: 'effect.pathfinder.softMix',
-  defaults: { rate: 0.5 },
-  ranges: { rate: [0, 1] },
-  describe: ({ rate }) => `Pathfinder: Soft Mix ${Math.round(Number(rate) * 100)}%`,
-  apply: subpaths => subpaths,
-  combine: (items, { rate }, { node }) => mixItems(items, colors => softMixColor(colors, rate), node),
-});
+/** Lets lower colours show through in overlaps. */
+export function softMixItems(items: StyledSubpaths[], rate: number, group: Node): StyledSubpaths[] | null {
+  return mixItems(items, colors => softMixColor(colors, rate), group);
+}
 
-registerVectorEffect<TrapOptions>('trap', {
-  label: 'Trap',
-  command: 'effect.pathfinder.trap',
-  defaults: TRAP_DEFAULTS,
-  ranges: { thickness: [0.01, 5000], tint: [0, 1] },
-  describe: ({ thickness }) => `Pathfinder: Trap ${+Number(thickness).toFixed(3)} pt`,
-  apply: subpaths => subpaths,
-  combine(items, options, { node }) {
-    const faces = divideItems(items, node);
-    if (!faces) return faces === null ? items : null;
-    const traps = trapItems(faceItems(faces.results, faces.owners), options, cachedGeometry);
-    return traps && [...items, ...traps];
-  },
-});
+/** Lays strips over the borders between the items. */
+export function addTraps(
+  items: StyledSubpaths[],
+  options: TrapOptions,
+  group: Node,
+): StyledSubpaths[] | null {
+  const faces = divideItems(items, group);
+  if (!faces) return faces === null ? items : null;
+  const traps = trapItems(faceItems(faces.results, faces.owners), options, cachedGeometry);
+  return traps && [...items, ...traps];
+}
 
 function mixItems(items: StyledSubpaths[], mix: MixColors, group: Node): StyledSubpaths[] | null {
   const faces = divideItems(items, group);

@@ -3,40 +3,20 @@ import type { PaintedSubpath } from '../../core/document/styled-outlines';
 import type { PathEffectContext } from '../../core/live/path-effect-registry';
 import { groupSubpathsByPaint } from '../../core/live/path-effects';
 import { fillRuleOf } from '../../core/render/node-path';
-import { registerVectorEffect } from '../../effects/vector-effect';
 import { nodeArrowheadPaths, strokeAnchorsOf } from '../../paint/model/arrowheads';
 import { dashPatternOf } from '../../paint/model/dash-alignment';
 import { GeomOp, type GeomResult } from '../engine/geometry-codec';
 import { offsetEngineParams, strokeEngineParams } from '../engine/stroke-params';
 import { cachedGeometry } from './cached-geometry';
 
-/** The effects that move the outlines of a path apart. Importing this module registers them. */
-
-interface OffsetPath {
+export interface OffsetPath {
   offset: number;
   joins: StyleFields['strokeJoin'];
   miterLimit: number;
 }
 
-registerVectorEffect<OffsetPath>('offsetPath', {
-  label: 'Offset Path',
-  command: 'effect.offsetPath',
-  defaults: { offset: 10, joins: 'miter', miterLimit: 4 },
-  ranges: { offset: [-10_000, 10_000], miterLimit: [1, 500] },
-  enums: { joins: ['miter', 'round', 'bevel'] },
-  apply: offsetPathEffect,
-});
-
-registerVectorEffect('outlineStroke', {
-  label: 'Outline Stroke',
-  command: 'effect.outlineStroke',
-  defaults: {},
-  noDialog: true,
-  apply: (subpaths, _, context) => outlineStrokeEffect(subpaths, context),
-});
-
 /** Grows or shrinks closed outlines; open ones become a band as wide as the offset on either side. */
-function offsetPathEffect(
+export function offsetPathEffect(
   subpaths: PaintedSubpath[],
   { offset, joins, miterLimit }: OffsetPath,
   context: PathEffectContext,
@@ -64,7 +44,7 @@ function offsetPathEffect(
  * Makes the area of the stroke an outline that is filled with the stroke's paint. It looks the same, but effects that
  * follow reshape the edges of the stroke.
  */
-function outlineStrokeEffect(
+export function outlineStrokeEffect(
   subpaths: PaintedSubpath[],
   { node, pending }: PathEffectContext,
 ): PaintedSubpath[] {

@@ -3,21 +3,7 @@ import type { Point } from '../../core/geometry/types';
 import { GeomOp, type GeomOpCode, type GeomResult, type GeomShape } from '../engine/geometry-codec';
 import { strokeEngineParams } from '../engine/stroke-params';
 import { relativeLuminance, solidHex, tintColor } from './mix-colors';
-
-export interface TrapOptions {
-  /** How far one colour reaches into the other, in points. */
-  thickness: number;
-  /** The share of its colour that the strip keeps. */
-  tint: number;
-  /** The darker colour spreads instead of the lighter one. */
-  reverse: boolean;
-}
-
-export const TRAP_DEFAULTS: Readonly<TrapOptions> = Object.freeze({
-  thickness: 0.25,
-  tint: 0.4,
-  reverse: false,
-});
+import type { TrapOptions } from './trap-options';
 
 /** An operation of the geometry engine: null when it fails, nothing as long as there is no answer. */
 export type RunOperation = (

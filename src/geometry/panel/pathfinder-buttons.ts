@@ -3,12 +3,8 @@ import { buildElement } from '../../shell/ui/build-element';
 import { iconButton } from '../../shell/ui/small-controls';
 import { setTabStop, stepFocus } from '../../shell/ui/tab-stop';
 import { compoundShapeKind, selectedCompoundShapes } from '../commands/compound-shape';
-import {
-  isShapeMode,
-  type PathfinderEntry,
-  type PathfinderKind,
-  pathfinderEnabled,
-} from '../commands/pathfinder-kinds';
+import { isShapeMode, type PathfinderEntry, pathfinderEnabled } from '../commands/pathfinder-kinds';
+import type { PathfinderKind } from '../engine/pathfinder-operations';
 import './pathfinder-buttons.css';
 
 /** What arrow keys and their like do among the buttons of a row. */

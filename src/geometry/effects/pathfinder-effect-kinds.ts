@@ -1,0 +1,15 @@
+import type { PathfinderKind } from '../engine/pathfinder-operations';
+
+/** What the live Pathfinder can do, in the order of its menu. The first five make one shape of many. */
+export const PATHFINDER_EFFECT_KINDS = [
+  { kind: 'unite', label: 'Add' },
+  { kind: 'intersect', label: 'Intersect' },
+  { kind: 'exclude', label: 'Exclude' },
+  { kind: 'minusFront', label: 'Subtract' },
+  { kind: 'minusBack', label: 'Minus Back' },
+  { kind: 'divide', label: 'Divide' },
+  { kind: 'trim', label: 'Trim' },
+  { kind: 'merge', label: 'Merge' },
+  { kind: 'crop', label: 'Crop' },
+  { kind: 'outline', label: 'Outline' },
+] as const satisfies { kind: PathfinderKind; label: string }[];

@@ -1,0 +1,39 @@
+import type { StyleFields } from '../../core/document/node';
+import { GeomOp, type GeomShape } from './geometry-codec';
+import { solidFillKey } from './results';
+
+/** The engine's operations behind the Pathfinder commands and the live Pathfinder, by the names of their kinds. */
+export const PATHFINDER_OPS = {
+  unite: GeomOp.UNITE,
+  minusFront: GeomOp.MINUS_FRONT,
+  intersect: GeomOp.INTERSECT,
+  exclude: GeomOp.EXCLUDE,
+  minusBack: GeomOp.MINUS_BACK,
+  divide: GeomOp.DIVIDE,
+  trim: GeomOp.TRIM,
+  merge: GeomOp.MERGE,
+  crop: GeomOp.CROP,
+  outline: GeomOp.OUTLINE,
+} as const;
+
+export type PathfinderKind = keyof typeof PATHFINDER_OPS;
+
+/** Whether the operation makes one shape of many; the others cut shapes into pieces. */
+export function isCombining(kind: PathfinderKind): boolean {
+  return PATHFINDER_OPS[kind] <= GeomOp.MINUS_BACK;
+}
+
+/** What the engine gets to see: where shapes are cut, mere lines only cut, and Merge joins what has one colour. */
+export function pathfinderShapes(
+  kind: PathfinderKind,
+  operands: readonly { style: Partial<StyleFields>; shape: GeomShape }[],
+): GeomShape[] {
+  const cuts = !isCombining(kind);
+  const colors = new Map<string, number>();
+  return operands.map(({ style, shape }) => {
+    const color = kind === 'merge' ? solidFillKey(style) : null;
+    if (color && !colors.has(color)) colors.set(color, colors.size);
+    const string = cuts && !style.fill && shape.subpaths.every(({ closed }) => !closed);
+    return { ...shape, string, key: color ? colors.get(color)! : -1 };
+  });
+}
