@@ -26,7 +26,7 @@ export async function artworkReady(): Promise<void> {
  * the caller does without.
  */
 export function now<T>(late: Late<T>): T | undefined {
-  if (!late.value) late().catch(error => console.warn('A part of the program could not be loaded', error));
+  if (!late.value) late().catch(() => {});
   return late.value;
 }
 

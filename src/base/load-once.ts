@@ -1,3 +1,5 @@
+import { UserError } from './user-error';
+
 /** Fetches something when it is first called, and keeps it. What has failed is tried again with the next call. */
 export interface Late<T> {
   (): Promise<T>;
@@ -24,7 +26,8 @@ export function loadOnce<T>(fetch: () => Promise<T>, arrived = () => {}): Late<T
       },
       error => {
         coming = undefined;
-        throw error;
+        console.warn(error);
+        throw new UserError('A part of the program could not be loaded. Check the connection and try again.');
       },
     );
     return coming;

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { loadOnce } from './load-once';
 import { plug, wrap } from './plug';
 
@@ -45,12 +45,13 @@ test('a member that nobody has set yet is wrapped, too', () => {
 });
 
 test('what is loaded on first use is fetched once, and again after a failure', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
   let tries = 0;
   const late = loadOnce(async () => {
     if (++tries === 1) throw new Error('offline');
     return tries;
   });
-  await expect(late()).rejects.toThrow('offline');
+  await expect(late()).rejects.toThrow('could not be loaded');
   expect(late.value).toBeUndefined();
   expect(await Promise.all([late(), late()])).toEqual([2, 2]);
   expect(late.value).toBe(2);

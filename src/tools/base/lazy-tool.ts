@@ -47,21 +47,21 @@ export function lazyTool(
 /** Stands in for a tool that is on its way, and keeps what it is asked to do. */
 class AwaitedTool extends Tool {
   private real: Tool | null = null;
-  /** Other tools also hand single gestures to one that nobody holds. */
-  private use: 'never held' | 'in hand' | 'left' = 'never held';
+  /** The user has gone on to another tool. */
+  private isLeft = false;
   private held: ((tool: Tool) => unknown)[] = [];
   /** The document that the held presses belong to. */
   private heldFor: Editor | null = null;
   private lastHover: ToolEvent | null = null;
 
   override activate(): void {
-    this.use = 'in hand';
+    this.isLeft = false;
     this.setCursor(this.cursor);
     this.status();
   }
 
   override deactivate(): void {
-    this.use = 'left';
+    this.isLeft = true;
   }
 
   override onPointerDown(event: ToolEvent): void {
@@ -110,19 +110,20 @@ class AwaitedTool extends Tool {
 
   /** Puts the real tool in the place of this one, also in the middle of a drag. */
   protected handOver(real: Tool): void {
-    const { app, use, lastHover } = this;
+    const { app, lastHover } = this;
     this.real = real;
     if (app.tools.get(this.id) === this) app.tools.set(this.id, real);
     if (app.editor?.tool === this) app.editor.tool = real;
     if (app.input?.tempTool === this) app.input.tempTool = real;
     if (app.input?.active?.tool === this) app.input.active.tool = real;
-    if (use === 'left') {
+    if (this.isLeft) {
       void this.finishLate(real);
       return;
     }
-    if (use === 'in hand') real.activate();
+    const inHand = app.tool === real || app.input?.tempTool === real;
+    if (inHand) real.activate();
     this.doHeld(real);
-    if (use === 'in hand' && lastHover && !app.input?.active) real.onHover(lastHover);
+    if (inHand && lastHover && !app.input?.active) real.onHover(lastHover);
     this.overlay();
   }
 
