@@ -4,6 +4,7 @@ import type { Effect, Node } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Rect } from '../../core/geometry/types';
 import type { App } from '../../shell/app/app';
+import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement, type ElementChild } from '../../shell/ui/build-element';
 import { showDialog } from '../../shell/ui/dialogs';
 import { chooseEffect } from '../apply-effect';
@@ -83,6 +84,7 @@ export function openCustomEffectDialog<P extends object>(
     const chosen = await showDialog({
       title,
       className: `fx-dialog ${className}`,
+      beside: () => selectionOnScreen(app),
       body: buildElement('div.dialog-form', buildElement('div.form-rows', content.body)),
       buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: current, validate: isValid }],
       initialFocus: content.focus,

@@ -1,6 +1,7 @@
 import type { Swatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { App } from '../../shell/app/app';
+import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement, type ElementChild } from '../../shell/ui/build-element';
 import { paintSwatch, updatePaintSwatch } from '../../shell/ui/paint-swatch';
 import { selectField } from '../../shell/ui/small-controls';
@@ -133,7 +134,7 @@ export async function openSwatchOptions(
   const answer = await app.dialogs.open({
     title,
     body,
-    className: onPreview ? 'swatch-with-preview' : '',
+    ...(onPreview && { beside: () => selectionOnScreen(app) }),
     initialFocus: () => name,
     onOpen: opened => {
       close = opened.close;

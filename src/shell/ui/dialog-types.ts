@@ -1,4 +1,4 @@
-import type { Point } from '../../core/geometry/types';
+import type { Point, Rect } from '../../core/geometry/types';
 
 /** One button in the footer of a dialog. */
 export interface DialogButton {
@@ -34,6 +34,11 @@ export interface DialogOptions {
   onClose?(value: unknown): void;
   initialFocus?(): HTMLElement | null;
   describedBy?: string;
+  /**
+   * For a dialog whose results are seen on the artwork while it is open: nothing dims that, and the dialog keeps clear
+   * of this part of the window. `() => selectionOnScreen(app)` in most cases; forms with `onChange` do so by themselves.
+   */
+  beside?(): Rect | null;
 }
 
 /** One field of a form dialog that answers a `V`. */

@@ -1,3 +1,5 @@
+import { clamp } from '../../base/numbers';
+import type { Rect } from '../../core/geometry/types';
 import { buildElement } from './build-element';
 import { type ConfirmOptions, type DialogButton, type DialogOptions, dialogHooks } from './dialog-types';
 import { followPointer } from './follow-pointer';
@@ -9,6 +11,9 @@ import './dialogs.css';
 /** From the first to the topmost one. */
 const openDialogs: HTMLDialogElement[] = [];
 let count = 0;
+/** Between a dialog and what it keeps clear of, which may grow a little, and between it and the window's edge. */
+const AWAY = 40;
+const EDGE = 16;
 
 /** Shows a modal dialog; resolves once it has closed, to its button's value or to nothing. */
 export function showDialog(options: DialogOptions): Promise<unknown> {
@@ -63,6 +68,10 @@ export function buildDialog(options: DialogOptions): Promise<unknown> {
 
   document.body.append(dialog);
   dialog.showModal();
+  if (options.beside) {
+    dialog.classList.add('clear');
+    keepClearOf(dialog, options.beside());
+  }
   openDialogs.push(dialog);
   keepNoticesInReach();
   const first = options.initialFocus?.() ?? firstField(content) ?? primaryButton(footer);
@@ -123,6 +132,29 @@ export function dragSheet(dialog: HTMLElement, header: HTMLElement): void {
       dialog.style.top = `${Math.max(0, top + event.clientY - press.clientY)}px`;
     });
   });
+}
+
+/** Puts a dialog where it covers least of a part of the window, as near to it as there is room. */
+function keepClearOf(dialog: HTMLElement, part: Rect | null): void {
+  if (!part || window.innerWidth <= 760) return;
+  const { offsetWidth: w, offsetHeight: h } = dialog;
+  const [middle, center] = [part.y + (part.h - h) / 2, part.x + (part.w - w) / 2];
+  const places = [
+    [part.x + part.w + AWAY, middle],
+    [part.x - AWAY - w, middle],
+    [center, part.y + part.h + AWAY],
+    [center, part.y - AWAY - h],
+  ].map(([x, y]) => {
+    const left = clamp(x!, EDGE, Math.max(EDGE, window.innerWidth - EDGE - w));
+    const top = clamp(y!, EDGE, Math.max(EDGE, window.innerHeight - EDGE - h));
+    const covered =
+      Math.max(0, Math.min(left + w, part.x + part.w) - Math.max(left, part.x)) *
+      Math.max(0, Math.min(top + h, part.y + part.h) - Math.max(top, part.y));
+    return { left, top, covered };
+  });
+  const least = Math.min(...places.map(({ covered }) => covered));
+  const { left, top } = places.find(({ covered }) => covered === least)!;
+  Object.assign(dialog.style, { margin: '0', left: `${left}px`, top: `${top}px` });
 }
 
 function footerButton(button: DialogButton, close: (value?: unknown) => void): HTMLButtonElement {

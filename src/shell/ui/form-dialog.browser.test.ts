@@ -8,7 +8,7 @@ import { formDialog } from './form-dialog';
 afterEach(closeOpenDialogs);
 
 const MM = 72 / 25.4;
-const app = { editor: { doc: { root: { units: 'mm' } } } } as unknown as App;
+const app = { editor: { doc: { root: { units: 'mm' } } }, views: new Map() } as unknown as App;
 const open = (fields: FormField[], more: Partial<FormDialogOptions> = {}) =>
   formDialog(app, { title: 'Form', fields, ...more });
 const inputs = () => [

@@ -1,5 +1,6 @@
 import { randomToken } from '../../base/random';
 import type { App } from '../app/app';
+import { selectionOnScreen } from '../app/selection-on-screen';
 import { buildElement } from './build-element';
 import {
   dialogHooks,
@@ -91,6 +92,7 @@ async function askForm(app: App, options: FormDialogOptions): Promise<FormAnswer
     body,
     className: options.className,
     describedBy: intro?.id,
+    ...(onChange && { beside: () => selectionOnScreen(app) }),
     buttons: [
       ...extraButtons.map(({ action, ...button }) => ({
         ...button,

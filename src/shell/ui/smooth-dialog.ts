@@ -2,6 +2,7 @@ import { PreviewTransaction } from '../../core/document/preview-transaction';
 import { smoothAnchors, smoothPaths } from '../../tools/operations/smooth-paths';
 import { smoothablePaths } from '../../tools/operations/smoothable-paths';
 import type { App } from '../app/app';
+import { selectionOnScreen } from '../app/selection-on-screen';
 import { buildElement } from './build-element';
 import { showDialog } from './dialogs';
 import './smooth-dialog.css';
@@ -56,6 +57,7 @@ export async function smoothDialog(app: App): Promise<void> {
   refresh();
   const confirmed = await showDialog({
     title: 'Smooth',
+    beside: () => selectionOnScreen(app),
     body: buildElement(
       'div.dialog-form.smooth-dialog',
       buildElement('div.smooth-row', 'Less', slider, 'More', value),
