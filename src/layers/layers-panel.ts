@@ -3,6 +3,8 @@ import type { LayerNode, Node } from '../core/document/node';
 import type { Editor } from '../core/editor/editor';
 import { displayName } from '../core/live/display-name';
 import type { MenuSpec } from '../shell/commands/menu-types';
+import { dragRows } from '../shell/panels/drag-rows';
+import { NodeThumbnails } from '../shell/panels/node-thumbnails';
 import { Panel } from '../shell/panels/panel';
 import { type DropPosition, dropOnRow } from '../shell/panels/reorder-rows';
 import { buildElement } from '../shell/ui/build-element';
@@ -18,12 +20,10 @@ import {
   selectRowNode,
   toggleRowFlag,
 } from './layer-row-actions';
-import { dragRows } from './layer-row-drag';
 import { LayerRowList } from './layer-row-list';
 import { LayerRowSource } from './layer-row-source';
 import type { LayerRowState, RowAct } from './layer-row-view';
 import { type LayerRows, listedChildren } from './layer-rows';
-import { LayerThumbnails } from './layer-thumbnails';
 import { type LayersPanelOptions, layerRowHeight, layersPanelOptions } from './layers-panel-options';
 import { openLayerRows } from './open-rows';
 import { activateLayer, pickedLayers } from './picked-layers';
@@ -46,7 +46,7 @@ export class LayersPanel extends Panel {
   private options: LayersPanelOptions = layersPanelOptions(this.app.prefs);
   private readonly source = new LayerRowSource(() => this.visible && this.showRows());
   private readonly list = new LayerRowList(() => this.visible && this.render());
-  private readonly thumbnails = new LayerThumbnails(this.app, () => this.visible && this.render());
+  private readonly thumbnails = new NodeThumbnails(this.app, () => this.visible && this.render());
   private readonly search = buildElement('input.layer-search', {
     type: 'search',
     placeholder: 'Search all layers',

@@ -39,6 +39,10 @@ const PANELS: readonly PanelClass[] = [
     { id: 'gradient', title: 'Gradient', icon: 'paint-gradient', shortcut: 'Mod+F9' },
     async () => (await import('./gradient/gradient-panel')).GradientPanel,
   ),
+  lazyPanel(
+    { id: 'appearance', title: 'Appearance', icon: 'sparkles', shortcut: 'Shift+F6' },
+    async () => (await import('../effects/appearance/appearance-panel')).AppearancePanel,
+  ),
 ];
 
 /** Installs the panels, the tool and the dialog that colour artwork, and what draws their paints. */

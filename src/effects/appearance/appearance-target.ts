@@ -1,7 +1,13 @@
 import type { AppearanceItem, Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { NodeStretches } from '../../core/editor/node-stretches';
-import { canCarryAppearance, effectiveAppearance, isPathOrCompound } from '../../core/live/appearance';
+import {
+  appearanceItemPaint,
+  appearanceStrokeProps,
+  canCarryAppearance,
+  effectiveAppearance,
+  isPathOrCompound,
+} from '../../core/live/appearance';
 import { sameValues } from '../../core/live/generate-live';
 import { MIXED } from '../../paint/model/paint';
 import { commonValue } from '../../tools/operations/apply-paint';
@@ -57,25 +63,58 @@ export function appearanceOwners(editor: Editor): Node[] {
 
 /**
  * What a question about single owners answers for all of them: `MIXED` when the answers differ, undefined without
- * owners. The answers are kept under `key`; after an edit only the part of the owners that it touched is asked again.
+ * owners.
  */
 export function commonOfOwners(editor: Editor, key: string, read: (owner: Node) => unknown): unknown {
+  return commonOf(editor, `owners:${key}`, appearanceSelection, node =>
+    canCarryAppearance(node) ? read(node) : NO_ANSWER,
+  );
+}
+
+/** The same for all selected objects, also those that have no stack. */
+export function commonOfObjects(editor: Editor, key: string, read: (node: Node) => unknown): unknown {
+  return commonOf(editor, `objects:${key}`, selectedObjects, read);
+}
+
+/** What the items at one place of all owners' stacks have in common: a paint, a stroke attribute or null. */
+export function commonItemValue(editor: Editor, index: number, key: string): unknown {
+  return commonOfOwners(editor, `item:${index}:${key}`, owner => itemValue(owner, index, key));
+}
+
+/** A paint or a stroke attribute of an item, also where it is stored on the node. */
+export function itemValue(node: Node, index: number, key: string): unknown {
+  const item = effectiveAppearance(node)[index];
+  if (key === item.type) return appearanceItemPaint(node, item);
+  return (appearanceStrokeProps(node, item) as Record<string, unknown>)[key] ?? null;
+}
+
+const NO_ANSWER = Symbol();
+
+/** The answers are kept under `key`; after an edit only the part of the nodes that it touched is asked again. */
+function commonOf(
+  editor: Editor,
+  key: string,
+  idsOf: (editor: Editor) => readonly string[],
+  read: (node: Node) => unknown,
+): unknown {
   // A layer is picked without a change of the selection.
   const { id, version } = editor.layerTarget ?? {};
-  return editor.memo(`owners:${key}:${id}:${version}`, () => {
+  return editor.memo(`${key}:${id}:${version}`, () => {
     const stretches = stretchesOf.get(editor) ?? new NodeStretches();
     stretchesOf.set(editor, stretches);
-    const values = stretches.of(editor.doc, appearanceSelection(editor)).flatMap(nodes => {
+    const values: unknown[] = [];
+    for (const nodes of stretches.of(editor.doc, idsOf(editor))) {
       const answers = known.get(nodes) ?? new Map<string, unknown[]>();
       known.set(nodes, answers);
       let answer = answers.get(key);
       if (!answer) {
-        const owners = nodes.filter(canCarryAppearance);
-        answers.set(key, (answer = owners.length ? [commonValue(owners.map(read))] : []));
+        const given = nodes.map(read).filter(each => each !== NO_ANSWER);
+        answers.set(key, (answer = given.length ? [commonValue(given)] : []));
       }
-      return answer;
-    });
-    return commonValue(values);
+      if (answer[0] === MIXED) return MIXED;
+      values.push(...answer);
+    }
+    return values.length ? commonValue(values) : undefined;
   });
 }
 

@@ -1,11 +1,10 @@
 import { wrap } from '../../base/plug';
 import type { Editor } from '../../core/editor/editor';
-import { appearanceItemPaint, appearanceStrokeProps, effectiveAppearance } from '../../core/live/appearance';
 import type { App } from '../../shell/app/app';
 import { applyStyleToSelection } from '../../tools/operations/apply-paint';
 import { changeInStep } from '../../tools/operations/held-step';
 import { paintStyleHooks, type StylePatch } from '../../tools/operations/paint-style-hooks';
-import { commonOfOwners, type TargetedItem, targetedAppearanceItem } from './appearance-target';
+import { commonItemValue, type TargetedItem, targetedAppearanceItem } from './appearance-target';
 import { appearanceItemKeys, changeAppearanceItem, type ItemPatch } from './edit-appearance';
 
 /** While a further fill or stroke of the selected objects is chosen, the paint controls show and change that one. */
@@ -23,7 +22,7 @@ export function installAppearanceStyleRouting(app: App): void {
     const answer = earlier?.(editor, key);
     if (answer !== undefined) return answer;
     const target = targetedAppearanceItem(editor);
-    return target && itemKeys(target).includes(key) ? commonItemValue(editor, target, key) : undefined;
+    return target && itemKeys(target).includes(key) ? commonItemValue(editor, target.index, key) : undefined;
   });
   app.own(applyStyle, commonStyle);
 }
@@ -58,12 +57,4 @@ function applyToItem(
     }
   });
   editor.emit('style');
-}
-
-function commonItemValue(editor: Editor, { index }: TargetedItem, key: string): unknown {
-  return commonOfOwners(editor, `item:${index}:${key}`, owner => {
-    const item = effectiveAppearance(owner)[index];
-    if (key === item.type) return appearanceItemPaint(owner, item);
-    return (appearanceStrokeProps(owner, item) as Record<string, unknown>)[key] ?? null;
-  });
 }

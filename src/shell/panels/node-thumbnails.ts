@@ -1,9 +1,9 @@
-import { boundsVersion } from '../core/bounds/node-bounds';
-import type { Document } from '../core/document/document';
-import type { Node } from '../core/document/node';
-import { imageLoadHook } from '../core/render/decoded-images';
-import type { App } from '../shell/app/app';
-import { paintThumbnail } from '../shell/panels/paint-thumbnail';
+import { boundsVersion } from '../../core/bounds/node-bounds';
+import type { Document } from '../../core/document/document';
+import type { Node } from '../../core/document/node';
+import { imageLoadHook } from '../../core/render/decoded-images';
+import type { App } from '../app/app';
+import { paintThumbnail } from './paint-thumbnail';
 
 interface Thumbnail {
   /** Null for a node that paints nothing. */
@@ -34,10 +34,10 @@ const QUIET = 400;
 const SLICE = 5;
 
 /**
- * The small pictures in the Layers panel. They are drawn while the page has nothing else to do; until then a row keeps
- * the picture that it had.
+ * Small pictures of objects for a panel. They are drawn while the page has nothing else to do; until then the panel goes
+ * on showing those that it had.
  */
-export class LayerThumbnails {
+export class NodeThumbnails {
   private readonly documents = new WeakMap<Document, DocumentThumbnails>();
   private readonly onDrawn: () => void;
   private readonly requests = new Map<string, Request>();

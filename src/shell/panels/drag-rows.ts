@@ -1,15 +1,17 @@
-import type { DropPosition } from '../shell/panels/reorder-rows';
+import type { DropPosition } from './reorder-rows';
 
 export interface RowDragging {
   /** What moves along when a row is dragged. */
   idsFor(rowId: string): readonly string[];
   /** Whether something can be dropped into a row. */
-  canEnter(rowId: string): boolean;
+  canEnter?(rowId: string): boolean;
+  /** Whether it can be dropped beside a row; without this, beside any. */
+  canStandBy?(ids: readonly string[], rowId: string): boolean;
   drop(ids: readonly string[], rowId: string, position: DropPosition): void;
 }
 
-/** Lets rows be dragged onto each other within their list. */
-export function dragRows(list: HTMLElement, { idsFor, canEnter, drop }: RowDragging): void {
+/** Lets rows, which have their ids in `data-id`, be dragged onto each other within their list. */
+export function dragRows(list: HTMLElement, { idsFor, canEnter, canStandBy, drop }: RowDragging): void {
   let moving: readonly string[] | null = null;
   let marked: HTMLElement | null = null;
 
@@ -18,13 +20,13 @@ export function dragRows(list: HTMLElement, { idsFor, canEnter, drop }: RowDragg
     marked = row;
     if (row) row.dataset.drop = position;
   };
-  const rowOf = (event: DragEvent) => (event.target as Element).closest<HTMLElement>('.layer-row');
+  const rowOf = (event: DragEvent) => (event.target as Element).closest<HTMLElement>('[data-id]');
   const positionOn = (row: HTMLElement, event: DragEvent): DropPosition => {
     const { top, height } = row.getBoundingClientRect();
     const y = (event.clientY - top) / height;
     if (y < 0.3) return 'above';
     if (y > 0.7) return 'below';
-    if (canEnter(row.dataset.id!)) return 'into';
+    if (canEnter?.(row.dataset.id!)) return 'into';
     return y < 0.5 ? 'above' : 'below';
   };
 
@@ -38,6 +40,10 @@ export function dragRows(list: HTMLElement, { idsFor, canEnter, drop }: RowDragg
   list.addEventListener('dragover', event => {
     const row = rowOf(event);
     if (!row || !moving) return;
+    if (canStandBy && !canStandBy(moving, row.dataset.id!)) {
+      mark(null);
+      return;
+    }
     event.preventDefault();
     event.dataTransfer!.dropEffect = 'move';
     mark(row, positionOn(row, event));

@@ -1,0 +1,378 @@
+import { declarePreferences } from '../../core/document/preferences';
+import type { Editor } from '../../core/editor/editor';
+import type { MenuSpec } from '../../shell/commands/menu-types';
+import { dragRows } from '../../shell/panels/drag-rows';
+import { selectionKindLabel } from '../../shell/panels/node-kind-name';
+import { NodeThumbnails } from '../../shell/panels/node-thumbnails';
+import { openPaintPopover } from '../../shell/panels/paint-popover';
+import { Panel } from '../../shell/panels/panel';
+import { buildElement } from '../../shell/ui/build-element';
+import { iconButton } from '../../shell/ui/small-controls';
+import { setTabStop, stepFocus } from '../../shell/ui/tab-stop';
+import { applyStyleToSelection } from '../../tools/operations/apply-paint';
+import { openEffectDialog } from '../effect-commands';
+import { effectMenuItems } from '../vector-effect-commands';
+import {
+  addPaint,
+  clearAppearance,
+  duplicateRow,
+  moveRow,
+  reduceToBasic,
+  removeRow,
+  toggleRow,
+} from './appearance-actions';
+import { type AppearanceAct, AppearanceRowView } from './appearance-row-view';
+import { type AppearanceRow, appearanceRows } from './appearance-rows';
+import { appearanceOwners, appearanceSelection, setAppearanceTarget } from './appearance-target';
+import { changeAppearanceItem, hasHiddenAttributes, showAllHiddenAttributes } from './edit-appearance';
+import { effectsAt, effectTargets } from './effect-places';
+import { openItemOpacity } from './item-opacity-popover';
+import './appearance-panel.css';
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    /** Shows a picture of the selected object in the Appearance panel. */
+    appearanceThumb: boolean;
+  }
+}
+declarePreferences({ appearanceThumb: true });
+
+const THUMBNAIL_SIZE = 32;
+const STEPS = { ArrowUp: -1, ArrowDown: 1 };
+
+/** The fills, strokes and effects of the selected objects, from top to bottom, or those of new artwork. */
+export class AppearancePanel extends Panel {
+  private rows: readonly AppearanceRow[] = [];
+  private selectedRow: string | null = null;
+  /** Items whose effects are listed. */
+  private readonly expanded = new Set<number>();
+  private owners: readonly string[] = [];
+  private readonly views = new Map<string, AppearanceRowView>();
+  private readonly thumbnails = new NodeThumbnails(this.app, () => this.visible && this.showHead());
+
+  private readonly thumbnail = buildElement('span.ap-thumbnail');
+  private readonly kind = buildElement('strong.ap-kind');
+  private readonly list = buildElement('div.ap-list', {
+    role: 'list',
+    'aria-label': 'Appearance attributes',
+    onclick: event => this.onClick(event),
+    onkeydown: event => this.onKeyDown(event),
+  });
+  private readonly duplicate = iconButton('copy', 'Duplicate Selected Item', () => this.duplicateItem());
+  private readonly remove = iconButton('trash', 'Delete Selected Item', () => this.deleteItem());
+
+  override build(): void {
+    const addEffect = iconButton('sparkles', 'Add New Effect', () => this.app.showEffectMenu?.(addEffect));
+    this.el.append(
+      buildElement('div.ap-head', this.thumbnail, this.kind),
+      this.list,
+      buildElement(
+        'div.ap-foot',
+        iconButton('square', 'Add New Stroke', () => this.addPaint('stroke')),
+        iconButton('paint-color', 'Add New Fill', () => this.addPaint('fill')),
+        addEffect,
+        buildElement('span.spacer'),
+        iconButton('paint-none', 'Clear Appearance', () => this.clearAppearance()),
+        iconButton('default-fill-stroke', 'Reduce to Basic Appearance', () => this.reduceBasic()),
+        this.duplicate,
+        this.remove,
+      ),
+    );
+    dragRows(this.list, {
+      idsFor: id => [id],
+      canStandBy: ([id], target) => {
+        const [moving, beside] = [this.rowOf(id), this.rowOf(target)];
+        return !!moving && !!beside && isSameList(moving, beside);
+      },
+      drop: ([id], target, position) => this.drop(this.rowOf(id)!, this.rowOf(target)!, position === 'below'),
+    });
+  }
+
+  override update(): void {
+    const { editor } = this;
+    this.el.inert = !editor;
+    if (!editor) {
+      this.list.replaceChildren();
+      this.views.clear();
+      return;
+    }
+    const owners = appearanceSelection(editor);
+    if (owners !== this.owners && owners.join() !== this.owners.join()) {
+      this.expanded.clear();
+      if (!this.selectedRow?.startsWith('effect:')) this.selectedRow = null;
+    }
+    this.owners = owners;
+    this.rows = appearanceRows(editor, item => this.expanded.has(item));
+    if (!this.selected) this.selectedRow = null;
+    this.showRows();
+    this.showHead();
+    this.duplicate.disabled = !this.canDuplicate;
+    this.remove.disabled = !this.canRemove;
+  }
+
+  override menu(): MenuSpec[] {
+    const { editor, app } = this;
+    const open = !!editor;
+    const { prefs } = app;
+    const basic = prefs.get('newArtBasic');
+    const thumbnail = prefs.get('appearanceThumb');
+    const hasHidden = open && appearanceOwners(editor).some(hasHiddenAttributes);
+    return [
+      { label: 'Add New Fill', enabled: open, run: () => this.addPaint('fill') },
+      { label: 'Add New Stroke', enabled: open, run: () => this.addPaint('stroke') },
+      { label: 'Add New Effect', submenu: effectMenuItems() },
+      '-',
+      { label: 'Duplicate Item', enabled: this.canDuplicate, run: () => this.duplicateItem() },
+      { label: 'Remove Item', enabled: this.canRemove, run: () => this.deleteItem() },
+      { label: 'Clear Appearance', enabled: open, run: () => this.clearAppearance() },
+      { label: 'Reduce to Basic Appearance', enabled: open, run: () => this.reduceBasic() },
+      '-',
+      { label: 'New Art Has Basic Appearance', checked: basic, run: () => prefs.set('newArtBasic', !basic) },
+      {
+        label: 'Show All Hidden Attributes',
+        enabled: hasHidden,
+        run: () => editor && showAllHiddenAttributes(editor),
+      },
+      {
+        label: thumbnail ? 'Hide Thumbnail' : 'Show Thumbnail',
+        run: () => {
+          prefs.set('appearanceThumb', !thumbnail);
+          this.showHead();
+        },
+      },
+    ];
+  }
+
+  private get selected(): AppearanceRow | undefined {
+    return this.selectedRow === null ? undefined : this.rowOf(this.selectedRow);
+  }
+
+  /** Whether the line, or the item that it belongs to, can be copied. */
+  private get canDuplicate(): boolean {
+    const row = this.selected;
+    return this.canRemove && !!row && (row.effect !== null || row.hidden !== null);
+  }
+
+  private get canRemove(): boolean {
+    return !!this.selected?.removable;
+  }
+
+  private rowOf(id: string): AppearanceRow | undefined {
+    return this.rows.find(row => row.id === id);
+  }
+
+  private showRows(): void {
+    const unit = this.app.prefs.get('strokeUnits');
+    const shown = this.rows.map(row => {
+      const key = `${row.kind} ${row.id}`;
+      const view =
+        this.views.get(key) ??
+        new AppearanceRowView(row, (item, width, live) => this.setWeight(item, width, live));
+      this.views.set(key, view);
+      view.show(row, row.id === this.selectedRow, unit);
+      return view.el;
+    });
+    for (const [key, { el }] of this.views) {
+      if (shown.includes(el)) continue;
+      el.remove();
+      this.views.delete(key);
+    }
+    // What stays in its place keeps the focus.
+    shown.forEach((el, i) => {
+      const there = this.list.children[i] ?? null;
+      if (there !== el) this.list.insertBefore(el, there);
+    });
+    const current = shown.find(el => el.dataset.id === this.selectedRow);
+    setTabStop(shown, current ?? shown[0]);
+  }
+
+  private showHead(): void {
+    const { editor, owners, thumbnail } = this;
+    if (!editor) return;
+    const only = owners.length === 1 ? editor.doc.get(owners[0]) : undefined;
+    this.kind.textContent = only?.type === 'layer' ? 'Layer' : selectionKindLabel(editor);
+    thumbnail.hidden = !this.app.prefs.get('appearanceThumb');
+    if (thumbnail.hidden) return;
+    this.thumbnails.begin(editor.doc);
+    const url = only ? this.thumbnails.request(editor.doc, only, THUMBNAIL_SIZE) : null;
+    if (url === undefined) return;
+    const image = thumbnail.querySelector('img');
+    if (!url) image?.remove();
+    else if (image) image.src = url;
+    else thumbnail.append(buildElement('img', { src: url, alt: '', draggable: 'false' }));
+  }
+
+  private onClick(event: MouseEvent): void {
+    const target = event.target as HTMLElement;
+    const row = this.rowOf(target.closest<HTMLElement>('[data-id]')?.dataset.id ?? '');
+    const { editor } = this;
+    if (!row || !editor || row.kind === 'note') return;
+    const button = target.closest<HTMLElement>('[data-act]');
+    switch (button?.dataset.act as AppearanceAct | undefined) {
+      case 'hide':
+        toggleRow(editor, row);
+        break;
+      case 'fold':
+        this.fold(row, !row.open);
+        break;
+      case 'remove':
+        this.selectedRow = row.id;
+        this.deleteItem();
+        break;
+      case 'paint':
+        this.pick(row);
+        openPaintPopover(this.app, button!, row.kind as 'fill' | 'stroke');
+        break;
+      case 'open':
+        this.open(row, button!);
+        break;
+      default:
+        this.pick(row);
+    }
+  }
+
+  /** Keys of a line that has the focus itself. */
+  private onKeyDown(event: KeyboardEvent): void {
+    const { editor } = this;
+    const focused = event.target as HTMLElement;
+    const row = this.rowOf(focused.dataset.id ?? '');
+    if (!row || !editor) return;
+    const steps = STEPS[event.key as keyof typeof STEPS];
+    if (steps && event.altKey) this.moveBy(row, steps);
+    else if (steps) {
+      stepFocus(event, [...this.list.children] as HTMLElement[], STEPS);
+      return;
+    } else if (event.key === 'ArrowRight' || event.key === 'ArrowLeft')
+      this.fold(row, event.key === 'ArrowRight');
+    else if (event.key === 'Enter') this.open(row, focused);
+    else if (event.key === ' ' && row.hidden !== null) toggleRow(editor, row);
+    else if (event.key === 'Delete' || event.key === 'Backspace') {
+      this.selectedRow = row.id;
+      this.deleteItem();
+    } else return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
+  /** Selects a line; new effects and the paint controls then work on its fill or stroke. */
+  private pick(row: AppearanceRow): void {
+    const editor = this.editor!;
+    this.selectedRow = row.id;
+    if (row.paints) editor.focusPaint = row.paints;
+    setAppearanceTarget(editor, row.paints && this.hasOwners ? row.item : null);
+    this.update();
+  }
+
+  /** Does what a line is for; from its button, also what the button names. */
+  private open(row: AppearanceRow, anchor: HTMLElement): void {
+    const { app } = this;
+    const editor = this.editor!;
+    this.pick(row);
+    if (row.effect !== null) void this.editEffect(row, row.effect);
+    else if (row.kind === 'contents') selectContents(editor);
+    else if (row.kind === 'opacity' && row.item === null)
+      app.openPanel(app.dock.panels.has('transparency') ? 'transparency' : 'properties');
+    else if (row.kind === 'opacity') openItemOpacity(editor, row.item!, row.paints!, anchor);
+    else if (anchor.dataset.act) app.openPanel(row.kind === 'fill' ? 'color' : 'stroke');
+  }
+
+  /** Changes the effect of a single object; several get another one with the same values. */
+  private editEffect({ item }: AppearanceRow, index: number): Promise<boolean> {
+    const editor = this.editor!;
+    const nodes = item === null ? effectTargets(editor) : appearanceOwners(editor);
+    const effect = nodes.length ? effectsAt(nodes[0], item)[index] : editor.style.effects[index];
+    const options = nodes.length === 1 ? { edit: { id: nodes[0].id, index, item } } : { params: effect };
+    return openEffectDialog(this.app, effect.type, options);
+  }
+
+  private fold(row: AppearanceRow, open: boolean): void {
+    if (row.open === null) return;
+    if (open) this.expanded.add(row.item!);
+    else this.expanded.delete(row.item!);
+    this.update();
+  }
+
+  private setWeight(item: number, strokeWidth: number, live: boolean): void {
+    const editor = this.editor!;
+    const key = live ? 'ap-weight' : null;
+    if (this.hasOwners) changeAppearanceItem(editor, item, { strokeWidth }, 'Stroke Weight', key);
+    else applyStyleToSelection(editor, { strokeWidth }, 'Stroke Weight', key);
+  }
+
+  private addPaint(type: 'fill' | 'stroke'): void {
+    if (this.editor) this.select(addPaint(this.editor, type, this.selected?.item ?? null));
+  }
+
+  private clearAppearance(): void {
+    if (this.editor) clearAppearance(this.editor);
+  }
+
+  private reduceBasic(): void {
+    if (this.editor) reduceToBasic(this.editor);
+  }
+
+  private duplicateItem(): void {
+    if (this.canDuplicate) this.select(duplicateRow(this.editor!, this.selected!));
+  }
+
+  private deleteItem(): void {
+    const row = this.selected;
+    if (!row?.removable) return;
+    // Those above it move down.
+    if (row.effect === null) this.expanded.clear();
+    this.select(removeRow(this.editor!, row));
+  }
+
+  /** Moves an item or an effect by one line. */
+  private moveBy(row: AppearanceRow, lines: number): void {
+    // The topmost item comes first, while effects are listed in the order in which they are applied.
+    if (row.effect !== null) this.move(row, row.effect + lines);
+    else if (row.kind !== 'opacity' && row.item !== null) this.move(row, row.item - lines);
+  }
+
+  private drop(row: AppearanceRow, beside: AppearanceRow, below: boolean): void {
+    if (row.effect !== null) {
+      const gap = beside.effect! + (below ? 1 : 0);
+      this.move(row, gap > row.effect ? gap - 1 : gap);
+    } else {
+      const gap = beside.item! + (below ? 0 : 1);
+      this.move(row, gap > row.item! ? gap - 1 : gap);
+    }
+  }
+
+  private move(row: AppearanceRow, to: number): void {
+    const moved = this.hasOwners || row.effect !== null ? moveRow(this.editor!, row, to) : null;
+    if (!moved) return;
+    if (row.effect === null) this.expanded.clear();
+    this.select(moved);
+    this.list.querySelector<HTMLElement>(`[data-id="${moved}"]`)?.focus();
+  }
+
+  private select(id: string | null): void {
+    this.selectedRow = id;
+    this.update();
+  }
+
+  private get hasOwners(): boolean {
+    return appearanceOwners(this.editor!).length > 0;
+  }
+}
+
+/** Whether two lines stand for things that can change places. */
+function isSameList(a: AppearanceRow, b: AppearanceRow): boolean {
+  if (a.effect !== null || b.effect !== null)
+    return a.effect !== null && b.effect !== null && a.item === b.item;
+  return a.kind !== 'opacity' && b.kind !== 'opacity' && a.item !== null && b.item !== null;
+}
+
+/** Goes into a single group or layer. */
+function selectContents(editor: Editor): void {
+  const [owner, other] = appearanceOwners(editor);
+  if (other || (owner?.type !== 'group' && owner?.type !== 'layer')) return;
+  editor.select(
+    owner.children.filter(id => {
+      const child = editor.doc.get(id);
+      return child && !child.hidden && !child.locked;
+    }),
+  );
+}

@@ -1,0 +1,96 @@
+import { MIXED } from '../../paint/model/paint';
+import { buildElement } from '../../shell/ui/build-element';
+import { icon } from '../../shell/ui/icons';
+import { type NumberField, numberField } from '../../shell/ui/number-field';
+import { paintSwatch, updatePaintSwatch } from '../../shell/ui/paint-swatch';
+import { iconButton } from '../../shell/ui/small-controls';
+import type { AppearanceRow } from './appearance-rows';
+
+/** What the buttons of a line do, as their `data-act` says it. */
+export type AppearanceAct = 'hide' | 'fold' | 'paint' | 'open' | 'remove';
+
+/** The element of one line. It stays while its values change, so that a press or a number being typed outlives that. */
+export class AppearanceRowView {
+  readonly el: HTMLElement;
+  row: AppearanceRow;
+  private readonly fold = actButton('fold', 'chevron-right');
+  private readonly swatch = paintSwatch(null);
+  private readonly label = buildElement('button.ap-label', { type: 'button', dataset: { act: 'open' } });
+  private readonly badge: HTMLElement;
+  private readonly weight: NumberField;
+  private readonly hide = actButton('hide', 'eye');
+  private readonly remove = actButton('remove', 'trash');
+  private readonly paint = buildElement(
+    'button.paint-button',
+    { type: 'button', dataset: { act: 'paint' } },
+    this.swatch,
+  );
+
+  constructor(row: AppearanceRow, setWeight: (item: number, weight: number, live: boolean) => void) {
+    this.row = row;
+    const tip = 'Has its own effects or opacity';
+    this.badge = buildElement(
+      'span.ap-badge',
+      { role: 'img', 'aria-label': tip, 'data-tip': tip },
+      icon('sparkles', 12),
+    );
+    this.weight = numberField({
+      ariaLabel: 'Stroke weight',
+      min: 0,
+      width: 64,
+      onCommit: (value, { live }) => setWeight(this.row.item!, value, live),
+    });
+    this.el = buildElement(
+      'div.ap-row',
+      { role: 'listitem', tabindex: '-1', dataset: { id: row.id, kind: row.kind } },
+      row.kind === 'note'
+        ? row.text
+        : [this.fold, this.paint, this.label, this.badge, this.weight.el, this.hide, this.remove],
+    );
+  }
+
+  show(row: AppearanceRow, selected: boolean, unit: string): void {
+    this.row = row;
+    const { el, fold, label, paint, hide, remove, weight } = this;
+    const { kind, text, item, effect } = row;
+    const isPaint = kind === 'fill' || kind === 'stroke';
+    const name = effect === null ? text : 'effect';
+    el.classList.toggle('selected', selected);
+    el.classList.toggle('inner', item !== null && (effect !== null || kind === 'opacity'));
+    el.classList.toggle('dim', !!row.hidden);
+    el.draggable = item !== null ? row.hidden !== null : effect !== null;
+    if (selected) el.setAttribute('aria-current', 'true');
+    else el.removeAttribute('aria-current');
+
+    // Where there is nothing to list its room stays empty.
+    fold.style.visibility = row.open === null ? 'hidden' : '';
+    fold.ariaExpanded = String(!!row.open);
+    setLabel(fold, `${row.open ? 'Collapse' : 'Expand'} ${text}`);
+    paint.hidden = !isPaint;
+    setLabel(paint, `${text} color`);
+    updatePaintSwatch(this.swatch, row.paint === MIXED ? null : row.paint, row.paint === MIXED);
+    label.textContent = isPaint ? `${text}:` : text;
+    this.badge.hidden = !row.holdsMore;
+    weight.el.hidden = row.weight === null;
+    weight.setUnit(unit);
+    weight.set(row.weight);
+    hide.hidden = row.hidden === null;
+    setLabel(hide, `${row.hidden ? 'Show' : 'Hide'} ${name}`);
+    hide.replaceChildren(icon(row.hidden ? 'eye-off' : 'eye', 14));
+    remove.hidden = !row.removable;
+    setLabel(remove, `Delete ${effect === null ? text : 'Effect'}`);
+  }
+}
+
+/** The line itself has keys for what these buttons do. */
+function actButton(act: AppearanceAct, iconName: string): HTMLButtonElement {
+  const button = iconButton(iconName, '', null, { size: 14 });
+  button.dataset.act = act;
+  button.tabIndex = -1;
+  return button;
+}
+
+function setLabel(button: HTMLElement, label: string): void {
+  button.ariaLabel = label;
+  button.dataset.tip = label;
+}

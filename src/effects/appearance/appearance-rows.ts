@@ -1,0 +1,155 @@
+import type { AppearanceItem, BlendMode, Effect, Node } from '../../core/document/node';
+import type { Mixed, Paint } from '../../core/document/paint-types';
+import type { Editor } from '../../core/editor/editor';
+import { effectiveAppearance } from '../../core/live/appearance';
+import { MIXED } from '../../paint/model/paint';
+import { BLEND_MODE_LABELS } from '../../shell/ui/paint-swatch';
+import { describeEffect } from '../effect-types';
+import {
+  appearanceOwners,
+  appearanceSelection,
+  commonItemValue,
+  commonOfObjects,
+  itemValue,
+  stackInfo,
+} from './appearance-target';
+
+/** One line of the Appearance panel. */
+export interface AppearanceRow {
+  /** The same for what stands at the same place. */
+  readonly id: string;
+  readonly kind: 'fill' | 'stroke' | 'contents' | 'effect' | 'opacity' | 'note';
+  /** The item of the stack that the line tells of; null for the objects as a whole. */
+  readonly item: number | null;
+  /** What that item paints. */
+  readonly paints: 'fill' | 'stroke' | null;
+  /** Its place among the effects of the item or of the objects. */
+  readonly effect: number | null;
+  readonly text: string;
+  /** Null where nothing can be hidden. */
+  readonly hidden: boolean | null;
+  /** Whether the effects of an item are listed below it; null where nothing can be listed. */
+  readonly open: boolean | null;
+  /** The item has effects or transparency that aren't listed. */
+  readonly holdsMore: boolean;
+  readonly removable: boolean;
+  readonly paint: Paint | Mixed | null;
+  /** Of a stroke that has a paint. */
+  readonly weight: number | Mixed | null;
+}
+
+const PLAIN = {
+  item: null,
+  paints: null,
+  effect: null,
+  hidden: null,
+  open: null,
+  holdsMore: false,
+  removable: false,
+  paint: null,
+  weight: null,
+};
+
+/**
+ * What the selected objects are painted with, from the top of the stack down, then what applies to the objects as a
+ * whole. Without a selection it is the style of new artwork. `isOpen` tells of which items the effects are listed.
+ */
+export function appearanceRows(editor: Editor, isOpen: (item: number) => boolean): AppearanceRow[] {
+  return [...stackRows(editor, isOpen), ...objectEffectRows(editor), objectOpacityRow(editor)];
+}
+
+function stackRows(editor: Editor, isOpen: (item: number) => boolean): AppearanceRow[] {
+  const stack = stackInfo(editor);
+  if (stack && !stack.same) return [note('Mixed Appearances')];
+  if (stack) {
+    return stack.items
+      .flatMap((item, index) => {
+        const own = itemRow(item, index, key => commonItemValue(editor, index, key));
+        if (item.type === 'contents')
+          return [[{ ...own, text: contentsName(editor), hidden: !!item.hidden }]];
+        const open = isOpen(index);
+        const row = {
+          ...own,
+          hidden: !!item.hidden,
+          removable: true,
+          open,
+          holdsMore: !open && hasMore(item),
+        };
+        return [open ? [row, ...itemDetails(item, index, item.type)] : [row]];
+      })
+      .reverse()
+      .flat();
+  }
+  if (appearanceSelection(editor).length) return [];
+  const style = { ...editor.style, type: 'path' } as unknown as Node;
+  return effectiveAppearance(style)
+    .map((item, index) => {
+      const row = itemRow(item, index, key => itemValue(style, index, key));
+      return { ...row, removable: !!item.base && !!row.paint };
+    })
+    .reverse();
+}
+
+function itemRow(item: AppearanceItem, index: number, read: (key: string) => unknown): AppearanceRow {
+  const { type } = item;
+  const row = { ...PLAIN, id: `item:${index}`, kind: type, item: index, text: '' };
+  if (type === 'contents') return row;
+  const paint = read(type) as Paint | Mixed | null;
+  const weight = type === 'stroke' && paint ? (read('strokeWidth') as number | Mixed | null) : null;
+  return { ...row, paints: type, text: type === 'fill' ? 'Fill' : 'Stroke', paint, weight };
+}
+
+/** The effects of an item and its transparency. */
+function itemDetails(item: AppearanceItem, index: number, paints: 'fill' | 'stroke'): AppearanceRow[] {
+  const text = opacityText(item.opacity ?? 1, item.blendMode ?? 'normal');
+  return [
+    ...(item.effects ?? []).map((effect, at) => ({ ...effectRow(effect, at, index), paints })),
+    { ...PLAIN, id: `item:${index}:opacity`, kind: 'opacity', item: index, paints, text },
+  ];
+}
+
+function hasMore({ effects, opacity = 1, blendMode = 'normal' }: AppearanceItem): boolean {
+  return !!effects?.length || opacity !== 1 || blendMode !== 'normal';
+}
+
+function contentsName(editor: Editor): string {
+  return appearanceOwners(editor)[0]?.type === 'text' ? 'Characters' : 'Contents';
+}
+
+function objectEffectRows(editor: Editor): AppearanceRow[] {
+  const effects = commonOfObjects(editor, 'effects', node => node.effects ?? []) ?? editor.style.effects;
+  if (effects === MIXED) return [note('Mixed Effects')];
+  return (effects as Effect[]).map((effect, at) => effectRow(effect, at, null));
+}
+
+function effectRow(effect: Effect, at: number, item: number | null): AppearanceRow {
+  return {
+    ...PLAIN,
+    id: item === null ? `effect:${at}` : `item:${item}:effect:${at}`,
+    kind: 'effect',
+    item,
+    effect: at,
+    text: describeEffect(effect),
+    hidden: !!effect.hidden,
+    removable: true,
+  };
+}
+
+function objectOpacityRow(editor: Editor): AppearanceRow {
+  const { style } = editor;
+  const opacity = commonOfObjects(editor, 'opacity', node => node.opacity ?? 1) ?? style.opacity;
+  const blendMode =
+    commonOfObjects(editor, 'blendMode', node => node.blendMode ?? 'normal') ?? style.blendMode;
+  const text = opacityText(opacity as number | Mixed, blendMode as BlendMode | Mixed);
+  return { ...PLAIN, id: 'opacity', kind: 'opacity', text };
+}
+
+function opacityText(opacity: number | Mixed, blendMode: BlendMode | Mixed): string {
+  const amount = opacity === MIXED ? 'Mixed' : opacity === 1 ? 'Default' : `${Math.round(opacity * 100)}%`;
+  const blending = blendMode === 'normal' || blendMode === MIXED ? '' : ` ${BLEND_MODE_LABELS[blendMode]}`;
+  return `Opacity: ${amount}${blending}`;
+}
+
+function note(text: string): AppearanceRow {
+  return { ...PLAIN, id: text, kind: 'note', text };
+}
