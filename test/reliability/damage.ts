@@ -32,7 +32,7 @@ function collect(tree: unknown, places: [Tree, string][]): void {
   }
 }
 
-const NUMBERS = [0, -1, 0.5, 1e-300, 1e300, -1e9, 2 ** 31, 1000, Number.NaN];
+const NUMBERS = [0, -1, 0.5, 1e-300, 1e300, 1e20, -1e9, 2 ** 31, 1000, Number.NaN];
 
 function damageValue(value: unknown, ids: string[], random: Random): unknown {
   const kind = random();

@@ -1,7 +1,6 @@
 import { seededRandom } from '../../src/base/random';
 import { createPath } from '../../src/core/document/create-node';
 import { Preferences } from '../../src/core/document/preferences';
-import { drawLayers } from '../../src/core/render/draw-node';
 import { parseDocument, serializeDocument } from '../../src/files/format/document-format';
 import { providePlatform } from '../../src/files/platform';
 import { installFeatures } from '../../src/install';
@@ -19,7 +18,7 @@ export interface ReliabilityPage {
   autosave(): Promise<number>;
   /** The steps in the saved file and in the newest recovery copy; null for what isn't there. */
   read(): Promise<{ saved: number | null; recovered: number | null }>;
-  /** Draws a document made from damaged data and answers how long that took. */
+  /** Shows a document made from damaged data and answers how long that took. */
   drawDamaged(seed: number): Promise<number>;
 }
 
@@ -70,13 +69,27 @@ const page: ReliabilityPage = {
     return { saved: await stepOf(saved), recovered: await stepOf(copy && (await store!.read(copy))) };
   },
   async drawDamaged(seed) {
+    await ready;
+    let problem: unknown;
+    window.onerror = (...[, , , , error]) => {
+      problem = error;
+    };
     const bytes = await serializeDocument(sampleDocument(), { compress: false });
     const data = JSON.parse(new TextDecoder().decode(bytes));
     damageData(data, seededRandom(seed));
     const start = performance.now();
     const parsed = await parseDocument(JSON.stringify(data)).catch(() => null);
-    const canvas = new OffscreenCanvas(300, 300).getContext('2d');
-    if (parsed) drawLayers(canvas as unknown as CanvasRenderingContext2D, parsed.doc);
+    if (parsed) {
+      const editor = app.addDocument(parsed.doc);
+      editor.select(parsed.doc.root.children);
+      for (const show of [() => editor.fitAll(), () => editor.actualSize()]) {
+        show();
+        await new Promise(requestAnimationFrame);
+        await new Promise(requestAnimationFrame);
+      }
+      await app.closeDocument(editor, { force: true });
+    }
+    if (problem) throw problem;
     return performance.now() - start;
   },
 };

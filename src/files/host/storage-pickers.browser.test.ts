@@ -8,6 +8,9 @@ const PLAN = '/ann/Documents/Plan.tessary';
 function storage() {
   const { fs, files } = memoryCloud();
   files.set(PLAN, new Blob(['x']));
+  const { readdir } = fs;
+  const folder = { name: 'Archive', path: '/ann/Documents/Archive', is_dir: true };
+  fs.readdir = async path => [folder, ...(await readdir(path))];
   return { fs, files, home: '/ann', placeOf: (path: string) => path.replace('/ann', '/home/ann/Tessary') };
 }
 

@@ -54,7 +54,7 @@ export async function pickStoredFiles(
     title: 'Open',
     body: browser.el,
     className: 'wide',
-    initialFocus: () => browser.el.querySelector<HTMLElement>('[aria-pressed], .stored-item'),
+    initialFocus: () => firstFile(browser.el),
     buttons: [
       { label: 'Cancel' },
       {
@@ -185,7 +185,7 @@ async function browseFolders(
     const hadFocus = list.contains(document.activeElement);
     list.replaceChildren(...(items.length ? items.map(rowOf) : [emptyNote(note)]));
     // Whoever walks through the folders by keyboard goes on from here.
-    if (hadFocus) (list.querySelector('button') ?? up).focus();
+    if (hadFocus) (firstFile(list) ?? up).focus();
   };
   const documents = joinPath(home, 'Documents/Tessary');
   const exists = await fs.stat(lastFolder || documents).catch(() => null);
@@ -200,6 +200,10 @@ async function browseFolders(
     },
   };
 }
+
+/** The row of the first file, or of the first folder where there is none. */
+const firstFile = (list: HTMLElement) =>
+  list.querySelector<HTMLElement>('[aria-pressed]') ?? list.querySelector<HTMLElement>('.stored-item');
 
 /** Asks for a name, and answers the path of the new folder; nothing when the user cancels. */
 async function makeFolder(fs: CloudFileSystem, parent: string): Promise<string | undefined> {
