@@ -7,6 +7,25 @@ export function contextMatrix(context: CanvasRenderingContext2D): Matrix {
   return [a, b, c, d, e, f];
 }
 
+/** The parts of bitmaps that are being drawn, where that isn't all of them. */
+const parts = new WeakMap<CanvasRenderingContext2D, DeviceRect>();
+
+/** Draws nothing but a part of a bitmap. The layers that objects need for it are no larger than that part. */
+export function drawPart(context: CanvasRenderingContext2D, part: DeviceRect, draw: () => void): void {
+  context.save();
+  parts.set(context, part);
+  try {
+    context.resetTransform();
+    context.beginPath();
+    context.rect(part.x, part.y, part.w, part.h);
+    context.clip();
+    draw();
+  } finally {
+    parts.delete(context);
+    context.restore();
+  }
+}
+
 /**
  * The whole pixels that a document rectangle covers under the context's transform, limited to the bitmap and
  * `margin` pixels around it; null when nothing is left.
@@ -17,16 +36,20 @@ export function devicePixelRect(
   margin = 96,
 ): DeviceRect | null {
   const { a, b, c, d, e, f } = context.getTransform();
-  const { width = 4096, height = 4096 } = context.canvas ?? {};
+  const { x: west, y: north, w: width, h: height } = parts.get(context) ?? wholeBitmap(context);
   const left = a * rect.x + c * rect.y + e;
   const top = b * rect.x + d * rect.y + f;
   const x0 = left + Math.min(0, a * rect.w) + Math.min(0, c * rect.h);
   const x1 = left + Math.max(0, a * rect.w) + Math.max(0, c * rect.h);
   const y0 = top + Math.min(0, b * rect.w) + Math.min(0, d * rect.h);
   const y1 = top + Math.max(0, b * rect.w) + Math.max(0, d * rect.h);
-  const x = Math.max(-margin, Math.floor(x0) - 2);
-  const y = Math.max(-margin, Math.floor(y0) - 2);
-  const w = Math.min(width + margin, Math.ceil(x1) + 2) - x;
-  const h = Math.min(height + margin, Math.ceil(y1) + 2) - y;
+  const x = Math.max(west - margin, Math.floor(x0) - 2);
+  const y = Math.max(north - margin, Math.floor(y0) - 2);
+  const w = Math.min(west + width + margin, Math.ceil(x1) + 2) - x;
+  const h = Math.min(north + height + margin, Math.ceil(y1) + 2) - y;
   return w > 0 && h > 0 ? { x, y, w, h } : null;
+}
+
+function wholeBitmap({ canvas }: CanvasRenderingContext2D): DeviceRect {
+  return { x: 0, y: 0, w: canvas?.width ?? 4096, h: canvas?.height ?? 4096 };
 }

@@ -1,10 +1,13 @@
 import { settleWithin } from '../../base/settle-within';
 import { nextTask } from '../../base/time-slices';
 import { UserError } from '../../base/user-error';
+import { inflateRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
-import type { Point, Rect } from '../../core/geometry/types';
+import type { Rect } from '../../core/geometry/types';
 import { artworkSettled } from '../../core/live/settled-artwork';
 import { imagesMissedBy } from '../../core/render/decoded-images';
+import { drawPart } from '../../core/render/device-rect';
+import type { DeviceRect } from '../../core/render/draw-hooks';
 import { drawNode } from '../../core/render/draw-node';
 import type { DrawOptions } from '../../core/render/draw-options';
 import { ioContext } from '../../io/io-context';
@@ -53,33 +56,26 @@ export async function renderRegion(
   rect: Rect,
   options: RenderOptions = {},
 ): Promise<HTMLCanvasElement> {
-  const { scale = 1, onProgress } = options;
-  const { width, height } = pictureSize(rect, scale);
+  const { width, height } = pictureSize(rect, options.scale);
   const end = performance.now() + IMAGE_WAIT;
   await preloadImages(doc, rect);
   const ids = options.ids ?? shownLayers(doc);
   await artworkSettled(doc, ids);
 
-  const picture = newCanvas(width, height);
+  const picture = Object.assign(document.createElement('canvas'), { width, height });
   const columns = Math.ceil(width / TILE_SIZE);
   const total = columns * Math.ceil(height / TILE_SIZE);
   let isComplete = true;
   for (let i = 0; i < total; i++) {
     const x = (i % columns) * TILE_SIZE;
     const y = Math.floor(i / columns) * TILE_SIZE;
-    const tile =
-      total > 1 ? newCanvas(Math.min(TILE_SIZE, width - x), Math.min(TILE_SIZE, height - y)) : picture;
-    const draw = () => drawTile(tile, doc, ids, { x: rect.x + x / scale, y: rect.y + y / scale }, options);
+    const tile = { x, y, w: Math.min(TILE_SIZE, width - x), h: Math.min(TILE_SIZE, height - y) };
+    const draw = () => drawTile(picture, tile, doc, rect, ids, options);
     // Symbols, patterns and brushes show pictures that aren't nodes of the document.
     let missed = imagesMissedBy(draw);
     if (missed.length && (await settleWithin(missed, end - performance.now()))) missed = imagesMissedBy(draw);
     isComplete &&= !missed.length;
-    if (tile !== picture) {
-      picture.getContext('2d')!.drawImage(tile, x, y);
-      // Without a size the bitmap's memory is free at once.
-      tile.width = tile.height = 0;
-    }
-    onProgress?.(i + 1, total);
+    options.onProgress?.(i + 1, total);
     if (total > 1) await nextTask();
   }
   if (!isComplete)
@@ -95,38 +91,38 @@ export function shownLayers(doc: DocumentView): string[] {
   });
 }
 
-/** Draws what lies at and beyond a document point, in place of what the canvas showed before. */
+/** Draws a part of the picture, in place of what was there before. */
 function drawTile(
-  canvas: HTMLCanvasElement,
+  picture: HTMLCanvasElement,
+  tile: DeviceRect,
   doc: DocumentView,
+  { x, y }: Rect,
   ids: readonly string[],
-  { x, y }: Point,
   { scale = 1, background, antialias = true, grayscale, overprint, leafFilter }: RenderOptions,
 ): void {
-  const { width, height } = canvas;
   const isPainted = !!background && background !== 'transparent';
   const hardens = !antialias && !isPainted;
-  const context = canvas.getContext('2d', { willReadFrequently: hardens || grayscale })!;
-  context.reset();
-  if (isPainted) {
-    context.fillStyle = background;
-    context.fillRect(0, 0, width, height);
-  }
-  context.setTransform(scale, 0, 0, scale, -x * scale, -y * scale);
-  const margin = 2 / scale;
-  const viewRect = {
-    x: x - margin,
-    y: y - margin,
-    w: width / scale + 2 * margin,
-    h: height / scale + 2 * margin,
+  const context = picture.getContext('2d', { willReadFrequently: hardens || grayscale })!;
+  const seen = { x: x + tile.x / scale, y: y + tile.y / scale, w: tile.w / scale, h: tile.h / scale };
+  const look = {
+    ...{ scale, overprint, leafFilter, textHints: true, strict: true },
+    viewRect: inflateRect(seen, 2 / scale),
+    hairline: 1 / scale,
   };
-  const look = { viewRect, scale, hairline: 1 / scale, overprint, leafFilter, textHints: true, strict: true };
-  for (const id of ids) drawNode(context, doc, doc.get(id), look);
+  drawPart(context, tile, () => {
+    context.clearRect(tile.x, tile.y, tile.w, tile.h);
+    if (isPainted) {
+      context.fillStyle = background;
+      context.fillRect(tile.x, tile.y, tile.w, tile.h);
+    }
+    context.setTransform(scale, 0, 0, scale, -x * scale, -y * scale);
+    for (const id of ids) drawNode(context, doc, doc.get(id), look);
+  });
   if (!hardens && !grayscale) return;
-  const pixels = context.getImageData(0, 0, width, height);
+  const pixels = context.getImageData(tile.x, tile.y, tile.w, tile.h);
   if (hardens) hardenEdges(pixels.data);
   if (grayscale) removeColor(pixels.data);
-  context.putImageData(pixels, 0, 0);
+  context.putImageData(pixels, tile.x, tile.y);
 }
 
 function hardenEdges(rgba: Uint8ClampedArray): void {
@@ -137,8 +133,4 @@ function hardenEdges(rgba: Uint8ClampedArray): void {
 function removeColor(rgba: Uint8ClampedArray): void {
   for (let i = 0; i < rgba.length; i += 4)
     rgba[i] = rgba[i + 1] = rgba[i + 2] = 0.2126 * rgba[i] + 0.7152 * rgba[i + 1] + 0.0722 * rgba[i + 2];
-}
-
-function newCanvas(width: number, height: number): HTMLCanvasElement {
-  return Object.assign(document.createElement('canvas'), { width, height });
 }
