@@ -48,10 +48,20 @@ export function effectMargin(node: Node, bounds: Rect | null = null): number {
 
 /** How far from each other pixels are that a built-in effect brings together, in points. */
 export function effectReach(effect: Effect): number {
+  return effectShift(effect) + effectSpread(effect);
+}
+
+/** How far a built-in effect moves what it shows of an object, in points. */
+export function effectShift({ type, x, y }: Effect): number {
+  return type === 'dropShadow' ? Math.hypot(Number(x) || 0, Number(y) || 0) : 0;
+}
+
+/** How far a built-in effect blurs, in points. */
+export function effectSpread(effect: Effect): number {
   const number = (key: string, missing = 0) => Number(effect[key] ?? missing) || 0;
   switch (effect.type) {
     case 'dropShadow':
-      return Math.hypot(number('x'), number('y')) + 2 * number('blur');
+      return 2 * number('blur');
     case 'blur':
     case 'feather':
       return 3 * number('radius');

@@ -1,6 +1,6 @@
 import { clamp } from '../../base/numbers';
 import { hexToRgb } from '../../paint/model/color';
-import { effectReach } from '../bounds/outsets';
+import { effectShift, effectSpread } from '../bounds/outsets';
 import type { DocumentView } from '../document/document-view';
 import type { Effect, Node } from '../document/node';
 import { applyLinear, matrixScaleFactor } from '../geometry/matrix';
@@ -74,7 +74,10 @@ export function rasterEffectMargin(
   for (const effect of effects ?? []) {
     const own = registered.get(effect.type)?.margin?.(effect);
     if (own) margin = Math.max(margin, own * scale + 8);
-    else margin = Math.max(margin, Math.min(SOFT_MARGIN, effectReach(effect) * scale + 8));
+    else {
+      const spread = Math.min(SOFT_MARGIN, effectSpread(effect) * scale + 8);
+      margin = Math.max(margin, effectShift(effect) * scale + spread);
+    }
   }
   return Math.min(maximum, margin);
 }

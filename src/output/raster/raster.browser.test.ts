@@ -30,7 +30,9 @@ afterEach(() => {
 test('a region is drawn at any scale, in pieces that fit together', async () => {
   // The blurred edge runs through the seam at 2048 pixels, the second piece shows nothing else.
   const blurred = rectPath('b', 500, 10, 12, 30, { fill: red, effects: [{ type: 'blur', radius: 4 }] });
-  const doc = drawing(rectPath('a', 0, 0, 100, 50, { fill: red }), blurred);
+  const shadow = { type: 'dropShadow', x: 260, y: 0, blur: 0, color: '#ff0000', opacity: 1 };
+  const far = rectPath('c', 262, 45, 20, 5, { fill: red, effects: [shadow] });
+  const doc = drawing(rectPath('a', 0, 0, 100, 50, { fill: red }), blurred, far);
   const progress = vi.fn();
   const whole = await pixels(doc, { x: -10, y: 0, w: 610, h: 50 }, { scale: 4, onProgress: progress });
   expect([whole.width, whole.height, progress.mock.calls]).toEqual([
@@ -45,6 +47,7 @@ test('a region is drawn at any scale, in pieces that fit together', async () => 
     [0, 0, 0, 0],
     [255, 0, 0, 255],
   ]);
+  expect([pixelAt(whole, 2140, 190)[3], pixelAt(whole, 2160, 190)[3]]).toEqual([255, 255]);
   const part = await pixels(doc, { x: 490, y: 0, w: 40, h: 50 }, { scale: 4 });
   for (let x = 0; x < 160; x += 3)
     expect(pixelAt(part, x, 100)[3], `${x}`).toBeCloseTo(pixelAt(whole, 2000 + x, 100)[3], -0.5);
