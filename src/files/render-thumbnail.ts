@@ -1,8 +1,7 @@
 import { settleWithin } from '../base/settle-within';
 import type { Document } from '../core/document/document';
-import { CanvasPool } from '../core/render/canvas-pool';
 import { decodedImage, imagesMissedBy } from '../core/render/decoded-images';
-import { drawLayers } from '../core/render/draw-node';
+import { thumbnail } from '../output/raster/thumbnail';
 
 /** How long the pictures in a document may take to be decoded, in milliseconds. */
 const IMAGE_WAIT = 800;
@@ -19,27 +18,8 @@ export async function renderThumbnail(
       doc.walk(node => void (node.type === 'image' && decodedImage(doc, node.asset))),
     );
     await settleWithin(pictures, IMAGE_WAIT);
-    const scale = size / Math.max(board.w, board.h);
-    const [width, height] = [board.w, board.h].map(side => Math.max(1, Math.round(side * scale)));
-    const canvas = Object.assign(document.createElement('canvas'), { width, height });
-    const context = canvas.getContext('2d')!;
-    context.fillStyle = '#ffffff';
-    context.fillRect(0, 0, width, height);
-    context.scale(scale, scale);
-    context.translate(-board.x, -board.y);
-    context.beginPath();
-    context.rect(board.x, board.y, board.w, board.h);
-    context.clip();
-    drawLayers(context, doc, {
-      viewRect: board,
-      outline: false,
-      hairline: 1 / scale,
-      scale,
-      layerPool: new CanvasPool(width, height),
-      layerFilter: layer => !layer.template,
-    });
     // The browser would put off any other way until it has nothing else to do.
-    return canvas.toDataURL();
+    return thumbnail(doc, board, size).toDataURL();
   } catch {
     return null;
   }

@@ -1,5 +1,6 @@
 import { UserError } from '../base/user-error';
 import { idsBounds } from '../core/bounds/node-bounds';
+import type { DocumentView } from '../core/document/document-view';
 import type { Editor } from '../core/editor/editor';
 import type { Rect } from '../core/geometry/types';
 import type { ExportRegion } from './exporters';
@@ -19,9 +20,22 @@ export function exportRegion(editor: Editor, region: ExportRegion): { rect: Rect
     if (!rect) throw new UserError('Select artwork to export.');
   } else {
     const index = 'artboard' in region ? region.artboard : undefined;
-    rect = editor.artboard(index) ?? idsBounds(doc, doc.root.children, true);
+    rect = editor.artboard(index) ?? artworkBounds(doc);
     if (!rect) throw new UserError('This document has no artboards.');
   }
   if (!rect || !(rect.w > 0 && rect.h > 0)) throw new UserError('Nothing to export.');
   return { rect, ids };
+}
+
+/** The box around all that files show of a document; null when that is nothing. */
+export function artworkBounds(doc: DocumentView): Rect | null {
+  return idsBounds(doc, shownLayers(doc), true);
+}
+
+/** The visible layers; templates are there to draw after and never part of the work. */
+export function shownLayers(doc: DocumentView): string[] {
+  return doc.root.children.filter(id => {
+    const layer = doc.get(id);
+    return layer && !layer.hidden && !(layer.type === 'layer' && layer.template);
+  });
 }

@@ -6,13 +6,13 @@ import type { SvgExportOptions } from './svg/writer/svg-export-options';
 
 /** What is exported. With `ids` nothing but these nodes is drawn. */
 export type ExportRegion =
-  | { rect: Rect; ids?: string[] }
+  | { rect: Rect; ids?: readonly string[] }
   /** One page for each; for formats that have pages. */
-  | { rects: Rect[]; ids?: string[] }
+  | { rects: readonly Rect[]; ids?: readonly string[] }
   /** The selected objects, or `ids`, as large as they are. */
-  | { selection: true; ids?: string[] }
+  | { selection: true; ids?: readonly string[] }
   /** An artboard by its index; absent means the active one. */
-  | { artboard?: number; ids?: string[] };
+  | { artboard?: number; ids?: readonly string[] };
 
 /** The table `App.exporters`; every entry loads its writer when it is first called. */
 export interface AppExporters {
@@ -20,6 +20,8 @@ export interface AppExporters {
   svg?(editor: Editor, options?: ExportRegion & SvgExportOptions): Promise<string>;
   /** A PNG, JPEG or WebP file. */
   raster?(editor: Editor, options?: ExportRegion & RasterExportOptions): Promise<Blob>;
+  /** A small PNG file of an artboard, the first if it has no other; null without any. */
+  thumbnail?(editor: Editor, options?: { size?: number; artboard?: number }): Promise<Blob | null>;
 }
 
 declare module '../shell/app/app' {
@@ -65,6 +67,8 @@ export interface ExportFormat {
   /** Without the dot. */
   ext: string;
   mime: string;
+  /** Whether a file holds several artboards: then `render` gets all of them as `rects`. */
+  hasPages?: boolean;
   defaults?: FormatOptions;
   /** Builds the options dialog from the values used last; null when there is nothing to ask. */
   options?(

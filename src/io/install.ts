@@ -2,6 +2,7 @@ import { loadOnce } from '../base/load-once';
 import type { App } from '../shell/app/app';
 import { installCanvasDrop } from './canvas-drop';
 import { installClipboard } from './clipboard/install-clipboard';
+import { EXPORT_COMMANDS } from './export-commands';
 import { ioContext } from './io-context';
 
 const svgExport = loadOnce(() => import('./svg/writer/export-svg'));
@@ -14,7 +15,9 @@ export function installIO(app: App): void {
     ...app.exporters,
     svg: async (editor, options) => (await svgExport()).exportSvg(app, editor, options),
     raster: async (editor, options) => (await rasterExport()).rasterExport(editor, options),
+    thumbnail: async (editor, options) => (await rasterExport()).exportThumbnail(editor, options),
   };
+  app.commands.register(EXPORT_COMMANDS);
   installClipboard(app);
   app.on('started', () => installCanvasDrop(app));
 }

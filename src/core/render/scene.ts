@@ -1,9 +1,9 @@
-import { isFiniteNumber } from '../../base/numbers';
+import { withBleed } from '../bounds/bleed';
 import { transformRectBounds } from '../bounds/rects';
-import type { Node, Sides } from '../document/node';
+import type { Node } from '../document/node';
 import type { Editor } from '../editor/editor';
 import { invertMatrix, multiplyMatrix, scaleMatrix } from '../geometry/matrix';
-import type { Matrix, Rect } from '../geometry/types';
+import type { Matrix } from '../geometry/types';
 import { canvasRenderHooks, type ThemeColors } from './canvas-hooks';
 import type { CanvasPool } from './canvas-pool';
 import { drawDocumentGrid, drawTransparencyGrid } from './document-grid';
@@ -163,31 +163,11 @@ function strokeArtboards(
   context.setLineDash([]);
   context.strokeStyle = colors.artboardBorder;
   for (const { x, y, w, h } of doc.artboards) context.strokeRect(x, y, w, h);
-  const bleed = bleedSides(doc.root.bleed);
-  if (!bleed) return;
   context.strokeStyle = colors.bleed;
   for (const artboard of doc.artboards) {
-    const { x, y, w, h } = bledRect(artboard, bleed);
-    context.strokeRect(x, y, w, h);
+    const bled = withBleed(doc.root, artboard);
+    if (bled) context.strokeRect(bled.x, bled.y, bled.w, bled.h);
   }
-}
-
-function bledRect({ x, y, w, h }: Rect, { top, right, bottom, left }: Sides): Rect {
-  return { x: x - left, y: y - top, w: w + left + right, h: h + top + bottom };
-}
-
-/** The bleed of all sides, or null without any; a document may give one number for all. */
-function bleedSides(bleed: Partial<Sides> | number | undefined): Sides | null {
-  const side = (value: unknown) => (isFiniteNumber(value) && value > 0 ? value : 0);
-  const given =
-    typeof bleed === 'number' ? { top: bleed, right: bleed, bottom: bleed, left: bleed } : (bleed ?? {});
-  const sides = {
-    top: side(given.top),
-    right: side(given.right),
-    bottom: side(given.bottom),
-    left: side(given.left),
-  };
-  return sides.top || sides.right || sides.bottom || sides.left ? sides : null;
 }
 
 function drawGrid(context: CanvasRenderingContext2D, editor: Editor, colors: ThemeColors): void {

@@ -38,6 +38,17 @@ export async function rasterExport(
   return new Blob([bytes], { type: mime });
 }
 
+/** An artboard as a PNG file on white whose longer side has `size` pixels; null in a document without artboards. */
+export async function exportThumbnail(
+  { doc }: Editor,
+  { size = 256, artboard = 0 }: { size?: number; artboard?: number } = {},
+): Promise<Blob | null> {
+  const board = doc.artboards[artboard] ?? doc.artboards[0];
+  if (!board) return null;
+  const scale = size / Math.max(board.w, board.h);
+  return encodeCanvas(await renderRegion(doc, board, { scale, background: '#ffffff' }), 'image/png');
+}
+
 /** A canvas as a file; a browser that can't write the type answers with a PNG. */
 export async function encodeCanvas(canvas: HTMLCanvasElement, mime: string, quality?: number): Promise<Blob> {
   const file = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, mime, quality));

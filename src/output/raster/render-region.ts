@@ -10,6 +10,7 @@ import { drawPart } from '../../core/render/device-rect';
 import type { DeviceRect } from '../../core/render/draw-hooks';
 import { drawNode } from '../../core/render/draw-node';
 import type { DrawOptions } from '../../core/render/draw-options';
+import { shownLayers } from '../../io/export-region';
 import { ioContext } from '../../io/io-context';
 import { IMAGE_WAIT, preloadImages } from './preload-images';
 
@@ -81,14 +82,6 @@ export async function renderRegion(
   if (!isComplete)
     ioContext.app?.notify('Some pictures took too long to load and are missing.', { error: true });
   return picture;
-}
-
-/** The visible layers; templates are there to draw after and never part of the work. */
-export function shownLayers(doc: DocumentView): string[] {
-  return doc.root.children.filter(id => {
-    const layer = doc.get(id);
-    return layer && !layer.hidden && !(layer.type === 'layer' && layer.template);
-  });
 }
 
 /** Draws a part of the picture, in place of what was there before. */

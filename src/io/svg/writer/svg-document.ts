@@ -2,6 +2,7 @@ import type { DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import { bakeDocument } from '../../baked-document';
 import { type Markup, svgPaintWriters, svgWriterHooks } from '../../export-hooks';
+import { shownLayers } from '../../export-region';
 import { escapeMarkup } from './markup';
 import { type DocumentInfo, svgMetadata } from './svg-metadata';
 import { SvgFileWriter, type SvgWriterOptions } from './svg-writer';
@@ -30,7 +31,7 @@ const XLINK = 'http://www.w3.org/1999/xlink';
 export function svgDocument(source: DocumentView, options: SvgDocumentOptions): string {
   const writer = writerFor(source, options);
   // The body comes first, since it tells what has to be defined.
-  return complete(writer, writer.children(options.ids ?? printedLayers(writer.doc), 1), options);
+  return complete(writer, writer.children(options.ids ?? shownLayers(writer.doc), 1), options);
 }
 
 /** The same while the page goes on working, which `pause` lets it do between the nodes. */
@@ -41,7 +42,7 @@ export async function svgDocumentInSlices(
 ): Promise<string> {
   const writer = writerFor(source, options);
   let body = '';
-  for (const id of options.ids ?? printedLayers(writer.doc)) {
+  for (const id of options.ids ?? shownLayers(writer.doc)) {
     await pause();
     body += writer.children([id], 1);
   }
@@ -109,13 +110,6 @@ function isPlainInstance(doc: DocumentView, node: Node): boolean {
   if (overrides || tint || style) return false;
   const definition = doc.get(node.symbol) as { symbolDef?: { slice9?: unknown } } | undefined;
   return !!definition?.symbolDef && !definition.symbolDef.slice9;
-}
-
-function printedLayers(doc: DocumentView): string[] {
-  return doc.root.children.filter(id => {
-    const layer = doc.get(id);
-    return !(layer?.type === 'layer' && layer.template);
-  });
 }
 
 /** Two hyphens in a row, or one at the end, would end the comment. */

@@ -1,0 +1,164 @@
+import { UserError } from '../../base/user-error';
+import { declarePreferences } from '../../core/document/preferences';
+import type { Editor } from '../../core/editor/editor';
+import type { DeliveryFile } from '../../files/deliver-files';
+import { safeFileName } from '../../files/format/file-names';
+import { artworkBounds } from '../../io/export-region';
+import type { FormatOptions } from '../../io/exporters';
+import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
+import { baseExportName, type Destination, deliverExport, destinationChoice } from './deliver-export';
+import { askEntries, EntryError, formKit } from './form-kit';
+import { askFormatOptions } from './format-options';
+import { allFormats, renderFile } from './formats';
+import { parseRange } from './page-range';
+
+interface ExportAsChoices {
+  format: string;
+  useArtboards: boolean;
+  range: 'all' | 'range';
+  dest: Destination;
+}
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    'io.exportAs': ExportAsChoices;
+  }
+}
+
+const DEFAULTS: ExportAsChoices = { format: 'svg', useArtboards: true, range: 'all', dest: 'device' };
+
+declarePreferences({ 'io.exportAs': DEFAULTS });
+
+interface ExportAsEntries extends ExportAsChoices {
+  name: string;
+  /** The artboards to export by their indices; null for all artwork in one piece. */
+  artboards: number[] | null;
+}
+
+/** Exports the active document, or some of its artboards, in a format that the user chooses. */
+export async function exportAsDialog(app: App): Promise<void> {
+  const { editor } = app;
+  const entries = editor && (await askEntriesOf(app, editor));
+  if (!entries) return;
+  const { name, artboards, ...choices } = entries;
+  app.prefs.set('io.exportAs', choices);
+  const options = await askFormatOptions(app, choices.format);
+  if (!options) return;
+  await deliverExport(app, () => renderFiles(app, editor, entries, options), {
+    dest: choices.dest,
+    zipName: `${name}.zip`,
+  });
+}
+
+function askEntriesOf(app: App, editor: Editor): Promise<ExportAsEntries | undefined> {
+  const used = { ...DEFAULTS, ...app.prefs.get('io.exportAs') };
+  const count = editor.doc.artboards.length;
+  const name = buildElement('input', {
+    type: 'text',
+    value: baseExportName(editor),
+    autocomplete: 'off',
+    spellcheck: 'false',
+  });
+  const formats = [...allFormats()].map(([value, { label }]) => ({ value, label }));
+  const format = formKit.select(formats, used.format);
+  const useArtboards = formKit.checkbox('Use Artboards', used.useArtboards);
+  const which = formKit.radios(
+    'range',
+    [
+      { value: 'all', label: 'All' },
+      { value: 'range', label: 'Range' },
+    ],
+    used.range,
+    'Export',
+  );
+  const range = buildElement('input.export-range', {
+    type: 'text',
+    value: `1-${count}`,
+    autocomplete: 'off',
+    'aria-label': 'Artboard range',
+  });
+  which.group.append(range);
+  const dest = destinationChoice(app, formKit, used.dest);
+
+  const [all, some] = which.group.querySelectorAll<HTMLInputElement>('input[type="radio"]');
+  const refresh = () => {
+    all.disabled = some.disabled = !useArtboards.input.checked;
+    range.disabled = all.disabled;
+    range.classList.toggle('unused', which.get() !== 'range');
+  };
+  range.addEventListener('focus', () => {
+    some.checked = true;
+    refresh();
+  });
+  const artboards = buildElement(
+    'div.form-group',
+    { role: 'group', 'aria-label': 'Artboards', onchange: refresh },
+    buildElement('h3', 'Artboards'),
+    useArtboards.el,
+    which.el,
+    buildElement('p.form-help', `${count} artboard${count === 1 ? '' : 's'} in this document.`),
+  );
+  refresh();
+
+  const readArtboards = (): number[] | null => {
+    if (!useArtboards.input.checked) return null;
+    if (which.get() === 'all') return editor.doc.artboards.map((_, i) => i);
+    const chosen = parseRange(range.value, count);
+    if (chosen) return chosen;
+    throw new EntryError(`Enter artboard numbers between 1 and ${count}, like 1-3, 5.`, range);
+  };
+  const read = (): ExportAsEntries => {
+    const safeName = safeFileName(name.value, '');
+    if (!safeName) throw new EntryError('Enter a file name.', name);
+    return {
+      name: safeName,
+      artboards: readArtboards(),
+      format: format.value,
+      useArtboards: useArtboards.input.checked,
+      range: which.get() as ExportAsChoices['range'],
+      dest: dest?.get() ?? 'device',
+    };
+  };
+  return askEntries(app, {
+    title: 'Export As',
+    okLabel: 'Export',
+    body: [
+      buildElement(
+        'div.form-rows',
+        formKit.row('File name', name),
+        formKit.row('Format', format),
+        artboards,
+        dest?.el,
+      ),
+    ],
+    read,
+  });
+}
+
+async function renderFiles(
+  app: App,
+  editor: Editor,
+  { name, format, artboards }: ExportAsEntries,
+  options: FormatOptions,
+): Promise<DeliveryFile[]> {
+  const { doc } = editor;
+  const { ext, hasPages } = allFormats().get(format)!;
+  const file = async (stem: string, title: string, region: Parameters<typeof renderFile>[3]) => {
+    const blob = await renderFile(app, editor, format, region, { ...options, title });
+    return { name: `${stem}.${blob.fileExt ?? ext}`, blob };
+  };
+  if (!artboards) {
+    const rect = artworkBounds(doc);
+    if (!rect) throw new UserError('There is no artwork to export.');
+    return [await file(name, name, { rect })];
+  }
+  if (hasPages) return [await file(name, name, { rects: artboards.map(i => doc.artboards[i]) })];
+  const files: DeliveryFile[] = [];
+  for (const i of artboards) {
+    const title = doc.artboards[i].name || `Artboard ${i + 1}`;
+    const stem = artboards.length > 1 ? `${name}-${safeFileName(title)}` : name;
+    files.push(await file(stem, title, { artboard: i }));
+  }
+  return files;
+}

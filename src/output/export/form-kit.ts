@@ -1,0 +1,116 @@
+import { randomToken } from '../../base/random';
+import { UserError } from '../../base/user-error';
+import type { OptionsKit } from '../../io/exporters';
+import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
+import '../../shell/ui/form-dialog.css';
+import './form-kit.css';
+
+/** The rows of all dialogs of exports. */
+export const formKit: OptionsKit = {
+  row(label, control, { help, id } = {}) {
+    const field = control.matches('input, select, textarea')
+      ? control
+      : control.querySelector('input, select');
+    if (field) field.id ||= id ?? `io-${randomToken()}`;
+    const note = help ? buildElement('p.form-help', { id: `io-help-${randomToken()}` }, help) : null;
+    if (note) field?.setAttribute('aria-describedby', note.id);
+    return buildElement(
+      'div.form-row',
+      buildElement(field ? 'label.form-label' : 'span.form-label', { for: field?.id }, label),
+      buildElement('div.form-control', control),
+      note,
+    );
+  },
+
+  select(choices, value) {
+    const chosen = choices.findIndex(choice => String(choice.value) === String(value));
+    const select = buildElement(
+      'select',
+      choices.map(choice => buildElement('option', { value: String(choice.value) }, choice.label)),
+    );
+    select.selectedIndex = Math.max(0, chosen);
+    return select;
+  },
+
+  checkbox(label, checked, attributes) {
+    const input = buildElement('input', { ...attributes, type: 'checkbox', checked });
+    const el = buildElement(
+      'div.form-checks',
+      buildElement('div.form-check', buildElement('label', input, label)),
+    );
+    return { input, el };
+  },
+
+  radios(name, choices, value, label) {
+    const id = `io-${name}-${randomToken()}`;
+    const inputs = choices.map(choice =>
+      buildElement('input', {
+        type: 'radio',
+        name: id,
+        value: choice.value,
+        checked: choice.value === value,
+      }),
+    );
+    if (!inputs.some(input => input.checked)) inputs[0]!.checked = true;
+    const group = buildElement(
+      'div.form-radios',
+      { role: 'radiogroup', 'aria-labelledby': `${id}-label` },
+      inputs.map((input, i) => buildElement('label', input, choices[i]!.label)),
+    );
+    const el = buildElement(
+      'div.form-row',
+      buildElement('span.form-label', { id: `${id}-label` }, label),
+      buildElement('div.form-control', group),
+    );
+    return { group, el, get: () => inputs.find(input => input.checked)!.value };
+  },
+};
+
+/** A wrong entry; the sentence is shown and the control takes the focus. */
+export class EntryError extends UserError {
+  readonly field: HTMLElement;
+
+  constructor(message: string, field: HTMLElement) {
+    super(message);
+    this.field = field;
+  }
+}
+
+export interface EntryDialog<V> {
+  title: string;
+  body: HTMLElement[];
+  okLabel?: string;
+  className?: string;
+  initialFocus?: HTMLElement;
+  /** What was entered. An error about a control, as its `field`, keeps the dialog open. */
+  read(): V;
+}
+
+/** Asks with controls of the caller's own; nothing when the user cancels. */
+export async function askEntries<V>(app: App, dialog: EntryDialog<V>): Promise<V | undefined> {
+  const { title, body, okLabel = 'OK', className, initialFocus, read } = dialog;
+  const error = buildElement('p.form-error', { role: 'alert' });
+  let entries: V | undefined;
+  const validate = (): boolean => {
+    error.textContent = '';
+    try {
+      entries = read();
+      return true;
+    } catch (failure) {
+      const { field, message } = failure as Partial<EntryError>;
+      if (!field) throw failure;
+      error.textContent = message!;
+      field.focus();
+      return false;
+    }
+  };
+  const isConfirmed = await app.dialogs.open({
+    title,
+    className,
+    initialFocus: initialFocus && (() => initialFocus),
+    body: buildElement('div.dialog-form', body, error),
+    buttons: [{ label: 'Cancel' }, { label: okLabel, primary: true, value: true, validate }],
+  });
+  return isConfirmed ? entries : undefined;
+}

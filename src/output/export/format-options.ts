@@ -1,0 +1,30 @@
+import type { FormatOptions } from '../../io/exporters';
+import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
+import { askEntries, formKit } from './form-kit';
+import { allFormats } from './formats';
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    /** What was chosen last for a format, by its key. */
+    [options: `io.opts.${string}`]: FormatOptions | undefined;
+  }
+}
+
+/**
+ * Asks for the options of a format, with those used last to start from, and keeps the answer. A format without any
+ * isn't asked about. Nothing when the user cancels.
+ */
+export async function askFormatOptions(app: App, key: string): Promise<FormatOptions | undefined> {
+  const format = allFormats().get(key)!;
+  const used = { ...format.defaults, ...app.prefs.get(`io.opts.${key}`) };
+  const form = await format.options?.(app, used, formKit);
+  if (!form) return used;
+  const options = await askEntries(app, {
+    title: `${format.title ?? format.label} Options`,
+    body: [buildElement('div.form-rows', form.fields)],
+    read: form.read,
+  });
+  if (options) app.prefs.set(`io.opts.${key}`, options);
+  return options;
+}

@@ -1,0 +1,46 @@
+import type { Editor } from '../../core/editor/editor';
+import {
+  type ExportedFile,
+  type ExportFormat,
+  type ExportRegion,
+  exportFormats,
+  type FormatOptions,
+} from '../../io/exporters';
+import type { App } from '../../shell/app/app';
+import { rasterFormat } from './raster-format';
+import { svgFormat } from './svg-format';
+
+/** What the program writes without any further feature. */
+const FORMATS = new Map<string, ExportFormat>([
+  ['svg', svgFormat],
+  ['png', rasterFormat('png', { title: 'PNG', ext: 'png', mime: 'image/png', isTransparent: true })],
+  ['jpeg', rasterFormat('jpeg', { title: 'JPEG', ext: 'jpg', mime: 'image/jpeg', quality: 0.8 })],
+  [
+    'webp',
+    rasterFormat('webp', {
+      title: 'WebP',
+      ext: 'webp',
+      mime: 'image/webp',
+      quality: 0.9,
+      isTransparent: true,
+    }),
+  ],
+]);
+
+/** Every format by its key, in the order of the format list. A feature can bring a better writer of an image format. */
+export function allFormats(): ReadonlyMap<string, ExportFormat> {
+  return new Map([...FORMATS, ...exportFormats, ['svg', svgFormat]]);
+}
+
+/** Writes a part of a document as a file of a format. */
+export async function renderFile(
+  app: App,
+  editor: Editor,
+  format: string,
+  region: ExportRegion,
+  options: FormatOptions = {},
+): Promise<ExportedFile> {
+  const writer = allFormats().get(format);
+  if (!writer) throw new Error(`Unknown format ${format}`);
+  return writer.render(app, editor, region, options);
+}

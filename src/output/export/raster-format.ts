@@ -1,0 +1,154 @@
+import type { ExportFormat, FormatOptions, OptionsForm, OptionsKit } from '../../io/exporters';
+import { buildElement } from '../../shell/ui/build-element';
+import { EntryError } from './form-kit';
+
+/** Pixels of an inch that are offered by name. */
+const RASTER_RESOLUTIONS = [
+  { value: 72, label: 'Screen (72 ppi)' },
+  { value: 150, label: 'Medium (150 ppi)' },
+  { value: 300, label: 'High (300 ppi)' },
+] as const;
+
+const BACKGROUNDS = [
+  { value: 'transparent', label: 'Transparent' },
+  { value: '#ffffff', label: 'White' },
+  { value: '#000000', label: 'Black' },
+] as const;
+
+const OTHER = 'other';
+
+interface Raster {
+  title: string;
+  ext: string;
+  mime: string;
+  /** From 0 to 1; absent for a format that loses nothing. */
+  quality?: number;
+  /** Whether the format can hold a picture without a background. */
+  isTransparent?: boolean;
+}
+
+/** One of the image formats that browsers write. */
+export function rasterFormat(key: string, raster: Raster): ExportFormat {
+  const { title, ext, mime, quality, isTransparent } = raster;
+  return {
+    label: `${title} (${ext})`,
+    title,
+    ext,
+    mime,
+    defaults: {
+      ppi: 72,
+      antialias: true,
+      ...(quality && { quality }),
+      ...(isTransparent && { background: 'transparent' }),
+    },
+    options: (_, values, kit) => rasterOptions(raster, values, kit),
+    render: (app, editor, region, { ppi, scale, ...options }) =>
+      app.exporters!.raster!(editor, {
+        ...region,
+        ...options,
+        format: key,
+        scale: Number(scale) || Number(ppi) / 72 || 1,
+      }),
+  };
+}
+
+function rasterOptions(
+  { quality, isTransparent }: Raster,
+  values: FormatOptions,
+  kit: OptionsKit,
+): OptionsForm {
+  const ppi = resolution(kit, Number(values.ppi) || 72);
+  const colorModel = kit.select(
+    [
+      { value: 'rgb', label: 'RGB' },
+      { value: 'grayscale', label: 'Grayscale' },
+    ],
+    values.colorModel,
+  );
+  const background = isTransparent ? backgroundChoice(kit, String(values.background)) : null;
+  const antialias = kit.select(
+    [
+      { value: 'art', label: 'Art Optimized (Supersampling)' },
+      { value: 'none', label: 'None' },
+    ],
+    values.antialias === false ? 'none' : 'art',
+  );
+  const slider = quality ? qualitySlider(Number(values.quality ?? 0.8)) : null;
+  return {
+    fields: [
+      ...ppi.rows,
+      kit.row('Color Model', colorModel),
+      kit.row('Background', background?.el ?? buildElement('span', 'White')),
+      kit.row('Anti-aliasing', antialias),
+      ...(slider ? [kit.row('Quality', slider.el)] : []),
+    ],
+    read: () => ({
+      ppi: ppi.get(),
+      scale: ppi.get() / 72,
+      background: background?.get() ?? '#ffffff',
+      antialias: antialias.value === 'art',
+      ...(slider && { quality: slider.get() }),
+      colorModel: colorModel.value,
+    }),
+  };
+}
+
+/** A resolution by its name, or any other as a number. */
+function resolution(kit: OptionsKit, ppi: number) {
+  const isNamed = RASTER_RESOLUTIONS.some(({ value }) => value === ppi);
+  const choice = kit.select([...RASTER_RESOLUTIONS, { value: OTHER, label: 'Other' }], isNamed ? ppi : OTHER);
+  const field = buildElement('input.form-number', {
+    type: 'number',
+    min: 10,
+    max: 2400,
+    step: 1,
+    value: ppi,
+    'aria-label': 'Resolution in pixels per inch',
+  });
+  const fieldRow = kit.row('Resolution (ppi)', field);
+  fieldRow.hidden = isNamed;
+  choice.addEventListener('change', () => {
+    fieldRow.hidden = choice.value !== OTHER;
+    if (fieldRow.hidden) field.value = choice.value;
+  });
+  const get = (): number => {
+    const value = Number(choice.value === OTHER ? field.value : choice.value);
+    if (value >= 10 && value <= 2400) return value;
+    throw new EntryError('Enter a resolution between 10 and 2400 ppi.', field);
+  };
+  return { rows: [kit.row('Resolution', choice), fieldRow], get };
+}
+
+function backgroundChoice(kit: OptionsKit, value: string) {
+  const isNamed = BACKGROUNDS.some(each => each.value === value);
+  const choice = kit.select([...BACKGROUNDS, { value: OTHER, label: 'Other...' }], isNamed ? value : OTHER);
+  const color = buildElement('input', {
+    type: 'color',
+    value: isNamed ? '#808080' : value,
+    hidden: isNamed,
+    'aria-label': 'Background color',
+  });
+  choice.addEventListener('change', () => {
+    color.hidden = choice.value !== OTHER;
+  });
+  return {
+    el: buildElement('div.export-background', choice, color),
+    get: () => (choice.value === OTHER ? color.value : choice.value),
+  };
+}
+
+function qualitySlider(quality: number) {
+  const input = buildElement('input', {
+    type: 'range',
+    min: 0,
+    max: 10,
+    step: 1,
+    value: Math.round(quality * 10),
+  });
+  const shown = buildElement('output.form-value', input.value);
+  input.addEventListener('input', () => {
+    shown.textContent = input.value;
+  });
+  const el = buildElement('div.export-quality', input, shown);
+  return { el, get: () => Math.max(0.05, input.valueAsNumber / 10) };
+}

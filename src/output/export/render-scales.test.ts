@@ -1,0 +1,50 @@
+import { afterEach, expect, test } from 'vitest';
+import { drawing } from '../../../test/fixtures/drawing';
+import { Preferences } from '../../core/document/preferences';
+import { Editor } from '../../core/editor/editor';
+import { exportFormats, type FormatOptions } from '../../io/exporters';
+import type { App } from '../../shell/app/app';
+import { parseRange } from './page-range';
+import { renderScales } from './render-scales';
+import { DEVICE_SCALES, type ExportScale } from './scales';
+
+afterEach(() => exportFormats.clear());
+
+test('ranges name pages', () => {
+  expect(parseRange('1-3, 5', 6)).toEqual([0, 1, 2, 4]);
+  expect(parseRange('3-1', 6)).toEqual([0, 1, 2]);
+  expect(parseRange(' 2;2 6 ', 6)).toEqual([1, 5]);
+  for (const text of ['', ' ', '0', '7', '5-7', '1 - 3', 'a', '1,a', '1-'])
+    expect(parseRange(text, 6), text).toBe(null);
+});
+
+test('files are named after the thing, its scale and their folder', async () => {
+  const asked: FormatOptions[] = [];
+  for (const format of ['png', 'jpeg'])
+    exportFormats.set(format, {
+      ...{ label: format, ext: format === 'png' ? 'png' : 'jpg', mime: '' },
+      render: async (_, __, region, options) => {
+        asked.push({ format, ...region, ...options });
+        return new Blob();
+      },
+    });
+  const app = { exporters: { svg: async () => '<svg/>' } } as unknown as App;
+  const editor = new Editor(drawing(), new Preferences(null));
+  const icon = { name: 'Icon/1', region: { artboard: 0 }, rect: editor.doc.artboards[0] };
+  const names = async (scales: readonly ExportScale[], options?: Parameters<typeof renderScales>[4]) =>
+    (await renderScales(app, editor, [icon], scales, options)).map(({ name }) => name);
+  expect(await names(DEVICE_SCALES.ios, { prefix: 'app-' })).toEqual([
+    'app-Icon-1.png',
+    'app-Icon-1@2x.png',
+    'app-Icon-1@3x.png',
+  ]);
+  const mixed = [
+    { scale: 1.5, suffix: '/../x', format: 'jpg50' },
+    { scale: 2, suffix: '', format: 'svg' },
+  ];
+  expect(await names(mixed, { subfolders: true })).toEqual(['1.5x/Icon-1-..-x.jpg', 'SVG/Icon-1.svg']);
+  expect(asked.slice(2)).toEqual([
+    { format: 'png', artboard: 0, scale: 3, background: 'transparent', title: 'Icon/1' },
+    { format: 'jpeg', artboard: 0, scale: 1.5, quality: 0.5, background: 'transparent', title: 'Icon/1' },
+  ]);
+});

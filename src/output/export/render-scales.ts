@@ -1,0 +1,53 @@
+import type { Editor } from '../../core/editor/editor';
+import type { DeliveryFile } from '../../files/deliver-files';
+import { safeFileName } from '../../files/format/file-names';
+import type { FormatOptions } from '../../io/exporters';
+import type { App } from '../../shell/app/app';
+import { allFormats, renderFile } from './formats';
+import type { ExportScale } from './scales';
+import type { ScreenItem } from './screen-items';
+
+interface QuickFormat {
+  label: string;
+  format: string;
+  options?: FormatOptions;
+}
+
+const QUICK_FORMATS: readonly (readonly [key: string, quick: QuickFormat])[] = [
+  ['png', { label: 'PNG', format: 'png' }],
+  ['jpg100', { label: 'JPG 100', format: 'jpeg', options: { quality: 1 } }],
+  ['jpg80', { label: 'JPG 80', format: 'jpeg', options: { quality: 0.8 } }],
+  ['jpg50', { label: 'JPG 50', format: 'jpeg', options: { quality: 0.5 } }],
+  ['webp', { label: 'WebP', format: 'webp', options: { quality: 0.9 } }],
+  ['svg', { label: 'SVG', format: 'svg' }],
+  ['pdf', { label: 'PDF', format: 'pdf' }],
+];
+
+/** The formats that need no options dialog, as far as they can be written. */
+export function quickFormats(): typeof QUICK_FORMATS {
+  const known = allFormats();
+  return QUICK_FORMATS.filter(([, { format }]) => known.has(format));
+}
+
+/** Writes each thing in each scale. Archives can have folders, by the scale or by a format without one. */
+export async function renderScales(
+  app: App,
+  editor: Editor,
+  items: readonly ScreenItem[],
+  scales: readonly ExportScale[],
+  { prefix = '', subfolders = false } = {},
+): Promise<DeliveryFile[]> {
+  const quick = new Map(quickFormats());
+  const files: DeliveryFile[] = [];
+  for (const { name, region } of items)
+    for (const { scale, suffix, format: key } of scales) {
+      const { format, options } = quick.get(key) ?? quick.get('png')!;
+      const { ext } = allFormats().get(format)!;
+      const hasNoScale = format === 'svg' || format === 'pdf';
+      const folder = subfolders ? `${hasNoScale ? ext.toUpperCase() : `${scale}x`}/` : '';
+      const look = { ...options, scale: hasNoScale ? 1 : scale, background: 'transparent', title: name };
+      const blob = await renderFile(app, editor, format, region, look);
+      files.push({ name: `${folder}${safeFileName(prefix + name + suffix)}.${ext}`, blob });
+    }
+  return files;
+}
