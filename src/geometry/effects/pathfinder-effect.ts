@@ -50,7 +50,7 @@ export function pathfinderGroupEffect(
     const [combined] = results;
     if (!combined?.subpaths.length) return [];
     const owner = operands[combined.owner] ?? operands.at(-1)!;
-    return [{ ...owner, fillRule: 'nonzero', subpaths: combined.subpaths }];
+    return [{ ...owner, fillRule: 'nonzero', subpaths: combined.subpaths, source: group.id }];
   }
   const looks = operands.map(({ style }) => pieceStyle(kind, style));
   return results.flatMap(({ owner, subpaths }) => {

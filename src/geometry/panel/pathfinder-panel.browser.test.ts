@@ -4,6 +4,7 @@ import { openApp, pressInDialog } from '../../../test/fixtures/open-app';
 import { createCompound } from '../../core/document/create-node';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
+import { hitTestDocument } from '../../tools/base/hit-test';
 import { installGeometryFeatures } from '../install';
 
 const solid = (color: string) => ({ type: 'solid', color }) as const;
@@ -61,11 +62,20 @@ test('with Alt a Shape Mode makes a compound shape, and shows and changes how it
   altClick('Minus Front');
   await vi.waitFor(() => expect(status()).toBe('Compound shape: Minus Front'));
   expect(button('Minus Front').ariaPressed).toBe('true');
+  altClick('Unite');
+  await vi.waitFor(() => expect(status()).toBe('Compound shape: Unite'));
+  // A click on what all members make together means the one that lies there.
+  expect([50, 90].map(x => hitTestDocument(editor.doc, x, 20, 1)?.id)).toEqual(['black', 'red']);
   altClick('Exclude');
   await vi.waitFor(() => expect(status()).toBe('Compound shape: Exclude'));
   button('Expand').click();
   await vi.waitFor(() =>
-    expect(steps()).toEqual(['Make Compound Shape', 'Compound Shape Mode', 'Expand Compound Shape']),
+    expect(steps()).toEqual([
+      'Make Compound Shape',
+      'Compound Shape Mode',
+      'Compound Shape Mode',
+      'Expand Compound Shape',
+    ]),
   );
   expect(editor.doc.get(topId())).toMatchObject({ type: 'compound', children: { length: 2 } });
 });

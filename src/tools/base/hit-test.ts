@@ -126,7 +126,9 @@ export function hitLiveItems(
     const generated = hitGenerated(vdoc ?? doc, item, x, y, tolerance, options);
     if (!generated) continue;
     const source = generated.source === undefined ? undefined : doc.get(generated.source);
-    const answer = isFree(source, options) ? source : (firstLeaf(doc, node) ?? node);
+    // What a group makes of all its members together is the one under the pointer that people mean.
+    const member = source === node ? hitTestContainer(doc, node, x, y, tolerance, options) : source;
+    const answer = member && isFree(member, options) ? member : (firstLeaf(doc, node) ?? node);
     if (passes(answer, options)) return answer;
   }
   return null;
