@@ -27,6 +27,10 @@ class InkTool extends Tool {
   override onPointerUp(): void {
     calls.push('up');
   }
+  override onKeyDown({ key }: KeyboardEvent): boolean {
+    if (key !== 'v') calls.push(key);
+    return key !== 'v';
+  }
   override openOptions(): void {
     calls.push('options');
   }
@@ -91,6 +95,26 @@ test('a tool shows its names at once and does what was drawn before it came, in 
   point('pointerup');
   expect(calls).toEqual(['activate', 'down', 'move', 'up']);
   expect([app.editor!.tool, app.canvasHost.style.cursor]).toEqual([app.tool, 'cell']);
+});
+
+test('keys that follow a press are for what it begins, unless the tool has no use for them', async () => {
+  const press = (key: string) =>
+    document.body.dispatchEvent(
+      new KeyboardEvent('keydown', { key, code: `Key${key.toUpperCase()}`, bubbles: true }),
+    );
+  app.toolKeys.set('s', 'selection').set('v', 'selection');
+  app.setTool('ink');
+  press('s');
+  expect(app.toolId).toBe('selection');
+  app.setTool('ink');
+  point('pointerdown');
+  point('pointerup');
+  for (const key of 'sos') press(key);
+  expect(app.toolId).toBe('ink');
+  press('v');
+  arrive();
+  await here();
+  expect([calls, app.toolId]).toEqual([['activate', 'down', 'up', 's', 'o', 's', 'deactivate'], 'selection']);
 });
 
 test('a stroke is drawn even if the user has gone on to another tool', async () => {

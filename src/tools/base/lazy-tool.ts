@@ -86,8 +86,10 @@ class AwaitedTool extends Tool {
 
   override onKeyDown(event: KeyboardEvent): boolean {
     if (this.real) return this.real.onKeyDown(event);
-    if (!this.isEnterOnCanvas(event)) return false;
-    this.later(tool => tool.onKeyDown(event));
+    // What is typed after a press is meant for what that begins, such as a text.
+    const isTyped = this.held.length > 0 && event.key.length === 1 && !event.ctrlKey && !event.metaKey;
+    if (!isTyped && !this.isEnterOnCanvas(event)) return false;
+    this.later(tool => tool.onKeyDown(event) || pressAgain(event));
     return true;
   }
 
@@ -163,4 +165,9 @@ class AwaitedTool extends Tool {
     real.deactivate();
     this.app.tool?.activate();
   }
+}
+
+/** A key that the tool has no use for chooses another one, or whatever else it does; Space is held, and by now let go. */
+function pressAgain(event: KeyboardEvent): void {
+  if (event.key !== ' ') document.dispatchEvent(new KeyboardEvent('keydown', event));
 }
