@@ -26,7 +26,7 @@ afterEach(() => {
 const editing = () =>
   [...hand.app.commands.commands.keys()].filter(
     id =>
-      /^(edit|object|path|type|align|distribute|layers?)\./.test(id) &&
+      /^(edit|object|path|pathfinder|shape|type|align|distribute|layers?)\./.test(id) &&
       !/^edit\.(undo|redo|preferences|keyboardShortcuts)/.test(id),
   );
 

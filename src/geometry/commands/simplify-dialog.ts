@@ -64,7 +64,7 @@ export async function simplifyPaths(app: App): Promise<boolean> {
     const simplified = await simplifyAll(originals, form).catch(() => null);
     if (!simplified || preview.disposed) return;
     showCount(countAnchors(simplified));
-    if (form.preview) preview.show(() => reshapeAll(doc, originals, simplified));
+    if (form.preview && !doc.readOnly) preview.show(() => reshapeAll(doc, originals, simplified));
     else preview.clear();
   });
   let showsOriginal = false;
