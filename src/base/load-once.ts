@@ -48,7 +48,7 @@ export async function loadAhead(idle: () => Promise<unknown> = untilIdle): Promi
 function untilIdle(): Promise<unknown> {
   return new Promise(resolve => {
     // Not every browser has idle callbacks.
-    if ('requestIdleCallback' in globalThis) requestIdleCallback(resolve);
+    if ('requestIdleCallback' in globalThis) requestIdleCallback(resolve, { timeout: 500 });
     else setTimeout(resolve, 200);
   });
 }

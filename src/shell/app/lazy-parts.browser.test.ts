@@ -98,9 +98,10 @@ test('a tool shows its names at once and does what was drawn before it came, in 
 });
 
 test('keys that follow a press are for what it begins, unless the tool has no use for them', async () => {
-  const press = (key: string) =>
+  const run = vi.spyOn(app.commands, 'run');
+  const press = (key: string, keys: KeyboardEventInit = {}) =>
     document.body.dispatchEvent(
-      new KeyboardEvent('keydown', { key, code: `Key${key.toUpperCase()}`, bubbles: true }),
+      new KeyboardEvent('keydown', { key, code: `Key${key.toUpperCase()}`, bubbles: true, ...keys }),
     );
   app.toolKeys.set('s', 'selection').set('v', 'selection');
   app.setTool('ink');
@@ -110,10 +111,12 @@ test('keys that follow a press are for what it begins, unless the tool has no us
   point('pointerdown');
   point('pointerup');
   for (const key of 'sos') press(key);
-  expect(app.toolId).toBe('ink');
+  press('a', { ctrlKey: true });
   press('v');
+  expect([app.toolId, run.mock.calls]).toEqual(['ink', []]);
   arrive();
   await here();
+  expect(run.mock.calls).toEqual([['select.all']]);
   expect([calls, app.toolId]).toEqual([['activate', 'down', 'up', 's', 'o', 's', 'deactivate'], 'selection']);
 });
 

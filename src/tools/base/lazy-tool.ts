@@ -44,6 +44,8 @@ export function lazyTool(
   return Object.assign(LazyTool, described);
 }
 
+const MODIFIERS = /^(Shift|Control|Alt|Meta)/;
+
 /** Stands in for a tool that is on its way, and keeps what it is asked to do. */
 class AwaitedTool extends Tool {
   private real: Tool | null = null;
@@ -84,12 +86,15 @@ class AwaitedTool extends Tool {
     this.lastHover = event;
   }
 
+  /** What is pressed after a held press is meant for what that begins, such as a text, or undoes it. */
+  override claimsKey(): boolean {
+    return !this.real && this.held.length > 0;
+  }
+
   override onKeyDown(event: KeyboardEvent): boolean {
     if (this.real) return this.real.onKeyDown(event);
-    // What is typed after a press is meant for what that begins, such as a text.
-    const isTyped = this.held.length > 0 && event.key.length === 1 && !event.ctrlKey && !event.metaKey;
-    if (!isTyped && !this.isEnterOnCanvas(event)) return false;
-    this.later(tool => tool.onKeyDown(event) || pressAgain(event));
+    if (MODIFIERS.test(event.key) || !(this.claimsKey() || this.isEnterOnCanvas(event))) return false;
+    this.later(tool => (this.app.tool === tool ? this.pressAgain(event) : tool.onKeyDown(event)));
     return true;
   }
 
@@ -136,6 +141,12 @@ class AwaitedTool extends Tool {
     app.notify(`The ${this.label} could not be loaded.`, { error: true });
   }
 
+  /** Has a key do whatever it does now. */
+  private pressAgain(event: KeyboardEvent): void {
+    for (const type of ['keydown', 'keyup'])
+      this.app.canvasHost.dispatchEvent(new KeyboardEvent(type, event));
+  }
+
   private get label(): string {
     return (this.constructor as typeof Tool).label;
   }
@@ -165,9 +176,4 @@ class AwaitedTool extends Tool {
     real.deactivate();
     this.app.tool?.activate();
   }
-}
-
-/** A key that the tool has no use for chooses another one, or whatever else it does; Space is held, and by now let go. */
-function pressAgain(event: KeyboardEvent): void {
-  if (event.key !== ' ') document.dispatchEvent(new KeyboardEvent('keydown', event));
 }
