@@ -9,7 +9,7 @@ export const old = new Floats(1024);
 export const tried = new Float64Array(8);
 
 /** Places on each old segment that the new curve is held against. */
-const SAMPLES = 6;
+const SAMPLES = 2;
 /** The cosine of the angle by which a line may differ from the directions that it replaces. */
 const STRAIGHT = 0.9998;
 
@@ -83,13 +83,13 @@ export function fit(i: i32, count: i32, tolerance: f64, isThorough: bool): bool 
     unchecked((tried[5] = y3));
     return true;
   }
-  let before: f64 = tolerance * 2;
-  const rounds: i32 = isThorough ? 20 : 6;
-  for (let round = 0; round < rounds; round++) {
+  let before: f64 = Infinity;
+  for (let round = 0; round < 12; round++) {
     solveHandles(x0, y0, x3, y3, ax, ay, bx, by, chord);
     const off = strayed();
-    if (off <= tolerance && (!isThorough || off > before * 0.9)) return true;
-    if (off > tolerance * 20) return false;
+    const isNear = off <= tolerance;
+    // Where it hardly comes nearer any more, it never will.
+    if (isNear ? !isThorough || off > before * 0.9 : off > before * 0.95 || off > tolerance * 20) return isNear;
     before = off;
   }
   return before <= tolerance;
@@ -181,7 +181,7 @@ function strayed(): f64 {
     const px = unchecked(pointX.a[k]);
     const py = unchecked(pointY.a[k]);
     let t = unchecked(pointT.a[k]);
-    for (let step = 0; step < 2; step++) {
+    for (let step = 0; step < 1; step++) {
       const dx = at(x0, x1, x2, x3, t) - px;
       const dy = at(y0, y1, y2, y3, t) - py;
       const ux = slopeAt(x0, x1, x2, x3, t);

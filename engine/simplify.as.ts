@@ -14,15 +14,22 @@ import { countResult, startResults } from './regions.as';
 const LARGEST_BEND: f64 = 1.7;
 /** How far the pieces bend into which old segments are cut, so that new ones can meet anywhere. */
 const PIECE_BEND: f64 = 0.12;
+/** The same for outlines that come in short segments already. */
+const LARGE_PIECE_BEND: f64 = 0.2;
 
-/** Whether lines stay as they are and curves are only joined where they meet. */
-let joinsOnly: bool = false;
+/** Whether lines stay as they are. */
+let keepsLines: bool = false;
+/** Whether curves are made as even and as near as they can be: large outlines are made in the middle of a drag. */
+let isCareful: bool = true;
+/** Up to so many pieces a result gets all care. */
+const SMALL = 300;
 
 /** The segments of a subpath as they came, eight coordinates each; `old` holds them cut into pieces. */
 const given = new Floats(1024);
 /** For each piece: the given segment that begins with it, or -1; whether a corner stands before it; how far it bends to the right. */
 const begun = new Ints(128);
 const corner = new Ints(128);
+const level = new Ints(128);
 const bends = new Floats(128);
 const fitted = new Floats(512);
 const spare = new Floats(512);
@@ -31,7 +38,7 @@ export function runSimplify(): bool {
   startResults();
   const tolerance = max(param(0, 0.1), 0);
   const tangent = param(1, 0.5);
-  joinsOnly = false;
+  keepsLines = false;
   const a = input.a;
   for (let s = 0; s < shapeCount; s++) {
     let from = subpathsOf(s);
@@ -59,7 +66,7 @@ const drawn = new Floats(1024);
  * corners stay.
  */
 export function refitResult(back: i32, tolerance: f64): void {
-  joinsOnly = true;
+  keepsLines = true;
   const first = back + 3;
   drawn.n = 0;
   for (let i = first; i < output.n; i++) drawn.push(unchecked(output.a[i]));
@@ -83,6 +90,7 @@ function simplifyPath(a: Float64Array, from: i32, tolerance: f64, tangent: f64):
   readSegments(a, from + 2, anchors, closed);
   if (given.n < 16) return false;
   const count = old.n >> 3;
+  isCareful = !keepsLines || count <= SMALL;
   findCorners(count, closed, tangent);
   if (closed) turnList(beginning(count));
   fitted.n = 0;
@@ -102,6 +110,7 @@ function readSegments(a: Float64Array, first: i32, anchors: i32, closed: bool): 
   given.n = 0;
   old.n = 0;
   begun.n = 0;
+  level.n = 0;
   bends.n = 0;
   const last = closed ? anchors : anchors - 1;
   for (let i = 0; i < last; i++) {
@@ -117,33 +126,77 @@ function readSegments(a: Float64Array, first: i32, anchors: i32, closed: bool): 
   }
 }
 
-/** Adds a given segment to `old`, cut where it bends much. */
+/** Adds a given segment to `old`, cut where it runs level or upright and where it bends much. */
 function pushPieces(o: i32): void {
   const g = given.a;
+  const pieceBend = keepsLines ? LARGE_PIECE_BEND : PIECE_BEND;
   measureBend(g, o);
-  const pieces: i32 = joinsOnly ? 1 : max(1, min(64, Math.ceil(turned / PIECE_BEND) as i32));
-  for (let k = 0; k < pieces; k++) {
-    if (k > 0) begun.push(-1);
-    bends.push(turnedRight / pieces);
-    if (pieces == 1) {
-      for (let c = 0; c < 8; c++) old.push(unchecked(g[o + c]));
-      return;
+  findExtremes(g, o);
+  let from: f64 = 0;
+  for (let e = 0; e <= extremes; e++) {
+    const to = e < extremes ? unchecked(extreme[e]) : 1;
+    const pieces = max(1, Math.ceil((turned * (to - from)) / pieceBend) as i32);
+    for (let k = 0; k < pieces; k++) {
+      if (from > 0 || k > 0) begun.push(-1);
+      level.push(from > 0 && k == 0 ? 1 : 0);
+      bends.push((turnedRight * (to - from)) / pieces);
+      pushPart(g, o, from + ((to - from) * k) / pieces, k + 1 < pieces ? from + ((to - from) * (k + 1)) / pieces : to);
     }
-    const s = (k as f64) / pieces;
-    const t = ((k + 1) as f64) / pieces;
-    const to = old.n;
-    old.resize(to + 8);
-    for (let c = 0; c < 2; c++) {
-      const p0 = g[o + c];
-      const p1 = g[o + 2 + c];
-      const p2 = g[o + 4 + c];
-      const p3 = g[o + 6 + c];
-      old.a[to + c] = blossom(p0, p1, p2, p3, s, s, s);
-      old.a[to + 2 + c] = blossom(p0, p1, p2, p3, s, s, t);
-      old.a[to + 4 + c] = blossom(p0, p1, p2, p3, s, t, t);
-      old.a[to + 6 + c] = blossom(p0, p1, p2, p3, t, t, t);
-    }
+    from = to;
   }
+}
+
+function pushPart(g: Float64Array, o: i32, s: f64, t: f64): void {
+  if (s == 0 && t == 1) {
+    for (let c = 0; c < 8; c++) old.push(unchecked(g[o + c]));
+    return;
+  }
+  const to = old.n;
+  old.resize(to + 8);
+  for (let c = 0; c < 2; c++) {
+    const p0 = g[o + c];
+    const p1 = g[o + 2 + c];
+    const p2 = g[o + 4 + c];
+    const p3 = g[o + 6 + c];
+    old.a[to + c] = blossom(p0, p1, p2, p3, s, s, s);
+    old.a[to + 2 + c] = blossom(p0, p1, p2, p3, s, s, t);
+    old.a[to + 4 + c] = blossom(p0, p1, p2, p3, s, t, t);
+    old.a[to + 6 + c] = blossom(p0, p1, p2, p3, t, t, t);
+  }
+}
+
+/** Where a segment runs level or upright, in ascending order. */
+const extreme = new Float64Array(4);
+let extremes: i32 = 0;
+
+function findExtremes(g: Float64Array, o: i32): void {
+  extremes = 0;
+  if (turned == 0) return;
+  for (let c = 0; c < 2; c++) {
+    // The slope is a quadratic.
+    const d0 = g[o + 2 + c] - g[o + c];
+    const d1 = g[o + 4 + c] - g[o + 2 + c];
+    const d2 = g[o + 6 + c] - g[o + 4 + c];
+    const a = d0 - 2 * d1 + d2;
+    const b = d1 - d0;
+    const root = b * b - a * d0;
+    if (root < 0) continue;
+    const q = -(b + (b < 0 ? -1 : 1) * Math.sqrt(root));
+    if (a != 0) addExtreme(q / a);
+    if (q != 0) addExtreme(d0 / q);
+  }
+}
+
+function addExtreme(t: f64): void {
+  if (!(t > 0.01 && t < 0.99)) return;
+  let i = extremes;
+  for (; i > 0 && unchecked(extreme[i - 1]) > t; i--) unchecked((extreme[i] = extreme[i - 1]));
+  if (i > 0 && t - unchecked(extreme[i - 1]) < 0.01) {
+    for (; i < extremes; i++) unchecked((extreme[i] = extreme[i + 1]));
+    return;
+  }
+  unchecked((extreme[i] = t));
+  extremes++;
 }
 
 /** By how much the control polygon of a segment turns in all, and to which side in the end. */
@@ -187,11 +240,12 @@ function findCorners(count: i32, closed: bool, tangent: f64): void {
     direct(i, false);
     const ax = dirX;
     const ay = dirY;
+    if (abs(ax) < 0.01 || abs(ay) < 0.01) unchecked((level.a[i] = 1));
     direct(before, true);
     const turn = dirX * ay - dirY * ax;
     const ahead = dirX * ax + dirY * ay;
     const isSharp = ahead <= 0 || abs(turn) > tangent * ahead;
-    if (isSharp || (joinsOnly && (isLine(i) || isLine(before)))) unchecked((corner.a[i] = 1));
+    if (isSharp || (keepsLines && (isLine(i) || isLine(before)))) unchecked((corner.a[i] = 1));
     unchecked((bends.a[i] += Math.atan2(turn, ahead)));
   }
 }
@@ -203,7 +257,7 @@ function beginning(count: i32): i32 {
     if (unchecked(corner.a[i])) return i;
     if (unchecked(old.a[i * 8 + 1]) < unchecked(old.a[top * 8 + 1])) top = i;
   }
-  return joinsOnly ? 0 : top;
+  return top;
 }
 
 /** Makes the list of pieces begin at another one. */
@@ -219,48 +273,77 @@ function turnList(begin: i32): void {
     spare.push(unchecked(bends.a[from]));
     spare.push(unchecked(corner.a[from]) as f64);
     spare.push(unchecked(begun.a[from]) as f64);
+    spare.push(unchecked(level.a[from]) as f64);
   }
   for (let i = 0; i < count; i++) {
-    unchecked((bends.a[i] = spare.a[i * 3]));
-    unchecked((corner.a[i] = spare.a[i * 3 + 1] as i32));
-    unchecked((begun.a[i] = spare.a[i * 3 + 2] as i32));
+    unchecked((bends.a[i] = spare.a[i * 4]));
+    unchecked((corner.a[i] = spare.a[i * 4 + 1] as i32));
+    unchecked((begun.a[i] = spare.a[i * 4 + 2] as i32));
+    unchecked((level.a[i] = spare.a[i * 4 + 3] as i32));
   }
 }
 
 /**
- * Draws the pieces between two corners anew. Once it is known how many curves that takes, they share the bends evenly,
- * as in a circle of four. Where it takes as many as were given, those stay.
+ * Draws the pieces between two corners anew: with anchors where the outline runs level or upright, as one would set them,
+ * unless that takes more of them. Where it takes as many as were given, those stay.
  */
 function fitRun(from: i32, end: i32, isLoop: bool, tolerance: f64): void {
   const start = fitted.n;
-  fitPieces(from, end, isLoop, tolerance, LARGEST_BEND, false);
-  if (joinsOnly) return;
-  const enough = fitted.n;
   let segments: i32 = 0;
-  let bend: f64 = 0;
-  for (let i = from; i < end; i++) {
-    if (unchecked(begun.a[i]) >= 0) segments++;
-    bend += unchecked(bends.a[i]);
+  for (let i = from; i < end; i++) if (unchecked(begun.a[i]) >= 0) segments++;
+  const free = countPieces(from, end, isLoop, tolerance, LARGEST_BEND);
+  let upright: i32 = 0;
+  counts.n = 0;
+  for (let i = from; i < end; i = nextLevel(i, end)) {
+    counts.push(countPieces(i, nextLevel(i, end), false, tolerance, LARGEST_BEND));
+    upright += unchecked(counts.a[counts.n - 1]);
   }
-  if ((enough - start) >> 3 >= segments) {
-    fitted.n = start;
+  // Of a stroke's sides even the ends of an ellipse should be alike.
+  const isUpright = upright * 3 <= free * (keepsLines ? 4 : 3);
+  if ((isUpright ? upright : free) >= segments) {
     for (let i = from; i < end; i++) {
       const o = unchecked(begun.a[i]) * 8;
       if (o >= 0) for (let k = 0; k < 8; k++) fitted.push(unchecked(given.a[o + k]));
     }
-    return;
+  } else if (isUpright) {
+    let k: i32 = 0;
+    for (let i = from; i < end; i = nextLevel(i, end)) {
+      fitEvenly(i, nextLevel(i, end), false, tolerance, unchecked(counts.a[k++]));
+    }
+  } else fitEvenly(from, end, isLoop, tolerance, free);
+}
+
+/** How many curves each stretch takes between two places where the outline runs level or upright. */
+const counts = new Ints(64);
+
+/** The next piece that begins where the outline runs level or upright. */
+function nextLevel(i: i32, end: i32): i32 {
+  let next = i + 1;
+  while (next < end && !unchecked(level.a[next])) next++;
+  return next;
+}
+
+/** Replaces pieces by `count` curves, which is as few as it takes, and lets those share the bends evenly. */
+function fitEvenly(from: i32, end: i32, isLoop: bool, tolerance: f64, count: i32): void {
+  let limit: f64 = LARGEST_BEND;
+  if (count > 1 && isCareful) {
+    let bend: f64 = 0;
+    for (let i = from; i < end; i++) bend += unchecked(bends.a[i]);
+    let low = abs(bend) / (count as f64);
+    for (let next = low * 1.05; limit - low > 0.1; next = (low + limit) / 2) {
+      if (countPieces(from, end, isLoop, tolerance, next) > count) low = next;
+      else limit = next;
+    }
   }
-  let low = abs(bend) / (((enough - start) >> 3) as f64);
-  let high: f64 = LARGEST_BEND;
-  for (let round = 0; round < 6 && enough - start > 8; round++) {
-    const middle = (low + high) / 2;
-    fitted.n = start;
-    fitPieces(from, end, isLoop, tolerance, middle, false);
-    if (fitted.n > enough) low = middle;
-    else high = middle;
-  }
+  fitPieces(from, end, isLoop, tolerance, limit, isCareful);
+}
+
+function countPieces(from: i32, end: i32, isLoop: bool, tolerance: f64, largestBend: f64): i32 {
+  const start = fitted.n;
+  fitPieces(from, end, isLoop, tolerance, largestBend, false);
+  const count = (fitted.n - start) >> 3;
   fitted.n = start;
-  fitPieces(from, end, isLoop, tolerance, high, true);
+  return count;
 }
 
 /** Replaces as many pieces as one curve can, one stretch after the other. */
@@ -276,10 +359,8 @@ function fitPieces(
   while (i < end) {
     // Never a whole closed outline.
     const most = mostFrom(i, isLoop ? min(end, i + end - from - 1) : end, largestBend);
-    const count = longestFit(i, most, tolerance);
-    if (isThorough && count > 1 && fit(i, count, tolerance, true)) keepTried();
+    i += longestFit(i, most, tolerance, isThorough);
     for (let k = 0; k < 8; k++) fitted.push(unchecked(best[k]));
-    i += count;
   }
 }
 
@@ -307,23 +388,19 @@ function keepTried(): void {
   for (let k = 0; k < 8; k++) unchecked((best[k] = tried[k]));
 }
 
-/** Finds how many pieces from i on one cubic can replace, by doubling and then halving; leaves it in `best`. */
-function longestFit(i: i32, most: i32, tolerance: f64): i32 {
+/** Finds how many pieces from i on one cubic can replace, by halving; leaves it in `best`. */
+function longestFit(i: i32, most: i32, tolerance: f64, isThorough: bool): i32 {
   for (let k = 0; k < 8; k++) unchecked((best[k] = old.a[i * 8 + k]));
   let good: i32 = 1;
-  let bad: i32 = most + 1;
-  let next: i32 = 2;
-  while (next < bad) {
-    if (fit(i, next, tolerance, false)) {
+  let bad = most + 1;
+  // Mostly as many fit as may be tried.
+  let next = most;
+  while (next > good) {
+    if (fit(i, next, tolerance, isThorough)) {
       keepTried();
       good = next;
-      next = bad > most ? min(next * 2, most) : (good + bad) >> 1;
-      if (next == good) break;
-    } else {
-      bad = next;
-      next = (good + bad) >> 1;
-      if (next == good) break;
-    }
+    } else bad = next;
+    next = (good + bad) >> 1;
   }
   return good;
 }

@@ -124,9 +124,17 @@ export function runStroke(tolerance: f64): bool {
     if (!solveHeap(tolerance, judge, 1)) return false;
     joinClasses(1);
     const back = output.n;
-    if (writeResult(0, s, -1)) refitResult(back, tolerance * 0.5);
+    if (writeResult(0, s, -1)) refitResult(back, refitTolerance(width));
   }
   return true;
+}
+
+/**
+ * How far the curves of a result may lie from the true ones, which are given in many more pieces: nobody sees that at any
+ * size at which a stroke of this width is looked at.
+ */
+function refitTolerance(width: f64): f64 {
+  return min(0.06, width * 0.02);
 }
 
 const outline = new Floats(1024);
@@ -169,7 +177,7 @@ export function runOffset(tolerance: f64): bool {
     if (!solveHeap(tolerance, judge, 1)) return false;
     joinClasses(1);
     const back = output.n;
-    if (writeResult(0, s, -1)) refitResult(back, tolerance * 0.5);
+    if (writeResult(0, s, -1)) refitResult(back, refitTolerance(abs(distance)));
   }
   return true;
 }

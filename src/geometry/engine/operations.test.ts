@@ -5,6 +5,7 @@ import {
   cubicPoint,
   flattenSubpath,
   makeAnchor,
+  nearestOnSubpath,
   segmentAt,
   signedArea,
   transformAnchors,
@@ -264,6 +265,24 @@ describe('strokes and offsets', () => {
     const ring = outlined(path(true, circle), 4, 0, 0, 10, 0, 0);
     expect(ring.map(({ anchors }) => anchors.length)).toEqual([4, 4]);
     expect(areaOf(ring)).toBeCloseTo(Math.PI * (144 - 64), 0);
+  });
+
+  test('offsets of curves take few anchors, at their extremes, and lie within a tenth of a point', () => {
+    const ellipse = ellipseAnchors(0, 0, 160, 60);
+    const snake = [0, 1, 2, 3].map(i => {
+      const y = i % 2 ? 30 : 0;
+      return makeAnchor(i * 40, y, i * 40 - 15, y, i * 40 + 15, y);
+    });
+    const cases: [Anchor[], boolean, number, number][] = [
+      [ellipse, true, 20, 16],
+      [snake, false, 2, 10],
+    ];
+    for (const [anchors, closed, width, most] of cases) {
+      const around = outlined(path(closed, anchors), width, ROUND, 1, 10, 0, 0);
+      expect(around.flatMap(each => each.anchors).length).toBeLessThanOrEqual(most);
+      for (const { x, y } of around.flatMap(each => flattenSubpath(each.anchors, true, 0.01)))
+        expect(Math.abs(nearestOnSubpath(anchors, closed, x, y)!.d - width / 2)).toBeLessThan(0.1);
+    }
   });
 
   test('a pen wider than a bend covers all that it passes', () => {
