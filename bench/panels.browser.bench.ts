@@ -2,6 +2,7 @@ import { it } from 'vitest';
 import { createGroup, createPath } from '../src/core/document/create-node';
 import type { Node } from '../src/core/document/node';
 import { ellipseAnchors, roundedRectAnchors } from '../src/core/geometry/shapes';
+import { installGeometryFeatures } from '../src/geometry/install';
 import { LayersPanel } from '../src/layers/layers-panel';
 import { drawing, type NestedNodes } from '../test/fixtures/drawing';
 import { startHand } from '../test/fixtures/hand';
@@ -27,7 +28,7 @@ function objects(): NestedNodes {
 const frame = () => new Promise(resolve => requestAnimationFrame(resolve));
 
 it('panels', async () => {
-  const hand = await startHand(drawing(...objects()));
+  const hand = await startHand(drawing(...objects()), installGeometryFeatures);
   const { app, editor } = hand;
   const { doc } = editor;
   const panel = app.dock.panels.get('layers') as LayersPanel;

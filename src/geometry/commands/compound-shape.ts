@@ -29,10 +29,10 @@ export function compoundShapeKind(node: Node | null | undefined): string | null 
 
 export function selectedCompoundShapes(editor: Editor | null): CompoundShape[] {
   if (!editor) return [];
-  return editor.memo('compoundShapes', () =>
-    editor.topSelection().flatMap(id => {
-      const node = editor.doc.get(id);
-      return isCompoundShape(node) ? node : [];
-    }),
+  return editor.summarize(
+    'compoundShapes',
+    'top',
+    nodes => nodes.filter(isCompoundShape),
+    parts => parts.flat(),
   );
 }

@@ -15,7 +15,10 @@ export function hasExpandableAppearance(doc: DocumentView, node: Node | null | u
 
 /** Whether Expand Appearance has anything to do. */
 export function isSelectionExpandable(editor: Editor): boolean {
-  return editor.memo('expandable', () =>
-    editor.topSelection().some(id => hasExpandableAppearance(editor.doc, editor.doc.get(id))),
+  return editor.summarize(
+    'expandable',
+    'top',
+    nodes => nodes.some(node => hasExpandableAppearance(editor.doc, node)),
+    parts => parts.includes(true),
   );
 }

@@ -76,13 +76,27 @@ export function pathfinderLeaves(
 /** An editor, as far as it tells what is selected. */
 interface SelectedObjects {
   readonly doc: Document;
-  topSelection(): readonly string[];
-  memo<T>(key: string, compute: () => T): T;
+  summarize<Part, T>(
+    key: string,
+    nodes: 'top',
+    measure: (nodes: readonly Node[]) => Part,
+    join: (parts: readonly Part[]) => T,
+  ): T;
 }
 
 /** The operands under the selection; commands and panels ask for them on every refresh. */
-export function cachedSelectedPathItems(editor: SelectedObjects): PathItem[] {
-  return editor.memo('pathItems', () => pathfinderLeaves(editor.doc, editor.topSelection()));
+export function cachedSelectedPathItems(editor: SelectedObjects): readonly PathItem[] {
+  return editor.summarize(
+    'pathItems',
+    'top',
+    nodes =>
+      pathfinderLeaves(
+        editor.doc,
+        nodes.map(({ id }) => id),
+      ),
+    // Members of one compound path, which stands for them, may be selected in both of two stretches.
+    parts => parts.flatMap((part, i) => (i && part[0] === parts[i - 1].at(-1) ? part.slice(1) : part)),
+  );
 }
 
 /** Every path and compound path that can be edited, bottom to top. */
