@@ -4,6 +4,7 @@ import { generationHooks } from '../core/live/generation-count';
 import { registerLiveKind } from '../core/live/live-kinds';
 import { textOutlineHook } from '../core/live/styled-subpaths';
 import type { App } from '../shell/app/app';
+import '../geometry/effects/geometry-effects';
 import './distort-effects';
 import { textEffects, textEffectsKind } from './text-effects-kind';
 import { installVectorEffectCommands } from './vector-effect-commands';

@@ -1,6 +1,8 @@
 import { declarePreferences } from '../core/document/preferences';
 import { installAppearanceStyleRouting } from '../effects/appearance/paint-routing';
 import { installEffectCommands } from '../effects/effect-commands';
+import type { GraphicStylesPanel } from '../effects/styles/graphic-styles-panel';
+import { type GraphicStyleLibrary, graphicStyleLibraryMenu } from '../effects/styles/style-library-menu';
 import type { App } from '../shell/app/app';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import type { PanelClass } from '../shell/panels/panel';
@@ -43,6 +45,10 @@ const PANELS: readonly PanelClass[] = [
     { id: 'appearance', title: 'Appearance', icon: 'sparkles', shortcut: 'Shift+F6' },
     async () => (await import('../effects/appearance/appearance-panel')).AppearancePanel,
   ),
+  lazyPanel(
+    { id: 'graphicStyles', title: 'Graphic Styles', icon: 'graphic-styles', shortcut: 'Shift+F5' },
+    async () => (await import('../effects/styles/graphic-styles-panel')).GraphicStylesPanel,
+  ),
 ];
 
 /** Installs the panels, the tool and the dialog that colour artwork, and what draws their paints. */
@@ -68,10 +74,20 @@ export function installPaintPanels(app: App): void {
   installStrokeGradient();
   installEffectCommands(app);
   installAppearanceStyleRouting(app);
+  app.menuSources.set('graphicStyleLibraries', () => graphicStyleLibraryMenu(app, showStyleLibrary(app)));
   keepNewArtBasic(app);
   followSwatches(app);
   app.on('active-editor', () => followColorMode(app));
   app.openColorPicker = which => openColorPicker(app, which);
+}
+
+/** Opens a library of graphic styles beside their panel. */
+function showStyleLibrary(app: App): (library: GraphicStyleLibrary) => Promise<void> {
+  return async library => {
+    app.openPanel('graphicStyles');
+    const panel = (await app.dock.panels.get('graphicStyles')?.loaded()) as GraphicStylesPanel | undefined;
+    panel?.openLibrary(library);
+  };
 }
 
 /** Tells every open editor whether new artwork takes effects and a stack of paints from the current style. */

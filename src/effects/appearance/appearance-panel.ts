@@ -1,5 +1,6 @@
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
+import { MIXED } from '../../paint/model/paint';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { dragRows } from '../../shell/panels/drag-rows';
 import { selectionKindLabel } from '../../shell/panels/node-kind-name';
@@ -11,6 +12,9 @@ import { iconButton } from '../../shell/ui/small-controls';
 import { setTabStop, stepFocus } from '../../shell/ui/tab-stop';
 import { applyStyleToSelection } from '../../tools/operations/apply-paint';
 import { openEffectDialog } from '../effect-commands';
+import { redefineGraphicStyle } from '../styles/apply-graphic-style';
+import { linkOfSelection, pickedGraphicStyles } from '../styles/edit-graphic-styles';
+import type { GraphicStyle } from '../styles/graphic-styles';
 import { effectMenuItems } from '../vector-effect-commands';
 import {
   addPaint,
@@ -52,6 +56,7 @@ export class AppearancePanel extends Panel {
 
   private readonly thumbnail = buildElement('span.ap-thumbnail');
   private readonly kind = buildElement('strong.ap-kind');
+  private readonly styleName = buildElement('span.ap-style');
   private readonly list = buildElement('div.ap-list', {
     role: 'list',
     'aria-label': 'Appearance attributes',
@@ -62,18 +67,18 @@ export class AppearancePanel extends Panel {
   private readonly remove = iconButton('trash', 'Delete Selected Item', () => this.deleteItem());
 
   override build(): void {
-    const addEffect = iconButton('sparkles', 'Add New Effect', () => this.app.showEffectMenu?.(addEffect));
+    const addEffect = iconButton('fx', 'Add New Effect', () => this.app.showEffectMenu?.(addEffect));
     this.el.append(
-      buildElement('div.ap-head', this.thumbnail, this.kind),
+      buildElement('div.ap-head', this.thumbnail, this.kind, this.styleName),
       this.list,
       buildElement(
         'div.ap-foot',
-        iconButton('square', 'Add New Stroke', () => this.addPaint('stroke')),
-        iconButton('paint-color', 'Add New Fill', () => this.addPaint('fill')),
+        iconButton('add-stroke', 'Add New Stroke', () => this.addPaint('stroke')),
+        iconButton('add-fill', 'Add New Fill', () => this.addPaint('fill')),
         addEffect,
         buildElement('span.spacer'),
-        iconButton('paint-none', 'Clear Appearance', () => this.clearAppearance()),
-        iconButton('default-fill-stroke', 'Reduce to Basic Appearance', () => this.reduceBasic()),
+        iconButton('ban', 'Clear Appearance', () => this.clearAppearance()),
+        iconButton('reduce-basic', 'Reduce to Basic Appearance', () => this.reduceBasic()),
         this.duplicate,
         this.remove,
       ),
@@ -116,6 +121,7 @@ export class AppearancePanel extends Panel {
     const { prefs } = app;
     const basic = prefs.get('newArtBasic');
     const thumbnail = prefs.get('appearanceThumb');
+    const style = editor && styleToRedefine(editor);
     const hasHidden = open && appearanceOwners(editor).some(hasHiddenAttributes);
     return [
       { label: 'Add New Fill', enabled: open, run: () => this.addPaint('fill') },
@@ -139,6 +145,12 @@ export class AppearancePanel extends Panel {
           prefs.set('appearanceThumb', !thumbnail);
           this.showHead();
         },
+      },
+      '-',
+      {
+        label: style ? `Redefine Graphic Style "${style.name}"` : 'Redefine Graphic Style',
+        enabled: !!style && editor!.hasSelection(),
+        run: () => style && redefineGraphicStyle(app, style.id),
       },
     ];
   }
@@ -191,6 +203,7 @@ export class AppearancePanel extends Panel {
     if (!editor) return;
     const only = owners.length === 1 ? editor.doc.get(owners[0]) : undefined;
     this.kind.textContent = only?.type === 'layer' ? 'Layer' : selectionKindLabel(editor);
+    this.styleName.textContent = linkedStyleOf(editor)?.name ?? '';
     thumbnail.hidden = !this.app.prefs.get('appearanceThumb');
     if (thumbnail.hidden) return;
     this.thumbnails.begin(editor.doc);
@@ -356,6 +369,17 @@ export class AppearancePanel extends Panel {
   private get hasOwners(): boolean {
     return appearanceOwners(this.editor!).length > 0;
   }
+}
+
+/** The graphic style that all selected objects follow. */
+function linkedStyleOf(editor: Editor): GraphicStyle | null {
+  const link = linkOfSelection(editor);
+  return link && link !== MIXED ? (link as GraphicStyle) : null;
+}
+
+function styleToRedefine(editor: Editor): GraphicStyle | null {
+  const picked = pickedGraphicStyles(editor);
+  return linkedStyleOf(editor) ?? (picked.length === 1 ? picked[0] : null);
 }
 
 /** Whether two lines stand for things that can change places. */

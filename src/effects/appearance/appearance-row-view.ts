@@ -32,7 +32,7 @@ export class AppearanceRowView {
     this.badge = buildElement(
       'span.ap-badge',
       { role: 'img', 'aria-label': tip, 'data-tip': tip },
-      icon('sparkles', 12),
+      icon('fx', 12),
     );
     this.weight = numberField({
       ariaLabel: 'Stroke weight',

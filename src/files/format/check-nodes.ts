@@ -47,7 +47,7 @@ export function checkNode(value: unknown): Node | null {
 const isEffect = (value: unknown): value is Raw => isRecord(value) && isText(value.type);
 const isArrow = (value: unknown) => value === null || (isRecord(value) && isText(value.shape));
 
-const STYLE_FIELDS: readonly Field[] = [
+export const STYLE_FIELDS: readonly Field[] = [
   ['fill', isPaint, null],
   ['stroke', isPaint, null],
   ['strokeWidth', isFiniteNumber, DEFAULT_STYLE.strokeWidth],
@@ -79,7 +79,7 @@ const COMMON_FIELDS: readonly Field[] = [
 const LAYER_FIELDS: readonly Field[] = [['color', isColor, '#4f80ff']];
 const GROUP_FIELDS: readonly Field[] = [['clip', isFlag, false]];
 
-function isAppearance(value: unknown): boolean {
+export function isAppearance(value: unknown): boolean {
   const isItem = (item: unknown) => isEffect(item) && mended(item, STYLE_FIELDS) === item;
   return Array.isArray(value) && value.every(isItem);
 }

@@ -5,6 +5,7 @@ import { repairTree } from '../../core/document/repair-tree';
 import { TYPE_OPTIONS_DEFAULTS } from '../../type/options/type-options';
 import { checkNode, isSoundSubtree } from './check-nodes';
 import { isPaint } from './check-paints';
+import { isNamedLook, soundLook } from './check-styles';
 import { soundParagraph } from './check-text';
 import { isNumberList, isRecord, isText, type Raw, soundLike, soundList } from './check-values';
 import { FileFormatError } from './file-format-error';
@@ -95,6 +96,7 @@ function soundRoot(raw: Raw): RootRecord {
     guides,
     swatches,
     swatchGroups,
+    graphicStyles,
     paraStyles,
     units,
     grid,
@@ -111,6 +113,7 @@ function soundRoot(raw: Raw): RootRecord {
     guides: soundList(guides, isGuide) ?? [],
     swatches: withNames(soundList(swatches, isSwatch) ?? DEFAULT_SWATCHES.map(swatch => ({ ...swatch }))),
     ...(swatchGroups !== undefined && { swatchGroups: withNames(soundList(swatchGroups, isNamed) ?? []) }),
+    ...(graphicStyles !== undefined && { graphicStyles: soundGraphicStyles(graphicStyles) }),
     paraStyles: withNames(soundList(paraStyles, isNamed) ?? []).map(withSoundAttributes),
     units: isText(units) ? units : 'pt',
     grid: isGrid(grid) ? grid : { spacing: 72, subdivisions: 8 },
@@ -138,6 +141,11 @@ function isArtboard(value: unknown): value is Artboard {
 }
 
 const isNamed = (value: unknown): value is Raw => isRecord(value) && isText(value.id);
+
+const soundGraphicStyles = (value: unknown): Raw[] =>
+  withNames(soundList(value, isNamed) ?? [])
+    .filter(isNamedLook)
+    .map(each => ({ ...each, style: soundLook(each.style) }));
 
 const isSwatch = (value: unknown): value is Raw => isNamed(value) && !!value.paint && isPaint(value.paint);
 

@@ -22,18 +22,15 @@ export function* paintThumbnail(doc: DocumentView, node: Node, size: number): Ge
     bounds = unionRect(bounds, sharedBounds(doc, part, 'visual'));
     if (parts.length % PAUSE === 0) yield;
   }
-  const extent = bounds && Math.max(bounds.w, bounds.h);
-  if (!bounds || !extent) return null;
+  if (!bounds) return null;
 
   const ratio = Math.min(2, window.devicePixelRatio || 1);
   const pixels = Math.round(size * ratio);
   const canvas = Object.assign(document.createElement('canvas'), { width: pixels, height: pixels });
   const context = canvas.getContext('2d', { willReadFrequently: true })!;
-  const zoom = (size - 2) / extent;
   context.scale(ratio, ratio);
-  context.translate(size / 2, size / 2);
-  context.scale(zoom, zoom);
-  context.translate(-bounds.x - bounds.w / 2, -bounds.y - bounds.h / 2);
+  const zoom = fitInto(context, bounds, size, 1);
+  if (!zoom) return null;
   const options = { hairline: 1 / zoom, scale: zoom * ratio };
   for (const [i, part] of parts.entries()) {
     drawNode(context, doc, part, options);
@@ -43,6 +40,32 @@ export function* paintThumbnail(doc: DocumentView, node: Node, size: number): Ge
     yield;
   }
   return canvas.toDataURL();
+}
+
+/** Draws a small object at once, fitted into a square with some room around it. */
+export function drawNodeThumbnail(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  node: Node,
+  size: number,
+  padding = 4,
+): void {
+  const bounds = sharedBounds(doc, node, 'visual');
+  context.save();
+  const zoom = bounds && fitInto(context, bounds, size, padding);
+  if (zoom) drawNode(context, doc, node, { hairline: 1 / zoom, scale: context.getTransform().a });
+  context.restore();
+}
+
+/** Has what lies in the bounds drawn in the middle of a square; answers how much smaller, 0 for nothing to see. */
+function fitInto(context: CanvasRenderingContext2D, bounds: Rect, size: number, padding: number): number {
+  const extent = Math.max(bounds.w, bounds.h);
+  if (!extent) return 0;
+  const zoom = (size - 2 * padding) / extent;
+  context.translate(size / 2, size / 2);
+  context.scale(zoom, zoom);
+  context.translate(-bounds.x - bounds.w / 2, -bounds.y - bounds.h / 2);
+  return zoom;
 }
 
 /** What can be drawn one after the other with the same result as the whole. */

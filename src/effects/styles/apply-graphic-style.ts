@@ -1,0 +1,138 @@
+import type { Document } from '../../core/document/document';
+import type { AppearanceItem, Node, NodePatch, StyleFields } from '../../core/document/node';
+import { declarePreferences } from '../../core/document/preferences';
+import type { Editor } from '../../core/editor/editor';
+import {
+  appearanceItemPaint,
+  appearanceStrokeProps,
+  effectiveAppearance,
+  normalizeAppearance,
+} from '../../core/live/appearance';
+import type { App } from '../../shell/app/app';
+import { applyStyleToNode } from '../../tools/operations/apply-paint';
+import type { StylePatch } from '../../tools/operations/paint-style-hooks';
+import { effectTargets } from '../appearance/effect-places';
+import { type GraphicStyleFields, graphicStylesOf, setGraphicStyles } from './graphic-styles';
+import { linkedObjectsOf } from './match-graphic-style';
+import { graphicStyleOf, mergeGraphicStyles } from './read-graphic-style';
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    /** Graphic styles recolour the characters of texts, too. */
+    graphicStylesOverrideCharColor: boolean;
+  }
+}
+declarePreferences({ graphicStylesOverrideCharColor: true });
+
+/** What a style takes away from an object unless it says otherwise. */
+const BLANK_STYLE_STROKE_FIELDS: StylePatch = {
+  strokeCap: 'butt',
+  strokeJoin: 'miter',
+  miterLimit: 10,
+  strokeAlign: 'center',
+  dash: [],
+  dashOffset: 0,
+  dashAlign: undefined,
+  arrowStart: null,
+  arrowEnd: null,
+  appearance: undefined,
+};
+
+export interface ApplyStyleOptions {
+  /** The style that the objects are linked to. */
+  styleId?: string;
+  /** Texts keep the colours of their characters, and get the style's paints beneath them. */
+  keepCharColor?: boolean;
+}
+
+/** Gives objects the look of a style, inside a transaction. */
+export function applyGraphicStyleFields(
+  doc: Document,
+  nodes: readonly Node[],
+  style: GraphicStyleFields,
+  { styleId, keepCharColor = false }: ApplyStyleOptions = {},
+): void {
+  const { effects = [], opacity = 1, blendMode = 'normal', groupAppearance, ...paints } = style;
+  const leaf: StylePatch = { ...BLANK_STYLE_STROKE_FIELDS, ...paints };
+  const whole: StylePatch = { effects, opacity, blendMode, graphicStyle: styleId };
+  for (const node of nodes) {
+    if (node.type === 'group') {
+      doc.update(node.id, { ...whole, appearance: groupAppearance } as NodePatch);
+      applyStyleToNode(doc, node, leaf);
+    } else if (node.type === 'image') doc.update(node.id, whole as NodePatch);
+    else if (node.type === 'text' && keepCharColor)
+      doc.update(node.id, { ...whole, ...beneathCharacters(node, paints) } as NodePatch);
+    else applyStyleToNode(doc, node, { ...leaf, ...whole });
+  }
+}
+
+/** Gives the selected objects, and new artwork, the look of a style. */
+export function applyGraphicStyle(editor: Editor, style: GraphicStyleFields, styleId?: string): void {
+  takeAsCurrentStyle(editor, style);
+  const { doc, prefs } = editor;
+  const targets = effectTargets(editor);
+  if (!targets.length) return;
+  const keepCharColor = !prefs.get('graphicStylesOverrideCharColor');
+  doc.transact('Apply Graphic Style', () =>
+    applyGraphicStyleFields(doc, targets, style, { styleId, keepCharColor }),
+  );
+}
+
+/** Adds a style to the look that the selected objects have, or new artwork without a selection. */
+export function addGraphicStyle(editor: Editor, style: GraphicStyleFields): void {
+  const { doc, prefs } = editor;
+  const targets = effectTargets(editor);
+  if (!targets.length) {
+    takeAsCurrentStyle(editor, mergeGraphicStyles([editor.style, style]));
+    return;
+  }
+  const keepCharColor = !prefs.get('graphicStylesOverrideCharColor');
+  doc.transact('Add Graphic Style', () => {
+    for (const node of targets) {
+      const merged = mergeGraphicStyles([graphicStyleOf(doc, node), style]);
+      applyGraphicStyleFields(doc, [node], merged, { keepCharColor });
+    }
+  });
+}
+
+/** Gives a style the look of the first selected object, and with it all objects that follow the style. */
+export function redefineGraphicStyle(app: App, styleId: string): void {
+  const { editor } = app;
+  const [source] = editor ? effectTargets(editor) : [];
+  if (!editor || !source) return;
+  const { doc } = editor;
+  const styles = graphicStylesOf(doc);
+  const redefined = styles.find(({ id }) => id === styleId);
+  if (!redefined) return;
+  const followers = linkedObjectsOf(doc, styleId).filter(({ id }) => id !== source.id);
+  const style = graphicStyleOf(doc, source);
+  doc.transact('Redefine Graphic Style', () => {
+    setGraphicStyles(
+      doc,
+      styles.map(each => (each === redefined ? { ...each, style } : each)),
+    );
+    applyGraphicStyleFields(doc, followers, style, { styleId });
+    doc.update(source.id, { graphicStyle: styleId });
+  });
+  const count = followers.length;
+  const others = count ? ` and ${count} linked object${count === 1 ? '' : 's'}` : '';
+  app.notify(`Redefined "${redefined.name}"${others}.`, { polite: true });
+}
+
+function takeAsCurrentStyle(editor: Editor, { groupAppearance: _, ...style }: GraphicStyleFields): void {
+  editor.setStyle({ ...BLANK_STYLE_STROKE_FIELDS, ...style } as Partial<StyleFields>);
+}
+
+/** The paints of a style as items below what a text says. */
+function beneathCharacters(text: Node, style: GraphicStyleFields): NodePatch {
+  const path = { ...style, type: 'path' } as unknown as Node;
+  const items = effectiveAppearance(path).flatMap((item): AppearanceItem | [] => {
+    const paint = appearanceItemPaint(path, item);
+    if (!paint || item.type === 'contents') return [];
+    const { base: _, ...plain } = item;
+    if (item.type === 'fill') return { ...plain, fill: paint };
+    const stroke = appearanceStrokeProps(path, item);
+    return Number(stroke.strokeWidth) > 0 ? ({ ...plain, ...stroke, stroke: paint } as AppearanceItem) : [];
+  });
+  return normalizeAppearance(text, [...items, { type: 'contents' }]);
+}

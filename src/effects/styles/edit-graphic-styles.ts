@@ -1,0 +1,123 @@
+import { isEqual } from '../../base/equal';
+import type { Editor } from '../../core/editor/editor';
+import { commonOfObjects } from '../appearance/appearance-target';
+import { effectTargets } from '../appearance/effect-places';
+import {
+  type GraphicStyle,
+  type GraphicStyleFields,
+  graphicStylesOf,
+  newGraphicStyleId,
+  setGraphicStyles,
+} from './graphic-styles';
+import { linkedGraphicStyle } from './match-graphic-style';
+import { graphicStyleOf, mergeGraphicStyles } from './read-graphic-style';
+
+declare module '../../core/editor/editor' {
+  interface EditorExtras {
+    /** The ids of the graphic styles that are selected in their panel. */
+    pickedGraphicStyles?: ReadonlySet<string>;
+  }
+}
+
+/** The styles that are selected in the panel, in its order. */
+export function pickedGraphicStyles(editor: Editor): GraphicStyle[] {
+  const picked = editor.pickedGraphicStyles;
+  return picked?.size ? graphicStylesOf(editor.doc).filter(({ id }) => picked.has(id)) : [];
+}
+
+/** What the selected objects are linked to: one style, several or `MIXED`, or nothing. */
+export function linkOfSelection(editor: Editor): unknown {
+  const styles = graphicStylesOf(editor.doc);
+  return commonOfObjects(editor, `style:${numberOf(styles)}`, node => linkedGraphicStyle(editor.doc, node));
+}
+
+/** Lists get a number each, for keys of what depends on them. */
+const numbers = new WeakMap<object, number>();
+let listCount = 0;
+function numberOf(list: object): number {
+  if (!numbers.has(list)) numbers.set(list, ++listCount);
+  return numbers.get(list)!;
+}
+
+/** The look of the first selected object, or that of new artwork. */
+export function selectedLook(editor: Editor): GraphicStyleFields {
+  const [first] = effectTargets(editor);
+  return first ? graphicStyleOf(editor.doc, first) : { ...editor.style };
+}
+
+/** Adds the look of the selection under a name, and links the first selected object to it. Answers the style's id. */
+export function createGraphicStyle(editor: Editor, name: string): string {
+  const { doc } = editor;
+  const [first] = effectTargets(editor);
+  const style = { id: newGraphicStyleId(), name, style: selectedLook(editor) };
+  doc.transact('New Graphic Style', () => {
+    setGraphicStyles(doc, [...graphicStylesOf(doc), style]);
+    if (first) doc.update(first.id, { graphicStyle: style.id });
+  });
+  return style.id;
+}
+
+/** Puts a copy after each style. Answers the ids of the copies. */
+export function duplicateGraphicStyles(editor: Editor, ids: ReadonlySet<string>): string[] {
+  const copies: string[] = [];
+  changeStyles(editor, 'Duplicate Graphic Style', styles =>
+    styles.flatMap(style => {
+      if (!ids.has(style.id)) return style;
+      const copy = { ...style, id: newGraphicStyleId(), name: `${style.name} copy` };
+      copies.push(copy.id);
+      return [style, copy];
+    }),
+  );
+  return copies;
+}
+
+/** Adds all looks on top of each other as a new style. */
+export function mergeIntoGraphicStyle(editor: Editor, merged: readonly GraphicStyle[], name: string): string {
+  const style = mergeGraphicStyles(merged.map(each => each.style));
+  const id = newGraphicStyleId();
+  changeStyles(editor, 'Merge Graphic Styles', styles => [...styles, { id, name, style }]);
+  return id;
+}
+
+export function deleteGraphicStyles(editor: Editor, ids: ReadonlySet<string>): void {
+  changeStyles(editor, 'Delete Graphic Style', styles => styles.filter(({ id }) => !ids.has(id)));
+}
+
+export function renameGraphicStyle(editor: Editor, renamed: string, name: string): void {
+  changeStyles(editor, 'Rename Graphic Style', styles =>
+    styles.map(style => (style.id === renamed ? { ...style, name } : style)),
+  );
+}
+
+/** Has the selected objects keep their look when their style changes. */
+export function breakStyleLinks(editor: Editor): void {
+  const { doc } = editor;
+  const linked = effectTargets(editor).filter(node => linkedGraphicStyle(doc, node));
+  doc.transact('Break Link to Graphic Style', () => {
+    for (const { id } of linked) doc.update(id, { graphicStyle: undefined });
+  });
+}
+
+/** Takes over the styles that the document doesn't have yet. Answers those of the document, one for each given one. */
+export function takeOverStyles(editor: Editor, wanted: readonly GraphicStyle[]): GraphicStyle[] {
+  const known = [...graphicStylesOf(editor.doc)];
+  const count = known.length;
+  const taken = wanted.map(({ name, style }) => {
+    const same = known.find(each => each.name === name && isEqual(each.style, style));
+    if (same) return same;
+    const added = { id: newGraphicStyleId(), name, style };
+    known.push(added);
+    return added;
+  });
+  if (known.length > count) changeStyles(editor, 'Add Graphic Styles', () => known);
+  return taken;
+}
+
+export function changeStyles(
+  editor: Editor,
+  label: string,
+  change: (styles: readonly GraphicStyle[]) => readonly GraphicStyle[],
+): void {
+  const { doc } = editor;
+  doc.transact(label, () => setGraphicStyles(doc, change(graphicStylesOf(doc))));
+}

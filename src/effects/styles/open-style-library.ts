@@ -1,0 +1,51 @@
+import type { AppearanceItem, Effect } from '../../core/document/node';
+import { isNamedLook, soundLook } from '../../files/format/check-styles';
+import { isRecord, isText } from '../../files/format/check-values';
+import { pickTextFile } from '../../files/libraries/library-files';
+import type { App } from '../../shell/app/app';
+import { normalizeEffect } from '../effect-types';
+import { type GraphicStyle, type GraphicStyleFields, newGraphicStyleId } from './graphic-styles';
+import type { GraphicStyleLibrary } from './style-library-menu';
+
+/** Lets the user choose a library file. */
+export async function openGraphicStyleLibraryFile(app: App): Promise<GraphicStyleLibrary | null> {
+  const file = await pickTextFile('.json,application/json');
+  if (!file) return null;
+  const library = readStyleLibrary(file.text, file.name);
+  if (!library) app.notify('That file has no graphic styles this app can read.');
+  return library;
+}
+
+/** The styles of a library file, whose format earlier versions didn't name; null when there are none. */
+export function readStyleLibrary(text: string, fileName: string): GraphicStyleLibrary | null {
+  let content: unknown;
+  try {
+    content = JSON.parse(text);
+  } catch {
+    return null;
+  }
+  if (!isRecord(content)) return null;
+  const styles = readStyles([content.styles, content.items].find(Array.isArray) ?? []);
+  if (!styles.length) return null;
+  const name = isText(content.name) && content.name ? content.name : null;
+  return { id: `file-${name ?? fileName}`, name: name ?? fileName.replace(/\.[^.]*$/, ''), styles };
+}
+
+/** What comes from outside may say how objects look, and nothing else. */
+export function readStyles(entries: readonly unknown[]): GraphicStyle[] {
+  return entries.filter(isNamedLook).map(({ name, style }) => {
+    const look: GraphicStyleFields = soundLook(style);
+    if (look.effects) look.effects = knownEffects(look.effects);
+    for (const key of ['appearance', 'groupAppearance'] as const)
+      if (look[key]) look[key] = look[key].map(withKnownEffects);
+    return { id: newGraphicStyleId(), name: isText(name) && name ? name : 'Graphic Style', style: look };
+  });
+}
+
+function withKnownEffects(item: AppearanceItem): AppearanceItem {
+  return item.effects ? { ...item, effects: knownEffects(item.effects) } : item;
+}
+
+function knownEffects(effects: readonly Effect[]): Effect[] {
+  return effects.flatMap(effect => normalizeEffect(effect) ?? []);
+}

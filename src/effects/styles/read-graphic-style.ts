@@ -1,0 +1,48 @@
+import { styleOf } from '../../core/document/create-node';
+import { childRecords, type DocumentView } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
+import { isPathOrCompound } from '../../core/live/appearance';
+import type { GraphicStyleFields } from './graphic-styles';
+
+/** The look of an object as a style. For a group that is the look of its first object, and what the group has itself. */
+export function graphicStyleOf(doc: DocumentView, node: Node): GraphicStyleFields {
+  if (node.type !== 'group') return styleOfLeaf(node);
+  const leaf = firstLeaf(doc, node);
+  const style: GraphicStyleFields = {
+    ...(leaf && styleOfLeaf(leaf)),
+    opacity: node.opacity ?? 1,
+    blendMode: node.blendMode ?? 'normal',
+    effects: node.effects ?? [],
+  };
+  if (node.appearance?.length) style.groupAppearance = node.appearance;
+  return style;
+}
+
+/** One look on top of others: later paints win, effects add up, and so does transparency. */
+export function mergeGraphicStyles([
+  first = {},
+  ...others
+]: readonly GraphicStyleFields[]): GraphicStyleFields {
+  const merged: GraphicStyleFields = { ...first };
+  for (const { fill, stroke, effects = [], opacity = 1, blendMode = 'normal', ...rest } of others) {
+    const said = Object.entries(rest).filter(([, value]) => value !== undefined);
+    Object.assign(merged, Object.fromEntries(said), fill && { fill }, stroke && { stroke });
+    merged.effects = [...(merged.effects ?? []), ...effects];
+    merged.opacity = (merged.opacity ?? 1) * opacity;
+    if (blendMode !== 'normal') merged.blendMode = blendMode;
+  }
+  if (merged.stroke && !(Number(merged.strokeWidth) > 0)) merged.strokeWidth = 1;
+  return merged;
+}
+
+function styleOfLeaf(node: Node): GraphicStyleFields {
+  return { ...styleOf(node), ...(node.dashAlign && { dashAlign: node.dashAlign }) };
+}
+
+function firstLeaf(doc: DocumentView, group: Node): Node | undefined {
+  for (const child of childRecords(doc, group)) {
+    const leaf = child.type === 'group' ? firstLeaf(doc, child) : child;
+    if (leaf?.type === 'text' || isPathOrCompound(leaf)) return leaf;
+  }
+  return undefined;
+}

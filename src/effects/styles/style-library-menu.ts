@@ -1,0 +1,52 @@
+import { userLibraryMenu } from '../../files/libraries/user-libraries';
+import type { App } from '../../shell/app/app';
+import type { MenuSpec } from '../../shell/commands/menu-types';
+import type { GraphicStyle } from './graphic-styles';
+
+/** Graphic styles to choose from that aren't in the document yet. */
+export interface GraphicStyleLibrary {
+  id: string;
+  name: string;
+  styles: readonly GraphicStyle[];
+}
+
+const BUILT_IN_LIBRARIES = [
+  { id: 'shadows-glows', name: 'Shadows and Glows' },
+  { id: 'buttons', name: 'Buttons' },
+  { id: 'sketchy', name: 'Hand Drawn' },
+  { id: 'outlines', name: 'Outlines' },
+] as const;
+
+export type BuiltInLibrary = (typeof BUILT_IN_LIBRARIES)[number]['id'];
+
+/** All libraries of graphic styles: those of the program, those that the user has saved, and any file. */
+export function graphicStyleLibraryMenu(
+  app: App,
+  open: (library: GraphicStyleLibrary) => unknown,
+): MenuSpec[] {
+  return [
+    ...BUILT_IN_LIBRARIES.map(({ id, name }) => ({
+      label: name,
+      run: async () => {
+        const { LIBRARY_STYLES } = await import('./style-libraries');
+        return open({ id, name, styles: LIBRARY_STYLES[id] });
+      },
+    })),
+    '-',
+    {
+      label: 'User Defined',
+      submenu: userLibraryMenu(app, 'graphicStyles', async ({ id, name, items }) => {
+        const { readStyles } = await import('./open-style-library');
+        return open({ id, name, styles: readStyles(items) });
+      }),
+    },
+    {
+      label: 'Other Library...',
+      run: async () => {
+        const { openGraphicStyleLibraryFile } = await import('./open-style-library');
+        const library = await openGraphicStyleLibraryFile(app);
+        return library && open(library);
+      },
+    },
+  ];
+}

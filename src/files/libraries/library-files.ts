@@ -1,0 +1,23 @@
+import { downloadBlob, safeFileName } from '../deliver-files';
+import { pickWithInput } from '../pick-files';
+
+/** Has the user choose one text file; null when nothing was chosen or it can't be read. */
+export async function pickTextFile(accept: string): Promise<{ name: string; text: string } | null> {
+  const [file] = await pickWithInput(accept, { multiple: false });
+  const text = await file?.text().catch(() => null);
+  return file && text != null ? { name: file.name, text } : null;
+}
+
+/** Hands the items of a library to the user as a file that other documents can take them from. */
+export function downloadLibraryFile(
+  format: string,
+  name: string,
+  items: readonly unknown[],
+  member = 'items',
+): Promise<void> {
+  const text = JSON.stringify({ format, version: 1, name, [member]: items }, null, 2);
+  return downloadBlob(
+    new Blob([text], { type: 'application/json' }),
+    `${safeFileName(name, 'Library')}.json`,
+  );
+}

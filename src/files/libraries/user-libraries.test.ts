@@ -1,0 +1,46 @@
+import { expect, it, vi } from 'vitest';
+import { Preferences } from '../../core/document/preferences';
+import type { App } from '../../shell/app/app';
+import { menuItems } from '../../shell/commands/menu-items';
+import { listUserLibraries, saveUserLibrary, userLibraryMenu } from './user-libraries';
+
+it('keeps libraries by their names until they are deleted', async () => {
+  const stored = new Map<string, string>();
+  const storage = {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => void stored.set(key, value),
+  };
+  const prefs = new Preferences(storage as unknown as Storage);
+  const answers = { name: ' Brand ', sure: true };
+  const dialogs = { form: vi.fn(async () => ({ name: answers.name })), confirm: async () => answers.sure };
+  const notify = vi.fn();
+  const app = { prefs, dialogs, notify } as unknown as App;
+  const save = (...items: unknown[]) =>
+    saveUserLibrary(app, 'symbols', { title: 'Save', defaultName: 'My Symbols', items });
+  const names = () => listUserLibraries(app, 'symbols').map(({ name }) => name);
+
+  expect(await save()).toBeNull();
+  expect(dialogs.form).not.toHaveBeenCalled();
+  expect(await save({ a: 1 })).toBe('Brand');
+  expect(notify.mock.lastCall![0]).toBe('Saved "Brand" (1 item).');
+  answers.name = 'Other';
+  await save(1, 2);
+  const [brand] = listUserLibraries(app, 'symbols');
+  Object.assign(answers, { name: 'Brand', sure: false });
+  expect(await save(3)).toBeNull();
+  answers.sure = true;
+  await save(4);
+  expect(names()).toEqual(['Other', 'Brand']);
+  expect(listUserLibraries(app, 'symbols')[1]).toEqual({ ...brand, items: [4] });
+
+  const open = vi.fn();
+  const menu = () => menuItems(app, userLibraryMenu(app, 'symbols', open));
+  menu()[1].run!(app);
+  expect(open.mock.lastCall![0]).toMatchObject({ name: 'Brand' });
+  for (const name of ['Other', 'Brand']) {
+    await menu()
+      .at(-1)!
+      .items!.find(({ label }) => label === name)!.run!(app);
+  }
+  expect(menu()).toMatchObject([{ label: 'No Saved Libraries', enabled: false }]);
+});

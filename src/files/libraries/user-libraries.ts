@@ -1,0 +1,105 @@
+import { newId } from '../../core/document/ids';
+import { declarePreferences } from '../../core/document/preferences';
+import type { App } from '../../shell/app/app';
+import type { MenuSpec } from '../../shell/commands/menu-types';
+
+/** A named collection that the user keeps outside of any document; what its items are is the panel's business. */
+export interface UserLibrary<Item = unknown> {
+  id: string;
+  name: string;
+  items: Item[];
+}
+
+export type UserLibraryKind = 'swatches' | 'graphicStyles' | 'brushes' | 'symbols';
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues extends Record<`userLibraries:${UserLibraryKind}`, UserLibrary[]> {}
+}
+declarePreferences({
+  'userLibraries:swatches': [],
+  'userLibraries:graphicStyles': [],
+  'userLibraries:brushes': [],
+  'userLibraries:symbols': [],
+});
+
+/** The saved libraries of a kind, those saved last at the end. */
+export function listUserLibraries<Item>(app: App, kind: UserLibraryKind): UserLibrary<Item>[] {
+  // Another window may have saved some since.
+  const stored: unknown = app.prefs.reread(`userLibraries:${kind}`);
+  const isLibrary = (each: Partial<UserLibrary> | null) => !!each?.id && Array.isArray(each.items);
+  return Array.isArray(stored) ? stored.filter(isLibrary) : [];
+}
+
+/**
+ * Keeps items under a name; a library that has it is replaced, and keeps its id. Answers whether they outlive the window:
+ * where the browser has no room the preferences say so.
+ */
+export function storeUserLibrary(
+  app: App,
+  kind: UserLibraryKind,
+  name: string,
+  items: readonly unknown[],
+): boolean {
+  const libraries = listUserLibraries(app, kind);
+  const replaced = libraries.find(library => library.name === name);
+  const id = replaced?.id ?? newId('lib');
+  const others = libraries.filter(library => library !== replaced);
+  const library = { id, name, items: structuredClone([...items]) };
+  return app.prefs.set(`userLibraries:${kind}`, [...others, library]);
+}
+
+export function deleteUserLibrary(app: App, kind: UserLibraryKind, id: string): void {
+  const kept = listUserLibraries(app, kind).filter(library => library.id !== id);
+  app.prefs.set(`userLibraries:${kind}`, kept);
+}
+
+/** Asks for a name and keeps the items under it. Answers the name, or null when nothing was saved. */
+export async function saveUserLibrary(
+  app: App,
+  kind: UserLibraryKind,
+  { title, items, defaultName }: { title: string; items: readonly unknown[]; defaultName: string },
+): Promise<string | null> {
+  if (!items.length) return null;
+  const answer = await app.dialogs.form<{ name: string }>({
+    title,
+    fields: [{ key: 'name', label: 'Library Name', type: 'text', value: defaultName }],
+  });
+  const name = answer?.name.trim();
+  if (!name) return null;
+  if (listUserLibraries(app, kind).some(library => library.name === name)) {
+    const message = `Replace the library "${name}"?`;
+    if ((await app.dialogs.confirm({ title, message, okLabel: 'Replace' })) !== true) return null;
+  }
+  const count = `${items.length} item${items.length === 1 ? '' : 's'}`;
+  if (storeUserLibrary(app, kind, name, items)) app.notify(`Saved "${name}" (${count}).`, { polite: true });
+  return name;
+}
+
+/** The saved libraries of a kind as entries of a menu, which opens or deletes them. */
+export function userLibraryMenu<Item>(
+  app: App,
+  kind: UserLibraryKind,
+  open: (library: UserLibrary<Item>) => unknown,
+): MenuSpec[] {
+  const libraries = listUserLibraries<Item>(app, kind);
+  if (!libraries.length) return [{ label: 'No Saved Libraries', enabled: false, run: () => {} }];
+  return [
+    ...libraries.map(library => ({ label: library.name, run: () => open(library) })),
+    '-',
+    {
+      label: 'Delete Saved Library',
+      submenu: libraries.map(({ id, name }) => ({
+        label: name,
+        run: async () => {
+          const sure = await app.dialogs.confirm({
+            title: 'Delete Library',
+            message: `Delete the saved library "${name}"?`,
+            okLabel: 'Delete',
+            danger: true,
+          });
+          if (sure === true) deleteUserLibrary(app, kind, id);
+        },
+      })),
+    },
+  ];
+}
