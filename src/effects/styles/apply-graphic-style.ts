@@ -1,4 +1,5 @@
 import type { Document } from '../../core/document/document';
+import { childRecords } from '../../core/document/document-view';
 import type { AppearanceItem, Node, NodePatch, StyleFields } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
@@ -9,6 +10,7 @@ import {
   normalizeAppearance,
 } from '../../core/live/appearance';
 import type { App } from '../../shell/app/app';
+import { clippingPathId } from '../../tools/base/placement';
 import { applyStyleToNode } from '../../tools/operations/apply-paint';
 import type { StylePatch } from '../../tools/operations/paint-style-hooks';
 import { effectTargets } from '../appearance/effect-places';
@@ -58,7 +60,7 @@ export function applyGraphicStyleFields(
   for (const node of nodes) {
     if (node.type === 'group') {
       doc.update(node.id, { ...whole, appearance: groupAppearance } as NodePatch);
-      applyStyleToNode(doc, node, leaf);
+      restyleContents(doc, node, leaf);
     } else if (node.type === 'image') doc.update(node.id, whole as NodePatch);
     else if (node.type === 'text' && keepCharColor)
       doc.update(node.id, { ...whole, ...beneathCharacters(node, paints) } as NodePatch);
@@ -117,6 +119,15 @@ export function redefineGraphicStyle(app: App, styleId: string): void {
   const count = followers.length;
   const others = count ? ` and ${count} linked object${count === 1 ? '' : 's'}` : '';
   app.notify(`Redefined "${redefined.name}"${others}.`, { polite: true });
+}
+
+/** Restyles all that a group shows: the path that clips it has no paint to change. */
+function restyleContents(doc: Document, group: Node, style: StylePatch): void {
+  const clipping = clippingPathId(group);
+  for (const child of childRecords(doc, group)) {
+    if (child.type === 'group') restyleContents(doc, child, style);
+    else if (child.id !== clipping) applyStyleToNode(doc, child, style);
+  }
 }
 
 function takeAsCurrentStyle(editor: Editor, { groupAppearance: _, ...style }: GraphicStyleFields): void {

@@ -7,7 +7,6 @@ import type { Editor } from '../../core/editor/editor';
 import { DEFAULT_GRADIENT } from '../../paint/model/gradient-edits';
 import { MIXED } from '../../paint/model/paint';
 import { dropRunKeys, normalizeRuns } from '../../type/engine/restyle-text';
-import { clippingPathId } from '../base/placement';
 import { changeInStep } from './held-step';
 import { paintStyleHooks, type StylePatch } from './paint-style-hooks';
 
@@ -105,13 +104,12 @@ function needsChange(node: Node, patch: StylePatch): boolean {
   return Object.entries(patch).some(([key, value]) => !isEqual(values[key] ?? null, value ?? null));
 }
 
-/** Restyles one node, or all that a group or layer holds but what clips it, inside an open transaction. */
+/** Restyles one node, or all that a group or layer holds, inside an open transaction. */
 export function applyStyleToNode(doc: Document, node: Node, patch: StylePatch): void {
   if (node.type === 'group' || node.type === 'layer') {
-    const clipping = clippingPathId(node);
     for (const id of node.children) {
       const child = doc.get(id);
-      if (child && id !== clipping) applyStyleToNode(doc, child, patch);
+      if (child) applyStyleToNode(doc, child, patch);
     }
   } else if (node.type === 'text') {
     doc.update(node.id, textPatch(node, patch));
