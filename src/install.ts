@@ -3,6 +3,7 @@ import { installFiles } from './files/install';
 import { installGeometryFeatures } from './geometry/install';
 import { installIO } from './io/install';
 import { installLayerCommands, installLayers } from './layers/install';
+import { installAssetExport } from './output/assets/install';
 import { installPaintPanels } from './paint/install';
 import { installPreferences } from './preferences/install';
 import type { App } from './shell/app/app';
@@ -33,6 +34,7 @@ export const INSTALLERS: readonly Installer[] = [
   installViewAndWindow,
   installType,
   installPanelPack,
+  installAssetExport,
   installLayerCommands,
   installCustomToolbars,
   installShortcutSets,

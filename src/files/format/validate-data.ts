@@ -103,6 +103,8 @@ function soundRoot(raw: Raw): RootRecord {
     name,
     colorMode,
     rasterResolution,
+    exportAssets,
+    assetExportSettings,
   } = raw;
   const root = {
     ...withoutBadArtwork(raw),
@@ -118,6 +120,10 @@ function soundRoot(raw: Raw): RootRecord {
     units: isText(units) ? units : 'pt',
     grid: isGrid(grid) ? grid : { spacing: 72, subdivisions: 8 },
     name: isText(name) ? name : 'Untitled',
+    ...(exportAssets !== undefined && {
+      exportAssets: withNames(soundList(exportAssets, isExportAsset) ?? []),
+    }),
+    ...(assetExportSettings !== undefined && { assetExportSettings: soundExportScales(assetExportSettings) }),
     ...(raw.typeOptions !== undefined && { typeOptions: soundLike(raw.typeOptions, TYPE_OPTIONS_DEFAULTS) }),
     colorMode: colorMode === 'CMYK' ? 'CMYK' : 'RGB',
     bleed: normalizeBleed(raw.bleed),
@@ -146,6 +152,21 @@ const soundGraphicStyles = (value: unknown): Raw[] =>
   withNames(soundList(value, isNamed) ?? [])
     .filter(isNamedLook)
     .map(each => ({ ...each, style: soundLook(each.style) }));
+
+const isExportAsset = (value: unknown): value is Raw =>
+  isNamed(value) && Array.isArray(value.ids) && value.ids.every(isText);
+
+/** Without any scale left, those that the program starts with. */
+function soundExportScales(value: unknown): Raw[] | undefined {
+  const isScale = (entry: unknown): entry is Raw =>
+    isRecord(entry) &&
+    Number(entry.scale) > 0 &&
+    isFiniteNumber(entry.scale) &&
+    isText(entry.suffix) &&
+    isText(entry.format);
+  const scales = soundList(value, isScale);
+  return scales?.length ? scales : undefined;
+}
 
 const isSwatch = (value: unknown): value is Raw => isNamed(value) && !!value.paint && isPaint(value.paint);
 

@@ -38,16 +38,22 @@ export async function renderScales(
   { prefix = '', subfolders = false } = {},
 ): Promise<DeliveryFile[]> {
   const quick = new Map(quickFormats());
+  const known = allFormats();
   const files: DeliveryFile[] = [];
+  const names = new Set<string>();
   for (const { name, region } of items)
     for (const { scale, suffix, format: key } of scales) {
-      const { format, options } = quick.get(key) ?? quick.get('png')!;
-      const { ext } = allFormats().get(format)!;
+      const { format, options } = quick.get(key) ?? { format: known.has(key) ? key : 'png' };
+      const { ext } = known.get(format)!;
       const hasNoScale = format === 'svg' || format === 'pdf';
       const folder = subfolders ? `${hasNoScale ? ext.toUpperCase() : `${scale}x`}/` : '';
       const look = { ...options, scale: hasNoScale ? 1 : scale, background: 'transparent', title: name };
       const blob = await renderFile(app, editor, format, region, look);
-      files.push({ name: `${folder}${safeFileName(prefix + name + suffix)}.${ext}`, blob });
+      const stem = folder + safeFileName(prefix + name + suffix);
+      let free = `${stem}.${ext}`;
+      for (let i = 2; names.has(free); i++) free = `${stem}-${i}.${ext}`;
+      names.add(free);
+      files.push({ name: free, blob });
     }
   return files;
 }

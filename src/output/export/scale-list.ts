@@ -10,6 +10,8 @@ export interface ScaleListOptions {
   nextScale(used: readonly number[]): number;
   /** What the button that takes a row away is called, before the number of the row. */
   removeLabel: string;
+  /** Stands in an empty suffix; absent means "none". */
+  noSuffix?: string;
   /** Called when the user has changed something. */
   onChange?(scales: readonly ExportScale[]): void;
 }
@@ -57,11 +59,11 @@ export class ScaleList {
       buildElement('span'),
       ...scales.flatMap((scale, i) => this.row(scale, i)),
     );
-    if (had) this.control(focused ?? '')?.focus();
+    if (had) (this.control(focused ?? '') ?? this.control(`Scale ${scales.length}`))?.focus();
   }
 
   private row(row: ExportScale, i: number): HTMLElement[] {
-    const { formats, removeLabel } = this.options;
+    const { formats, removeLabel, noSuffix = 'none' } = this.options;
     const scales = [...new Set([...SCALES, row.scale])].sort((a, b) => a - b);
     const scale = buildElement(
       'select',
@@ -80,7 +82,7 @@ export class ScaleList {
     const suffix = buildElement('input', {
       type: 'text',
       value: row.suffix,
-      placeholder: 'none',
+      placeholder: noSuffix,
       autocomplete: 'off',
       spellcheck: 'false',
       'aria-label': `Suffix ${i + 1}`,

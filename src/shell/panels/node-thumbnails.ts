@@ -3,6 +3,7 @@ import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import { imageLoadHook } from '../../core/render/decoded-images';
 import type { App } from '../app/app';
+import { changedLooks } from './changed-looks';
 import { paintThumbnail } from './paint-thumbnail';
 
 interface Thumbnail {
@@ -95,27 +96,13 @@ export class NodeThumbnails {
   /** Marks the pictures of all nodes that changed, and of everything around them. */
   private findStale(doc: Document): void {
     const known = this.thumbnailsOf(doc);
-    const changes = known.looks === this.looks() ? doc.nodes.changesSince(known.version) : null;
+    const changed = known.looks === this.looks() ? changedLooks(doc, known.version) : null;
     known.version = doc.nodes.version;
     known.looks = this.looks();
-    const seen = new Set<string>();
-    let all = !changes;
-    for (const changed of changes ?? []) {
-      let id: string | null | undefined = changed;
-      let layer = false;
-      while (id && id !== 'root' && !seen.has(id)) {
-        seen.add(id);
-        const thumbnail = known.byId.get(id);
-        if (thumbnail) thumbnail.stale = true;
-        const node = doc.get(id);
-        // What was deleted has changed its parent as well.
-        layer ||= !node || node.type === 'layer';
-        id = node?.parent;
-      }
-      // Swatches, patterns and symbols are used everywhere.
-      if (id === 'root' && !layer) all = true;
+    for (const id of changed ?? known.byId.keys()) {
+      const thumbnail = known.byId.get(id);
+      if (thumbnail) thumbnail.stale = true;
     }
-    if (all) for (const thumbnail of known.byId.values()) thumbnail.stale = true;
   }
 
   private postpone(request: Request): void {
