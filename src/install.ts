@@ -1,3 +1,4 @@
+import { installArrangeFeatures } from './arrangement/install';
 import { installVectorEffects } from './effects/install';
 import { installFiles } from './files/install';
 import { installGeometryFeatures } from './geometry/install';
@@ -30,6 +31,7 @@ export const INSTALLERS: readonly Installer[] = [
   installFiles,
   installGeometryFeatures,
   installPaintPanels,
+  installArrangeFeatures,
   installVectorEffects,
   installViewAndWindow,
   installType,

@@ -62,10 +62,12 @@ async function askForm(app: App, options: FormDialogOptions): Promise<FormAnswer
     set: (key, value) => byKey(key)?.set(value),
     values,
   };
-  const refreshDisabled = (): void => {
+  const refresh = (): void => {
     const current = values();
     for (const control of controls) {
-      if (control.field.disabled) setDisabled(control, !!control.field.disabled(current));
+      const { disabled, caption } = control.field;
+      if (disabled) setDisabled(control, !!disabled(current));
+      if (caption) control.el.querySelector('.form-label')!.textContent = caption(current);
     }
   };
   const changed = (event: Event): void => {
@@ -74,7 +76,7 @@ async function askForm(app: App, options: FormDialogOptions): Promise<FormAnswer
     if (control?.field.onInput && (!isNumeric(control.field) || Number.isFinite(value))) {
       control.field.onInput(value, form);
     }
-    refreshDisabled();
+    refresh();
     if (controls.every(isValid)) onChange?.(values());
   };
   const validate = (): boolean => {
@@ -86,7 +88,7 @@ async function askForm(app: App, options: FormDialogOptions): Promise<FormAnswer
 
   body.addEventListener('input', changed);
   body.addEventListener('change', changed);
-  refreshDisabled();
+  refresh();
   const result = await showDialog({
     title,
     body,

@@ -1,0 +1,131 @@
+import { declarePreferences } from '../../core/document/preferences';
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import { artworkByArtboard } from './artboard-artwork';
+import {
+  addArtboard,
+  deleteArtboard,
+  deleteArtboards,
+  duplicateArtboards,
+  reorderArtboard,
+  rightOfAll,
+  updateArtboard,
+} from './artboard-list';
+import { convertToArtboards, fitArtboardToArtwork, fitArtboardToSelection } from './fit-artboards';
+import { activeArtboardIndex, pickedArtboards } from './picked-artboards';
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    /** Artwork goes along with artboards that are moved or copied. */
+    artboardMoveArtwork: boolean;
+  }
+}
+declarePreferences({ artboardMoveArtwork: true });
+
+/* What tool, panels and commands do with artboards, each as one undo step. */
+
+/** Adds an artboard of the active one's size to the right of all others. */
+export function newArtboard(editor: Editor): void {
+  const { doc } = editor;
+  const { y, w, h } = editor.artboard()!;
+  const x = rightOfAll(doc.artboards);
+  editor.setActiveArtboard(doc.transact('New Artboard', () => addArtboard(doc, { x, y, w, h })));
+}
+
+/** Answers false, and says why, where it is the only one. */
+export function deleteActiveArtboard(editor: Editor, app: App): boolean {
+  const { doc } = editor;
+  const index = activeArtboardIndex(editor);
+  const isDeleted = doc.transact('Delete Artboard', () => deleteArtboard(doc, index));
+  if (isDeleted) editor.setActiveArtboard(index);
+  else refuseLast(app);
+  return isDeleted;
+}
+
+export function deletePickedArtboards(editor: Editor, app: App): void {
+  const { doc } = editor;
+  const picked = pickedArtboards(editor);
+  const label = picked.length > 1 ? 'Delete Artboards' : 'Delete Artboard';
+  if (doc.transact(label, () => deleteArtboards(doc, picked)) < picked.length) refuseLast(app);
+  editor.setActiveArtboard(picked[0]);
+}
+
+export function deleteEmptyArtboards(editor: Editor, app: App): void {
+  const { doc } = editor;
+  const empty = artworkByArtboard(doc).flatMap((artwork, i) => (artwork.length ? [] : i));
+  if (!empty.length) {
+    app.notify('Every artboard has artwork on it.', { polite: true });
+    return;
+  }
+  const active = editor.artboard()!.id;
+  const count = doc.transact('Delete Empty Artboards', () => deleteArtboards(doc, empty));
+  const stays = doc.artboards.findIndex(({ id }) => id === active);
+  editor.setActiveArtboard(stays < 0 ? editor.activeArtboard : stays);
+  app.notify(`Deleted ${count} empty artboard${count === 1 ? '' : 's'}.`, { polite: true });
+}
+
+export function duplicatePickedArtboards(editor: Editor): void {
+  const { doc, prefs } = editor;
+  const picked = pickedArtboards(editor);
+  const withArtwork = prefs.get('artboardMoveArtwork');
+  const copies = doc.transact('Duplicate Artboards', () => duplicateArtboards(doc, picked, { withArtwork }));
+  editor.setActiveArtboard(copies.at(-1)!);
+}
+
+/** Gives an artboard another place in the list and makes it the active one. */
+export function placeArtboard(editor: Editor, from: number, to: number): void {
+  const { doc } = editor;
+  if (to === from || !doc.artboards[from] || !doc.artboards[to]) return;
+  doc.transact('Reorder Artboards', () => reorderArtboard(doc, from, to));
+  editor.setActiveArtboard(to);
+}
+
+/** Moves the active artboard up (−1) or down (+1) in the list. */
+export function moveActiveArtboard(editor: Editor, by: number): void {
+  const index = activeArtboardIndex(editor);
+  placeArtboard(editor, index, index + by);
+}
+
+/** An empty name, or the one that it has, changes nothing. */
+export function renameArtboard({ doc }: Editor, id: string, typed: string): void {
+  const index = doc.artboards.findIndex(board => board.id === id);
+  const name = typed.trim();
+  if (!name || !doc.artboards[index] || doc.artboards[index].name === name) return;
+  doc.transact('Rename Artboard', () => updateArtboard(doc, index, { name }));
+}
+
+export function resetArtboardNames({ doc }: Editor): void {
+  const artboards = doc.artboards.map((board, i) => ({ ...board, name: `Artboard ${i + 1}` }));
+  doc.transact('Reset Artboard Names', () => doc.updateRoot({ artboards }));
+}
+
+export function switchOrientation(editor: Editor): void {
+  const { doc } = editor;
+  const { w, h } = editor.artboard()!;
+  doc.transact('Switch Orientation', () => updateArtboard(doc, activeArtboardIndex(editor), { w: h, h: w }));
+}
+
+export function fitToArtwork(editor: Editor, app: App): void {
+  const { doc } = editor;
+  const fits = doc.transact('Fit to Artwork Bounds', () =>
+    fitArtboardToArtwork(doc, activeArtboardIndex(editor)),
+  );
+  if (!fits) app.notify('There is no artwork on the active artboard.');
+}
+
+export function fitToSelection(editor: Editor): void {
+  const { doc } = editor;
+  const ids = editor.topSelection();
+  doc.transact('Fit to Selected Art', () => fitArtboardToSelection(doc, activeArtboardIndex(editor), ids));
+}
+
+export function convertSelection(editor: Editor): void {
+  const added = editor.doc.transact('Convert to Artboards', () =>
+    convertToArtboards(editor, editor.topSelection()),
+  );
+  if (added.length) editor.setActiveArtboard(added.at(-1)!);
+}
+
+function refuseLast(app: App): void {
+  app.notify('A document needs at least one artboard.');
+}

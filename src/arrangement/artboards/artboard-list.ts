@@ -1,0 +1,162 @@
+import { clamp } from '../../base/numbers';
+import { transformNodes } from '../../core/bounds/transform-nodes';
+import type { Document } from '../../core/document/document';
+import { newId } from '../../core/document/ids';
+import type { Artboard } from '../../core/document/node';
+import { translateMatrix } from '../../core/geometry/matrix';
+import type { Rect } from '../../core/geometry/types';
+import { copyAbove } from '../../tools/operations/copy-in-place';
+import { artboardArtwork, artworkByArtboard } from './artboard-artwork';
+
+declare module '../../core/document/node' {
+  interface Artboard {
+    showCenter?: boolean;
+    showCross?: boolean;
+  }
+}
+
+/*
+ * What can be done to a document's artboards. Everything here runs inside an open transaction, whose name is the
+ * caller's, and replaces the list as a whole. A document always has at least one artboard.
+ */
+
+/** Between artboards that are put beside each other, in points. */
+export const ARTBOARD_GAP = 20;
+
+const MIN_SIDE = 1;
+
+/** "Artboard 4", or the next number that no artboard has. */
+export function nextArtboardName(artboards: readonly Artboard[]): string {
+  const taken = new Set(artboards.map(({ name }) => name));
+  let number = artboards.length + 1;
+  while (taken.has(`Artboard ${number}`)) number++;
+  return `Artboard ${number}`;
+}
+
+export interface NewArtboard extends Partial<Omit<Artboard, 'id' | keyof Rect>> {
+  /** Its place in the list, by default the last. */
+  index?: number;
+}
+
+/** Adds an artboard and answers its index. */
+export function addArtboard(
+  doc: Document,
+  { x, y, w, h }: Rect,
+  { index = Number.POSITIVE_INFINITY, ...more }: NewArtboard = {},
+): number {
+  const { artboards } = doc;
+  const at = clamp(index, 0, artboards.length);
+  const name = more.name ?? nextArtboardName(artboards);
+  const added = sized({ ...more, id: newId('a'), name, x, y, w, h });
+  doc.updateRoot({ artboards: artboards.toSpliced(at, 0, added) });
+  return at;
+}
+
+export function updateArtboard(doc: Document, index: number, patch: Partial<Omit<Artboard, 'id'>>): void {
+  const { artboards } = doc;
+  const old = artboards[index];
+  if (old) doc.updateRoot({ artboards: artboards.with(index, sized({ ...old, ...patch })) });
+}
+
+export interface MoveArtboardOptions {
+  withArtwork?: boolean;
+  /** What moves along; by default all that belongs to the artboard. */
+  artwork?: readonly string[];
+}
+
+export function moveArtboardBy(
+  doc: Document,
+  index: number,
+  dx: number,
+  dy: number,
+  { withArtwork = false, artwork }: MoveArtboardOptions = {},
+): void {
+  const board = doc.artboards[index];
+  if (!board) return;
+  const moving = withArtwork ? (artwork ?? artboardArtwork(doc, index)) : [];
+  updateArtboard(doc, index, { x: board.x + dx, y: board.y + dy });
+  moveArtwork(doc, moving, dx, dy);
+}
+
+/** Answers false where there is only one; the artwork on a deleted artboard stays. */
+export function deleteArtboard(doc: Document, index: number): boolean {
+  const { artboards } = doc;
+  if (artboards.length < 2 || !artboards[index]) return false;
+  doc.updateRoot({ artboards: artboards.toSpliced(index, 1) });
+  return true;
+}
+
+/** Deletes artboards, but never the last one that is left. Answers how many were deleted. */
+export function deleteArtboards(doc: Document, indices: readonly number[]): number {
+  const leaving = indices.flatMap(index => doc.artboards[index]?.id ?? []);
+  return leaving.filter(id =>
+    deleteArtboard(
+      doc,
+      doc.artboards.findIndex(board => board.id === id),
+    ),
+  ).length;
+}
+
+export function reorderArtboard(doc: Document, from: number, to: number): void {
+  const board = doc.artboards[from];
+  if (!board) return;
+  const others = doc.artboards.toSpliced(from, 1);
+  doc.updateRoot({ artboards: others.toSpliced(clamp(to, 0, others.length), 0, board) });
+}
+
+/**
+ * Adds a copy of an artboard at a distance, with copies of its artwork right above their originals. Answers its index
+ * and the ids of the copied artwork.
+ */
+export function duplicateArtboard(
+  doc: Document,
+  index: number,
+  dx: number,
+  dy: number,
+  { withArtwork = false, artwork }: MoveArtboardOptions = {},
+): { index: number; artwork: string[] } {
+  const source = doc.artboards[index];
+  if (!source) return { index: -1, artwork: [] };
+  const originals = withArtwork ? (artwork ?? artboardArtwork(doc, index)) : [];
+  const { id: _, ...fields } = source;
+  const place = { ...source, x: source.x + dx, y: source.y + dy };
+  const added = addArtboard(doc, place, { ...fields, name: `${source.name} copy` });
+  const copies = copyAbove(doc, doc.sortByPaintOrder(originals));
+  moveArtwork(doc, copies, dx, dy);
+  return { index: added, artwork: copies };
+}
+
+/** Puts copies of artboards to the right of all others, one after the other. Answers their indexes. */
+export function duplicateArtboards(
+  doc: Document,
+  indices: readonly number[],
+  { withArtwork = true, gap = ARTBOARD_GAP }: { withArtwork?: boolean; gap?: number } = {},
+): number[] {
+  // A copy may come to lie under artwork that sticks out of another artboard.
+  const artwork = withArtwork ? artworkByArtboard(doc) : [];
+  let x = rightOfAll(doc.artboards, gap);
+  return indices
+    .filter(index => doc.artboards[index])
+    .map(index => {
+      const source = doc.artboards[index];
+      const options = { withArtwork, artwork: artwork[index] };
+      const copy = duplicateArtboard(doc, index, x - source.x, 0, options);
+      x += source.w + gap;
+      return copy.index;
+    });
+}
+
+/** Where an artboard begins that stands beside all others. */
+export function rightOfAll(artboards: readonly Rect[], gap = ARTBOARD_GAP): number {
+  return Math.max(...artboards.map(({ x, w }) => x + w)) + gap;
+}
+
+export function moveArtwork(doc: Document, ids: readonly string[], dx: number, dy: number): void {
+  if (ids.length && (dx || dy)) transformNodes(doc, ids, translateMatrix(dx, dy));
+}
+
+const sized = (board: Artboard): Artboard => ({
+  ...board,
+  w: Math.max(MIN_SIDE, board.w),
+  h: Math.max(MIN_SIDE, board.h),
+});

@@ -1,0 +1,83 @@
+import type { Document } from '../../core/document/document';
+import type { Rect } from '../../core/geometry/types';
+import { artworkByArtboard } from './artboard-artwork';
+import { ARTBOARD_GAP, moveArtwork } from './artboard-list';
+
+/** In rows or columns of a given length, or in a single one. */
+export type Arrangement = 'gridRow' | 'gridColumn' | 'row' | 'column';
+
+export interface RearrangeOptions {
+  layout?: Arrangement;
+  /** Artboards in a row, or in a column for `gridColumn`. */
+  columns?: number;
+  spacing?: number;
+  /** Right to left. */
+  rtl?: boolean;
+  moveArtwork?: boolean;
+}
+
+/** Lays all artboards out anew from where the first corner of them is, inside an open transaction. */
+export function rearrangeArtboards(doc: Document, options: RearrangeOptions = {}): Rect[] {
+  const { artboards } = doc;
+  const artwork = (options.moveArtwork ?? true) ? artworkByArtboard(doc) : [];
+  const places = arrangedPlaces(artboards, options);
+  doc.updateRoot({ artboards: artboards.map((board, i) => ({ ...board, x: places[i].x, y: places[i].y })) });
+  for (const [i, ids] of artwork.entries())
+    moveArtwork(doc, ids, places[i].x - artboards[i].x, places[i].y - artboards[i].y);
+  return places;
+}
+
+/** Where artboards of any sizes come to lie. */
+export function arrangedPlaces(artboards: readonly Rect[], options: RearrangeOptions = {}): Rect[] {
+  const { layout = 'gridRow', columns = 2, spacing = ARTBOARD_GAP, rtl = false } = options;
+  const isSingle = layout === 'row' || layout === 'column';
+  const length = isSingle ? artboards.length : Math.max(1, Math.round(columns));
+  const lines: Rect[][] = [];
+  for (let i = 0; i < artboards.length; i += length) lines.push(artboards.slice(i, i + length));
+  const origin = {
+    x: Math.min(...artboards.map(({ x }) => x)),
+    y: Math.min(...artboards.map(({ y }) => y)),
+  };
+
+  if (layout === 'row' || layout === 'gridRow') {
+    const tops = inTurn(
+      lines.map(row => Math.max(...row.map(({ h }) => h))),
+      origin.y,
+      spacing,
+    );
+    return lines.flatMap((row, i) => {
+      const lefts = inTurn(
+        row.map(({ w }) => w),
+        origin.x,
+        spacing,
+        rtl,
+      );
+      return row.map(({ w, h }, k) => ({ x: lefts[k], y: tops[i], w, h }));
+    });
+  }
+  const lefts = inTurn(
+    lines.map(column => Math.max(...column.map(({ w }) => w))),
+    origin.x,
+    spacing,
+    rtl,
+  );
+  return lines.flatMap((column, i) => {
+    const tops = inTurn(
+      column.map(({ h }) => h),
+      origin.y,
+      spacing,
+    );
+    return column.map(({ w, h }, k) => ({ x: lefts[i], y: tops[k], w, h }));
+  });
+}
+
+/** Where things of these sizes begin that follow each other; backwards they fill the same room from its end. */
+function inTurn(sizes: readonly number[], start: number, spacing: number, backwards = false): number[] {
+  if (backwards) return inTurn(sizes.toReversed(), start, spacing).reverse();
+  let next = start;
+  return sizes.map(size => {
+    const place = next;
+    next += size + spacing;
+    return place;
+  });
+}
