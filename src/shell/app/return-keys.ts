@@ -1,4 +1,5 @@
 import { isEditable } from '../ui/is-editable';
+import { lastInput } from '../ui/last-input';
 import { topDialog } from '../ui/top-dialog';
 import type { App } from './app';
 
@@ -14,9 +15,8 @@ const HAS_OPEN_MENU = '[role="menu"], [aria-haspopup="menu"][aria-expanded="true
  */
 export function returnKeysToCanvas(app: App): void {
   const options = { capture: true, signal: app.ended };
-  /** Whether a pointer is down, was used last, and was what led away from the canvas. */
+  /** Whether a pointer is down, and was what led away from the canvas. */
   let pressed = false;
-  let byPointer = false;
   let leftByPointer = false;
 
   const focusCanvas = (): void => {
@@ -42,13 +42,11 @@ export function returnKeysToCanvas(app: App): void {
   };
   const onKeyDown = (event: KeyboardEvent): void => {
     const { target, key } = event;
-    const wasByPointer = byPointer;
-    byPointer = false;
     if (!(target instanceof HTMLElement) || topDialog()) return;
     const isLeft = target.matches('select')
       ? !target.matches(':open')
       : key === ' ' && target.closest(KEEPS_KEYS);
-    if (wasByPointer && isLeft) {
+    if (lastInput.byPointer && isLeft) {
       focusCanvas();
       redirect(event, app.canvasHost);
     } else if (
@@ -64,18 +62,19 @@ export function returnKeysToCanvas(app: App): void {
   document.addEventListener(
     'pointerdown',
     () => {
-      pressed = byPointer = leftByPointer = true;
+      pressed = leftByPointer = true;
     },
     options,
   );
   for (const type of ['pointerup', 'pointercancel', 'dragend'])
     document.addEventListener(type, onRelease, options);
-  document.addEventListener('keydown', onKeyDown, options);
+  // Before the page, which then knows of the key.
+  window.addEventListener('keydown', onKeyDown, options);
   document.addEventListener(
     'focusin',
     event => {
-      if (byPointer && !pressed) settle();
-      else if (!byPointer && app.canvasHost.contains(event.relatedTarget as Node | null))
+      if (lastInput.byPointer && !pressed) settle();
+      else if (!lastInput.byPointer && app.canvasHost.contains(event.relatedTarget as Node | null))
         leftByPointer = false;
     },
     options,
@@ -83,7 +82,7 @@ export function returnKeysToCanvas(app: App): void {
   document.addEventListener(
     'change',
     event => {
-      if (byPointer && (event.target as HTMLElement).matches('select, input:not([type="text"])'))
+      if (lastInput.byPointer && (event.target as HTMLElement).matches('select, input:not([type="text"])'))
         settle(event.target);
     },
     options,

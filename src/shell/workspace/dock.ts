@@ -2,10 +2,10 @@ import type { App } from '../app/app';
 import type { MenuHandle } from '../commands/popup-menu';
 import type { Panel, PanelClass } from '../panels/panel';
 import { buildElement } from '../ui/build-element';
+import { lastInput } from '../ui/last-input';
 import { scrollAcross } from '../ui/scroll-across';
 import { iconButton } from '../ui/small-controls';
 import { setTabStop, stepFocus } from '../ui/tab-stop';
-import { isTouchScreen } from '../ui/touch-screen';
 import type { Dock, DockLayout } from './chrome-types';
 import { panelStrip } from './panel-strip';
 import './dock.css';
@@ -136,8 +136,8 @@ export function createDock(app: App): Dock {
     panel.shown();
     flyoutMenu.refresh();
     const target = panel.el.querySelector<HTMLElement>('button, input, select, [tabindex="0"]');
-    // A focused field would bring up the keyboard of a touch screen, over the panel.
-    if (focus) ((!isTouchScreen() && target) || flyout).focus({ preventScroll: true });
+    // A field that nobody has chosen would take the next keys, and bring up the keyboard of a touch screen.
+    if (focus) ((!lastInput.byPointer && target) || flyout).focus({ preventScroll: true });
   };
 
   const closeFlyout = (returnFocus = false): void => {
