@@ -15,6 +15,7 @@ export async function pathfinderOptionsDialog(app: App): Promise<void> {
         min: 0.001,
         max: 100,
         step: 0.001,
+        digits: 5,
       },
       {
         key: 'removeRedundant',

@@ -44,6 +44,7 @@ export async function runTrapCommand(app: App): Promise<boolean> {
         min: 0.01,
         max: 5000,
         step: 0.05,
+        digits: 5,
       },
       {
         key: 'tint',

@@ -68,7 +68,7 @@ export interface FormField<V extends object = FormValues> {
   /** Bounds of a slider beside the text. */
   slider?: readonly [number, number];
   sliderStep?: number;
-  /** Decimals shown of angles and percentages. */
+  /** Decimals shown of lengths, angles and percentages. */
   digits?: number;
   dial?: boolean;
   /** Stands behind the value that a `range` shows. */

@@ -262,10 +262,10 @@ function number(field: FormField, unit: string): FieldControl {
   return { field, el: row(field, input, ...parts), input, get: content.read, set };
 }
 
-function formatNumber({ type, digits = 3 }: FormField, value: number, unit: string): string {
+function formatNumber({ type, digits }: FormField, value: number, unit: string): string {
   if (!Number.isFinite(value)) return '';
-  if (type === 'length') return formatLength(value, unit);
-  if (type === 'angle') return `${roundTo(value, digits)}°`;
-  if (type === 'percent') return `${roundTo(value, digits)}%`;
+  if (type === 'length') return formatLength(value, unit, { digits });
+  if (type === 'angle') return `${roundTo(value, digits ?? 3)}°`;
+  if (type === 'percent') return `${roundTo(value, digits ?? 3)}%`;
   return String(value);
 }
