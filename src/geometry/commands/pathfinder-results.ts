@@ -27,7 +27,7 @@ export function buildPathfinderResult(
   if (isCombining(kind)) {
     const [combined] = results;
     const owner = combined && operands[combined.owner];
-    return owner ? [build(combined, lookOf(owner.node))].flat() : [];
+    return owner ? [build(combined, resultLook(owner.node))].flat() : [];
   }
   const looks = operands.map(({ node }) => pieceLook(kind, node, options));
   const pieces = results.flatMap(result => {
@@ -37,13 +37,19 @@ export function buildPathfinderResult(
   return pieces.length ? [groupItems(pieces)] : [];
 }
 
+/** What a result takes over from a path: all but the turn of its frame, which belongs to the old outline. */
+function resultLook(node: PathItem): NodePatch {
+  const { frameAngle, ...look } = lookOf(node);
+  return look;
+}
+
 /** How the pieces of an operand look, or null when they are left out. */
 function pieceLook(
   kind: PathfinderKind,
   node: PathItem,
   { removeUnpainted }: PathfinderOptions,
 ): NodePatch | null {
-  const look: NodePatch = { ...lookOf(node), name: '' };
+  const look: NodePatch = { ...resultLook(node), name: '' };
   const [fill, stroke] = [shownPaint(node, 'fill'), shownPaint(node, 'stroke')];
   if (kind === 'divide') return removeUnpainted && !fill && !stroke ? null : look;
   if (kind === 'outline') {

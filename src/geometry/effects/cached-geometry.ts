@@ -67,7 +67,8 @@ export function cachedGeometry(
   const moved = movedAnswer(before, op, tol, input);
   if (moved) return moved;
 
-  const last = before.find(answer => answer.op === op);
+  const alike = before.filter(answer => answer.op === op);
+  const last = alike.find(answer => hasSameParams(answer.input, input)) ?? alike[0];
   const count = countShapeAnchors(shapes);
   const engine = loadedGeometryEngine();
   const isSlow = !!last && last.ms > SLOW && count > FEW_ANCHORS;
@@ -121,6 +122,11 @@ function movedAnswer(before: readonly Answer[], op: number, tol: number, input: 
     return move.x || move.y ? moveResults(answer.results, move) : answer.results;
   }
   return null;
+}
+
+/** The parameters stand first in the input, after their number. */
+function hasSameParams(a: Float64Array, b: Float64Array): boolean {
+  return a.subarray(0, a[0] + 1).every((value, i) => value === b[i]);
 }
 
 function remember(owner: string, answer: Answer): void {
