@@ -1,4 +1,5 @@
 import type { App } from '../../shell/app/app';
+import { withLocalKeys } from '../../shell/commands/shortcuts';
 import { buildElement } from '../../shell/ui/build-element';
 import { iconButton } from '../../shell/ui/small-controls';
 import { setTabStop, stepFocus } from '../../shell/ui/tab-stop';
@@ -30,7 +31,8 @@ export function pathfinderButton(
       : app.commands.run(`pathfinder.${kind}`);
   const button = iconButton(icon, label, run, { size, className: 'pathfinder-button' });
   button.dataset.kind = kind;
-  if (hasLiveForm) button.setAttribute('aria-description', 'Alt-click for a live compound shape');
+  if (hasLiveForm)
+    button.setAttribute('aria-description', withLocalKeys('Alt-click for a live compound shape'));
   return button;
 }
 

@@ -1,5 +1,5 @@
 import type { MenuSpec } from '../../shell/commands/menu-types';
-import { shortcutDisplay } from '../../shell/commands/shortcuts';
+import { shortcutDisplay, withLocalKeys } from '../../shell/commands/shortcuts';
 import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';
 import { compoundShapeKind, selectedCompoundShapes } from '../commands/compound-shape';
@@ -67,7 +67,7 @@ export class PathfinderPanel extends Panel {
     if (shapes.length) return `${shapes.length} compound shapes selected`;
     const count = this.editor ? cachedSelectedPathItems(this.editor).length : 0;
     if (count > 1) return `${count} paths selected`;
-    return 'Select two or more paths. Alt-click a shape mode for a live compound shape.';
+    return withLocalKeys('Select two or more paths. Alt-click a shape mode for a live compound shape.');
   }
 
   private button(label: string, command: string): HTMLButtonElement {

@@ -49,14 +49,10 @@ export function returnKeysToCanvas(app: App): void {
     if (lastInput.byPointer && isLeft) {
       focusCanvas();
       redirect(event, app.canvasHost);
-    } else if (
-      leftByPointer &&
-      /^(Enter|Escape)$/.test(key) &&
-      target.matches('input') &&
-      !event.isComposing
-    ) {
-      settle(target);
+      return;
     }
+    const isDone = (key === 'Enter' || key === 'Escape') && !event.isComposing;
+    if (leftByPointer && isDone && target.closest('input, [role="menu"]')) settle(target);
   };
 
   document.addEventListener(

@@ -38,8 +38,9 @@ describe('away from macOS', () => {
       expect(shortcutFromEvent(event), written).toBe(normalizeShortcut(written));
   });
 
-  test('shortcuts are shown in words', async () => {
-    const { shortcutDisplay } = await load(false);
+  test('shortcuts are shown in words, and so are keys in texts', async () => {
+    const { shortcutDisplay, withLocalKeys } = await load(false);
+    expect(withLocalKeys('Option+Drag | Command keeps | Options')).toBe('Alt+Drag | Ctrl keeps | Options');
     expect(
       ['Alt+Shift+Mod+K', 'Mod+W', 'Mod++', 'Delete', 'Mod+Ctrl+ArrowUp', 'F5', ''].map(shortcutDisplay),
     ).toEqual(['Alt+Shift+Ctrl+K', 'Ctrl+W', 'Ctrl++', 'Del', 'Ctrl+↑', 'F5', '']);

@@ -91,9 +91,10 @@ const MODIFIER_NAMES: Record<string, string> = {
   cmd: 'Ctrl',
 };
 
-/** A text that names keys as a Mac does, in the words of the user's own keyboard. */
+/** A text that names keys (Command, Option or Alt) in the words of the user's own keyboard. */
 export function withLocalKeys(text: string): string {
-  return IS_MAC ? text : text.replace(/\bCommand\b/g, 'Ctrl').replace(/\bOption\b/g, 'Alt');
+  if (IS_MAC) return text.replace(/\bAlt\b/g, 'Option');
+  return text.replace(/\bCommand\b/g, 'Ctrl').replace(/\bOption\b/g, 'Alt');
 }
 
 /** A written shortcut as menus and tooltips show it: "⌥⇧⌘K" on macOS, "Alt+Shift+Ctrl+K" elsewhere. */
