@@ -1,7 +1,33 @@
+import { plug } from '../base/plug';
 import type { App } from '../shell/app/app';
+import { extraSections, lateSection } from '../shell/panels/properties-section';
+import { lazyTool } from '../tools/base/lazy-tool';
 import { ARTBOARD_COMMANDS } from './artboards/artboard-commands';
 
 /** Installs all that puts things in their places: artboards, guides, alignment. */
 export function installArrangeFeatures(app: App): void {
+  app.registerTool(
+    lazyTool(
+      {
+        id: 'artboard',
+        label: 'Artboard Tool',
+        shortcut: 'Shift+O',
+        icon: 'tool-artboard',
+        hint: 'Drag to create an artboard | Drag an artboard to move it | Option+Drag to duplicate | Enter for options | Esc to exit',
+      },
+      async () => (await import('./artboards/artboard-tool')).ArtboardTool,
+    ),
+  );
+  app.own(
+    plug(extraSections, {
+      id: 'artboard-controls',
+      title: 'Artboard',
+      noSelection: true,
+      when: editor => editor.tool?.id === 'artboard',
+      build: lateSection(async () => (await import('./artboards/artboard-controls')).artboardControls),
+    }),
+  );
   app.commands.register(ARTBOARD_COMMANDS);
+  // Panels show other things with other tools.
+  app.on('tool', () => app.dock.update());
 }

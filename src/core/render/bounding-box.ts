@@ -53,13 +53,23 @@ export function drawBoundingBox(
   color: string,
 ): void {
   const handles = boundingBoxHandles(editor, frame);
-  const sides = hasSideHandles(editor, frame);
   context.strokeStyle = color;
   context.lineWidth = 1;
   context.setLineDash([]);
   context.beginPath();
   polygon(context, [handles.nw, handles.ne, handles.se, handles.sw]);
   context.stroke();
+  drawFrameHandles(context, editor, frame);
+}
+
+/** Draws the handles of a frame in the context's line colour. */
+export function drawFrameHandles(
+  context: CanvasRenderingContext2D,
+  editor: Pick<Editor, 'view'>,
+  frame: Rect & Partial<Frame>,
+): void {
+  const handles = boundingBoxHandles(editor, frame);
+  const sides = hasSideHandles(editor, frame);
   context.fillStyle = '#ffffff';
   context.beginPath();
   for (const [name] of PLACES) {

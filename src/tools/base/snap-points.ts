@@ -73,7 +73,7 @@ function changedOnly(doc: Document, subtrees: ReadonlySet<string>, version: numb
 function gather(editor: Editor, exclude: ReadonlySet<string>, visible: Rect): SnapContext {
   const { doc, viewOptions } = editor;
   const points: SnapPoint[] = [];
-  for (const artboard of doc.artboards) addBox(points, artboard, 'artboard');
+  for (const artboard of doc.artboards) addBoxPoints(points, artboard, 'artboard');
   const collect = (id: string): void => {
     const node = doc.get(id);
     if (points.length > MAX_SNAP_POINTS || !node || node.hidden || exclude.has(id)) return;
@@ -86,7 +86,7 @@ function gather(editor: Editor, exclude: ReadonlySet<string>, visible: Rect): Sn
     const members = node.type === 'compound' ? node.children : [];
     const staying = members.filter(member => !exclude.has(member));
     // A compound path of which a member is dragged changes its box with it.
-    if (staying.length === members.length) addBox(points, bounds, 'bounds');
+    if (staying.length === members.length) addBoxPoints(points, bounds, 'bounds');
     addAnchors(points, node);
     for (const member of staying) addAnchors(points, doc.get(member));
   };
@@ -99,7 +99,7 @@ function gather(editor: Editor, exclude: ReadonlySet<string>, visible: Rect): Sn
 }
 
 /** The corners, the middles of the edges and the centre of a rectangle. */
-function addBox(points: SnapPoint[], { x, y, w, h }: Rect, kind: string): void {
+export function addBoxPoints(points: SnapPoint[], { x, y, w, h }: Rect, kind: string): void {
   const [middle, right] = [x + w / 2, x + w];
   const [center, bottom] = [y + h / 2, y + h];
   points.push(

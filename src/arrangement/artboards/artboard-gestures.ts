@@ -1,0 +1,195 @@
+import { collectSubtree, transformSubtreePaints } from '../../core/bounds/transform-nodes';
+import type { Transaction } from '../../core/document/history';
+import type { Artboard, Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { formatDocLength } from '../../core/editor/measures';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { translateMatrix } from '../../core/geometry/matrix';
+import type { Point, Rect } from '../../core/geometry/types';
+import { boundingBoxHandles, type HandleName } from '../../core/render/bounding-box';
+import { type Gesture, isDragged, showDistance } from '../../tools/base/gesture';
+import { clearMovedPicture, movesAsPicture, showMovedPicture } from '../../tools/base/moved-picture';
+import { snapMove, snapPoint } from '../../tools/base/snap';
+import type { SnapContext } from '../../tools/base/snap-points';
+import { artboardArtwork } from './artboard-artwork';
+import { addArtboard, duplicateArtboard, updateArtboard } from './artboard-list';
+import { outlineRect } from './artboard-overlay';
+import { artboardSnapContext } from './artboard-snap';
+import { resizeRectByHandle } from './resize-rect';
+
+/** Begins a change; answers null where the document takes none. */
+export type OpenChange = <T>(begin: () => T) => T | null;
+
+/** An artboard smaller than this on screen was no more than an unsteady click. */
+const LEAST_SIDE = 2;
+
+/** Draws a new artboard, with Shift a square, with Alt from its middle. */
+export function drawArtboard(editor: Editor, press: ToolEvent, open: OpenChange): Gesture {
+  const { doc, view } = editor;
+  const snap = artboardSnapContext(editor, null);
+  const from = snapPoint(editor, press.x, press.y, snap);
+  let rect: Rect | null = null;
+  return {
+    move(event) {
+      if (!rect && !isDragged(editor, press, event)) return;
+      const to = snapped(editor, event, snap);
+      rect = drawnRect(from, to, event);
+      showSize(editor, event, rect);
+    },
+    end() {
+      if (!rect || Math.min(rect.w, rect.h) * view.zoom < LEAST_SIDE) return;
+      const drawn = rect;
+      const index = open(() => doc.transact('New Artboard', () => addArtboard(doc, drawn)));
+      if (index !== null) editor.setActiveArtboard(index);
+    },
+    cancel() {},
+    drawOverlay(context, _editor, colors) {
+      if (rect) outlineRect(context, editor, rect, colors.selection, true);
+    },
+  };
+}
+
+/** From one point to another, or around the first one. */
+function drawnRect(from: Point, to: Point, { shift, alt }: ToolEvent): Rect {
+  let [dx, dy] = [to.x - from.x, to.y - from.y];
+  if (shift) {
+    const side = Math.max(Math.abs(dx), Math.abs(dy));
+    dx = dx < 0 ? -side : side;
+    dy = dy < 0 ? -side : side;
+  }
+  const [w, h] = [Math.abs(dx), Math.abs(dy)];
+  if (alt) return { x: from.x - w, y: from.y - h, w: 2 * w, h: 2 * h };
+  return { x: Math.min(from.x, from.x + dx), y: Math.min(from.y, from.y + dy), w, h };
+}
+
+/** Resizes an artboard by one of its handles; the artwork stays as it is. */
+export function resizeArtboard(
+  editor: Editor,
+  press: ToolEvent,
+  index: number,
+  handle: HandleName,
+  open: OpenChange,
+): Gesture | null {
+  const { doc } = editor;
+  const step = open(() => doc.begin('Resize Artboard'));
+  if (!step) return null;
+  const board = doc.artboards[index];
+  const { dx, dy } = boundingBoxHandles(editor, board)[handle];
+  const snap = artboardSnapContext(editor, board.id);
+  return {
+    move(event) {
+      // The handle keeps the distance at which it was taken, so that nothing jumps.
+      const pointer = { ...event, x: event.x - press.x + dx, y: event.y - press.y + dy };
+      const rect = resizeRectByHandle(board, handle, snapped(editor, pointer, snap), event);
+      updateArtboard(doc, index, rect);
+      showSize(editor, event, rect);
+    },
+    end: () => step.commit(),
+    cancel: () => step.cancel(),
+  };
+}
+
+/** Moves an artboard, or with Alt a copy of it, and its artwork where the user wants that. */
+export function moveArtboard(editor: Editor, press: ToolEvent, index: number, open: OpenChange): Gesture {
+  const { doc } = editor;
+  const board = doc.artboards[index];
+  let drag: MovingArtboard | null = null;
+  let moved = false;
+  let by: Point = { x: 0, y: 0 };
+  return {
+    move(event) {
+      if (!moved) {
+        if (!isDragged(editor, press, event)) return;
+        moved = true;
+        drag = open(() => new MovingArtboard(editor, index, press.alt));
+      }
+      if (!drag) return;
+      by = displacement(editor, board, event.x - press.x, event.y - press.y, event.shift ? null : drag.snap);
+      drag.show(by.x, by.y);
+      showDistance(editor, event, by.x, by.y);
+    },
+    end: () => drag?.end(by.x, by.y),
+    cancel: () => drag?.cancel(),
+  };
+}
+
+/** Without anything to snap to, only the longer way counts. */
+function displacement(
+  editor: Editor,
+  board: Artboard,
+  dx: number,
+  dy: number,
+  snap: SnapContext | null,
+): Point {
+  editor.alignmentGuides = null;
+  if (!snap) return Math.abs(dx) > Math.abs(dy) ? { x: dx, y: 0 } : { x: 0, y: dy };
+  const { lines, labels, ...moved } = snapMove(editor, board, dx, dy, snap);
+  editor.alignmentGuides = { lines, labels };
+  return { x: moved.dx, y: moved.dy };
+}
+
+/** An artboard on its way with its artwork. Every step counts from where the drag found them. */
+class MovingArtboard {
+  readonly snap: SnapContext;
+  private readonly editor: Editor;
+  private readonly step: Transaction;
+  private readonly index: number;
+  private readonly start: Artboard;
+  private readonly artwork: ReadonlyMap<string, Node>;
+  /** Much artwork is shown as a moved picture and changed at the end. */
+  private readonly asPicture: boolean;
+  /** The artboard that is active again when the drag is given up. */
+  private readonly from: number;
+
+  constructor(editor: Editor, index: number, duplicate: boolean) {
+    const { doc, prefs } = editor;
+    const withArtwork = prefs.get('artboardMoveArtwork');
+    this.editor = editor;
+    this.from = this.index = index;
+    this.step = doc.begin(duplicate ? 'Duplicate Artboard' : 'Move Artboard');
+    let ids = withArtwork ? artboardArtwork(doc, index) : [];
+    if (duplicate) {
+      const copy = duplicateArtboard(doc, index, 0, 0, { withArtwork, artwork: ids });
+      this.index = copy.index;
+      ids = copy.artwork;
+      editor.setActiveArtboard(copy.index);
+    }
+    this.start = doc.artboards[this.index];
+    this.artwork = collectSubtree(doc, ids);
+    const moved = ids.flatMap(id => doc.get(id) ?? []);
+    this.asPicture = movesAsPicture(doc, moved, this.artwork);
+    this.snap = artboardSnapContext(editor, this.start.id, this.artwork);
+  }
+
+  show(dx: number, dy: number): void {
+    const { editor, start, artwork, index } = this;
+    const matrix = translateMatrix(dx, dy);
+    updateArtboard(editor.doc, index, { x: start.x + dx, y: start.y + dy });
+    if (this.asPicture) showMovedPicture(editor, artwork, matrix);
+    else transformSubtreePaints(editor.doc, artwork, matrix);
+  }
+
+  end(dx: number, dy: number): void {
+    const { editor, artwork } = this;
+    clearMovedPicture(editor, artwork);
+    if (this.asPicture) transformSubtreePaints(editor.doc, artwork, translateMatrix(dx, dy));
+    this.step.commit();
+  }
+
+  cancel(): void {
+    const { editor, artwork, from } = this;
+    clearMovedPicture(editor, artwork);
+    this.step.cancel();
+    editor.setActiveArtboard(from);
+  }
+}
+
+function snapped(editor: Editor, { x, y }: Point, snap: SnapContext): Point {
+  const { lines, labels, ...point } = snapPoint(editor, x, y, snap);
+  editor.alignmentGuides = { lines, labels };
+  return point;
+}
+
+function showSize(editor: Editor, { sx, sy }: ToolEvent, { w, h }: Rect): void {
+  editor.feedback = { sx, sy, text: `W: ${formatDocLength(editor, w)}\nH: ${formatDocLength(editor, h)}` };
+}

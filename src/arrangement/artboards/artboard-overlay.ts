@@ -1,0 +1,61 @@
+import type { Editor } from '../../core/editor/editor';
+import type { Point, Rect } from '../../core/geometry/types';
+import { drawFrameHandles } from '../../core/render/bounding-box';
+import type { ThemeColors } from '../../core/render/canvas-hooks';
+import { polygon } from '../../core/render/selection-outlines';
+import { activeArtboardIndex } from './picked-artboards';
+
+const DASH = [4, 3];
+
+/** Draws a rectangle of the document as a thin line on the screen. */
+export function outlineRect(
+  context: CanvasRenderingContext2D,
+  editor: Editor,
+  rect: Rect,
+  color: string,
+  dashed: boolean,
+): void {
+  context.strokeStyle = color;
+  context.lineWidth = 1;
+  context.setLineDash(dashed ? DASH : []);
+  context.beginPath();
+  polygon(context, cornersOnScreen(editor, rect));
+  context.stroke();
+  context.setLineDash([]);
+}
+
+/** Outlines all artboards; the active one has handles. */
+export function drawArtboardFrames(
+  context: CanvasRenderingContext2D,
+  editor: Editor,
+  { selection }: ThemeColors,
+): void {
+  const active = activeArtboardIndex(editor);
+  context.save();
+  context.strokeStyle = selection;
+  context.lineWidth = 1;
+  context.globalAlpha = 0.55;
+  context.beginPath();
+  for (const [i, board] of editor.doc.artboards.entries())
+    if (i !== active) polygon(context, cornersOnScreen(editor, board));
+  context.stroke();
+  context.globalAlpha = 1;
+  const board = editor.doc.artboards[active];
+  outlineRect(context, editor, board, selection, true);
+  drawFrameHandles(context, editor, board);
+  context.restore();
+}
+
+/** On half pixels upright lines are crisp. */
+function cornersOnScreen({ view }: Editor, { x, y, w, h }: Rect): Point[] {
+  const corners = [
+    [x, y],
+    [x + w, y],
+    [x + w, y + h],
+    [x, y + h],
+  ];
+  return corners.map(([left, top]) => {
+    const at = view.toScreen(left, top);
+    return { x: Math.round(at.x) + 0.5, y: Math.round(at.y) + 0.5 };
+  });
+}

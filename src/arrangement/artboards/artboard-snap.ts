@@ -1,0 +1,29 @@
+import { sharedBounds } from '../../core/bounds/node-bounds';
+import { rectsIntersect } from '../../core/bounds/rects';
+import type { Editor } from '../../core/editor/editor';
+import { addBoxPoints, type SnapContext, type SnapPoint, SnapPointIndex } from '../../tools/base/snap-points';
+
+const MOST_POINTS = 4000;
+
+const NOTHING: ReadonlySet<string> = new Set();
+
+/** What artboards snap to: the other ones, the guides, and the bounds of objects that don't move along. */
+export function artboardSnapContext(
+  { doc, view, viewOptions }: Editor,
+  boardId: string | null,
+  moving: ReadonlySet<string> | ReadonlyMap<string, unknown> = NOTHING,
+): SnapContext {
+  const points: SnapPoint[] = [];
+  for (const board of doc.artboards) if (board.id !== boardId) addBoxPoints(points, board, 'artboard');
+  const visible = view.visibleRect(view.width / 2);
+  for (const layer of doc.layers) {
+    if (layer.hidden) continue;
+    for (const node of doc.children(layer.id)) {
+      if (points.length > MOST_POINTS) break;
+      if (node.hidden || moving.has(node.id)) continue;
+      const bounds = sharedBounds(doc, node, 'geometric');
+      if (bounds && rectsIntersect(bounds, visible)) addBoxPoints(points, bounds, 'bounds');
+    }
+  }
+  return { index: new SnapPointIndex(points), guides: viewOptions.guides ? doc.root.guides : [] };
+}

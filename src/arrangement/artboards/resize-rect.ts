@@ -1,0 +1,59 @@
+import type { Point, Rect } from '../../core/geometry/types';
+import type { HandleName } from '../../core/render/bounding-box';
+
+export interface ResizeOptions {
+  /** Keeps the proportions. */
+  shift?: boolean;
+  /** Keeps the middle in place instead of the opposite side. */
+  alt?: boolean;
+  /** The least length of a side. */
+  min?: number;
+}
+
+/** The rectangle whose handle was dragged to a point. Past the opposite side it is turned over. */
+export function resizeRectByHandle(
+  start: Rect,
+  handle: HandleName,
+  { x, y }: Point,
+  { shift = false, alt = false, min = 1 }: ResizeOptions = {},
+): Rect {
+  const across = resizedSide(start.x, start.w, sideOf(handle, 'w', 'e'), x, alt, min);
+  const down = resizedSide(start.y, start.h, sideOf(handle, 'n', 's'), y, alt, min);
+  const rect = { x: across.from, y: down.from, w: across.size, h: down.size };
+  return shift && start.w > 0 && start.h > 0 ? inProportion(start, rect, handle, alt) : rect;
+}
+
+/** Which of the two sides a handle pulls: −1 for the first, 1 for the second, 0 for neither. */
+const sideOf = (handle: HandleName, first: string, second: string) =>
+  handle.includes(first) ? -1 : handle.includes(second) ? 1 : 0;
+
+function resizedSide(
+  from: number,
+  size: number,
+  side: number,
+  to: number,
+  alt: boolean,
+  min: number,
+): { from: number; size: number } {
+  if (!side) return { from, size: Math.max(min, size) };
+  const middle = from + size / 2;
+  const opposite = alt ? 2 * middle - to : side < 0 ? from + size : from;
+  return { from: Math.min(to, opposite), size: Math.max(min, Math.abs(to - opposite)) };
+}
+
+function inProportion(start: Rect, rect: Rect, handle: HandleName, alt: boolean): Rect {
+  const ratio = start.w / start.h;
+  const followsWidth = handle.length === 1 ? handle === 'e' || handle === 'w' : rect.w / rect.h > ratio;
+  const w = followsWidth ? rect.w : rect.h * ratio;
+  const h = followsWidth ? rect.w / ratio : rect.h;
+  const held = (from: number, size: number, now: number, side: number) => {
+    if (alt || !side) return from + (size - now) / 2;
+    return side < 0 ? from + size - now : from;
+  };
+  return {
+    x: held(start.x, start.w, w, sideOf(handle, 'w', 'e')),
+    y: held(start.y, start.h, h, sideOf(handle, 'n', 's')),
+    w,
+    h,
+  };
+}
