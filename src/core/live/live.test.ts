@@ -85,6 +85,9 @@ describe('path effects', () => {
       'roundCorners',
     ]);
     expect(effectSubpaths(doc, doc.get('a')!)[0].anchors).toHaveLength(5);
+    // A member of a compound path keeps its round corners.
+    const both = drawing([createCompound([], {}, { id: 'c' }), { ...square, anchors: cornered } as Node]);
+    expect(effectSubpaths(both, both.get('c')!)[0].anchors).toHaveLength(5);
   });
 
   it('of a compound path run again when a member is replaced', () => {

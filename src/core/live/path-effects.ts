@@ -86,13 +86,18 @@ export function pathEffectOutset(node: Node, bounds: Rect): number {
   return outset;
 }
 
-/** A path's or compound path's outlines as they are drawn by hand. */
+/**
+ * A path's or compound path's outlines before its effects. The live corners of a path are the first of these; the members
+ * of a compound path have no effects of their own, and come with theirs.
+ */
 export function rawSubpaths(doc: DocumentView, node: Node): Subpath[] {
   if (node.type === 'path') return [{ anchors: node.anchors, closed: node.closed }];
   if (node.type !== 'compound') return [];
   return node.children.flatMap(id => {
     const child = doc.get(id);
-    return child?.type === 'path' ? { anchors: child.anchors, closed: child.closed } : [];
+    return child?.type === 'path'
+      ? { anchors: applyLiveCorners(child.anchors, child.closed), closed: child.closed }
+      : [];
   });
 }
 

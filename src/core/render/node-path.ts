@@ -1,7 +1,7 @@
 import type { DocumentView } from '../document/document-view';
 import type { CompoundNode, Node } from '../document/node';
 import type { Anchor } from '../geometry/types';
-import { effectSubpaths, hasPathEffects } from '../live/path-effects';
+import { effectSubpaths, hasPathEffects, rawSubpaths } from '../live/path-effects';
 import { tracedPath } from './trace-path';
 
 /** Drawable outlines of closed and open paths by their anchors, which stay the same while only paint changes. */
@@ -42,7 +42,7 @@ function compoundPath(doc: DocumentView, node: CompoundNode): Path2D {
   const known = compounds.get(node);
   if (known && known.members.length === members.length && members.every((m, i) => m === known.members[i]))
     return known.path;
-  const path = tracedPath(members.flatMap(member => (member.type === 'path' ? member : [])));
+  const path = tracedPath(rawSubpaths(doc, node));
   compounds.set(node, { members, path });
   return path;
 }

@@ -98,6 +98,16 @@ describe('looks', () => {
   });
 });
 
+test('live corners stay round in the result', async () => {
+  const round = rect('a', 0, 0);
+  round.anchors = round.anchors.map((anchor, i) =>
+    i ? anchor : { ...anchor, corner: { r: 4, type: 'round' } },
+  );
+  const [united] = (await run('unite', [round, rect('b', 20, 20)])) as PathNode[];
+  expect(united.anchors).toHaveLength(9);
+  expect(united.anchors.some(({ corner }) => corner)).toBe(false);
+});
+
 test('an open line cuts and is gone', async () => {
   const line = createPath([makeAnchor(-5, 20), makeAnchor(50, 20)], false, { fill: null }, { id: 'line' });
   expect((await run('divide', [rect('a', 0, 0), line])).map(count)).toEqual(['group', 4, 4]);

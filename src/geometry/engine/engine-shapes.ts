@@ -2,7 +2,7 @@ import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import { childRecords } from '../../core/document/document-view';
 import type { CompoundNode, Node, PathNode } from '../../core/document/node';
-import { applyLiveCorners, hasCornerRadii } from '../../core/geometry/corners';
+import { applyLiveCorners } from '../../core/geometry/corners';
 import type { Subpath } from '../../core/geometry/types';
 import type { GeomShape } from './geometry-codec';
 
@@ -24,9 +24,7 @@ export function nodeSubpaths(doc: DocumentView, node: Node): Subpath[] {
   const subpaths: Subpath[] = [];
   for (const path of paths) {
     if (path.type !== 'path' || !path.anchors.length) continue;
-    const { anchors, closed } = path;
-    const isRounded = path === node && hasCornerRadii(anchors);
-    subpaths.push({ anchors: isRounded ? applyLiveCorners(anchors, closed) : anchors, closed });
+    subpaths.push({ anchors: applyLiveCorners(path.anchors, path.closed), closed: path.closed });
   }
   return subpaths;
 }
