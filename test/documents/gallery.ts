@@ -32,17 +32,21 @@ export async function galleryDocument(nodes: (Node | NestedNodes)[]): Promise<Do
 
 /** What the canvas shows of a document, on white; every error passes. */
 export function canvasPicture(doc: Document, options: DrawOptions = {}): HTMLCanvasElement {
-  const { canvas, context } = emptyPicture();
-  context.scale(SCALE, SCALE);
+  const { scale = SCALE } = options;
+  const { canvas, context } = emptyPicture(scale);
+  context.scale(scale, scale);
   const viewRect = { x: 0, y: 0, w: WIDTH, h: HEIGHT };
-  drawLayers(context, doc, { viewRect, scale: SCALE, hairline: 1 / SCALE, strict: true, ...options });
+  drawLayers(context, doc, { viewRect, scale, hairline: 1 / scale, strict: true, ...options });
   return canvas;
 }
 
-export function emptyPicture(): { canvas: HTMLCanvasElement; context: CanvasRenderingContext2D } {
+export function emptyPicture(scale = SCALE): {
+  canvas: HTMLCanvasElement;
+  context: CanvasRenderingContext2D;
+} {
   const canvas = document.createElement('canvas');
-  canvas.width = WIDTH * SCALE;
-  canvas.height = HEIGHT * SCALE;
+  canvas.width = Math.round(WIDTH * scale);
+  canvas.height = Math.round(HEIGHT * scale);
   const context = canvas.getContext('2d')!;
   context.fillStyle = '#ffffff';
   context.fillRect(0, 0, canvas.width, canvas.height);
