@@ -18,6 +18,8 @@ export function returnKeysToCanvas(app: App): void {
   /** Whether a pointer is down, and was what led away from the canvas. */
   let pressed = false;
   let leftByPointer = false;
+  /** There is hardly a keyboard then, but often a voice that reads out what has the focus. */
+  let byFinger = false;
 
   const focusCanvas = (): void => {
     app.canvasHost.focus({ preventScroll: true });
@@ -27,6 +29,7 @@ export function returnKeysToCanvas(app: App): void {
   const settle = (done?: EventTarget | null): void => {
     setTimeout(() => {
       if (pressed || !app.root.isConnected || !app.editor || topDialog()) return;
+      if (byFinger && !app.editor.textEdit) return;
       const focus = document.activeElement;
       if (focus instanceof HTMLElement && focus !== done) {
         if (app.canvasHost.contains(focus) || isEditable(focus)) return;
@@ -57,8 +60,10 @@ export function returnKeysToCanvas(app: App): void {
 
   document.addEventListener(
     'pointerdown',
-    () => {
-      pressed = leftByPointer = true;
+    ({ pointerType }) => {
+      pressed = true;
+      byFinger = pointerType === 'touch';
+      leftByPointer = !byFinger;
     },
     options,
   );
