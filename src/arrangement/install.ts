@@ -1,5 +1,6 @@
 import { plug } from '../base/plug';
 import type { App } from '../shell/app/app';
+import { lazyPanel } from '../shell/panels/lazy-panel';
 import { extraSections, lateSection } from '../shell/panels/properties-section';
 import { lazyTool } from '../tools/base/lazy-tool';
 import { ARTBOARD_COMMANDS } from './artboards/artboard-commands';
@@ -16,6 +17,12 @@ export function installArrangeFeatures(app: App): void {
         hint: 'Drag to create an artboard | Drag an artboard to move it | Option+Drag to duplicate | Enter for options | Esc to exit',
       },
       async () => (await import('./artboards/artboard-tool')).ArtboardTool,
+    ),
+  );
+  app.registerPanel(
+    lazyPanel(
+      { id: 'artboards', title: 'Artboards', icon: 'tool-artboard' },
+      async () => (await import('./artboards/artboards-panel')).ArtboardsPanel,
     ),
   );
   app.own(
