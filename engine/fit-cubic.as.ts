@@ -39,6 +39,13 @@ const pointX = new Floats(512);
 const pointY = new Floats(512);
 const pointT = new Floats(512);
 
+let rejoins: bool = false;
+
+/** Has `fit` look for pieces that one curve was cut into. */
+export function setRejoining(yes: bool): void {
+  rejoins = yes;
+}
+
 /**
  * Fits one cubic to `count` segments from i on, with their end directions; false when it leaves them. One that is near
  * enough is brought as near as it can come only where `isThorough` asks for it.
@@ -95,7 +102,10 @@ export function fit(i: i32, count: i32, tolerance: f64, isThorough: bool): bool 
   return before <= tolerance;
 }
 
-/** Takes points along the old segments, with the share of the length at each as a first parameter. */
+/**
+ * Takes points along the old segments. The first parameter of each is its share of the length, or for pieces of one curve
+ * its share of the time that it takes to draw them: with that they make the same curve again.
+ */
 function samplePoints(i: i32, count: i32): void {
   const p = old.a;
   pointX.n = 0;
@@ -103,22 +113,33 @@ function samplePoints(i: i32, count: i32): void {
   pointT.n = 0;
   let x = p[i * 8];
   let y = p[i * 8 + 1];
-  let length: f64 = 0;
+  let way: f64 = 0;
+  let time: f64 = 1;
+  let arriving: f64 = 0;
   for (let s = i; s < i + count; s++) {
     const o = s * 8;
+    const leaving = handle(p, o, o + 2);
+    if (arriving > 0 && leaving > 0) time *= leaving / arriving;
+    arriving = handle(p, o + 4, o + 6);
     for (let k = 1; k <= SAMPLES; k++) {
       const t = (k as f64) / SAMPLES;
       const nx = blossom(p[o], p[o + 2], p[o + 4], p[o + 6], t, t, t);
       const ny = blossom(p[o + 1], p[o + 3], p[o + 5], p[o + 7], t, t, t);
-      length += Math.sqrt((nx - x) * (nx - x) + (ny - y) * (ny - y));
+      way += rejoins ? time / SAMPLES : Math.sqrt((nx - x) * (nx - x) + (ny - y) * (ny - y));
       x = nx;
       y = ny;
       pointX.push(x);
       pointY.push(y);
-      pointT.push(length);
+      pointT.push(way);
     }
   }
-  for (let k = 0; k < pointT.n; k++) unchecked((pointT.a[k] /= length));
+  for (let k = 0; k < pointT.n; k++) unchecked((pointT.a[k] /= way));
+}
+
+function handle(p: Float64Array, from: i32, to: i32): f64 {
+  const dx = p[to] - p[from];
+  const dy = p[to + 1] - p[from + 1];
+  return Math.sqrt(dx * dx + dy * dy);
 }
 
 /** Finds the handle lengths that bring the cubic nearest to the points in all. */

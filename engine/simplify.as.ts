@@ -1,6 +1,6 @@
-import { blossom } from './cubic.as';
-import { direct, dirX, dirY, fit, old, tried } from './fit-cubic.as';
+import { fit, old, setRejoining, tried } from './fit-cubic.as';
 import { Floats, Ints } from './growable.as';
+import { beginning, begun, bends, corner, findCorners, given, level, readSegments, turnList } from './pieces.as';
 import { input, param, shapeCount, subpathsOf } from './input.as';
 import { output } from './subpaths.as';
 import { countResult, startResults } from './regions.as';
@@ -12,33 +12,31 @@ import { countResult, startResults } from './regions.as';
 
 /** How far one new cubic may bend in all: a quarter of a circle, as one would draw it, and a little more. */
 const LARGEST_BEND: f64 = 1.7;
-/** How far the pieces bend into which old segments are cut, so that new ones can meet anywhere. */
-const PIECE_BEND: f64 = 0.12;
-/** The same for outlines that come in short segments already. */
-const LARGE_PIECE_BEND: f64 = 0.2;
+/** The tolerance for pieces of one curve, which make it again when an anchor between them goes. */
+const EXACT: f64 = 1e-4;
 
-/** Whether lines stay as they are. */
-let keepsLines: bool = false;
+/** What is being done: */
+let task: i32 = 0;
+/** taking out anchors that only cut a curve into pieces; */
+const REJOIN = 0;
+/** drawing an outline anew; */
+const REDRAW = 1;
+/** or drawing a result of the engine, which comes in many short segments and whose lines stay as they are. */
+const TIDY = 2;
+/** How far the pieces bend into which given segments are cut for that, so that new ones can meet anywhere. */
+const PIECE_BEND: f64[] = [0, 0.12, 0.2];
+
 /** Whether curves are made as even and as near as they can be: large outlines are made in the middle of a drag. */
 let isCareful: bool = true;
 /** Up to so many pieces a result gets all care. */
 const SMALL = 300;
 
-/** The segments of a subpath as they came, eight coordinates each; `old` holds them cut into pieces. */
-const given = new Floats(1024);
-/** For each piece: the given segment that begins with it, or -1; whether a corner stands before it; how far it bends to the right. */
-const begun = new Ints(128);
-const corner = new Ints(128);
-const level = new Ints(128);
-const bends = new Floats(128);
 const fitted = new Floats(512);
-const spare = new Floats(512);
 
 export function runSimplify(): bool {
   startResults();
   const tolerance = max(param(0, 0.1), 0);
   const tangent = param(1, 0.5);
-  keepsLines = false;
   const a = input.a;
   for (let s = 0; s < shapeCount; s++) {
     let from = subpathsOf(s);
@@ -48,11 +46,15 @@ export function runSimplify(): bool {
     output.push(0);
     output.push(subpaths);
     for (let k = 0; k < subpaths; k++) {
-      const end = from + 2 + 6 * (a[from + 1] as i32);
-      if (!simplifyPath(a, from, tolerance, tangent)) {
-        for (let i = from; i < end; i++) output.push(unchecked(a[i]));
-      }
-      from = end;
+      const back = output.n;
+      task = REJOIN;
+      writeSimplified(a, from, min(tolerance, EXACT), tangent);
+      task = REDRAW;
+      drawn.n = 0;
+      for (let i = back; i < output.n; i++) drawn.push(unchecked(output.a[i]));
+      output.n = back;
+      writeSimplified(drawn.a, 0, tolerance, tangent);
+      from += 2 + 6 * (a[from + 1] as i32);
     }
     countResult();
   }
@@ -66,7 +68,7 @@ const drawn = new Floats(1024);
  * corners stay.
  */
 export function refitResult(back: i32, tolerance: f64): void {
-  keepsLines = true;
+  task = TIDY;
   const first = back + 3;
   drawn.n = 0;
   for (let i = first; i < output.n; i++) drawn.push(unchecked(output.a[i]));
@@ -74,12 +76,17 @@ export function refitResult(back: i32, tolerance: f64): void {
   const a = drawn.a;
   let from: i32 = 1;
   for (let k = a[0] as i32; k > 0; k--) {
-    const end = from + 2 + 6 * (a[from + 1] as i32);
-    if (!simplifyPath(a, from, tolerance, 0.05)) {
-      for (let i = from; i < end; i++) output.push(unchecked(a[i]));
-    }
-    from = end;
+    writeSimplified(a, from, tolerance, 0.05);
+    from += 2 + 6 * (a[from + 1] as i32);
   }
+}
+
+/** Writes a subpath with fewer anchors, or as it is when it has none to spare. */
+function writeSimplified(a: Float64Array, from: i32, tolerance: f64, tangent: f64): void {
+  setRejoining(task == REJOIN);
+  if (simplifyPath(a, from, tolerance, tangent)) return;
+  const end = from + 2 + 6 * (a[from + 1] as i32);
+  for (let i = from; i < end; i++) output.push(unchecked(a[i]));
 }
 
 /** Writes a subpath with fewer anchors; false when it has none to spare. */
@@ -87,13 +94,16 @@ function simplifyPath(a: Float64Array, from: i32, tolerance: f64, tangent: f64):
   const closed = a[from] != 0;
   const anchors = a[from + 1] as i32;
   if (anchors < 3) return false;
-  readSegments(a, from + 2, anchors, closed);
+  readSegments(a, from + 2, anchors, closed, unchecked(PIECE_BEND[task]));
   if (given.n < 16) return false;
   const count = old.n >> 3;
-  isCareful = !keepsLines || count <= SMALL;
-  findCorners(count, closed, tangent);
-  if (closed) turnList(beginning(count));
+  isCareful = task != TIDY || count <= SMALL;
+  findCorners(count, closed, tangent, task == TIDY);
   fitted.n = 0;
+  if (closed) {
+    turnList(beginning(count));
+    if (!unchecked(corner.a[0]) && isCareful) saveLastCurve(count, tolerance);
+  }
   let i: i32 = 0;
   while (i < count) {
     let end = i + 1;
@@ -106,181 +116,17 @@ function simplifyPath(a: Float64Array, from: i32, tolerance: f64, tangent: f64):
   return true;
 }
 
-function readSegments(a: Float64Array, first: i32, anchors: i32, closed: bool): void {
-  given.n = 0;
-  old.n = 0;
-  begun.n = 0;
-  level.n = 0;
-  bends.n = 0;
-  const last = closed ? anchors : anchors - 1;
-  for (let i = 0; i < last; i++) {
-    const p = first + 6 * i;
-    const q = i + 1 < anchors ? p + 6 : first;
-    // An anchor that was set twice would pass for a corner.
-    const size =
-      abs(a[q] - a[p]) + abs(a[q + 1] - a[p + 1]) + abs(a[p + 4] - a[p]) + abs(a[p + 5] - a[p + 1]);
-    if (size + abs(a[q + 2] - a[q]) + abs(a[q + 3] - a[q + 1]) < 1e-6) continue;
-    begun.push(given.n >> 3);
-    given.push8(a[p], a[p + 1], a[p + 4], a[p + 5], a[q + 2], a[q + 3], a[q], a[q + 1]);
-    pushPieces(given.n - 8);
+/** The last curve around a smooth outline is often a short rest; taken up a little later, it may need one less. */
+function saveLastCurve(count: i32, tolerance: f64): void {
+  const curves = countPieces(0, count, true, tolerance, LARGEST_BEND);
+  let later: i32 = 0;
+  for (let round = 0; round < 3; round++) {
+    const step = longestFit(0, mostFrom(0, count - 1, LARGEST_BEND), tolerance, false);
+    turnList(step);
+    later += step;
+    if (countPieces(0, count, true, tolerance, LARGEST_BEND) < curves) return;
   }
-}
-
-/** Adds a given segment to `old`, cut where it runs level or upright and where it bends much. */
-function pushPieces(o: i32): void {
-  const g = given.a;
-  const pieceBend = keepsLines ? LARGE_PIECE_BEND : PIECE_BEND;
-  measureBend(g, o);
-  findExtremes(g, o);
-  let from: f64 = 0;
-  for (let e = 0; e <= extremes; e++) {
-    const to = e < extremes ? unchecked(extreme[e]) : 1;
-    const pieces = max(1, Math.ceil((turned * (to - from)) / pieceBend) as i32);
-    for (let k = 0; k < pieces; k++) {
-      if (from > 0 || k > 0) begun.push(-1);
-      level.push(from > 0 && k == 0 ? 1 : 0);
-      bends.push((turnedRight * (to - from)) / pieces);
-      pushPart(g, o, from + ((to - from) * k) / pieces, k + 1 < pieces ? from + ((to - from) * (k + 1)) / pieces : to);
-    }
-    from = to;
-  }
-}
-
-function pushPart(g: Float64Array, o: i32, s: f64, t: f64): void {
-  if (s == 0 && t == 1) {
-    for (let c = 0; c < 8; c++) old.push(unchecked(g[o + c]));
-    return;
-  }
-  const to = old.n;
-  old.resize(to + 8);
-  for (let c = 0; c < 2; c++) {
-    const p0 = g[o + c];
-    const p1 = g[o + 2 + c];
-    const p2 = g[o + 4 + c];
-    const p3 = g[o + 6 + c];
-    old.a[to + c] = blossom(p0, p1, p2, p3, s, s, s);
-    old.a[to + 2 + c] = blossom(p0, p1, p2, p3, s, s, t);
-    old.a[to + 4 + c] = blossom(p0, p1, p2, p3, s, t, t);
-    old.a[to + 6 + c] = blossom(p0, p1, p2, p3, t, t, t);
-  }
-}
-
-/** Where a segment runs level or upright, in ascending order. */
-const extreme = new Float64Array(4);
-let extremes: i32 = 0;
-
-function findExtremes(g: Float64Array, o: i32): void {
-  extremes = 0;
-  if (turned == 0) return;
-  for (let c = 0; c < 2; c++) {
-    // The slope is a quadratic.
-    const d0 = g[o + 2 + c] - g[o + c];
-    const d1 = g[o + 4 + c] - g[o + 2 + c];
-    const d2 = g[o + 6 + c] - g[o + 4 + c];
-    const a = d0 - 2 * d1 + d2;
-    const b = d1 - d0;
-    const root = b * b - a * d0;
-    if (root < 0) continue;
-    const q = -(b + (b < 0 ? -1 : 1) * Math.sqrt(root));
-    if (a != 0) addExtreme(q / a);
-    if (q != 0) addExtreme(d0 / q);
-  }
-}
-
-function addExtreme(t: f64): void {
-  if (!(t > 0.01 && t < 0.99)) return;
-  let i = extremes;
-  for (; i > 0 && unchecked(extreme[i - 1]) > t; i--) unchecked((extreme[i] = extreme[i - 1]));
-  if (i > 0 && t - unchecked(extreme[i - 1]) < 0.01) {
-    for (; i < extremes; i++) unchecked((extreme[i] = extreme[i + 1]));
-    return;
-  }
-  unchecked((extreme[i] = t));
-  extremes++;
-}
-
-/** By how much the control polygon of a segment turns in all, and to which side in the end. */
-let turned: f64 = 0;
-let turnedRight: f64 = 0;
-
-function measureBend(g: Float64Array, o: i32): void {
-  turned = 0;
-  turnedRight = 0;
-  let dx: f64 = 0;
-  let dy: f64 = 0;
-  for (let k = o; k < o + 6; k += 2) {
-    const nx = g[k + 2] - g[k];
-    const ny = g[k + 3] - g[k + 1];
-    if (abs(nx) + abs(ny) < 1e-9) continue;
-    if (dx != 0 || dy != 0) {
-      const angle = Math.atan2(dx * ny - dy * nx, dx * nx + dy * ny);
-      turned += abs(angle);
-      turnedRight += angle;
-    }
-    dx = nx;
-    dy = ny;
-  }
-}
-
-function isLine(segment: i32): bool {
-  const p = old.a;
-  const o = segment * 8;
-  return p[o] == p[o + 2] && p[o + 1] == p[o + 3] && p[o + 4] == p[o + 6] && p[o + 5] == p[o + 7];
-}
-
-function findCorners(count: i32, closed: bool, tangent: f64): void {
-  corner.fill(count, 0);
-  for (let i = 0; i < count; i++) {
-    if (i == 0 && !closed) {
-      unchecked((corner.a[i] = 1));
-      continue;
-    }
-    if (unchecked(begun.a[i]) < 0) continue;
-    const before = i > 0 ? i - 1 : count - 1;
-    direct(i, false);
-    const ax = dirX;
-    const ay = dirY;
-    if (abs(ax) < 0.01 || abs(ay) < 0.01) unchecked((level.a[i] = 1));
-    direct(before, true);
-    const turn = dirX * ay - dirY * ax;
-    const ahead = dirX * ax + dirY * ay;
-    const isSharp = ahead <= 0 || abs(turn) > tangent * ahead;
-    if (isSharp || (keepsLines && (isLine(i) || isLine(before)))) unchecked((corner.a[i] = 1));
-    unchecked((bends.a[i] += Math.atan2(turn, ahead)));
-  }
-}
-
-/** The piece at which a closed outline is taken up: one with a corner before it, else the one at the top. */
-function beginning(count: i32): i32 {
-  let top: i32 = 0;
-  for (let i = 0; i < count; i++) {
-    if (unchecked(corner.a[i])) return i;
-    if (unchecked(old.a[i * 8 + 1]) < unchecked(old.a[top * 8 + 1])) top = i;
-  }
-  return top;
-}
-
-/** Makes the list of pieces begin at another one. */
-function turnList(begin: i32): void {
-  if (begin == 0) return;
-  const count = old.n >> 3;
-  spare.n = 0;
-  for (let i = 0; i < old.n; i++) spare.push(unchecked(old.a[(i + begin * 8) % old.n]));
-  for (let i = 0; i < old.n; i++) unchecked((old.a[i] = spare.a[i]));
-  spare.n = 0;
-  for (let i = 0; i < count; i++) {
-    const from = (i + begin) % count;
-    spare.push(unchecked(bends.a[from]));
-    spare.push(unchecked(corner.a[from]) as f64);
-    spare.push(unchecked(begun.a[from]) as f64);
-    spare.push(unchecked(level.a[from]) as f64);
-  }
-  for (let i = 0; i < count; i++) {
-    unchecked((bends.a[i] = spare.a[i * 4]));
-    unchecked((corner.a[i] = spare.a[i * 4 + 1] as i32));
-    unchecked((begun.a[i] = spare.a[i * 4 + 2] as i32));
-    unchecked((level.a[i] = spare.a[i * 4 + 3] as i32));
-  }
+  turnList((count * 3 - later) % count);
 }
 
 /**
@@ -299,7 +145,7 @@ function fitRun(from: i32, end: i32, isLoop: bool, tolerance: f64): void {
     upright += unchecked(counts.a[counts.n - 1]);
   }
   // Of a stroke's sides even the ends of an ellipse should be alike.
-  const isUpright = upright * 3 <= free * (keepsLines ? 4 : 3);
+  const isUpright = upright * 3 <= free * (task == TIDY ? 4 : 3);
   if ((isUpright ? upright : free) >= segments) {
     for (let i = from; i < end; i++) {
       const o = unchecked(begun.a[i]) * 8;
@@ -392,6 +238,8 @@ function keepTried(): void {
 function longestFit(i: i32, most: i32, tolerance: f64, isThorough: bool): i32 {
   for (let k = 0; k < 8; k++) unchecked((best[k] = old.a[i * 8 + k]));
   let good: i32 = 1;
+  // Most anchors don't stand on one curve.
+  if (task == REJOIN && most > 1 && !fit(i, 2, tolerance, false)) return 1;
   let bad = most + 1;
   // Mostly as many fit as may be tried.
   let next = most;

@@ -141,11 +141,10 @@ export class Document extends DocumentHistory {
     const here = ids.filter(id => this.nodes.parentIdOf(id) === parentId);
     this.openTransaction().structural = true;
     const stored = items.map(({ node, descendants }) => {
-      for (const each of [...descendants, { ...node, parent: parentId }]) {
-        this.record(each.id);
-        this.nodes.set(each.id, each);
-      }
-      return this.nodes.get(node.id)!;
+      const placed: Node = node.parent === parentId ? node : { ...node, parent: parentId };
+      for (const each of descendants) this.add(each);
+      this.add(placed);
+      return placed;
     });
     if (here.length) this.takeOut(here);
     this.putInto(parentId, ids, index);
@@ -230,6 +229,11 @@ export class Document extends DocumentHistory {
     const color =
       LAYER_COLORS.find(each => !used.has(each)) ?? LAYER_COLORS[layers.length % LAYER_COLORS.length];
     return this.insert(createLayer(name || `Layer ${layers.length + 1}`, color), 'root', index) as LayerNode;
+  }
+
+  private add(node: Node): void {
+    this.record(node.id);
+    this.nodes.set(node.id, node);
   }
 
   /** The ids that name nodes, each once and without the root. */

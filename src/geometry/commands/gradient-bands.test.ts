@@ -35,4 +35,6 @@ test('bands lie on each other, so that no gap shows, but never where they let li
   expect(boxes(paint('linear', 0.5), 4)).toEqual([['< 25'], ['25 50'], ['50 75'], ['75 >']]);
   expect(boxes(paint('radial'), 2)).toEqual([['< >'], ['0 100'], ['25 75']]);
   expect(boxes(paint('radial', 0.5), 2)).toEqual([['< >', '0 100'], ['0 100', '25 75'], ['25 75']]);
+  const wide = { ...paint('linear'), x1: -300, y1: 0, x2: 400, y2: 0 };
+  expect(boxes(wide, 7)).toEqual([['< >'], ['0 >'], ['100 >']]);
 });

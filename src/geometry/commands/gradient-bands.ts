@@ -1,3 +1,4 @@
+import { inflateRect } from '../../core/bounds/rects';
 import type { GradientPaint, SolidPaint } from '../../core/document/paint-types';
 import { makeAnchor, reverseAnchors, transformAnchors } from '../../core/geometry/curves';
 import { rotateMatrix } from '../../core/geometry/matrix';
@@ -18,62 +19,76 @@ export interface GradientBand {
 }
 
 /**
- * A gradient over an object with these bounds as bands in solid colours, bottom first. They reach beyond the bounds on all
- * sides. Each lies on the one before, so that nothing shines through between them; only where the gradient itself lets
+ * A gradient over an object with these bounds as bands in solid colours, bottom first. They reach a little beyond the
+ * bounds. Each lies on the one before, so that nothing shines through between them; only where the gradient itself lets
  * something through they meet edge to edge.
  */
-export function gradientBands(fitted: GradientPaint, bounds: Rect, steps: number): GradientBand[] {
+export function gradientBands(paint: GradientPaint, bounds: Rect, steps: number): GradientBand[] {
+  const placed = absoluteGradient(paint, bounds);
   const count = Math.max(1, Math.round(steps));
-  const paint = absoluteGradient(fitted, bounds);
-  const geometry = gradientGeometry(paint, bounds);
-  const { x1, y1, x2, y2 } = geometry;
-  const reach = Math.hypot(bounds.w, bounds.h) + Math.hypot(x2 - x1, y2 - y1) + 1;
   const isOpaque = paint.stops.every(({ opacity = 1 }) => opacity >= 1);
-  const paintAt = (t: number): SolidPaint => {
-    const { color, opacity } = gradientColorAt(paint.stops, t);
-    return { type: 'solid', color, ...(opacity < 1 && { opacity }) };
-  };
-  const paintOf = (band: number) => paintAt(count === 1 ? 0.5 : band / (count - 1));
-  if (paint.type === 'linear') {
-    return Array.from({ length: count }, (_, k) => {
-      const to = isOpaque || k === count - 1 ? null : (k + 1) / count;
-      return { outlines: [stripe(geometry, reach, k ? k / count : null, to)], paint: paintOf(k) };
-    });
-  }
-  const radius = geometry.r || Math.max(bounds.w, bounds.h) / 2;
-  const half = Math.max(reach, 2 * radius + 1);
-  const ground = roundedRectAnchors(x1 - half, y1 - half, 2 * half, 2 * half);
-  const rings = Array.from({ length: count }, (_, k) =>
-    ring(paint, { ...geometry, r: radius }, (count - k) / count),
-  );
-  return [ground, ...rings].map((outer, k) => {
-    const inner = isOpaque ? undefined : rings[k];
+  const colors = Array.from({ length: count }, (_, k) => paintAt(paint, count === 1 ? 0.5 : k / (count - 1)));
+  const area = inflateRect(bounds, 1);
+  return paint.type === 'linear'
+    ? stripes(gradientGeometry(placed, bounds), area, colors, isOpaque)
+    : rings(placed, area, colors, isOpaque);
+}
+
+function paintAt({ stops }: GradientPaint, t: number): SolidPaint {
+  const { color, opacity } = gradientColorAt(stops, t);
+  return { type: 'solid', color, ...(opacity < 1 && { opacity }) };
+}
+
+function stripes(
+  { x1, y1, x2, y2 }: GradientGeometry,
+  { x, y, w, h }: Rect,
+  colors: readonly SolidPaint[],
+  isOpaque: boolean,
+): GradientBand[] {
+  const length = Math.hypot(x2 - x1, y2 - y1) || 1;
+  const [u, v] = x1 === x2 && y1 === y2 ? [1, 0] : [(x2 - x1) / length, (y2 - y1) / length];
+  // The area as it lies along the gradient, and across it.
+  const corners = [x, x + w].flatMap(cx => [y, y + h].map(cy => [cx - x1, cy - y1]));
+  const along = corners.map(([dx, dy]) => dx * u + dy * v);
+  const across = corners.map(([dx, dy]) => dy * u - dx * v);
+  const [near, far, left, right] = [
+    Math.min(...along),
+    Math.max(...along),
+    Math.min(...across),
+    Math.max(...across),
+  ];
+  const corner = (a: number, b: number) => makeAnchor(x1 + u * a - v * b, y1 + v * a + u * b);
+  return colors.flatMap((paint, k) => {
+    const start = Math.max(near, k ? (length * k) / colors.length : near);
+    const end = Math.min(far, k < colors.length - 1 ? (length * (k + 1)) / colors.length : far);
+    if (end <= start) return [];
+    const to = isOpaque ? far : end;
     return {
-      outlines: inner ? [outer, reverseAnchors(inner)] : [outer],
-      paint: k ? paintOf(count - k) : paintAt(1),
+      outlines: [[corner(start, right), corner(to, right), corner(to, left), corner(start, left)]],
+      paint,
     };
   });
 }
 
-/** The part of a linear gradient between two fractions of its way; null means far beyond that end. */
-function stripe(
-  { x1, y1, x2, y2 }: GradientGeometry,
-  reach: number,
-  from: number | null,
-  to: number | null,
-): Anchor[] {
-  const length = Math.hypot(x2 - x1, y2 - y1);
-  const [u, v] = length ? [(x2 - x1) / length, (y2 - y1) / length] : [1, 0];
-  const start = from === null ? -reach : from * (length || 1);
-  const end = to === null ? (length || 1) + reach : to * (length || 1);
-  const corner = (along: number, side: number) =>
-    makeAnchor(x1 + u * along - v * side, y1 + v * along + u * side);
-  return [corner(start, reach), corner(end, reach), corner(end, -reach), corner(start, -reach)];
+function rings(
+  paint: GradientPaint,
+  area: Rect,
+  colors: readonly SolidPaint[],
+  isOpaque: boolean,
+): GradientBand[] {
+  const ground = roundedRectAnchors(area.x, area.y, area.w, area.h);
+  const outlines = colors.map((_, k) => ring(paint, area, 1 - k / colors.length));
+  return [ground, ...outlines].map((outer, k) => ({
+    outlines: isOpaque || !outlines[k] ? [outer] : [outer, reverseAnchors(outlines[k])],
+    paint: k ? colors[colors.length - k] : paintAt(paint, 1),
+  }));
 }
 
 /** The line on which a radial gradient has one colour, at a fraction of the way to its rim. */
-function ring(paint: GradientPaint, geometry: GradientGeometry, t: number): Anchor[] {
-  const { x1, y1, x2, y2, r } = geometry;
+function ring(paint: GradientPaint, area: Rect, t: number): Anchor[] {
+  const geometry = gradientGeometry(paint, area);
+  const { x1, y1, x2, y2 } = geometry;
+  const r = geometry.r || Math.max(area.w, area.h) / 2;
   const aspect = (paint.type === 'radial' && paint.aspect) || 1;
   const focal = radialFocalOffset(paint, geometry, aspect);
   const size = focal.r + (r - focal.r) * t;

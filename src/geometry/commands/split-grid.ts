@@ -3,7 +3,7 @@ import { roundTo } from '../../base/numbers';
 import { UserError } from '../../base/user-error';
 import { geometricBounds } from '../../core/bounds/node-bounds';
 import { createPath } from '../../core/document/create-node';
-import type { Guide, PathNode } from '../../core/document/node';
+import type { Guide, NodePatch, PathNode } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { Editor } from '../../core/editor/editor';
@@ -12,7 +12,6 @@ import type { Rect } from '../../core/geometry/types';
 import type { App } from '../../shell/app/app';
 import type { FormAccess, FormField } from '../../shell/ui/dialog-types';
 import { clipsItsGroup } from '../../tools/base/placement';
-import type { PathItem } from '../engine/engine-shapes';
 import { type BuiltItem, groupItems, lookOf } from '../engine/results';
 import { placeEach, selectedPathItems } from './edit-paths';
 
@@ -184,7 +183,9 @@ export function splitSelection(editor: Editor, { rows, cols, guides }: GridSetti
     if (!(w > 0 && h > 0)) throw new UserError('The gutters are too wide for the selected object.');
     const frame = { x: bounds.x, y: bounds.y, w: totalSize(w, cols), h: totalSize(h, rows) };
     const cells = gridCells(frame, rows.count, cols.count, rows.gutter, cols.gutter);
-    const built = cells.map(cell => ({ node: cellPath(item, cell), descendants: [] }));
+    const { frameAngle, ...look } = lookOf(item);
+    const common = { ...look, name: '', parent: item.parent };
+    const built = cells.map(cell => ({ node: cellPath(common, cell), descendants: [] }));
     // Where one object clips a group, all cells have to do it together.
     grids.set(item.id, clipsItsGroup(doc, item.id) ? [groupItems(built)] : built);
     if (guides) lines.push(...cellGuides(cells));
@@ -225,14 +226,9 @@ function countOf(value: number): number {
   return Math.max(1, Math.round(value) || 1);
 }
 
-function cellPath(item: PathItem, { x, y, w, h }: Rect): PathNode {
-  const { frameAngle, ...look } = lookOf(item);
+function cellPath(common: NodePatch, { x, y, w, h }: Rect): PathNode {
   const shape = { kind: 'rect' as const, cx: x + w / 2, cy: y + h / 2, w, h, radii: [0, 0, 0, 0], angle: 0 };
-  return createPath(roundedRectAnchors(x, y, w, h), true, {}, {
-    ...look,
-    name: '',
-    shape,
-  } as Partial<PathNode>);
+  return createPath(roundedRectAnchors(x, y, w, h), true, {}, { ...common, shape } as Partial<PathNode>);
 }
 
 function cellGuides(cells: readonly Rect[]): Guide[] {
