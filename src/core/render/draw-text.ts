@@ -60,6 +60,8 @@ export function drawTextGlyphs(
     context.transform(...node.transform);
     context.textBaseline = 'alphabetic';
     context.textAlign = 'left';
+    // Small letters would else be pulled to whole pixels: higher than they are, and otherwise at every zoom.
+    context.textRendering = 'geometricPrecision';
     if (options.outline && options.hairline !== 0 && hasAreaShape(node))
       strokeAreaFrame(context, node, options);
     const pen: Pen = {

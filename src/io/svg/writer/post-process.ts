@@ -37,7 +37,8 @@ export function postProcessSvg(text: string, options: PostProcessOptions): strin
   if (styling === 'inline') styleInline(elements);
   else if (styling === 'css') styleByClasses(root, elements, minify);
   const declaration = /^<\?xml[^>]*\?>\s*/.exec(text)?.[0] ?? '';
-  return declaration + new XMLSerializer().serializeToString(parsed).replace(/^<\?xml[^>]*\?>\s*/, '');
+  const end = /\s*$/.exec(text)![0];
+  return declaration + new XMLSerializer().serializeToString(parsed).replace(/^<\?xml[^>]*\?>\s*/, '') + end;
 }
 
 function dropUnusedIds(text: string, elements: readonly Element[]): void {
@@ -84,7 +85,7 @@ function styleByClasses(root: Element, elements: readonly Element[], minify: boo
   let defs = [...root.children].find(({ localName }) => localName === 'defs');
   if (!defs) {
     defs = root.ownerDocument.createElementNS(SVG, 'defs');
-    root.prepend(defs);
+    root.prepend(minify ? '' : '\n  ', defs);
   }
   defs.prepend(sheet);
 }
