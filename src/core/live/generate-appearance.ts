@@ -13,7 +13,7 @@ import {
   isVisibleStroke,
 } from './appearance';
 import { contentsKindOf, type GeneratedArtwork, isPlainGroup } from './live-kinds';
-import { hasPathEffectType } from './path-effect-registry';
+import { hasPathEffectType, pathEffectDefinition } from './path-effect-registry';
 import { rawSubpaths } from './path-effects';
 
 /** What a generated copy never takes from its node: the whole stack is drawn with it. */
@@ -67,7 +67,10 @@ function itemNode(node: Node, item: AppearanceItem, spread: Effect[]): Node {
 
 /** A group of copies of all that a container holds, painted with one item. */
 function itemGroup(doc: DocumentView, node: Node, item: AppearanceItem, extra: Map<string, Node>): string {
-  const [onLeaves, onWhole] = partition(item.effects ?? [], effect => hasPathEffectType(effect.type));
+  const effects = item.effects ?? [];
+  // What joins outlines needs all of them together, and so does what comes before and after it.
+  const joins = effects.some(effect => !effect.hidden && pathEffectDefinition(effect.type)?.combine);
+  const [onLeaves, onWhole] = partition(effects, effect => !joins && hasPathEffectType(effect.type));
   const clips = node.type === 'group' && node.clip;
 
   const repaintChildren = (parent: Node): string[] =>

@@ -3,7 +3,7 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { loadEngineFromDisk } from '../../../test/fixtures/geometry-engine';
 import { createCompound, createGroup, createPath } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
-import type { Effect, Node, PathNode } from '../../core/document/node';
+import type { AppearanceItem, Effect, Node, PathNode } from '../../core/document/node';
 import { flattenSubpath, makeAnchor, signedArea } from '../../core/geometry/curves';
 import '../../core/live/core-live-kinds';
 import { generateLive } from '../../core/live/generate-live';
@@ -126,6 +126,18 @@ describe('on groups', () => {
     const apart = square('c', 50, red);
     expect(shown([effect('pathfinder', { kind: 'intersect' })], a, apart)).toEqual([]);
     expect(shown([effect('pathfinder', { kind: 'trim' })], a)).toEqual([['#ff0000', 100]]);
+  });
+
+  test('Pathfinder in a stroke of the group draws it around all shapes together', () => {
+    const effects = [effect('pathfinder')];
+    const stroke: AppearanceItem = { type: 'stroke', stroke: black, strokeWidth: 2, effects };
+    const group = createGroup([], { id: 'group', appearance: [{ type: 'contents' }, stroke] });
+    const doc = drawing([group, a, b]);
+    const stack = generateLive(doc, doc.get('group'));
+    const { items, vdoc } = generateLive(stack.vdoc!, stack.items[2]);
+    const [around, ...none] = items[0].children!.flatMap(id => vdoc!.get(id) ?? []);
+    expect(none).toEqual([]);
+    expect([around.stroke, area([around as PathNode])]).toEqual([black, 150]);
   });
 
   test('a stroke made an area unites like one', () => {
