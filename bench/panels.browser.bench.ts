@@ -2,8 +2,10 @@ import { it } from 'vitest';
 import { createGroup, createPath } from '../src/core/document/create-node';
 import type { Node } from '../src/core/document/node';
 import { ellipseAnchors, roundedRectAnchors } from '../src/core/geometry/shapes';
+import { installVectorEffects } from '../src/effects/install';
 import { installGeometryFeatures } from '../src/geometry/install';
 import { LayersPanel } from '../src/layers/layers-panel';
+import { installPaintPanels } from '../src/paint/install';
 import { drawing, type NestedNodes } from '../test/fixtures/drawing';
 import { startHand } from '../test/fixtures/hand';
 import { bestTime, type Ratio, report } from './measure';
@@ -28,7 +30,11 @@ function objects(): NestedNodes {
 const frame = () => new Promise(resolve => requestAnimationFrame(resolve));
 
 it('panels', async () => {
-  const hand = await startHand(drawing(...objects()), installGeometryFeatures);
+  const hand = await startHand(drawing(...objects()), each => {
+    installGeometryFeatures(each);
+    installPaintPanels(each);
+    installVectorEffects(each);
+  });
   const { app, editor } = hand;
   const { doc } = editor;
   const panel = app.dock.panels.get('layers') as LayersPanel;
@@ -129,6 +135,30 @@ it('panels', async () => {
     doc.transact('Rename', () => doc.update(some!, { name: `Shape ${moved++}` }));
     properties.update();
   });
+  for (const [id, name] of [
+    ['appearance', 'Appearance'],
+    ['graphicStyles', 'Graphic Styles'],
+  ] as const) {
+    app.openPanel(id);
+    const flyout = await app.dock.panels.get(id)!.loaded();
+    const follow = async (when: string, change: () => unknown) => {
+      const times: number[] = [];
+      for (let i = 0; i < 5; i++) {
+        change();
+        // It is always there, and both share what they find out about the selection.
+        properties.update();
+        const start = performance.now();
+        flyout.update();
+        times.push(performance.now() - start);
+      }
+      rows.push({ name: `the ${name} panel ${when}`, ms: Math.min(...times), baseline: 4, bound: 1 });
+    };
+    await follow('after a change with everything selected, against 4 ms', () =>
+      doc.transact('Opacity', () => doc.update(some!, { opacity: moved++ % 2 ? 1 : 0.5 })),
+    );
+    const all = [...editor.topSelection()];
+    await follow('after everything was selected, against 4 ms', () => editor.select(all));
+  }
   hand.close();
   report(`Panels with ${COUNT.toLocaleString('en')} objects, against a display frame of ${FRAME} ms`, rows);
 });

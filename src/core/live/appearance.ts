@@ -46,12 +46,21 @@ export function hasAppearance(node: Node | null | undefined): boolean {
   return !!node?.appearance?.length && canCarryAppearance(node);
 }
 
+const PLAIN_PATH: readonly AppearanceItem[] = Object.freeze([
+  Object.freeze({ type: 'fill', base: true } as const),
+  Object.freeze({ type: 'stroke', base: true } as const),
+]);
+const PLAIN_CONTENTS: readonly AppearanceItem[] = Object.freeze([
+  Object.freeze({ type: 'contents' } as const),
+]);
+
 /**
  * What a node is drawn with, bottom to top. On paths the node's own fill and stroke are always in the stack, on
  * everything else its contents.
  */
-export function effectiveAppearance(node: Node | null | undefined): AppearanceItem[] {
+export function effectiveAppearance(node: Node | null | undefined): readonly AppearanceItem[] {
   if (!node || !canCarryAppearance(node)) return [];
+  if (!node.appearance) return isPathOrCompound(node) ? PLAIN_PATH : PLAIN_CONTENTS;
   const stored = (node.appearance ?? []).filter(item => item && typeof item === 'object');
   if (!isPathOrCompound(node)) {
     const items = stored.filter(item => !item.base);
@@ -75,13 +84,18 @@ export function appearanceItemPaint(node: Node, item: AppearanceItem | null | un
 
 /** The stroke attributes that an item stands for. */
 export function appearanceStrokeProps(node: Node, item: AppearanceItem): StrokeProps {
-  const source = (item.base ? node : item) as StrokeProps;
   const props: StrokeProps = {};
   for (const key of APPEARANCE_STROKE_KEYS) {
-    const value = source[key] ?? (item.base ? undefined : STROKE_ITEM_DEFAULTS[key]);
+    const value = appearanceStrokeProp(node, item, key);
     if (value !== undefined) props[key] = value;
   }
   return props;
+}
+
+/** One of them. */
+export function appearanceStrokeProp(node: Node, item: AppearanceItem, key: keyof StrokeProps): unknown {
+  const own = ((item.base ? node : item) as StrokeProps)[key] ?? undefined;
+  return own === undefined && !item.base ? STROKE_ITEM_DEFAULTS[key] : own;
 }
 
 /** The patch that stores a stack. One that says no more than the node's own paints isn't kept at all. */

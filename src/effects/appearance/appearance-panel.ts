@@ -1,5 +1,6 @@
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
+import { sameValues } from '../../core/live/generate-live';
 import { MIXED } from '../../paint/model/paint';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { dragRows } from '../../shell/panels/drag-rows';
@@ -102,7 +103,7 @@ export class AppearancePanel extends Panel {
       return;
     }
     const owners = appearanceSelection(editor);
-    if (owners !== this.owners && owners.join() !== this.owners.join()) {
+    if (!sameValues(owners, this.owners)) {
       this.expanded.clear();
       if (!this.selectedRow?.startsWith('effect:')) this.selectedRow = null;
     }

@@ -1,9 +1,10 @@
+import { isEqual } from '../../base/equal';
+import type { Document } from '../../core/document/document';
 import type { AppearanceItem, Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { NodeStretches } from '../../core/editor/node-stretches';
 import {
   appearanceItemPaint,
-  appearanceStrokeProps,
+  appearanceStrokeProp,
   canCarryAppearance,
   effectiveAppearance,
   isPathOrCompound,
@@ -38,21 +39,33 @@ export function appearanceSelection(editor: Editor): readonly string[] {
 /** What is selected without layers; a path inside a compound path stands for all of it, with which it is painted. */
 export function selectedObjects(editor: Editor): readonly string[] {
   const { doc } = editor;
+  const areWhole = editor.summarize(
+    'areWhole',
+    'top',
+    nodes => areWholeObjects(doc, nodes),
+    parts => parts.every(Boolean),
+  );
   const top = editor.topSelection();
-  let ids = selections.get(top);
-  if (!ids) {
-    const owners = top.map(id => {
-      const parent = doc.parentOf(id);
-      return parent?.type === 'compound' ? parent.id : id;
-    });
-    ids = [...new Set(owners)].filter(id => doc.get(id)?.type !== 'layer');
-    selections.set(top, ids);
-  }
-  return ids;
+  return areWhole ? top : editor.memo('wholeObjects', () => wholeObjects(doc, top));
 }
 
-/** By the list of selected objects, which is another one as soon as anything is moved or removed. */
-const selections = new WeakMap<readonly string[], readonly string[]>();
+function areWholeObjects(doc: Document, nodes: readonly Node[]): boolean {
+  let parent: Node['parent'];
+  return nodes.every(node => {
+    // Most stand in the same container as the one before.
+    const isNew = node.parent !== parent;
+    parent = node.parent;
+    return node.type !== 'layer' && !(isNew && parent && doc.get(parent)?.type === 'compound');
+  });
+}
+
+function wholeObjects(doc: Document, ids: readonly string[]): readonly string[] {
+  const wholes = ids.map(id => {
+    const parent = doc.parentOf(id);
+    return parent?.type === 'compound' ? parent.id : id;
+  });
+  return [...new Set(wholes)].filter(id => doc.get(id)?.type !== 'layer');
+}
 
 /** Those of them that can have several fills and strokes. */
 export function appearanceOwners(editor: Editor): Node[] {
@@ -66,14 +79,14 @@ export function appearanceOwners(editor: Editor): Node[] {
  * owners.
  */
 export function commonOfOwners(editor: Editor, key: string, read: (owner: Node) => unknown): unknown {
-  return commonOf(editor, `owners:${key}`, appearanceSelection, node =>
+  return commonOf(editor, `owners:${key}`, appearanceSelection(editor), node =>
     canCarryAppearance(node) ? read(node) : NO_ANSWER,
   );
 }
 
 /** The same for all selected objects, also those that have no stack. */
 export function commonOfObjects(editor: Editor, key: string, read: (node: Node) => unknown): unknown {
-  return commonOf(editor, `objects:${key}`, selectedObjects, read);
+  return commonOf(editor, `objects:${key}`, selectedObjects(editor), read);
 }
 
 /** What the items at one place of all owners' stacks have in common: a paint, a stroke attribute or null. */
@@ -85,41 +98,39 @@ export function commonItemValue(editor: Editor, index: number, key: string): unk
 export function itemValue(node: Node, index: number, key: string): unknown {
   const item = effectiveAppearance(node)[index];
   if (key === item.type) return appearanceItemPaint(node, item);
-  return (appearanceStrokeProps(node, item) as Record<string, unknown>)[key] ?? null;
+  return appearanceStrokeProp(node, item, key as 'strokeWidth') ?? null;
 }
 
 const NO_ANSWER = Symbol();
 
-/** The answers are kept under `key`; after an edit only the part of the nodes that it touched is asked again. */
 function commonOf(
   editor: Editor,
   key: string,
-  idsOf: (editor: Editor) => readonly string[],
+  ids: readonly string[],
   read: (node: Node) => unknown,
 ): unknown {
+  const measure = (nodes: readonly Node[]): unknown => {
+    let common: unknown = NO_ANSWER;
+    for (const node of nodes) {
+      const value = read(node);
+      if (value === common || value === NO_ANSWER) continue;
+      if (common === NO_ANSWER) common = value;
+      else if (value === MIXED || !isEqual(value, common)) return MIXED;
+    }
+    return common;
+  };
+  const join = (parts: readonly unknown[]): unknown => {
+    const answers = parts.filter(part => part !== NO_ANSWER);
+    return answers.length ? commonValue(answers) : undefined;
+  };
+  // After an edit only the part of a large selection that it touched is asked again.
+  if (ids === editor.topSelection()) return editor.summarize(key, 'top', measure, join);
   // A layer is picked without a change of the selection.
   const { id, version } = editor.layerTarget ?? {};
-  return editor.memo(`${key}:${id}:${version}`, () => {
-    const stretches = stretchesOf.get(editor) ?? new NodeStretches();
-    stretchesOf.set(editor, stretches);
-    const values: unknown[] = [];
-    for (const nodes of stretches.of(editor.doc, idsOf(editor))) {
-      const answers = known.get(nodes) ?? new Map<string, unknown[]>();
-      known.set(nodes, answers);
-      let answer = answers.get(key);
-      if (!answer) {
-        const given = nodes.map(read).filter(each => each !== NO_ANSWER);
-        answers.set(key, (answer = given.length ? [commonValue(given)] : []));
-      }
-      if (answer[0] === MIXED) return MIXED;
-      values.push(...answer);
-    }
-    return values.length ? commonValue(values) : undefined;
-  });
+  return editor.memo(`${key}:${id}:${version}`, () =>
+    join([measure(ids.flatMap(each => editor.doc.get(each) ?? []))]),
+  );
 }
-
-const stretchesOf = new WeakMap<Editor, NodeStretches>();
-const known = new WeakMap<readonly Node[], Map<string, unknown[]>>();
 
 /** The stack of the selected objects, or null when none of them can have one. */
 export function stackInfo(editor: Editor): StackInfo | null {

@@ -16,7 +16,7 @@ import { appearanceOwners, setAppearanceTarget, targetIndex } from './appearance
 
 /** New items for a node's stack, and what changes on the node itself; null leaves the node as it is. */
 type StackEdit = (
-  items: AppearanceItem[],
+  items: readonly AppearanceItem[],
   node: Node,
 ) => AppearanceItem[] | { items: AppearanceItem[]; patch: NodePatch } | null;
 
