@@ -36,43 +36,44 @@ it('artboards', async () => {
   const rows: Ratio[] = [];
   const hand = await startHand(manyArtboards(), installArrangeFeatures);
   const { app, editor } = hand;
-  app.openPanel('artboards');
   app.setTool('artboard');
   // The canvas learns from its first passes how long the drawing takes.
   for (let n = 0; n < 10; n++) await frame();
 
-  const shown = async (name: string, move: (step: number) => void) => {
+  const canvas = app.views.get(editor)!;
+  /** What the scripts of a frame take: the move of the pointer, and drawing all that it changes. */
+  const measure = async (name: string, move: (step: number) => void) => {
     let step = 0;
-    const run = async () => {
-      for (let n = 0; n < 30; n++) {
-        move(step++);
-        await frame();
-      }
+    const run = () => {
+      move(step++);
+      canvas.renderNow();
     };
-    rows.push({ name: `30 frames ${name}`, ms: await medianTime(run, 5), baseline: 30 * FRAME, bound: 1.1 });
+    rows.push({ name, ms: await medianTime(run, 50), baseline: FRAME, bound: 1 });
   };
-  await shown('of panning', step => {
+  await measure('panning', step => {
     editor.view.set({ panX: -(step % 60), panY: -(step % 40) });
     editor.viewChanged();
   });
   editor.view.set({ panX: 0, panY: 0 });
   editor.viewChanged();
+  // Artwork that takes long is drawn sharply once the view has settled.
   await new Promise(resolve => setTimeout(resolve, 500));
+  const middle = (column: number) => column * (SIDE + 10) + SIDE / 2;
+  const drag = async (name: string, [x, y]: readonly [number, number]) => {
+    hand.press([x, y]);
+    await measure(name, step => hand.move([x + 10 + (step % 100) * 3, y + (step % 30)]));
+    hand.release([x, y]);
+  };
+  await drag('dragging an artboard with its artwork', [middle(2), middle(2)]);
+  hand.click([middle(5), middle(5)]);
+  await drag('resizing an artboard', [middle(5) + SIDE / 2, middle(5)]);
 
-  hand.press([8, 8]);
-  await shown('of dragging an artboard with its artwork', step =>
-    hand.move([20 + (step % 100) * 3, 8 + step]),
-  );
-  hand.release([300, 100]);
-  hand.press([SIDE + 20, 20]);
-  hand.release([SIDE + 20, 20]);
-  hand.press([2 * SIDE + 10, 35]);
-  await shown('of resizing one', step => hand.move([2 * SIDE + 15 + (step % 100), 35]));
-  hand.release([300, 100]);
-
+  // A press on the canvas has closed it.
+  app.openPanel('artboards');
   const panel = app.dock.panels.get('artboards')!;
+  await frame();
   rows.push({
-    name: 'the Artboards panel after a change',
+    name: 'the Artboards panel following a change',
     ms: await bestTime(() => {
       editor.setActiveArtboard((editor.activeArtboard + 7) % BOARDS);
       panel.update();
@@ -82,7 +83,7 @@ it('artboards', async () => {
     bound: 1,
   });
   report(
-    `${BOARDS} artboards with ${(BOARDS * EACH).toLocaleString('en')} objects, against display frames`,
+    `${BOARDS} artboards with ${(BOARDS * EACH).toLocaleString('en')} objects, against a display frame`,
     rows,
   );
   hand.close();

@@ -37,7 +37,7 @@ export class DocumentTree extends Emitter<DocumentEvents> implements DocumentVie
   readonly nodes = new NodeMap();
   readonly assets = new Map<string, Asset>();
   private order: { structure: number; index: Map<string, number> } | null = null;
-  private structure = { version: 0, count: 0 };
+  private structure = { version: 0, count: 0, layers: [] as readonly string[] };
 
   get root(): RootRecord {
     return this.nodes.get('root') as RootRecord;
@@ -138,8 +138,9 @@ export class DocumentTree extends Emitter<DocumentEvents> implements DocumentVie
   structureVersion(): number {
     const { structure, nodes } = this;
     if (structure.version !== nodes.version) {
-      if (!nodes.changesSince(structure.version)?.every(id => this.isPlacedLeaf(id))) structure.count++;
+      if (!nodes.changesSince(structure.version)?.every(id => this.keepsOrder(id))) structure.count++;
       structure.version = nodes.version;
+      structure.layers = this.root.children;
     }
     return structure.count;
   }
@@ -177,10 +178,13 @@ export class DocumentTree extends Emitter<DocumentEvents> implements DocumentVie
     return records;
   }
 
-  /** Whether a changed node can have left the order as it was. A leaf that came, went or moved changed a container. */
-  private isPlacedLeaf(id: string): boolean {
+  /**
+   * Whether a changed node has left the order as it was. A leaf that came, went or moved changed a container; the root
+   * also changes with every setting of the document.
+   */
+  private keepsOrder(id: string): boolean {
     const node = this.nodes.get(id);
-    return !!node && !node.children;
+    return id === 'root' ? node?.children === this.structure.layers : !!node && !node.children;
   }
 
   private hasFlag(id: string, flag: 'hidden' | 'locked'): boolean {

@@ -244,6 +244,43 @@ describe('frames of a slow scene look like full passes', () => {
     transaction.commit();
   });
 
+  test.each([
+    ['alone', [], {}, false],
+    ['with artwork', ['c'], {}, false],
+    ['below blending artwork', ['c'], { b: { blendMode: 'multiply' } as const }, false],
+    ['with previewed artwork', ['b', 'c'], {}, true],
+    ['with previewed artwork that blends', ['b', 'c'], { a: { blendMode: 'screen' } as const }, true],
+  ])('an artboard that moves %s', (_name, moving, looks, previewed) => {
+    const { editor, renderer } = mount(drawing(...squares(looks)));
+    const { doc } = editor;
+    doc.transact('Size', () =>
+      doc.updateRoot({ artboards: doc.artboards.map(board => ({ ...board, w: 80, h: 60 })) }),
+    );
+    renderer.renderNow();
+    const [board] = doc.artboards;
+    const ids = new Map<string, Node>(moving.map(id => [id, doc.get(id)!]));
+    const draw = (slow: boolean) => {
+      renderer.slowScene = slow;
+      renderer.artDirty = true;
+      renderer.renderNow();
+      return pixels(renderer);
+    };
+    const transaction = doc.begin('Move');
+    for (const x of [10, 25]) {
+      doc.updateRoot({ artboards: [{ ...board, x }] });
+      if (previewed) editor.dragPreview = { session: ids, ids, matrix: translateMatrix(x, 0) };
+      else for (const id of moving) moveBy(editor, id, 1, 0);
+      fullPasses = 0;
+      const quick = draw(true);
+      expect(fullPasses).toBe(0);
+      editor.dragPreview = null;
+      if (previewed) for (const id of moving) moveBy(editor, id, x, 0);
+      expect(differences(quick, draw(false))).toBeLessThan(5);
+      if (previewed) for (const id of moving) moveBy(editor, id, -x, 0);
+    }
+    transaction.cancel();
+  });
+
   test('new artwork and another order of painting show at once', () => {
     const { editor, renderer } = mount(drawing(...squares()));
     renderer.renderNow();

@@ -8,6 +8,7 @@ import { lastBlending } from './blended-artwork';
 import { deviceMatrix, drawScene, type Scene, type SceneParts } from './scene';
 import type { ScratchBitmaps } from './scratch-bitmaps';
 import {
+  changesArtboards,
   composeSplitScene,
   drawStretchLeaves,
   isSameState,
@@ -16,6 +17,7 @@ import {
   type Stretch,
   shownState,
   splitScene,
+  stretchOnArtboards,
 } from './split-scene';
 
 /** Pictures of a drag's moving artwork and of all that stays, kept while the view stands still. */
@@ -54,8 +56,12 @@ export function drawDragPreview(
 ): PreviewCache | null {
   const shown = shownState(context, scene.editor);
   const isMoving = movingLeaves(scene, preview);
+  const bare = changesArtboards(scene.editor.doc);
   const isSame =
-    known?.session === preview.session && known.count === preview.ids.size && isSameState(known.shown, shown);
+    known?.session === preview.session &&
+    known.pictures.bare === bare &&
+    known.count === preview.ids.size &&
+    isSameState(known.shown, shown);
   const cache = isSame ? known : takePictures(scene, bitmaps, preview, shown, slow);
   if (!cache) return null;
   const { pictures, stretch } = cache;
@@ -65,7 +71,7 @@ export function drawDragPreview(
   const staying = (from: number, to: number) => {
     if (to > from) drawStretchLeaves(context, scene, { ...stretch, from, to }, isMoving);
   };
-  composeSplitScene(context, pictures, () => {
+  composeSplitScene(context, scene, pictures, () => {
     staying(stretch.from, stretch.to);
     if (moving) drawMoved(context, scene, moving, preview.matrix);
     else drawScene(context, scene, { keep: true, ...movingParts(scene, preview, stretch) });
@@ -81,11 +87,14 @@ function takePictures(
   shown: ShownState,
   slow: boolean,
 ): PreviewCache | null {
+  const { doc } = scene.editor;
   const stretch = movingStretch(scene, preview);
   if (!stretch) return null;
-  const isMoving = movingLeaves(scene, preview);
-  const blending = lastBlending(scene.editor.doc, stretch.order, stretch.to);
-  const pictures = splitScene(scene, bitmaps, 'pv-', { ...stretch, to: blending }, isMoving);
+  const bare = changesArtboards(doc);
+  if (bare) stretch.from = stretchOnArtboards(doc, stretch).from;
+  const moving = movingLeaves(scene, preview);
+  const blending = lastBlending(doc, stretch.order, stretch.to);
+  const pictures = splitScene(scene, bitmaps, 'pv-', { ...stretch, to: blending }, { moving, bare });
   return {
     session: preview.session,
     count: preview.ids.size,

@@ -1,12 +1,13 @@
-import type { DocumentTree } from '../document/document-tree';
+import type { Document } from '../document/document';
 import { changedFieldNames, type Transaction } from '../document/history';
 import type { Node } from '../document/node';
 import { artworkKindOf } from '../live/live-kinds';
 import { carries, isComposited, lastBlending } from './blended-artwork';
 import { dependentsOf } from './child-table';
-import { dimsIsolation, type Scene } from './scene';
+import { dimsIsolation, firstClip, type Scene } from './scene';
 import type { ScratchBitmaps } from './scratch-bitmaps';
 import {
+  changesArtboards,
   composeSplitScene,
   drawStretchLeaves,
   isSameState,
@@ -15,6 +16,7 @@ import {
   type Stretch,
   shownState,
   splitScene,
+  stretchOnArtboards,
 } from './split-scene';
 
 /** What is kept while one transaction changes the same nodes again and again. */
@@ -42,20 +44,24 @@ export function drawInteraction(
   const { doc } = scene.editor;
   const transaction = doc.tx;
   if (!transaction) return null;
+  const bare = changesArtboards(doc);
+  // Artwork that is clipped by the artboards changes with them.
+  if (bare && firstClip(scene.editor)) return null;
   const shown = shownState(context, scene.editor);
   let interaction = known;
   const stands =
     interaction?.transaction === transaction &&
     interaction.changes === transaction.changed.size &&
     isSameState(interaction.shown, shown) &&
+    interaction.pictures.bare === bare &&
     [...interaction.containers].every(([id, record]) => doc.get(id) === record);
   if (!stands) {
     const isolated = dimsIsolation(scene.editor) ? scene.editor.isolation : null;
-    const stretch = changedStretch(doc, transaction, isolated);
+    const stretch = changedStretch(doc, transaction, isolated, bare);
     if (!stretch) return null;
     const containers = [...transaction.changed].flatMap(id => {
       const node = doc.get(id);
-      return node?.children ? [[id, node] as const] : [];
+      return node?.children && !(bare && id === 'root') ? [[id, node] as const] : [];
     });
     interaction = {
       transaction,
@@ -63,11 +69,11 @@ export function drawInteraction(
       containers: new Map(containers),
       shown,
       stretch,
-      pictures: splitScene(scene, bitmaps, '', stretch),
+      pictures: splitScene(scene, bitmaps, '', stretch, { bare }),
     };
   }
   const { pictures, stretch } = interaction!;
-  composeSplitScene(context, pictures, () => drawStretchLeaves(context, scene, stretch));
+  composeSplitScene(context, scene, pictures, () => drawStretchLeaves(context, scene, stretch));
   return interaction;
 }
 
@@ -76,15 +82,16 @@ export function drawInteraction(
  * when one of them lies outside of what is isolated.
  */
 function changedStretch(
-  doc: DocumentTree,
+  doc: Document,
   transaction: Transaction,
   isolated: string | null,
+  bare: boolean,
 ): Stretch | null {
   const order = doc.paintOrder();
   const leaves = dependentsOf(doc, transaction.changed);
   for (const id of transaction.changed) {
     const node = doc.get(id);
-    if (!node) continue;
+    if (!node || (bare && id === 'root')) continue;
     if (node.type === 'root' || node.type === 'layer' || node.type === 'group') {
       if (looksDifferent(transaction.before.get(id), node)) return null;
       continue;
@@ -108,6 +115,7 @@ function changedStretch(
       else if (isComposited(up)) return null;
     }
   }
+  if (bare) return isolated ? null : stretchOnArtboards(doc, { order, from: to < 0 ? 0 : from, to });
   if (to < 0) return null;
   return { order, from, to: lastBlending(doc, order, to) };
 }

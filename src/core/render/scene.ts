@@ -21,6 +21,8 @@ export interface SceneParts {
   borders?: boolean;
   /** Keep what the bitmap shows. */
   keep?: boolean;
+  /** Only what lies behind and in front of the artwork. */
+  withoutArtwork?: boolean;
   leaves?: LeafChoice;
   /** Shows the artwork as if this document matrix had been applied to it. */
   moved?: Matrix;
@@ -44,7 +46,7 @@ export function deviceMatrix({ view }: Pick<Editor, 'view'>): Matrix {
 /** Draws the document, or chosen leaves of it, onto a bitmap of the canvas's size. */
 export function drawScene(context: CanvasRenderingContext2D, scene: Scene, parts: SceneParts = {}): void {
   const { editor, colors } = scene;
-  const { view, viewOptions, doc } = editor;
+  const { viewOptions } = editor;
   const { width, height } = context.canvas;
   context.save();
   try {
@@ -57,27 +59,34 @@ export function drawScene(context: CanvasRenderingContext2D, scene: Scene, parts
       if (viewOptions.artboards) fillArtboards(context, editor);
       if (viewOptions.grid && !viewOptions.gridInFront) drawGrid(context, editor, colors);
     }
-    let options: DrawOptions = {
-      ...sceneOptions(scene),
-      ...parts.leaves,
-      skip: parts.moved ? (scene.skip ?? undefined) : besideIsolated(scene),
-      imagesInOutline: !!doc.root.showImagesInOutline,
-    };
-    if (parts.moved) options.viewRect = transformRectBounds(view.visibleRect(4), invertMatrix(parts.moved));
-    for (const hook of canvasRenderHooks.artOptions) options = hook(editor, options) ?? options;
-    context.save();
-    try {
-      const clip = firstClip(editor);
-      if (clip) context.clip(clip);
-      if (parts.moved) context.transform(...parts.moved);
-      drawLayers(context, doc, options);
-      if (!parts.leaves) for (const hook of canvasRenderHooks.afterArt) hook(context, editor, view, options);
-    } finally {
-      context.restore();
-    }
+    if (!parts.withoutArtwork) drawArtwork(context, scene, parts);
     if (!parts.borders) return;
     if (viewOptions.grid && viewOptions.gridInFront) drawGrid(context, editor, colors);
     if (viewOptions.artboards) strokeArtboards(context, editor, colors);
+  } finally {
+    context.restore();
+  }
+}
+
+/** Draws what is on the layers, clipped where a feature wants that. */
+function drawArtwork(context: CanvasRenderingContext2D, scene: Scene, parts: SceneParts): void {
+  const { editor } = scene;
+  const { view, doc } = editor;
+  let options: DrawOptions = {
+    ...sceneOptions(scene),
+    ...parts.leaves,
+    skip: parts.moved ? (scene.skip ?? undefined) : besideIsolated(scene),
+    imagesInOutline: !!doc.root.showImagesInOutline,
+  };
+  if (parts.moved) options.viewRect = transformRectBounds(view.visibleRect(4), invertMatrix(parts.moved));
+  for (const hook of canvasRenderHooks.artOptions) options = hook(editor, options) ?? options;
+  context.save();
+  try {
+    const clip = firstClip(editor);
+    if (clip) context.clip(clip);
+    if (parts.moved) context.transform(...parts.moved);
+    drawLayers(context, doc, options);
+    if (!parts.leaves) for (const hook of canvasRenderHooks.afterArt) hook(context, editor, view, options);
   } finally {
     context.restore();
   }
@@ -132,7 +141,8 @@ function sceneOptions({ editor, layerPool, skip }: Scene): DrawOptions {
   };
 }
 
-function firstClip(editor: Editor): Path2D | null {
+/** What the artwork is clipped to, if anything. */
+export function firstClip(editor: Editor): Path2D | null {
   for (const hook of canvasRenderHooks.clipArt) {
     const clip = hook(editor);
     if (clip) return clip;

@@ -1,6 +1,9 @@
+import type { Document } from '../document/document';
+import { changedFieldNames } from '../document/history';
 import { isVirtualId } from '../document/ids';
 import type { Editor } from '../editor/editor';
 import type { Matrix } from '../geometry/types';
+import { lastBlending } from './blended-artwork';
 import type { PaintRange } from './draw-options';
 import { dimsIsolation, drawIsolated, drawScene, drawVeil, type LeafChoice, type Scene } from './scene';
 import type { ScratchBitmaps } from './scratch-bitmaps';
@@ -33,10 +36,34 @@ export function isSameState(a: ShownState, b: ShownState): boolean {
 export interface SplitScene {
   below: HTMLCanvasElement;
   above: HTMLCanvasElement;
+  /** The artboards are in none of them, since they change as well. */
+  bare: boolean;
+}
+
+/** What isn't kept as pictures. */
+export interface SplitOptions {
+  /** These leaves are in none of them. */
+  moving?: (id: string) => boolean;
+  bare?: boolean;
+}
+
+/** Whether the open transaction changes artboards, and of the whole document nothing else. */
+export function changesArtboards({ tx, root }: Document): boolean {
+  const before = tx?.before.get('root');
+  return !!before && before !== root && changedFieldNames(before, root).join() === 'artboards';
 }
 
 /**
- * Draws the pictures; `moving` leaves are in none of them. While something is isolated, the stretch lies in it: all that
+ * The stretch that is drawn anew when the artboards are: artwork that blends with what lies beneath it blends with
+ * them, too.
+ */
+export function stretchOnArtboards(doc: Document, stretch: Stretch): Stretch {
+  const blending = lastBlending(doc, stretch.order, -1);
+  return blending < 0 ? stretch : { ...stretch, from: 0, to: Math.max(stretch.to, blending) };
+}
+
+/**
+ * Draws the pictures. While something is isolated, the stretch lies in it: all that
  * surrounds it was drawn and dimmed before.
  */
 export function splitScene(
@@ -44,7 +71,7 @@ export function splitScene(
   bitmaps: ScratchBitmaps,
   name: string,
   stretch: Stretch,
-  moving: (id: string) => boolean = () => false,
+  { moving = () => false, bare = false }: SplitOptions = {},
 ): SplitScene {
   const { order, from, to } = stretch;
   const leavesBelow: LeafChoice = {
@@ -65,23 +92,26 @@ export function splitScene(
     above.reset();
     drawIsolated(above, scene, leavesAbove);
   } else {
-    drawScene(below, scene, { background: true, leaves: leavesBelow });
-    drawScene(above, scene, { borders: true, leaves: leavesAbove });
+    drawScene(below, scene, { background: !bare, leaves: leavesBelow });
+    drawScene(above, scene, { borders: !bare, leaves: leavesAbove });
   }
-  return { below: below.canvas, above: above.canvas };
+  return { below: below.canvas, above: above.canvas, bare };
 }
 
 /** Puts a frame together; `drawStretch` draws what changes. */
 export function composeSplitScene(
   context: CanvasRenderingContext2D,
-  { below, above }: SplitScene,
+  scene: Scene,
+  { below, above, bare }: SplitScene,
   drawStretch: () => void,
 ): void {
+  if (bare) drawScene(context, scene, { background: true, withoutArtwork: true });
   context.resetTransform();
   context.drawImage(below, 0, 0);
   drawStretch();
   context.resetTransform();
   context.drawImage(above, 0, 0);
+  if (bare) drawScene(context, scene, { keep: true, borders: true, withoutArtwork: true });
 }
 
 /** Draws the leaves of the stretch, new ones included, over what the context shows. */
