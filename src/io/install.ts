@@ -11,6 +11,9 @@ const rasterExport = loadOnce(() => import('../output/raster/raster-export'));
 /** Brings artwork out of the program and into it; readers and writers load on first use. */
 export function installIO(app: App): void {
   ioContext.app = app;
+  app.own(() => {
+    ioContext.app = undefined;
+  });
   app.exporters = {
     ...app.exporters,
     svg: async (editor, options) => (await svgExport()).exportSvg(app, editor, options),

@@ -23,7 +23,7 @@ export function installAssetExport(app: App): void {
     const { editor } = app;
     if (!editor?.hasSelection()) return;
     const { length } = collectAssets(editor.doc, editor.topSelection(), { single });
-    app.dock.openPanel('assetExport');
+    app.openPanel('assetExport');
     app.notify(`Added ${length} ${length === 1 ? 'asset' : 'assets'} to Asset Export.`, { polite: true });
   };
   addIcons(ASSET_ICONS);
