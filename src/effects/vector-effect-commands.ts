@@ -1,5 +1,4 @@
 import { loadOnce } from '../base/load-once';
-import '../geometry/effects/geometry-effects';
 import { PATHFINDER_EFFECT_KINDS } from '../geometry/effects/pathfinder-effect-kinds';
 import type { App } from '../shell/app/app';
 import type { Command } from '../shell/commands/command';

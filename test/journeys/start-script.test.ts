@@ -26,7 +26,7 @@ function startScripts(): string[] {
 
 /**
  * Nobody waits for features before the first stroke: their tools, panels, dialogs, commands and artwork come when they
- * are needed (ARCHITECTURE.md, "On first use"). `npm run bench start` tells how long the start takes.
+ * are needed (ARCHITECTURE.md, "On first use"). `node scripts/start-script.mjs` tells what is in it.
  */
 test('the start script stays small, however many features there are', () => {
   const scripts = startScripts();
