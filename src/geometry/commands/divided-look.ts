@@ -19,6 +19,17 @@ export function dividedLook(node: PathItem): { whole: Partial<GroupNode>; part: 
   return { whole, part: part as NodePatch };
 }
 
+/**
+ * The same for an object whose fill and stroke part. They are painted one after the other, each as transparent as the
+ * object, unless a shadow or a mask takes them as one.
+ */
+export function lookOfPaints(node: PathItem): ReturnType<typeof dividedLook> {
+  const { whole, part } = dividedLook(node);
+  if (whole.effects || whole.opacityMask) return { whole, part };
+  const { opacity, blendMode } = node;
+  return { whole: { ...whole, opacity: 1, blendMode: 'normal' }, part: { ...part, opacity, blendMode } };
+}
+
 /** What decides where the parts of a compound path cut holes into each other; nothing for a single path. */
 export function fillRuleField(node: PathItem): Pick<NodePatch, 'fillRule'> {
   return node.type === 'compound' ? { fillRule: node.fillRule } : {};

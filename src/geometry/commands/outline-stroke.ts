@@ -10,7 +10,7 @@ import { GeomOp } from '../engine/geometry-codec';
 import { type BuiltItem, groupItems, lookOf, nodesFromSubpaths } from '../engine/results';
 import { runGeometry } from '../engine/run-geometry';
 import { strokeEngineParams } from '../engine/stroke-params';
-import { dividedLook, paintsInPlace } from './divided-look';
+import { lookOfPaints, paintsInPlace } from './divided-look';
 import { editPaths, hasStroke, placeEach, placementAbove, selectedPathItems, undoStep } from './edit-paths';
 import { expandLooks } from './expand-appearance';
 
@@ -104,7 +104,7 @@ function outlinedItem(
     overprintFill: node.overprintStroke,
     overprintStroke: undefined,
   };
-  const { whole, part } = dividedLook(node);
+  const { whole, part } = lookOfPaints(node);
   const shapes = [outline, arrowheads].filter(({ length }) => length);
   const hasFill = !!node.fill && !strokeOnly;
   if (shapes.length === 1 && !hasFill) {

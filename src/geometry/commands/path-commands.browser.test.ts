@@ -92,10 +92,10 @@ test('strokes become shapes that look the same', async () => {
     ['compound', 4, 4],
   ]);
   const [, badge, bar, , clip] = doc.children('layer');
-  expect(badge).toMatchObject({ name: 'Badge', opacity: 0.5 });
+  expect(badge).toMatchObject({ name: 'Badge', opacity: 1 });
   expect(doc.children(badge.id).map(({ opacity, fill, stroke }) => [opacity, fill, stroke])).toEqual([
-    [1, red, null],
-    [1, blue, null],
+    [0.5, red, null],
+    [0.5, blue, null],
   ]);
   expect(bar).toMatchObject({ fill: blue, stroke: null });
   expect(doc.children(clip.id).at(-1)).toMatchObject({ id: 'outline', stroke: null });
