@@ -89,6 +89,24 @@ it('without room the values hold for this run, are owned up to, and are written 
   expect([new Preferences(null).set('theme', 'dark'), new Preferences(null).save()]).toEqual([false, false]);
 });
 
+it('what has no room isn’t kept where that is asked, and stands in nobody’s way', () => {
+  const storage = sharedStorage('{"openPanels": ["a"]}');
+  const prefs = new Preferences(storage);
+  let unwritten = 0;
+  prefs.on('unwritten', () => unwritten++);
+  storage.full = true;
+  expect([prefs.setIfStored('openPanels', ['b']), prefs.get('openPanels'), unwritten]).toEqual([
+    false,
+    ['a'],
+    0,
+  ]);
+  storage.full = false;
+  prefs.set('theme', 'dark');
+  expect(storage.stored()).toEqual({ openPanels: ['a'], theme: 'dark' });
+  expect([prefs.setIfStored('openPanels', ['b']), prefs.get('openPanels')]).toEqual([true, ['b']]);
+  expect(storage.stored()).toEqual({ openPanels: ['b'], theme: 'dark' });
+});
+
 it('two windows keep each other’s settings', () => {
   const storage = sharedStorage('{"theme": "light"}');
   const [first, second] = [new Preferences(storage), new Preferences(storage)];

@@ -249,18 +249,43 @@ export class Preferences extends Emitter<PreferenceEvents> {
   }
 
   /**
-   * Lays what this window has set over what is stored by now, so that windows don't undo each other's
-   * settings. Answers whether it could be written.
+   * Like `set`, but what can't be stored isn't kept either, and nobody but the caller learns of it. For what may be
+   * large: as long as it waited for room, nothing else would be stored.
    */
+  setIfStored<K extends keyof PreferenceValues>(key: K, value: PreferenceValues[K]): boolean {
+    const record = this.record();
+    if (!record || !this.write({ ...record, [key]: value })) return false;
+    this.values[key] = value;
+    this.own.add(key);
+    this.emit('change', { key, value });
+    return true;
+  }
+
+  /** Stores what isn't yet; answers whether it could be written. */
   save(): boolean {
+    const record = this.record();
+    if (!record) return false;
+    const isWritten = this.write(record);
+    if (!isWritten) this.emit('unwritten');
+    return isWritten;
+  }
+
+  /**
+   * What this window has set, laid over what is stored by now, so that windows don't undo each other's settings. Null
+   * without access to the storage.
+   */
+  private record(): Record<string, unknown> | null {
     const stored = readStored(this.storage);
-    if (!this.storage || !stored) return false;
+    if (!this.storage || !stored) return null;
     const record = { ...this.pick(this.own), ...stored, ...this.pick(this.unsaved) };
     for (const old of Object.keys(PREFERENCE_RENAMES)) delete record[old];
+    return record;
+  }
+
+  private write(record: Record<string, unknown>): boolean {
     try {
-      this.storage.setItem(STORAGE_KEY, JSON.stringify(record));
+      this.storage!.setItem(STORAGE_KEY, JSON.stringify(record));
     } catch {
-      this.emit('unwritten');
       return false;
     }
     this.unsaved.clear();

@@ -8,7 +8,10 @@ it('keeps libraries by their names until they are deleted', async () => {
   const stored = new Map<string, string>();
   const storage = {
     getItem: (key: string) => stored.get(key) ?? null,
-    setItem: (key: string, value: string) => void stored.set(key, value),
+    setItem(key: string, value: string) {
+      if (value.length > 1000) throw new Error('full');
+      stored.set(key, value);
+    },
   };
   const prefs = new Preferences(storage as unknown as Storage);
   const answers = { name: ' Brand ', sure: true };
@@ -32,6 +35,10 @@ it('keeps libraries by their names until they are deleted', async () => {
   await save(4);
   expect(names()).toEqual(['Other', 'Brand']);
   expect(listUserLibraries(app, 'symbols')[1]).toEqual({ ...brand, items: [4] });
+
+  answers.name = 'Large';
+  await expect(save('x'.repeat(1000))).rejects.toThrow('no room');
+  expect([names(), prefs.set('theme', 'dark')]).toEqual([['Other', 'Brand'], true]);
 
   const open = vi.fn();
   const menu = () => menuItems(app, userLibraryMenu(app, 'symbols', open));

@@ -1,3 +1,4 @@
+import { UserError } from '../../base/user-error';
 import { newId } from '../../core/document/ids';
 import { declarePreferences } from '../../core/document/preferences';
 import type { App } from '../../shell/app/app';
@@ -31,21 +32,23 @@ export function listUserLibraries<Item>(app: App, kind: UserLibraryKind): UserLi
 }
 
 /**
- * Keeps items under a name; a library that has it is replaced, and keeps its id. Answers whether they outlive the window:
- * where the browser has no room the preferences say so.
+ * Keeps items under a name; a library that has it is replaced, and keeps its id. Answers its id. Where the browser has no
+ * room all libraries stay as they were, and the user is told.
  */
 export function storeUserLibrary(
   app: App,
   kind: UserLibraryKind,
   name: string,
   items: readonly unknown[],
-): boolean {
+): string {
   const libraries = listUserLibraries(app, kind);
   const replaced = libraries.find(library => library.name === name);
   const id = replaced?.id ?? newId('lib');
   const others = libraries.filter(library => library !== replaced);
   const library = { id, name, items: structuredClone([...items]) };
-  return app.prefs.set(`userLibraries:${kind}`, [...others, library]);
+  if (!app.prefs.setIfStored(`userLibraries:${kind}`, [...others, library]))
+    throw new UserError(`The library "${name}" could not be saved, since the browser has no room for it.`);
+  return id;
 }
 
 export function deleteUserLibrary(app: App, kind: UserLibraryKind, id: string): void {
@@ -71,7 +74,8 @@ export async function saveUserLibrary(
     if ((await app.dialogs.confirm({ title, message, okLabel: 'Replace' })) !== true) return null;
   }
   const count = `${items.length} item${items.length === 1 ? '' : 's'}`;
-  if (storeUserLibrary(app, kind, name, items)) app.notify(`Saved "${name}" (${count}).`, { polite: true });
+  storeUserLibrary(app, kind, name, items);
+  app.notify(`Saved "${name}" (${count}).`, { polite: true });
   return name;
 }
 
