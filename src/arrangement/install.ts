@@ -3,7 +3,9 @@ import type { App } from '../shell/app/app';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import { extraSections, lateSection } from '../shell/panels/properties-section';
 import { lazyTool } from '../tools/base/lazy-tool';
-import { ARTBOARD_COMMANDS } from './artboards/artboard-commands';
+import { ARTBOARD_COMMANDS, clearArtboard } from './artboards/artboard-commands';
+import { deleteSelectedGuide, selectedGuide } from './guides/guides';
+import { installSelectionToolExtensions } from './selection-tool-extensions';
 
 /** Installs all that puts things in their places: artboards, guides, alignment. */
 export function installArrangeFeatures(app: App): void {
@@ -35,6 +37,21 @@ export function installArrangeFeatures(app: App): void {
     }),
   );
   app.commands.register(ARTBOARD_COMMANDS);
+  installSelectionToolExtensions(app);
+  clearGuidesAndArtboards(app);
   // Panels show other things with other tools.
   app.on('tool', () => app.dock.update());
+}
+
+/** Without selected objects, Clear deletes the selected guide, or the active artboard while its tool is in hand. */
+function clearGuidesAndArtboards(app: App): void {
+  const onArtboard = ({ editor, toolId }: App) => toolId === 'artboard' && editor && !editor.hasSelection();
+  const onGuide = ({ editor }: App) => editor && selectedGuide(editor);
+  app.commands.wrap('edit.clear', ({ enabled, run }) => ({
+    enabled: (app, argument) => onArtboard(app) || onGuide(app) || enabled?.(app, argument),
+    run(app, argument) {
+      if (onArtboard(app)) return clearArtboard(app);
+      return onGuide(app) ? deleteSelectedGuide(app.editor!) : run(app, argument);
+    },
+  }));
 }

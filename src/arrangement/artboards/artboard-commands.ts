@@ -19,6 +19,11 @@ const onPicked =
   ({ editor }: App): string =>
     editor && pickedArtboards(editor).length > 1 ? `${verb} Artboards` : `${verb} Artboard`;
 
+/** What Clear means while artboards are being edited. */
+export const clearArtboard = onEditor(async (editor, app) =>
+  (await actions()).deleteActiveArtboard(editor, app),
+);
+
 function command(
   name: string,
   label: Command['label'],

@@ -8,7 +8,7 @@ import { lastBlending } from './blended-artwork';
 import { deviceMatrix, drawScene, type Scene, type SceneParts } from './scene';
 import type { ScratchBitmaps } from './scratch-bitmaps';
 import {
-  changesArtboards,
+  changesOnlyGround,
   composeSplitScene,
   drawStretchLeaves,
   isSameState,
@@ -56,7 +56,7 @@ export function drawDragPreview(
 ): PreviewCache | null {
   const shown = shownState(context, scene.editor);
   const isMoving = movingLeaves(scene, preview);
-  const bare = changesArtboards(scene.editor.doc);
+  const bare = changesOnlyGround(scene.editor.doc);
   const isSame =
     known?.session === preview.session &&
     known.pictures.bare === bare &&
@@ -90,7 +90,7 @@ function takePictures(
   const { doc } = scene.editor;
   const stretch = movingStretch(scene, preview);
   if (!stretch) return null;
-  const bare = changesArtboards(doc);
+  const bare = changesOnlyGround(doc);
   if (bare) stretch.from = stretchOnArtboards(doc, stretch).from;
   const moving = movingLeaves(scene, preview);
   const blending = lastBlending(doc, stretch.order, stretch.to);

@@ -7,7 +7,7 @@ import { dependentsOf } from './child-table';
 import { dimsIsolation, firstClip, type Scene } from './scene';
 import type { ScratchBitmaps } from './scratch-bitmaps';
 import {
-  changesArtboards,
+  changesOnlyGround,
   composeSplitScene,
   drawStretchLeaves,
   isSameState,
@@ -44,7 +44,7 @@ export function drawInteraction(
   const { doc } = scene.editor;
   const transaction = doc.tx;
   if (!transaction) return null;
-  const bare = changesArtboards(doc);
+  const bare = changesOnlyGround(doc);
   // Artwork that is clipped by the artboards changes with them.
   if (bare && firstClip(scene.editor)) return null;
   const shown = shownState(context, scene.editor);

@@ -47,10 +47,12 @@ export interface SplitOptions {
   bare?: boolean;
 }
 
-/** Whether the open transaction changes artboards, and of the whole document nothing else. */
-export function changesArtboards({ tx, root }: Document): boolean {
+const GROUND = new Set(['artboards', 'guides']);
+
+/** Whether the open transaction changes artboards or guides, and no other setting of the document. */
+export function changesOnlyGround({ tx, root }: Document): boolean {
   const before = tx?.before.get('root');
-  return !!before && before !== root && changedFieldNames(before, root).join() === 'artboards';
+  return !!before && before !== root && changedFieldNames(before, root).every(name => GROUND.has(name));
 }
 
 /**

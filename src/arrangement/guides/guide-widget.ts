@@ -1,0 +1,56 @@
+import type { Editor } from '../../core/editor/editor';
+import { formatDocLength } from '../../core/editor/measures';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import type { App } from '../../shell/app/app';
+import { reachOf } from '../../tools/base/gesture';
+import type { CanvasWidget, WidgetDrag } from '../../tools/selection/canvas-widgets';
+import type { SelectionTool } from '../../tools/selection/selection-tool';
+import { guideAt, selectGuide, setGuide } from './guides';
+
+/** How far a guide has to be moved before it follows, in screen pixels. */
+const THRESHOLD = 2;
+
+/** Lets the Selection tool take hold of guides where there is no object and no handle. */
+export function guideWidget(app: App, tool: SelectionTool): CanvasWidget {
+  return {
+    hit(editor, event) {
+      const index = guideAt(editor, event, reachOf(event, 3));
+      if (index < 0 || tool.boxPartAt(event) || tool.hitAt(event)) return null;
+      const { axis } = editor.doc.root.guides[index];
+      return {
+        id: `guide-${index}`,
+        cursor: axis === 'x' ? 'ew-resize' : 'ns-resize',
+        begin: press => dragGuide(app, editor, press, index),
+      };
+    },
+  };
+}
+
+/** Moves a guide; dropped on the ruler that it came from, it is gone. */
+function dragGuide(app: App, editor: Editor, press: ToolEvent, index: number): WidgetDrag {
+  const { doc, view, viewOptions } = editor;
+  selectGuide(editor, index);
+  const guide = doc.root.guides[index];
+  const { axis } = guide;
+  const step = doc.begin('Move Guide');
+  let isMoved = false;
+  return {
+    move(event) {
+      const pos = guide.pos + event[axis] - press[axis];
+      isMoved ||= Math.abs(pos - guide.pos) * view.zoom >= THRESHOLD;
+      if (!isMoved) return;
+      setGuide(doc, index, { ...guide, pos });
+      const origin = app.rulerOrigin?.(editor) ?? editor.artboard() ?? { x: 0, y: 0 };
+      const text = `${axis.toUpperCase()}: ${formatDocLength(editor, pos - origin[axis])}`;
+      editor.feedback = { sx: event.sx, sy: event.sy, text };
+    },
+    end({ sx, sy }) {
+      if (isMoved && viewOptions.rulers && (axis === 'x' ? sx : sy) < 0) {
+        setGuide(doc, index, null);
+        selectGuide(editor, null);
+      }
+      step.commit();
+    },
+    cancel: () => step.cancel(),
+  };
+}
