@@ -11,6 +11,7 @@ import { announceSession, liveSessions } from './live-pages';
 import { askWhatToRecover } from './recovery-dialog';
 import { drawRecoveryCopies } from './recovery-pictures';
 import { type RecoveryEntry, RecoveryStore, type StoredRecoveryEntry } from './recovery-store';
+import { forgetSettled, isSettled, noteSettled } from './settled-copies';
 import { makeCloudBackend } from './store/cloud-backend';
 import { fileHandleStore } from './store/file-handles';
 import { hasOriginPrivateFS, makeOriginPrivateBackend } from './store/private-backend';
@@ -137,13 +138,23 @@ export class Autosaver {
    */
   async discard({ doc }: Editor, savedAt = Number.POSITIVE_INFINITY): Promise<void> {
     this.obsolete.set(doc, savedAt);
+    const id = this.ids.get(doc);
+    if (id) noteSettled(id, Math.min(performance.timeOrigin + savedAt, Date.now()));
     // A copy of later work may be on its way.
     await this.flushing;
     const written = this.written.get(doc);
     if (doc.dirty && written && written.at > savedAt) return;
     this.written.delete(doc);
-    const id = this.ids.get(doc);
-    if (id) await this.store?.remove(id).catch(() => {});
+    if (id) await this.remove(id);
+  }
+
+  private async remove(id: string): Promise<void> {
+    try {
+      await this.store?.remove(id);
+      forgetSettled(id);
+    } catch {
+      // It stays noted, and the next page tries again.
+    }
   }
 
   /** Offers the copies that belong to no running page; answers the restored documents. */
@@ -266,7 +277,10 @@ export class Autosaver {
     if (!entries.length) return [];
     const live = await liveSessions(this.app.cirrane?.pages);
     live.add(this.session);
-    return entries.filter(entry => !entry.session || !live.has(entry.session));
+    const abandoned = entries.filter(entry => !entry.session || !live.has(entry.session));
+    const settled = new Set(abandoned.filter(isSettled));
+    for (const { id } of settled) await this.remove(id);
+    return abandoned.filter(entry => !settled.has(entry));
   }
 }
 

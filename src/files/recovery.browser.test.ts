@@ -105,6 +105,20 @@ describe('after a crash', () => {
     expect([(await recovering).length, (await autosaver.store!.list()).length]).toEqual([0, 1]);
   });
 
+  it('offers no copy of what was saved right before the page was left', async () => {
+    const { app, autosaver, service } = await page('s1');
+    const editor = app.newDocument({ name: 'Plan' });
+    editor.file = { kind: 'cirrane', path: '/ann/Documents/Plan.tessary', name: 'Plan.tessary' };
+    drawLine(editor);
+    await autosaver.flush();
+    const removing = vi.spyOn(autosaver.store!, 'remove').mockReturnValue(new Promise(() => {}));
+    await service.save(editor);
+    await vi.waitFor(() => expect(removing).toHaveBeenCalled());
+    const next = (await page('s2')).autosaver;
+    expect(await next.offerRecovery()).toEqual([]);
+    expect([topDialog(), await next.store!.list()]).toEqual([undefined, []]);
+  });
+
   it('finds copies that the index lost', async () => {
     await crashedPage();
     await backend.writeJSON('recovery/index.json', []);
