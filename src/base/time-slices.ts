@@ -24,3 +24,17 @@ export function timeSlices(milliseconds = 8): () => Promise<void> | undefined {
     });
   };
 }
+
+/** Works on one item after the other, and lets the page run in between. */
+export async function mapInSlices<T, R>(
+  items: readonly T[],
+  work: (item: T) => Promise<R> | R,
+): Promise<R[]> {
+  const pause = timeSlices();
+  const results: R[] = [];
+  for (const item of items) {
+    await pause();
+    results.push(await work(item));
+  }
+  return results;
+}

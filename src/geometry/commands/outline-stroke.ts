@@ -1,3 +1,4 @@
+import { mapInSlices } from '../../base/time-slices';
 import type { Document } from '../../core/document/document';
 import type { Node, NodePatch } from '../../core/document/node';
 import { applyLiveCorners } from '../../core/geometry/corners';
@@ -40,7 +41,7 @@ export async function outlineStroke(app: App, step = undoStep('Outline Stroke'))
   const ids = await editPaths(app, editor, {
     ...step,
     sources,
-    compute: () => Promise.all(sources.map(node => outlineOf(app, doc, node))),
+    compute: () => mapInSlices(sources, node => outlineOf(app, doc, node)),
     apply: strokes => replaceStrokes(doc, strokes),
   });
   return !!ids;

@@ -1,5 +1,6 @@
 import { newestOnly } from '../../base/newest-only';
 import { plug } from '../../base/plug';
+import { mapInSlices } from '../../base/time-slices';
 import { geometricBounds } from '../../core/bounds/node-bounds';
 import type { Document } from '../../core/document/document';
 import { declarePreferences } from '../../core/document/preferences';
@@ -134,13 +135,10 @@ function originalsOf(editor: Editor): Original[] {
   }));
 }
 
-async function simplifyAll(originals: readonly Original[], settings: SimplifySettings): Promise<Subpath[][]> {
-  const simplified: Subpath[][] = [];
-  for (const { subpaths, bounds } of originals) {
-    const tolerance = simplifyTolerance(settings.precision, bounds);
-    simplified.push(await simplifySubpaths(subpaths, tolerance, settings));
-  }
-  return simplified;
+function simplifyAll(originals: readonly Original[], settings: SimplifySettings): Promise<Subpath[][]> {
+  return mapInSlices(originals, ({ subpaths, bounds }) =>
+    simplifySubpaths(subpaths, simplifyTolerance(settings.precision, bounds), settings),
+  );
 }
 
 /** Gives the paths their new anchors, inside an open transaction. One that keeps all of them isn't touched. */

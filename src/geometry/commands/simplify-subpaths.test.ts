@@ -1,6 +1,12 @@
 import { beforeAll, expect, test } from 'vitest';
 import { loadEngineFromDisk } from '../../../test/fixtures/geometry-engine';
-import { flattenSubpath, makeAnchor, nearestOnSubpath, subpathBounds } from '../../core/geometry/curves';
+import {
+  flattenSubpath,
+  makeAnchor,
+  nearestOnSubpath,
+  signedArea,
+  subpathBounds,
+} from '../../core/geometry/curves';
 import { ellipseAnchors, polygonAnchors, roundedRectAnchors, starAnchors } from '../../core/geometry/shapes';
 import type { Anchor } from '../../core/geometry/types';
 import { addMidpointAnchors } from './anchor-commands';
@@ -46,6 +52,15 @@ test('straight lines instead of curves', async () => {
     [7, false],
   ]);
   expect(straight[0].anchors.every(({ x, ix, ox }) => ix === x && ox === x)).toBe(true);
+});
+
+test('what is smaller than the tolerance keeps an area', async () => {
+  const [dot, traced] = [ellipseAnchors(0, 0, 2, 2), polygonAnchors(0, 0, 1, 50)];
+  for (const anchors of [dot, traced])
+    for (const straight of [false, true]) {
+      const [left] = await simplifySubpaths([{ anchors, closed: true }], 20, { angle: 30, straight });
+      expect(Math.abs(signedArea(left.anchors))).toBeGreaterThan(0.5);
+    }
 });
 
 test('curves begin and end at the corners of a polygon', () => {

@@ -53,8 +53,8 @@ export async function simplifySubpaths(
 }
 
 /**
- * A polygon as curves, which pass its points within the tolerance. Its corners stay, and so do sides that are too long to be
- * part of a curve; between them each stretch gets as few anchors as follow it.
+ * A polygon as curves, which pass its points within the tolerance. Its corners stay, and so do sides that are too long
+ * to be part of a curve; between them each stretch gets as few anchors as follow it.
  */
 export function fitCornerSplitCurves(
   anchors: Anchor[],
@@ -86,7 +86,8 @@ export function fitCornerSplitCurves(
   if (!closed || fitted.length < 2) return fitted;
   const { ix, iy } = fitted.pop()!;
   Object.assign(fitted[0], { ix, iy });
-  return fitted;
+  // What is smaller than the tolerance must not shrink to a point.
+  return fitted.length > 1 ? fitted : anchors;
 }
 
 /** The places between which a polygon can be fitted: its corners, the ends of its long sides, and those of an open one. */
@@ -153,10 +154,13 @@ function fitStretch(
   return fitted;
 }
 
-/** The outline as a polygon with no more corners than the tolerance asks for. */
+/** The outline as a polygon with no more corners than the tolerance asks for, but never so few that it has no area. */
 export function straightenSubpath(anchors: readonly Anchor[], closed: boolean, tolerance: number): Anchor[] {
   const points = flattenSubpath(anchors, closed, tolerance / 4);
-  const kept = simplifyPolyline(points, tolerance);
+  const least = Math.min(points.length, closed ? 4 : 2);
+  let kept = simplifyPolyline(points, tolerance);
+  for (let finer = tolerance / 2; kept.length < least && finer > 1e-9; finer /= 2)
+    kept = simplifyPolyline(flattenSubpath(anchors, closed, finer / 4), finer);
   if (closed && kept.length > 1) kept.pop();
   return kept.map(({ x, y }) => makeAnchor(x, y));
 }
