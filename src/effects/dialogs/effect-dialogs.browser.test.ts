@@ -142,7 +142,9 @@ describe('the dialogs of effects on outlines', () => {
     expect(document.activeElement?.ariaLabel).toBe('Fisheye');
     press('ArrowDown');
     expect(document.activeElement?.ariaLabel).toBe('Twist');
-    expect(await applied()).toMatchObject({ type: 'warp', style: 'twist', bend: 0.5 });
+    press('Enter');
+    await expect.poll(steps).toEqual(['Warp']);
+    expect(node().effects![0]).toMatchObject({ type: 'warp', style: 'twist', bend: 0.5 });
   });
 
   it('keep corners within reach and show only the fields that count', async () => {

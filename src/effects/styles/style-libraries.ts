@@ -1,3 +1,5 @@
+import '../../geometry/effects/geometry-effects';
+import '../distort-effects';
 import { effectList, graphicStyleEntry as entry, gradient, line, ROUND, solid } from './default-styles';
 import type { GraphicStyle } from './graphic-styles';
 import type { BuiltInLibrary } from './style-library-menu';

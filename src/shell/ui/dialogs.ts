@@ -186,7 +186,11 @@ function footerButton(button: DialogButton, close: (value?: unknown) => void): H
 function pressPrimary(event: KeyboardEvent, footer: HTMLElement | null): void {
   event.stopPropagation();
   const focus = event.target as HTMLElement;
-  if (event.key !== 'Enter' || event.isComposing || focus.closest('textarea, button, summary, a[href]'))
+  if (
+    event.key !== 'Enter' ||
+    event.isComposing ||
+    focus.closest('textarea, button:not([role="radio"]), summary, a[href]')
+  )
     return;
   const button = primaryButton(footer);
   if (!button || button.disabled) return;

@@ -1,0 +1,33 @@
+import type { AppearanceItem } from '../../src/core/document/node';
+import { makeEffect } from '../../src/effects/effect-types';
+import { DEFAULT_GRAPHIC_STYLES } from '../../src/effects/styles/default-styles';
+import type { GraphicStyle } from '../../src/effects/styles/graphic-styles';
+import { LIBRARY_STYLES } from '../../src/effects/styles/style-libraries';
+import type { Gallery } from './gallery';
+import { BLUE, box, GREEN, group, YELLOW } from './parts';
+
+const samples = (styles: readonly GraphicStyle[]) =>
+  styles.map(({ style }, i) => box(10 + (i % 4) * 45, 10 + Math.floor(i / 4) * 45, 28, 28, style));
+
+const united = (): AppearanceItem => {
+  return { type: 'stroke', stroke: BLUE, strokeWidth: 4, effects: [makeEffect('pathfinder')!] };
+};
+
+/** SVG can't mix a glow with what lies beneath it. */
+const glows = ({ style }: GraphicStyle) =>
+  style.effects!.some(({ type, mode }) => type === 'outerGlow' && mode !== 'normal');
+
+/** Objects in every graphic style that comes with the program. */
+export const documents: Gallery = {
+  'standard-styles': () => samples(DEFAULT_GRAPHIC_STYLES),
+  'shadows-and-buttons': () =>
+    samples([...LIBRARY_STYLES['shadows-glows'], ...LIBRARY_STYLES.buttons].filter(style => !glows(style))),
+  'hand-drawn-styles': () => [
+    ...samples([...LIBRARY_STYLES.sketchy, ...LIBRARY_STYLES.outlines]),
+    group(
+      { appearance: [{ type: 'contents' }, united()] },
+      box(100, 100, 25, 15, { fill: YELLOW }),
+      box(115, 105, 25, 12, { fill: GREEN }),
+    ),
+  ],
+};
