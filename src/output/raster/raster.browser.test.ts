@@ -54,6 +54,15 @@ test('a region is drawn at any scale, in pieces that fit together', async () => 
   expect(await pixels(doc, { x: 0, y: 0, w: 0, h: 0 })).toMatchObject({ width: 1, height: 1 });
 });
 
+test('what is changed meanwhile shows everywhere or nowhere', async () => {
+  const doc = drawing(rectPath('a', 0, 0, 600, 10, { fill: red }));
+  const change = () =>
+    doc.transact('Paint', () => doc.update('a', { fill: { type: 'solid', color: '#0000ff' } }));
+  const onProgress = vi.fn().mockImplementationOnce(change);
+  const picture = await pixels(doc, { x: 0, y: 0, w: 600, h: 10 }, { scale: 4, onProgress });
+  expect(pixelAt(picture, 10, 10)).toEqual(pixelAt(picture, 2300, 10));
+});
+
 test('pictures that no browser can make are refused', () => {
   expect(pictureSize({ x: 0, y: 0, w: 8192, h: 8192 }, 2)).toEqual({ width: 16384, height: 16384 });
   expect(() => pictureSize({ x: 0, y: 0, w: 16385, h: 1 })).toThrow('The image would be 16385 x 1 pixels');

@@ -64,24 +64,32 @@ export async function renderRegion(
   await artworkSettled(doc, ids);
 
   const picture = Object.assign(document.createElement('canvas'), { width, height });
-  const columns = Math.ceil(width / TILE_SIZE);
-  const total = columns * Math.ceil(height / TILE_SIZE);
+  const tiles = tilesOf(picture);
+  const version = doc.nodesVersion;
   let isComplete = true;
-  for (let i = 0; i < total; i++) {
-    const x = (i % columns) * TILE_SIZE;
-    const y = Math.floor(i / columns) * TILE_SIZE;
-    const tile = { x, y, w: Math.min(TILE_SIZE, width - x), h: Math.min(TILE_SIZE, height - y) };
+  for (const [i, tile] of tiles.entries()) {
     const draw = () => drawTile(picture, tile, doc, rect, ids, options);
     // Symbols, patterns and brushes show pictures that aren't nodes of the document.
     let missed = imagesMissedBy(draw);
     if (missed.length && (await settleWithin(missed, end - performance.now()))) missed = imagesMissedBy(draw);
     isComplete &&= !missed.length;
-    options.onProgress?.(i + 1, total);
-    if (total > 1) await nextTask();
+    options.onProgress?.(i + 1, tiles.length);
+    if (tiles.length > 1) await nextTask();
   }
+  // Where somebody went on drawing meanwhile, the pieces show different states.
+  if (doc.nodesVersion !== version)
+    for (const tile of tiles) drawTile(picture, tile, doc, rect, ids, options);
   if (!isComplete)
     ioContext.app?.notify('Some pictures took too long to load and are missing.', { error: true });
   return picture;
+}
+
+function tilesOf({ width, height }: HTMLCanvasElement): DeviceRect[] {
+  const tiles: DeviceRect[] = [];
+  for (let y = 0; y < height; y += TILE_SIZE)
+    for (let x = 0; x < width; x += TILE_SIZE)
+      tiles.push({ x, y, w: Math.min(TILE_SIZE, width - x), h: Math.min(TILE_SIZE, height - y) });
+  return tiles;
 }
 
 /** Draws a part of the picture, in place of what was there before. */
