@@ -6,6 +6,7 @@ import { lazyTool } from '../tools/base/lazy-tool';
 import { ARTBOARD_COMMANDS, clearArtboard } from './artboards/artboard-commands';
 import { deleteSelectedGuide, selectedGuide } from './guides/guides';
 import { installSelectionToolExtensions } from './selection-tool-extensions';
+import { RESET_BOUNDING_BOX } from './transform/reset-bounding-box';
 
 /** Installs all that puts things in their places: artboards, guides, alignment. */
 export function installArrangeFeatures(app: App): void {
@@ -23,8 +24,20 @@ export function installArrangeFeatures(app: App): void {
   );
   app.registerPanel(
     lazyPanel(
+      { id: 'align', title: 'Align', icon: 'align-hcenter', shortcut: 'Shift+F7' },
+      async () => (await import('./align/align-panel')).AlignPanel,
+    ),
+  );
+  app.registerPanel(
+    lazyPanel(
       { id: 'artboards', title: 'Artboards', icon: 'tool-artboard' },
       async () => (await import('./artboards/artboards-panel')).ArtboardsPanel,
+    ),
+  );
+  app.registerPanel(
+    lazyPanel(
+      { id: 'transform', title: 'Transform', icon: 'scaling', shortcut: 'Shift+F8' },
+      async () => (await import('./transform/transform-panel')).TransformPanel,
     ),
   );
   app.own(
@@ -36,7 +49,7 @@ export function installArrangeFeatures(app: App): void {
       build: lateSection(async () => (await import('./artboards/artboard-controls')).artboardControls),
     }),
   );
-  app.commands.register(ARTBOARD_COMMANDS);
+  app.commands.register([...ARTBOARD_COMMANDS, RESET_BOUNDING_BOX]);
   installSelectionToolExtensions(app);
   clearGuidesAndArtboards(app);
   // Panels show other things with other tools.

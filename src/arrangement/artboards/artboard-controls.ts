@@ -1,5 +1,6 @@
 import type { Rect } from '../../core/geometry/types';
 import type { App } from '../../shell/app/app';
+import { preferenceCheck } from '../../shell/panels/preference-check';
 import type { SectionContent } from '../../shell/panels/properties-section';
 import { buildElement } from '../../shell/ui/build-element';
 import { type NumberField, numberField } from '../../shell/ui/number-field';
@@ -100,10 +101,7 @@ export function artboardControls(app: App): SectionContent {
   );
   const w = field('W', 'Resize Artboard', (rect, value) => resizeRectAtReference(rect, value, rect.h), 1);
   const h = field('H', 'Resize Artboard', (rect, value) => resizeRectAtReference(rect, rect.w, value), 1);
-  const withArtwork: HTMLInputElement = buildElement('input', {
-    type: 'checkbox',
-    onchange: () => prefs.set('artboardMoveArtwork', withArtwork.checked),
-  });
+  const withArtwork = preferenceCheck(prefs, 'artboardMoveArtwork', 'Move/Copy Artwork with Artboard');
   const button = (label: string, onclick: () => unknown, kind = '') =>
     buildElement(`button.btn.small${kind}`, { type: 'button', onclick }, label);
 
@@ -125,7 +123,7 @@ export function artboardControls(app: App): SectionContent {
     y.set(at.y);
     w.set(board.w);
     h.set(board.h);
-    withArtwork.checked = prefs.get('artboardMoveArtwork');
+    withArtwork.refresh();
   }
 
   const el = buildElement(
@@ -143,7 +141,7 @@ export function artboardControls(app: App): SectionContent {
         [x, w, y, h].map(each => each.el),
       ),
     ),
-    buildElement('label.check-row', withArtwork, 'Move/Copy Artwork with Artboard'),
+    withArtwork.el,
     buildElement(
       'div.quick-actions',
       button('Rearrange All', () => commands.run('artboards.rearrange')),

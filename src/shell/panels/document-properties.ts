@@ -1,10 +1,10 @@
-import type { PreferenceValues } from '../../core/document/preferences';
 import { UNITS } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../app/app';
 import { buildElement } from '../ui/build-element';
 import { numberField } from '../ui/number-field';
 import { iconButton, panelSection, propertyRow, selectField } from '../ui/small-controls';
+import { preferenceCheck } from './preference-check';
 
 const VIEW_TOGGLES = {
   'Rulers & Grids': [
@@ -104,10 +104,6 @@ export function blockButton(label: string, onclick: () => unknown): HTMLButtonEl
   return buildElement('button.btn.small.block', { type: 'button', onclick }, label);
 }
 
-type Switch = {
-  [K in keyof PreferenceValues]-?: PreferenceValues[K] extends boolean ? K : never;
-}[keyof PreferenceValues];
-
 function documentPreferences({ prefs }: App): { el: HTMLElement; refresh(): void } {
   const increment = numberField({
     min: 0.001,
@@ -115,17 +111,10 @@ function documentPreferences({ prefs }: App): { el: HTMLElement; refresh(): void
     ariaLabel: 'Keyboard Increment',
     onCommit: value => prefs.set('keyboardIncrement', value),
   });
-  const check = (key: Switch, label: string) => {
-    const input: HTMLInputElement = buildElement('input', {
-      type: 'checkbox',
-      onchange: () => prefs.set(key, input.checked),
-    });
-    return { key, input, el: buildElement('label.check-row', input, label) };
-  };
   const checks = [
-    check('previewBounds', 'Use Preview Bounds'),
-    check('scaleCorners', 'Scale Corners'),
-    check('scaleStrokes', 'Scale Strokes & Effects'),
+    preferenceCheck(prefs, 'previewBounds', 'Use Preview Bounds'),
+    preferenceCheck(prefs, 'scaleCorners', 'Scale Corners'),
+    preferenceCheck(prefs, 'scaleStrokes', 'Scale Strokes & Effects'),
   ];
   const row = propertyRow('Keyboard Increment', increment.el);
   row.classList.add('wide-label');
@@ -137,7 +126,7 @@ function documentPreferences({ prefs }: App): { el: HTMLElement; refresh(): void
     ),
     refresh() {
       increment.set(prefs.get('keyboardIncrement'));
-      for (const { key, input } of checks) input.checked = prefs.get(key);
+      for (const check of checks) check.refresh();
     },
   };
 }

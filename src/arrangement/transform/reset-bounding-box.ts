@@ -1,0 +1,19 @@
+import { frameAngleOf } from '../../core/bounds/frame-bounds';
+import type { Node } from '../../core/document/node';
+import type { Command } from '../../shell/commands/command';
+import { onEditor, selectionHas } from '../../shell/commands/conditions';
+
+const isTurned = (node: Node) => Math.abs(frameAngleOf(node)) > 1e-6;
+
+/** Has turned objects measured upright again; their outlines stay as they are. */
+export const RESET_BOUNDING_BOX: Command = {
+  id: 'object.resetBoundingBox',
+  label: 'Reset Bounding Box',
+  enabled: selectionHas(isTurned),
+  run: onEditor(editor => {
+    const turned = editor.selectedNodes().filter(isTurned);
+    editor.doc.transact('Reset Bounding Box', () => {
+      for (const { id } of turned) editor.doc.update(id, { frameAngle: 0 });
+    });
+  }),
+};

@@ -1,0 +1,28 @@
+import type { Preferences, PreferenceValues } from '../../core/document/preferences';
+import { buildElement } from '../ui/build-element';
+
+/** The preferences that are on or off. */
+export type SwitchPreference = {
+  [K in keyof PreferenceValues]-?: PreferenceValues[K] extends boolean ? K : never;
+}[keyof PreferenceValues];
+
+/** A check box that shows and sets a preference. The owner calls `refresh` whenever it may have changed elsewhere. */
+export function preferenceCheck(
+  prefs: Preferences,
+  key: SwitchPreference,
+  label: string,
+  onChange?: () => void,
+): { el: HTMLElement; refresh(): void } {
+  const input: HTMLInputElement = buildElement('input', {
+    type: 'checkbox',
+    onchange: () => {
+      prefs.set(key, input.checked);
+      onChange?.();
+    },
+  });
+  const refresh = (): void => {
+    input.checked = prefs.get(key);
+  };
+  refresh();
+  return { el: buildElement('label.check-row', input, label), refresh };
+}
