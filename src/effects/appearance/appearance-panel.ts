@@ -28,7 +28,7 @@ import {
 } from './appearance-actions';
 import { type AppearanceAct, AppearanceRowView } from './appearance-row-view';
 import { type AppearanceRow, appearanceRows } from './appearance-rows';
-import { appearanceOwners, appearanceSelection, setAppearanceTarget } from './appearance-target';
+import { appearanceOwners, appearanceSelection, setAppearanceTarget, stackInfo } from './appearance-target';
 import { changeAppearanceItem, hasHiddenAttributes, showAllHiddenAttributes } from './edit-appearance';
 import { effectsAt, effectTargets } from './effect-places';
 import { openItemOpacity } from './item-opacity-popover';
@@ -314,7 +314,7 @@ export class AppearancePanel extends Panel {
   }
 
   private addPaint(type: 'fill' | 'stroke'): void {
-    if (this.editor) this.select(addPaint(this.editor, type, this.selected?.item ?? null));
+    if (this.editor) this.change(() => addPaint(this.editor!, type, this.selected?.item ?? null));
   }
 
   private clearAppearance(): void {
@@ -326,15 +326,23 @@ export class AppearancePanel extends Panel {
   }
 
   private duplicateItem(): void {
-    if (this.canDuplicate) this.select(duplicateRow(this.editor!, this.selected!));
+    if (this.canDuplicate) this.change(() => duplicateRow(this.editor!, this.selected!));
   }
 
   private deleteItem(): void {
-    const row = this.selected;
-    if (!row?.removable) return;
-    // Those above it move down.
-    if (row.effect === null) this.expanded.clear();
-    this.select(removeRow(this.editor!, row));
+    if (this.canRemove) this.change(() => removeRow(this.editor!, this.selected!));
+  }
+
+  /** Does something that may add or remove an item; those above it stay open at their new places. */
+  private change(edit: () => string | null): void {
+    const count = () => stackInfo(this.editor!)?.items.length ?? 0;
+    const [before, at] = [count(), this.selected?.item ?? Number.POSITIVE_INFINITY];
+    const selected = edit();
+    const shift = count() - before;
+    const open = [...this.expanded].filter(item => shift >= 0 || item !== at);
+    this.expanded.clear();
+    for (const item of open) this.expanded.add(item > at ? item + shift : item);
+    this.select(selected);
   }
 
   /** Moves an item or an effect by one line. */

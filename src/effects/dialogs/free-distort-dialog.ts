@@ -1,7 +1,7 @@
 import { clamp } from '../../base/numbers';
 import { flattenSubpath } from '../../core/geometry/curves';
 import type { Point, Rect } from '../../core/geometry/types';
-import { effectSubpaths } from '../../core/live/path-effects';
+import { rawSubpaths } from '../../core/live/path-effects';
 import { outlineLeaves } from '../../core/render/selection-outlines';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
@@ -58,7 +58,7 @@ export function freeDistortPreviewOutlines({
   const leaves = targets.flatMap(node => outlineLeaves(doc, node));
   const outlines = leaves
     .filter(({ type }) => type === 'path' || type === 'compound')
-    .flatMap(node => effectSubpaths(doc, node))
+    .flatMap(node => rawSubpaths(doc, node))
     .map(({ anchors, closed }) => ({ points: flattenSubpath(anchors, closed, 0.5), closed }));
   if (outlines.length) return outlines;
   const { x, y, w, h } = bounds;
