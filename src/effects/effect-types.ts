@@ -93,6 +93,15 @@ export function normalizeEffect(effect: Effect | null | undefined): Effect | nul
   return type.normalize?.(clean, effect) ?? clean;
 }
 
+const known = new WeakMap<Effect, Effect>();
+
+/** The same for code that draws, which asks again and again. */
+export function soundParameters<P>(effect: Effect): P {
+  let sound = known.get(effect);
+  if (!sound) known.set(effect, (sound = normalizeEffect(effect)!));
+  return sound as P;
+}
+
 /** What people read where an effect is listed. */
 export function describeEffect(effect: Effect): string {
   const type = types.get(effect.type);

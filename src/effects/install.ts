@@ -1,20 +1,33 @@
-import { now } from '../base/artwork-modules';
-import { wrap } from '../base/plug';
+import { artworkModule, now } from '../base/artwork-modules';
+import { plug, wrap } from '../base/plug';
 import { generationHooks } from '../core/live/generation-count';
 import { registerLiveKind } from '../core/live/live-kinds';
 import { textOutlineHook } from '../core/live/styled-subpaths';
+import { svgWriterHooks } from '../io/export-hooks';
 import type { App } from '../shell/app/app';
 import '../geometry/effects/geometry-effects';
 import './distort-effects';
+import './raster/rasterize-effect';
+import './video/video-effects';
+import { hasPixelEffects } from './pixel-effect';
+import { RASTER_COMMANDS } from './raster/raster-commands';
 import { textEffects, textEffectsKind } from './text-effects-kind';
 import { installVectorEffectCommands } from './vector-effect-commands';
 
-/** Connects the effects on outlines with the program. */
+const effectPictures = artworkModule(() => import('./raster/write-effect-picture'));
+
+/** Connects the effects on outlines and pixels with the program. */
 export function installVectorEffects(app: App): void {
   registerLiveKind('textEffects', textEffectsKind);
   app.own(wrap(textOutlineHook, 'text', () => (_doc, node) => now(textEffects)?.textEffectItems(node)));
+  app.own(
+    plug(svgWriterHooks.element, (node, writer, depth) =>
+      hasPixelEffects(node) ? now(effectPictures)?.writeEffectPicture(node, writer, depth) : null,
+    ),
+  );
   tellOfLimits(app);
   installVectorEffectCommands(app);
+  app.commands.register(RASTER_COMMANDS);
 }
 
 /** Says once that an object is drawn without what would be too much, not again at every change of it. */

@@ -25,10 +25,21 @@ const WITH_DIALOG = [
   'convertShape',
   'warp',
   'scribble',
+  'softMix',
+  'trap',
+  'rasterize',
+  'deinterlace',
 ] as const satisfies (keyof typeof VECTOR_EFFECT_DIALOGS)[];
-const WITHOUT_OPTIONS = ['outlineObject', 'outlineStroke', 'cropMarks', 'pathfinder'];
+const WITHOUT_OPTIONS = [
+  'outlineObject',
+  'outlineStroke',
+  'cropMarks',
+  'pathfinder',
+  'ntscColors',
+  'hardMix',
+];
 
-/** Gives the effects on outlines their dialogs and commands. */
+/** Gives the effects that the core doesn't draw by itself their dialogs and commands. */
 export function installVectorEffectCommands(app: App): void {
   for (const type of WITH_DIALOG)
     setOpener(type, async (app, options) => (await dialogs()).VECTOR_EFFECT_DIALOGS[type](app, options));
@@ -40,7 +51,8 @@ export function installVectorEffectCommands(app: App): void {
     });
   }
   app.commands.register([
-    ...[...WITH_DIALOG, ...WITHOUT_OPTIONS].map(type => effectCommand(type)),
+    // The mixes are listed alike, so that Hard Mix keeps the command that it has.
+    ...[...WITH_DIALOG, ...WITHOUT_OPTIONS].flatMap(type => (type === 'hardMix' ? [] : effectCommand(type))),
     ...CONVERT_SHAPE_KINDS.map(({ id, label }) =>
       effectCommand('convertShape', { id: `effect.shape.${id}`, label: `${label}...` }, { shape: id }),
     ),

@@ -1,9 +1,9 @@
 import type { DocumentView } from '../core/document/document-view';
-import type { Effect, Node } from '../core/document/node';
+import type { Node } from '../core/document/node';
 import type { PaintedSubpath, StyledSubpaths } from '../core/document/styled-outlines';
 import type { Rect } from '../core/geometry/types';
 import { type PathEffectContext, registerPathEffect } from '../core/live/path-effect-registry';
-import { type EffectType, normalizeEffect, registerEffectType } from './effect-types';
+import { type EffectType, registerEffectType, soundParameters } from './effect-types';
 
 /** A type of effect that changes outlines, with its geometry; `P` are its parameters. */
 export interface VectorEffect<P extends object> extends Omit<EffectType, 'defaults'> {
@@ -33,12 +33,4 @@ export function registerVectorEffect<P extends object>(name: string, effect: Vec
     outset: outset && (record => outset(soundParameters<P>(record))),
     combine: combine && ((entries, record, context) => combine(entries, soundParameters<P>(record), context)),
   });
-}
-
-const known = new WeakMap<Effect, Effect>();
-
-function soundParameters<P>(effect: Effect): P {
-  let sound = known.get(effect);
-  if (!sound) known.set(effect, (sound = normalizeEffect(effect)!));
-  return sound as P;
 }

@@ -14,10 +14,10 @@ export async function renderThumbnail(
   const board = doc.artboards[artboard] ?? doc.artboards[0];
   if (!board) return null;
   try {
-    const pictures = imagesMissedBy(() =>
+    const { loading } = imagesMissedBy(() =>
       doc.walk(node => void (node.type === 'image' && decodedImage(doc, node.asset))),
     );
-    await settleWithin(pictures, IMAGE_WAIT);
+    await settleWithin(loading, IMAGE_WAIT);
     // The browser would put off any other way until it has nothing else to do.
     return thumbnail(doc, board, size).toDataURL();
   } catch {

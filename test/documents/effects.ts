@@ -1,7 +1,7 @@
 import { ellipseAnchors } from '../../src/core/geometry/shapes';
 import { makeEffect } from '../../src/effects/effect-types';
 import type { Gallery } from './gallery';
-import { BLUE, box, disc, GREEN, group, RED, shape, words, YELLOW } from './parts';
+import { BLACK, BLUE, box, disc, GREEN, group, RED, shape, words, YELLOW } from './parts';
 
 const effect = (type: string, params: object = {}) => ({ effects: [makeEffect(type, { ...params })!] });
 
@@ -15,4 +15,22 @@ export const documents: Gallery = {
     words('Warped', 70, 100, { fill: RED, ...effect('warp') }, { fontSize: 26, fontWeight: 700 }),
     shape(ellipseAnchors(10, 112, 4, 4), { fill: YELLOW }),
   ],
+  'pixel-effects': () => [
+    disc(30, 30, 20, { fill: YELLOW, stroke: RED, ...effect('rasterize') }),
+    disc(85, 30, 20, { fill: GREEN, ...effect('rasterize', CHECKED) }),
+    box(120, 10, 45, 40, { fill: RED, opacity: 0.7, ...effect('ntscColors') }),
+    group(effect('deinterlace'), disc(40, 85, 25, { fill: BLUE }), disc(60, 85, 20, { fill: YELLOW })),
+    words('Lines', 100, 100, { fill: BLACK, ...effect('deinterlace', { eliminate: 'even' }) }),
+  ],
+  mixes: () => [
+    group(effect('hardMix'), disc(30, 35, 25, { fill: YELLOW }), disc(55, 35, 25, { fill: BLUE })),
+    group(effect('softMix'), disc(120, 35, 25, { fill: YELLOW }), disc(145, 35, 25, { fill: BLUE })),
+    group(
+      effect('trap', { thickness: 3 }),
+      box(10, 75, 40, 35, { fill: YELLOW }),
+      box(50, 75, 40, 35, { fill: BLUE }),
+    ),
+  ],
 };
+
+const CHECKED = { useDocument: false, resolution: 36, background: 'white', colorModel: 'bitmap', padding: 4 };

@@ -9,39 +9,43 @@ export const imageLoadHook = new Emitter<{ ready: Asset }>();
 /** A promise while the picture is being decoded, null when it can't be. */
 const images = new WeakMap<Asset, HTMLImageElement | Promise<void> | null>();
 
-/** What `imagesMissedBy` is collecting. */
-let missed: Set<Promise<void>> | undefined;
+/** Pictures that some drawing asked for and had to leave out. */
+export interface MissedImages {
+  /** Those still being decoded. Each promise resolves when its picture can be drawn, or never will be. */
+  loading: readonly Promise<void>[];
+  /** Whether there are others, which can't be drawn at all. */
+  broken: boolean;
+}
+
+/** What `imagesMissedBy` is collecting; null stands for a picture that can't be drawn. */
+let missed: Set<Promise<void> | null> | undefined;
 
 /** The picture of an image asset, or null until it is decoded; the first request starts that. */
 export function decodedImage(doc: DocumentView, assetId: string): HTMLImageElement | null {
   const asset = doc.assets.get(assetId);
-  if (!asset) return null;
-  let image = images.get(asset);
-  if (image === undefined) {
+  let image = asset ? images.get(asset) : null;
+  if (asset && image === undefined) {
     // A document may hold any text here. Only this page itself can have made a blob's address.
     const isPicture = asset.data.startsWith('blob:') || isRasterData(asset.data);
     image = isPicture ? decode(asset) : null;
     images.set(asset, image);
   }
-  if (!(image instanceof Promise)) return image;
-  missed?.add(image);
+  if (image && !(image instanceof Promise)) return image;
+  missed?.add(image ?? null);
   return null;
 }
 
-/**
- * Answers what some drawing asked for and had to leave out, since it is still being decoded. Each promise resolves when
- * its picture can be drawn, or never will be.
- */
-export function imagesMissedBy(draw: () => void): Promise<void>[] {
+/** Draws, and answers which pictures are missing in it. */
+export function imagesMissedBy(draw: () => void): MissedImages {
   const outer = missed;
-  const own = new Set<Promise<void>>();
+  const own: typeof missed = new Set();
   missed = own;
   try {
     draw();
   } finally {
     missed = outer;
   }
-  return [...own];
+  return { loading: [...own].filter(image => image !== null), broken: own.has(null) };
 }
 
 /** A picture that can't be decoded stays missing; it is not tried again. */

@@ -55,11 +55,15 @@ export class LayerPool {
 export const offscreenLayerPool = new LayerPool();
 
 /** A layer of exactly this size outside any pool. */
-export function newLayer(width: number, height: number): OffscreenLayer {
+export function newLayer(
+  width: number,
+  height: number,
+  settings?: CanvasRenderingContext2DSettings,
+): OffscreenLayer {
   const canvas = document.createElement('canvas');
   canvas.width = width;
   canvas.height = height;
-  return { canvas, context: canvas.getContext('2d')! };
+  return { canvas, context: canvas.getContext('2d', settings)! };
 }
 
 function bytesOf({ canvas }: OffscreenLayer): number {

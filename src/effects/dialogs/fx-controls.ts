@@ -25,6 +25,8 @@ export interface FxNumberOptions {
   min?: number;
   max?: number;
   step?: number;
+  /** Decimals shown. */
+  digits?: number;
   integer?: boolean;
   onInput?(value: number): void;
 }
@@ -61,6 +63,7 @@ export function fxNumberField(options: FxNumberOptions): FxControl<number> {
 /** Text that says no number changes nothing; the field shows the last value again when it is left. */
 function numberControl(options: FxNumberOptions, slider: Partial<FormField> = {}): FxControl<number> {
   const { label, kind = 'number', unit = 'pt', min = -Infinity, max = Infinity, step, integer } = options;
+  const { digits = kind === 'percent' ? 1 : 2 } = options;
   const sound = (value: number) => clamp(integer ? Math.round(value) : value, min, max);
   let current = sound(options.value);
   const control = fieldControl(
@@ -71,7 +74,7 @@ function numberControl(options: FxNumberOptions, slider: Partial<FormField> = {}
       min,
       max,
       step,
-      digits: kind === 'percent' ? 1 : 2,
+      digits,
       ...slider,
     },
     unit,

@@ -1,4 +1,6 @@
 import type { EffectType } from '../effect-types';
+import { openRasterizeEffectDialog } from '../raster/raster-dialogs';
+import { openDeinterlaceDialog } from '../video/deinterlace-dialog';
 import {
   openPuckerBloatDialog,
   openRoughenDialog,
@@ -8,6 +10,7 @@ import {
 } from './distort-dialogs';
 import { registerEffectIcons } from './effect-icons';
 import { openFreeDistortDialog } from './free-distort-dialog';
+import { openSoftMixDialog, openTrapDialog } from './mix-dialogs';
 import { openScribbleDialog } from './scribble-dialog';
 import { openConvertShapeDialog, openOffsetPathDialog } from './shape-dialogs';
 import { openTransformEffectDialog } from './transform-effect-dialog';
@@ -15,7 +18,7 @@ import { openWarpDialog } from './warp-dialog';
 
 registerEffectIcons();
 
-/** The dialogs of the effects on outlines that have options, by type. */
+/** The dialogs of the effects that have options of their own, by type. */
 export const VECTOR_EFFECT_DIALOGS = {
   freeDistort: openFreeDistortDialog,
   puckerBloat: openPuckerBloatDialog,
@@ -28,4 +31,8 @@ export const VECTOR_EFFECT_DIALOGS = {
   convertShape: openConvertShapeDialog,
   warp: openWarpDialog,
   scribble: openScribbleDialog,
+  softMix: openSoftMixDialog,
+  trap: openTrapDialog,
+  rasterize: openRasterizeEffectDialog,
+  deinterlace: openDeinterlaceDialog,
 } satisfies Record<string, NonNullable<EffectType['openDialog']>>;

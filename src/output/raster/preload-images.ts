@@ -18,7 +18,7 @@ export async function preloadImages(
   rect?: Rect | null,
   timeout = IMAGE_WAIT,
 ): Promise<boolean> {
-  const missed = imagesMissedBy(() =>
+  const { loading } = imagesMissedBy(() =>
     doc.walk(node => {
       if (node.type !== 'image' || node.hidden) return !node.hidden;
       const bounds = rect && sharedBounds(doc, node, 'visual');
@@ -26,7 +26,7 @@ export async function preloadImages(
       return true;
     }),
   );
-  const inTime = await settleWithin(missed, timeout);
+  const inTime = await settleWithin(loading, timeout);
   await ioContext.app?.textFontsReady?.(doc).catch(() => {});
   await document.fonts.ready.catch(() => {});
   return inTime;

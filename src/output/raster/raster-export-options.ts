@@ -1,3 +1,5 @@
+import type { ColorModel } from '../../filters/pixel/color-model';
+
 /** What people choose when they export an image, as it is remembered. */
 export interface RasterExportOptions {
   /** `png`, `jpeg`, `jpg` or `webp` in any case; absent means PNG. */
@@ -11,6 +13,6 @@ export interface RasterExportOptions {
   antialias?: boolean;
   /** From 0 to 1. */
   quality?: number;
-  colorModel?: string;
+  colorModel?: ColorModel;
   onProgress?(done: number, total: number): void;
 }

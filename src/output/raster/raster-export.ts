@@ -25,9 +25,8 @@ export async function rasterExport(
   const { rect, ids } = exportRegion(editor, options);
   const wanted = options.background ?? 'transparent';
   const background = wanted === 'transparent' && mime === 'image/jpeg' ? '#ffffff' : wanted;
-  const grayscale = colorModel === 'grayscale';
   const canvas = await renderRegion(editor.doc, rect, {
-    ...{ scale, background, antialias, grayscale, ids, onProgress },
+    ...{ scale, background, antialias, colorModel, ids, onProgress },
   });
   const file = await encodeCanvas(canvas, mime, quality ?? (mime === 'image/png' ? undefined : 0.9));
   canvas.width = canvas.height = 0;

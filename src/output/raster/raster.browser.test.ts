@@ -71,7 +71,7 @@ test('pictures that no browser can make are refused', () => {
 test('files show visible layers, or just the given nodes, as artwork', async () => {
   const doc = drawing(rectPath('a', 0, 0, 10, 10, { fill: red }), rectPath('b', 0, 0, 5, 5));
   const area = { x: 0, y: 0, w: 10, h: 10 };
-  const alone = await pixels(doc, area, { ids: ['a'], grayscale: true });
+  const alone = await pixels(doc, area, { ids: ['a'], colorModel: 'grayscale' });
   expect(pixelAt(alone, 2, 2)).toEqual([54, 54, 54, 255]);
   doc.transact('Show outlines', () => doc.update('layer', { outline: true }));
   expect(pixelAt(await pixels(doc, area), 2, 2)).toEqual([255, 255, 255, 255]);

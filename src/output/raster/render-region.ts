@@ -10,6 +10,7 @@ import { drawPart } from '../../core/render/device-rect';
 import type { DeviceRect } from '../../core/render/draw-hooks';
 import { drawNode } from '../../core/render/draw-node';
 import type { DrawOptions } from '../../core/render/draw-options';
+import { type ColorModel, convertColorModel, hardenEdges } from '../../filters/pixel/color-model';
 import { shownLayers } from '../../io/export-region';
 import { ioContext } from '../../io/io-context';
 import { IMAGE_WAIT, preloadImages } from './preload-images';
@@ -26,7 +27,7 @@ export interface RenderOptions {
   background?: string | null;
   /** False gives artwork without a background hard edges: each pixel is painted or not. */
   antialias?: boolean;
-  grayscale?: boolean;
+  colorModel?: ColorModel;
   /** Only these nodes are drawn, in this order; absent means all that files show. */
   ids?: readonly string[] | null;
   /** Hears how many of all pieces are done. */
@@ -35,7 +36,12 @@ export interface RenderOptions {
   overprint?: boolean;
   /** Decides whether a leaf is drawn. */
   leafFilter?: DrawOptions['leafFilter'];
+  /** Fails with a message for the user when a picture can't be drawn, instead of leaving it out. */
+  complete?: boolean;
 }
+
+const MISSING_PICTURE =
+  'A picture in the artwork could not be loaded, and would be missing in the result. Nothing was changed.';
 
 /** The size in pixels of a region's picture. Fails with a message for the user where no browser can make it. */
 export function pictureSize({ w, h }: Rect, scale = 1): { width: number; height: number } {
@@ -71,8 +77,11 @@ export async function renderRegion(
     const draw = () => drawTile(picture, tile, doc, rect, ids, options);
     // Symbols, patterns and brushes show pictures that aren't nodes of the document.
     let missed = imagesMissedBy(draw);
-    if (missed.length && (await settleWithin(missed, end - performance.now()))) missed = imagesMissedBy(draw);
-    isComplete &&= !missed.length;
+    const { loading } = missed;
+    if (loading.length && (await settleWithin(loading, end - performance.now())))
+      missed = imagesMissedBy(draw);
+    if (options.complete && (missed.broken || missed.loading.length)) throw new UserError(MISSING_PICTURE);
+    isComplete &&= !missed.loading.length;
     options.onProgress?.(i + 1, tiles.length);
     if (tiles.length > 1) await nextTask();
   }
@@ -99,11 +108,12 @@ function drawTile(
   doc: DocumentView,
   { x, y }: Rect,
   ids: readonly string[],
-  { scale = 1, background, antialias = true, grayscale, overprint, leafFilter }: RenderOptions,
+  { scale = 1, background, antialias = true, colorModel, overprint, leafFilter }: RenderOptions,
 ): void {
   const isPainted = !!background && background !== 'transparent';
   const hardens = !antialias && !isPainted;
-  const context = picture.getContext('2d', { willReadFrequently: hardens || grayscale })!;
+  const limitsColors = !!colorModel && colorModel !== 'rgb';
+  const context = picture.getContext('2d', { willReadFrequently: hardens || limitsColors })!;
   const seen = { x: x + tile.x / scale, y: y + tile.y / scale, w: tile.w / scale, h: tile.h / scale };
   const look = {
     ...{ scale, overprint, leafFilter, textHints: true, strict: true },
@@ -119,19 +129,9 @@ function drawTile(
     context.setTransform(scale, 0, 0, scale, -x * scale, -y * scale);
     for (const id of ids) drawNode(context, doc, doc.get(id), look);
   });
-  if (!hardens && !grayscale) return;
+  if (!hardens && !limitsColors) return;
   const pixels = context.getImageData(tile.x, tile.y, tile.w, tile.h);
   if (hardens) hardenEdges(pixels.data);
-  if (grayscale) removeColor(pixels.data);
+  convertColorModel(pixels.data, colorModel);
   context.putImageData(pixels, tile.x, tile.y);
-}
-
-function hardenEdges(rgba: Uint8ClampedArray): void {
-  for (let i = 3; i < rgba.length; i += 4) rgba[i] = rgba[i] >= 128 ? 255 : 0;
-}
-
-/** Leaves each pixel its luma after Rec. 709. */
-function removeColor(rgba: Uint8ClampedArray): void {
-  for (let i = 0; i < rgba.length; i += 4)
-    rgba[i] = rgba[i + 1] = rgba[i + 2] = 0.2126 * rgba[i] + 0.7152 * rgba[i + 1] + 0.0722 * rgba[i + 2];
 }

@@ -31,7 +31,7 @@ export function isValid({ field, input, get }: FieldControl): boolean {
   return isFiniteNumber(value) && value >= (field.min ?? -Infinity) && value <= (field.max ?? Infinity);
 }
 
-export function setDisabled(control: FieldControl, disabled: boolean): void {
+export function setDisabled(control: Pick<FieldControl, 'el'>, disabled: boolean): void {
   control.el.classList.toggle('disabled', disabled);
   for (const part of control.el.querySelectorAll('input, select, textarea, button')) {
     (part as HTMLInputElement).disabled = disabled;

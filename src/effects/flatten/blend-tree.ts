@@ -1,0 +1,128 @@
+import { sharedBounds } from '../../core/bounds/node-bounds';
+import { commonRect } from '../../core/bounds/rects';
+import type { DocumentView } from '../../core/document/document-view';
+import type { BlendMode, GroupNode, Node } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
+import { roundedRectAnchors } from '../../core/geometry/shapes';
+import type { Rect, Subpath } from '../../core/geometry/types';
+import { isPathOrCompound } from '../../core/live/appearance';
+import { isLiveNode } from '../../core/live/live-kinds';
+import { effectSubpaths, groupSubpathsByPaint } from '../../core/live/path-effects';
+import { fillRuleOf } from '../../core/render/node-path';
+import { activeRasterEffects } from '../../core/render/raster-effects';
+import type { GeomShape } from '../../geometry/engine/geometry-codec';
+import type { TextOutlines } from '../../io/text-outlines';
+import { hexToRgb } from '../../paint/model/color';
+import { isGradientPaint } from '../../paint/model/gradient';
+import { type Color, compositeColor, type Rgb } from './composite-color';
+
+/** A group that is put together by itself before it is laid over what lies beneath. */
+interface BlendLayer {
+  opacity: number;
+  mode: BlendMode;
+}
+
+/** An area of the artwork with one paint. */
+export interface FlatShape extends GeomShape {
+  /** Its colour; where that isn't the same everywhere, the kind of paint that only a picture can show. */
+  paint: Color | 'gradient' | 'other';
+  mode: BlendMode;
+  /** The groups that it is part of, the innermost last. */
+  layers: readonly BlendLayer[];
+}
+
+export interface BlendTreeOptions {
+  /** What strokes cover, by their paths: areas that are painted one after the other. Strokes without any are left out. */
+  strokes: ReadonlyMap<string, readonly (readonly Subpath[])[]>;
+  textOutlines?: TextOutlines;
+  /** All that is seen of the artwork. */
+  shown: Rect;
+}
+
+/** All areas that nodes paint, from bottom to top, with what is needed to tell the colour where some overlap. */
+export function buildBlendTree(
+  doc: DocumentView,
+  ids: readonly string[],
+  { strokes, textOutlines, shown }: BlendTreeOptions,
+): FlatShape[] {
+  const shapes: FlatShape[] = [];
+
+  const visit = (node: Node | undefined, layers: readonly BlendLayer[]): void => {
+    const { opacity = 1, blendMode: mode = 'normal' } = node ?? {};
+    if (!node || node.hidden || !opacity) return;
+    const add = (subpaths: readonly Subpath[], paint: Paint | null | undefined, evenodd = false): void => {
+      const isInvisible = !paint || (paint.type === 'solid' && paint.opacity === 0);
+      if (!isInvisible && subpaths.length)
+        shapes.push({ subpaths, filled: true, evenodd, paint: flatPaint(paint, opacity), mode, layers });
+    };
+
+    if (isPlainGroup(node)) {
+      const isApart = opacity < 1 || mode !== 'normal' || node.isolate;
+      const inner = isApart ? [...layers, { opacity, mode }] : layers;
+      for (const id of node.children) visit(doc.get(id), inner);
+      return;
+    }
+    const isWhole = isLiveNode(node) || hasOwnPicture(node);
+    if (isPathOrCompound(node) && !isWhole) {
+      const subpaths = effectSubpaths(doc, node);
+      if (!groupSubpathsByPaint(node, subpaths)) {
+        add(subpaths, node.fill, fillRuleOf(node) === 'evenodd');
+        for (const area of strokes.get(node.id) ?? []) add(area, node.stroke);
+        return;
+      }
+    }
+    const outlines = isWhole ? undefined : textOutlines?.get(node.id);
+    if (outlines?.every(({ fill, stroke }) => !stroke && (!fill || fill.type === 'solid'))) {
+      for (const { subpaths, fill } of outlines) add(subpaths, fill);
+      return;
+    }
+    const painted = sharedBounds(doc, node, 'painted');
+    const seen = painted && commonRect(painted, shown);
+    if (!seen) return;
+    const anchors = roundedRectAnchors(seen.x, seen.y, seen.w, seen.h);
+    shapes.push({ subpaths: [{ anchors, closed: true }], filled: true, paint: 'other', mode, layers });
+  };
+
+  for (const id of ids) visit(doc.get(id), []);
+  return shapes;
+}
+
+/** The colour on white where just these shapes overlap, given by their places in the list. */
+export function regionColor(shapes: readonly FlatShape[], cover: readonly number[]): Rgb {
+  const open: { layer: BlendLayer | null; color: Color }[] = [{ layer: null, color: WHITE }];
+  const closeLayer = (): void => {
+    const { layer, color } = open.pop()!;
+    const below = open.at(-1)!;
+    const alpha = color.alpha * layer!.opacity;
+    below.color = compositeColor(below.color, { ...color, alpha }, layer!.mode);
+  };
+  for (const index of cover.toSorted((a, b) => a - b)) {
+    const { paint, mode, layers } = shapes[index];
+    while (open.length > 1 && open.at(-1)!.layer !== layers[open.length - 2]) closeLayer();
+    for (const layer of layers.slice(open.length - 1)) open.push({ layer, color: NOTHING });
+    const top = open.at(-1)!;
+    top.color = compositeColor(top.color, paint as Color, mode);
+  }
+  while (open.length > 1) closeLayer();
+  return open[0].color.rgb;
+}
+
+const WHITE: Color = { rgb: [1, 1, 1], alpha: 1 };
+const NOTHING: Color = { rgb: [0, 0, 0], alpha: 0 };
+
+/** Whether a group is no more than what is in it, put together. */
+export function isPlainGroup(node: Node): node is GroupNode {
+  return node.type === 'group' && !node.clip && !isLiveNode(node) && !hasOwnPicture(node);
+}
+
+/** Whether effects or a mask make more of a node than its paints. */
+export function hasOwnPicture(node: Node): boolean {
+  const isMasked = !!node.opacityMask && !node.opacityMask.disabled;
+  return isMasked || !!node.knockout || activeRasterEffects(node) !== null;
+}
+
+function flatPaint(paint: Paint, nodeOpacity: number): FlatShape['paint'] {
+  if (paint.type !== 'solid') return isGradientPaint(paint) ? 'gradient' : 'other';
+  const { r, g, b } = hexToRgb(paint.color);
+  return { rgb: [r / 255, g / 255, b / 255], alpha: (paint.opacity ?? 1) * nodeOpacity };
+}

@@ -1,0 +1,206 @@
+import { clamp } from '../../base/numbers';
+import { inflateRect } from '../../core/bounds/rects';
+import type { Document } from '../../core/document/document';
+import type { PathNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { subpathsBounds } from '../../core/geometry/curves';
+import { roundedRectAnchors } from '../../core/geometry/shapes';
+import type { Rect, Subpath } from '../../core/geometry/types';
+import type { PathItem } from '../../geometry/engine/engine-shapes';
+import { GeomOp, type GeomShape } from '../../geometry/engine/geometry-codec';
+import {
+  applyToUnchanged,
+  type BuiltItem,
+  groupItems,
+  lookOf,
+  nodesFromSubpaths,
+  snapshotRecords,
+} from '../../geometry/engine/results';
+import { runGeometry } from '../../geometry/engine/run-geometry';
+import type { TextOutlines } from '../../io/text-outlines';
+import { rgbToHex } from '../../paint/model/color';
+import {
+  type ArtworkPicture,
+  artworkComplete,
+  createPicture,
+  renderArtwork,
+  replaceArtwork,
+  shownBounds,
+} from '../raster/render-artwork';
+import { inWholePixels } from '../raster/whole-pixels';
+import { buildBlendTree, type FlatShape, regionColor } from './blend-tree';
+import type { Rgb } from './composite-color';
+import { strokeAreas, strokedPaths, strokesKeptAsVector } from './flat-strokes';
+import { hasTransparency } from './has-transparency';
+
+export interface FlattenOptions {
+  /** From 0, which makes everything one picture, to 100, which keeps all shapes that there can be; absent means 75. */
+  balance?: number;
+  /** Of the picture, in pixels per inch; absent means 300. */
+  resolution?: number;
+  /** The same where only gradients need a picture. */
+  gradientResolution?: number;
+  antialias?: boolean;
+  /** False keeps strokes that nothing covers; absent means true. */
+  strokesToOutlines?: boolean;
+  /** False clips the picture to boxes instead of outlines; absent means true. */
+  clipComplex?: boolean;
+  /** Texts that aren't here become part of the picture. */
+  textOutlines?: TextOutlines;
+}
+
+/** What does the work, for callers that have it done elsewhere. */
+export interface FlattenServices {
+  run?: typeof runGeometry;
+  render?: typeof renderArtwork;
+}
+
+export type FlattenResult =
+  | { error: string }
+  | {
+      error?: undefined;
+      id: string;
+      /** How many plain shapes there are. */
+      vector: number;
+      /** Whether a picture had to be added. */
+      raster: boolean;
+    };
+
+/**
+ * Replaces the selected artwork by opaque shapes that look the same on white, and a picture where shapes can't. Answers a
+ * sentence for the user where that isn't possible; the document then stays as it is.
+ */
+export async function flattenTransparency(
+  editor: Pick<Editor, 'doc' | 'topSelection' | 'select'>,
+  options: FlattenOptions = {},
+  { run = runGeometry, render = renderArtwork }: FlattenServices = {},
+): Promise<FlattenResult> {
+  const { doc } = editor;
+  const ids = doc.sortByPaintOrder(editor.topSelection().filter(id => doc.get(id)?.type !== 'layer'));
+  const nodes = ids.flatMap(id => doc.get(id) ?? []);
+  if (!nodes.length) return { error: 'Select the artwork to flatten.' };
+  const snapshot = snapshotRecords(doc, nodes);
+  await artworkComplete(doc, ids);
+  if (!nodes.some(node => hasTransparency(doc, node)))
+    return { error: 'The selection has no transparency to flatten.' };
+
+  const strokes = strokedPaths(doc, ids);
+  const kept = options.strokesToOutlines === false ? strokesKeptAsVector(doc, ids, strokes) : new Set();
+  const outlined = strokes.filter(({ id }) => !kept.has(id));
+  const areas = await strokeAreas(doc, outlined, run);
+  const shown = shownBounds(doc, ids);
+  const shapes =
+    shown &&
+    buildBlendTree(doc, ids, {
+      strokes: areas,
+      textOutlines: options.textOutlines,
+      shown,
+    });
+  if (!shapes?.length) return { error: 'Nothing in the selection can be flattened.' };
+
+  const pieces = await piecesOf(shapes, options, run);
+  const rect = pieces.picture.length ? inWholePixels(inflateRect(shown!, 1), pieces.ppi) : null;
+  const picture =
+    rect &&
+    (await render(doc, ids, rect, {
+      ppi: pieces.ppi,
+      background: 'white',
+      antialias: options.antialias !== false,
+    }));
+  const flattened = applyToUnchanged(doc, snapshot, 'Flatten Transparency', () => {
+    const items = [
+      ...[...pieces.colors].flatMap(([color, subpaths]) => plainShape(subpaths, color) ?? []),
+      ...(picture ? [clippedPicture(doc, picture, rect, pieces.picture)] : []),
+      ...strokes.filter(({ id }) => kept.has(id)).map(plainStroke),
+    ];
+    const id = replaceArtwork(doc, nodes, groupItems(items));
+    editor.select([id]);
+    return { id, vector: pieces.colors.size + kept.size, raster: !!picture };
+  });
+  return (await flattened) ?? { error: 'Flatten Transparency was canceled because the artwork changed.' };
+}
+
+/** What the artwork is cut into. */
+interface Pieces {
+  /** The area of each colour. */
+  colors: ReadonlyMap<string, readonly Subpath[]>;
+  /** Where a picture is needed, and its resolution. */
+  picture: readonly Subpath[];
+  ppi: number;
+}
+
+async function piecesOf(
+  shapes: readonly FlatShape[],
+  { balance = 75, resolution = 300, gradientResolution, clipComplex }: FlattenOptions,
+  run: typeof runGeometry,
+): Promise<Pieces> {
+  const faces = balance > 0 ? await run(GeomOp.DIVIDE, shapes) : [];
+  const paints = faces.map(({ cover }) => new Set(cover.map(index => kindOf(shapes[index]))));
+  const complex = faces.filter((_, i) => paints[i].has('gradient') || paints[i].has('other'));
+  const simple = faces.filter(face => !complex.includes(face));
+  if (balance <= 0 || simple.length > flattenPieceLimit(balance)) {
+    const [all] = await run(GeomOp.UNITE, shapes);
+    return { colors: new Map(), picture: all?.subpaths ?? [], ppi: resolution };
+  }
+
+  // Pieces of one colour become one shape, and so do those that the picture shows.
+  const groups = new Map<string, number>();
+  const piece = (group: string, subpaths: readonly Subpath[]): GeomShape => {
+    if (!groups.has(group)) groups.set(group, groups.size);
+    return { subpaths, filled: true, key: groups.get(group) };
+  };
+  const united = await run(GeomOp.UNITE_GROUPS, [
+    ...simple.map(({ cover, subpaths }) => piece(hexOf(regionColor(shapes, cover)), subpaths)),
+    ...complex.map(({ subpaths }) => piece(PICTURE, subpaths)),
+  ]);
+  const areas = new Map([...groups.keys()].map((group, i) => [group, united[i].subpaths]));
+  const outline = areas.get(PICTURE) ?? [];
+  areas.delete(PICTURE);
+  const needsGradientsOnly = !paints.some(kinds => kinds.has('other'));
+  return {
+    colors: areas,
+    picture: clipComplex === false ? complex.map(({ subpaths }) => boxAround(subpaths)) : outline,
+    ppi: (needsGradientsOnly && gradientResolution) || resolution,
+  };
+}
+
+const PICTURE = 'picture';
+
+/** How many plain pieces there may be before a picture of everything is better. */
+export function flattenPieceLimit(balance: number): number {
+  if (balance >= 100) return Number.POSITIVE_INFINITY;
+  return balance <= 0 ? 0 : Math.round(20 * 2 ** (balance / 12.5));
+}
+
+function kindOf({ paint }: FlatShape): 'solid' | 'gradient' | 'other' {
+  return typeof paint === 'string' ? paint : 'solid';
+}
+
+function hexOf(rgb: Rgb): string {
+  const [r, g, b] = rgb.map(value => Math.round(clamp(value, 0, 1) * 255));
+  return rgbToHex({ r, g, b });
+}
+
+function boxAround(subpaths: readonly Subpath[]): Subpath {
+  const { x, y, w, h } = subpathsBounds(subpaths)!;
+  return { anchors: roundedRectAnchors(x, y, w, h), closed: true };
+}
+
+function plainShape(subpaths: readonly Subpath[], color: string): BuiltItem | null {
+  return nodesFromSubpaths(subpaths, { fill: { type: 'solid', color }, stroke: null, strokeWidth: 0 });
+}
+
+function clippedPicture(
+  doc: Document,
+  picture: ArtworkPicture,
+  rect: Rect,
+  outline: readonly Subpath[],
+): BuiltItem {
+  const image = createPicture(doc, picture, rect, 'Flattened artwork');
+  const clip = nodesFromSubpaths(outline, { fill: null, stroke: null })!;
+  return groupItems([{ node: image, descendants: [] }, clip], { clip: true });
+}
+
+function plainStroke(node: PathItem): BuiltItem {
+  return nodesFromSubpaths([node as PathNode], {}, { ...lookOf(node), fill: null })!;
+}

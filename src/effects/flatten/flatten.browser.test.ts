@@ -1,0 +1,97 @@
+import { describe, expect, it } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { createGroup, createPath } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import type { GradientPaint } from '../../core/document/paint-types';
+import { Preferences } from '../../core/document/preferences';
+import { Editor } from '../../core/editor/editor';
+import { lineAnchors } from '../../core/geometry/shapes';
+import '../../geometry/effects/geometry-effects';
+import { type FlattenOptions, flattenTransparency } from './flatten-transparency';
+
+const solid = (color: string, opacity?: number) => ({ type: 'solid', color, opacity }) as const;
+const half = { opacity: 0.5 };
+const square = (id: string, x: number, extra: object) => rectPath(id, x, 0, 10, 10, extra);
+
+/** Flattens all of a drawing and answers what it consists of then. */
+async function flatten(doc: Document, options: FlattenOptions = {}) {
+  const editor = new Editor(doc, new Preferences(null));
+  editor.select(doc.get('layer')!.children!);
+  const result = await flattenTransparency(editor, options);
+  if (result.error !== undefined) return result.error;
+  const shapes: string[] = [];
+  doc.walk(node => {
+    const paint = [node.fill, node.stroke].map(each => (each?.type === 'solid' ? each.color : '')).join('');
+    if (node.type === 'image') shapes.push(`image ${Math.round(node.width)}`);
+    else if (node.type === 'path' || node.type === 'compound') shapes.push(paint || 'clip');
+    return node.type !== 'compound';
+  }, result.id);
+  return shapes;
+}
+
+describe('Flatten Transparency', () => {
+  it('makes opaque shapes of overlapping transparent ones', async () => {
+    const doc = drawing(
+      square('a', 0, { fill: solid('#ff0000'), ...half }),
+      square('b', 5, { fill: solid('#0000ff'), ...half }),
+    );
+    expect(await flatten(doc)).toEqual(['#ff8080', '#8040bf', '#8080ff']);
+    expect(doc.undoStack.map(({ label }) => label)).toEqual(['Flatten Transparency']);
+  });
+
+  it('says why it does nothing', async () => {
+    expect(await flatten(drawing())).toBe('Select the artwork to flatten.');
+    const opaque = drawing(square('a', 0, { fill: solid('#ff0000') }));
+    expect(await flatten(opaque)).toBe('The selection has no transparency to flatten.');
+  });
+
+  it('takes a picture where shapes cannot show the colors', async () => {
+    const gradient = { type: 'linear', angle: 0, stops: [] } as unknown as GradientPaint;
+    gradient.stops = [
+      { offset: 0, color: '#ff0000' },
+      { offset: 1, color: '#0000ff' },
+    ];
+    const nodes = () => [
+      square('a', 0, { fill: gradient }),
+      square('b', 5, { fill: solid('#0000ff'), ...half }),
+    ];
+    const options = { gradientResolution: 144, resolution: 72 };
+    expect(await flatten(drawing(...nodes()), options)).toEqual(['#8080ff', 'image 34', 'clip']);
+    expect(await flatten(drawing(...nodes()), { ...options, balance: 0 })).toEqual(['image 17', 'clip']);
+  });
+
+  it('keeps arrowheads, and strokes that nothing covers', async () => {
+    const arrow = { arrowEnd: { shape: 'triangle' } };
+    const line = (id: string, y: number, extra = {}) =>
+      createPath(
+        lineAnchors(0, y, 60, y),
+        false,
+        { fill: null, stroke: solid('#000000'), strokeWidth: 2, ...extra },
+        { id },
+      );
+    const doc = drawing(line('a', 0, { ...arrow, ...half }));
+    await flatten(doc);
+    const headless = drawing(line('a', 0, half));
+    await flatten(headless);
+    const reach = (each: Document) => {
+      const anchors: number[] = [];
+      each.walk(node => void (node.type === 'path' && anchors.push(...node.anchors.map(({ y }) => y))));
+      return Math.max(...anchors);
+    };
+    expect(reach(headless)).toBeCloseTo(1);
+    expect(reach(doc)).toBeGreaterThan(2);
+
+    const veil = rectPath('c', 0, 20, 60, 20, { fill: solid('#ffffff'), ...half });
+    const lines = drawing(line('a', 0), line('b', 30), veil);
+    expect(await flatten(lines, { strokesToOutlines: false })).toEqual(['#808080', '#ffffff', '#000000']);
+    expect(lines.leaves().at(-1)).toMatchObject({ strokeWidth: 2, fill: null });
+  });
+
+  it('leaves what was edited meanwhile', async () => {
+    const doc = drawing([createGroup([], { id: 'g' }), square('a', 0, { fill: solid('#ff0000'), ...half })]);
+    const done = flatten(doc);
+    doc.transact('Edit', () => doc.update('a', { opacity: 0.7 }));
+    expect(await done).toBe('Flatten Transparency was canceled because the artwork changed.');
+    expect(doc.has('a')).toBe(true);
+  });
+});

@@ -1,0 +1,25 @@
+import { childRecords, type DocumentView } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
+import { generateLive } from '../../core/live/generate-live';
+import { isLiveNode } from '../../core/live/live-kinds';
+import { isGradientPaint } from '../../paint/model/gradient';
+import { hasOwnPicture } from './blend-tree';
+
+/** Whether a node, or anything that it shows, lets through or blends with what lies beneath. */
+export function hasTransparency(doc: DocumentView, node: Node): boolean {
+  const { opacity = 1, blendMode = 'normal' } = node;
+  if (node.hidden) return false;
+  if (opacity < 1 || blendMode !== 'normal' || hasOwnPicture(node)) return true;
+  if (isLiveNode(node)) {
+    const { items, vdoc } = generateLive(doc, node);
+    return items.some(item => hasTransparency(vdoc ?? doc, item));
+  }
+  if (isTranslucent(node.fill) || (!!node.strokeWidth && isTranslucent(node.stroke))) return true;
+  return node.type !== 'compound' && childRecords(doc, node).some(child => hasTransparency(doc, child));
+}
+
+function isTranslucent(paint: Paint | null | undefined): boolean {
+  const colors = isGradientPaint(paint) ? paint.stops : paint?.type === 'solid' ? [paint] : [];
+  return colors.some(({ opacity = 1 }) => opacity < 1);
+}

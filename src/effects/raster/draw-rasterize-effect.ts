@@ -1,0 +1,92 @@
+import { sharedBounds } from '../../core/bounds/node-bounds';
+import { containsRect, inflateRect, transformRectBounds } from '../../core/bounds/rects';
+import type { Node } from '../../core/document/node';
+import { invertMatrix } from '../../core/geometry/matrix';
+import type { Rect } from '../../core/geometry/types';
+import { hasPathEffectType } from '../../core/live/path-effect-registry';
+import { inkBounds, inkOf } from '../../core/render/ink-bounds';
+import { type LayerPool, newLayer, type OffscreenLayer } from '../../core/render/offscreen-layers';
+import type { RasterEffectContext } from '../../core/render/raster-effects';
+import { convertColorModel, hardenEdges } from '../../filters/pixel/color-model';
+import { documentToLayer, drawOnGrid, shownRect, workArea } from '../../filters/work-area';
+import { documentRasterSettings } from './document-raster-settings';
+import type { RasterOptions } from './raster-options';
+import type { RasterizeEffect } from './rasterize-effect';
+
+/** Draws an object's layer as a picture of the effect's resolution, whose pixels show where the view has more. */
+export function drawRasterizeEffect(
+  source: OffscreenLayer,
+  effect: RasterizeEffect,
+  scale: number,
+  pool: LayerPool,
+  context: RasterEffectContext,
+): OffscreenLayer {
+  const options = effect.useDocument ? documentRasterSettings(context.doc) : effect;
+  const { width, height } = source.canvas;
+  const output = pool.acquire(width, height);
+  const ink = options.background === 'white' && inkOnLayer(source, scale, context);
+  if (ink) {
+    const { x, y, w, h } = inflateRect(ink, options.padding);
+    output.context.fillStyle = '#ffffff';
+    output.context.setTransform(...documentToLayer(context));
+    output.context.fillRect(x, y, w, h);
+    output.context.resetTransform();
+  }
+  const k = options.resolution / 72;
+  const area = k / scale < 0.999 ? workArea(shownRect(source, context), k, context) : null;
+  const isRead = !options.antialias || options.colorModel !== 'rgb';
+  const [w, h] = [area?.w ?? width, area?.h ?? height];
+  const picture = isRead ? newLayer(w, h, { willReadFrequently: true }) : pool.acquire(w, h);
+  if (area) drawOnGrid(picture.context, source, area);
+  else picture.context.drawImage(source.canvas, 0, 0);
+  if (isRead) limitColors(picture, options);
+  if (area) output.context.setTransform(...area.toLayer);
+  output.context.imageSmoothingEnabled = false;
+  output.context.drawImage(picture.canvas, 0, 0);
+  if (!isRead) pool.release(picture);
+  return output;
+}
+
+function limitColors({ canvas, context }: OffscreenLayer, { antialias, colorModel }: RasterOptions): void {
+  const pixels = context.getImageData(0, 0, canvas.width, canvas.height);
+  if (!antialias) hardenEdges(pixels.data);
+  convertColorModel(pixels.data, colorModel);
+  context.putImageData(pixels, 0, 0);
+}
+
+interface Measured {
+  version: number | undefined;
+  scale: number;
+  ink: Rect | null;
+}
+
+const measured = new WeakMap<Node, Measured>();
+
+/** The part of the document that an object colours, also where its layer holds only what is in view. */
+function inkOnLayer(source: OffscreenLayer, scale: number, context: RasterEffectContext): Rect | null {
+  const { doc, node, transform } = context;
+  const painted = sharedBounds(doc, node, 'painted');
+  const isUpright = !transform[1] && !transform[2];
+  if (isUpright && painted && containsRect(shownRect(source, context), painted)) {
+    const ink = inkOf(source);
+    return ink && transformRectBounds(ink, invertMatrix(documentToLayer(context)));
+  }
+  // The record of an object without others below it says all.
+  const version = node.children ? doc.nodesVersion : 0;
+  let known = measured.get(node);
+  if (known?.version !== version || known?.scale !== scale) {
+    known = { version, scale, ink: inkBounds(doc, [beforeEffect(node)], scale) };
+    measured.set(node, known);
+  }
+  return known.ink;
+}
+
+/** The object as the effect finds it. */
+function beforeEffect(node: Node): Node {
+  const at = node.effects?.findIndex(({ type, hidden }) => type === 'rasterize' && !hidden) ?? 0;
+  const effects = node.effects?.filter(({ type }, i) => {
+    const isBeneath = type === 'dropShadow' || type === 'outerGlow';
+    return hasPathEffectType(type) || (i < at && !isBeneath);
+  });
+  return { ...node, effects, opacity: 1, blendMode: 'normal' } as Node;
+}

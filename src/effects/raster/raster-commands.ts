@@ -1,0 +1,28 @@
+import { loadOnce } from '../../base/load-once';
+import type { Command } from '../../shell/commands/command';
+import { hasEditor, hasSelectedObjects } from '../../shell/commands/conditions';
+
+const dialogs = loadOnce(() => import('./raster-dialogs'));
+const flattening = loadOnce(() => import('../flatten/flatten-dialog'));
+
+/** The commands that make pixels of artwork, and the settings for all that do. */
+export const RASTER_COMMANDS: readonly Command[] = [
+  {
+    id: 'effect.rasterSettings',
+    label: 'Document Raster Effects Settings...',
+    enabled: hasEditor,
+    run: async app => (await dialogs()).openDocumentRasterSettings(app),
+  },
+  {
+    id: 'object.rasterize',
+    label: 'Rasterize...',
+    enabled: hasSelectedObjects,
+    run: async app => (await dialogs()).rasterizeObjectCommand(app),
+  },
+  {
+    id: 'object.flatten',
+    label: 'Flatten Transparency...',
+    enabled: hasSelectedObjects,
+    run: async app => (await flattening()).flattenTransparencyCommand(app),
+  },
+];

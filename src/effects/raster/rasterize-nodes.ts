@@ -1,0 +1,89 @@
+import { UserError } from '../../base/user-error';
+import { localBounds } from '../../core/bounds/node-bounds';
+import { inflateRect, transformedRectCorners } from '../../core/bounds/rects';
+import { createGroup } from '../../core/document/create-node';
+import type { DocumentView } from '../../core/document/document-view';
+import type { ImageNode, Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { makeAnchor } from '../../core/geometry/curves';
+import { collectStyledSubpaths } from '../../core/live/styled-subpaths';
+import { GeomOp, type GeomShape } from '../../geometry/engine/geometry-codec';
+import {
+  applyToUnchanged,
+  type BuiltItem,
+  groupItems,
+  nodesFromSubpaths,
+  snapshotRecords,
+} from '../../geometry/engine/results';
+import { runGeometry } from '../../geometry/engine/run-geometry';
+import type { RasterFormValues } from './raster-options-form';
+import { artworkComplete, createPicture, renderArtwork, replaceArtwork, shownBounds } from './render-artwork';
+import { inWholePixels } from './whole-pixels';
+
+/**
+ * Replaces nodes by one picture of them, selects it and answers its id. Answers null, and changes nothing, when somebody
+ * edits them while the picture is made.
+ */
+export async function rasterizeNodes(
+  editor: Pick<Editor, 'doc' | 'select'>,
+  ids: readonly string[],
+  options: RasterFormValues,
+): Promise<string | null> {
+  const { doc } = editor;
+  const { resolution: ppi, padding, clip } = options;
+  const sorted = doc.sortByPaintOrder(ids);
+  const nodes = sorted.flatMap(id => doc.get(id) ?? []);
+  const snapshot = snapshotRecords(doc, nodes);
+  await artworkComplete(doc, sorted);
+  const shown = shownBounds(doc, sorted, ppi);
+  if (!shown) throw new UserError('The selection shows nothing that could be rasterized.');
+  const rect = inWholePixels(inflateRect(shown, padding), ppi);
+  const picture = await renderArtwork(doc, sorted, rect, { ...options, ppi });
+  const outline = clip ? await rasterizeClipPath(doc, sorted) : null;
+  return applyToUnchanged(doc, snapshot, 'Rasterize', () => {
+    const image = createPicture(doc, picture, rect, 'Rasterized artwork');
+    const look = keptLook(nodes, options);
+    const id = replaceArtwork(
+      doc,
+      nodes,
+      outline
+        ? groupItems([{ node: image, descendants: [] }, outline], { ...look, clip: true })
+        : { node: { ...image, ...look }, descendants: [] },
+    );
+    editor.select([id]);
+    return id;
+  });
+}
+
+/** What a picture doesn't hold: the name, and how the artwork blends with what lies beneath it. */
+function keptLook([first, ...others]: readonly Node[], { background }: RasterFormValues) {
+  const { name, blendMode } = first;
+  const isShared = background === 'transparent' && others.every(other => other.blendMode === blendMode);
+  return { name: others.length ? '' : name, ...(isShared && blendMode && { blendMode }) };
+}
+
+/** The outline of all that nodes show, as a path without paint; null where no part of it is closed. */
+export async function rasterizeClipPath(
+  doc: DocumentView,
+  ids: readonly string[],
+): Promise<BuiltItem | null> {
+  const shapes: GeomShape[] = collectStyledSubpaths(doc, createGroup([...ids])).map(entry => ({
+    subpaths: entry.subpaths.filter(({ closed }) => closed),
+    filled: true,
+    evenodd: entry.fillRule === 'evenodd',
+  }));
+  for (const id of ids)
+    doc.walk(node => {
+      if (node.type === 'image' && !node.hidden) shapes.push(frameOf(node));
+      return !node.hidden;
+    }, id);
+  const closed = shapes.filter(({ subpaths }) => subpaths.length);
+  if (!closed.length) return null;
+  const [united] = await runGeometry(GeomOp.UNITE, closed);
+  return nodesFromSubpaths(united?.subpaths ?? [], { fill: null, stroke: null });
+}
+
+function frameOf(image: ImageNode): GeomShape {
+  const corners = transformedRectCorners(localBounds(image), image.transform);
+  return { subpaths: [{ anchors: corners.map(({ x, y }) => makeAnchor(x, y)), closed: true }], filled: true };
+}

@@ -1,0 +1,10 @@
+import { createPixelEffectRenderer } from '../../filters/pixel-effect-renderer';
+import type { DeinterlaceOptions } from './video-effects';
+import { deinterlace, limitToNtsc } from './video-filters';
+
+export const drawNtscColors = createPixelEffectRenderer({ key: () => 'ntsc', process: limitToNtsc });
+
+export const drawDeinterlaced = createPixelEffectRenderer<DeinterlaceOptions>({
+  key: ({ eliminate, create }) => `di:${eliminate}:${create}`,
+  process: deinterlace,
+});
