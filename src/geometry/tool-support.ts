@@ -1,19 +1,7 @@
 import type { Editor } from '../core/editor/editor';
-import type { ToolEvent } from '../core/editor/tool-event';
 import type { Point, Rect } from '../core/geometry/types';
-import type { Tool } from '../tools/base/tool';
 
-/** What the cutting, erasing and sketching tools share. */
-
-/** Every place that a pointer move passed, in document points; a fast pen reports several at once. */
-export function coalescedDocPoints(tool: Tool, event: ToolEvent): Point[] {
-  const samples = (event.native as Partial<PointerEvent>).getCoalescedEvents?.() ?? [];
-  if (samples.length < 2) return [{ x: event.x, y: event.y }];
-  return samples.map(sample => {
-    const { x, y } = tool.app.input.toEvent(sample);
-    return { x, y };
-  });
-}
+/** What the cutting, erasing and sketching tools share. Where a move has led tells `passedSamples` of `core/editor/tool-event.ts`. */
 
 /** The box around the points, grown on every side. */
 export function pointsBounds(points: readonly Point[], pad = 0): Rect {

@@ -81,6 +81,48 @@ const TOOL_CLASSES: readonly ToolClass[] = [
     },
     async () => (await import('./drawing/curvature-tool')).CurvatureTool,
   ),
+  lazyTool(
+    {
+      id: 'pencil',
+      label: 'Pencil Tool',
+      shortcut: 'N',
+      icon: 'tool-pencil',
+      hint: 'Drag to draw a freeform path | Hold Option at the end to close it | Drag near a selected path end to continue it',
+      cursor: 'var(--cursor-pencil)',
+    },
+    async () => (await import('./freehand/pencil-tool')).PencilTool,
+  ),
+  lazyTool(
+    {
+      id: 'smooth',
+      label: 'Smooth Tool',
+      icon: 'tool-smooth',
+      hint: 'Drag along a selected path to smooth it',
+      cursor: 'var(--cursor-pencil)',
+    },
+    async () => (await import('./freehand/smooth-tool')).SmoothTool,
+  ),
+  lazyTool(
+    {
+      id: 'path-eraser',
+      label: 'Path Eraser Tool',
+      icon: 'tool-path-eraser',
+      hint: 'Drag along a selected path to erase parts of it',
+      cursor: 'var(--cursor-eraser)',
+    },
+    async () => (await import('./freehand/path-eraser-tool')).PathEraserTool,
+  ),
+  lazyTool(
+    {
+      id: 'paintbrush',
+      label: 'Paintbrush Tool',
+      shortcut: 'B',
+      icon: 'tool-paintbrush',
+      hint: 'Drag to paint a stroke with round caps | [ and ] change the stroke weight',
+      cursor: 'var(--cursor-brush)',
+    },
+    async () => (await import('./freehand/paintbrush-tool')).PaintbrushTool,
+  ),
   RectangleTool,
   RoundedRectangleTool,
   EllipseTool,

@@ -6,7 +6,7 @@ import { createGroup } from '../document/create-node';
 import { Preferences } from '../document/preferences';
 import { Editor } from './editor';
 import { PointerInput } from './pointer-input';
-import type { ToolEvent } from './tool-event';
+import { passedSamples, type ToolEvent } from './tool-event';
 
 let host: HTMLElement;
 let editor: Editor;
@@ -91,6 +91,25 @@ test('a drag reaches the tool in document coordinates, a hover only without a dr
   input.setTempTool(loggingTool('temp '));
   send('pointerup', 50, 40);
   expect(log).toEqual(['Hover 0,0', 'PointerDown 10,10', 'PointerMove 20,10', 'PointerUp 20,10']);
+});
+
+test('a drag tells every place that the pen has passed, and how it was held', () => {
+  const pen = { pointerType: 'pen', pressure: 0.2, tiltX: 30 };
+  const at = (x: number, pressure: number) =>
+    new PointerEvent('pointermove', { ...pen, clientX: 100 + x, clientY: 90, pressure });
+  const passed: number[][] = [];
+  input.app.tool!.onPointerMove = event => {
+    for (const { x, y, pressure, tiltX } of passedSamples(event)) passed.push([x, y, pressure, tiltX]);
+  };
+  send('pointerdown', 30, 40, pen);
+  send('pointermove', 70, 40, { ...pen, coalescedEvents: [at(50, 0.5), at(70, 0.75)] });
+  // A key that is pressed meanwhile moves nothing.
+  document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Shift', shiftKey: true }));
+  expect(passed).toEqual([
+    [20, 10, 0.5, 30],
+    [30, 10, 0.75, 30],
+    [30, 10, expect.closeTo(0.2), 30],
+  ]);
 });
 
 test('two quick clicks at one place are a double click, the third starts afresh', () => {

@@ -1,7 +1,7 @@
 import { IS_MAC } from '../../base/platform';
 import type { Point } from '../geometry/types';
 import type { Editor } from './editor';
-import type { ToolEvent } from './tool-event';
+import { type PointerSample, sampleOf, type ToolEvent } from './tool-event';
 import type { CanvasOwner, ToolInHand } from './tool-in-hand';
 
 /** A one-finger touch reaches its tool this late, so that a second finger can make a gesture of it. */
@@ -294,8 +294,17 @@ export class PointerInput {
         tool.onPointerDown(second);
       }
       this.active.last = event;
-      this.active.tool.onPointerMove(at);
+      this.active.tool.onPointerMove({ ...at, samples: this.samplesUpTo(event, at) });
     } else if (!this.active && event.pointerType !== 'touch') this.currentTool()?.onHover(at);
+  }
+
+  /** All that the device has reported since the last move, which browsers hand over once a frame. */
+  private samplesUpTo(event: PointerEvent, { sx, sy }: ToolEvent): PointerSample[] {
+    const view = this.app.editor!.view;
+    const reported = event.getCoalescedEvents?.() ?? [];
+    return (reported.length ? reported : [event]).map(each =>
+      sampleOf(view.toDoc(sx + each.clientX - event.clientX, sy + each.clientY - event.clientY), each),
+    );
   }
 
   /** What Shift, Alt and Mod do to a drag shows as soon as they are pressed, not only with the next move. */

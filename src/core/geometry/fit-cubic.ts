@@ -18,6 +18,9 @@ export interface Stretch {
   last: number;
   start: Point;
   end: Point;
+  /** The directions at the start or at the end that are only guessed: where another fits better, the curve takes that. */
+  looseStart?: boolean;
+  looseEnd?: boolean;
 }
 
 export function samplesOf(points: readonly Point[]): Samples {
@@ -70,6 +73,46 @@ export function handleLengths(
   }
   const determinant = c11 * c22 - c12 * c12;
   return determinant ? [(x1 * c22 - x2 * c12) / determinant, (c11 * x2 - c12 * x1) / determinant] : [0, 0];
+}
+
+/** The cosine of how far a guessed direction may be off. */
+const LOOSE = Math.SQRT1_2;
+
+/** The stretch with its loose ends in the directions of the cubic that lies nearest when nothing holds it. */
+export function settleEnds({ x, y }: Samples, stretch: Stretch, u: Float64Array): Stretch {
+  const { first, last, start, end, looseStart, looseEnd } = stretch;
+  if (!looseStart && !looseEnd) return stretch;
+  let [c11, c12, c22] = [0, 0, 0];
+  let [x1, y1, x2, y2] = [0, 0, 0, 0];
+  for (let i = 0; i < u.length; i++) {
+    const t = u[i];
+    const s = 1 - t;
+    const b1 = 3 * t * s * s;
+    const b2 = 3 * t * t * s;
+    const fromStart = s * s * s + b1;
+    const fromEnd = b2 + t * t * t;
+    const dx = x[first + i] - (x[first] * fromStart + x[last] * fromEnd);
+    const dy = y[first + i] - (y[first] * fromStart + y[last] * fromEnd);
+    c11 += b1 * b1;
+    c12 += b1 * b2;
+    c22 += b2 * b2;
+    x1 += b1 * dx;
+    y1 += b1 * dy;
+    x2 += b2 * dx;
+    y2 += b2 * dy;
+  }
+  const determinant = c11 * c22 - c12 * c12;
+  const settle = (guess: Point, dx: number, dy: number): Point => {
+    const length = Math.sqrt(dx * dx + dy * dy) * Math.sign(determinant);
+    const settled = { x: dx / length, y: dy / length };
+    return settled.x * guess.x + settled.y * guess.y > LOOSE ? settled : guess;
+  };
+  return {
+    first,
+    last,
+    start: looseStart ? settle(start, x1 * c22 - x2 * c12, y1 * c22 - y2 * c12) : start,
+    end: looseEnd ? settle(end, c11 * x2 - c12 * x1, c11 * y2 - c12 * y1) : end,
+  };
 }
 
 /** The cubic over a stretch whose handles have the given lengths. */

@@ -10,6 +10,7 @@ import {
   type Samples,
   type Stretch,
   samplesOf,
+  settleEnds,
 } from './fit-cubic';
 import type { Anchor, Point, Segment } from './types';
 
@@ -32,8 +33,14 @@ export function fitCurves(
   const last = apart.length - 1;
   const start = ends.start ?? directionBetween(samples, 0, 1);
   const end = ends.end ?? directionBetween(samples, last, last - 1);
-  const anchors = [makeAnchor(apart[0].x, apart[0].y)];
-  for (const [, , c1x, c1y, c2x, c2y, x, y] of fitCubics(samples, start, end, tolerance)) {
+  const directionAt = (i: number) => directionBetween(samples, i - 1, i + 1);
+  return joinCubics(fitCubics(samples, { first: 0, last, start, end }, tolerance, { directionAt }));
+}
+
+/** The anchors of an open path that is made of these curves, each of which begins where the last one ends. */
+export function joinCubics(cubics: readonly Segment[]): Anchor[] {
+  const anchors = cubics.slice(0, 1).map(([x, y]) => makeAnchor(x, y));
+  for (const [, , c1x, c1y, c2x, c2y, x, y] of cubics) {
     const before = anchors[anchors.length - 1];
     before.ox = c1x;
     before.oy = c1y;
@@ -70,36 +77,45 @@ export function simplifyPolyline<P extends Point>(points: readonly P[], toleranc
   return points.filter((_, i) => kept[i]);
 }
 
+/** Where and how a stretch is cut that one cubic can't follow. */
+export interface Cutting {
+  /** The unit vector in which the line runs through a sample. */
+  directionAt(index: number): Point;
+  /** A place where a stretch has to be cut however well a cubic would follow it, or null. */
+  neededCut?(first: number, last: number): number | null;
+}
+
 /** Fits one cubic after the other. A stretch that one cubic can't follow is cut at its worst sample. */
-function fitCubics(samples: Samples, start: Point, end: Point, tolerance: number): Segment[] {
+export function fitCubics(samples: Samples, whole: Stretch, tolerance: number, cutting: Cutting): Segment[] {
   const cubics: Segment[] = [];
   // A stack of its own, last stretch first: a hard polyline would exhaust that of the calls.
-  const stretches: Stretch[] = [{ first: 0, last: samples.x.length - 1, start, end }];
+  const stretches = [whole];
   while (stretches.length) {
     const stretch = stretches.pop()!;
-    const fitted = fitCubic(samples, stretch, tolerance);
+    const fitted = cutting.neededCut?.(stretch.first, stretch.last) ?? fitCubic(samples, stretch, tolerance);
     if (typeof fitted !== 'number') {
       cubics.push(fitted);
       continue;
     }
-    const back = directionBetween(samples, fitted + 1, fitted - 1);
+    const ahead = cutting.directionAt(fitted);
     stretches.push(
-      { first: fitted, last: stretch.last, start: reversed(back), end: stretch.end },
-      { first: stretch.first, last: fitted, start: stretch.start, end: back },
+      { ...stretch, first: fitted, start: ahead, looseStart: false },
+      { ...stretch, last: fitted, end: reversed(ahead), looseEnd: false },
     );
   }
   return cubics;
 }
 
 /** The cubic that follows a stretch within the tolerance, or the index of the sample where to cut it. */
-function fitCubic(samples: Samples, stretch: Stretch, tolerance: number): Segment | number {
-  const { first, last } = stretch;
+function fitCubic(samples: Samples, guessed: Stretch, tolerance: number): Segment | number {
+  const { first, last } = guessed;
   const { x, y } = samples;
   if (last - first === 1) {
     const third = distance(x[first], y[first], x[last], y[last]) / 3;
-    return cubicAlong(samples, stretch, third, third);
+    return cubicAlong(samples, guessed, third, third);
   }
   const u = chordParameters(samples, first, last);
+  const stretch = settleEnds(samples, guessed, u);
   let cubic = nearestCubic(samples, stretch, u);
   let { error, index } = largestError(samples, first, last, cubic, u);
   if (error < tolerance) return cubic;
@@ -130,7 +146,8 @@ function nearestCubic(samples: Samples, stretch: Stretch, u: Float64Array): Segm
     : cubicAlong(samples, stretch, left, right);
 }
 
-function reversed({ x, y }: Point): Point {
+/** The opposite direction. */
+export function reversed({ x, y }: Point): Point {
   return { x: -x, y: -y };
 }
 

@@ -1,3 +1,5 @@
+import { sharedBounds } from '../../core/bounds/node-bounds';
+import type { Document } from '../../core/document/document';
 import type { Node, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { insertAnchorAt, type nearestOnSubpath } from '../../core/geometry/curves';
@@ -18,6 +20,13 @@ export function selectedEditablePaths({ doc, selection }: Editor): PathNode[] {
     if (node?.type === 'path' && !doc.isLocked(id)) paths.push(node);
   }
   return paths;
+}
+
+/** Whether a point lies in the box of a path or at most `distance` beside it, in document points. */
+export function isAtBox(doc: Document, path: PathNode, { x, y }: Point, distance: number): boolean {
+  const box = sharedBounds(doc, path, 'geometric');
+  if (!box || x < box.x - distance || y < box.y - distance) return false;
+  return x <= box.x + box.w + distance && y <= box.y + box.h + distance;
 }
 
 /** The paths in reach whose boxes come within `pixels` of a point, bottom to top. */

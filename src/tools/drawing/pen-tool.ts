@@ -1,4 +1,3 @@
-import { sharedBounds } from '../../core/bounds/node-bounds';
 import { createPath } from '../../core/document/create-node';
 import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
@@ -16,7 +15,13 @@ import { reshapePath } from '../base/reshape-path';
 import { snapPoint } from '../base/snap';
 import { collectSnapPoints } from '../base/snap-points';
 import { removeObject } from '../operations/selected-objects';
-import { addAnchorPoint, deleteAnchorPoint, type PathPlace, selectedEditablePaths } from './anchor-editing';
+import {
+  addAnchorPoint,
+  deleteAnchorPoint,
+  isAtBox,
+  type PathPlace,
+  selectedEditablePaths,
+} from './anchor-editing';
 import { PathDrawingTool } from './path-drawing-tool';
 import { END_REACH, findOpenPathEnd, isNear, type PathEnd } from './path-ends';
 
@@ -260,16 +265,9 @@ function handleAt(editor: Editor, event: ToolEvent, handles = true): AnchorHit |
 /** The place on the line of a selected path that the pointer is at. */
 function segmentAtPointer(editor: Editor, event: ToolEvent): (PathPlace & { path: PathNode }) | null {
   const tolerance = hitTolerance(editor, reachOf(event, 4));
-  const { x, y } = event;
   for (const path of selectedEditablePaths(editor)) {
-    const box = sharedBounds(editor.doc, path, 'geometric');
-    const apart =
-      !box ||
-      x < box.x - tolerance ||
-      y < box.y - tolerance ||
-      x > box.x + box.w + tolerance ||
-      y > box.y + box.h + tolerance;
-    const place = apart ? null : nearestOnSubpath(path.anchors, path.closed, x, y);
+    if (!isAtBox(editor.doc, path, event, tolerance)) continue;
+    const place = nearestOnSubpath(path.anchors, path.closed, event.x, event.y);
     if (place && place.d < tolerance) return { ...place, path };
   }
   return null;

@@ -1,0 +1,234 @@
+import { distance } from './cubic';
+import { directionBetween, type Samples, samplesOf } from './fit-cubic';
+import { type Cutting, fitCubics, joinCubics, reversed } from './fit-curves';
+import type { Anchor, Point, Segment } from './types';
+
+/** From this angle on, in radians, a sudden turn of the hand is a corner. */
+const CORNER = (40 * Math.PI) / 180;
+/** This part of it has to happen at once: in a bend it is a third. */
+const SUDDEN = 0.55;
+/** No segment bends further than this: those beyond are hard to edit, and a circle would have only two anchors. */
+const MOST_BEND = (110 * Math.PI) / 180;
+
+export interface StrokeFit {
+  /** How far the path may stray from the line. */
+  tolerance: number;
+  /** How finely the pointer's places are told: one screen pixel. */
+  grain: number;
+  /** The line ends where it began; the anchors are those of a closed path. */
+  isLoop?: boolean;
+}
+
+/**
+ * The anchors of a path along a line drawn by hand: few of them, with the corners that were drawn and without the
+ * tremble. The line has at least two different points.
+ */
+export function fitStroke(
+  drawn: readonly Point[],
+  { tolerance, grain, isLoop = false }: StrokeFit,
+): Anchor[] {
+  const points = spaceOut(drawn, tolerance / 4);
+  const last = points.length - 1;
+  // Around a loop the line goes on, so that its ends are judged like any other place.
+  const around = isLoop ? last >> 1 : 0;
+  const met = isLoop ? meetEnds(points) : points;
+  const samples = samplesOf([...met.slice(last - around, last), ...met, ...met.slice(1, 1 + around)]);
+  unround(samples, grain / 2);
+  const line = new DrawnLine(
+    samples,
+    Math.max(1.5 * tolerance, 4 * grain),
+    Math.max(tolerance / 2, 3 * grain),
+  );
+  const anchors = joinCubics(line.fit(around, around + last, tolerance ** 2));
+  if (!isLoop) return anchors;
+  const { ix, iy } = anchors.pop()!;
+  return anchors.with(0, { ...anchors[0], ix, iy });
+}
+
+/** Samples with what is known of the line through them: how it runs on both sides of each. */
+class DrawnLine {
+  private readonly samples: Samples;
+  /** For each sample the nearest ones that are far enough away to tell a direction from there. */
+  private readonly before: Int32Array;
+  private readonly after: Int32Array;
+  private readonly bends: Float64Array;
+  private readonly blunt: number;
+
+  /** `reach` is how far from a place its direction is told, `blunt` how much may be missing at the tip of a corner. */
+  constructor(samples: Samples, reach: number, blunt: number) {
+    const { x, y } = samples;
+    const count = x.length;
+    const run = new Float64Array(count);
+    for (let i = 1; i < count; i++) run[i] = run[i - 1] + distance(x[i - 1], y[i - 1], x[i], y[i]);
+    this.samples = samples;
+    this.blunt = blunt;
+    this.before = new Int32Array(count);
+    this.after = new Int32Array(count).fill(count - 1);
+    for (let i = 1, k = 0; i < count; i++) {
+      while (k + 1 < i && run[i] - run[k + 1] >= reach) k++;
+      this.before[i] = k;
+    }
+    for (let i = count - 2, k = count - 1; i >= 0; i--) {
+      while (k - 1 > i && run[k - 1] - run[i] >= reach) k--;
+      this.after[i] = k;
+    }
+    this.bends = this.bendsBetween(0, count - 1);
+  }
+
+  /** The curves from one sample to another, corner by corner. */
+  fit(first: number, last: number, tolerance: number): Segment[] {
+    const corners: number[] = [];
+    for (let i = first + 1; i < last; i++) if (this.isCorner(i)) corners.push(i);
+    const cuts = [first, ...corners, last];
+    const [from, to] = this.isCorner(first) ? [first, last] : [0, this.before.length - 1];
+    return cuts.slice(1).flatMap((end, k) => {
+      const start = cuts[k];
+      // Beyond a corner the line runs another way.
+      return this.fitBetween(start, end, k ? start : from, end < last ? end : to, tolerance);
+    });
+  }
+
+  /** The curves between two corners; directions are taken from the samples from `from` to `to`. */
+  private fitBetween(first: number, last: number, from: number, to: number, tolerance: number): Segment[] {
+    const directionAt = (i: number) => this.directionAt(i, from, to);
+    const whole = {
+      first,
+      last,
+      start: directionAt(first),
+      end: reversed(directionAt(last)),
+      looseStart: from === first,
+      looseEnd: to === last,
+    };
+    const bends = this.bendsBetween(first, last, from, to);
+    const neededCut: Cutting['neededCut'] = (start, end) => {
+      const cut = middleOfBend(bends.subarray(start - first, end - first + 1));
+      return cut && start + cut;
+    };
+    return fitCubics(this.samples, whole, tolerance, { directionAt, neededCut });
+  }
+
+  /** The unit vector in which the line runs through a sample, told from those up to `from` and `to`. */
+  private directionAt(i: number, from = 0, to = this.before.length - 1): Point {
+    return directionBetween(this.samples, Math.max(from, this.before[i]), Math.min(to, this.after[i]));
+  }
+
+  /** For each sample of a stretch by how much the line has turned since the first one, clockwise. */
+  private bendsBetween(first: number, last: number, from?: number, to?: number): Float64Array {
+    const bends = new Float64Array(last - first + 1);
+    let direction = this.directionAt(first, from, to);
+    for (let i = 1; i < bends.length; i++) {
+      const next = this.directionAt(first + i, from, to);
+      bends[i] = bends[i - 1] + turnBetween(direction, next);
+      direction = next;
+    }
+    return bends;
+  }
+
+  /** Whether the line turns at a sample at once, and not as part of a bend. */
+  private isCorner(i: number): boolean {
+    const { before, after, bends } = this;
+    const turn = Math.abs(bends[after[i]] - bends[before[i]]);
+    if (turn < CORNER) return false;
+    // In a bend, the line turns three times as much on a stretch of three times the length.
+    const around = bends[after[after[after[i]]]] - bends[before[before[before[i]]]];
+    if (turn < SUDDEN * Math.abs(around)) return false;
+    if (this.shortfall(i) > this.blunt) return false;
+    const tip = this.pointedness(i);
+    for (let k = before[i]; k <= after[i]; k++) {
+      const other = this.pointedness(k);
+      if (other > tip || (other === tip && k < i)) return false;
+    }
+    return true;
+  }
+
+  /** How far a tip stays behind the place where the lines on both sides of it would meet: a round one does. */
+  private shortfall(i: number): number {
+    const { x, y } = this.samples;
+    const [back, ahead] = [this.before[i], this.after[i]];
+    const arriving = this.directionAt(back);
+    const leaving = this.directionAt(ahead);
+    const [dx, dy] = [x[ahead] - x[back], y[ahead] - y[back]];
+    const cross = arriving.x * leaving.y - arriving.y * leaving.x;
+    // Lines that run back beside each other meet nowhere.
+    if (Math.abs(cross) < 0.5) return Math.sqrt(dx * dx + dy * dy) / 2;
+    const along = (dx * leaving.y - dy * leaving.x) / cross;
+    return distance(x[back] + along * arriving.x, y[back] + along * arriving.y, x[i], y[i]);
+  }
+
+  /** The angle at a sample between the lines that lead there and away; the tip of a corner has the largest. */
+  private pointedness(i: number): number {
+    const [back, ahead] = [this.before[i], this.after[i]];
+    if (back === i || ahead === i) return 0;
+    const { samples } = this;
+    return Math.abs(turnBetween(directionBetween(samples, back, i), directionBetween(samples, i, ahead)));
+  }
+}
+
+/** Where a line that bends too far for one segment has done half of it, or null. */
+function middleOfBend(bends: Float64Array): number | null {
+  let least = 0;
+  let most = 0;
+  for (const bend of bends) {
+    const done = bend - bends[0];
+    if (done < least) least = done;
+    if (done > most) most = done;
+  }
+  if (most - least <= MOST_BEND || bends.length < 3) return null;
+  const middle = bends[0] + (least + most) / 2;
+  let nearest = 1;
+  for (let i = 2; i < bends.length - 1; i++)
+    if (Math.abs(bends[i] - middle) < Math.abs(bends[nearest] - middle)) nearest = i;
+  return nearest;
+}
+
+/** The points without those that lie closer together than anything that matters; both ends stay. */
+function spaceOut(points: readonly Point[], gap: number): Point[] {
+  const kept = [points[0]];
+  for (const point of points) {
+    const last = kept[kept.length - 1];
+    if (distance(last.x, last.y, point.x, point.y) > gap) kept.push(point);
+  }
+  const end = points[points.length - 1];
+  if (kept.length > 1) kept.pop();
+  // A dot that ends where it began still needs a length.
+  const isDot = kept.length === 1 && end.x === kept[0].x && end.y === kept[0].y;
+  kept.push(isDot ? points[1] : end);
+  return kept;
+}
+
+/** The points of a loop with its last part led to where it began. */
+function meetEnds(points: readonly Point[]): Point[] {
+  const [start, end] = [points[0], points[points.length - 1]];
+  const dx = start.x - end.x;
+  const dy = start.y - end.y;
+  const part = 8 * Math.hypot(dx, dy);
+  const met = [...points];
+  let left = 0;
+  for (let i = points.length - 1; i > 0 && left < part; i--) {
+    const { x, y } = points[i];
+    const share = 1 - left / part;
+    met[i] = { x: x + dx * share, y: y + dy * share };
+    left += distance(x, y, points[i - 1].x, points[i - 1].y);
+  }
+  return met;
+}
+
+/** Moves samples between their neighbours as far as the rounding of their places may have moved them away. */
+function unround({ x, y }: Samples, most: number): void {
+  for (let round = 0; round < 2; round++) {
+    let [beforeX, beforeY] = [x[0], y[0]];
+    for (let i = 1; i < x.length - 1; i++) {
+      const dx = (beforeX + x[i + 1] - 2 * x[i]) / 4;
+      const dy = (beforeY + y[i + 1] - 2 * y[i]) / 4;
+      beforeX = x[i];
+      beforeY = y[i];
+      if (Math.abs(dx) > most || Math.abs(dy) > most) continue;
+      x[i] += dx;
+      y[i] += dy;
+    }
+  }
+}
+
+function turnBetween(a: Point, b: Point): number {
+  return Math.atan2(a.x * b.y - a.y * b.x, a.x * b.x + a.y * b.y);
+}

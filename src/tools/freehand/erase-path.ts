@@ -1,0 +1,103 @@
+import { distance } from '../../core/geometry/cubic';
+import {
+  isStraightSegment,
+  makeAnchor,
+  segmentAt,
+  segmentCount,
+  splitCubic,
+} from '../../core/geometry/curves';
+import type { Anchor, Point, Segment, Subpath } from '../../core/geometry/types';
+
+/** How an eraser of some radius has moved. */
+export interface Sweep {
+  from: Point;
+  to: Point;
+  radius: number;
+}
+
+/** A part of a path's segment, with the anchors that stand at its ends where these are ends of the segment. */
+interface Part {
+  segment: Segment;
+  start?: Anchor;
+  end?: Anchor;
+}
+
+/**
+ * The open pieces of a path that an eraser leaves, in their order along it, or null where it doesn't touch the path. A
+ * closed path that is cut once is one piece.
+ */
+export function erasePathPieces({ anchors, closed }: Subpath, sweep: Sweep): Anchor[][] | null {
+  const pieces: Part[][] = [[]];
+  const count = segmentCount(anchors, closed);
+  for (let i = 0; i < count; i++) {
+    const segment = segmentAt(anchors, i);
+    const cuts = erasedSpans(segment, sweep).flat();
+    // Every second span, beginning with what lies before the first cut, is left.
+    const ends = [0, ...cuts, 1];
+    for (let k = 0; k < ends.length; k += 2) {
+      if (k) pieces.push([]);
+      const [from, to] = [ends[k], ends[k + 1]];
+      if (to <= from) continue;
+      const part: Part = { segment: segmentBetween(segment, from, to) };
+      if (from === 0) part.start = anchors[i];
+      if (to === 1) part.end = anchors[(i + 1) % anchors.length];
+      pieces.at(-1)!.push(part);
+    }
+  }
+  if (pieces.length < 2) return null;
+  if (closed) pieces.unshift([...pieces.pop()!, ...pieces.shift()!]);
+  return pieces.filter(piece => piece.length).map(joinParts);
+}
+
+/** Where a segment lies under the eraser: first and last parameter of each such span. */
+function erasedSpans(segment: Segment, sweep: Sweep): [number, number][] {
+  const { radius } = sweep;
+  const spans: [number, number][] = [];
+  const search = (s: Segment, from: number, to: number): void => {
+    const [x, y] = [(s[0] + s[6]) / 2, (s[1] + s[7]) / 2];
+    const size = Math.max(...[0, 2, 4, 6].map(k => distance(s[k], s[k + 1], x, y)));
+    const away = distanceFrom(sweep, x, y);
+    if (away - size > radius) return;
+    const isSmall = size < radius / 500;
+    if (isSmall && away > radius) return;
+    if (isSmall || [0, 2, 4, 6].every(k => distanceFrom(sweep, s[k], s[k + 1]) <= radius)) {
+      const last = spans.at(-1);
+      if (last?.[1] === from) last[1] = to;
+      else spans.push([from, to]);
+      return;
+    }
+    const middle = (from + to) / 2;
+    const [before, after] = splitCubic(s, 0.5);
+    search(before, from, middle);
+    search(after, middle, to);
+  };
+  search(segment, 0, 1);
+  return spans;
+}
+
+function distanceFrom({ from, to }: Sweep, x: number, y: number): number {
+  const [dx, dy] = [to.x - from.x, to.y - from.y];
+  const squared = dx * dx + dy * dy;
+  const t = squared && Math.min(1, Math.max(0, ((x - from.x) * dx + (y - from.y) * dy) / squared));
+  return distance(from.x + t * dx, from.y + t * dy, x, y);
+}
+
+/** The part of a segment between two parameters; that of a straight one has no handles either. */
+function segmentBetween(segment: Segment, from: number, to: number): Segment {
+  const tail = from ? splitCubic(segment, from)[1] : segment;
+  const part = to < 1 ? splitCubic(tail, (to - from) / (1 - from))[0] : tail;
+  if (!isStraightSegment(segment)) return part;
+  const [x0, y0, , , , , x1, y1] = part;
+  return [x0, y0, x0, y0, x1, y1, x1, y1];
+}
+
+/** The anchors of a piece. Those that the path had keep all that features have given them. */
+function joinParts(parts: readonly Part[]): Anchor[] {
+  const joined: Anchor[] = [];
+  for (const { segment, start, end } of parts) {
+    const [x0, y0, ox, oy, ix, iy, x1, y1] = segment;
+    const before = joined.pop() ?? { ...start, ...makeAnchor(x0, y0) };
+    joined.push({ ...before, ox, oy }, { ...end, ...makeAnchor(x1, y1, ix, iy) });
+  }
+  return joined;
+}

@@ -1,0 +1,31 @@
+import type { StyleFields } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { newArtStyle } from '../base/new-art-style';
+import { PencilTool } from './pencil-tool';
+
+const LEAST_WIDTH = 0.25;
+
+/** A pencil whose lines are strokes with round ends, never filled. */
+export class PaintbrushTool extends PencilTool {
+  override activate(): void {
+    this.setCursor('var(--cursor-brush)');
+    this.status();
+  }
+
+  /** The brackets change the width of the strokes to come. */
+  override onKeyDown(event: KeyboardEvent): boolean {
+    const step = event.key === '[' ? -1 : event.key === ']' ? 1 : 0;
+    const { editor } = this;
+    if (!step || !editor) return super.onKeyDown(event);
+    const strokeWidth = Math.max(LEAST_WIDTH, (editor.style.strokeWidth ?? 1) + step);
+    editor.setStyle({ strokeWidth });
+    this.app.notify(`Brush size ${strokeWidth} pt`, { polite: true });
+    return true;
+  }
+
+  protected override pathStyle(editor: Editor): Partial<StyleFields> {
+    const style = newArtStyle(editor);
+    const stroke = style.stroke ?? style.fill ?? { type: 'solid', color: '#000000' };
+    return { ...style, fill: null, stroke, strokeCap: 'round', strokeJoin: 'round' };
+  }
+}

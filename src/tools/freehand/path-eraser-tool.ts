@@ -1,0 +1,64 @@
+import { newId } from '../../core/document/ids';
+import type { PathNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { hitTolerance } from '../../core/editor/measures';
+import { passedSamples, type ToolEvent } from '../../core/editor/tool-event';
+import type { Anchor, Point } from '../../core/geometry/types';
+import { reachOf } from '../base/gesture';
+import { GestureTool } from '../base/gesture-tool';
+import { reshapePath } from '../base/reshape-path';
+import { isAtBox, selectedEditablePaths } from '../drawing/anchor-editing';
+import { removeObject } from '../operations/selected-objects';
+import { erasePathPieces } from './erase-path';
+
+/** The radius of the eraser in screen pixels. */
+const RADIUS = 6;
+
+/** Rubs out those parts of the selected paths that the pointer passes over. */
+export class PathEraserTool extends GestureTool {
+  override activate(): void {
+    this.setCursor('var(--cursor-eraser)');
+    this.status();
+  }
+
+  override onPointerDown(press: ToolEvent): void {
+    const { editor } = this;
+    const tx = editor && this.beginChange(() => editor.doc.begin('Erase'));
+    if (!tx) return;
+    let last: Point = press;
+    const move = (event: ToolEvent) => {
+      const radius = hitTolerance(editor, reachOf(event, RADIUS));
+      for (const sample of passedSamples(event)) {
+        const passed = Math.hypot(sample.x - last.x, sample.y - last.y);
+        for (const path of selectedEditablePaths(editor)) {
+          if (!isAtBox(editor.doc, path, sample, passed + radius)) continue;
+          const pieces = erasePathPieces(path, { from: last, to: sample, radius });
+          if (pieces) leavePieces(editor, path, pieces);
+        }
+        last = sample;
+      }
+    };
+    move(press);
+    this.drag = { move, end: () => tx.commit(), cancel: () => tx.cancel() };
+  }
+}
+
+/** Puts what is left of a path in its place, and selects it. */
+function leavePieces(editor: Editor, path: PathNode, pieces: readonly Anchor[][]): void {
+  const { doc } = editor;
+  const [first, ...others] = pieces;
+  if (!first) {
+    removeObject(editor, path.id);
+    return;
+  }
+  reshapePath(doc, path, first, { closed: false });
+  const parent = doc.parentOf(path.id)!;
+  const index = parent.children!.indexOf(path.id) + 1;
+  const added = others.map((anchors, i) => {
+    const piece: PathNode = { ...path, id: newId('p'), anchors, closed: false };
+    delete piece.shape;
+    return doc.insert(piece, parent.id, index + i).id;
+  });
+  // Single anchors that were selected are others now.
+  if (added.length || editor.anchors.has(path.id)) editor.select([path.id, ...added], { add: true });
+}

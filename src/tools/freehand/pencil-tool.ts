@@ -1,0 +1,175 @@
+import { createPath } from '../../core/document/create-node';
+import type { StyleFields } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { hitTolerance } from '../../core/editor/measures';
+import { type PointerSample, passedSamples, type ToolEvent } from '../../core/editor/tool-event';
+import { reverseAnchors } from '../../core/geometry/curves';
+import { fitStroke } from '../../core/geometry/fit-stroke';
+import type { Anchor, Point } from '../../core/geometry/types';
+import type { OverlayPainter } from '../../core/render/canvas-hooks';
+import { reachOf } from '../base/gesture';
+import { newArtStyle } from '../base/new-art-style';
+import { reshapePath } from '../base/reshape-path';
+import { Tool } from '../base/tool';
+import { selectedEditablePaths } from '../drawing/anchor-editing';
+import type { PathEnd } from '../drawing/path-ends';
+import { fidelityField, fidelityTolerance } from './fidelity';
+
+/** How near to the end of a path a stroke has to begin to continue it, and to its own start to be closed. */
+const CONTINUE_REACH = 8;
+const CLOSE_REACH = 4;
+
+/** Turns a line drawn by hand into a path, or leads a selected one on. */
+export class PencilTool extends Tool {
+  /** Where the pointer has been since the press, in document points. */
+  points: PointerSample[] | null = null;
+  /** The end of a selected path that the stroke leads on. */
+  continueFrom: { id: string; end: PathEnd['end'] } | null = null;
+  /** 0 follows the hand, 100 draws the smoothest line. */
+  fidelity = 50;
+  keepSelected = true;
+  /** The drawn line as it is shown; it grows with the points. */
+  private line = new Path2D();
+
+  /** The undo text, which also titles the options. */
+  get title(): string {
+    return (this.constructor as typeof PencilTool).label.replace(/ Tool$/, '');
+  }
+
+  override activate(): void {
+    this.setCursor('var(--cursor-pencil)');
+    this.status();
+  }
+
+  override deactivate(): void {
+    this.cancel();
+  }
+
+  override commit(): void {
+    this.cancel();
+  }
+
+  override cancel(): void {
+    if (!this.points) return;
+    this.points = this.continueFrom = null;
+    this.overlay();
+  }
+
+  override onPointerDown(event: ToolEvent): void {
+    const { editor } = this;
+    if (!editor) return;
+    if (!editor.canDrawInTarget()) {
+      this.app.notify('The target layer is locked or hidden.');
+      return;
+    }
+    const found = selectedPathEnd(editor, event);
+    this.continueFrom = found && { id: found.path.id, end: found.end };
+    this.points = [];
+    this.line = new Path2D();
+    this.follow(event);
+  }
+
+  override onPointerMove(event: ToolEvent): void {
+    if (!this.points) return;
+    this.follow(event);
+    this.overlay();
+  }
+
+  override onPointerUp(event: ToolEvent): void {
+    const { editor, points, continueFrom } = this;
+    this.cancel();
+    if (!editor || !points || points.length < 2) return;
+    const path = continueFrom && editor.doc.get(continueFrom.id);
+    if (path?.type === 'path') this.continuePath(editor, { path, end: continueFrom!.end }, points);
+    else this.drawPath(editor, points, event);
+  }
+
+  override drawOverlay(...overlay: Parameters<OverlayPainter>): void {
+    const [context, { view, style }] = overlay;
+    const { points, line } = this;
+    if (!points || points.length < 2) return;
+    context.save();
+    context.transform(...view.matrix);
+    context.strokeStyle = style.stroke?.type === 'solid' ? style.stroke.color : '#000000';
+    context.lineWidth = Math.max(1 / view.zoom, style.strokeWidth || 1);
+    context.lineCap = context.lineJoin = 'round';
+    context.stroke(line);
+    context.restore();
+  }
+
+  override async openOptions(): Promise<void> {
+    const values = await this.app.dialogs.form<{ fidelity: number; keepSelected: boolean }>({
+      title: `${this.title} Tool Options`,
+      fields: [
+        fidelityField(this.fidelity),
+        { key: 'keepSelected', label: 'Keep selected', type: 'checkbox', value: this.keepSelected },
+      ],
+    });
+    if (values) Object.assign(this, values);
+  }
+
+  /** The look of a new path. */
+  protected pathStyle(editor: Editor): Partial<StyleFields> {
+    const style = newArtStyle(editor);
+    const fill = editor.prefs.get('fillNewPencil') ? style.fill : null;
+    return { ...style, fill, stroke: style.stroke ?? { type: 'solid', color: '#000000' } };
+  }
+
+  private follow(event: ToolEvent): void {
+    for (const sample of passedSamples(event)) {
+      const last = this.points!.at(-1);
+      if (last?.x === sample.x && last.y === sample.y) continue;
+      this.points!.push(sample);
+      this.line.lineTo(sample.x, sample.y);
+    }
+  }
+
+  private fit(editor: Editor, points: readonly Point[], isLoop = false): Anchor[] {
+    const { zoom, unit } = editor.view;
+    return fitStroke(points, { tolerance: fidelityTolerance(this.fidelity, zoom), grain: unit, isLoop });
+  }
+
+  private drawPath(editor: Editor, points: readonly Point[], event: ToolEvent): void {
+    const [start, end] = [points[0], points[points.length - 1]];
+    const gap = Math.hypot(end.x - start.x, end.y - start.y);
+    const meets = gap < hitTolerance(editor, reachOf(event, CLOSE_REACH));
+    let anchors = this.fit(editor, points);
+    // Two anchors enclose nothing.
+    const closed = (event.alt || meets) && anchors.length > 2;
+    if (closed && meets) anchors = this.fit(editor, points, true);
+    const path = createPath(anchors, closed, this.pathStyle(editor));
+    this.change(editor, () => {
+      const id = editor.insertDrawn(path);
+      if (this.keepSelected) editor.select([id]);
+      else editor.clearSelection();
+    });
+  }
+
+  private continuePath(editor: Editor, { path, end }: PathEnd, points: readonly Point[]): void {
+    const anchors = end === 'start' ? reverseAnchors(path.anchors) : path.anchors;
+    const joint = anchors[anchors.length - 1];
+    const [{ ox, oy }, ...added] = this.fit(editor, [joint, ...points.slice(1)]);
+    const joined = [...anchors.slice(0, -1), { ...joint, ox, oy }, ...added];
+    this.change(editor, () => {
+      reshapePath(editor.doc, path, joined);
+      editor.select([path.id]);
+    });
+  }
+
+  private change({ doc }: Editor, edit: () => void): void {
+    this.beginChange(() => doc.transact(this.title, edit));
+  }
+}
+
+/** The end of a selected open path that a press is near enough to. */
+function selectedPathEnd(editor: Editor, event: ToolEvent): PathEnd | null {
+  const reach = hitTolerance(editor, reachOf(event, CONTINUE_REACH));
+  const isNear = ({ x, y }: Point) => Math.hypot(x - event.x, y - event.y) <= reach;
+  for (const path of selectedEditablePaths(editor)) {
+    const { anchors, closed } = path;
+    if (closed || anchors.length < 2) continue;
+    if (isNear(anchors[anchors.length - 1])) return { path, end: 'end' };
+    if (isNear(anchors[0])) return { path, end: 'start' };
+  }
+  return null;
+}
