@@ -1,9 +1,12 @@
+import { loadOnce } from '../base/load-once';
 import type { Editor } from '../core/editor/editor';
 import type { App } from '../shell/app/app';
 import type { Command } from '../shell/commands/command';
 import type { MenuItem } from '../shell/commands/menu-types';
 import type { AppFiles } from './app-files';
 import { baseName, parentPath } from './format/file-names';
+
+const documentSetup = loadOnce(() => import('./document-setup/document-setup-dialog'));
 
 const MENU_ENTRIES = 10;
 
@@ -49,6 +52,13 @@ export function fileCommands({ service }: AppFiles): Command[] {
       shortcut: 'F12',
       enabled: (app, argument) => service.canRevert(editorOf(app, argument)),
       run: (app, argument) => service.revert(editorOf(app, argument)),
+    },
+    {
+      id: 'file.documentSetup',
+      label: 'Document Setup...',
+      shortcut: 'Alt+Mod+P',
+      enabled: ({ editor }) => editor,
+      run: async app => (await documentSetup()).documentSetupDialog(app),
     },
   ];
 }

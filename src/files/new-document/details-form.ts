@@ -1,10 +1,11 @@
 import type { Sides } from '../../core/document/node';
-import { evaluateExpression, formatLength, parseLength, UNITS } from '../../core/document/units';
+import { evaluateExpression, UNITS } from '../../core/document/units';
 import { buildElement, type ElementChild } from '../../shell/ui/build-element';
-import { type NumericText, numericText } from '../../shell/ui/numeric-text';
 import { segmentedControl } from '../../shell/ui/segmented-control';
 import { iconButton, selectField } from '../../shell/ui/small-controls';
 import { normalizeBleed } from '../format/validate-data';
+import { bleedFields } from './bleed-fields';
+import { convertLengths, lengthInput, textInput } from './length-input';
 import {
   ARTBOARD_LAYOUTS,
   type ArtboardLayout,
@@ -15,6 +16,7 @@ import {
   orientationOf,
   PREVIEW_MODES,
   RASTER_RESOLUTIONS,
+  SIDES,
   UNIT_OPTIONS,
   validateNewDocument,
 } from './new-document-settings';
@@ -27,9 +29,6 @@ export interface DetailsForm {
   validate(): DocumentSettings | null;
 }
 
-const SIDES = ['top', 'bottom', 'left', 'right'] as const;
-const SIDE_LABELS = { top: 'Top', bottom: 'Bottom', left: 'Left', right: 'Right' };
-
 /** The details of a new document, as text that is only read when it is needed. */
 export function detailsForm(
   name: string,
@@ -37,9 +36,8 @@ export function detailsForm(
 ): DetailsForm {
   let unit = 'pt';
   let layout: ArtboardLayout = 'gridRow';
-  let linked = true;
 
-  const lengthField = (label: string, onInput?: () => void) => lengthInput(label, () => unit, onInput);
+  const lengthField = (label: string, onInput?: () => void) => lengthInput(label, () => unit, { onInput });
   const nameInput = buildElement('input', {
     type: 'text',
     value: name,
@@ -53,15 +51,13 @@ export function detailsForm(
   const spacing = lengthField('Spacing');
   const columns = textInput('Columns');
   columns.placeholder = 'Auto';
-  const bleed = Object.fromEntries(
-    SIDES.map(side => [side, lengthField(SIDE_LABELS[side], () => linked && copyBleed(side))]),
-  ) as Record<keyof Sides, LengthInput>;
-  const lengths = [width, height, spacing, ...Object.values(bleed)];
+  const bleed = bleedFields(() => unit);
+  const lengths = [width, height, spacing, ...Object.values(bleed.sides)];
 
   const units = selectField('Units', UNIT_OPTIONS, unit, next => {
-    const values = lengths.map(field => field.text.read());
-    unit = next;
-    for (const [i, field] of lengths.entries()) if (Number.isFinite(values[i])) field.text.show(values[i]);
+    convertLengths(lengths, () => {
+      unit = next;
+    });
   });
   const orientation = segmentedControl(
     'Orientation',
@@ -88,8 +84,6 @@ export function detailsForm(
     pressed: false,
   });
   rtl.dataset.tip = 'Change to right-to-left layout';
-  const link = iconButton('link', 'Link bleed values', () => setLinked(!linked, true), { pressed: true });
-  link.dataset.tip = 'Make all settings the same';
   const colorMode = selectField('Color Mode', DOCUMENT_COLOR_MODES, 'RGB');
   const resolution = selectField('Raster Effects', RASTER_RESOLUTIONS, 72);
   const preview = selectField('Preview Mode', PREVIEW_MODES, 'default');
@@ -111,14 +105,6 @@ export function detailsForm(
     columns.setAttribute('aria-label', columnsLabel.textContent);
     columns.disabled = next === 'row' || next === 'col';
   }
-  function copyBleed(from: keyof Sides): void {
-    for (const side of SIDES) if (side !== from) bleed[side].input.value = bleed[from].input.value;
-  }
-  function setLinked(next: boolean, byHand = false): void {
-    linked = next;
-    setPressed(link, next);
-    if (next && byHand) copyBleed('top');
-  }
 
   const layoutBox = buildElement(
     'div.details-box',
@@ -136,12 +122,7 @@ export function detailsForm(
     buildElement('div.details-pair', row('Height', height.input), row('Orientation', orientation.el)),
     buildElement('div.details-pair', row('Artboards', artboards)),
     layoutBox,
-    buildElement(
-      'fieldset.details-bleed',
-      buildElement('legend', 'Bleed'),
-      SIDES.map(side => row(SIDE_LABELS[side], bleed[side].input)),
-      link,
-    ),
+    bleed.el,
     buildElement(
       'details',
       {
@@ -157,7 +138,7 @@ export function detailsForm(
   );
 
   const fieldOf = (field: DocumentInputField): HTMLInputElement => {
-    if (field.startsWith('bleed-')) return bleed[field.slice(6) as keyof Sides].input;
+    if (field.startsWith('bleed-')) return bleed.sides[field.slice(6) as keyof Sides].input;
     const inputs: Partial<Record<DocumentInputField, HTMLInputElement>> = {
       width: width.input,
       height: height.input,
@@ -182,9 +163,7 @@ export function detailsForm(
       setLayout(preset.layout ?? 'gridRow');
       setPressed(rtl, !!preset.rtl);
       showLayoutBox();
-      const sides = normalizeBleed(preset.bleed);
-      for (const side of SIDES) bleed[side].text.show(sides[side]);
-      setLinked(SIDES.every(side => sides[side] === sides.top));
+      bleed.show(normalizeBleed(preset.bleed));
       colorMode.set(preset.colorMode === 'CMYK' ? 'CMYK' : 'RGB');
       if (preset.rasterResolution) resolution.set(preset.rasterResolution);
       if (preset.previewMode) preview.set(preset.previewMode);
@@ -198,7 +177,7 @@ export function detailsForm(
         artboards: artboards.value,
         spacing: spacing.typed(),
         columns: columns.value,
-        bleed: Object.fromEntries(SIDES.map(side => [side, bleed[side].typed()])),
+        bleed: Object.fromEntries(SIDES.map(side => [side, bleed.sides[side].typed()])),
         units: unit,
         colorMode: colorMode.el.value,
         rasterResolution: resolution.el.value,
@@ -213,28 +192,6 @@ export function detailsForm(
       return null;
     },
   };
-}
-
-interface LengthInput {
-  input: HTMLInputElement;
-  text: NumericText;
-  /** What stands in the field; an untouched value with all its decimals. */
-  typed(): string;
-}
-
-function lengthInput(label: string, unitOf: () => string, onInput?: () => void): LengthInput {
-  const input = textInput(label, onInput);
-  const format = (points: number) => formatLength(points, unitOf(), { suffix: false });
-  const text = numericText(input, format, typed => parseLength(typed, unitOf()));
-  return {
-    input,
-    text,
-    typed: () => (text.edited() || !input.value ? input.value : `${text.read()}pt`),
-  };
-}
-
-function textInput(label: string, oninput?: () => void): HTMLInputElement {
-  return buildElement('input', { type: 'text', 'aria-label': label, autocomplete: 'off', oninput });
 }
 
 function row(label: string, ...controls: ElementChild[]): HTMLElement {

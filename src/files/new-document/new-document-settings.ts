@@ -185,7 +185,7 @@ export const PREVIEW_MODES = [
 export const DOCUMENT_LIMITS = { minSize: 1, maxSize: 16383, maxArtboards: 1000, maxBleed: 72 } as const;
 
 const DEFAULT_SPACING = 20;
-const SIDES = ['top', 'bottom', 'left', 'right'] as const;
+export const SIDES = ['top', 'bottom', 'left', 'right'] as const;
 
 /** Turns what was typed into settings, or names the first field that is wrong and why. */
 export function validateNewDocument(input: DocumentInput): Validation {

@@ -1,0 +1,59 @@
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
+import { showDialog } from '../../shell/ui/dialogs';
+import { type DocumentSetup, documentSetupPatch } from './document-setup-patch';
+import {
+  measureSection,
+  type SetupSection,
+  transparencySection,
+  typeSection,
+} from './document-setup-sections';
+import './document-setup-dialog.css';
+
+/** Edits the settings of a whole document in one undo step; answers whether the user confirmed them. */
+export async function documentSetupDialog(app: App, editor: Editor | null = app.editor): Promise<boolean> {
+  if (!editor) return false;
+  const { doc } = editor;
+  const editArtboards = app.toolClasses.has('artboard')
+    ? buildElement('button.btn.small', { type: 'button' }, 'Edit Artboards')
+    : null;
+  const sections: SetupSection[] = [
+    measureSection(editor, editArtboards),
+    transparencySection(doc.root),
+    typeSection(doc.root),
+  ];
+  const error = buildElement('p.form-error', { role: 'alert' });
+  const validate = (): boolean => {
+    const mistake = sections.reduce<ReturnType<SetupSection['mistake']>>(
+      (first, section) => first ?? section.mistake(),
+      null,
+    );
+    error.textContent = mistake?.message ?? '';
+    mistake?.input.focus();
+    return !mistake;
+  };
+  const read = (): DocumentSetup => Object.assign({}, ...sections.map(section => section.read()));
+
+  const answer = await showDialog({
+    title: 'Document Setup',
+    className: 'document-setup',
+    body: buildElement(
+      'div.dialog-form',
+      buildElement(
+        'div.setup-columns',
+        sections.map(({ el }) => el),
+      ),
+      error,
+    ),
+    buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: read, validate }],
+    onOpen: ({ close }) => {
+      if (editArtboards) editArtboards.onclick = () => close('artboards');
+    },
+  });
+  if (answer === 'artboards') app.setTool('artboard');
+  if (!answer || answer === 'artboards') return false;
+  const patch = documentSetupPatch(doc.root, answer as DocumentSetup);
+  if (Object.keys(patch).length) doc.transact('Document Setup', () => doc.updateRoot(patch));
+  return true;
+}

@@ -1,0 +1,79 @@
+import { isEqual } from '../../base/equal';
+import type { NodePatch, RootRecord, Sides } from '../../core/document/node';
+import type { TransparencyGridSettings } from '../../core/render/document-grid';
+import { type TypeOptions, typeOptionsOf } from '../../type/options/type-options';
+import { normalizeBleed } from '../format/validate-data';
+
+declare module '../../core/render/document-grid' {
+  interface TransparencyGridSettings {
+    /** The pair of colours that was chosen last. */
+    preset?: string;
+  }
+}
+
+export const DEFAULT_TRANSPARENCY_GRID: Readonly<Required<TransparencyGridSettings>> = {
+  size: 8,
+  preset: 'medium',
+  color1: '#ffffff',
+  color2: '#d9d9d9',
+  simulatePaper: false,
+};
+
+export const GRID_SIZES = [
+  { value: 4, label: 'Small' },
+  { value: 8, label: 'Medium' },
+  { value: 16, label: 'Large' },
+] as const;
+
+export const GRID_COLORS = [
+  { value: 'light', label: 'Light', colors: ['#ffffff', '#e6e6e6'] },
+  { value: 'medium', label: 'Medium', colors: ['#ffffff', '#d9d9d9'] },
+  { value: 'dark', label: 'Dark', colors: ['#999999', '#666666'] },
+  { value: 'custom', label: 'Custom', colors: null },
+] as const;
+
+export function transparencyGridOf(
+  root: Pick<RootRecord, 'transparencyGrid'>,
+): Required<TransparencyGridSettings> {
+  return { ...DEFAULT_TRANSPARENCY_GRID, ...root.transparencyGrid };
+}
+
+/** What Document Setup asks for; lengths in points. What is absent stays. */
+export interface DocumentSetup {
+  units?: string;
+  bleed?: Sides;
+  /** The artboard that has the width and height. */
+  artboard?: number;
+  width?: number;
+  height?: number;
+  showImagesInOutline?: boolean;
+  transparencyGrid?: Partial<TransparencyGridSettings>;
+  typeOptions?: Partial<TypeOptions>;
+}
+
+/** Two lengths that differ by less, in points, are the same. */
+const SAME_LENGTH = 1e-6;
+
+/** The changed settings of a document, and nothing else. */
+export function documentSetupPatch(root: RootRecord, setup: DocumentSetup): NodePatch {
+  const patch: NodePatch = {};
+  if (setup.units && setup.units !== root.units) patch.units = setup.units;
+  if (setup.bleed && !isEqual(setup.bleed, normalizeBleed(root.bleed))) patch.bleed = setup.bleed;
+
+  const { artboard: index = -1, width: w, height: h } = setup;
+  const board = root.artboards[index];
+  const isOther = (a: number, b: number) => Math.abs(a - b) > SAME_LENGTH;
+  if (board && w !== undefined && h !== undefined && (isOther(w, board.w) || isOther(h, board.h)))
+    patch.artboards = root.artboards.with(index, { ...board, w, h });
+
+  const { showImagesInOutline } = setup;
+  if (showImagesInOutline !== undefined && showImagesInOutline !== !!root.showImagesInOutline)
+    patch.showImagesInOutline = showImagesInOutline;
+
+  const [type, grid] = [typeOptionsOf(root), transparencyGridOf(root)];
+  const typeOptions = { ...type, ...setup.typeOptions };
+  if (!isEqual(typeOptions, type)) patch.typeOptions = typeOptions;
+  const transparencyGrid = { ...grid, ...setup.transparencyGrid };
+  if (!isEqual(transparencyGrid, grid)) patch.transparencyGrid = transparencyGrid;
+  return patch;
+}
