@@ -7,6 +7,7 @@ import type { AppFiles } from './app-files';
 import { baseName, parentPath } from './format/file-names';
 
 const documentSetup = loadOnce(() => import('./document-setup/document-setup-dialog'));
+const documentInfo = loadOnce(() => import('./document-setup/document-info-dialog'));
 
 const MENU_ENTRIES = 10;
 
@@ -59,6 +60,12 @@ export function fileCommands({ service }: AppFiles): Command[] {
       shortcut: 'Alt+Mod+P',
       enabled: ({ editor }) => editor,
       run: async app => (await documentSetup()).documentSetupDialog(app),
+    },
+    {
+      id: 'file.documentInfo',
+      label: 'Document Info',
+      enabled: ({ editor }) => editor,
+      run: async app => (await documentInfo()).documentInfoDialog(app),
     },
   ];
 }

@@ -1,6 +1,6 @@
 import { accountName } from '../app/account';
 import type { App } from '../app/app';
-import { buildElement } from '../ui/build-element';
+import { factSheet } from '../ui/fact-sheet';
 
 /** One part of the report: a title with labels and values. */
 export interface InfoSection {
@@ -80,21 +80,10 @@ export async function openSystemInfo(app: App): Promise<void> {
     }
     return false;
   };
-  const body = buildElement(
-    'div.system-info',
-    { tabindex: '0', role: 'region', 'aria-label': 'System information' },
-    sections.map(({ title, rows }) => [
-      buildElement('h3', title),
-      buildElement(
-        'dl',
-        rows.map(([label, value]) => [buildElement('dt', label), buildElement('dd', value)]),
-      ),
-    ]),
-  );
   await app.dialogs.open({
     title: 'System Info',
     className: 'wide',
-    body,
+    body: factSheet('System information', sections),
     buttons: [
       { label: 'Copy', left: true, validate: copy },
       { label: 'Close', primary: true },

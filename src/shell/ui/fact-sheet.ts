@@ -1,0 +1,32 @@
+import { buildElement, type ElementChild } from './build-element';
+import './fact-sheet.css';
+
+/** One part of a report: values by their labels, or a list of texts. */
+export interface FactSection {
+  title: string;
+  rows?: readonly (readonly [label: string, value: ElementChild])[];
+  items?: readonly string[];
+}
+
+/** A report to read, scroll and copy from. */
+export function factSheet(label: string, sections: readonly FactSection[]): HTMLElement {
+  return buildElement(
+    'div.fact-sheet',
+    { tabindex: '0', role: 'region', 'aria-label': label },
+    sections.map(({ title, rows, items }) => [
+      buildElement('h3', title),
+      rows &&
+        buildElement(
+          'dl',
+          rows.map(([name, value]) => [buildElement('dt', name), buildElement('dd', value)]),
+        ),
+      items &&
+        (items.length
+          ? buildElement(
+              'ul',
+              items.map(item => buildElement('li', item)),
+            )
+          : buildElement('p', 'None')),
+    ]),
+  );
+}
