@@ -13,6 +13,7 @@ import { installShortcutSets } from './shell/commands/install';
 import { installPanelPack } from './shell/panels/install';
 import { installCustomToolbars, installViewAndWindow } from './shell/workspace/install';
 import { installTools } from './tools/install';
+import { installCornerWidgets, installShapeWidgets } from './tools/widgets/install';
 import { installType } from './type/install';
 
 /** Registers one feature's commands, tools, panels and hooks. What it answers is waited for before the window is built. */
@@ -38,6 +39,8 @@ export const INSTALLERS: readonly Installer[] = [
   installPanelPack,
   installAssetExport,
   installLayerCommands,
+  installCornerWidgets,
+  installShapeWidgets,
   installCustomToolbars,
   installShortcutSets,
 ];

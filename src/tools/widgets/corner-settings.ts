@@ -1,0 +1,63 @@
+import { clamp } from '../../base/numbers';
+import type { Document } from '../../core/document/document';
+import type { PathNode } from '../../core/document/node';
+import { liveShapeOutline } from '../../core/geometry/shapes';
+import type { Anchor, CornerRecord, CornerType, RectShape } from '../../core/geometry/types';
+import { radiiOf, typesOf } from '../../shell/panels/live-shape-fields';
+import type { CornerTarget } from './corner-targets';
+
+/** What is to be changed of corners; what is missing stays as it is. */
+export interface CornerSettings {
+  r?: number;
+  type?: CornerType;
+  rounding?: 'relative' | 'absolute';
+}
+
+/** Gives corners other settings, inside a transaction. A rectangle keeps them in its shape, other paths on their anchors. */
+export function applyCornerSettings(
+  doc: Document,
+  targets: readonly CornerTarget[],
+  settings: CornerSettings,
+): void {
+  for (const id of new Set(targets.map(({ node }) => node.id))) {
+    const node = doc.get(id);
+    if (node?.type !== 'path') continue;
+    const corners = targets.filter(target => target.node.id === id);
+    const indexes = new Set(corners.map(({ index }) => index));
+    if (corners[0].isRect) roundRectangle(doc, node, indexes, settings);
+    else {
+      const anchors = node.anchors.map((anchor, i) =>
+        indexes.has(i) ? withCorner(anchor, settings) : anchor,
+      );
+      doc.update(id, { anchors });
+    }
+  }
+}
+
+function roundRectangle(
+  doc: Document,
+  { id, shape }: PathNode,
+  corners: ReadonlySet<number>,
+  { r, type, rounding }: CornerSettings,
+): void {
+  if (shape?.kind !== 'rect') return;
+  const most = Math.min(shape.w, shape.h) / 2;
+  const { cornerTypes: _, rounding: before, ...rest } = shape;
+  const types = typesOf(shape).map((old, i) => (corners.has(i) ? (type ?? old) : old));
+  const rounded: RectShape = {
+    ...rest,
+    radii: radiiOf(shape).map((old, i) => (corners.has(i) ? clamp(r ?? old, 0, most) : old)),
+  };
+  if (types.some(each => each !== 'round')) rounded.cornerTypes = types;
+  if ((rounding ?? before) === 'relative') rounded.rounding = 'relative';
+  doc.update(id, { shape: rounded, anchors: liveShapeOutline(rounded)! });
+}
+
+function withCorner({ corner: old, ...anchor }: Anchor, settings: CornerSettings): Anchor {
+  const { type = 'round', rounding } = { ...old, ...settings };
+  const r = Math.max(0, settings.r ?? old?.r ?? 0);
+  if (!(r > 0) && type === 'round') return anchor;
+  const corner: CornerRecord = { r, type };
+  if (rounding === 'relative') corner.rounding = rounding;
+  return { ...anchor, corner };
+}

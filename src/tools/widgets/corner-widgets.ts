@@ -1,0 +1,142 @@
+import { PreviewTransaction } from '../../core/document/preview-transaction';
+import type { Editor } from '../../core/editor/editor';
+import { formatDocLength } from '../../core/editor/measures';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { tangentDistance } from '../../core/geometry/corners';
+import type { CornerType, Point } from '../../core/geometry/types';
+import type { App } from '../../shell/app/app';
+import { CORNER_TYPE_OPTIONS, ROUNDING_OPTIONS } from '../../shell/panels/live-shape-fields';
+import { isDragged } from '../base/gesture';
+import type { WidgetDrag, WidgetHandle } from '../selection/canvas-widgets';
+import { applyCornerSettings } from './corner-settings';
+import {
+  CORNER_WIDGET_OFFSET,
+  type CornerTarget,
+  cornerWidgetDistance,
+  cornerWidgetPlace,
+  cornerWidgetTargets,
+} from './corner-targets';
+import { dragWidget, isOnWidget, LIMIT_COLOR, showsWidgets, WIDGET_COLOR } from './widget-drag';
+
+const RADIUS = 4.5;
+const DOT = 1.6;
+
+/** The corner whose widget is under the pointer, as a handle that rounds all corners with widgets alike. */
+export function cornerHandleAt(app: App, editor: Editor, event: ToolEvent): WidgetHandle | null {
+  const target =
+    showsWidgets(app, editor) && cornerWidgetTargets(app).find(each => isAt(editor, event, each));
+  if (!target) return null;
+  return {
+    id: idOf(target),
+    cursor: 'pointer',
+    tip: 'Drag to round the corners | Option+click changes the corner type | Double-click for options',
+    begin: press => dragCorner(app, editor, press, target),
+    doubleClick: () => void cornersDialog(app, target),
+  };
+}
+
+export function drawCornerWidgets(app: App, context: CanvasRenderingContext2D, editor: Editor): void {
+  if (!showsWidgets(app, editor)) return;
+  for (const target of cornerWidgetTargets(app)) {
+    const { x, y } = placeOnScreen(editor, target);
+    const color = target.limited ? LIMIT_COLOR : WIDGET_COLOR;
+    context.lineWidth = editor.widgetHover === idOf(target) ? 2 : 1;
+    context.strokeStyle = color;
+    context.fillStyle = '#ffffff';
+    context.beginPath();
+    context.arc(x, y, RADIUS, 0, 2 * Math.PI);
+    context.fill();
+    context.stroke();
+    context.fillStyle = color;
+    context.beginPath();
+    context.arc(x, y, DOT, 0, 2 * Math.PI);
+    context.fill();
+  }
+}
+
+const idOf = ({ node, index }: CornerTarget) => `corner:${node.id}:${index}`;
+
+function placeOnScreen({ view }: Editor, target: CornerTarget): Point {
+  const { x, y } = cornerWidgetPlace(target, view.zoom);
+  return view.toScreen(x, y);
+}
+
+function isAt(editor: Editor, event: ToolEvent, target: CornerTarget): boolean {
+  const { x, y } = placeOnScreen(editor, target);
+  return isOnWidget(editor, event, x, y);
+}
+
+/** Rounds the corners so far that the pressed widget stays under the pointer. */
+function dragCorner(app: App, editor: Editor, press: ToolEvent, target: CornerTarget): WidgetDrag {
+  const targets = cornerWidgetTargets(app);
+  const { x, y, theta, bisector, arcR, rounding } = target;
+  const { zoom } = editor.view;
+  const inwards = (at: Point) => (at.x - x) * bisector.x + (at.y - y) * bisector.y;
+  const start = cornerWidgetDistance(arcR, theta, zoom) - inwards(press) - CORNER_WIDGET_OFFSET / zoom;
+  let moved = false;
+  return dragWidget(editor, {
+    label: 'Round Corners',
+    follow: event => {
+      moved ||= isDragged(editor, press, event);
+      if (!moved) return null;
+      const radius = Math.max(0, start + inwards(event)) / (1 / Math.sin(theta / 2) - 1);
+      const r = rounding === 'relative' ? tangentDistance(radius, theta) : radius;
+      const text = `Radius: ${formatDocLength(editor, r)}`;
+      return { text, change: () => applyCornerSettings(editor.doc, targets, { r }) };
+    },
+    click: event => {
+      if (event.alt && !moved) changeType(app, editor, targets, target);
+    },
+  });
+}
+
+/** Gives all corners the type that follows that of the clicked one. */
+function changeType(
+  app: App,
+  { doc }: Editor,
+  targets: readonly CornerTarget[],
+  { type, r }: CornerTarget,
+): void {
+  const index = CORNER_TYPE_OPTIONS.findIndex(({ value }) => value === type);
+  const next = CORNER_TYPE_OPTIONS[(index + 1) % CORNER_TYPE_OPTIONS.length];
+  doc.transact('Corner Type', () =>
+    applyCornerSettings(doc, targets, { type: next.value, ...(r > 0 && { r }) }),
+  );
+  app.notify(`Corners: ${next.label}`, { polite: true });
+}
+
+/** Asks for the settings of all corners with widgets, beginning with those of one of them. */
+export async function cornersDialog(app: App, target: CornerTarget): Promise<void> {
+  const { doc } = app.editor!;
+  const targets = cornerWidgetTargets(app);
+  const preview = new PreviewTransaction(doc, 'Corners');
+  const show = (values: Required<CornerFields>) =>
+    preview.show(() => applyCornerSettings(doc, targets, values));
+  const values = await app.dialogs.form<CornerFields>({
+    title: 'Corners',
+    fields: [
+      { key: 'type', label: 'Corner', type: 'radio', value: target.type, options: CORNER_TYPE_OPTIONS },
+      { key: 'r', label: 'Radius', type: 'length', value: target.r, min: 0, max: 100_000 },
+      {
+        key: 'rounding',
+        label: 'Rounding',
+        type: 'radio',
+        value: target.rounding,
+        options: ROUNDING_OPTIONS.toReversed(),
+      },
+    ],
+    onChange: show,
+  });
+  if (values) {
+    const { type, r, rounding } = values;
+    show({ type, r, rounding });
+    preview.commit();
+  }
+  preview.dispose();
+}
+
+interface CornerFields {
+  type: CornerType;
+  r: number;
+  rounding: 'relative' | 'absolute';
+}

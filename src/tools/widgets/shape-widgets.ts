@@ -1,0 +1,244 @@
+import { clamp, roundTo } from '../../base/numbers';
+import type { PathNode } from '../../core/document/node';
+import { PreviewTransaction } from '../../core/document/preview-transaction';
+import type { Editor } from '../../core/editor/editor';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { applyMatrix, cosDegrees, rotateMatrix, sinDegrees } from '../../core/geometry/matrix';
+import { isPieShape } from '../../core/geometry/shapes';
+import type { EllipseShape, LiveShape, Point, PolygonShape } from '../../core/geometry/types';
+import type { App } from '../../shell/app/app';
+import { changeShape, type ShapedPath } from '../../shell/panels/live-shape-edit';
+import type { WidgetDrag, WidgetHandle } from '../selection/canvas-widgets';
+import { dragWidget, isOnWidget, showsWidgets, WIDGET_COLOR } from './widget-drag';
+
+declare module '../../core/editor/view-options' {
+  interface ViewOptions {
+    /** Pie and sides handles; shown unless it is false. */
+    shapeWidgets?: boolean;
+  }
+}
+
+/** How far outside of a shape its widgets stand, in screen pixels. */
+const SHAPE_WIDGET_OFFSET = 12;
+const RADIUS = 4.5;
+const TICK = 7.5;
+/** From the middle of a diamond to its tips. */
+const DIAMOND = 5.5;
+/** Smaller ellipses and polygons, in screen pixels, have no widgets. */
+const LEAST_ELLIPSE = 16;
+const LEAST_RADIUS = 12;
+
+const POLYGON_WIDGET_MIN_SIDES = 3;
+const POLYGON_WIDGET_MAX_SIDES = 20;
+/** The way in screen pixels that adds a side. */
+const SIDE_STEP = 10;
+const PIE_STEP = 15;
+
+type PieEnd = 'start' | 'end';
+
+interface ShapeWidget {
+  id: string;
+  /** On screen. */
+  place: Point;
+  center: Point;
+  pie?: PieEnd;
+}
+
+/** The only selected path when it is a live shape of a kind, and the Selection tool is in hand. */
+export function shapeWidgetTarget<Kind extends LiveShape['kind']>(
+  { editor, toolId }: App,
+  kind: Kind,
+): ShapedPath<Extract<LiveShape, { kind: Kind }>> | null {
+  if (!editor || toolId !== 'selection' || editor.selection.size !== 1) return null;
+  if (editor.viewOptions.shapeWidgets === false) return null;
+  const [id] = editor.selection;
+  const node = editor.doc.get(id!);
+  if (node?.type !== 'path' || node.shape?.kind !== kind) return null;
+  return editor.doc.isLocked(node.id) || editor.doc.isHidden(node.id) ? null : (node as never);
+}
+
+/** The pie or sides handle under the pointer. */
+export function shapeHandleAt(app: App, editor: Editor, event: ToolEvent): WidgetHandle | null {
+  const widget = widgetsOf(app, editor).findLast(({ place }) => isOnWidget(editor, event, place.x, place.y));
+  if (!widget) return null;
+  const { id, pie } = widget;
+  if (!pie) {
+    const tip = 'Drag up for more sides, down for fewer';
+    return { id, tip, cursor: 'ns-resize', begin: press => dragSides(app, editor, press) };
+  }
+  return {
+    id,
+    cursor: 'pointer',
+    tip: 'Drag to open a pie | Option turns it | Double-click for exact angles',
+    begin: press => dragPie(app, editor, press, pie),
+    doubleClick: () => void pieAnglesDialog(app),
+  };
+}
+
+export function drawShapeWidgets(app: App, context: CanvasRenderingContext2D, editor: Editor): void {
+  context.strokeStyle = WIDGET_COLOR;
+  context.fillStyle = '#ffffff';
+  for (const { id, place, center, pie } of widgetsOf(app, editor)) {
+    const { x, y } = place;
+    const isHovered = editor.widgetHover === id;
+    context.lineWidth = 1;
+    context.beginPath();
+    if (pie) {
+      const inwards = towards(place, center);
+      context.moveTo(x, y);
+      context.lineTo(x + inwards.x * TICK, y + inwards.y * TICK);
+      context.stroke();
+      if (isHovered && isPieShape(shapeWidgetTarget(app, 'ellipse')?.shape)) {
+        context.setLineDash([3, 3]);
+        context.beginPath();
+        context.moveTo(center.x, center.y);
+        context.lineTo(x, y);
+        context.stroke();
+        context.setLineDash([]);
+      }
+      context.beginPath();
+      context.arc(x, y, RADIUS, 0, 2 * Math.PI);
+    } else {
+      for (const [dx, dy] of [
+        [0, -1],
+        [1, 0],
+        [0, 1],
+        [-1, 0],
+      ])
+        context.lineTo(x + dx * DIAMOND, y + dy * DIAMOND);
+      context.closePath();
+    }
+    context.lineWidth = isHovered ? 2 : 1;
+    context.fill();
+    context.stroke();
+  }
+}
+
+/** Asks for both ends of the selected pie; equal ones make it a whole ellipse again. */
+export async function pieAnglesDialog(app: App): Promise<void> {
+  const target = shapeWidgetTarget(app, 'ellipse');
+  const { editor } = app;
+  if (!editor || !target) return;
+  const preview = new PreviewTransaction(editor.doc, 'Pie Angle');
+  const show = ({ pieStart, pieEnd }: Required<PieAngles>) =>
+    preview.show(() =>
+      changeShape(editor, target.id, { pieStart: wholeTurn(pieStart), pieEnd: wholeTurn(pieEnd) }),
+    );
+  const { pieStart, pieEnd } = pieAngles(target.shape);
+  const values = await app.dialogs.form<PieAngles>({
+    title: 'Pie Angles',
+    fields: [
+      { key: 'pieStart', label: 'Pie Start Angle', type: 'angle', value: pieStart },
+      { key: 'pieEnd', label: 'Pie End Angle', type: 'angle', value: pieEnd },
+    ],
+    onChange: show,
+  });
+  if (values) {
+    show(values);
+    preview.commit();
+  }
+  preview.dispose();
+}
+
+/** Moves one end of a pie, or with Alt turns all of it. On a whole ellipse it opens one that begins or ends at 0. */
+function dragPie(app: App, editor: Editor, press: ToolEvent, end: PieEnd): WidgetDrag {
+  const { id, shape } = shapeWidgetTarget(app, 'ellipse')!;
+  const { pieStart, pieEnd } = pieAngles(shape);
+  const from = angleAround(shape, press);
+  return dragWidget(editor, {
+    label: 'Pie Angle',
+    follow: event => {
+      const exact = angleAround(shape, event);
+      const angle = event.shift ? wholeTurn(Math.round(exact / PIE_STEP) * PIE_STEP) : exact;
+      const turned = angle - from;
+      const angles = event.alt
+        ? { pieStart: wholeTurn(pieStart + turned), pieEnd: wholeTurn(pieEnd + turned) }
+        : { pieStart, pieEnd, [end === 'start' ? 'pieStart' : 'pieEnd']: angle };
+      const sweep = wholeTurn(angles.pieEnd - angles.pieStart) || 360;
+      const [start, stop, open] = [angles.pieStart, angles.pieEnd, sweep].map(value => roundTo(value, 1));
+      const text = `Start: ${start}°\nEnd: ${stop}°\nSweep: ${open}°`;
+      return { text, change: () => changeShape(editor, id, angles) };
+    },
+  });
+}
+
+/** Adds a side to a polygon for each bit of the way up, and takes one away on the way down. */
+function dragSides(app: App, editor: Editor, press: ToolEvent): WidgetDrag {
+  const { id, shape } = shapeWidgetTarget(app, 'polygon')!;
+  const before = Math.round(shape.sides);
+  let sides = before;
+  return dragWidget(editor, {
+    label: 'Polygon Sides',
+    follow: event => {
+      const wanted = before + Math.round((press.sy - event.sy) / SIDE_STEP);
+      const most = Math.max(POLYGON_WIDGET_MAX_SIDES, before);
+      const next = clamp(wanted, POLYGON_WIDGET_MIN_SIDES, most);
+      if (next === before && sides === before) return null;
+      sides = next;
+      return { text: `Sides: ${sides}`, change: () => changeShape(editor, id, { sides }) };
+    },
+  });
+}
+
+function widgetsOf(app: App, editor: Editor): ShapeWidget[] {
+  if (!showsWidgets(app, editor)) return [];
+  const ellipse = shapeWidgetTarget(app, 'ellipse');
+  if (ellipse) return pieWidgets(editor, ellipse.id, ellipse.shape);
+  const polygon = shapeWidgetTarget(app, 'polygon');
+  return polygon ? sidesWidget(editor, polygon, polygon.shape) : [];
+}
+
+function pieWidgets(editor: Editor, id: string, shape: EllipseShape): ShapeWidget[] {
+  const { cx, cy, w, h, angle = 0 } = shape;
+  if (Math.min(w, h) * editor.view.zoom < LEAST_ELLIPSE) return [];
+  const { pieStart, pieEnd } = pieAngles(shape);
+  const ends: [PieEnd, number][] = [['start', pieStart]];
+  // Of two at one place the last one is in reach.
+  if (isPieShape(shape)) ends.push(['end', pieEnd]);
+  const turn = rotateMatrix(angle, cx, cy);
+  return ends.map(([pie, at]) => {
+    const rim = applyMatrix(turn, cx + (w / 2) * cosDegrees(at), cy - (h / 2) * sinDegrees(at));
+    return { id: `pie:${id}:${pie}`, pie, ...outside(editor, { x: cx, y: cy }, rim) };
+  });
+}
+
+function sidesWidget(editor: Editor, { id, anchors }: PathNode, { cx, cy, r }: PolygonShape): ShapeWidget[] {
+  const [a, b] = anchors;
+  if (r * editor.view.zoom < LEAST_RADIUS || anchors.length < 3) return [];
+  const middle = { x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 };
+  return [{ id: `sides:${id}`, ...outside(editor, { x: cx, y: cy }, middle) }];
+}
+
+/** The place on screen beyond a point of a shape, as seen from its centre. */
+function outside({ view }: Editor, from: Point, rim: Point): Pick<ShapeWidget, 'place' | 'center'> {
+  const center = view.toScreen(from.x, from.y);
+  const { x, y } = view.toScreen(rim.x, rim.y);
+  const outwards = towards(center, { x, y });
+  return {
+    center,
+    place: { x: x + outwards.x * SHAPE_WIDGET_OFFSET, y: y + outwards.y * SHAPE_WIDGET_OFFSET },
+  };
+}
+
+function towards(from: Point, to: Point): Point {
+  const length = Math.hypot(to.x - from.x, to.y - from.y) || 1;
+  return { x: (to.x - from.x) / length, y: (to.y - from.y) / length };
+}
+
+interface PieAngles {
+  pieStart: number;
+  pieEnd: number;
+}
+
+const pieAngles = (shape: EllipseShape): PieAngles =>
+  isPieShape(shape) ? { pieStart: shape.pieStart, pieEnd: shape.pieEnd } : { pieStart: 0, pieEnd: 0 };
+
+/** The parameter of an ellipse for the direction of a point, in degrees counter-clockwise from its own x axis. */
+function angleAround({ cx, cy, w, h, angle = 0 }: EllipseShape, { x, y }: Point): number {
+  const at = applyMatrix(rotateMatrix(-angle, cx, cy), x, y);
+  const radians = Math.atan2((cy - at.y) / (h / 2 || 1), (at.x - cx) / (w / 2 || 1));
+  return wholeTurn(roundTo((radians * 180) / Math.PI, 6));
+}
+
+/** The same direction in [0, 360). */
+const wholeTurn = (degrees: number) => (((degrees % 360) + 360) % 360) + 0;
