@@ -6,6 +6,7 @@ import type { MenuItem } from '../shell/commands/menu-types';
 import type { AppFiles } from './app-files';
 import { baseName, parentPath } from './format/file-names';
 
+const templates = loadOnce(() => import('./new-document/template-dialog'));
 const documentSetup = loadOnce(() => import('./document-setup/document-setup-dialog'));
 const documentInfo = loadOnce(() => import('./document-setup/document-info-dialog'));
 
@@ -18,6 +19,12 @@ const editorOf = (app: App, argument: unknown): Editor | null =>
 export function fileCommands({ service }: AppFiles): Command[] {
   const hasEditor = (app: App, argument: unknown) => !!editorOf(app, argument);
   return [
+    {
+      id: 'file.newFromTemplate',
+      label: 'New from Template...',
+      shortcut: 'Shift+Mod+N',
+      run: async app => (await templates()).newFromTemplate(app),
+    },
     {
       id: 'file.newQuick',
       label: 'New with Last Settings',

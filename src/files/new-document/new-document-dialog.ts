@@ -73,7 +73,11 @@ export async function newDocumentDialog(app: App): Promise<Editor | null> {
       category === 'saved'
         ? 'Save the settings you use often with the Save Preset button in Preset Details.'
         : 'Documents you create appear here.';
-    grid.show(presets, empty, key);
+    grid.show(
+      presets,
+      presets.findIndex(preset => presetKey(preset) === key),
+      empty,
+    );
     deleteButton.hidden = category !== 'saved' || !presets.some(preset => presetKey(preset) === key);
   };
   const moveTab = (event: KeyboardEvent) => {

@@ -21,11 +21,11 @@ async function open(): Promise<void> {
 const field = (label: string) =>
   topDialog()!.querySelector<HTMLInputElement>(`input[aria-label="${label}"]`)!;
 const button = (label: string) =>
-  [...topDialog()!.querySelectorAll<HTMLElement>('button, .preset-card')].find(
+  [...topDialog()!.querySelectorAll<HTMLElement>('button, .card')].find(
     each => each.ariaLabel === label || each.textContent!.startsWith(label),
   )!;
 const errorText = () => topDialog()!.querySelector('.form-error')!.textContent;
-const cards = () => topDialog()!.querySelectorAll('.preset-card').length;
+const cards = () => topDialog()!.querySelectorAll('.card').length;
 function type(label: string, text: string): void {
   field(label).value = text;
   field(label).dispatchEvent(new Event('input', { bubbles: true }));
