@@ -15,6 +15,7 @@ const FLOORS = [
   ['paint/model/', 3],
   ['geometry/engine/', 3],
   ['color/icc/', 3],
+  ['color/palettes/', 3],
   ['trace/engine/', 3],
   ['io/svg/primitives/', 3],
   ['filters/pixel/', 3],

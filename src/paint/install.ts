@@ -12,6 +12,7 @@ import { registerPaintIcons } from './focus/paint-icons';
 import { installRecentColors } from './focus/recent-colors';
 import { installFreeformGradients } from './freeform/install-freeform-gradients';
 import { openColorPicker } from './picker/open-color-picker';
+import { installColorCommands } from './recolor/install-color-commands';
 import { installStrokeGradient } from './strokes/install-stroke-gradient';
 import { installStrokeShapes } from './strokes/install-stroke-shapes';
 import { followSwatches } from './swatches/follow-swatches';
@@ -69,6 +70,7 @@ export function installPaintPanels(app: App): void {
       async () => (await import('./gradient/gradient-tool')).GradientTool,
     ),
   );
+  installColorCommands(app);
   installRecentColors(app);
   installFreeformGradients(app);
   installStrokeGradient();

@@ -92,6 +92,7 @@ export class DocumentHistory extends DocumentTree {
       structural: false,
       commit: () => this.tx === tx && this.commit(tx),
       cancel: () => this.tx === tx && this.cancel(tx),
+      restart: () => this.tx === tx && this.restart(tx),
     };
     this.tx = tx;
     return tx;
@@ -355,6 +356,16 @@ export class DocumentHistory extends DocumentTree {
     this.putBack(tx.before);
     if (tx.selectionBefore) this.selection?.set(tx.selectionBefore);
     this.emit('change', { ids: tx.changed, structural: true, commit: true });
+  }
+
+  private restart(tx: Transaction): void {
+    if (!tx.before.size) return;
+    this.putBack(tx.before);
+    tx.before.clear();
+    const { selection } = this;
+    if (tx.selectionBefore && selection?.get().ids !== tx.selectionBefore.ids)
+      selection?.set(tx.selectionBefore);
+    this.emit('change', { ids: new Set(tx.changed), structural: tx.structural, live: true });
   }
 
   /** A saved state among the steps that are about to be dropped can never come back under its revision. */

@@ -107,13 +107,16 @@ export class Document extends DocumentHistory {
 
   /** Lays the patch over a node's record; views follow at once, while the transaction is still open. */
   update(id: string, patch: NodePatch): Node | null {
-    const old = this.nodes.get(id);
-    if (!old) return null;
-    this.record(id);
-    const node = { ...old, ...patch } as Node;
-    this.nodes.set(id, node);
-    this.emit('change', { ids: new Set([id]), structural: false, live: true });
+    const node = this.patch(id, patch);
+    if (node) this.emit('change', { ids: new Set([id]), structural: false, live: true });
     return node;
+  }
+
+  /** Changes many nodes, each by its own patch; much faster than one after another. */
+  updateAll(patches: ReadonlyMap<string, NodePatch>): void {
+    const ids = new Set<string>();
+    for (const [id, patch] of patches) if (this.patch(id, patch)) ids.add(id);
+    if (ids.size) this.emit('change', { ids, structural: false, live: true });
   }
 
   updateRoot(patch: NodePatch): RootRecord {
@@ -229,6 +232,15 @@ export class Document extends DocumentHistory {
     const color =
       LAYER_COLORS.find(each => !used.has(each)) ?? LAYER_COLORS[layers.length % LAYER_COLORS.length];
     return this.insert(createLayer(name || `Layer ${layers.length + 1}`, color), 'root', index) as LayerNode;
+  }
+
+  private patch(id: string, patch: NodePatch): Node | null {
+    const old = this.nodes.get(id);
+    if (!old) return null;
+    this.record(id);
+    const node = { ...old, ...patch } as Node;
+    this.nodes.set(id, node);
+    return node;
   }
 
   private add(node: Node): void {

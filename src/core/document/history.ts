@@ -34,6 +34,8 @@ export interface Transaction {
   structural: boolean;
   commit(): void;
   cancel(): void;
+  /** Takes back all that was done so far and stays open. */
+  restart(): void;
 }
 
 /** The two sides of an undo step. */

@@ -22,8 +22,10 @@ export class PreviewTransaction {
   /** Puts what `edit` does in the place of what was shown before; does nothing once disposed. */
   show<T>(edit: () => T): T | undefined {
     if (this.disposed) return undefined;
-    this.clear();
-    this.tx = this.doc.begin(this.label);
+    this.asked++;
+    // Drawing keeps pictures of what one transaction leaves as it is.
+    if (this.tx && this.tx === this.doc.tx) this.tx.restart();
+    else this.tx = this.doc.begin(this.label);
     try {
       return edit();
     } catch (error) {

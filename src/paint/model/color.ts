@@ -163,19 +163,27 @@ export function labDistance(a: Lab, b: Lab): number {
   return Math.sqrt((a.l - b.l) ** 2 + (a.a - b.a) ** 2 + (a.b - b.b) ** 2);
 }
 
+/** Gives a function that answers the palette's colour that looks most like another, in lower case. */
+export function colorMatcher(palette: readonly string[]): (hex: string) => string {
+  const entries = palette.map(entry => ({ hex: entry.toLowerCase(), lab: hexToLab(entry) }));
+  return hex => {
+    const lab = hexToLab(hex);
+    let nearest = hex;
+    let least = Number.POSITIVE_INFINITY;
+    for (const entry of entries) {
+      const d = labDistance(lab, entry.lab);
+      if (d < least) {
+        least = d;
+        nearest = entry.hex;
+      }
+    }
+    return nearest;
+  };
+}
+
 /** The palette's colour that looks most like `hex`, in lower case; `hex` itself for an empty palette. */
 export function nearestColor(hex: string, palette: readonly string[]): string {
-  const lab = hexToLab(hex);
-  let nearest = hex;
-  let least = Number.POSITIVE_INFINITY;
-  for (const entry of palette) {
-    const d = labDistance(lab, hexToLab(entry));
-    if (d < least) {
-      least = d;
-      nearest = entry.toLowerCase();
-    }
-  }
-  return nearest;
+  return colorMatcher(palette)(hex);
 }
 
 /**

@@ -1,16 +1,8 @@
 import type { Document } from '../../core/document/document';
-import type { Node, NodePatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
-import type { TextRun } from '../../core/document/text-types';
-import { appearancePaints, mapAppearancePaints } from '../../core/live/appearance';
 import { isGradientPaint } from '../model/gradient';
 import { repointPaint } from '../model/swatch-link';
-
-/** Every paint that a node carries: its own two, those of its text ranges and those of its appearance stack. */
-export function nodePaints(node: Node): Paint[] {
-  const runs = node.type === 'text' ? (node.runs ?? []).flatMap(run => [run.fill, run.stroke]) : [];
-  return [node.fill, node.stroke, ...runs, ...appearancePaints(node)].filter(paint => !!paint);
-}
+import { changeNodePaints, nodePaints } from '../recolor/node-paints';
 
 export function documentPaints(doc: Document): Paint[] {
   return [...doc.nodes.values()].flatMap(nodePaints);
@@ -40,26 +32,6 @@ export function repointSwatchRefs(
   paintFor: (id: string) => Paint | null | undefined,
   newId?: string | null,
 ): void {
-  const repoint = <P extends Paint | null | undefined>(paint: P): P =>
-    paint ? (repointPaint(paint, test, paintFor, newId) as P) : paint;
-  for (const node of [...doc.nodes.values()]) {
-    const patch: NodePatch = {};
-    const appearance = node.appearance?.length && mapAppearancePaints(node, repoint);
-    if (appearance) patch.appearance = appearance;
-    if (node.type === 'path' || node.type === 'compound' || node.type === 'text') {
-      const [fill, stroke] = [repoint(node.fill), repoint(node.stroke)];
-      if (fill !== node.fill) patch.fill = fill;
-      if (stroke !== node.stroke) patch.stroke = stroke;
-      const old = node.type === 'text' ? node.runs : undefined;
-      const runs = old?.map(run => repointRun(run, repoint));
-      if (runs?.some((run, i) => run !== old![i])) patch.runs = runs;
-    }
-    if (Object.keys(patch).length) doc.update(node.id, patch);
-  }
-}
-
-function repointRun(run: TextRun, repoint: <P extends Paint | null | undefined>(paint: P) => P): TextRun {
-  const [fill, stroke] = [repoint(run.fill), repoint(run.stroke)];
-  if (fill === run.fill && stroke === run.stroke) return run;
-  return { ...run, ...(fill !== run.fill && { fill }), ...(stroke !== run.stroke && { stroke }) };
+  const patches = changeNodePaints(doc.nodes.values(), paint => repointPaint(paint, test, paintFor, newId));
+  doc.updateAll(patches);
 }

@@ -77,6 +77,8 @@ export interface FormField<V extends object = FormValues> {
   rows?: number;
   help?: string;
   disabled?(values: V): boolean;
+  /** Takes the field away while the form holds these values. */
+  hidden?(values: V): boolean;
   /** What the field is called while the form holds these values, in place of its label. */
   caption?(values: V): string;
   onInput?(value: unknown, form: FormAccess<V>): void;

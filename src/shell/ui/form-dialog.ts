@@ -65,8 +65,9 @@ async function askForm(app: App, options: FormDialogOptions): Promise<FormAnswer
   const refresh = (): void => {
     const current = values();
     for (const control of controls) {
-      const { disabled, caption } = control.field;
+      const { disabled, hidden, caption } = control.field;
       if (disabled) setDisabled(control, !!disabled(current));
+      if (hidden) control.el.hidden = !!hidden(current);
       if (caption) control.el.querySelector('.form-label')!.textContent = caption(current);
     }
   };

@@ -24,9 +24,9 @@ export function isNumeric(field: FormField): boolean {
   return NUMERIC.has(field.type ?? 'text');
 }
 
-/** Whether the field's value may be handed over; what is disabled isn't asked for. */
-export function isValid({ field, input, get }: FieldControl): boolean {
-  if (!isNumeric(field) || (input as HTMLInputElement).disabled) return true;
+/** Whether the field's value may be handed over; what is disabled or hidden isn't asked for. */
+export function isValid({ field, el, input, get }: FieldControl): boolean {
+  if (!isNumeric(field) || el.hidden || (input as HTMLInputElement).disabled) return true;
   const value = get();
   return isFiniteNumber(value) && value >= (field.min ?? -Infinity) && value <= (field.max ?? Infinity);
 }

@@ -1,0 +1,40 @@
+import { geometricBounds } from '../../core/bounds/node-bounds';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
+import { mixColors } from '../model/color';
+
+export type BlendDirection = 'front' | 'horizontal' | 'vertical';
+
+/**
+ * The fill colours that lead from one end of the objects to the other, by the order of painting or by where they
+ * stand. The two at the ends keep theirs and are left out. Null when fewer than three objects have a solid fill.
+ */
+export function blendFillColors(
+  doc: DocumentView,
+  targets: readonly Node[],
+  direction: BlendDirection,
+): Map<string, string> | null {
+  const filled = targets.flatMap(({ id, fill }, i) =>
+    fill?.type === 'solid' ? { id, color: fill.color, place: placeOf(doc, targets[i]!, i, direction) } : [],
+  );
+  if (filled.length < 3) return null;
+  filled.sort((a, b) => a.place - b.place);
+  // By order, objects are as far apart as any two neighbours, whatever stands between them.
+  if (direction === 'front') for (const [i, object] of filled.entries()) object.place = i;
+  const [first, last] = [filled[0]!, filled.at(-1)!];
+  const way = last.place - first.place;
+  return new Map(
+    filled
+      .slice(1, -1)
+      .map(({ id, place }) => [
+        id,
+        mixColors(first.color, last.color, way ? (place - first.place) / way : 0),
+      ]),
+  );
+}
+
+function placeOf(doc: DocumentView, node: Node, index: number, direction: BlendDirection): number {
+  if (direction === 'front') return -index;
+  const { x, y, w, h } = geometricBounds(doc, node) ?? { x: 0, y: 0, w: 0, h: 0 };
+  return direction === 'horizontal' ? x + w / 2 : y + h / 2;
+}

@@ -1,0 +1,57 @@
+import { loadOnce } from '../../base/load-once';
+import type { App } from '../../shell/app/app';
+import type { Command } from '../../shell/commands/command';
+import { hasSelectedObjects } from '../../shell/commands/conditions';
+import type { BlendDirection } from './blend-fill-colors';
+
+const editing = loadOnce(() => import('./edit-colors'));
+const converting = loadOnce(() => import('./convert-color-mode'));
+const overprint = loadOnce(() => import('./black-overprint'));
+
+/** Registers the commands that change the colours of the selected artwork. */
+export function installColorCommands(app: App): void {
+  for (const command of COMMANDS) app.commands.register({ ...command, enabled: hasSelectedObjects });
+}
+
+const blend = (id: string, label: string, direction: BlendDirection): Command => ({
+  id,
+  label,
+  run: async app => (await editing()).blendColors(app, label, direction),
+});
+
+const COMMANDS: readonly Command[] = [
+  {
+    id: 'color.invert',
+    label: 'Invert Colors',
+    run: async app => (await editing()).invertColors(app.editor!),
+  },
+  {
+    id: 'color.grayscale',
+    label: 'Convert to Grayscale',
+    run: async app => (await editing()).convertToGrayscale(app.editor!),
+  },
+  {
+    id: 'color.adjust',
+    label: 'Adjust Color Balance...',
+    run: async app => (await editing()).adjustColors(app),
+  },
+  blend('color.blendFrontToBack', 'Blend Front to Back', 'front'),
+  blend('color.blendHorizontal', 'Blend Horizontally', 'horizontal'),
+  blend('color.blendVertical', 'Blend Vertically', 'vertical'),
+  { id: 'color.saturate', label: 'Saturate...', run: async app => (await editing()).saturateColors(app) },
+  {
+    id: 'color.toCMYK',
+    label: 'Convert to CMYK',
+    run: async app => (await converting()).convertSelectionColorMode(app.editor!, 'cmyk'),
+  },
+  {
+    id: 'color.toRGB',
+    label: 'Convert to RGB',
+    run: async app => (await converting()).convertSelectionColorMode(app.editor!, 'rgb'),
+  },
+  {
+    id: 'color.overprintBlack',
+    label: 'Overprint Black...',
+    run: async app => (await overprint()).askForBlackOverprint(app),
+  },
+];
