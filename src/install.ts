@@ -7,6 +7,7 @@ import { installLayerCommands, installLayers } from './layers/install';
 import { installAssetExport } from './output/assets/install';
 import { installPaintPanels } from './paint/install';
 import { installPreferences } from './preferences/install';
+import { installSelectCommands } from './selecting/install';
 import type { App } from './shell/app/app';
 import { installHome } from './shell/app/install';
 import { installShortcutSets } from './shell/commands/install';
@@ -37,6 +38,7 @@ export const INSTALLERS: readonly Installer[] = [
   installViewAndWindow,
   installType,
   installPanelPack,
+  installSelectCommands,
   installAssetExport,
   installLayerCommands,
   installCornerWidgets,

@@ -1,8 +1,7 @@
-import { isEqual } from '../../base/equal';
 import type { DocumentView } from '../../core/document/document-view';
-import type { AppearanceItem, Effect, Node } from '../../core/document/node';
-import type { Paint } from '../../core/document/paint-types';
+import type { Node } from '../../core/document/node';
 import { type GraphicStyle, type GraphicStyleFields, graphicStylesOf } from './graphic-styles';
+import { isSameAppearance, looksSame } from './looks-same';
 import { graphicStyleOf } from './read-graphic-style';
 
 /** What objects look like that say nothing else. */
@@ -23,17 +22,18 @@ const STYLE_MATCH_DEFAULTS: GraphicStyleFields = {
 
 /** Whether an object looks as the style says. */
 export function matchesGraphicStyle(doc: DocumentView, node: Node, style: GraphicStyleFields): boolean {
-  const look = graphicStyleOf(doc, node);
+  // Single objects have the fields of a style themselves, and there may be thousands of them.
+  const look: GraphicStyleFields = node.type === 'group' ? graphicStyleOf(doc, node) : node;
   const hasStroke = !!look.stroke || !!style.stroke;
   return (
     Object.keys(style).every(name => {
       const key = name as keyof GraphicStyleFields;
       if (style[key] === undefined || key === 'appearance' || key === 'groupAppearance') return true;
       if (key === 'strokeWidth' && !hasStroke) return true;
-      return isAlike(look[key] ?? STYLE_MATCH_DEFAULTS[key] ?? null, style[key], COMPARABLE[key]);
+      return looksSame(key, look[key] ?? STYLE_MATCH_DEFAULTS[key] ?? null, style[key]);
     }) &&
-    isAlike(look.appearance ?? [], style.appearance ?? [], comparableAppearance) &&
-    isAlike(look.groupAppearance ?? [], style.groupAppearance ?? [], comparableAppearance)
+    isSameAppearance(look.appearance, style.appearance) &&
+    isSameAppearance(look.groupAppearance, style.groupAppearance)
   );
 }
 
@@ -62,40 +62,4 @@ export function unusedGraphicStyles(doc: DocumentView): string[] {
       if (node.graphicStyle === id || matchesGraphicStyle(doc, node, style)) unused.delete(id);
   });
   return [...unused.keys()];
-}
-
-const COMPARABLE: { [key: string]: ((value: never) => unknown) | undefined } = {
-  fill: comparablePaint,
-  stroke: comparablePaint,
-  effects: comparableEffects,
-};
-
-function isAlike<T>(a: T, b: T, comparable?: (value: never) => unknown): boolean {
-  if (a === b) return true;
-  return comparable ? isEqual(comparable(a as never), comparable(b as never)) : isEqual(a, b);
-}
-
-/** A colour counts by what it looks like, not by the swatch that it follows. */
-function comparablePaint(paint: Paint | null | undefined): object | null {
-  return paint ? without(paint, ['swatchId', 'cmyk', 'mode']) : null;
-}
-
-function comparableEffects(effects: readonly Effect[] = []): object[] {
-  return effects.map(effect => without(effect, ['id']));
-}
-
-function comparableAppearance(items: readonly AppearanceItem[]): object[] {
-  return items.map(item => ({
-    ...without(item, []),
-    fill: comparablePaint(item.fill),
-    stroke: comparablePaint(item.stroke),
-    effects: comparableEffects(item.effects),
-  }));
-}
-
-/** The record without some of its fields, and without those that say nothing. */
-function without(record: object, keys: readonly string[]): object {
-  return Object.fromEntries(
-    Object.entries(record).filter(([key, value]) => value !== undefined && !keys.includes(key)),
-  );
 }

@@ -105,6 +105,7 @@ function soundRoot(raw: Raw): RootRecord {
     rasterResolution,
     exportAssets,
     assetExportSettings,
+    savedSelections,
   } = raw;
   const root = {
     ...withoutBadArtwork(raw),
@@ -121,7 +122,10 @@ function soundRoot(raw: Raw): RootRecord {
     grid: isGrid(grid) ? grid : { spacing: 72, subdivisions: 8 },
     name: isText(name) ? name : 'Untitled',
     ...(exportAssets !== undefined && {
-      exportAssets: withNames(soundList(exportAssets, isExportAsset) ?? []),
+      exportAssets: withNames(soundList(exportAssets, isNodeList) ?? []),
+    }),
+    ...(savedSelections !== undefined && {
+      savedSelections: withNames(soundList(savedSelections, isNodeList) ?? []),
     }),
     ...(assetExportSettings !== undefined && { assetExportSettings: soundExportScales(assetExportSettings) }),
     ...(raw.typeOptions !== undefined && { typeOptions: soundLike(raw.typeOptions, TYPE_OPTIONS_DEFAULTS) }),
@@ -153,7 +157,8 @@ const soundGraphicStyles = (value: unknown): Raw[] =>
     .filter(isNamedLook)
     .map(each => ({ ...each, style: soundLook(each.style) }));
 
-const isExportAsset = (value: unknown): value is Raw =>
+/** An exported asset or a saved selection. */
+const isNodeList = (value: unknown): value is Raw =>
   isNamed(value) && Array.isArray(value.ids) && value.ids.every(isText);
 
 /** Without any scale left, those that the program starts with. */

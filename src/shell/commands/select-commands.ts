@@ -1,13 +1,12 @@
 import {
   type ObjectKind,
-  type SameCriterion,
   selectAll,
   selectAllOnArtboard,
   selectInverse,
   selectObjects,
-  selectSame,
   selectSibling,
 } from '../../tools/operations/select-objects';
+import { type SameCriterion, selectSame } from '../../tools/operations/select-same';
 import type { Command } from './command';
 import { hasEditor, hasSelectedObjects, onEditor } from './conditions';
 

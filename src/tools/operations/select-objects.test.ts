@@ -10,9 +10,9 @@ import {
   selectAllOnArtboard,
   selectInverse,
   selectObjects,
-  selectSame,
   selectSibling,
 } from './select-objects';
+import { selectSame } from './select-same';
 
 const at = (x: number, y: number) => ({ x, y, ix: x, iy: y, ox: x, oy: y });
 const line = (x: number) => createPath([at(x, 0), at(x + 10, 10)], false);

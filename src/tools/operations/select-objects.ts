@@ -1,8 +1,6 @@
-import { UserError } from '../../base/user-error';
 import { geometricBounds } from '../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../core/bounds/rects';
 import type { Node } from '../../core/document/node';
-import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 
 const isFree = (node: Node | undefined): node is Node => !!node && !node.hidden && !node.locked;
@@ -57,66 +55,6 @@ function freeNodes(editor: Editor): Node[] {
     return true;
   });
   return nodes;
-}
-
-/** The visible, unlocked paths, texts and images of the document; a compound path counts as one. */
-export function visibleLeaves(editor: Editor): Node[] {
-  const leaves = new Set(['path', 'text', 'image', 'compound']);
-  return freeNodes(editor).filter(
-    node => leaves.has(node.type) && editor.doc.parentOf(node.id)?.type !== 'compound',
-  );
-}
-
-/** A text that is equal for paints that count as the same when objects are matched. */
-export function paintKey(paint: Paint | null | undefined): string {
-  if (!paint) return 'none';
-  if (paint.type === 'solid') return JSON.stringify({ t: 'solid', c: paint.color.toLowerCase() });
-  return JSON.stringify({ t: paint.type, s: 'stops' in paint ? paint.stops : undefined });
-}
-
-/** The same for brushes; their random seed doesn't count. */
-export function brushKey(node: Node): string {
-  const { brush } = node as { brush?: Record<string, unknown> | null };
-  return brush?.id ? JSON.stringify({ ...brush, seed: undefined }) : '';
-}
-
-/** What Select > Same compares. */
-const SAME_KEYS = {
-  fill: (node: Node) => paintKey(node.fill),
-  stroke: (node: Node) => paintKey(node.stroke),
-  fillStroke: (node: Node) => `${paintKey(node.fill)}|${paintKey(node.stroke)}`,
-  strokeWeight: (node: Node) => (node.stroke ? String(node.strokeWidth) : 'none'),
-  opacity: (node: Node) => String(node.opacity ?? 1),
-  blendMode: (node: Node) => node.blendMode ?? 'normal',
-  appearance: appearanceKey,
-  shape: (node: Node) => (node.type === 'path' && node.shape?.kind) || node.type,
-};
-
-export type SameCriterion = keyof typeof SAME_KEYS;
-
-function appearanceKey(node: Node): string {
-  const { widthProfile = null } = node as { widthProfile?: unknown };
-  return [
-    paintKey(node.fill),
-    paintKey(node.stroke),
-    node.strokeWidth,
-    node.opacity ?? 1,
-    node.blendMode,
-    JSON.stringify(node.effects ?? []),
-    brushKey(node),
-    JSON.stringify(widthProfile),
-    JSON.stringify(node.appearance ?? null),
-  ].join('|');
-}
-
-/** Selects all visible, unlocked objects that are like the first selected one in one respect. */
-export function selectSame(editor: Editor, criterion: SameCriterion): void {
-  const reference = editor.selectedNodes().find(node => node.type !== 'group' && node.type !== 'layer');
-  if (!reference) throw new UserError('Select an object to match.');
-  const keyOf = SAME_KEYS[criterion];
-  const key = keyOf(reference);
-  const same = visibleLeaves(editor).filter(node => node.type !== 'image' && keyOf(node) === key);
-  editor.select(same.map(node => node.id));
 }
 
 export type ObjectKind = 'sameLayer' | 'text' | 'clipping' | 'stray';

@@ -1,0 +1,51 @@
+import { isEqual } from '../../base/equal';
+import type { AppearanceItem, Effect } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
+
+/** A colour counts by what it looks like, not by the swatch that it follows. */
+const NOT_SEEN_OF_PAINTS: ReadonlySet<string> = new Set(['swatchId', 'cmyk', 'mode']);
+const NOT_SEEN_OF_EFFECTS: ReadonlySet<string> = new Set(['id']);
+
+/** Whether two values of a style field look the same. */
+export function looksSame(key: string, a: unknown, b: unknown): boolean {
+  if (a === b) return true;
+  if (key === 'fill' || key === 'stroke') return isSamePaint(a as Paint, b as Paint);
+  if (key === 'effects') return areSameEffects(a as Effect[], b as Effect[]);
+  return isEqual(a, b);
+}
+
+function isSamePaint(a: Paint | null | undefined, b: Paint | null | undefined): boolean {
+  return a && b ? isEqualBut(a, b, NOT_SEEN_OF_PAINTS) : !a && !b;
+}
+
+function areSameEffects(a: readonly Effect[] = [], b: readonly Effect[] = []): boolean {
+  return a.length === b.length && a.every((effect, i) => isEqualBut(effect, b[i]!, NOT_SEEN_OF_EFFECTS));
+}
+
+/** Whether two appearance stacks look the same. */
+export function isSameAppearance(
+  a: readonly AppearanceItem[] = [],
+  b: readonly AppearanceItem[] = [],
+): boolean {
+  return a === b || (a.length === b.length && a.every((item, i) => isSameItem(item, b[i]!)));
+}
+
+const LOOKS = ['fill', 'stroke', 'effects'] as const;
+const LOOK_FIELDS: ReadonlySet<string> = new Set(LOOKS);
+
+function isSameItem(a: AppearanceItem, b: AppearanceItem): boolean {
+  return isEqualBut(a, b, LOOK_FIELDS) && LOOKS.every(key => looksSame(key, a[key], b[key]));
+}
+
+/** Whether two records say the same, some of their fields aside; one without a value counts as absent. */
+function isEqualBut(a: object, b: object, fields: ReadonlySet<string>): boolean {
+  const [left, right] = [a, b] as Record<string, unknown>[] as [
+    Record<string, unknown>,
+    Record<string, unknown>,
+  ];
+  for (const key in left)
+    if (left[key] !== right[key] && !fields.has(key) && !isEqual(left[key], right[key])) return false;
+  for (const key in right)
+    if (left[key] === undefined && right[key] !== undefined && !fields.has(key)) return false;
+  return true;
+}

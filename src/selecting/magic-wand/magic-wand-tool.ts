@@ -1,0 +1,57 @@
+import type { Node } from '../../core/document/node';
+import { hitTolerance } from '../../core/editor/measures';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { reachOf } from '../../tools/base/gesture';
+import { hitTestDocument } from '../../tools/base/hit-test';
+import { Tool } from '../../tools/base/tool';
+import { magicWandMatches } from './wand-matches';
+import { magicWandOptions } from './wand-options';
+
+/** Selects all that is similar to the object that was clicked. */
+export class MagicWandTool extends Tool {
+  override activate(): void {
+    this.setCursor('crosshair');
+    this.status();
+  }
+
+  override hitAt(event: ToolEvent): Node | null {
+    const { editor } = this;
+    if (!editor) return null;
+    const outline = editor.viewOptions.mode === 'outline';
+    return hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, reachOf(event, 3)), {
+      outline,
+    });
+  }
+
+  override onHover(event: ToolEvent): void {
+    this.editor?.setHover(this.hitAt(event)?.id ?? null);
+  }
+
+  override onPointerDown(event: ToolEvent): void {
+    const { editor } = this;
+    if (!editor) return;
+    const hit = this.hitAt(event);
+    if (!hit || hit.type === 'image') {
+      if (!event.shift && !event.alt) editor.clearSelection();
+      return;
+    }
+    const matches = magicWandMatches(editor.doc, hit, magicWandOptions(editor.prefs));
+    const { selection } = editor;
+    if (event.alt)
+      editor.select(
+        matches.filter(id => selection.has(id)),
+        { toggle: true },
+      );
+    else editor.select(matches, { add: event.shift });
+  }
+
+  /** The second of two quick clicks is one more click. */
+  override onDoubleClick(event: ToolEvent): void {
+    this.onPointerDown(event);
+  }
+
+  override async openOptions(): Promise<void> {
+    if (this.app.dock.panels.has('magicWand')) this.app.openPanel('magicWand');
+    else await (await import('./magic-wand-dialog')).magicWandOptionsDialog(this.app);
+  }
+}

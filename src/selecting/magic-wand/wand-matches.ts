@@ -1,0 +1,93 @@
+import type { Document } from '../../core/document/document';
+import type { Node } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
+import { hexToRgb, type Rgb } from '../../paint/model/color';
+import type { App } from '../../shell/app/app';
+import { selectSameCandidates, wholeObject } from '../../tools/operations/select-same';
+import { type MagicWandOptions, magicWandOptions } from './wand-options';
+
+/** What a sum of decimal fractions may be off. */
+const EPSILON = 1e-9;
+
+/** The ids of all visible, unlocked objects that are similar to one of them, pictures left out. */
+export function magicWandMatches(doc: Document, reference: Node, options: MagicWandOptions): string[] {
+  const isSimilar = similarTo(reference, options);
+  const layer = options.allLayers.on ? null : doc.layerOf(reference.id);
+  return selectSameCandidates(doc)
+    .filter(node => node.type !== 'image' && isSimilar(node) && (!layer || doc.layerOf(node.id) === layer))
+    .map(({ id }) => id);
+}
+
+export function magicWandSimilar(reference: Node, candidate: Node, options: MagicWandOptions): boolean {
+  return similarTo(reference, options)(candidate);
+}
+
+/** A test for many objects: those that pass are alike in all respects that are switched on. */
+function similarTo(reference: Node, options: MagicWandOptions): (candidate: Node) => boolean {
+  const { fill, stroke, strokeWeight, opacity, blendMode } = options;
+  const tests: ((candidate: Node) => boolean)[] = [];
+  if (fill.on) tests.push(colorTest(reference.fill, fill.tol, node => node.fill));
+  if (stroke.on) tests.push(colorTest(reference.stroke, stroke.tol, node => node.stroke));
+  const near = (read: (node: Node) => number, tolerance: number) => {
+    const wanted = read(reference);
+    tests.push(candidate => Math.abs(read(candidate) - wanted) <= tolerance + EPSILON);
+  };
+  if (strokeWeight.on) near(node => (node.stroke ? (node.strokeWidth ?? 0) : 0), strokeWeight.tol);
+  if (opacity.on) near(node => node.opacity ?? 1, opacity.tol / 100);
+  if (blendMode.on) {
+    const mode = reference.blendMode ?? 'normal';
+    tests.push(candidate => (candidate.blendMode ?? 'normal') === mode);
+  }
+  return candidate => tests.every(test => test(candidate));
+}
+
+type PaintValue = Paint | null | undefined;
+
+function colorTest(wanted: PaintValue, tolerance: number, read: (node: Node) => PaintValue) {
+  const color = paintRgb(wanted);
+  // Most objects of a drawing share a few colours.
+  const known = new Map<string, boolean>();
+  const isNear = (paint: PaintValue): boolean => {
+    const other = paintRgb(paint);
+    if (!color || !other) return !color && !other;
+    const channels = ['r', 'g', 'b'] as const;
+    return channels.every(channel => Math.abs(color[channel] - other[channel]) <= tolerance + EPSILON);
+  };
+  return (candidate: Node): boolean => {
+    const paint = read(candidate);
+    if (paint?.type !== 'solid') return isNear(paint);
+    let near = known.get(paint.color);
+    if (near === undefined) known.set(paint.color, (near = isNear(paint)));
+    return near;
+  };
+}
+
+/** The one colour that stands for a paint: of a gradient the average of its stops, of other paints none. */
+export function paintRgb(paint: PaintValue): Rgb | null {
+  if (paint?.type === 'solid') return hexToRgb(paint.color);
+  if (!paint || !('stops' in paint) || !paint.stops.length) return null;
+  const sum = { r: 0, g: 0, b: 0 };
+  for (const { color } of paint.stops) {
+    const { r, g, b } = hexToRgb(color);
+    sum.r += r;
+    sum.g += g;
+    sum.b += b;
+  }
+  const { length } = paint.stops;
+  return { r: sum.r / length, g: sum.g / length, b: sum.b / length };
+}
+
+/** Selects what is similar to the first selected object; answers how many objects that are. */
+export function selectSimilar(app: App): number {
+  const { editor, prefs } = app;
+  const kinds = ['path', 'compound', 'text'];
+  const reference = editor?.selectedNodes().find(({ type }) => kinds.includes(type));
+  if (!editor || !reference) {
+    app.notify('Select an object to match.');
+    return 0;
+  }
+  const { doc } = editor;
+  const matches = magicWandMatches(doc, wholeObject(doc, reference), magicWandOptions(prefs));
+  editor.select(matches);
+  return matches.length;
+}

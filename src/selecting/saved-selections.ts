@@ -1,0 +1,50 @@
+import type { Document } from '../core/document/document';
+import type { Editor } from '../core/editor/editor';
+import type { App } from '../shell/app/app';
+import type { MenuSpec } from '../shell/commands/menu-types';
+
+/** A selection to come back to. Some of its objects may be gone by now. */
+export interface SavedSelection {
+  id: string;
+  name: string;
+  ids: string[];
+}
+
+declare module '../core/document/node' {
+  interface RootRecord {
+    savedSelections?: SavedSelection[];
+  }
+}
+
+declare module '../core/editor/editor' {
+  interface EditorExtras {
+    /** The id of the saved selection that was saved or chosen last. */
+    activeSavedSelection?: string;
+  }
+}
+
+export function savedSelectionsOf({ root }: Document): readonly SavedSelection[] {
+  return root.savedSelections ?? [];
+}
+
+/** The saved selection that was saved or chosen last, if it is still there. */
+export function currentSavedSelection({ doc, activeSavedSelection }: Editor): SavedSelection | null {
+  return savedSelectionsOf(doc).find(({ id }) => id === activeSavedSelection) ?? null;
+}
+
+/** Selects what is left of a saved selection. */
+export function chooseSavedSelection(editor: Editor, { id, ids }: SavedSelection): void {
+  editor.activeSavedSelection = id;
+  editor.select(ids);
+}
+
+/** The document's saved selections as entries of the Select menu. */
+export function savedSelectionsMenu({ editor }: App): MenuSpec[] {
+  if (!editor) return [];
+  const current = currentSavedSelection(editor);
+  return savedSelectionsOf(editor.doc).map(saved => ({
+    label: saved.name,
+    checked: saved === current,
+    run: () => chooseSavedSelection(editor, saved),
+  }));
+}

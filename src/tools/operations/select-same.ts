@@ -1,0 +1,83 @@
+import { UserError } from '../../base/user-error';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
+import type { Editor } from '../../core/editor/editor';
+
+const CANDIDATES: ReadonlySet<string> = new Set(['path', 'compound', 'text', 'image']);
+
+/** The visible, unlocked objects that can be like another one, bottom to top; a compound path counts as one. */
+export function selectSameCandidates(doc: DocumentView): Node[] {
+  const candidates: Node[] = [];
+  doc.walk(node => {
+    if (node.hidden || node.locked) return false;
+    if (!CANDIDATES.has(node.type)) return true;
+    candidates.push(node);
+    return false;
+  });
+  return candidates;
+}
+
+/** The lowest selected object that is no group; a path inside a compound path stands for all of it. */
+export function firstSelectedObject(editor: Editor): Node | null {
+  const { doc } = editor;
+  const node = editor.selectedNodes().find(({ type }) => type !== 'group' && type !== 'layer');
+  return node ? wholeObject(doc, node) : null;
+}
+
+/** The compound path that a path is a part of, or the node itself. */
+export function wholeObject(doc: DocumentView, node: Node): Node {
+  const parent = node.type === 'path' && node.parent ? doc.get(node.parent) : undefined;
+  return parent?.type === 'compound' ? parent : node;
+}
+
+/** The object that others are compared with; without one the command ends here. */
+export function objectToMatch(editor: Editor): Node {
+  const object = firstSelectedObject(editor);
+  if (!object) throw new UserError('Select an object to match.');
+  return object;
+}
+
+/** A text that is equal for paints that count as the same when objects are matched. */
+export function paintKey(paint: Paint | null | undefined): string {
+  if (!paint) return 'none';
+  if (paint.type === 'solid') return paint.color.toLowerCase();
+  return JSON.stringify([paint.type, 'stops' in paint ? paint.stops : null]);
+}
+
+/** The same for brushes; their random seed doesn't count. */
+export function brushKey(node: Node): string {
+  const { brush } = node as { brush?: Record<string, unknown> | null };
+  return brush?.id ? JSON.stringify({ ...brush, seed: undefined }) : '';
+}
+
+/** What Select > Same compares. */
+const SAME_KEYS = {
+  fill: (node: Node) => paintKey(node.fill),
+  stroke: (node: Node) => paintKey(node.stroke),
+  fillStroke: (node: Node) => `${paintKey(node.fill)}|${paintKey(node.stroke)}`,
+  strokeWeight: (node: Node) => (node.stroke ? node.strokeWidth : 'none'),
+  opacity: (node: Node) => node.opacity ?? 1,
+  blendMode: (node: Node) => node.blendMode ?? 'normal',
+  appearance: appearanceKey,
+  shape: (node: Node) => (node.type === 'path' && node.shape?.kind) || node.type,
+};
+
+export type SameCriterion = keyof typeof SAME_KEYS;
+
+function appearanceKey(node: Node): string {
+  const { widthProfile } = node as { widthProfile?: unknown };
+  const { fill, stroke, strokeWidth, opacity = 1, blendMode, effects, appearance } = node;
+  const list = (items: readonly unknown[] | undefined) => (items?.length ? JSON.stringify(items) : '');
+  const profile = widthProfile ? JSON.stringify(widthProfile) : '';
+  const paints = `${paintKey(fill)}|${paintKey(stroke)}|${strokeWidth}|${opacity}|${blendMode}`;
+  return `${paints}|${list(effects)}|${brushKey(node)}|${profile}|${list(appearance)}`;
+}
+
+/** Selects all visible, unlocked objects that are like the first selected one in one respect. */
+export function selectSame(editor: Editor, criterion: SameCriterion): void {
+  const keyOf = SAME_KEYS[criterion];
+  const key = keyOf(objectToMatch(editor));
+  const same = selectSameCandidates(editor.doc).filter(node => node.type !== 'image' && keyOf(node) === key);
+  editor.select(same.map(node => node.id));
+}
