@@ -8,7 +8,7 @@ const ORDER = `
   installImageTrace installVectorEffects installThreeD installPixelEffects installEnvelopes installPatterns
   installSlices installViewAndWindow installColorManagement initColorManagement installType
   installPaintRegions installSymbols installLibraries installScripts installVariables
-  installSvgInteractivity installPanelPack installAssetExport installLayerCommands installMesh installGraphs installFlare
+  installSvgInteractivity installPanelPack installSelectCommands installAssetExport installLayerCommands installMesh installGraphs installFlare
   installDimensions installCornerWidgets installGenerative installPhotoTools installShapeWidgets
   installCustomToolbars installDrawModes installToolSettingsSection installCollaboration installShortcutSets
 `
