@@ -14,6 +14,7 @@ import { installShortcutSets } from './shell/commands/install';
 import { installPanelPack } from './shell/panels/install';
 import { installCustomToolbars, installViewAndWindow } from './shell/workspace/install';
 import { installTools } from './tools/install';
+import { installDrawModes } from './tools/modes/install';
 import { installCornerWidgets, installShapeWidgets } from './tools/widgets/install';
 import { installType } from './type/install';
 
@@ -44,6 +45,7 @@ export const INSTALLERS: readonly Installer[] = [
   installCornerWidgets,
   installShapeWidgets,
   installCustomToolbars,
+  installDrawModes,
   installShortcutSets,
 ];
 
