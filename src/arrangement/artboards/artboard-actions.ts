@@ -12,7 +12,7 @@ import {
   updateArtboard,
 } from './artboard-list';
 import { convertToArtboards, fitArtboardToArtwork, fitArtboardToSelection } from './fit-artboards';
-import { activeArtboardIndex, pickedArtboards } from './picked-artboards';
+import { pickedArtboards } from './picked-artboards';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
@@ -32,14 +32,10 @@ export function newArtboard(editor: Editor): void {
   editor.setActiveArtboard(doc.transact('New Artboard', () => addArtboard(doc, { x, y, w, h })));
 }
 
-/** Answers false, and says why, where it is the only one. */
-export function deleteActiveArtboard(editor: Editor, app: App): boolean {
+/** Says why where it is the only one. */
+export function deleteActiveArtboard(editor: Editor, app: App): void {
   const { doc } = editor;
-  const index = activeArtboardIndex(editor);
-  const isDeleted = doc.transact('Delete Artboard', () => deleteArtboard(doc, index));
-  if (isDeleted) editor.setActiveArtboard(index);
-  else refuseLast(app);
-  return isDeleted;
+  if (!doc.transact('Delete Artboard', () => deleteArtboard(doc, editor.activeArtboard))) refuseLast(app);
 }
 
 export function deletePickedArtboards(editor: Editor, app: App): void {
@@ -57,10 +53,7 @@ export function deleteEmptyArtboards(editor: Editor, app: App): void {
     app.notify('Every artboard has artwork on it.', { polite: true });
     return;
   }
-  const active = editor.artboard()!.id;
   const count = doc.transact('Delete Empty Artboards', () => deleteArtboards(doc, empty));
-  const stays = doc.artboards.findIndex(({ id }) => id === active);
-  editor.setActiveArtboard(stays < 0 ? editor.activeArtboard : stays);
   app.notify(`Deleted ${count} empty artboard${count === 1 ? '' : 's'}.`, { polite: true });
 }
 
@@ -82,7 +75,7 @@ export function placeArtboard(editor: Editor, from: number, to: number): void {
 
 /** Moves the active artboard up (−1) or down (+1) in the list. */
 export function moveActiveArtboard(editor: Editor, by: number): void {
-  const index = activeArtboardIndex(editor);
+  const index = editor.activeArtboard;
   placeArtboard(editor, index, index + by);
 }
 
@@ -102,21 +95,19 @@ export function resetArtboardNames({ doc }: Editor): void {
 export function switchOrientation(editor: Editor): void {
   const { doc } = editor;
   const { w, h } = editor.artboard()!;
-  doc.transact('Switch Orientation', () => updateArtboard(doc, activeArtboardIndex(editor), { w: h, h: w }));
+  doc.transact('Switch Orientation', () => updateArtboard(doc, editor.activeArtboard, { w: h, h: w }));
 }
 
 export function fitToArtwork(editor: Editor, app: App): void {
   const { doc } = editor;
-  const fits = doc.transact('Fit to Artwork Bounds', () =>
-    fitArtboardToArtwork(doc, activeArtboardIndex(editor)),
-  );
+  const fits = doc.transact('Fit to Artwork Bounds', () => fitArtboardToArtwork(doc, editor.activeArtboard));
   if (!fits) app.notify('There is no artwork on the active artboard.');
 }
 
 export function fitToSelection(editor: Editor): void {
   const { doc } = editor;
   const ids = editor.topSelection();
-  doc.transact('Fit to Selected Art', () => fitArtboardToSelection(doc, activeArtboardIndex(editor), ids));
+  doc.transact('Fit to Selected Art', () => fitArtboardToSelection(doc, editor.activeArtboard, ids));
 }
 
 export function convertSelection(editor: Editor): void {

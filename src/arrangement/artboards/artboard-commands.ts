@@ -3,7 +3,7 @@ import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor, hasSelectedObjects, onEditor, selectionHas } from '../../shell/commands/conditions';
-import { activeArtboardIndex, pickedArtboards } from './picked-artboards';
+import { pickedArtboards } from './picked-artboards';
 import { isPlainRectangle } from './plain-rectangle';
 
 const actions = loadOnce(() => import('./artboard-actions'));
@@ -44,7 +44,7 @@ export const ARTBOARD_COMMANDS: readonly Command[] = [
     label: 'Artboard Options...',
     enabled: hasEditor,
     run: onEditor(async (editor, app, argument) => {
-      const { index = activeArtboardIndex(editor) } = (argument ?? {}) as { index?: number };
+      const { index = editor.activeArtboard } = (argument ?? {}) as { index?: number };
       return (await dialogs()).artboardOptionsDialog(app, index);
     }),
   },
@@ -76,13 +76,13 @@ export const ARTBOARD_COMMANDS: readonly Command[] = [
   command(
     'moveUp',
     'Move Up',
-    ({ editor }) => editor && activeArtboardIndex(editor) > 0,
+    ({ editor }) => editor && editor.activeArtboard > 0,
     (does, editor) => does.moveActiveArtboard(editor, -1),
   ),
   command(
     'moveDown',
     'Move Down',
-    ({ editor }) => editor && activeArtboardIndex(editor) < editor.doc.artboards.length - 1,
+    ({ editor }) => editor && editor.activeArtboard < editor.doc.artboards.length - 1,
     (does, editor) => does.moveActiveArtboard(editor, 1),
   ),
   command(

@@ -22,7 +22,6 @@ import {
   withOrientation,
   withPreset,
 } from './artboard-size';
-import { activeArtboardIndex } from './picked-artboards';
 import '../../shell/panels/transform-section.css';
 
 /** What the Properties panel shows of the active artboard while artboards are being edited. */
@@ -34,7 +33,7 @@ export function artboardControls(app: App): SectionContent {
     if (!editor || !board) return;
     const { doc } = editor;
     const { x, y, w, h } = edit(board);
-    changeInStep(doc, label, key, () => updateArtboard(doc, activeArtboardIndex(editor), { x, y, w, h }));
+    changeInStep(doc, label, key, () => updateArtboard(doc, editor.activeArtboard, { x, y, w, h }));
     refresh();
   };
   /** Dragging a caption is one undo step. */

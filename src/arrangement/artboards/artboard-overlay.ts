@@ -3,7 +3,6 @@ import type { Point, Rect } from '../../core/geometry/types';
 import { drawFrameHandles } from '../../core/render/bounding-box';
 import type { ThemeColors } from '../../core/render/canvas-hooks';
 import { polygon } from '../../core/render/selection-outlines';
-import { activeArtboardIndex } from './picked-artboards';
 
 const DASH = [4, 3];
 
@@ -30,7 +29,7 @@ export function drawArtboardFrames(
   editor: Editor,
   { selection }: ThemeColors,
 ): void {
-  const active = activeArtboardIndex(editor);
+  const active = editor.activeArtboard;
   context.save();
   context.strokeStyle = selection;
   context.lineWidth = 1;

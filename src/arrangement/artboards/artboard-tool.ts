@@ -8,7 +8,6 @@ import { deleteActiveArtboard } from './artboard-actions';
 import { drawArtboard, moveArtboard, type OpenChange, resizeArtboard } from './artboard-gestures';
 import { moveArtboardBy } from './artboard-list';
 import { drawArtboardFrames } from './artboard-overlay';
-import { activeArtboardIndex } from './picked-artboards';
 
 const ARROWS: Record<string, [dx: number, dy: number]> = {
   ArrowLeft: [-1, 0],
@@ -48,7 +47,7 @@ export class ArtboardTool extends GestureTool {
     if (!editor) return;
     const handle = handleAt(editor, event);
     const index = editor.artboardAt(event.x, event.y);
-    if (handle) this.drag = resizeArtboard(editor, event, activeArtboardIndex(editor), handle, open);
+    if (handle) this.drag = resizeArtboard(editor, event, editor.activeArtboard, handle, open);
     else if (index < 0) this.drag = drawArtboard(editor, event, open);
     else {
       editor.setActiveArtboard(index);
@@ -95,7 +94,7 @@ export class ArtboardTool extends GestureTool {
     const withArtwork = prefs.get('artboardMoveArtwork');
     doc.transact(
       'Move Artboard',
-      () => moveArtboardBy(doc, activeArtboardIndex(editor), dx * step, dy * step, { withArtwork }),
+      () => moveArtboardBy(doc, editor.activeArtboard, dx * step, dy * step, { withArtwork }),
       { coalesce: 'nudge-artboard' },
     );
   }

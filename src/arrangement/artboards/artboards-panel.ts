@@ -11,7 +11,7 @@ import {
   placeArtboard,
   renameArtboard,
 } from './artboard-actions';
-import { activeArtboardIndex, pickArtboard, pickedArtboardIds } from './picked-artboards';
+import { pickArtboard, pickedArtboardIds } from './picked-artboards';
 import './artboards-panel.css';
 
 /** Lists the artboards to pick, name, reorder and go to. */
@@ -81,7 +81,7 @@ export class ArtboardsPanel extends Panel {
     list.hidden = foot.hidden = !editor;
     if (!editor || this.renaming) return;
     const { artboards } = editor.doc;
-    const active = activeArtboardIndex(editor);
+    const active = editor.activeArtboard;
     const picked = pickedArtboardIds(editor);
     while (rows.length < artboards.length) {
       const row = new ArtboardRow(rows.length);
@@ -133,7 +133,7 @@ export class ArtboardsPanel extends Panel {
   private onKeyDown(event: KeyboardEvent): void {
     const { editor } = this;
     if (!editor || event.target !== this.list || event.ctrlKey || event.metaKey) return;
-    const active = activeArtboardIndex(editor);
+    const active = editor.activeArtboard;
     const last = editor.doc.artboards.length - 1;
     const steps: Record<string, number> = {
       ArrowUp: Math.max(0, active - 1),

@@ -2,11 +2,6 @@ import type { Editor } from '../../core/editor/editor';
 
 const picks = new WeakMap<Editor, Set<string>>();
 
-/** The active artboard's place in the list, which may have become shorter since it was chosen. */
-export function activeArtboardIndex({ activeArtboard, doc }: Editor): number {
-  return Math.min(activeArtboard, doc.artboards.length - 1);
-}
-
 /**
  * The ids of the artboards that are picked together in the Artboards panel. The active one is always among them: when
  * another one becomes active elsewhere, it is the only one.
@@ -42,7 +37,7 @@ export function pickArtboard(
     active = artboards.findIndex(board => picked.has(board.id));
   } else if (mod) picked.add(id);
   else if (shift) {
-    const from = activeArtboardIndex(editor);
+    const from = editor.activeArtboard;
     for (const board of artboards.slice(Math.min(from, index), Math.max(from, index) + 1))
       picked.add(board.id);
   } else {

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { createCompound, createGroup } from '../document/create-node';
 import type { Document } from '../document/document';
+import type { Artboard } from '../document/node';
 import { Preferences } from '../document/preferences';
 import { Editor } from './editor';
 import { constrainTo45, formatDocLength, hitTolerance, isIdentityTransform } from './measures';
@@ -60,6 +61,20 @@ describe('selecting', () => {
     expect(editor.selectedAnchors('b').size).toBe(4);
     editor.selectAnchors('a', []);
     expect(editor.selectedAnchors('a').size).toBe(0);
+  });
+
+  it('keeps an artboard active wherever it goes in the list, and then the one in its place', () => {
+    const [a, b, c] = doc.artboards;
+    editor.setActiveArtboard(1);
+    const active = (...artboards: Artboard[]) => {
+      doc.transact('Artboards', () => doc.updateRoot({ artboards }));
+      return editor.artboard()!.id;
+    };
+    expect([active(b, c, a), active(c, { ...b, w: 5 }), active(c), active(a, b, c)]).toEqual([
+      ...['ab1', 'ab1', 'ab2', 'ab2'],
+    ]);
+    doc.undo();
+    expect(editor.activeArtboard).toBe(0);
   });
 
   it('makes the one artboard active that the selection touches', () => {

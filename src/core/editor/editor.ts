@@ -65,6 +65,7 @@ export class Editor extends Emitter<EditorEvents> {
   /** The paint that the colour controls edit. */
   focusPaint: 'fill' | 'stroke' = 'fill';
   activeLayerId: string | undefined;
+  /** An index of the document's artboards. It follows the artboard when the list changes. */
   activeArtboard = 0;
   /** The object whose inside is being edited while all else is out of reach. */
   isolation: string | null = null;
@@ -90,6 +91,7 @@ export class Editor extends Emitter<EditorEvents> {
   private readonly stretches = { all: new NodeStretches(), top: new NodeStretches() };
   private readonly measured = new Map<string, WeakMap<readonly Node[], unknown>>();
   private listed: ListedSelection | null = null;
+  private artboards: readonly Artboard[];
   private snapshot = { selection: this.selection, version: 0, ids: [] as readonly string[] };
 
   constructor(doc: Document, prefs: Preferences, file: FileBinding | null = null) {
@@ -98,6 +100,7 @@ export class Editor extends Emitter<EditorEvents> {
     this.prefs = prefs;
     this.file = file;
     this.activeLayerId = doc.root.children.at(-1);
+    this.artboards = doc.artboards;
     this.bindDocumentSelection();
     this.on('selection', () => void this.selectionChanges++);
     this.unfollow = doc.on('change', change => this.followDocument(change));
@@ -454,7 +457,17 @@ export class Editor extends Emitter<EditorEvents> {
       this.emit('isolation');
     }
     if (!this.activeLayerId || !this.doc.has(this.activeLayerId)) this.activeLayerId = this.topLayer()?.id;
+    if (this.artboards !== this.doc.artboards) this.followActiveArtboard();
     this.emit('doc-change', change);
+  }
+
+  /** The active artboard stays active wherever it goes; in the place of a deleted one the next becomes active. */
+  private followActiveArtboard(): void {
+    const active = this.artboards[this.activeArtboard]?.id;
+    this.artboards = this.doc.artboards;
+    const index = this.artboards.findIndex(({ id }) => id === active);
+    const next = index < 0 ? Math.min(this.activeArtboard, this.artboards.length - 1) : index;
+    if (next !== this.activeArtboard) this.setActiveArtboard(next);
   }
 
   /** Drops what the document no longer has; answers whether there was any. */

@@ -48,7 +48,7 @@ export function measureSection(
   const { root, artboards } = doc;
   const { minSize, maxSize, maxBleed } = DOCUMENT_LIMITS;
   let unit = root.units || 'pt';
-  let chosen = Math.min(activeArtboard, artboards.length - 1);
+  let chosen = activeArtboard;
 
   const bleed = bleedFields(() => unit, { suffix: true });
   bleed.show(normalizeBleed(root.bleed));

@@ -92,7 +92,7 @@ export function documentProperties(app: App): { el: HTMLElement; refresh(editor:
           ...names.map((name, i) => buildElement('option', { value: String(i) }, name)),
         );
       }
-      artboard.set(Math.min(editor.activeArtboard, names.length - 1));
+      artboard.set(editor.activeArtboard);
       for (const [command, button] of toggles)
         button.setAttribute('aria-pressed', String(app.commands.isChecked(command)));
       preferences.refresh();
