@@ -143,17 +143,15 @@ async function piecesOf(
     return { colors: new Map(), picture: all?.subpaths ?? [], ppi: resolution };
   }
 
-  // Pieces of one colour become one shape, and so do those that the picture shows.
-  const groups = new Map<string, number>();
-  const piece = (group: string, subpaths: readonly Subpath[]): GeomShape => {
-    if (!groups.has(group)) groups.set(group, groups.size);
-    return { subpaths, filled: true, key: groups.get(group) };
+  const groups = new Map<string, Subpath[][]>();
+  const addTo = (group: string, subpaths: Subpath[]): void => {
+    const pieces = groups.get(group);
+    if (pieces) pieces.push(subpaths);
+    else groups.set(group, [subpaths]);
   };
-  const united = await run(GeomOp.UNITE_GROUPS, [
-    ...simple.map(({ cover, subpaths }) => piece(hexOf(regionColor(shapes, cover)), subpaths)),
-    ...complex.map(({ subpaths }) => piece(PICTURE, subpaths)),
-  ]);
-  const areas = new Map([...groups.keys()].map((group, i) => [group, united[i].subpaths]));
+  for (const { cover, subpaths } of simple) addTo(hexOf(regionColor(shapes, cover)), subpaths);
+  for (const { subpaths } of complex) addTo(PICTURE, subpaths);
+  const areas = await uniteEach(groups, run);
   const outline = areas.get(PICTURE) ?? [];
   areas.delete(PICTURE);
   const needsGradientsOnly = !paints.some(kinds => kinds.has('other'));
@@ -164,7 +162,24 @@ async function piecesOf(
   };
 }
 
+/** The group of pieces that only a picture can show; the others are named by their colours. */
 const PICTURE = 'picture';
+
+/** One area for each group of pieces. */
+async function uniteEach(
+  groups: ReadonlyMap<string, readonly Subpath[][]>,
+  run: typeof runGeometry,
+): Promise<Map<string, Subpath[]>> {
+  const areas = new Map([...groups].map(([group, pieces]) => [group, pieces.flat()]));
+  const names = [...groups.keys()].filter(group => groups.get(group)!.length > 1);
+  if (!names.length) return areas;
+  const pieces = names.flatMap((name, key): GeomShape[] =>
+    groups.get(name)!.map(subpaths => ({ subpaths, filled: true, key })),
+  );
+  for (const { owner, subpaths } of await run(GeomOp.UNITE_GROUPS, pieces))
+    areas.set(names[pieces[owner].key!], subpaths);
+  return areas;
+}
 
 /** How many plain pieces there may be before a picture of everything is better. */
 export function flattenPieceLimit(balance: number): number {
