@@ -15,6 +15,7 @@ import { installPanelPack } from './shell/panels/install';
 import { installCustomToolbars, installViewAndWindow } from './shell/workspace/install';
 import { installTools } from './tools/install';
 import { installDrawModes } from './tools/modes/install';
+import { installToolSettingsSection } from './tools/options/install';
 import { installCornerWidgets, installShapeWidgets } from './tools/widgets/install';
 import { installType } from './type/install';
 
@@ -46,6 +47,7 @@ export const INSTALLERS: readonly Installer[] = [
   installShapeWidgets,
   installCustomToolbars,
   installDrawModes,
+  installToolSettingsSection,
   installShortcutSets,
 ];
 

@@ -76,7 +76,7 @@ function buildContent(app: App): PropertiesContent {
     const showDocument = !selected && !toolMode;
     head.hidden = false;
     kind.textContent = selectionKindLabel(editor);
-    toolOptions.hidden = !toolMode;
+    toolOptions.hidden = !toolMode || !app.tool?.openOptions;
     document.el.hidden = !showDocument;
     transformEl.hidden = align.el.hidden = actionsEl.hidden = !selected;
     appearance.el.hidden = !selected && !toolMode;

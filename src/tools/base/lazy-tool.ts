@@ -129,6 +129,8 @@ class AwaitedTool extends Tool {
     }
     const inHand = app.tool === real || app.input?.tempTool === real;
     if (inHand) real.activate();
+    // Panels show settings that only the real tool has.
+    if (app.tool === real) app.dock.update();
     this.doHeld(real);
     if (inHand && lastHover && !app.input?.active) real.onHover(lastHover);
     this.overlay();

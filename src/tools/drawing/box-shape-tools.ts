@@ -1,8 +1,11 @@
 import { ellipseAnchors, roundedRectAnchors } from '../../core/geometry/shapes';
 import type { Rect } from '../../core/geometry/types';
 import type { FormField, FormValues } from '../../shell/ui/dialog-types';
+import type { ToolSettings } from '../options/tool-settings';
 import type { PathItem } from './shape-items';
 import { type ShapeClick, type ShapeDrag, ShapeTool } from './shape-tool';
+
+const LEAST_SIZE = 0.01;
 
 /** A tool whose shape fills the rectangle that is dragged. */
 abstract class BoxShapeTool extends ShapeTool {
@@ -15,23 +18,40 @@ abstract class BoxShapeTool extends ShapeTool {
     return this.buildIn(this.box(drag));
   }
 
+  /** What the next click starts from. */
+  override settings(): ToolSettings {
+    return {
+      fields: this.fields.map(field => (field.key === 'r' ? field : { ...field, min: LEAST_SIZE })),
+      set: (key, value) => {
+        if (key === 'w' || key === 'h')
+          this.app.prefs.set(this.sizeKey, { ...this.lastSize, [key]: Number(value) });
+        else this.takeValues({ [key]: value });
+      },
+    };
+  }
+
   /** With Alt the click is the middle of the shape, else its top left corner. */
   override async clickDialog(x: number, y: number, { alt }: ShapeClick): Promise<void> {
     const { prefs, dialogs } = this.app;
-    const last = prefs.get(this.sizeKey) ?? { w: 100, h: 100 };
-    const values = await dialogs.form({
-      title: this.title,
-      fields: [
-        { key: 'w', label: 'Width', type: 'length', value: last.w },
-        { key: 'h', label: 'Height', type: 'length', value: last.h },
-        ...this.furtherFields(),
-      ],
-    });
+    const values = await dialogs.form({ title: this.title, fields: this.fields });
     const [w, h] = [Number(values?.w), Number(values?.h)];
     if (!values || !(w > 0) || !(h > 0)) return;
     prefs.set(this.sizeKey, { w, h });
     this.takeValues(values);
     this.insertExact(this.buildIn({ x: alt ? x - w / 2 : x, y: alt ? y - h / 2 : y, w, h }));
+  }
+
+  private get lastSize(): { w: number; h: number } {
+    return this.app.prefs.get(this.sizeKey) ?? { w: 100, h: 100 };
+  }
+
+  private get fields(): FormField[] {
+    const { w, h } = this.lastSize;
+    return [
+      { key: 'w', label: 'Width', type: 'length', value: w },
+      { key: 'h', label: 'Height', type: 'length', value: h },
+      ...this.furtherFields(),
+    ];
   }
 
   /** What the dialog asks for beside the size, and what becomes of it. */
@@ -101,7 +121,7 @@ export class RoundedRectangleTool extends RectangleTool {
   }
 
   protected override furtherFields(): FormField[] {
-    return [{ key: 'r', label: 'Corner Radius', type: 'length', value: this.radius }];
+    return [{ key: 'r', label: 'Corner Radius', type: 'length', min: 0, value: this.radius }];
   }
 
   protected override takeValues({ r }: FormValues): void {

@@ -1,6 +1,7 @@
 import { clamp } from '../../base/numbers';
 import { defaultStarInnerRadius, liveShapeOutline } from '../../core/geometry/shapes';
 import type { LiveShape, PolygonShape, StarShape } from '../../core/geometry/types';
+import type { ToolSettings } from '../options/tool-settings';
 import type { PathItem } from './shape-items';
 import { type ShapeDrag, ShapeTool } from './shape-tool';
 
@@ -28,6 +29,15 @@ export class PolygonTool extends ShapeTool {
   override arrow(step: number): boolean {
     this.sides = clamp(this.sides + step, LEAST, MOST);
     return true;
+  }
+
+  override settings(): ToolSettings {
+    return {
+      fields: [countField('sides', 'Sides', this.sides)],
+      set: (_key, value) => {
+        this.sides = Math.round(Number(value));
+      },
+    };
   }
 
   override async clickDialog(x: number, y: number): Promise<void> {
@@ -64,6 +74,15 @@ export class StarTool extends ShapeTool {
   override arrow(step: number): boolean {
     this.points = clamp(this.points + step, LEAST, MOST);
     return true;
+  }
+
+  override settings(): ToolSettings {
+    return {
+      fields: [countField('points', 'Points', this.points)],
+      set: (_key, value) => {
+        this.points = Math.round(Number(value));
+      },
+    };
   }
 
   override async clickDialog(x: number, y: number): Promise<void> {

@@ -1,5 +1,6 @@
 import type { StyleFields } from '../../core/document/node';
 import type { FormField, FormValues } from '../../shell/ui/dialog-types';
+import type { ToolSettings } from '../options/tool-settings';
 import { type BuiltShape, type ShapeClick, ShapeTool } from './shape-tool';
 
 declare module '../../core/document/preferences' {
@@ -32,6 +33,18 @@ export abstract class ShapeToolWithOptions<Options extends object> extends Shape
 
   setOptions(patch: Partial<Options>): void {
     this.app.prefs.set(`toolOptions.${this.id}`, { ...this.options, ...patch });
+  }
+
+  /** Each change is read like the whole dialog, which keeps it within its range. */
+  override settings(): ToolSettings {
+    const fields = this.optionFields;
+    return {
+      fields,
+      set: (changed, value) => {
+        const values = Object.fromEntries(fields.flatMap(({ key, value: old }) => (key ? [[key, old]] : [])));
+        this.setOptions(this.readOptions({ ...values, [changed]: value }));
+      },
+    };
   }
 
   get optionsTitle(): string {

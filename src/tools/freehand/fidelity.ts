@@ -6,7 +6,7 @@ export function fidelityTolerance(fidelity: number, zoom: number): number {
 }
 
 /** The slider of every tool that draws or smooths by hand. */
-export function fidelityField(value: number): FormField<{ fidelity: number }> {
+export function fidelityField(value: number): FormField {
   const label = 'Fidelity (Accurate to Smooth)';
   return { key: 'fidelity', label, type: 'range', min: 0, max: 100, value };
 }

@@ -13,6 +13,7 @@ import { reshapePath } from '../base/reshape-path';
 import { Tool } from '../base/tool';
 import { selectedEditablePaths } from '../drawing/anchor-editing';
 import type { PathEnd } from '../drawing/path-ends';
+import type { ToolSettings } from '../options/tool-settings';
 import { fidelityField, fidelityTolerance } from './fidelity';
 
 /** How near to the end of a path a stroke has to begin to continue it, and to its own start to be closed. */
@@ -97,15 +98,20 @@ export class PencilTool extends Tool {
     context.restore();
   }
 
-  override async openOptions(): Promise<void> {
-    const values = await this.app.dialogs.form<{ fidelity: number; keepSelected: boolean }>({
-      title: `${this.title} Tool Options`,
+  override settings(): ToolSettings {
+    return {
       fields: [
         fidelityField(this.fidelity),
         { key: 'keepSelected', label: 'Keep selected', type: 'checkbox', value: this.keepSelected },
       ],
-    });
-    if (values) Object.assign(this, values);
+      set: (key, value) => void Object.assign(this, { [key]: value }),
+    };
+  }
+
+  override async openOptions(): Promise<void> {
+    const { fields } = this.settings();
+    const values = await this.app.dialogs.form({ title: `${this.title} Tool Options`, fields });
+    for (const [key, value] of Object.entries(values ?? {})) this.settings().set(key, value);
   }
 
   /** The look of a new path. */

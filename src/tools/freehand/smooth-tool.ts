@@ -58,11 +58,11 @@ export class SmoothTool extends GestureTool {
 
   override async openOptions(): Promise<void> {
     const { dialogs, prefs } = this.app;
-    const values = await dialogs.form<{ fidelity: number }>({
+    const values = await dialogs.form({
       title: 'Smooth Tool Options',
       fields: [fidelityField(this.fidelity)],
     });
-    if (values) prefs.set('smoothFidelity', values.fidelity);
+    if (values) prefs.set('smoothFidelity', Number(values.fidelity));
   }
 
   private get fidelity(): number {
