@@ -54,6 +54,8 @@ export function installArrangeFeatures(app: App): void {
   clearGuidesAndArtboards(app);
   // Panels show other things with other tools.
   app.on('tool', () => app.dock.update());
+  // Frames on the canvas and numbers in the panels are measured anew.
+  app.own(app.prefs.on('change', ({ key }) => key === 'previewBounds' && app.editor?.emit('selection')));
 }
 
 /** Without selected objects, Clear deletes the selected guide, or the active artboard while its tool is in hand. */

@@ -44,9 +44,7 @@ export class AlignPanel extends Panel {
     setAlignTarget(this.app, target as AlignTarget),
   );
   private readonly note = buildElement('p.panel-note', { role: 'status' });
-  private readonly preview = preferenceCheck(this.app.prefs, 'previewBounds', 'Use Preview Bounds', () =>
-    this.measureAnew(),
-  );
+  private readonly preview = preferenceCheck(this.app.prefs, 'previewBounds', 'Use Preview Bounds');
   private readonly options = [
     panelSection(
       'Distribute Spacing',
@@ -101,10 +99,7 @@ export class AlignPanel extends Panel {
       {
         label: 'Use Preview Bounds',
         checked: prefs.get('previewBounds'),
-        run: () => {
-          prefs.set('previewBounds', !prefs.get('previewBounds'));
-          this.measureAnew();
-        },
+        run: () => prefs.set('previewBounds', !prefs.get('previewBounds')),
       },
       '-',
       ...TARGETS.map(({ value, label }) => ({
@@ -137,12 +132,6 @@ export class AlignPanel extends Panel {
     } finally {
       app.distributeSpacing = null;
     }
-  }
-
-  /** Frames on the canvas and fields in panels follow. */
-  private measureAnew(): void {
-    this.editor?.emit('selection');
-    this.update();
   }
 }
 

@@ -11,14 +11,10 @@ export function preferenceCheck(
   prefs: Preferences,
   key: SwitchPreference,
   label: string,
-  onChange?: () => void,
 ): { el: HTMLElement; refresh(): void } {
   const input: HTMLInputElement = buildElement('input', {
     type: 'checkbox',
-    onchange: () => {
-      prefs.set(key, input.checked);
-      onChange?.();
-    },
+    onchange: () => prefs.set(key, input.checked),
   });
   const refresh = (): void => {
     input.checked = prefs.get(key);
