@@ -22,6 +22,18 @@ export function installArrangeFeatures(app: App): void {
       async () => (await import('./artboards/artboard-tool')).ArtboardTool,
     ),
   );
+  app.registerTool(
+    lazyTool(
+      {
+        id: 'reshape',
+        label: 'Reshape Tool',
+        icon: 'tool-reshape',
+        hint: 'Drag a point on a selected path to reshape it | Shift+Click to select more anchor points | Option widens the falloff',
+        cursor: 'default',
+      },
+      async () => (await import('../tools/transform/reshape-tool')).ReshapeTool,
+    ),
+  );
   app.registerPanel(
     lazyPanel(
       { id: 'align', title: 'Align', icon: 'align-hcenter', shortcut: 'Shift+F7' },

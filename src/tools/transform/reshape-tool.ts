@@ -1,0 +1,113 @@
+import { geometricBounds } from '../../core/bounds/node-bounds';
+import type { PathNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { constrainTo45, hitTolerance } from '../../core/editor/measures';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { nearestOnSubpath } from '../../core/geometry/curves';
+import type { Anchor } from '../../core/geometry/types';
+import { anchorHandleAt, offsetAnchor } from '../base/anchor-handles';
+import { isDragged, reachOf, showDistance } from '../base/gesture';
+import { GestureTool } from '../base/gesture-tool';
+import { reshapePath } from '../base/reshape-path';
+import { addAnchorPoint, isAtBox, type PathPlace } from '../drawing/anchor-editing';
+import { selectedPaths } from '../selection/direct-candidates';
+
+const REACH = 5;
+/** How far the pointer moves before the path does, in screen pixels. */
+const THRESHOLD = 2;
+
+/** How far a drag is felt, as a part of the path's diagonal; with Alt twice as far. */
+const FALLOFF = 0.3;
+
+/** An anchor of a selected path, or a place on its line where there is none yet. */
+type Target = { path: PathNode; index: number } | { path: PathNode; place: PathPlace };
+
+/** Bends selected paths: what is taken follows the pointer, and the anchors around it follow less and less. */
+export class ReshapeTool extends GestureTool {
+  override selectionMode = 'direct' as const;
+
+  override activate(): void {
+    this.setCursor('default');
+    this.status();
+  }
+
+  override onHover(event: ToolEvent): void {
+    const { editor } = this;
+    this.setCursor(editor && pick(editor, event) ? 'var(--cursor-move)' : 'default');
+  }
+
+  override onPointerDown(press: ToolEvent): void {
+    const { editor } = this;
+    const target = editor && pick(editor, press);
+    const tx = target && this.beginChange(() => editor.doc.begin('Reshape'));
+    if (!tx) return;
+    const { doc } = editor;
+    const { id } = target.path;
+    const index = 'place' in target ? addAnchorPoint(editor, target.path, target.place) : target.index;
+    const grabbed = new Set(press.shift ? editor.anchors.get(id) : []).add(index);
+    editor.anchors.set(id, grabbed);
+    editor.emit('selection');
+
+    const path = doc.get(id) as PathNode;
+    const { w, h } = geometricBounds(doc, path)!;
+    const radius = Math.max(1, Math.hypot(w, h) * FALLOFF * (press.alt ? 2 : 1));
+    const weights = reshapeWeights(path.anchors, grabbed, radius);
+    let moved = false;
+    this.drag = {
+      move(event) {
+        moved ||= isDragged(editor, press, event, THRESHOLD);
+        if (!moved) return;
+        let [dx, dy] = [event.x - press.x, event.y - press.y];
+        if (event.shift) ({ x: dx, y: dy } = constrainTo45(0, 0, dx, dy));
+        reshapePath(doc, path, offsetAnchorsByWeights(path.anchors, weights, dx, dy));
+        showDistance(editor, event, dx, dy);
+      },
+      end: () => tx.commit(),
+      cancel: () => tx.cancel(),
+    };
+  }
+}
+
+/** How much each anchor follows the grabbed ones: all the way itself, half-way at half the radius, not at all beyond. */
+export function reshapeWeights(
+  anchors: readonly Anchor[],
+  grabbed: ReadonlySet<number>,
+  radius: number,
+): number[] {
+  const held = [...grabbed].map(index => anchors[index]);
+  return anchors.map(({ x, y }, i) => {
+    if (grabbed.has(i)) return 1;
+    const distance = Math.min(...held.map(anchor => Math.hypot(anchor.x - x, anchor.y - y)));
+    return distance < radius ? 0.5 + 0.5 * Math.cos((Math.PI * distance) / radius) : 0;
+  });
+}
+
+export function offsetAnchorsByWeights(
+  anchors: readonly Anchor[],
+  weights: readonly number[],
+  dx: number,
+  dy: number,
+): Anchor[] {
+  return anchors.map((anchor, i) => {
+    const weight = weights[i];
+    return weight ? offsetAnchor(anchor, weight * dx, weight * dy) : anchor;
+  });
+}
+
+/** What of the selected paths is under the pointer; an anchor counts before any line. */
+function pick(editor: Editor, event: ToolEvent): Target | null {
+  const tolerance = hitTolerance(editor, reachOf(event, REACH));
+  const paths = selectedPaths(editor).filter(path => isAtBox(editor.doc, path, event, tolerance));
+  const reach = tolerance * editor.view.zoom;
+  const anchor = anchorHandleAt(editor, event.sx, event.sy, paths, { handles: false, reach });
+  if (anchor) return anchor;
+  let nearest: Target | null = null;
+  let least = tolerance;
+  for (const path of paths) {
+    const place = nearestOnSubpath(path.anchors, path.closed, event.x, event.y);
+    if (!place || place.d > least) continue;
+    nearest = { path, place };
+    least = place.d;
+  }
+  return nearest;
+}
