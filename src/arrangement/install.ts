@@ -25,6 +25,19 @@ export function installArrangeFeatures(app: App): void {
   app.registerTool(
     lazyTool(
       {
+        id: 'free-transform',
+        label: 'Free Transform Tool',
+        shortcut: 'E',
+        icon: 'tool-free-transform',
+        hint: 'Drag a handle to scale | Drag outside a corner to rotate | Drag a side handle along its edge to shear',
+        cursor: 'default',
+      },
+      async () => (await import('../tools/free-transform/free-transform-tool')).FreeTransformTool,
+    ),
+  );
+  app.registerTool(
+    lazyTool(
+      {
         id: 'reshape',
         label: 'Reshape Tool',
         icon: 'tool-reshape',

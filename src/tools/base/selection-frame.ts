@@ -15,8 +15,7 @@ const HANDLES: readonly HandleName[] = ['nw', 'n', 'ne', 'e', 'se', 's', 'sw', '
 const CORNERS: readonly Corner[] = ['nw', 'ne', 'se', 'sw'];
 
 /** Screen pixels from a handle's middle to its edge, and to where turning ends. */
-const HANDLE_REACH = 5;
-const TURN_REACH = 18;
+const REACHES = { handle: 5, turn: 18 };
 
 /** A side collapsed to nothing could never be drawn out again. */
 const LEAST_FACTOR = 0.001;
@@ -26,11 +25,12 @@ export function framePartAt(
   editor: Editor,
   frame: Frame,
   event: Pick<ToolEvent, 'sx' | 'sy' | 'pointerType'>,
+  reaches = REACHES,
 ): FramePart | null {
   const { sx, sy } = event;
   // However far a finger reaches, in the middle of a small object it means the object.
   const room = (Math.min(frame.w, frame.h) * editor.view.zoom) / 4;
-  const reach = Math.max(HANDLE_REACH, Math.min(reachOf(event, HANDLE_REACH), room));
+  const reach = Math.max(reaches.handle, Math.min(reachOf(event, reaches.handle), room));
   const handles = boundingBoxHandles(editor, frame);
   const sides = hasSideHandles(editor, frame);
   for (const name of HANDLES) {
@@ -44,7 +44,8 @@ export function framePartAt(
     const { x, y } = handles[name];
     const distance = Math.hypot(sx - x, sy - y);
     const outside = fromCenter > Math.hypot(x - center.x, y - center.y);
-    if (outside && distance > reach && distance < reach + TURN_REACH - HANDLE_REACH) return `rotate-${name}`;
+    if (outside && distance > reach && distance < reach + reaches.turn - reaches.handle)
+      return `rotate-${name}`;
   }
   return null;
 }
