@@ -1,6 +1,7 @@
 import type { TransformOptions } from '../bounds/transform-options';
 import type { DocumentChange } from '../document/document-tree';
 import type { Node } from '../document/node';
+import type { Paint } from '../document/paint-types';
 import type { Matrix, Point } from '../geometry/types';
 import type { Editor } from './editor';
 
@@ -20,6 +21,8 @@ export interface EditorEvents {
   view: undefined;
   /** Everything has to be painted again. */
   invalidate: undefined;
+  /** Only the artwork has to be painted again. */
+  repaint: undefined;
   /** Only handles, guides and feedback have to be painted again. */
   overlay: undefined;
 }
@@ -89,6 +92,13 @@ export interface DragPreview {
   /** Every moving node, descendants included, as the drag found it. */
   ids: ReadonlyMap<string, Node>;
   matrix: Matrix;
+}
+
+/** Other colours for many paths that are shown while they are being chosen; the document follows at the end. */
+export interface Repaint {
+  /** Paths that `isPaintedPlainly`. */
+  ids: ReadonlySet<string>;
+  change(paint: Paint, key: 'fill' | 'stroke'): Paint;
 }
 
 /** Lines and labels that show how a dragged object aligns, in document points. */

@@ -22,6 +22,7 @@ import type {
   FileBinding,
   LastTransform,
   PointerFeedback,
+  Repaint,
   TextEdit,
 } from './editor-types';
 import { NodeStretches } from './node-stretches';
@@ -78,6 +79,7 @@ export class Editor extends Emitter<EditorEvents> {
   /** Whether the view was fitted to its canvas once. */
   viewInitialized = false;
   dragPreview: DragPreview | null = null;
+  repaint: Repaint | null = null;
   drawTargetHook: DrawTargetHook | null = null;
   alignmentGuides: AlignmentGuides | null = null;
   feedback: PointerFeedback | null = null;
@@ -368,6 +370,13 @@ export class Editor extends Emitter<EditorEvents> {
   /** The tools that show on the canvas what they do: the one in hand, and the one that a held key brings. */
   toolsInHand(): ToolInHand[] {
     return [this.tool, this.tool?.app.input?.tempTool].filter(tool => !!tool);
+  }
+
+  /** Shows many paths in other colours; null shows them as they are. */
+  setRepaint(repaint: Repaint | null): void {
+    if (!repaint && !this.repaint) return;
+    this.repaint = repaint;
+    this.emit('repaint');
   }
 
   /** Has everything painted again. */

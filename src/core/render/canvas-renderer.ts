@@ -79,6 +79,7 @@ export class CanvasRenderer {
     this.unsubscribe = [
       editor.on('doc-change', () => this.invalidate()),
       editor.on('invalidate', () => this.invalidate()),
+      editor.on('repaint', () => this.invalidateArt()),
       editor.on('view', () => this.viewChanged()),
       editor.on('selection', () => this.invalidateOverlay()),
       editor.on('overlay', () => this.invalidateOverlay()),
@@ -151,6 +152,11 @@ export class CanvasRenderer {
   invalidate(): void {
     this.artDirty = true;
     this.invalidateOverlay();
+  }
+
+  invalidateArt(): void {
+    this.artDirty = true;
+    this.schedule();
   }
 
   invalidateOverlay(): void {

@@ -219,7 +219,7 @@ function fillSlot(
 }
 
 /** Whether drawing the node is drawing its children, one after the other. */
-function isJustChildren(node: Node): boolean {
+export function isJustChildren(node: Node): boolean {
   return (
     (node.type === 'group' || node.type === 'layer') &&
     !node.overprintFill &&

@@ -4,6 +4,7 @@ import { ANY_CHILD, type ChildTable, childTable, PLAIN_GROUP, PLAIN_PATH } from 
 import type { DrawOptions, PaintRange } from './draw-options';
 import type { PaintNode } from './knockout-group';
 import { type PlainPath, PlainPathPainter, plainPath } from './plain-path';
+import { PathRepainter } from './repaint';
 
 /**
  * Draws the first `count` children of a container by its table, and answers whether there is one. This is the loop
@@ -27,6 +28,7 @@ export function drawChildTable(
     painter: new PlainPathPainter(context),
     // Outlines and simulated inks change how paths look; node drawing knows about them.
     quick: !options.outline && !options.overprint,
+    repainter: options.repaint ? new PathRepainter(context, doc, options.repaint) : null,
   };
   drawRange(pass, table, count);
   pass.painter.pause();
@@ -40,10 +42,11 @@ interface Pass {
   paintNode: PaintNode;
   painter: PlainPathPainter;
   quick: boolean;
+  repainter: PathRepainter | null;
 }
 
 function drawRange(pass: Pass, table: ChildTable, count: number): void {
-  const { context, doc, options, paintNode, painter, quick } = pass;
+  const { context, doc, options, paintNode, painter, quick, repainter } = pass;
   const { nodes, boxes, roles, plain } = table;
   const { viewRect, skip, leafFilter, paintRange } = options;
   if (viewRect) table.seen = viewRect;
@@ -57,7 +60,8 @@ function drawRange(pass: Pass, table: ChildTable, count: number): void {
     const node = nodes[i]!;
     const ready = quick && roles[i] === PLAIN_PATH ? (plain[i] ?? preparePath(pass, table, i)) : null;
     if (ready) {
-      if ((!leafFilter || leafFilter(node.id)) && !skip?.has(node.id)) painter.draw(ready);
+      if ((!leafFilter || leafFilter(node.id)) && !skip?.has(node.id))
+        painter.draw(repainter ? repainter.repainted(node, ready) : ready);
     } else if (roles[i] === PLAIN_GROUP) {
       if (!skip?.has(node.id)) drawRange(pass, childTable(doc, node)!, node.children!.length);
     } else {

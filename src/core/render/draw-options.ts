@@ -1,4 +1,5 @@
 import type { LayerNode } from '../document/node';
+import type { Repaint } from '../editor/editor-types';
 import type { Rect } from '../geometry/types';
 import type { CanvasPool } from './canvas-pool';
 
@@ -22,6 +23,7 @@ export interface DrawOptions {
   scale?: number;
   layerPool?: CanvasPool;
   skip?: ReadonlySet<string>;
+  repaint?: Repaint | null;
   /** Decides whether a leaf is drawn. */
   leafFilter?: ((id: string) => boolean) | null;
   /** Tells that `leafFilter` rejects all leaves outside this range, which then aren't even asked about. */

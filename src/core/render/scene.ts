@@ -129,7 +129,7 @@ function besideIsolated({ editor, skip }: Scene): ReadonlySet<string> | undefine
 }
 
 function sceneOptions({ editor, layerPool, skip }: Scene): DrawOptions {
-  const { view, viewOptions } = editor;
+  const { view, viewOptions, repaint } = editor;
   return {
     viewRect: view.visibleRect(4),
     outline: viewOptions.mode === 'outline',
@@ -138,6 +138,7 @@ function sceneOptions({ editor, layerPool, skip }: Scene): DrawOptions {
     scale: view.zoom * view.dpr,
     layerPool,
     skip: skip ?? undefined,
+    repaint,
   };
 }
 

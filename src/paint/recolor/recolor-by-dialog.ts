@@ -1,13 +1,18 @@
 import type { ColorChange } from '../../color/palettes/color-changes';
+import type { Node } from '../../core/document/node';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { Editor } from '../../core/editor/editor';
+import { plainPainting } from '../../core/render/repaint';
 import { oncePerFrame } from '../../shell/ui/once-per-frame';
-import { type PaintChoice, recolorNodes, selectedColorTargets } from './recolor-nodes';
+import { colorEdit, type PaintChoice, recolorNodes, selectedColorTargets } from './recolor-nodes';
 
 /** What a dialog does to colours, and to which paints. */
 export interface Recoloring extends PaintChoice {
   change: ColorChange;
 }
+
+/** With more targets than this, those that can be drawn in other colours stay as they are until the end. */
+const MOST_CHANGED = 1000;
 
 /**
  * Lets `ask` choose what becomes of the colours of the selected artwork, which shows it meanwhile: `show` takes every
@@ -22,10 +27,17 @@ export async function recolorByDialog(
   const { doc } = editor;
   const targets = selectedColorTargets(editor);
   const preview = new PreviewTransaction(doc, label);
+  const change = (nodes: readonly Node[], recoloring: Recoloring | null) =>
+    preview.show(() => recoloring && doc.updateAll(recolorNodes(nodes, recoloring.change, recoloring)));
+
+  const drawn = targets.length > MOST_CHANGED ? repaintable(editor, targets) : new Set<string>();
+  const changed = drawn.size ? targets.filter(({ id }) => !drawn.has(id)) : targets;
   let wanted: Recoloring | null = null;
-  const showWanted = () =>
-    preview.show(() => wanted && doc.updateAll(recolorNodes(targets, wanted.change, wanted)));
-  const showSoon = oncePerFrame(showWanted);
+  const showWanted = (): void => {
+    change(changed, wanted);
+    if (drawn.size) editor.setRepaint(wanted && { ids: drawn, change: colorEdit(wanted.change, wanted) });
+  };
+  const showSoon = oncePerFrame(() => !preview.disposed && showWanted());
   // The open step keeps others from changing the artwork meanwhile.
   showWanted();
   try {
@@ -34,11 +46,17 @@ export async function recolorByDialog(
       showSoon();
     });
     if (!chosen) return false;
-    wanted = chosen;
-    showWanted();
+    change(targets, chosen);
     preview.commit();
     return true;
   } finally {
     preview.dispose();
+    editor.setRepaint(null);
   }
+}
+
+function repaintable({ doc, viewOptions }: Editor, targets: readonly Node[]): Set<string> {
+  if (viewOptions.overprint) return new Set();
+  const isPlain = plainPainting(doc);
+  return new Set(targets.flatMap(node => (isPlain(node) ? node.id : [])));
 }

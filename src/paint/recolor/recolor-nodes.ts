@@ -10,7 +10,7 @@ import { styledRanges } from '../../type/engine/styled-ranges';
 import { isGradientPaint } from '../model/gradient';
 import { recolored } from '../model/gradient-edits';
 import { setSwatchLink, withoutSwatch } from '../model/swatch-link';
-import { changeNodePaints, type PaintKey } from './node-paints';
+import { changeNodePaints, type PaintChange, type PaintKey } from './node-paints';
 
 /** Which paints of the artwork take part; both, unless one is excluded. */
 export type PaintChoice = Partial<Record<PaintKey, boolean>>;
@@ -77,15 +77,23 @@ export function paintRecolorer(change: ColorChange): (paint: Paint) => Paint {
   };
 }
 
+/** The change of colours for the paints that take part. */
+export function colorEdit(
+  change: ColorChange,
+  { fill = true, stroke = true }: PaintChoice = {},
+): PaintChange {
+  const recolor = paintRecolorer(change);
+  const takesPart = { fill, stroke };
+  return (paint, key) => (takesPart[key] ? recolor(paint) : paint);
+}
+
 /** The patches that change the colours of nodes; nodes that keep all of theirs are left out. */
 export function recolorNodes(
   nodes: Iterable<Node>,
   change: ColorChange,
-  { fill = true, stroke = true }: PaintChoice = {},
+  choice?: PaintChoice,
 ): Map<string, NodePatch> {
-  const recolor = paintRecolorer(change);
-  const takesPart = { fill, stroke };
-  return changeNodePaints(nodes, (paint, key) => (takesPart[key] ? recolor(paint) : paint));
+  return changeNodePaints(nodes, colorEdit(change, choice));
 }
 
 /** Changes the colours of the selected artwork as one undo step; answers how many objects have changed. */

@@ -1,0 +1,69 @@
+import { it } from 'vitest';
+import { shiftHsb } from '../src/color/palettes/color-changes';
+import { createPath } from '../src/core/document/create-node';
+import type { Node } from '../src/core/document/node';
+import { ellipseAnchors, roundedRectAnchors } from '../src/core/geometry/shapes';
+import { installPaintPanels } from '../src/paint/install';
+import { recolorByDialog } from '../src/paint/recolor/recolor-by-dialog';
+import { recolorNodes, selectedColorTargets } from '../src/paint/recolor/recolor-nodes';
+import { drawing } from '../test/fixtures/drawing';
+import { startHand } from '../test/fixtures/hand';
+import { bestTime, type Ratio, report } from './measure';
+
+const COUNT = 20_000;
+const COLUMNS = 200;
+const COLORS = 60;
+/** The least that looks like motion under a slider. */
+const FRAME = 1000 / 30;
+
+/** Small shapes that cover the canvas, each with a paint record of its own, as files have them. */
+function objects(): Node[] {
+  return Array.from({ length: COUNT }, (_, i) => {
+    const outline = i % 2 ? ellipseAnchors : roundedRectAnchors;
+    const color = shiftHsb('#cc4422', { h: (i % COLORS) * 6, s: 0, b: 0 });
+    const [x, y] = [(i % COLUMNS) * 7, Math.floor(i / COLUMNS) * 7];
+    return createPath(outline(x, y, 6, 6), true, { fill: { type: 'solid', color }, stroke: null });
+  });
+}
+
+const frame = () => new Promise(resolve => requestAnimationFrame(resolve));
+
+it('recoloring', async () => {
+  const rows: Ratio[] = [];
+  const hand = await startHand(drawing(...objects()), installPaintPanels);
+  const { app, editor } = hand;
+  const canvas = app.views.get(editor)!;
+  editor.select(editor.doc.get('layer')!.children!);
+  for (let n = 0; n < 10; n++) await frame();
+  let step = 0;
+  const change = () => {
+    const shift = { h: ++step % 180, s: 0, b: 0 };
+    return (color: string) => shiftHsb(color, shift);
+  };
+  const measure = async (name: string, run: () => unknown, bound?: number) =>
+    rows.push({ name, ms: await bestTime(run), baseline: FRAME, bound });
+
+  const targets = selectedColorTargets(editor);
+  await measure('drawing the objects as they are', () => {
+    canvas.invalidateArt();
+    canvas.renderNow();
+  });
+  await recolorByDialog(editor, 'Recolor', async show => {
+    await frame();
+    const { requestAnimationFrame } = globalThis;
+    // The next display frame comes at once, so that only scripts count.
+    globalThis.requestAnimationFrame = run => {
+      run(performance.now());
+      return 0;
+    };
+    await measure('a step of the slider: new colours and the drawing', () => show({ change: change() }), 1);
+    globalThis.requestAnimationFrame = requestAnimationFrame;
+    return null;
+  });
+  await measure('OK: new colours for the document', () => {
+    const { doc } = editor;
+    doc.transact('Recolor', () => doc.updateAll(recolorNodes(targets, change())));
+  });
+  report(`Recoloring ${COUNT.toLocaleString('en')} objects, against 30 frames a second`, rows);
+  hand.close();
+});

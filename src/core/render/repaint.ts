@@ -1,0 +1,60 @@
+import type { DocumentView } from '../document/document-view';
+import type { Node } from '../document/node';
+import type { Paint } from '../document/paint-types';
+import type { Repaint } from '../editor/editor-types';
+import { isJustChildren } from './child-table';
+import { type CanvasStyle, resolvePaint } from './paint-style';
+import { isPlainPath, type PlainPath } from './plain-path';
+
+/** Tells which paths the canvas just fills and strokes, in this view, so that a repaint shows on them. */
+export function plainPainting(doc: DocumentView): (node: Node) => boolean {
+  const containers = new Map<string, boolean>();
+  const isPlain = (id: string | null | undefined): boolean => {
+    if (!id || id === 'root') return !!id;
+    let plain = containers.get(id);
+    if (plain === undefined) {
+      const node = doc.get(id);
+      plain = !!node && isJustChildren(node) && isPlain(node.parent);
+      containers.set(id, plain);
+    }
+    return plain;
+  };
+  return node => isPlainPath(node) && isPlain(node.parent);
+}
+
+/** Gives plain paths their other paints while a pass draws them. Each colour is worked out once a pass. */
+export class PathRepainter {
+  private readonly context: CanvasRenderingContext2D;
+  private readonly doc: DocumentView;
+  private readonly repaint: Repaint;
+  private readonly colors = { fill: new Map<string, CanvasStyle>(), stroke: new Map<string, CanvasStyle>() };
+
+  constructor(context: CanvasRenderingContext2D, doc: DocumentView, repaint: Repaint) {
+    this.context = context;
+    this.doc = doc;
+    this.repaint = repaint;
+  }
+
+  repainted(node: Node, plain: PlainPath): PlainPath {
+    if (!this.repaint.ids.has(node.id)) return plain;
+    const { path, fill, stroke, width, pen, alpha } = plain;
+    return {
+      path,
+      fill: fill && this.style(node, 'fill', fill),
+      stroke: stroke && this.style(node, 'stroke', stroke),
+      width,
+      pen,
+      alpha,
+    };
+  }
+
+  private style(node: Node, key: 'fill' | 'stroke', style: CanvasStyle): CanvasStyle {
+    const colors = this.colors[key];
+    const known = typeof style === 'string' && colors.get(style);
+    if (known) return known;
+    const paint = this.repaint.change(node[key] as Paint, key);
+    const changed = resolvePaint(this.context, this.doc, node, paint) ?? style;
+    if (typeof style === 'string') colors.set(style, changed);
+    return changed;
+  }
+}
