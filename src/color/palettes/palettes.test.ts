@@ -69,6 +69,9 @@ it('a harmony is handed out by hue, and dark colours stay dark', () => {
   const map = harmonyRecolorMap(counts('#ff0000', '#0000ff', '#000080'), 'complementary');
   expect([...map.values()]).toEqual(['#ff0000', '#00ffff', '#008080']);
   expect(harmonyRecolorMap([], 'triad').size).toBe(0);
+  // Outlines are what occurs most.
+  const drawing = harmonyRecolorMap(counts('#000000', '#ff0000', '#00ff00'), 'complementary');
+  expect([...drawing.values()]).toEqual(['#000000', '#ff0000', '#00ffff']);
 });
 
 it('a library gives each colour its nearest one; an empty one leaves them', () => {

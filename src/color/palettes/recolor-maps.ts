@@ -63,9 +63,12 @@ export function reduceColorsMap(colors: readonly ColorCount[], k: number): Color
   });
 }
 
-/** Gives the colours those of a harmony whose base is the first of them; brighter colours stay the brighter ones. */
+/**
+ * Gives the colours those of a harmony whose base is the first of them that has a hue: from the black of outlines, all
+ * would become grey. Brighter colours stay the brighter ones.
+ */
 export function harmonyRecolorMap(colors: readonly ColorCount[], ruleId: string): ColorMap {
-  const base = colors[0]?.color;
+  const { color: base } = colors.find(({ color }) => hexToHsv(color).s > 0) ?? colors[0] ?? {};
   if (!base) return new Map();
   const harmony = harmonyColors(base, ruleId);
   const { centers, assign } = clusterColorsLab(colors, harmony.length);

@@ -251,8 +251,9 @@ export class CanvasRenderer {
 
   private renderInteraction(scene: Scene): boolean {
     const { editor, bitmaps } = this;
+    const { doc, repaint, viewOptions } = editor;
     this.interaction =
-      editor.doc.tx && this.slowScene && !editor.viewOptions.pixelPreview
+      doc.tx && this.slowScene && !repaint && !viewOptions.pixelPreview
         ? drawInteraction(this.actx, scene, bitmaps, this.interaction)
         : null;
     return !!this.interaction;

@@ -6,6 +6,7 @@ import type { BlendDirection } from './blend-fill-colors';
 
 const editing = loadOnce(() => import('./edit-colors'));
 const converting = loadOnce(() => import('./convert-color-mode'));
+const recoloring = loadOnce(() => import('./recolor-dialog'));
 const overprint = loadOnce(() => import('./black-overprint'));
 
 /** Registers the commands that change the colours of the selected artwork. */
@@ -20,6 +21,11 @@ const blend = (id: string, label: string, direction: BlendDirection): Command =>
 });
 
 const COMMANDS: readonly Command[] = [
+  {
+    id: 'color.recolor',
+    label: 'Recolor...',
+    run: async app => (await recoloring()).openRecolorDialog(app),
+  },
   {
     id: 'color.invert',
     label: 'Invert Colors',

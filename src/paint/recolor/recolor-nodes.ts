@@ -3,7 +3,7 @@ import type { ColorCount } from '../../color/palettes/recolor-maps';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node, NodePatch } from '../../core/document/node';
-import type { Paint } from '../../core/document/paint-types';
+import type { ColorFields, Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { appearancePaints, hasAppearance } from '../../core/live/appearance';
 import { styledRanges } from '../../type/engine/styled-ranges';
@@ -13,7 +13,10 @@ import { setSwatchLink, withoutSwatch } from '../model/swatch-link';
 import { changeNodePaints, type PaintChange, type PaintKey } from './node-paints';
 
 /** Which paints of the artwork take part; both, unless one is excluded. */
-export type PaintChoice = Partial<Record<PaintKey, boolean>>;
+export interface PaintChoice extends Partial<Record<PaintKey, boolean>> {
+  /** Whether what follows this swatch is left to it. */
+  leaves?(swatchId: string): boolean;
+}
 
 /**
  * The nodes whose colours an edit of the given ones is about, bottom to top: all paths and texts in them, and groups
@@ -45,11 +48,15 @@ export function selectedColorTargets(editor: Editor): Node[] {
  * Gives a function that changes the colours of paints. Each paint record and each colour is worked out once, however
  * much artwork has it. Paints that look as before stay the same records; others come off their swatches.
  */
-export function paintRecolorer(change: ColorChange): (paint: Paint) => Paint {
+export function paintRecolorer(
+  change: ColorChange,
+  leaves: PaintChoice['leaves'] = () => false,
+): (paint: Paint) => Paint {
   const colors = new Map<string, string | null>();
   const paints = new Map<Paint, Paint>();
   /** The new colour, or null for one that stays. */
-  const newColor = (color: string): string | null => {
+  const newColor = ({ color, swatchId }: ColorFields): string | null => {
+    if (swatchId && leaves(swatchId)) return null;
     let changed = colors.get(color);
     if (changed === undefined) {
       changed = change(color);
@@ -60,12 +67,12 @@ export function paintRecolorer(change: ColorChange): (paint: Paint) => Paint {
   };
   const recolor = (paint: Paint): Paint => {
     if (paint.type === 'solid') {
-      const color = newColor(paint.color);
+      const color = newColor(paint);
       return color === null ? paint : withoutSwatch(recolored(paint, { color }));
     }
     if (!isGradientPaint(paint)) return paint;
     const stops = paint.stops.map(stop => {
-      const color = newColor(stop.color);
+      const color = newColor(stop);
       return color === null ? stop : withoutSwatch(recolored(stop, { color }));
     });
     return stops.every((stop, i) => stop === paint.stops[i]) ? paint : withoutSwatch({ ...paint, stops });
@@ -80,9 +87,9 @@ export function paintRecolorer(change: ColorChange): (paint: Paint) => Paint {
 /** The change of colours for the paints that take part. */
 export function colorEdit(
   change: ColorChange,
-  { fill = true, stroke = true }: PaintChoice = {},
+  { fill = true, stroke = true, leaves }: PaintChoice = {},
 ): PaintChange {
-  const recolor = paintRecolorer(change);
+  const recolor = paintRecolorer(change, leaves);
   const takesPart = { fill, stroke };
   return (paint, key) => (takesPart[key] ? recolor(paint) : paint);
 }

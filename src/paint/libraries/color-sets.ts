@@ -1,0 +1,23 @@
+import type { DocumentView } from '../../core/document/document-view';
+import type { Paint } from '../../core/document/paint-types';
+import { swatchesOf } from '../swatches/swatches';
+import { BUILTIN_SWATCH_LIBRARIES } from './built-in-libraries';
+
+/** Plain colours that others can be limited to, in lower case. */
+export interface ColorSet {
+  id: string;
+  name: string;
+  colors: readonly string[];
+}
+
+/** The colours of the document's swatches and those of each library of the program; sets without any are left out. */
+export function colorSets(doc: DocumentView): ColorSet[] {
+  const own = { id: 'document', name: 'Document Swatches', swatches: swatchesOf(doc) };
+  return [own, ...BUILTIN_SWATCH_LIBRARIES]
+    .map(({ id, name, swatches }) => ({ id, name, colors: solidColors(swatches) }))
+    .filter(({ colors }) => colors.length);
+}
+
+function solidColors(swatches: readonly { paint: Paint }[]): string[] {
+  return swatches.flatMap(({ paint }) => (paint.type === 'solid' ? paint.color.toLowerCase() : []));
+}

@@ -1,0 +1,54 @@
+import type { ColorChange } from '../../color/palettes/color-changes';
+import type { ColorCount } from '../../color/palettes/recolor-maps';
+import type { Document } from '../../core/document/document';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Swatch } from '../../core/document/node';
+import type { SolidPaint } from '../../core/document/paint-types';
+import { recolored } from '../model/gradient-edits';
+import { addColorGroup, rgbSwatchName, swatchesOf, swatchGroupsOf, updateSwatch } from '../swatches/swatches';
+
+type SolidSwatch = Swatch & { paint: SolidPaint };
+
+/** The plain colours of a colour group, in its order. */
+export function colorGroupColors(doc: DocumentView, groupId: string): ColorCount[] {
+  const counts = new Map<string, number>();
+  for (const { paint } of solidSwatches(doc, groupId)) {
+    const color = paint.color.toLowerCase();
+    counts.set(color, (counts.get(color) ?? 0) + 1);
+  }
+  return Array.from(counts, ([color, count]) => ({ color, count }));
+}
+
+/**
+ * Changes the colours of a colour group, and with them all that follows its swatches; or makes a group beside it that
+ * has the new ones. Answers the id of the group with the new colours, null when there is none to change.
+ */
+export function recolorColorGroup(
+  doc: Document,
+  groupId: string,
+  change: ColorChange,
+  { asNew = false, name }: { asNew?: boolean; name?: string } = {},
+): string | null {
+  const group = swatchGroupsOf(doc).find(({ id }) => id === groupId);
+  if (!group) return null;
+  const swatches = solidSwatches(doc, groupId).map(swatch => {
+    const color = change(swatch.paint.color);
+    return { swatch, color, stays: color.toLowerCase() === swatch.paint.color.toLowerCase() };
+  });
+  if (asNew) {
+    const paints = swatches.map(({ swatch, color, stays }) => ({
+      name: stays ? swatch.name : rgbSwatchName(color),
+      paint: { type: 'solid', color } as const,
+    }));
+    return addColorGroup(doc, name || `${group.name} copy`, { paints });
+  }
+  for (const { swatch, color, stays } of swatches)
+    if (!stays) updateSwatch(doc, swatch.id, { paint: recolored(swatch.paint, { color }) });
+  return groupId;
+}
+
+function solidSwatches(doc: DocumentView, groupId: string): SolidSwatch[] {
+  return swatchesOf(doc).filter(
+    (swatch): swatch is SolidSwatch => swatch.group === groupId && swatch.paint.type === 'solid',
+  );
+}

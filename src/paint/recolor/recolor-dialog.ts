@@ -1,0 +1,101 @@
+import type { ColorCount } from '../../color/palettes/recolor-maps';
+import { PreviewTransaction } from '../../core/document/preview-transaction';
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import { selectionOnScreen } from '../../shell/app/selection-on-screen';
+import { oncePerFrame } from '../../shell/ui/once-per-frame';
+import { colorSets } from '../libraries/color-sets';
+import { type ColorGroup, swatchById, swatchGroupsOf } from '../swatches/swatches';
+import { recolorByDialog } from './recolor-by-dialog';
+import { colorGroupColors, recolorColorGroup } from './recolor-color-group';
+import { type RecolorFormOptions, type RecolorValues, recolorForm } from './recolor-form';
+import { collectColors, recolorNodes, selectedColorTargets } from './recolor-nodes';
+
+export interface RecolorDialogOptions {
+  /** Edits the colours of this colour group instead of the selected artwork's. */
+  group?: string;
+  /** New colours to start with, by those that they replace. */
+  map?: ReadonlyMap<string, string>;
+  title?: string;
+}
+
+/** Gives the selected artwork, or a colour group, other colours; answers whether that was done. */
+export async function openRecolorDialog(
+  app: App,
+  { group: groupId, map, title }: RecolorDialogOptions = {},
+): Promise<boolean> {
+  const { editor } = app;
+  if (!editor) return false;
+  const group = swatchGroupsOf(editor.doc).find(({ id }) => id === groupId);
+  const artColors = collectColors(selectedColorTargets(editor));
+  const colors = group ? colorGroupColors(editor.doc, group.id) : artColors;
+  if (!colors.length) {
+    app.notify(group ? 'The color group has no colors to edit.' : 'The selection has no colors to recolor.');
+    return false;
+  }
+  const ask = (heading: string, more: Pick<RecolorFormOptions, 'group' | 'onChange'>) =>
+    askForColors(app, heading, { colors, map: lowerCaseKeys(map), sets: colorSets(editor.doc), ...more });
+  if (group) {
+    const about = { name: group.name, canRecolorArt: artColors.length > 0 };
+    const heading = title ?? 'Edit Color Group';
+    return editGroup(editor, heading, group, onChange => ask(heading, { group: about, onChange }));
+  }
+  const heading = title ?? 'Recolor';
+  return recolorByDialog(editor, heading, show =>
+    ask(heading, { onChange: values => show(values.preview ? values : null) }),
+  );
+}
+
+async function askForColors(
+  app: App,
+  title: string,
+  options: RecolorFormOptions & { colors: readonly ColorCount[] },
+): Promise<RecolorValues | null> {
+  const form = recolorForm(options);
+  const answer = await app.dialogs.open({
+    title,
+    className: 'recolor-dialog',
+    body: form.el,
+    beside: () => selectionOnScreen(app),
+    onOpen: () => options.onChange(form.values()),
+    buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: () => form.values() }],
+  });
+  return (answer as RecolorValues | null | undefined) ?? null;
+}
+
+/** Changes a colour group as `ask` says, which shows every state of it meanwhile. */
+async function editGroup(
+  editor: Editor,
+  label: string,
+  group: ColorGroup,
+  ask: (onChange: (values: RecolorValues) => void) => Promise<RecolorValues | null>,
+): Promise<boolean> {
+  const { doc } = editor;
+  const preview = new PreviewTransaction(doc, label);
+  const apply = ({ change, art, asNew }: RecolorValues): void => {
+    if (art) {
+      // What follows the group's own swatches changes with them.
+      const leaves = (id: string) => !asNew && swatchById(doc, id)?.group === group.id;
+      doc.updateAll(recolorNodes(selectedColorTargets(editor), change, { leaves }));
+    }
+    recolorColorGroup(doc, group.id, change, { asNew });
+  };
+  let wanted: RecolorValues | null = null;
+  const showSoon = oncePerFrame(() => preview.show(() => wanted?.preview && apply(wanted)));
+  try {
+    const chosen = await ask(values => {
+      wanted = values;
+      showSoon();
+    });
+    if (!chosen) return false;
+    preview.show(() => apply(chosen));
+    preview.commit();
+    return true;
+  } finally {
+    preview.dispose();
+  }
+}
+
+function lowerCaseKeys(map: ReadonlyMap<string, string> = new Map()): Map<string, string> {
+  return new Map(Array.from(map, ([color, next]) => [color.toLowerCase(), next]));
+}

@@ -1,0 +1,218 @@
+import {
+  type ColorChange,
+  colorMapper,
+  isPreservedColor,
+  type PreservedColors,
+  randomSaturationBrightness,
+} from '../../color/palettes/color-changes';
+import { HARMONY_RULES } from '../../color/palettes/harmonies';
+import {
+  type ColorCount,
+  type ColorMap,
+  harmonyRecolorMap,
+  nearestColorMap,
+  reduceColorsMap,
+} from '../../color/palettes/recolor-maps';
+import { buildElement } from '../../shell/ui/build-element';
+import type { FormField } from '../../shell/ui/dialog-types';
+import { headedGroup } from '../../shell/ui/form-dialog';
+import { fieldControl } from '../../shell/ui/form-fields';
+import type { ColorSet } from '../libraries/color-sets';
+import { colorRows } from './color-rows';
+import './recolor-form.css';
+
+/** What the dialog says at a moment. */
+export interface RecolorValues {
+  change: ColorChange;
+  preview: boolean;
+  /** For a colour group: the selected artwork changes, too. */
+  art: boolean;
+  /** For a colour group: it stays, and a new one gets the colours. */
+  asNew: boolean;
+}
+
+export interface RecolorFormOptions {
+  colors: readonly ColorCount[];
+  /** The new colours that it starts with, by those in lower case that they replace. */
+  map?: ReadonlyMap<string, string>;
+  sets: readonly ColorSet[];
+  /** The colour group that is edited. */
+  group?: { name: string; canRecolorArt: boolean };
+  onChange(values: RecolorValues): void;
+}
+
+const COUNTS = [1, 2, 3, 4, 5, 6, 8];
+
+/** The content of the dialog that gives artwork or a colour group other colours. */
+export function recolorForm({ colors, map, sets, group, onChange }: RecolorFormOptions) {
+  const chosen: ColorMap = new Map(map);
+  const changed = (): void => onChange(values());
+
+  const check = (label: string, value: boolean) => fieldControl({ type: 'checkbox', label, value }, 'pt');
+  const slider = (label: string, type: FormField['type'], reach: number) =>
+    fieldControl(
+      { type, label, value: 0, min: -reach, max: reach, slider: [-reach, reach], sliderStep: 1 },
+      'pt',
+    );
+  const kept = {
+    white: check('White', false),
+    black: check('Black', false),
+    grays: check('Grays', false),
+  };
+  const shifts = {
+    h: slider('Hue Shift', 'angle', 180),
+    s: slider('Saturation', 'percent', 100),
+    b: slider('Brightness', 'percent', 100),
+  };
+  const art = check('Recolor Art', false);
+  (art.input as HTMLInputElement).disabled = !group?.canRecolorArt;
+  const asNew = check('Save as a New Color Group', false);
+  const preview = check('Preview', true);
+
+  const preserved = (): PreservedColors => ({
+    white: !!kept.white.get(),
+    black: !!kept.black.get(),
+    grays: !!kept.grays.get(),
+  });
+  const isPreserved = (color: string): boolean => isPreservedColor(color, preserved());
+  const values = (): RecolorValues => {
+    const shift = (control: typeof shifts.h) => (Number.isFinite(control.get()) ? Number(control.get()) : 0);
+    const mapped = colorMapper(chosen, { h: shift(shifts.h), s: shift(shifts.s), b: shift(shifts.b) });
+    const stays = preserved();
+    return {
+      change: color => (isPreservedColor(color, stays) ? color : mapped(color)),
+      preview: !!preview.get(),
+      art: !!art.get(),
+      asNew: !!asNew.get(),
+    };
+  };
+
+  const rows = colorRows({ colors, chosen, isPreserved, onChoose: changed });
+  /** Gives each colour that isn't preserved what `next` says. */
+  const assign = (next: (color: string, index: number) => string): void => {
+    colors.forEach(({ color }, i) => {
+      if (!isPreserved(color)) chosen.set(color, next(color, i));
+    });
+    rows.refresh();
+    changed();
+  };
+  const current = (color: string): string => chosen.get(color) ?? color;
+  const shuffle = (): void => {
+    const order = shuffled(colors.map(({ color }) => current(color)));
+    assign((_, i) => order[i]!);
+  };
+
+  const choice = buildElement(
+    'select',
+    {
+      'aria-label': 'Set new colors from',
+      onchange: event => {
+        event.stopPropagation();
+        const [kind, id = ''] = choice.value.split(':');
+        choice.selectedIndex = 0;
+        // What stays as it is says nothing about the others.
+        const free = colors.filter(({ color }) => !isPreserved(color));
+        const found = mapFrom(kind!, id, free, sets);
+        if (found) assign(color => found.get(color) ?? color);
+      },
+    },
+    buildElement('option', { value: '' }, 'Choose...'),
+    optionGroup(
+      'Number of colors',
+      COUNTS.filter(count => count < colors.length).map(count => [
+        `reduce:${count}`,
+        `${count} color${count === 1 ? '' : 's'}`,
+      ]),
+    ),
+    optionGroup(
+      'Harmony',
+      HARMONY_RULES.map(({ id, label }) => [`harmony:${id}`, label]),
+    ),
+    optionGroup(
+      'Library',
+      sets.map(({ id, name }) => [`library:${id}`, name]),
+    ),
+  );
+
+  const line = (label: string, ...controls: HTMLElement[]) =>
+    buildElement(
+      'div.form-row',
+      buildElement('span.form-label', label),
+      buildElement('div.form-control', controls),
+    );
+  const adjustAll = headedGroup('Adjust All');
+  adjustAll.append(...Object.values(shifts).map(({ el }) => el));
+  const keep = buildElement(
+    'div.form-checks',
+    Object.values(kept).map(({ el }) => el),
+  );
+  keep.addEventListener('change', () => {
+    for (const { color } of colors) if (isPreserved(color)) chosen.delete(color);
+    rows.refresh();
+  });
+  const button = (label: string, onclick: () => void) =>
+    buildElement('button.btn.small', { type: 'button', onclick }, label);
+  const el = buildElement(
+    'div.dialog-form.recolor-form',
+    buildElement(
+      'div.form-rows',
+      group && line('Color Group', buildElement('strong', group.name)),
+      buildElement(
+        'div.recolor-colors',
+        buildElement(
+          'div.recolor-header',
+          buildElement('span', 'Current Colors'),
+          buildElement('span', 'New'),
+        ),
+        rows.el,
+      ),
+      line('Set new colors from', choice),
+      line('Preserve', keep),
+      adjustAll,
+      buildElement(
+        'div.recolor-random',
+        button('Randomly Change Color Order', shuffle),
+        button('Randomly Change Saturation and Brightness', () =>
+          assign(color => randomSaturationBrightness(current(color))),
+        ),
+      ),
+      buildElement('div.form-checks', group && [art.el, asNew.el], preview.el),
+    ),
+  );
+  el.addEventListener('input', changed);
+  el.addEventListener('change', changed);
+  return { el, values };
+}
+
+function mapFrom(
+  kind: string,
+  id: string,
+  colors: readonly ColorCount[],
+  sets: readonly ColorSet[],
+): ColorMap | null {
+  if (kind === 'reduce') return reduceColorsMap(colors, Number(id));
+  if (kind === 'harmony') return harmonyRecolorMap(colors, id);
+  const set = kind === 'library' && sets.find(each => each.id === id);
+  return set ? nearestColorMap(colors, set.colors) : null;
+}
+
+function optionGroup(label: string, options: readonly (readonly [value: string, label: string])[]) {
+  return (
+    options.length > 0 &&
+    buildElement(
+      'optgroup',
+      { label },
+      options.map(([value, text]) => buildElement('option', { value }, text)),
+    )
+  );
+}
+
+/** The items in another order, each of which is as likely. */
+function shuffled<T>(items: readonly T[]): T[] {
+  const order = [...items];
+  for (let i = order.length - 1; i > 0; i--) {
+    const k = Math.floor(Math.random() * (i + 1));
+    [order[i], order[k]] = [order[k]!, order[i]!];
+  }
+  return order;
+}

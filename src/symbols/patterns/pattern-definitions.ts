@@ -1,0 +1,102 @@
+import { clamp } from '../../base/numbers';
+import type { Document } from '../../core/document/document';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
+import { repairTree } from '../../core/document/repair-tree';
+import { checkNode } from '../../files/format/check-nodes';
+import { isFlag, isRecord, isText, type Raw } from '../../files/format/check-values';
+
+/** What pattern paints refer to by id: a tile of artwork that is repeated. */
+export interface PatternSwatch {
+  id: string;
+  name: string;
+  tileType: 'grid' | 'brickRow' | 'brickColumn' | 'hexColumn' | 'hexRow';
+  /** The share of a tile by which rows or columns of bricks are shifted. */
+  brickOffset: string;
+  /** The tile in points; its artwork may reach beyond it. */
+  width: number;
+  height: number;
+  hSpacing: number;
+  vSpacing: number;
+  sizeToArt: boolean;
+  moveWithArt: boolean;
+  overlapH: 'left' | 'right';
+  overlapV: 'top' | 'bottom';
+  /** In tile coordinates; `roots` from bottom to top. */
+  art: { roots: string[]; nodes: Node[] };
+}
+
+declare module '../../core/document/node' {
+  interface RootRecord {
+    patterns?: PatternSwatch[];
+  }
+}
+
+export const PATTERN_DEFAULTS = Object.freeze({
+  name: 'New Pattern',
+  tileType: 'grid',
+  brickOffset: '1/2',
+  width: 72,
+  height: 72,
+  hSpacing: 0,
+  vSpacing: 0,
+  sizeToArt: false,
+  moveWithArt: true,
+  overlapH: 'left',
+  overlapV: 'top',
+} as const);
+
+const CHOICES: Readonly<Record<string, readonly string[]>> = {
+  tileType: ['grid', 'brickRow', 'brickColumn', 'hexColumn', 'hexRow'],
+  overlapH: ['left', 'right'],
+  overlapV: ['top', 'bottom'],
+};
+const MAX_TILE = 1e5;
+
+export function patternsOf(doc: DocumentView): readonly PatternSwatch[] {
+  return doc.root.patterns ?? [];
+}
+
+export function findPattern(doc: DocumentView, id: string): PatternSwatch | undefined {
+  return patternsOf(doc).find(pattern => pattern.id === id);
+}
+
+/** Gives the document a definition, unless it has one with that id; inside a transaction of the caller. */
+export function ensurePattern(doc: Document, pattern: PatternSwatch): void {
+  if (!findPattern(doc, pattern.id))
+    doc.updateRoot({ patterns: [...patternsOf(doc), structuredClone(pattern)] });
+}
+
+/** A definition that comes from outside, with everything in it that isn't sound replaced; null for what is none. */
+export function readPattern(value: unknown): PatternSwatch | null {
+  if (!isRecord(value) || !isText(value.id) || !value.id || !isRecord(value.art)) return null;
+  const options = Object.entries(PATTERN_DEFAULTS).map(([key, usual]) => [
+    key,
+    isSound(key, value[key], usual) ? value[key] : usual,
+  ]);
+  const { width, height, ...rest } = Object.fromEntries(options) as Omit<PatternSwatch, 'id' | 'art'>;
+  const size = (length: number) => clamp(length, 0.001, MAX_TILE);
+  return { id: value.id, ...rest, width: size(width), height: size(height), art: readArt(value.art) };
+}
+
+function isSound(key: string, value: unknown, usual: string | number | boolean): boolean {
+  if (CHOICES[key]) return CHOICES[key].includes(value as string);
+  if (typeof usual === 'number') return Number.isFinite(value);
+  return typeof usual === 'boolean' ? isFlag(value) : isText(value);
+}
+
+function readArt({ roots, nodes: given }: Raw): PatternSwatch['art'] {
+  const records = isRecord(given) ? Object.values(given) : Array.isArray(given) ? given : [];
+  const nodes = new Map<string, Node>();
+  for (const record of records) {
+    const node = checkNode(record);
+    if (node && isText(node.id)) nodes.set(node.id, node);
+  }
+  repairTree(nodes);
+  const inner = new Set([...nodes.values()].flatMap(node => node.children ?? []));
+  const isRoot = (id: unknown): id is string => isText(id) && nodes.has(id) && !inner.has(id);
+  return {
+    roots: Array.isArray(roots) ? [...new Set(roots.filter(isRoot))] : [],
+    nodes: [...nodes.values()],
+  };
+}
