@@ -1,15 +1,14 @@
 import { test } from 'vitest';
 import { createPath } from '../src/core/document/create-node';
 import { Document } from '../src/core/document/document';
-import { Preferences } from '../src/core/document/preferences';
-import { Editor } from '../src/core/editor/editor';
 import { makeAnchor } from '../src/core/geometry/curves';
 import { ellipseAnchors, roundedRectAnchors } from '../src/core/geometry/shapes';
 import type { Anchor } from '../src/core/geometry/types';
 import { cleanUpTargets } from '../src/geometry/commands/clean-up';
 import { gradientBandsGroup } from '../src/geometry/commands/expand-gradients';
+import { operandOf } from '../src/geometry/commands/operands';
 import { simplifySubpaths } from '../src/geometry/commands/simplify-subpaths';
-import { splitSelection } from '../src/geometry/commands/split-grid';
+import { splitOperands } from '../src/geometry/commands/split-grid';
 import { GeomOp } from '../src/geometry/engine/geometry-codec';
 import { runGeometrySync } from '../src/geometry/engine/run-geometry';
 import { loadEngineFromDisk } from '../test/fixtures/geometry-engine';
@@ -57,12 +56,10 @@ test('commands on paths', async () => {
   };
   const badge = createPath(ellipseAnchors(0, 0, 100, 100), true, { fill });
   doc.transact('Draw', () => [tile, badge].map(node => doc.insert(node, layer)));
-  const editor = new Editor(doc, new Preferences(null));
-  editor.select([tile.id]);
   const axis = { count: 500, gutter: 0.5, size: null };
   const split = () => {
     const tx = doc.begin('Split');
-    splitSelection(editor, { rows: axis, cols: axis, guides: true });
+    splitOperands(doc, [operandOf(doc, tile)], { rows: axis, cols: axis, guides: true });
     tx.cancel();
   };
   await measure('Split into 250,000 cells with guides, against 4 s', 4000, split, 2);

@@ -1,5 +1,6 @@
 import { geometricBounds } from '../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../core/bounds/rects';
+import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { clipsItsGroup } from '../../tools/base/placement';
@@ -8,8 +9,18 @@ import { editablePathItems, geomShapeOf, isOpenUnfilledPath, type PathItem } fro
 import { GeomOp, type GeomResult } from '../engine/geometry-codec';
 import { type BuiltItem, lookOf, nodesFromSubpaths } from '../engine/results';
 import { runGeometry } from '../engine/run-geometry';
+import { withGeometryBusy } from '../geometry-busy';
 import { paintsInPlace } from './divided-look';
-import { editPaths, placeEach, selectedPathItems } from './edit-paths';
+import {
+  addToStep,
+  editPaths,
+  liveGroupAround,
+  placeEach,
+  selectedPathItems,
+  type UndoStep,
+  undoStep,
+} from './edit-paths';
+import { expandAppearanceOf, readyToExpand } from './expand-appearance';
 
 /** Cuts all that lies below the selected path along it, and takes the path away. */
 export async function divideObjectsBelow(app: App): Promise<boolean> {
@@ -20,15 +31,17 @@ export async function divideObjectsBelow(app: App): Promise<boolean> {
     app.notify('Select exactly one path to divide the objects below it.');
     return false;
   }
-  const targets = objectsBelow(editor, cutter);
-  if (!targets.length) {
+  if (!objectsBelow(editor, cutter).length) {
     app.notify('There are no objects below the selected path.');
     return false;
   }
   const { doc } = editor;
+  const step = undoStep('Divide Objects Below');
+  await expandBelow(app, editor, cutter, step);
+  const targets = objectsBelow(editor, cutter);
   const isLine = cutter.type === 'path' && !cutter.closed;
   const ids = await editPaths(app, editor, {
-    label: 'Divide Objects Below',
+    ...step,
     sources: [...targets, cutter],
     compute: () =>
       runGeometry(isLine ? GeomOp.SLICE_EACH : GeomOp.DIVIDE_BELOW, [
@@ -59,6 +72,21 @@ function objectsBelow(editor: Editor, cutter: PathItem): PathItem[] {
       !!reach &&
       rectsIntersect(bounds, reach)
     );
+  });
+}
+
+/** Live groups are cut as they are seen, too: cut members would be combined anew, or not at all. */
+async function expandBelow(app: App, editor: Editor, cutter: PathItem, step: UndoStep): Promise<void> {
+  const { doc } = editor;
+  const isApart = ({ id }: Node) => !doc.isAncestor(id, cutter.id);
+  const live = () => {
+    const groups = objectsBelow(editor, cutter).flatMap(item => liveGroupAround(doc, item, isApart) ?? []);
+    return [...new Set(groups.map(({ id }) => id))];
+  };
+  if (!live().length) return;
+  await withGeometryBusy(app, step.label, () => readyToExpand(doc, live()));
+  addToStep(doc, step, () => {
+    for (const id of live()) expandAppearanceOf(doc, id);
   });
 }
 

@@ -1,13 +1,12 @@
 import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
-import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { collectStyledSubpaths } from '../../core/live/styled-subpaths';
 import { makeEffect } from '../../effects/effect-types';
 import { dissolve } from '../../tools/operations/grouping';
 import { gatherInto, selectedObjects } from '../../tools/operations/selected-objects';
-import { modeEffect, selectedCompoundShapes } from './compound-shape';
-import { expandAppearanceOf, readyToExpand } from './expand-appearance';
+import { isCompoundShape, modeEffect, selectedCompoundShapes } from './compound-shape';
+import { expandAppearanceOf, readyToExpand, unwrapped } from './expand-appearance';
 import { isShapeMode } from './pathfinder-kinds';
 
 /**
@@ -72,13 +71,14 @@ export async function expandCompoundShapes(editor: Editor): Promise<string[]> {
   });
 }
 
-/** Takes away the groups that hold a single object and add nothing to it but a name, which it gets. */
-function unwrapped(doc: Document, id: string): Node {
-  const node = doc.get(id)!;
-  const { opacity = 1, blendMode = 'normal', effects = [], opacityMask, name } = node;
-  const isPlain = opacity === 1 && blendMode === 'normal' && !effects.length && !opacityMask;
-  if (node.type !== 'group' || node.clip || node.children.length !== 1 || !isPlain) return node;
-  const [only] = dissolve(doc, [id]);
-  if (name) doc.update(only, { name });
-  return unwrapped(doc, only);
+/**
+ * To be called for what has replaced members of a compound shape. Where it is the only one left there is nothing to
+ * combine any more: the shape becomes a plain group, or just its member. Answers what stands there.
+ */
+export function endSingleCompoundShape(doc: Document, id: string): string {
+  const shape = doc.parentOf(id);
+  if (!isCompoundShape(shape) || shape.children.length > 1) return id;
+  const mode = modeEffect(shape);
+  doc.update(shape.id, { compoundShape: undefined, effects: shape.effects.filter(each => each !== mode) });
+  return unwrapped(doc, shape.id).id;
 }

@@ -2,6 +2,7 @@ import type { Document } from '../../core/document/document';
 import { newId } from '../../core/document/ids';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import { artworkKindOf } from '../../core/live/live-kinds';
 import type { App } from '../../shell/app/app';
 import { clipsItsGroup } from '../../tools/base/placement';
 import { cachedSelectedPathItems, type PathItem, pathfinderLeaves } from '../engine/engine-shapes';
@@ -13,6 +14,19 @@ import { withGeometryBusy } from '../geometry-busy';
 /** The paths and compound paths under the selection, bottom to top, for a command that is about to run. */
 export function selectedPathItems(editor: Editor): PathItem[] {
   return pathfinderLeaves(editor.doc, editor.topSelection());
+}
+
+/** The outermost live group around a path, as far up as the last one that passes `reach`. */
+export function liveGroupAround(
+  doc: Document,
+  path: PathItem,
+  reach: (above: Node) => boolean,
+  isLive: (group: Node) => unknown = artworkKindOf,
+): Node | undefined {
+  const above = doc.ancestors(path.id);
+  return above
+    .slice(0, above.findLastIndex(reach) + 1)
+    .findLast(node => node.type === 'group' && isLive(node));
 }
 
 export function hasStroke({ stroke, strokeWidth }: Node): boolean {

@@ -3,7 +3,7 @@ import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { hasAppearance } from '../../core/live/appearance';
 import { expandLiveNode } from '../../core/live/expand-live';
-import { isLiveNode } from '../../core/live/live-kinds';
+import { isPlainGroup } from '../../core/live/live-kinds';
 import { hasPathEffectType } from '../../core/live/path-effect-registry';
 import {
   effectSubpaths,
@@ -13,11 +13,12 @@ import {
 } from '../../core/live/path-effects';
 import { artworkSettled } from '../../core/live/settled-artwork';
 import type { App } from '../../shell/app/app';
+import { dissolve } from '../../tools/operations/grouping';
 import { isPathItem, type PathItem } from '../engine/engine-shapes';
 import { type BuiltItem, groupItems, lookOf, nodesFromSubpaths, transactionsEnded } from '../engine/results';
 import { withGeometryBusy } from '../geometry-busy';
 import { dividedLook, fillRuleField } from './divided-look';
-import { addToStep, replaceInPlace, selectedPathItems, type UndoStep } from './edit-paths';
+import { addToStep, liveGroupAround, replaceInPlace, selectedPathItems, type UndoStep } from './edit-paths';
 import { hasExpandableAppearance } from './expandable';
 
 /** Turns what live objects and effects on outlines show into plain paths. */
@@ -40,13 +41,42 @@ export async function readyToExpand(doc: Document, ids: readonly string[]): Prom
 export function expandAppearanceOf(doc: Document, id: string): string {
   const node = doc.get(id);
   if (!node) return id;
-  if (isLiveNode(node)) {
-    const expanded = expandLiveNode(doc, id);
-    if (expanded && expanded.id !== id) return expandAppearanceOf(doc, expanded.id);
-  }
+  const expanded = expandLive(doc, id);
+  if (expanded && expanded.id !== id) return expandAppearanceOf(doc, expanded.id);
   if (isPathItem(node)) return hasPathEffects(node) ? bakePathEffects(doc, node).id : id;
   for (const child of [...(node.children ?? [])]) expandAppearanceOf(doc, child);
   return id;
+}
+
+/** Replaces a live object by what it shows, inside such a transaction. Answers null for all others. */
+export function expandLive(doc: Document, id: string): Node | null {
+  const expanded = expandLiveNode(doc, id);
+  return expanded && unwrapped(doc, expanded.id);
+}
+
+/**
+ * Takes away groups that hold a single object and add nothing to it, at a node or right below it. Answers what stands
+ * there now.
+ */
+export function unwrapped(doc: Document, id: string): Node {
+  const node = doc.get(id)!;
+  if (node.type !== 'group' || node.children.length !== 1) return node;
+  const [only] = doc.children(id);
+  if (isBare(node)) {
+    dissolve(doc, [id]);
+    if (node.name && !only.name) doc.update(only.id, { name: node.name });
+    return unwrapped(doc, only.id);
+  }
+  if (node.clip || !isBare(only)) return node;
+  dissolve(doc, [only.id]);
+  return unwrapped(doc, id);
+}
+
+/** Whether a node is a group without any look of its own. */
+function isBare(node: Node): boolean {
+  const { opacity = 1, blendMode = 'normal', effects = [], opacityMask, isolate, knockout } = node;
+  const isPlain = opacity === 1 && blendMode === 'normal' && !effects.length;
+  return isPlainGroup(node) && !node.clip && isPlain && !opacityMask && !isolate && !knockout;
 }
 
 /** Makes the outlines that effects show a path's own. What isn't an outline, such as a shadow, stays an effect. */
@@ -97,10 +127,16 @@ export async function expandLooks(
   isWanted: (node: Node) => boolean,
 ): Promise<void> {
   const { doc } = editor;
+  const isSelected = ({ id }: Node) => editor.selection.has(id);
   const generated = () => {
     const top = editor.topSelection().flatMap(id => doc.get(id) ?? []);
-    const paths = selectedPathItems(editor).filter(item => hasExpandableAppearance(doc, item));
-    const nodes = [...top.filter(hasAppearance), ...paths].filter(isWanted);
+    const paths = selectedPathItems(editor).filter(isWanted);
+    // Effects on a group change the outlines of all that is in it, or even make one of them.
+    const seen = paths.map(path => liveGroupAround(doc, path, isSelected, hasPathEffects) ?? path);
+    const nodes = [
+      ...top.filter(node => hasAppearance(node) && isWanted(node)),
+      ...seen.filter(node => hasExpandableAppearance(doc, node)),
+    ];
     return [...new Set(nodes.map(({ id }) => id))];
   };
   if (!generated().length) return;

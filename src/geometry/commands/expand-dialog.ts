@@ -1,11 +1,10 @@
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
-import { expandLiveNode } from '../../core/live/expand-live';
 import { isLiveNode } from '../../core/live/live-kinds';
 import type { App } from '../../shell/app/app';
 import { withGeometryBusy } from '../geometry-busy';
 import { hasStroke, selectedPathItems, undoStep } from './edit-paths';
-import { readyToExpand } from './expand-appearance';
+import { expandLive, readyToExpand } from './expand-appearance';
 import { expandGradients, type GradientTarget, gradientMeshHook, hasGradientFill } from './expand-gradients';
 import { expandShape } from './live-shape-commands';
 import { outlineStroke } from './outline-stroke';
@@ -37,7 +36,7 @@ async function expandLiveObjects(app: App, editor: Editor): Promise<boolean> {
   const { doc } = editor;
   const live = () => editor.selectedNodes().flatMap(node => (isLiveNode(node) ? node.id : []));
   await withGeometryBusy(app, 'Expand', () => readyToExpand(doc, live()));
-  doc.transact('Expand', () => editor.select(live().flatMap(id => expandLiveNode(doc, id)?.id ?? [])));
+  doc.transact('Expand', () => editor.select(live().flatMap(id => expandLive(doc, id)?.id ?? [])));
   return true;
 }
 

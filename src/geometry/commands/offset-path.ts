@@ -4,12 +4,12 @@ import { declarePreferences } from '../../core/document/preferences';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
-import { geomShapeOf, type PathItem } from '../engine/engine-shapes';
 import { GeomOp } from '../engine/geometry-codec';
 import { type BuiltItem, lookOf, nodesFromSubpaths } from '../engine/results';
 import { runGeometry } from '../engine/run-geometry';
 import { offsetEngineParams } from '../engine/stroke-params';
 import { editPaths, placeEach, selectedPathItems } from './edit-paths';
+import { type Operand, seenOperands } from './operands';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
@@ -40,11 +40,12 @@ export async function offsetPath(app: App): Promise<boolean> {
   }
   const { doc } = editor;
   const stored = prefs.get('offsetPath');
+  const shown = await seenOperands(editor);
   const preview = new PreviewTransaction(doc, LABEL);
   const showPreview = newestOnly(async (settings: OffsetSettings) => {
     if (preview.disposed) return;
     try {
-      await preview.showLatest(offsetCopies(editor, settings), copies =>
+      await preview.showLatest(offsetCopies(shown, settings), copies =>
         insertCopies(editor, settings, copies),
       );
     } catch (error) {
@@ -76,27 +77,29 @@ export async function offsetPath(app: App): Promise<boolean> {
   const { offset, joins, miter } = answer;
   const settings = { offset, joins, miter };
   prefs.set('offsetPath', settings);
+  const operands = await seenOperands(editor);
   const ids = await editPaths(app, editor, {
     label: LABEL,
-    sources: selectedPathItems(editor),
-    compute: () => offsetCopies(editor, settings),
+    sources: operands.map(({ source }) => source),
+    compute: () => offsetCopies(operands, settings),
     apply: copies => insertCopies(editor, settings, copies),
   });
   return !!ids?.length;
 }
 
-/** The copies by the ids of the paths that they come from. Paths that shrink to nothing have none. */
-async function offsetCopies(editor: Editor, settings: OffsetSettings): Promise<Map<string, BuiltItem[]>> {
-  const { doc } = editor;
-  const items: PathItem[] = selectedPathItems(editor);
-  const shapes = items.map(item => geomShapeOf(doc, item));
+/** The copies by the ids of the objects that they come from. What shrinks to nothing has none. */
+async function offsetCopies(
+  operands: readonly Operand[],
+  settings: OffsetSettings,
+): Promise<Map<string, BuiltItem[]>> {
+  const shapes = operands.map(({ shape }) => shape);
   const params = offsetEngineParams(settings.offset, settings.joins, settings.miter);
   const results = await runGeometry(GeomOp.OFFSET, shapes, params, { tol: TOLERANCE });
   const copies = new Map<string, BuiltItem[]>();
   for (const { owner, subpaths } of results) {
-    const source = items[owner];
-    const copy = nodesFromSubpaths(subpaths, {}, { ...lookOf(source), name: '' });
-    if (copy && !copies.has(source.id)) copies.set(source.id, [copy]);
+    const { source, node } = operands[owner];
+    const copy = nodesFromSubpaths(subpaths, {}, { ...lookOf(node), name: '' });
+    if (copy) copies.set(source.id, [...(copies.get(source.id) ?? []), copy]);
   }
   return copies;
 }

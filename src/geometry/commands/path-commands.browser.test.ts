@@ -110,6 +110,36 @@ test('effects on the line are outlined with it, all in one step', async () => {
   expect(anchors).toBeGreaterThan(6);
 });
 
+test('a compound shape is outlined, offset and cut as it is seen', async () => {
+  const cut = createPath([makeAnchor(-9, 20), makeAnchor(99, 20)], false, { fill: null }, { id: 'cut' });
+  const { editor, doc, run, look } = await open(rect('a', 0, stroked), rect('b', 20), cut);
+  editor.select(['a', 'b']);
+  await app.commands.run('pathfinder.makeCompoundShape', { kind: 'minusFront' });
+  const [{ id }] = doc.children('layer');
+  doc.transact('Fade', () => doc.update(id, { opacity: 0.5 }));
+  const before = look();
+  const results = async (command: string, selected: string) => {
+    const steps = doc.undoStack.length;
+    expect(await run(command, selected)).toHaveLength(steps + 1);
+    const [found] = look();
+    doc.undo();
+    expect(look()).toEqual(before);
+    return found;
+  };
+  expect(await results('path.outlineStroke', id)).toEqual(['group', ['group', 4, ['compound', 4, 4]]]);
+  expect(await results('path.divideBelow', 'cut')).toEqual(['group', 4, 4]);
+  // Alone it is taken apart into its members, and ends with them.
+  expect(await results('pathfinder.divide', id)).toEqual(['group', 4, 4, 4]);
+
+  const done = run('path.offset', id);
+  await vi.waitFor(() => topDialog() ?? Promise.reject());
+  fill('Preview', true);
+  await vi.waitFor(() => expect(doc.children('layer')).toHaveLength(3));
+  await pressInDialog('OK');
+  await done;
+  expect(doc.children('layer')[0]).toMatchObject({ type: 'path', opacity: 0.5, anchors: { length: 4 } });
+});
+
 test('offset copies lie below when they are larger, and above when smaller', async () => {
   const { doc, run } = await open(rect('a'), rect('b', 100));
   const offset = async (distance: string) => {

@@ -3,7 +3,7 @@ import type { Paint } from '../../core/document/paint-types';
 import { appearanceItemPaint, effectiveAppearance } from '../../core/live/appearance';
 import type { PathItem } from '../engine/engine-shapes';
 import type { GeomResult } from '../engine/geometry-codec';
-import { isCombining, type PathfinderKind } from '../engine/pathfinder-operations';
+import { isCombining, lookOwner, type PathfinderKind } from '../engine/pathfinder-operations';
 import { type BuiltItem, groupItems, lookOf, nodesFromSubpaths } from '../engine/results';
 import type { PathfinderOptions } from './pathfinder-kinds';
 import { removeRedundantPoints } from './redundant-points';
@@ -26,8 +26,9 @@ export function buildPathfinderResult(
   };
   if (isCombining(kind)) {
     const [combined] = results;
-    const owner = combined && operands[combined.owner];
-    return owner ? [build(combined, resultLook(owner.node))].flat() : [];
+    if (!combined) return [];
+    const isSeen = ({ node }: { node: PathItem }) => shownPaint(node, 'fill') || shownPaint(node, 'stroke');
+    return [build(combined, resultLook(lookOwner(operands, combined.owner, isSeen).node))].flat();
   }
   const looks = operands.map(({ node }) => pieceLook(kind, node, options));
   const pieces = results.flatMap(result => {

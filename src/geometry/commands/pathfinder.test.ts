@@ -86,6 +86,12 @@ describe('looks', () => {
     );
   });
 
+  test('a shape without paint hides nothing', async () => {
+    const bare = rect('b', 20, 20, { fill: null });
+    const [united] = await run('unite', [rect('a', 0, 0), bare]);
+    expect(united).toMatchObject({ fill: red });
+  });
+
   test('what has no paint goes when the options say so', async () => {
     const bare = rect('b', 20, 20, { fill: null });
     expect(await run('divide', [rect('a', 0, 0), bare])).toHaveLength(4);

@@ -4,13 +4,15 @@ import { PATHFINDER_OPS, type PathfinderKind, pathfinderShapes } from '../engine
 import { applyToUnchanged, replaceNodes, snapshotRecords } from '../engine/results';
 import { runGeometry } from '../engine/run-geometry';
 import { withGeometryBusy } from '../geometry-busy';
+import { endSingleCompoundShape } from './edit-compound-shapes';
+import { selectedPathItems } from './edit-paths';
+import { operandOf, seenOperands } from './operands';
 import {
   type PathfinderOptions,
   pathfinderEnabled,
   pathfinderEntry,
   pathfinderOptions,
 } from './pathfinder-kinds';
-import { pathfinderOperands } from './pathfinder-operands';
 import { buildPathfinderResult } from './pathfinder-results';
 
 /** Combines or cuts the selected shapes and puts the result in their place. Answers whether the document changed. */
@@ -32,7 +34,7 @@ export async function runPathfinder(app: App, kind: PathfinderKind): Promise<boo
     return false;
   }
   const replace = () => {
-    editor.select(replaceNodes(doc, sources, items));
+    editor.select(replaceNodes(doc, sources, items).map(id => endSingleCompoundShape(doc, id)));
     return true;
   };
   const isDone = app.editor === editor && (await applyToUnchanged(doc, snapshot, label, replace));
@@ -42,9 +44,13 @@ export async function runPathfinder(app: App, kind: PathfinderKind): Promise<boo
 
 /** Finds out what the selected shapes become, and from which records, without changing any. */
 export async function combineSelection(editor: Editor, kind: PathfinderKind, options: PathfinderOptions) {
-  const operands = await pathfinderOperands(editor);
+  const { doc } = editor;
+  const seen = await seenOperands(editor);
+  // A live group that is selected alone is taken apart into its members.
+  const isOne = new Set(seen.map(({ source }) => source)).size < 2;
+  const operands = isOne ? selectedPathItems(editor).map(item => operandOf(doc, item)) : seen;
   const sources = [...new Set(operands.map(({ source }) => source))];
-  const snapshot = snapshotRecords(editor.doc, sources);
+  const snapshot = snapshotRecords(doc, sources);
   const shapes = pathfinderShapes(
     kind,
     operands.map(({ node, shape }) => ({ style: node, shape })),

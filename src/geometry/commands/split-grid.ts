@@ -1,12 +1,12 @@
 import { newestOnly } from '../../base/newest-only';
 import { roundTo } from '../../base/numbers';
 import { UserError } from '../../base/user-error';
-import { geometricBounds } from '../../core/bounds/node-bounds';
 import { createPath } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
 import type { Guide, NodePatch, PathNode } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
-import type { Editor } from '../../core/editor/editor';
+import { subpathsBounds } from '../../core/geometry/curves';
 import { roundedRectAnchors } from '../../core/geometry/shapes';
 import type { Rect } from '../../core/geometry/types';
 import type { App } from '../../shell/app/app';
@@ -14,6 +14,7 @@ import type { FormAccess, FormField } from '../../shell/ui/dialog-types';
 import { clipsItsGroup } from '../../tools/base/placement';
 import { type BuiltItem, groupItems, lookOf } from '../engine/results';
 import { placeEach, selectedPathItems } from './edit-paths';
+import { type Operand, seenOperands } from './operands';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
@@ -59,14 +60,14 @@ type NumberKey = { [K in keyof GridForm]: GridForm[K] extends number ? K : never
 export async function splitIntoGrid(app: App): Promise<boolean> {
   const { editor, prefs } = app;
   if (!editor) return false;
-  const [first] = selectedPathItems(editor);
-  if (!first) {
+  if (!selectedPathItems(editor).length) {
     app.notify('Select one or more objects to split.');
     return false;
   }
   const { doc } = editor;
   const stored = prefs.get('splitGrid');
-  const { w, h } = geometricBounds(doc, first) ?? { w: 100, h: 100 };
+  const shown = await seenOperands(editor);
+  const { w, h } = subpathsBounds(shown[0]?.shape.subpaths ?? []) ?? { w: 100, h: 100 };
   const rows = new AxisFields('rows', 'height', 'rowGutter', 'rowTotal');
   const cols = new AxisFields('cols', 'width', 'colGutter', 'colTotal');
   const settingsOf = (form: GridForm): GridSettings => ({
@@ -80,7 +81,7 @@ export async function splitIntoGrid(app: App): Promise<boolean> {
     // Thousands of cells take a while: what is typed meanwhile is shown at once.
     await new Promise(requestAnimationFrame);
     try {
-      if (form.preview) preview.show(() => splitSelection(editor, settingsOf(form)));
+      if (form.preview) preview.show(() => splitOperands(doc, shown, settingsOf(form)));
       else preview.clear();
     } catch {
       // Gutters that leave no room for cells have no preview.
@@ -110,7 +111,8 @@ export async function splitIntoGrid(app: App): Promise<boolean> {
     colGutter,
     guides,
   });
-  doc.transact(LABEL, () => editor.select(splitSelection(editor, settings)));
+  const operands = await seenOperands(editor);
+  doc.transact(LABEL, () => editor.select(splitOperands(doc, operands, settings)));
   return true;
 }
 
@@ -170,24 +172,28 @@ class AxisFields {
   }
 }
 
-/** Replaces the selected objects inside an open transaction. Answers the ids of the cells. */
-export function splitSelection(editor: Editor, { rows, cols, guides }: GridSettings): string[] {
-  const { doc } = editor;
+/** Replaces objects by their grids inside an open transaction. Answers the ids of the cells. */
+export function splitOperands(
+  doc: Document,
+  operands: readonly Operand[],
+  { rows, cols, guides }: GridSettings,
+): string[] {
   const grids = new Map<string, BuiltItem[]>();
   const lines: Guide[] = [];
-  for (const item of selectedPathItems(editor)) {
-    const bounds = geometricBounds(doc, item);
+  for (const { source, node, shape } of operands) {
+    const bounds = subpathsBounds(shape.subpaths);
     if (!bounds) continue;
     const w = cols.size ?? cellSize(bounds.w, cols);
     const h = rows.size ?? cellSize(bounds.h, rows);
     if (!(w > 0 && h > 0)) throw new UserError('The gutters are too wide for the selected object.');
     const frame = { x: bounds.x, y: bounds.y, w: totalSize(w, cols), h: totalSize(h, rows) };
     const cells = gridCells(frame, rows.count, cols.count, rows.gutter, cols.gutter);
-    const { frameAngle, ...look } = lookOf(item);
-    const common = { ...look, name: '', parent: item.parent };
+    const { frameAngle, ...look } = lookOf(node);
+    const common = { ...look, name: '', parent: source.parent };
     const built = cells.map(cell => ({ node: cellPath(common, cell), descendants: [] }));
     // Where one object clips a group, all cells have to do it together.
-    grids.set(item.id, clipsItsGroup(doc, item.id) ? [groupItems(built)] : built);
+    const items = clipsItsGroup(doc, source.id) ? [groupItems(built)] : built;
+    grids.set(source.id, [...(grids.get(source.id) ?? []), ...items]);
     if (guides) lines.push(...cellGuides(cells));
   }
   if (lines.length) doc.updateRoot({ guides: withoutDoubles([...(doc.root.guides ?? []), ...lines]) });

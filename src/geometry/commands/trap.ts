@@ -3,18 +3,17 @@ import type { Document } from '../../core/document/document';
 import type { NodePatch } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import type { StyledSubpaths } from '../../core/document/styled-outlines';
-import { fillRuleOf } from '../../core/render/node-path';
 import type { App } from '../../shell/app/app';
 import { placeAbove } from '../../tools/base/placement';
 import { faceItems, mixOperands } from '../effects/mix-effects';
 import { type RunOperation, trapItems } from '../effects/trap-items';
 import { TRAP_DEFAULTS, type TrapOptions } from '../effects/trap-options';
-import { nodeSubpaths, type PathItem } from '../engine/engine-shapes';
 import { GeomOp } from '../engine/geometry-codec';
 import { groupItems, nodesFromSubpaths, transactionsEnded } from '../engine/results';
 import { loadGeometryEngine, runGeometrySync } from '../engine/run-geometry';
 import { withGeometryBusy } from '../geometry-busy';
 import { selectedPathItems } from './edit-paths';
+import { type Operand, seenOperands } from './operands';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
@@ -27,8 +26,7 @@ declarePreferences({ trapOptions: TRAP_DEFAULTS });
 export async function runTrapCommand(app: App): Promise<boolean> {
   const { editor } = app;
   if (!editor) return false;
-  const items = selectedPathItems(editor);
-  if (items.filter(({ fill }) => fill).length < 2) {
+  if (selectedPathItems(editor).filter(({ fill }) => fill).length < 2) {
     app.notify('Select two or more filled objects to trap.');
     return false;
   }
@@ -69,9 +67,9 @@ export async function runTrapCommand(app: App): Promise<boolean> {
   const { doc } = editor;
   await withGeometryBusy(app, 'Trap', loadGeometryEngine);
   await transactionsEnded(doc);
+  const operands = await seenOperands(editor);
   if (app.editor !== editor) return false;
-  const left = items.flatMap(({ id }) => (doc.get(id) as PathItem | undefined) ?? []);
-  const group = doc.transact('Trap', () => buildTraps(doc, left, chosen));
+  const group = doc.transact('Trap', () => buildTraps(doc, operands, chosen));
   if (group) editor.select([group]);
   else app.notify('The selected objects do not meet, so there is nothing to trap.', { polite: true });
   return !!group;
@@ -81,13 +79,13 @@ export async function runTrapCommand(app: App): Promise<boolean> {
  * Lays a group of overprinting strips over the borders between objects of different colours, inside an open transaction.
  * Answers its id, or null when no such objects meet.
  */
-export function buildTraps(doc: Document, nodes: readonly PathItem[], options: TrapOptions): string | null {
-  const items = nodes.map(
-    (node): StyledSubpaths => ({
+function buildTraps(doc: Document, operands: readonly Operand[], options: TrapOptions): string | null {
+  const items = operands.map(
+    ({ source, node, shape }): StyledSubpaths => ({
       style: styleOf(node),
-      subpaths: nodeSubpaths(doc, node),
-      fillRule: fillRuleOf(node),
-      source: node.id,
+      subpaths: [...shape.subpaths],
+      fillRule: shape.evenodd ? 'evenodd' : 'nonzero',
+      source: source.id,
     }),
   );
   const { shapes, owners } = mixOperands(items);
@@ -100,8 +98,7 @@ export function buildTraps(doc: Document, nodes: readonly PathItem[], options: T
   });
   if (!strips.length) return null;
   const { node, descendants } = groupItems(strips, { name: 'Traps' });
-  const topmost = doc.sortByPaintOrder(nodes.map(({ id }) => id)).at(-1)!;
-  const { parentId, index } = placeAbove(doc, topmost)!;
+  const { parentId, index } = placeAbove(doc, operands.at(-1)!.source.id)!;
   return doc.insert(node, parentId, index, descendants).id;
 }
 

@@ -4,6 +4,7 @@ import type { PathEffectContext } from '../../core/live/path-effect-registry';
 import { groupSubpathsByPaint } from '../../core/live/path-effects';
 import {
   isCombining,
+  lookOwner,
   PATHFINDER_OPS,
   type PathfinderKind,
   pathfinderShapes,
@@ -49,7 +50,7 @@ export function pathfinderGroupEffect(
   if (isCombining(kind)) {
     const [combined] = results;
     if (!combined?.subpaths.length) return [];
-    const owner = operands[combined.owner] ?? operands.at(-1)!;
+    const owner = lookOwner(operands, combined.owner, ({ style }) => style.fill || style.stroke);
     return [{ ...owner, fillRule: 'nonzero', subpaths: combined.subpaths, source: group.id }];
   }
   const looks = operands.map(({ style }) => pieceStyle(kind, style));

@@ -23,6 +23,14 @@ export function isCombining(kind: PathfinderKind): boolean {
   return PATHFINDER_OPS[kind] <= GeomOp.MINUS_BACK;
 }
 
+/**
+ * Which operand lends its look to the shape that was made of all: the one that the engine names or, where that has no
+ * paint, as a path that clips a group, the uppermost one that has.
+ */
+export function lookOwner<T>(operands: readonly T[], named: number, isPainted: (operand: T) => unknown): T {
+  return [operands[named], ...operands.toReversed()].find(isPainted) ?? operands[named];
+}
+
 /** What the engine gets to see: where shapes are cut, mere lines only cut, and Merge joins what has one colour. */
 export function pathfinderShapes(
   kind: PathfinderKind,

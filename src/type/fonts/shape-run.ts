@@ -75,12 +75,12 @@ export function glyphDrawPath(style: ResolvedStyle, glyph: number, size: number)
   let [x0, y0] = [0, 0];
   const x = (px: number, py: number) => px - slant * py;
   for (const c of outline.getPath(0, 0, size).commands) {
-    if (c.type === 'Z') {
+    if (c.type === 'Z') continue;
+    if (c.type === 'M') {
+      // All contours are closed, although the parser leaves out most commands that say so.
       path.closePath();
-      continue;
-    }
-    if (c.type === 'M') path.moveTo(x(c.x, c.y), c.y);
-    else if (c.type === 'L') path.lineTo(x(c.x, c.y), c.y);
+      path.moveTo(x(c.x, c.y), c.y);
+    } else if (c.type === 'L') path.lineTo(x(c.x, c.y), c.y);
     else {
       const [x1, y1, x2, y2] =
         c.type === 'C'
@@ -95,6 +95,7 @@ export function glyphDrawPath(style: ResolvedStyle, glyph: number, size: number)
     }
     [x0, y0] = [c.x, c.y];
   }
+  path.closePath();
   if (paths.size > 4000) paths.clear();
   paths.set(key, path);
   return path;

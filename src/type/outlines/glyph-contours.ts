@@ -3,7 +3,10 @@ import { applyMatrix } from '../../core/geometry/matrix';
 import type { Anchor, Matrix, Subpath } from '../../core/geometry/types';
 import type { PathCommand } from '../fonts/parsed-font';
 
-/** Turns a glyph's outline, as the font has it, into subpaths mapped through `m`. */
+/**
+ * Turns a glyph's outline, as the font has it, into subpaths mapped through `m`. They are all closed, although the parser
+ * leaves out most commands that say so.
+ */
 export function glyphCommandsToSubpaths(commands: readonly PathCommand[], m: Readonly<Matrix>): Subpath[] {
   const subpaths: Subpath[] = [];
   let anchors: Anchor[] = [];
@@ -20,23 +23,20 @@ export function glyphCommandsToSubpaths(commands: readonly PathCommand[], m: Rea
     corner(x, y);
     Object.assign(anchors.at(-1)!, { ix: into.x, iy: into.y });
   };
-  const finish = (closed: boolean) => {
+  const finish = () => {
     const [first, last] = [anchors[0], anchors.at(-1)];
-    if (closed && anchors.length > 1 && meet(first, last!)) {
+    if (anchors.length > 1 && meet(first, last!)) {
       anchors.pop();
       Object.assign(first, { ix: last!.ix, iy: last!.iy });
     }
-    if (anchors.length > 1) subpaths.push({ anchors, closed });
+    if (anchors.length > 1) subpaths.push({ anchors, closed: true });
     anchors = [];
   };
 
   for (const c of commands) {
-    if (c.type === 'Z') {
-      finish(true);
-      continue;
-    }
-    if (c.type === 'M') finish(false);
+    if (c.type === 'Z' || c.type === 'M') finish();
     else if (!anchors.length) corner(pen.x, pen.y);
+    if (c.type === 'Z') continue;
     if (c.type === 'C') curve(c.x1, c.y1, c.x2, c.y2, c.x, c.y);
     else if (c.type === 'Q') {
       const towards = (from: number, to: number) => from + (2 / 3) * (to - from);
@@ -45,7 +45,7 @@ export function glyphCommandsToSubpaths(commands: readonly PathCommand[], m: Rea
     } else corner(c.x, c.y);
     pen = c;
   }
-  finish(false);
+  finish();
   return subpaths;
 }
 

@@ -1,0 +1,54 @@
+import { createGroup } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import type { Node, NodePatch } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { standInGroup } from '../../core/live/expand-live';
+import { groupSubpathsByPaint } from '../../core/live/path-effects';
+import { collectStyledSubpaths } from '../../core/live/styled-subpaths';
+import { geomShapeOf, isPathItem, type PathItem } from '../engine/engine-shapes';
+import type { GeomShape } from '../engine/geometry-codec';
+import { nodesFromSubpaths } from '../engine/results';
+import { liveGroupAround, selectedPathItems } from './edit-paths';
+import { readyToExpand } from './expand-appearance';
+
+/** One shape that takes part in an operation on several. */
+export interface Operand {
+  /** The object that the results replace, or stand beside. */
+  source: Node;
+  /** Whose look the results take over: the source itself, or a path in the artwork that a live source shows. */
+  node: PathItem;
+  shape: GeomShape;
+}
+
+/** The selected shapes as they are seen: a live group, such as a compound shape, takes part with what it shows. */
+export async function seenOperands(editor: Editor): Promise<Operand[]> {
+  const { doc, selection } = editor;
+  // A path that was picked in a live group stands for itself.
+  const seen = (item: PathItem) => liveGroupAround(doc, item, ({ id }) => selection.has(id)) ?? item;
+  const sources = () => new Set<Node>(selectedPathItems(editor).map(seen));
+  const live = [...sources()].flatMap(source => (isPathItem(source) ? [] : source.id));
+  if (live.length) await readyToExpand(doc, live);
+  return [...sources()].flatMap(source =>
+    isPathItem(source) ? operandOf(doc, source) : shownShapes(doc, source),
+  );
+}
+
+export function operandOf(doc: Document, item: PathItem): Operand {
+  return { source: item, node: item, shape: geomShapeOf(doc, item) };
+}
+
+/** The areas that a live group shows, as paths that stand in no document. They have its look as a whole besides their own. */
+function shownShapes(doc: Document, source: Node): Operand[] {
+  const { name, opacity = 1, blendMode = 'normal', effects = [], opacityMask } = standInGroup(source);
+  return collectStyledSubpaths(doc, createGroup([source.id])).flatMap(({ style, subpaths, fillRule }) => {
+    const parts = groupSubpathsByPaint(style, subpaths) ?? [{ style: {}, subpaths }];
+    return parts.flatMap(part => {
+      const look = { ...style, ...part.style };
+      const whole: NodePatch = { name, effects, opacityMask, opacity: opacity * (look.opacity ?? 1) };
+      if (blendMode !== 'normal') whole.blendMode = blendMode;
+      const node = nodesFromSubpaths(part.subpaths, look, whole)?.node as PathItem | undefined;
+      const shape = { subpaths: part.subpaths, filled: !!look.fill, evenodd: fillRule === 'evenodd' };
+      return node ? { source, node, shape } : [];
+    });
+  });
+}
