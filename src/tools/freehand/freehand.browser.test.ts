@@ -72,7 +72,7 @@ describe('pencil and paintbrush', () => {
     hand.click([50, 50]);
     hand.press([50, 50]);
     hand.move([90, 90]);
-    hand.app.tool!.cancel();
+    hand.key('Escape');
     hand.release([90, 90]);
     hand.editor.doc.transact('Lock', () => hand.editor.doc.update('layer', { locked: true }));
     hand.drag([

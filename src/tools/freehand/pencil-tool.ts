@@ -1,4 +1,5 @@
 import { createPath } from '../../core/document/create-node';
+import type { Transaction } from '../../core/document/history';
 import type { StyleFields } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
@@ -31,6 +32,8 @@ export class PencilTool extends Tool {
   keepSelected = true;
   /** The drawn line as it is shown; it grows with the points. */
   private line = new Path2D();
+  /** Open from the press on, so that nothing can refuse what was drawn. */
+  private tx: Transaction | null = null;
 
   /** The undo text, which also titles the options. */
   get title(): string {
@@ -51,9 +54,15 @@ export class PencilTool extends Tool {
   }
 
   override cancel(): void {
-    if (!this.points) return;
-    this.points = this.continueFrom = null;
+    this.tx?.cancel();
+    this.tx = this.points = this.continueFrom = null;
     this.overlay();
+  }
+
+  override onKeyDown(event: KeyboardEvent): boolean {
+    if (event.key !== 'Escape' || !this.points) return false;
+    this.cancel();
+    return true;
   }
 
   override onPointerDown(event: ToolEvent): void {
@@ -63,6 +72,8 @@ export class PencilTool extends Tool {
       this.app.notify('The target layer is locked or hidden.');
       return;
     }
+    this.tx = this.beginChange(() => editor.doc.begin(this.title));
+    if (!this.tx) return;
     const found = selectedPathEnd(editor, event);
     this.continueFrom = found && { id: found.path.id, end: found.end };
     this.points = [];
@@ -77,12 +88,16 @@ export class PencilTool extends Tool {
   }
 
   override onPointerUp(event: ToolEvent): void {
-    const { editor, points, continueFrom } = this;
-    this.cancel();
-    if (!editor || !points || points.length < 2) return;
-    const path = continueFrom && editor.doc.get(continueFrom.id);
-    if (path?.type === 'path') this.continuePath(editor, { path, end: continueFrom!.end }, points);
-    else this.drawPath(editor, points, event);
+    const { editor, points, continueFrom, tx } = this;
+    try {
+      if (!editor || !tx || !points || points.length < 2) return;
+      const path = continueFrom && editor.doc.get(continueFrom.id);
+      if (path?.type === 'path') this.continuePath(editor, { path, end: continueFrom!.end }, points);
+      else this.drawPath(editor, points, event);
+      tx.commit();
+    } finally {
+      this.cancel();
+    }
   }
 
   override drawOverlay(...overlay: Parameters<OverlayPainter>): void {
@@ -144,11 +159,9 @@ export class PencilTool extends Tool {
     const closed = (event.alt || meets) && anchors.length > 2;
     if (closed && meets) anchors = this.fit(editor, points, true);
     const path = createPath(anchors, closed, this.pathStyle(editor));
-    this.change(editor, () => {
-      const id = editor.insertDrawn(path);
-      if (this.keepSelected) editor.select([id]);
-      else editor.clearSelection();
-    });
+    const id = editor.insertDrawn(path);
+    if (this.keepSelected) editor.select([id]);
+    else editor.clearSelection();
   }
 
   private continuePath(editor: Editor, { path, end }: PathEnd, points: readonly Point[]): void {
@@ -156,14 +169,8 @@ export class PencilTool extends Tool {
     const joint = anchors[anchors.length - 1];
     const [{ ox, oy }, ...added] = this.fit(editor, [joint, ...points.slice(1)]);
     const joined = [...anchors.slice(0, -1), { ...joint, ox, oy }, ...added];
-    this.change(editor, () => {
-      reshapePath(editor.doc, path, joined);
-      editor.select([path.id]);
-    });
-  }
-
-  private change({ doc }: Editor, edit: () => void): void {
-    this.beginChange(() => doc.transact(this.title, edit));
+    reshapePath(editor.doc, path, joined);
+    editor.select([path.id]);
   }
 }
 
