@@ -132,7 +132,9 @@ class DrawnLine {
     // In a bend, the line turns three times as much on a stretch of three times the length.
     const around = bends[after[after[after[i]]]] - bends[before[before[before[i]]]];
     if (turn < SUDDEN * Math.abs(around)) return false;
-    if (this.shortfall(i) > this.blunt) return false;
+    // Where the hand was so fast that the next samples are far away, the tip is as sharp as anybody can tell.
+    const isKnown = after[i] - before[i] > 2;
+    if (isKnown && this.shortfall(i) > this.blunt) return false;
     const tip = this.pointedness(i);
     for (let k = before[i]; k <= after[i]; k++) {
       const other = this.pointedness(k);
