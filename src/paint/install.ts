@@ -11,11 +11,14 @@ import { followColorMode } from './color/follow-color-mode';
 import { registerPaintIcons } from './focus/paint-icons';
 import { installRecentColors } from './focus/recent-colors';
 import { installFreeformGradients } from './freeform/install-freeform-gradients';
+import { swatchLibraryMenu } from './libraries/library-menu';
+import type { SwatchLibrary } from './libraries/library-swatch';
 import { openColorPicker } from './picker/open-color-picker';
 import { installColorCommands } from './recolor/install-color-commands';
 import { installStrokeGradient } from './strokes/install-stroke-gradient';
 import { installStrokeShapes } from './strokes/install-stroke-shapes';
 import { followSwatches } from './swatches/follow-swatches';
+import type { SwatchesPanel } from './swatches/swatches-panel';
 
 declare module '../core/document/preferences' {
   interface PreferenceValues {
@@ -33,6 +36,10 @@ const PANELS: readonly PanelClass[] = [
   lazyPanel(
     { id: 'swatches', title: 'Swatches', icon: 'swatches' },
     async () => (await import('./swatches/swatches-panel')).SwatchesPanel,
+  ),
+  lazyPanel(
+    { id: 'colorGuide', title: 'Color Guide', icon: 'panel-color-guide', shortcut: 'Shift+F3' },
+    async () => (await import('./guide/color-guide-panel')).ColorGuidePanel,
   ),
   lazyPanel(
     { id: 'stroke', title: 'Stroke', icon: 'stroke-panel', shortcut: 'Mod+F10' },
@@ -77,6 +84,7 @@ export function installPaintPanels(app: App): void {
   installEffectCommands(app);
   installAppearanceStyleRouting(app);
   app.menuSources.set('graphicStyleLibraries', () => graphicStyleLibraryMenu(app, showStyleLibrary(app)));
+  app.menuSources.set('swatchLibraries', () => swatchLibraryMenu(app, showSwatchLibrary(app)));
   keepNewArtBasic(app);
   followSwatches(app);
   app.on('active-editor', () => followColorMode(app));
@@ -89,6 +97,15 @@ function showStyleLibrary(app: App): (library: GraphicStyleLibrary) => Promise<v
     app.openPanel('graphicStyles');
     const panel = (await app.dock.panels.get('graphicStyles')?.loaded()) as GraphicStylesPanel | undefined;
     panel?.openLibrary(library);
+  };
+}
+
+/** Opens a library of swatches beside their panel. */
+function showSwatchLibrary(app: App): (library: SwatchLibrary) => Promise<void> {
+  return async library => {
+    app.openPanel('swatches');
+    const panel = (await app.dock.panels.get('swatches')?.loaded()) as SwatchesPanel | undefined;
+    await panel?.openLibrary(library);
   };
 }
 

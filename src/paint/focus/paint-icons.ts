@@ -40,6 +40,13 @@ export function registerPaintIcons(): void {
     'dash-corners': [line('M4 8V4h4M16 4h4v4M20 16v4h-4M8 20H4v-4'), line('M11 4h2M11 20h2M4 11v2M20 11v2')],
     'arrow-beyond': [line('M2 12h10'), line('M12 5v14', '1.25'), filled('m12.5 7 9 5-9 5z')],
     'arrow-at-end': [line('M2 12h8'), line('M20 5v14', '1.25'), filled('m10 7 9 5-9 5z')],
+    'panel-color-guide': [
+      ['circle', { cx: '12', cy: '12', r: '9' }],
+      dot(12, 6.5, 1.75),
+      dot(7.25, 14.75, 1.75),
+      dot(16.75, 14.75, 1.75),
+      line('M12 6.5 7.25 14.75h9.5z', '1'),
+    ],
     'stroke-panel': [line('M3 5.5h18', '1.25'), line('M3 11.5h18', '2.5'), line('M3 18.5h18', '4.5')],
 
     'add-stroke': [square(3, 18), line(PLUS)],

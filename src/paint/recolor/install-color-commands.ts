@@ -7,6 +7,7 @@ import type { BlendDirection } from './blend-fill-colors';
 const editing = loadOnce(() => import('./edit-colors'));
 const converting = loadOnce(() => import('./convert-color-mode'));
 const recoloring = loadOnce(() => import('./recolor-dialog'));
+const presets = loadOnce(() => import('./recolor-presets'));
 const overprint = loadOnce(() => import('./black-overprint'));
 
 /** Registers the commands that change the colours of the selected artwork. */
@@ -18,6 +19,12 @@ const blend = (id: string, label: string, direction: BlendDirection): Command =>
   id,
   label,
   run: async app => (await editing()).blendColors(app, label, direction),
+});
+
+const reduce = (id: string, label: string, count: number): Command => ({
+  id,
+  label,
+  run: async app => (await presets()).recolorToCount(app, count),
 });
 
 const COMMANDS: readonly Command[] = [
@@ -59,5 +66,18 @@ const COMMANDS: readonly Command[] = [
     id: 'color.overprintBlack',
     label: 'Overprint Black...',
     run: async app => (await overprint()).askForBlackOverprint(app),
+  },
+  reduce('color.preset.one', '1 Color...', 1),
+  reduce('color.preset.two', '2 Colors...', 2),
+  reduce('color.preset.three', '3 Colors...', 3),
+  {
+    id: 'color.preset.harmony',
+    label: 'Color Harmony...',
+    run: async app => (await presets()).recolorByHarmony(app),
+  },
+  {
+    id: 'color.preset.library',
+    label: 'Color Library...',
+    run: async app => (await presets()).recolorWithLibrary(app),
   },
 ];

@@ -40,7 +40,7 @@ export async function editSwatch(app: App, id: string): Promise<void> {
 }
 
 /** Asks for another name of a colour group. */
-export async function editColorGroup(app: App, id: string): Promise<void> {
+export async function askForGroupName(app: App, id: string): Promise<void> {
   const { editor } = app;
   const group = editor && swatchGroupsOf(editor.doc).find(each => each.id === id);
   if (!group) return;

@@ -1,6 +1,7 @@
 import type { Document } from '../../core/document/document';
 import type { Swatch } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
+import { saveUserLibrary } from '../../files/libraries/user-libraries';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';
@@ -9,31 +10,28 @@ import { iconButton } from '../../shell/ui/small-controls';
 import { applyStyleToSelection, commonStyleValue } from '../../tools/operations/apply-paint';
 import { focusedPaint } from '../focus/focused-paint';
 import { recentColorsStrip } from '../focus/recent-colors';
+import type { SwatchExportFormat } from '../libraries/library-files';
+import { swatchLibraryMenu } from '../libraries/library-menu';
+import { type LibrarySwatch, type SwatchLibrary, toLibrarySwatches } from '../libraries/library-swatch';
 import { MIXED, matchingSwatchId, swatchMatchKey } from '../model/paint';
-import { editColorGroup, editSwatch } from './edit-swatch';
+import { type AddColorsAs, type AddedColors, addSelectedColors, addUsedColors, counted } from './add-colors';
+import { askForGroupName, editSwatch } from './edit-swatch';
+import { newColorGroup } from './new-color-group';
 import { newSwatchDialog } from './new-swatch';
 import { isListView, NONE_ID, SWATCH_VIEWS, type SwatchViewId, swatchList } from './swatch-list';
+import { type SwatchFilter, sortSwatches, swatchListRows, unusedSwatchIds } from './swatch-order';
 import {
-  type SwatchFilter,
-  sortSwatches,
-  swatchListRows,
-  unsavedDocumentColors,
-  unusedSwatchIds,
-} from './swatch-order';
-import {
-  addColorGroup,
-  addSwatch,
   deleteSwatches,
   duplicateSwatches,
   mergeSwatches,
   moveSwatches,
   paintFromSwatch,
-  rgbSwatchName,
   swatchById,
   swatchesOf,
   swatchGroupsOf,
   ungroupColorGroups,
 } from './swatches';
+import { swatchesMenu, swatchKindsMenu } from './swatches-menu';
 import '../focus/paint-panel.css';
 import './swatches-panel.css';
 
@@ -53,13 +51,6 @@ declarePreferences({
   swatchesFind: true,
 });
 
-const KINDS = [
-  { show: 'all', label: 'Show All Swatches' },
-  { show: 'color', label: 'Show Color Swatches' },
-  { show: 'gradient', label: 'Show Gradient Swatches' },
-  { show: 'pattern', label: 'Show Pattern Swatches' },
-] as const;
-
 /** The document's swatches: a click gives one to the focused paint. */
 export class SwatchesPanel extends Panel {
   view: SwatchViewId = 'mediumThumb';
@@ -77,9 +68,10 @@ export class SwatchesPanel extends Panel {
     this.view = storedView(prefs.get('swatchesView'));
     this.findShown = prefs.get('swatchesFind');
     this.controls = this.buildControls();
-    const { squares, find, thumbs, lines, recent, list, remove, options } = this.controls;
+    const { squares, find, thumbs, lines, recent, list, libraries, editGroup, remove, options } =
+      this.controls;
     const kinds = iconButton('filter', 'Show Swatch Kinds Menu', () =>
-      this.app.showMenuAt(kinds, this.kindsMenu(), 'Show swatch kinds'),
+      this.app.showMenuAt(kinds, swatchKindsMenu(this), 'Show swatch kinds'),
     );
     this.el.append(
       buildElement('div.swatches-head', squares.el, find, buildElement('span.spacer'), thumbs, lines),
@@ -87,8 +79,10 @@ export class SwatchesPanel extends Panel {
       list.el,
       buildElement(
         'div.swatches-foot',
+        libraries,
         kinds,
         buildElement('span.spacer'),
+        editGroup,
         options,
         iconButton('folder-plus', 'New Color Group', () => this.newGroup()),
         iconButton('plus', 'New Swatch', event => this.newSwatch(event.altKey)),
@@ -115,38 +109,7 @@ export class SwatchesPanel extends Panel {
   }
 
   override menu(): MenuSpec[] {
-    const doc = this.editor?.doc;
-    const open = !!doc;
-    const swatches = this.selectedSwatchIds().length;
-    return [
-      { label: 'New Swatch...', enabled: open, run: () => this.newSwatch() },
-      { label: 'New Color Group...', enabled: open, run: () => this.newGroup() },
-      { label: 'Duplicate Swatch', enabled: swatches > 0, run: () => this.duplicateSelected() },
-      { label: 'Merge Swatches', enabled: swatches > 1, run: () => this.mergeSelected() },
-      { label: 'Delete Swatch', enabled: this.selected.size > 0, run: () => this.deleteSelected() },
-      {
-        label: 'Ungroup Color Group',
-        enabled: this.selectedGroupIds().length > 0,
-        run: () => this.ungroupSelected(),
-      },
-      '-',
-      { label: 'Select All Unused', enabled: open, run: () => this.selectUnused() },
-      { label: 'Add Used Colors', enabled: open, run: () => this.addUsedColors() },
-      '-',
-      { label: 'Sort by Name', enabled: open, run: () => this.sortBy('name') },
-      { label: 'Sort by Kind', enabled: open, run: () => this.sortBy('kind') },
-      '-',
-      { label: 'Show Find Field', checked: this.findShown, run: () => this.setFindShown(!this.findShown) },
-      { label: 'Show Swatch Kinds', submenu: this.kindsMenu() },
-      '-',
-      ...SWATCH_VIEWS.map(({ id, label }) => ({
-        label,
-        checked: this.view === id,
-        run: () => this.setView(id),
-      })),
-      '-',
-      { label: 'Swatch Options...', enabled: this.selected.size === 1, run: () => this.editSelected() },
-    ];
+    return swatchesMenu(this);
   }
 
   selectedSwatchIds(): string[] {
@@ -197,37 +160,38 @@ export class SwatchesPanel extends Panel {
   async editSelected(): Promise<void> {
     const [id] = this.selected;
     if (!id) return;
-    if (this.selectedGroupIds().includes(id)) await editColorGroup(this.app, id);
+    if (this.selectedGroupIds().includes(id)) await askForGroupName(this.app, id);
     else await editSwatch(this.app, id);
   }
 
-  /** Puts the selected swatches under a name of their own. */
   async newGroup(): Promise<void> {
-    const { editor } = this;
-    if (!editor) return;
-    const swatchIds = this.selectedSwatchIds();
-    if (!swatchIds.length) {
-      this.app.notify('Select swatches to make a color group.');
-      return;
-    }
-    const name = `Color Group ${swatchGroupsOf(editor.doc).length + 1}`;
-    const values = await this.app.dialogs.form<{ name: string }>({
-      title: 'New Color Group',
-      fields: [{ key: 'name', label: 'Name', type: 'text', value: name }],
-    });
-    if (!values || this.editor !== editor) return;
-    const id = editor.doc.transact('New Color Group', () =>
-      addColorGroup(editor.doc, values.name.trim(), { swatchIds }),
-    );
-    this.select([id]);
+    const id = await newColorGroup(this.app, this.selectedSwatchIds());
+    if (id) this.select([id]);
   }
 
-  private duplicateSelected(): void {
+  /** The colour group that the selection is about, if it is about one. */
+  editableGroup(): string | null {
+    const groups = this.selectedGroupIds();
+    if (groups.length) return groups.length === 1 ? groups[0]! : null;
+    const { doc } = this.editor ?? {};
+    const known = new Set(doc && swatchGroupsOf(doc).map(({ id }) => id));
+    const shared = new Set(this.selectedSwatchIds().map(id => swatchById(doc!, id)?.group ?? ''));
+    const [group = '', ...others] = [...shared].filter(id => known.has(id));
+    return group && !others.length ? group : null;
+  }
+
+  async editColorGroup(group = this.editableGroup()): Promise<void> {
+    if (!group) return;
+    const { openRecolorDialog } = await import('../recolor/recolor-dialog');
+    await openRecolorDialog(this.app, { group });
+  }
+
+  duplicateSelected(): void {
     const copies = this.change('Duplicate Swatches', doc => duplicateSwatches(doc, this.selectedSwatchIds()));
     if (copies) this.select(copies);
   }
 
-  private mergeSelected(): void {
+  mergeSelected(): void {
     const { length } = this.selectedSwatchIds();
     const kept = this.change('Merge Swatches', doc => mergeSwatches(doc, this.selectedSwatchIds()));
     if (!kept) return;
@@ -235,7 +199,7 @@ export class SwatchesPanel extends Panel {
     this.say(`Merged ${length} swatches into "${swatchById(this.editor!.doc, kept)?.name}".`);
   }
 
-  private async deleteSelected(): Promise<void> {
+  async deleteSelected(): Promise<void> {
     const { editor } = this;
     if (!editor || !this.selected.size) return;
     const sure = await this.app.dialogs.confirm({
@@ -249,13 +213,13 @@ export class SwatchesPanel extends Panel {
     this.select([]);
   }
 
-  private ungroupSelected(): void {
+  ungroupSelected(): void {
     const groups = this.selectedGroupIds();
     this.change('Ungroup Color Group', doc => ungroupColorGroups(doc, groups));
     this.select([...this.selected].filter(id => !groups.includes(id)));
   }
 
-  private selectUnused(): void {
+  selectUnused(): void {
     const { editor } = this;
     if (!editor) return;
     const ids = unusedSwatchIds(editor.doc);
@@ -267,23 +231,74 @@ export class SwatchesPanel extends Panel {
     );
   }
 
-  private addUsedColors(): void {
-    const colors = this.editor ? unsavedDocumentColors(this.editor.doc) : [];
-    if (!colors.length) {
-      this.say('Every color in the document is already a swatch.');
-      return;
-    }
-    const ids = this.change('Add Used Colors', doc =>
-      colors.map(color => addSwatch(doc, { name: rgbSwatchName(color), paint: { type: 'solid', color } })),
-    );
-    this.select(ids ?? []);
-    this.say(`Added ${counted(colors.length, 'color')} to Swatches.`);
+  addUsedColors(): void {
+    if (this.editor) this.showAdded(addUsedColors(this.editor));
   }
 
-  private sortBy(by: 'name' | 'kind'): void {
+  addSelectedColors(as?: AddColorsAs): void {
+    if (this.editor) this.showAdded(addSelectedColors(this.editor, as));
+  }
+
+  sortBy(by: 'name' | 'kind'): void {
     this.change(by === 'name' ? 'Sort Swatches by Name' : 'Sort Swatches by Kind', doc =>
       sortSwatches(doc, by),
     );
+  }
+
+  setShow(show: SwatchesPanel['show']): void {
+    this.show = show;
+    this.render();
+  }
+
+  /** Shows a library beside the panel, to take swatches over. */
+  async openLibrary(library: SwatchLibrary): Promise<void> {
+    const { openSwatchLibrary } = await import('../libraries/library-popover');
+    openSwatchLibrary(this.app, library, this.controls.libraries);
+  }
+
+  async importLibrary(): Promise<void> {
+    const { importSwatchLibrary } = await import('../libraries/library-files');
+    const library = await importSwatchLibrary(this.app);
+    if (library) await this.openLibrary(library);
+  }
+
+  async exportLibrary(format?: SwatchExportFormat): Promise<void> {
+    const { exportSwatchLibraryDialog } = await import('../libraries/library-files');
+    await exportSwatchLibraryDialog(this.app, this.librarySwatches(), { format });
+  }
+
+  saveLibrary(): Promise<unknown> {
+    return saveUserLibrary(this.app, 'swatches', {
+      title: 'Save Swatch Library',
+      items: this.librarySwatches(),
+      defaultName: 'My Swatches',
+    });
+  }
+
+  /** What a library is made of: the selected swatches and all of selected groups, or everything. */
+  private librarySwatches(): LibrarySwatch[] {
+    const { selected, editor } = this;
+    const chosen = toLibrarySwatches(
+      editor!.doc,
+      ({ id, group = '' }) => selected.has(id) || selected.has(group),
+    );
+    return chosen.length ? chosen : toLibrarySwatches(editor!.doc);
+  }
+
+  /** Edits what was clicked twice. */
+  private async editItem(): Promise<void> {
+    const [id] = this.selected;
+    const [group] = this.selectedGroupIds();
+    const paint = id && this.editor && swatchById(this.editor.doc, id)?.paint;
+    if (group) await this.editColorGroup(group);
+    else if (paint && paint.type === 'pattern' && this.app.commands.get('pattern.edit'))
+      await this.app.commands.run('pattern.edit', { patternId: paint.id });
+    else await this.editSelected();
+  }
+
+  private showAdded({ ids, message }: AddedColors): void {
+    if (ids.length) this.select(ids);
+    this.say(message);
   }
 
   private move(ids: readonly string[], beforeId: string | null, groupId: string | null): void {
@@ -329,6 +344,7 @@ export class SwatchesPanel extends Panel {
     });
     controls.remove.disabled = !this.selected.size;
     controls.options.disabled = this.selected.size !== 1;
+    controls.editGroup.disabled = !this.editableGroup();
   }
 
   private showView(): void {
@@ -336,17 +352,6 @@ export class SwatchesPanel extends Panel {
     find.hidden = !this.findShown;
     thumbs.setAttribute('aria-pressed', String(!isListView(this.view)));
     lines.setAttribute('aria-pressed', String(isListView(this.view)));
-  }
-
-  private kindsMenu(): MenuSpec[] {
-    return KINDS.map(({ show, label }) => ({
-      label,
-      checked: this.show === show,
-      run: () => {
-        this.show = show;
-        this.render();
-      },
-    }));
   }
 
   private buildControls() {
@@ -359,6 +364,13 @@ export class SwatchesPanel extends Panel {
       oninput: () => this.search(find.value),
       onkeydown: event => event.key !== 'Escape' && event.stopPropagation(),
     });
+    const libraries = iconButton('library', 'Swatch Libraries Menu', () =>
+      app.showMenuAt(
+        libraries,
+        swatchLibraryMenu(app, library => this.openLibrary(library)),
+        'Swatch libraries',
+      ),
+    );
     return {
       find,
       squares: fillStrokeWidget(app),
@@ -375,12 +387,14 @@ export class SwatchesPanel extends Panel {
         () => !isListView(this.view) && this.setView(storedView(prefs.get('swatchesListView'))),
         { pressed: false },
       ),
+      libraries,
+      editGroup: iconButton('palette', 'Edit Color Group', () => this.editColorGroup()),
       options: iconButton('sliders-horizontal', 'Swatch Options', () => this.editSelected()),
       remove: iconButton('trash', 'Delete Swatch', () => this.deleteSelected()),
       list: swatchList({
         onSelect: () => this.render(),
         onApply: swatch => this.applySwatch(swatch),
-        onEdit: () => void this.editSelected(),
+        onEdit: () => void this.editItem(),
         onDelete: () => this.deleteSelected(),
         onMove: (ids, beforeId, groupId) => this.move(ids, beforeId, groupId),
       }),
@@ -394,8 +408,4 @@ type Controls = ReturnType<SwatchesPanel['buildControls']>;
 function storedView(stored: string): SwatchViewId {
   if (stored === 'list') return 'smallList';
   return SWATCH_VIEWS.find(({ id }) => id === stored)?.id ?? 'mediumThumb';
-}
-
-function counted(count: number, noun: string, ending = 's'): string {
-  return `${count} ${noun}${count === 1 ? '' : ending}`;
 }

@@ -1,0 +1,71 @@
+import { clamp, isFiniteNumber } from '../../base/numbers';
+import { harmonyColors } from '../../color/palettes/harmonies';
+import { COLOR_VARIATIONS, colorVariations, type VariationKind } from '../../color/palettes/variations';
+import { declarePreferences, type Preferences } from '../../core/document/preferences';
+import { colorMatcher, isHexColor, normalizeHex } from '../model/color';
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    colorGuide: Partial<Omit<ColorGuideSettings, 'rule'>>;
+    /** The harmony that artwork is recoloured by, too. */
+    colorGuideRule: string;
+  }
+}
+
+export interface ColorGuideSettings {
+  base: string;
+  /** A harmony rule's id. */
+  rule: string;
+  variation: VariationKind;
+  /** Variations on each side of a colour. */
+  steps: number;
+  /** How far they go, in percent. */
+  amount: number;
+  /** The colour set that all colours are taken from; `none` takes any. */
+  limit: string;
+}
+
+export const COLOR_GUIDE_DEFAULTS: Readonly<ColorGuideSettings> = Object.freeze({
+  base: '#2f7de1',
+  rule: 'complementary',
+  variation: 'tints',
+  steps: 4,
+  amount: 100,
+  limit: 'none',
+});
+export const MOST_STEPS = 7;
+export const LEAST_AMOUNT = 10;
+
+declarePreferences({ colorGuide: {}, colorGuideRule: COLOR_GUIDE_DEFAULTS.rule });
+
+/** The stored settings; what isn't sound in them is as at first. */
+export function colorGuideSettings(prefs: Preferences): ColorGuideSettings {
+  const stored = prefs.get('colorGuide');
+  const { base, variation, steps, amount, limit } = { ...COLOR_GUIDE_DEFAULTS, ...stored };
+  return {
+    base: typeof base === 'string' && isHexColor(base) ? normalizeHex(base) : COLOR_GUIDE_DEFAULTS.base,
+    rule: prefs.get('colorGuideRule'),
+    variation: COLOR_VARIATIONS.find(({ id }) => id === variation)?.id ?? COLOR_GUIDE_DEFAULTS.variation,
+    steps: soundSteps(steps),
+    amount: isFiniteNumber(amount) ? clamp(amount, LEAST_AMOUNT, 100) : COLOR_GUIDE_DEFAULTS.amount,
+    limit: typeof limit === 'string' ? limit : COLOR_GUIDE_DEFAULTS.limit,
+  };
+}
+
+/** A whole number of steps that the panel can show; `instead` for what is no number. */
+export function soundSteps(steps: unknown, instead = COLOR_GUIDE_DEFAULTS.steps): number {
+  return isFiniteNumber(steps) && steps ? clamp(Math.round(steps), 1, MOST_STEPS) : instead;
+}
+
+/** The colours of the harmony, and the row of variations of each; all of them from `limit`, if there is one. */
+export function colorGuideRows(
+  { base, rule, variation, steps, amount }: ColorGuideSettings,
+  limit: readonly string[] | null,
+): { harmony: string[]; rows: string[][] } {
+  const snap = colorMatcher(limit ?? []);
+  const harmony = harmonyColors(base, rule);
+  return {
+    harmony: harmony.map(snap),
+    rows: harmony.map(color => colorVariations(color, variation, steps, amount).map(snap)),
+  };
+}

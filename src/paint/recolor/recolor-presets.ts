@@ -1,0 +1,56 @@
+import { UserError } from '../../base/user-error';
+import { harmonyRule } from '../../color/palettes/harmonies';
+import {
+  type ColorCount,
+  harmonyRecolorMap,
+  nearestColorMap,
+  reduceColorsMap,
+} from '../../color/palettes/recolor-maps';
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import { colorGuideSettings } from '../guide/guide-settings';
+import { colorSets } from '../libraries/color-sets';
+import { openRecolorDialog } from './recolor-dialog';
+import { collectColors, selectedColorTargets } from './recolor-nodes';
+
+/** Brings the colours of the selection down to a few. */
+export function recolorToCount(app: App, count: number): Promise<boolean> {
+  const map = reduceColorsMap(colorsToChange(app.editor!), count);
+  return openRecolorDialog(app, { map, title: `Recolor: ${count} Color${count === 1 ? '' : 's'}` });
+}
+
+/** Gives the selection colours that go together as the Color Guide says. */
+export function recolorByHarmony(app: App): Promise<boolean> {
+  const { id, label } = harmonyRule(colorGuideSettings(app.prefs).rule);
+  const map = harmonyRecolorMap(colorsToChange(app.editor!), id);
+  return openRecolorDialog(app, { map, title: `Recolor: ${label}` });
+}
+
+/** Gives the selection the nearest colours of a library that is asked for first. */
+export async function recolorWithLibrary(app: App): Promise<boolean> {
+  const editor = app.editor!;
+  const colors = colorsToChange(editor);
+  const sets = colorSets(editor.doc);
+  const answer = await app.dialogs.form<{ library: string }>({
+    title: 'Recolor with Library',
+    description: 'Each color of the selection is replaced with the closest color of the library you choose.',
+    fields: [
+      {
+        key: 'library',
+        label: 'Library',
+        type: 'select',
+        options: sets.map(({ id, name }) => ({ value: id, label: name })),
+      },
+    ],
+  });
+  if (!answer) return false;
+  const set = sets.find(({ id }) => id === answer.library) ?? sets[0]!;
+  const map = nearestColorMap(colors, set.colors);
+  return openRecolorDialog(app, { map, title: `Recolor: ${set.name}` });
+}
+
+function colorsToChange(editor: Editor): ColorCount[] {
+  const colors = collectColors(selectedColorTargets(editor));
+  if (!colors.length) throw new UserError('The selection has no colors to recolor.');
+  return colors;
+}

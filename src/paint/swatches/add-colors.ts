@@ -1,0 +1,67 @@
+import type { Editor } from '../../core/editor/editor';
+import { collectColors, linkColorsToSwatches, selectedColorTargets } from '../recolor/recolor-nodes';
+import { unsavedDocumentColors } from './swatch-order';
+import { addColorGroup, addSwatch, rgbSwatchName, swatchesOf, swatchGroupsOf } from './swatches';
+
+/** What has become of colours: the ids of new swatches or of a new group, and a sentence for the user. */
+export interface AddedColors {
+  ids: readonly string[];
+  message: string;
+}
+
+/** Makes swatches of all colours in the document that have none. */
+export function addUsedColors({ doc }: Editor): AddedColors {
+  const colors = unsavedDocumentColors(doc);
+  if (!colors.length) return { ids: [], message: 'Every color in the document is already a swatch.' };
+  const ids = doc.transact('Add Used Colors', () => colors.map(color => addSwatch(doc, colorSwatch(color))));
+  return { ids, message: `Added ${counted(colors.length, 'color')} to Swatches.` };
+}
+
+/** How colours of the selection become swatches: as a group of their own, or as global ones that the artwork follows. */
+export type AddColorsAs = 'process' | 'global' | 'group';
+
+export function addSelectedColors(editor: Editor, as: AddColorsAs = 'process'): AddedColors {
+  const { doc } = editor;
+  const colors = collectColors(selectedColorTargets(editor)).map(({ color }) => color);
+  if (!colors.length) return { ids: [], message: 'The selection has no colors to add.' };
+  if (as === 'group') {
+    const name = `Color Group ${swatchGroupsOf(doc).length + 1}`;
+    const id = doc.transact('Add Selected Colors as Color Group', () =>
+      addColorGroup(doc, name, { paints: colors.map(colorSwatch) }),
+    );
+    return { ids: [id], message: `Added a color group of ${counted(colors.length, 'color')}.` };
+  }
+  const global = as === 'global';
+  const known = new Map<string, string>();
+  for (const { id, paint, group, global: isGlobal } of swatchesOf(doc)) {
+    if (paint.type !== 'solid' || group || (global && !isGlobal)) continue;
+    const color = paint.color.toLowerCase();
+    if (!known.has(color)) known.set(color, id);
+  }
+  const ids = doc.transact('Add Selected Colors', () => {
+    const added = colors
+      .filter(color => !known.has(color))
+      .map(color => {
+        const id = addSwatch(doc, { ...colorSwatch(color), global });
+        known.set(color, id);
+        return id;
+      });
+    if (global) linkColorsToSwatches(doc, editor.topSelection(), known);
+    return added;
+  });
+  return {
+    ids,
+    message: ids.length
+      ? `Added ${counted(ids.length, 'swatch', 'es')}.`
+      : 'Every selected color is already a swatch.',
+  };
+}
+
+/** What a swatch of a bare colour is made from. */
+export function colorSwatch(color: string) {
+  return { name: rgbSwatchName(color), paint: { type: 'solid', color } as const };
+}
+
+export function counted(count: number, noun: string, ending = 's'): string {
+  return `${count} ${noun}${count === 1 ? '' : ending}`;
+}

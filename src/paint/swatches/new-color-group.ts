@@ -1,0 +1,44 @@
+import type { App } from '../../shell/app/app';
+import type { FormField } from '../../shell/ui/dialog-types';
+import { collectColors, selectedColorTargets } from '../recolor/recolor-nodes';
+import { colorSwatch } from './add-colors';
+import { addColorGroup, swatchGroupsOf } from './swatches';
+
+interface GroupForm {
+  name: string;
+  from?: 'swatches' | 'art';
+}
+
+/**
+ * Puts swatches under a name of their own, or makes a group of the selected artwork's colours. Answers the group's id,
+ * or null when none was made.
+ */
+export async function newColorGroup(app: App, swatchIds: readonly string[]): Promise<string | null> {
+  const { editor } = app;
+  if (!editor) return null;
+  const { doc } = editor;
+  const colors = collectColors(selectedColorTargets(editor)).map(({ color }) => color);
+  if (!swatchIds.length && !colors.length) {
+    app.notify('Select swatches or artwork to make a color group.');
+    return null;
+  }
+  const name = `Color Group ${swatchGroupsOf(doc).length + 1}`;
+  const fields: FormField<GroupForm>[] = [{ key: 'name', label: 'Name', type: 'text', value: name }];
+  if (swatchIds.length && colors.length)
+    fields.push({
+      key: 'from',
+      label: 'Create From',
+      type: 'radio',
+      value: 'swatches',
+      options: [
+        { value: 'swatches', label: 'Selected Swatches' },
+        { value: 'art', label: 'Selected Artwork' },
+      ],
+    });
+  const answer = await app.dialogs.form<GroupForm>({ title: 'New Color Group', fields });
+  if (!answer || app.editor !== editor) return null;
+  const isFromArt = answer.from === 'art' || !swatchIds.length;
+  return doc.transact('New Color Group', () =>
+    addColorGroup(doc, answer.name.trim(), isFromArt ? { paints: colors.map(colorSwatch) } : { swatchIds }),
+  );
+}

@@ -1,0 +1,110 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
+import type { SolidPaint } from '../../core/document/paint-types';
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import { installPaintPanels } from '../install';
+import { addColorGroup, swatchesOf, swatchGroupsOf } from './swatches';
+import type { SwatchesPanel } from './swatches-panel';
+
+const solid = (color: string): SolidPaint => ({ type: 'solid', color });
+
+let app: App;
+let editor: Editor;
+let panel: SwatchesPanel;
+
+beforeEach(async () => {
+  app = await openApp(installPaintPanels);
+  editor = app.addDocument(
+    drawing(
+      rectPath('a', 0, 0, 100, 50, { fill: solid('#102030'), stroke: solid('#000000') }),
+      rectPath('b', 200, 0, 100, 50, { fill: solid('#102030') }),
+    ),
+  );
+  editor.select(['a', 'b']);
+  app.openPanel('swatches');
+  panel = (await app.dock.panels.get('swatches')!.loaded()) as SwatchesPanel;
+});
+afterEach(() => app.destroy());
+
+const said = () => document.getElementById('live-region')!.textContent;
+const names = () => swatchesOf(editor.doc).map(({ name }) => name);
+const inPopover = (label: string) =>
+  vi.waitFor(() => {
+    const found = document.querySelector<HTMLElement>(`.popover [aria-label="${label}"]`);
+    if (!found) throw new Error(`No ${label}`);
+    return found;
+  });
+
+describe('colours of the selection', () => {
+  test('become swatches once, and global ones that it follows', async () => {
+    const before = swatchesOf(editor.doc).length;
+    panel.addSelectedColors();
+    expect(names().slice(before)).toEqual(['R=16 G=32 B=48']);
+    panel.addSelectedColors();
+    await vi.waitFor(() => expect(said()).toContain('Every selected color is already a swatch.'));
+    panel.addSelectedColors('global');
+    const [dark, black] = swatchesOf(editor.doc).slice(-2);
+    expect([dark, black]).toMatchObject([{ global: true }, { global: true }]);
+    expect(editor.doc.get('b')!.fill).toEqual({ ...solid('#102030'), swatchId: dark!.id });
+    expect(editor.doc.get('a')!.stroke).toEqual({ ...solid('#000000'), swatchId: black!.id });
+  });
+
+  test('become a colour group, which asks for its name alone', async () => {
+    const made = panel.newGroup();
+    await vi.waitFor(() => expect(topDialog()!.querySelectorAll('.form-row')).toHaveLength(1));
+    await pressInDialog('OK');
+    await made;
+    const [group] = swatchGroupsOf(editor.doc);
+    expect(names().slice(-2)).toEqual(['R=16 G=32 B=48', 'R=0 G=0 B=0']);
+    expect([panel.editableGroup(), [...panel.selected]]).toEqual([group!.id, [group!.id]]);
+  });
+});
+
+test('a library gives single swatches to the artwork, and all of them to the document', async () => {
+  const group = editor.doc.transact('Group', () => addColorGroup(editor.doc, 'Mine'));
+  await panel.openLibrary({
+    id: 'x',
+    name: 'Sea',
+    swatches: [
+      { name: 'Deep', paint: solid('#000080'), global: true, group: 'Blues' },
+      { name: 'Foam', paint: solid('#f0ffff') },
+    ],
+  });
+  const deep = await inPopover('Deep');
+  deep.click();
+  deep.click();
+  expect(names().filter(name => name === 'Deep')).toHaveLength(1);
+  expect(editor.doc.get('b')!.fill).toEqual(solid('#000080'));
+  [...document.querySelectorAll<HTMLElement>('.popover .btn')].at(-1)!.click();
+  const groups = swatchGroupsOf(editor.doc);
+  expect(groups.map(({ name }) => name)).toEqual(['Mine', 'Blues', 'Sea']);
+  expect(swatchesOf(editor.doc).slice(-2)).toMatchObject([
+    { name: 'Deep', global: true, group: groups[1]!.id },
+    { name: 'Foam', group: groups[2]!.id },
+  ]);
+  expect(editor.doc.undoStack.map(({ label }) => label)).toEqual(['Group', 'Add Swatch', 'Add Swatches']);
+  expect(group).toBe(groups[0]!.id);
+});
+
+test('the Color Guide proposes colours, applies them and keeps them as a group', async () => {
+  app.openPanel('colorGuide');
+  const find = (label: string) =>
+    document.querySelector<HTMLElement>(`.panel-colorGuide [aria-label^="${label}"]`)!;
+  await vi.waitFor(() => expect(find('Set base color')).toBeTruthy());
+  find('Set base color').click();
+  expect(find('Base color').getAttribute('aria-label')).toBe('Base color #102030');
+  find('Harmony color 2').click();
+  expect(editor.doc.get('a')!.fill).toEqual(solid('#302010'));
+  const cell = find('Row 1, shades');
+  cell.focus();
+  cell.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true }));
+  expect(document.activeElement!.getAttribute('aria-label')).toMatch(/^Row 2, shades/);
+  cell.dispatchEvent(new MouseEvent('click', { shiftKey: true }));
+  expect(find('Base color').getAttribute('aria-label')).toBe('Base color #000000');
+  find('Save Color Group').click();
+  expect(swatchGroupsOf(editor.doc).map(({ name }) => name)).toEqual(['Complementary Group']);
+  // Black has no complement: both colours are one.
+  expect(names().at(-2)).not.toBe('R=0 G=0 B=0');
+});
