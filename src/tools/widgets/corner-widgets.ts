@@ -1,3 +1,4 @@
+import { geometricBounds } from '../../core/bounds/node-bounds';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { Editor } from '../../core/editor/editor';
 import { formatDocLength } from '../../core/editor/measures';
@@ -18,6 +19,8 @@ import {
 } from './corner-targets';
 import { dragWidget, isOnWidget, LIMIT_COLOR, showsWidgets, WIDGET_COLOR } from './widget-drag';
 
+/** Up to this size on screen the widgets of an object may cover its middle. */
+const SMALL = 48;
 const RADIUS = 4.5;
 const DOT = 1.6;
 
@@ -63,7 +66,15 @@ function placeOnScreen({ view }: Editor, target: CornerTarget): Point {
 
 function isAt(editor: Editor, event: ToolEvent, target: CornerTarget): boolean {
   const { x, y } = placeOnScreen(editor, target);
-  return isOnWidget(editor, event, x, y);
+  return isOnWidget(editor, event, x, y) && !isInMiddle(editor, event, target);
+}
+
+/** In a small object the widgets meet. Whoever presses its middle wants to move it. */
+function isInMiddle({ doc, view }: Editor, event: ToolEvent, { node }: CornerTarget): boolean {
+  const box = geometricBounds(doc, node);
+  if (!box || Math.min(box.w, box.h) * view.zoom > SMALL) return false;
+  const isNear = (from: number, size: number, at: number) => Math.abs(at - from - size / 2) < size / 6;
+  return isNear(box.x, box.w, event.x) && isNear(box.y, box.h, event.y);
 }
 
 /** Rounds the corners so far that the pressed widget stays under the pointer. */

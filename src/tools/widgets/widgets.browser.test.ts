@@ -93,6 +93,20 @@ describe('corner widgets', () => {
     expect(shape('polygon').kind).toBe('polygon');
   });
 
+  test('a small object can be moved by its middle all the same', () => {
+    const { doc } = hand.editor;
+    const small: RectShape = { kind: 'rect', cx: 515, cy: 115, w: 30, h: 30 };
+    doc.transact('Add', () => doc.insert(live('small', small), 'layer'));
+    hand.editor.select(['small']);
+    hand.drag([
+      [515, 115],
+      [555, 115],
+    ]);
+    expect(hand.steps()).toEqual(['Add', 'Move']);
+    hand.drag([into(540, 100, 12), into(540, 100, 16)]);
+    expect(hand.steps()).toEqual(['Add', 'Move', 'Round Corners']);
+  });
+
   test('small, many and locked corners have none', () => {
     const count = () => cornerWidgetTargets(hand.app).length;
     hand.editor.select(['rect']);
