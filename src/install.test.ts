@@ -4,7 +4,7 @@ import { INSTALLERS } from './install';
 /** Every feature in its place; those that don't exist yet leave a gap. */
 const ORDER = `
   installTools installLayers installHome installPreferences installIO installFiles installForeignFormats installGeometryFeatures installPaintPanels
-  installArrangeFeatures installReshapeTools installRepeat installInterlace installPerspective installBrushes
+  installArrangeFeatures installTaskbar installReshapeTools installRepeat installInterlace installPerspective installBrushes
   installImageTrace installVectorEffects installThreeD installPixelEffects installEnvelopes installPatterns
   installSlices installViewAndWindow installColorManagement initColorManagement installType
   installPaintRegions installSymbols installLibraries installScripts installVariables

@@ -13,6 +13,7 @@ import { installHome } from './shell/app/install';
 import { installShortcutSets } from './shell/commands/install';
 import { installPanelPack } from './shell/panels/install';
 import { installCustomToolbars, installViewAndWindow } from './shell/workspace/install';
+import { installTaskbar } from './taskbar/install';
 import { installTools } from './tools/install';
 import { installDrawModes } from './tools/modes/install';
 import { installToolSettingsSection } from './tools/options/install';
@@ -36,6 +37,7 @@ export const INSTALLERS: readonly Installer[] = [
   installGeometryFeatures,
   installPaintPanels,
   installArrangeFeatures,
+  installTaskbar,
   installVectorEffects,
   installViewAndWindow,
   installType,

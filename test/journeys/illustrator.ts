@@ -50,6 +50,8 @@ export const points = (text: string): Point[] =>
 export async function takeSeat(unit: keyof typeof UNITS = 'pt'): Promise<Illustrator> {
   const person = await sitDown();
   const { page, press, choose } = person;
+  // A bar below the selection is for those who look for a command. Here the next stroke may begin there.
+  await choose('Window', 'Task Bar');
   const properties = page.getByRole('tabpanel', { name: 'Properties' });
   const canvas = { width: 0, height: 0 };
   let scale = 1;

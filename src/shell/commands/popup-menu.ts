@@ -157,7 +157,11 @@ class PopupMenu implements MenuHandle {
     }
     // A long menu scrolls rather than to cover the bar, where the pointer switches menus.
     if (this.hangsFromBar()) this.el.style.maxHeight = `${bottom - y}px`;
-    else if (y + height > bottom) y = Math.max(MARGIN, bottom - height);
+    else if (y + height > bottom) {
+      // The opener of the menu stays in sight where there is room above it.
+      const over = (this.options.anchor?.getBoundingClientRect().top ?? 0) - MARGIN - height;
+      y = over >= MARGIN ? over : Math.max(MARGIN, bottom - height);
+    }
     Object.assign(this.el.style, { left: `${x}px`, top: `${y}px` });
   }
 

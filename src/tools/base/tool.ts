@@ -77,6 +77,8 @@ export class Tool {
   /** Finishes pending work before another tool or document takes over. */
   commit(): void {}
   openOptions?(): unknown;
+  /** Whether something is begun that the next press goes on with: nothing may stand in its way. */
+  isDrawing?(): boolean;
   /** The object under the pointer, for the context menu. */
   hitAt?(event: ToolEvent): Node | null;
   /** Whether the tool wants a key that is also a command's shortcut. */

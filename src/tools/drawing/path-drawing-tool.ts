@@ -22,6 +22,10 @@ export class PathDrawingTool extends GestureTool {
     return node?.type === 'path' && !node.closed && editor?.selection.has(node.id) ? node : null;
   }
 
+  override isDrawing(): boolean {
+    return !!this.path;
+  }
+
   override activate(): void {
     this.setCursor('var(--cursor-pen)');
     this.status();

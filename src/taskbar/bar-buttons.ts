@@ -1,0 +1,75 @@
+import type { App } from '../shell/app/app';
+import type { MenuSpec } from '../shell/commands/menu-types';
+import { buildElement, type ElementChild } from '../shell/ui/build-element';
+import { icon } from '../shell/ui/icons';
+import type { ObjectKind } from './object-kind';
+
+export interface BarButtonOptions {
+  /** False shows only the icon; the label is the name and the tooltip then. */
+  text?: boolean;
+  /** The button opens a menu. */
+  menu?: boolean;
+}
+
+/** What features build their buttons of the task bar with. */
+export interface BarButtonMakers {
+  button(
+    label: string,
+    iconName: string | null,
+    action: (button: HTMLElement) => unknown,
+    options?: BarButtonOptions,
+  ): HTMLButtonElement;
+  /** Runs a command, which has to be enabled; nothing for one that no feature has registered. */
+  cmdButton(
+    command: string,
+    label?: string,
+    iconName?: string | null,
+    options?: BarButtonOptions,
+  ): HTMLButtonElement | null;
+  menuButton(
+    label: string,
+    iconName: string | null,
+    entries: MenuSpec[],
+    options?: BarButtonOptions,
+  ): HTMLButtonElement;
+}
+
+/** Adds a feature's buttons for a kind of selection, after those of the bar itself. */
+export type TaskbarExtra = (kind: ObjectKind, make: BarButtonMakers) => ElementChild;
+
+export const taskbarExtras = new Set<TaskbarExtra>();
+
+export function barButtonMakers(app: App): BarButtonMakers {
+  const button: BarButtonMakers['button'] = (label, iconName, action, { text = true, menu } = {}) => {
+    const el: HTMLButtonElement = buildElement(
+      'button.bar-button',
+      {
+        type: 'button',
+        'aria-label': text ? null : label,
+        'data-tip': text ? null : label,
+        'aria-haspopup': menu && 'menu',
+        onclick: () => action(el),
+      },
+      iconName && icon(iconName, 16),
+      text && label,
+      menu && text && icon('chevron-down', 12),
+    );
+    return el;
+  };
+  return {
+    button,
+    cmdButton(command, label, iconName = null, options = {}) {
+      if (!app.commands.get(command)) return null;
+      const el = button(
+        label ?? app.commands.label(command),
+        iconName,
+        () => app.commands.run(command),
+        options,
+      );
+      el.dataset.command = command;
+      return el;
+    },
+    menuButton: (label, iconName, entries, options) =>
+      button(label, iconName, el => app.showMenuAt(el, entries, label), { ...options, menu: true }),
+  };
+}

@@ -1,0 +1,291 @@
+import { clamp } from '../base/numbers';
+import { transformRectBounds } from '../core/bounds/rects';
+import type { Editor } from '../core/editor/editor';
+import type { Point, Rect } from '../core/geometry/types';
+import type { App } from '../shell/app/app';
+import type { MenuSpec } from '../shell/commands/menu-types';
+import { appendChildren, buildElement } from '../shell/ui/build-element';
+import { followPointer } from '../shell/ui/follow-pointer';
+import { scrollAcross } from '../shell/ui/scroll-across';
+import { iconButton } from '../shell/ui/small-controls';
+import { setTabStop, stepFocus } from '../shell/ui/tab-stop';
+import { barButtonMakers, taskbarExtras } from './bar-buttons';
+import { type BarContent, barContent } from './bar-content';
+import { objectKind, singleObject } from './object-kind';
+import './task-bar.css';
+
+/** How long after a press on the canvas, or after the last change of the view, the bar stays away. */
+const PRESS_REST = 60;
+const VIEW_REST = 180;
+/** Between the bar and the selection, the bottom edge, and all edges, in pixels. */
+const SELECTION_GAP = 18;
+const BOTTOM_GAP = 28;
+const EDGE = 8;
+/** How far the panels have to reach over the canvas to count as covering it. */
+const COVERED = 40;
+
+const STEPS = { ArrowRight: 1, ArrowLeft: -1, Home: Number.NEGATIVE_INFINITY, End: Number.POSITIVE_INFINITY };
+
+/**
+ * Offers below the selection what is most likely done with it next. It is away while the hand draws, and for the keys
+ * it is only there when somebody asks for it.
+ */
+export class TaskBar {
+  private readonly app: App;
+  private readonly el: HTMLElement;
+  private readonly grip: HTMLButtonElement;
+  /** Holds what goes with the selection. */
+  private readonly list = buildElement('div.taskbar-list');
+  private readonly markEnds = scrollAcross(this.list);
+  /** What the controls were built for. */
+  private key = '';
+  private content: BarContent | null = null;
+  private frame = 0;
+  private timer = 0;
+  /** When the bar may come back. */
+  private due = 0;
+  /** Where it is while somebody drags it. */
+  private dragged: Point | null = null;
+
+  constructor(app: App) {
+    this.app = app;
+    this.el = app.taskbar;
+    this.grip = this.buildGrip();
+    this.el.addEventListener('keydown', event => this.onKeyDown(event));
+    this.el.addEventListener('keydown', event => this.leaveField(event), { capture: true });
+    this.el.addEventListener('focusout', () => this.refreshSoon());
+    app.canvasHost.addEventListener('pointerdown', () => this.hide());
+    for (const type of ['pointerup', 'pointercancel'])
+      window.addEventListener(type, () => this.refreshAfter(PRESS_REST), { signal: app.ended });
+    window.addEventListener('resize', () => this.refreshSoon(), { signal: app.ended });
+    app.on('view', () => {
+      if (!app.prefs.get('taskbarPos')) this.hide();
+      this.refreshAfter(VIEW_REST);
+    });
+    app.on('chrome', () => this.refreshSoon());
+    app.on('tool', () => this.refreshSoon());
+    const unfollow = app.prefs.on('change', ({ key }) => {
+      if (key === 'contextualTaskbar' || key === 'taskbarPos') this.refresh();
+    });
+    app.own(unfollow);
+    this.refresh();
+  }
+
+  /** Shows the bar for what is selected now, if this is the time for it. */
+  refresh(): void {
+    const { app, el } = this;
+    const { editor } = app;
+    if (!app.prefs.get('contextualTaskbar') && this.hasFocus) app.canvasHost.focus({ preventScroll: true });
+    if (!editor || !this.mayShow(editor)) {
+      this.hide();
+      return;
+    }
+    this.build(editor);
+    this.content!.refresh(editor);
+    for (const button of el.querySelectorAll<HTMLButtonElement>('[data-command]'))
+      button.disabled = !app.commands.isEnabled(button.dataset.command!);
+    el.hidden = false;
+    this.place(editor);
+    this.markEnds();
+  }
+
+  /** Gives the bar the keys. */
+  focus(): void {
+    this.refresh();
+    if (this.el.hidden) return;
+    const controls = this.controls();
+    (controls.find(control => control.tabIndex === 0) ?? controls[1] ?? controls[0])?.focus();
+  }
+
+  private get hasFocus(): boolean {
+    return this.el.contains(document.activeElement);
+  }
+
+  private mayShow(editor: Editor): boolean {
+    const { prefs, input, tool, toolId, root, home } = this.app;
+    const isBusy = input.pointers.size > 0 || input.active || input.pan || input.gesture;
+    const isDrawing = editor.textEdit || tool?.isDrawing?.() || toolId === 'artboard';
+    const isCleared = root.classList.contains('hide-panels') || !home.hidden;
+    return prefs.get('contextualTaskbar') && !isBusy && !isDrawing && !isCleared;
+  }
+
+  private hide(): void {
+    if (!this.hasFocus) this.el.hidden = true;
+  }
+
+  private refreshSoon(): void {
+    if (this.timer || this.frame) return;
+    this.frame = requestAnimationFrame(() => {
+      this.frame = 0;
+      this.refresh();
+    });
+  }
+
+  private refreshAfter(rest: number): void {
+    const due = performance.now() + rest;
+    if (this.timer && due < this.due) return;
+    cancelAnimationFrame(this.frame);
+    clearTimeout(this.timer);
+    this.frame = 0;
+    this.due = due;
+    this.timer = window.setTimeout(() => {
+      this.timer = 0;
+      this.refresh();
+    }, rest);
+  }
+
+  /** Makes the controls anew when another kind of object is selected. */
+  private build(editor: Editor): void {
+    const { app, el, grip, list, hasFocus } = this;
+    const kind = objectKind(editor);
+    const node = singleObject(editor);
+    const key = [
+      kind,
+      kind === 'live' ? node?.live?.kind : kind === 'other' && node?.type,
+      !!app.commands.get('pathfinder.unite'),
+      !!app.commands.get('type.createOutlines'),
+      taskbarExtras.size,
+    ].join();
+    if (key === this.key) return;
+    this.key = key;
+    this.content = barContent(app, kind);
+    const more = barButtonMakers(app).button('More options', 'ellipsis', button => this.showOptions(button), {
+      text: false,
+      menu: true,
+    });
+    list.replaceChildren();
+    appendChildren(list, [this.content.controls]);
+    el.replaceChildren(grip, list, more);
+    const controls = this.controls();
+    setTabStop(controls, controls[1]);
+    if (hasFocus) controls[1]?.focus();
+  }
+
+  private controls(): HTMLElement[] {
+    return [...this.el.querySelectorAll<HTMLElement>(':is(button, input):not(:disabled)')];
+  }
+
+  private place(editor: Editor): void {
+    const { el, app } = this;
+    const room = this.room();
+    const pinned = this.dragged ?? app.prefs.get('taskbarPos');
+    const { x, y } = pinned ?? this.placeBy(this.selectionIn(room, editor), room);
+    const within = (value: number, size: number, length: number) =>
+      Math.round(clamp(value, EDGE, Math.max(EDGE, length - size - EDGE)));
+    el.style.left = `${within(x, el.offsetWidth, room.w)}px`;
+    el.style.top = `${within(y, el.offsetHeight, room.h)}px`;
+  }
+
+  /** The part of the window that the bar stands in, without what the panels of a phone cover. */
+  private room(): Rect {
+    const { left, top, width, height, right, bottom } = this.el.parentElement!.getBoundingClientRect();
+    const dock = this.app.dock.el.getBoundingClientRect();
+    const covers =
+      dock.left < right - COVERED &&
+      dock.right > left + COVERED &&
+      dock.top > top + COVERED &&
+      dock.top < bottom;
+    return { x: left, y: top, w: width, h: covers ? dock.top - top : height };
+  }
+
+  private selectionIn(room: Rect, editor: Editor): Rect | null {
+    const bounds = editor.hasSelection() ? editor.selectionBounds() : null;
+    const host = this.app.views.get(editor)?.host.getBoundingClientRect();
+    if (!bounds || !host) return null;
+    const { x, y, w, h } = transformRectBounds(bounds, editor.view.matrix);
+    return { x: x + host.left - room.x, y: y + host.top - room.y, w, h };
+  }
+
+  /** Below the selection, or above it where there is no room; without one at the bottom. */
+  private placeBy(selection: Rect | null, room: Rect): Point {
+    const { offsetWidth: w, offsetHeight: h } = this.el;
+    if (!selection) return { x: (room.w - w) / 2, y: room.h - BOTTOM_GAP - h };
+    const x = selection.x + (selection.w - w) / 2;
+    const below = selection.y + selection.h + SELECTION_GAP;
+    return { x, y: below + h > room.h - EDGE ? selection.y - SELECTION_GAP - h : below };
+  }
+
+  private buildGrip(): HTMLButtonElement {
+    const grip = iconButton('grip', 'Move task bar', null, { className: 'taskbar-grip' });
+    grip.dataset.tip = 'Drag to move the task bar';
+    grip.addEventListener('pointerdown', press => {
+      if (press.button !== 0) return;
+      const from = this.position();
+      followPointer(
+        grip,
+        press,
+        ({ clientX, clientY }) => {
+          this.dragged = { x: from.x + clientX - press.clientX, y: from.y + clientY - press.clientY };
+          if (this.app.editor) this.place(this.app.editor);
+        },
+        () => {
+          if (this.dragged) this.pin(this.position());
+          this.dragged = null;
+        },
+      );
+    });
+    return grip;
+  }
+
+  private position(): Point {
+    return { x: this.el.offsetLeft, y: this.el.offsetTop };
+  }
+
+  /** Leaves the bar at a place, or has it follow the selection again. */
+  private pin(place: Point | null): void {
+    this.app.prefs.set('taskbarPos', place);
+  }
+
+  private showOptions(button: HTMLElement): void {
+    const { app } = this;
+    const isPinned = !!app.prefs.get('taskbarPos');
+    const commands: MenuSpec[] = app.editor?.hasSelection()
+      ? [
+          ...[
+            'edit.copy',
+            'edit.cut',
+            'edit.duplicate',
+            '-',
+            'object.bringToFront',
+            'object.sendToBack',
+            '-',
+          ],
+          ...['object.hide', 'object.lock', '-', 'object.transform.move', 'object.flipH', 'object.flipV'],
+        ]
+      : ['edit.paste', 'object.unlockAll', 'object.showAll'];
+    const entries: MenuSpec[] = [
+      ...commands,
+      '-',
+      { label: 'Show Properties Panel', run: () => app.openPanel('properties') },
+      { label: 'Hide Bar', run: () => app.commands.run('window.contextualTaskbar') },
+      {
+        label: 'Pin Bar Position',
+        checked: isPinned,
+        run: () => this.pin(isPinned ? null : this.position()),
+      },
+      { label: 'Reset Bar Position', enabled: isPinned, run: () => this.pin(null) },
+    ];
+    app.showMenuAt(button, entries, 'Task bar options');
+  }
+
+  private onKeyDown(event: KeyboardEvent): void {
+    const { key, altKey, shiftKey, target } = event;
+    const step = { ArrowUp: -1, ArrowDown: 1 }[key];
+    if (key === 'Escape') this.app.canvasHost.focus({ preventScroll: true });
+    else if (step && altKey && target === this.grip) {
+      const { x, y } = this.position();
+      this.pin({ x, y: y + step * (shiftKey ? 20 : 4) });
+    } else {
+      stepFocus(event, this.controls(), STEPS);
+      return;
+    }
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
+  /** A field keeps its keys, but once Escape has given up what was typed there, the canvas has them. */
+  private leaveField({ key, target }: KeyboardEvent): void {
+    if (key !== 'Escape' || !(target instanceof HTMLInputElement)) return;
+    setTimeout(() => this.app.canvasHost.focus({ preventScroll: true }));
+  }
+}
