@@ -19,7 +19,7 @@ const SAME_NAME = `
   squares-exclude square-dashed component paint-bucket droplet contrast blend file-image file-code file-text
   files clock pin maximize minimize fullscreen printer file-down search zoom-in zoom-out crosshair focus target
   arrow-left-right arrow-up-down move refresh-cw scaling spline wand message-square panels-top-left app-window
-  baseline case-sensitive pilcrow ratio scissors hexagon star square circle rectangle-horizontal
+  baseline case-sensitive pilcrow ratio scissors compass hexagon star square circle rectangle-horizontal
 `;
 
 const OTHER_NAMES = {

@@ -38,6 +38,17 @@ export function installArrangeFeatures(app: App): void {
   app.registerTool(
     lazyTool(
       {
+        id: 'measure',
+        label: 'Measure Tool',
+        icon: 'tool-measure',
+        hint: 'Drag to measure the distance and angle between two points | Shift constrains to 45 degrees',
+      },
+      async () => (await import('./measuring/measure-tool')).MeasureTool,
+    ),
+  );
+  app.registerTool(
+    lazyTool(
+      {
         id: 'reshape',
         label: 'Reshape Tool',
         icon: 'tool-reshape',
@@ -57,6 +68,18 @@ export function installArrangeFeatures(app: App): void {
     lazyPanel(
       { id: 'artboards', title: 'Artboards', icon: 'tool-artboard' },
       async () => (await import('./artboards/artboards-panel')).ArtboardsPanel,
+    ),
+  );
+  app.registerPanel(
+    lazyPanel(
+      { id: 'info', title: 'Info', icon: 'info' },
+      async () => (await import('./measuring/info-panel')).InfoPanel,
+    ),
+  );
+  app.registerPanel(
+    lazyPanel(
+      { id: 'navigator', title: 'Navigator', icon: 'compass' },
+      async () => (await import('./navigator/navigator-panel')).NavigatorPanel,
     ),
   );
   app.registerPanel(

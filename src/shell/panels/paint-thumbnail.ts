@@ -69,7 +69,7 @@ function fitInto(context: CanvasRenderingContext2D, bounds: Rect, size: number, 
 }
 
 /** What can be drawn one after the other with the same result as the whole. */
-function* drawnParts(doc: DocumentView, node: Node): Generator<Node, void> {
+export function* drawnParts(doc: DocumentView, node: Node): Generator<Node, void> {
   if (node.hidden) return;
   if (!isPlainContainer(node)) {
     yield node;

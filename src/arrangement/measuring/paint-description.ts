@@ -1,0 +1,34 @@
+import type { DocumentView } from '../../core/document/document-view';
+import type { Mixed, Paint } from '../../core/document/paint-types';
+import { colorConverter, hexToRgb, rgbToHex } from '../../paint/model/color';
+import { MIXED } from '../../paint/model/paint';
+import { swatchById } from '../../paint/swatches/swatches';
+
+/** A paint in words and numbers, in the colours that the document is made for. */
+export function paintDescription(
+  paint: Paint | Mixed | null | undefined,
+  mode: 'RGB' | 'CMYK',
+  doc: DocumentView,
+): string {
+  if (paint === MIXED) return 'Mixed';
+  if (!paint) return 'None';
+  switch (paint.type) {
+    case 'linear':
+      return `Linear gradient, ${paint.stops.length} stops`;
+    case 'radial':
+      return `Radial gradient, ${paint.stops.length} stops`;
+    case 'solid':
+      break;
+    default:
+      return paint.type;
+  }
+  const swatch = swatchById(doc, paint.swatchId);
+  if (swatch?.spot) return `${swatch.name} ${Math.round((paint.tint ?? 1) * 100)}%`;
+  const rgb = hexToRgb(paint.color);
+  if (mode === 'CMYK') {
+    const { c, m, y, k } = paint.cmyk ?? colorConverter.toCmyk(rgb);
+    const inks = Object.entries({ C: c, M: m, Y: y, K: k });
+    return inks.map(([ink, percent]) => `${ink} ${Math.round(percent)}%`).join('  ');
+  }
+  return `R ${rgb.r}  G ${rgb.g}  B ${rgb.b}  ${rgbToHex(rgb).toUpperCase()}`;
+}

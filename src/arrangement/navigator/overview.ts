@@ -1,0 +1,113 @@
+import { timeSlices } from '../../base/time-slices';
+import { sharedBounds } from '../../core/bounds/node-bounds';
+import { inflateRect, unionRect } from '../../core/bounds/rects';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Artboard } from '../../core/document/node';
+import type { Point, Rect } from '../../core/geometry/types';
+import type { ThemeColors } from '../../core/render/canvas-hooks';
+import { drawNode } from '../../core/render/draw-node';
+import type { DrawOptions } from '../../core/render/draw-options';
+import { drawnParts } from '../../shell/panels/paint-thumbnail';
+
+/** The size of the picture, in pixels of the page. */
+export const OVERVIEW = Object.freeze({ w: 240, h: 170 });
+
+/** How many objects are drawn between two looks at the clock, and how long the page can spare at a time. */
+const PAUSE = 20;
+const SLICE = 5;
+
+const EMPTY_PAGE: Rect = { x: 0, y: 0, w: 612, h: 792 };
+
+/** What the picture shows: one artboard, or all of them with everything on the layers, with some room around it. */
+export function navigatorBounds(doc: DocumentView, artboard: Artboard | null): Rect {
+  let bounds: Rect | null = artboard;
+  if (!artboard) {
+    for (const board of doc.artboards) bounds = unionRect(bounds, board);
+    for (const id of doc.root.children) {
+      const layer = doc.get(id);
+      if (layer && !layer.hidden) bounds = unionRect(bounds, sharedBounds(doc, layer, 'visual'));
+    }
+  }
+  const { x, y, w, h } = bounds ?? EMPTY_PAGE;
+  return inflateRect({ x, y, w, h }, Math.max(w, h) * 0.04 + 1);
+}
+
+/** How document points become pixels of the picture. */
+export interface OverviewMap {
+  scale: number;
+  /** Where the document's origin lies. */
+  x: number;
+  y: number;
+}
+
+export function overviewMap({ x, y, w, h }: Rect): OverviewMap {
+  const scale = Math.min(OVERVIEW.w / w, OVERVIEW.h / h);
+  return { scale, x: (OVERVIEW.w - w * scale) / 2 - x * scale, y: (OVERVIEW.h - h * scale) / 2 - y * scale };
+}
+
+/** The document point under a pixel of the picture. */
+export function overviewPoint(map: OverviewMap, x: number, y: number): Point {
+  return { x: (x - map.x) / map.scale, y: (y - map.y) / map.scale };
+}
+
+export interface Overview {
+  map: OverviewMap;
+  /** Only this artboard is shown. */
+  artboard: Artboard | null;
+  outline: boolean;
+  colors: ThemeColors;
+}
+
+/**
+ * Draws a document as small as a stamp. Thousands of objects never keep the page waiting: they are drawn in slices, and
+ * the canvas goes on showing what it had until all are there. Answers false when nobody wanted them any more.
+ */
+export async function drawOverview(
+  canvas: HTMLCanvasElement,
+  doc: DocumentView,
+  { map, artboard, outline, colors }: Overview,
+  isWanted: () => boolean,
+): Promise<boolean> {
+  const ratio = Math.min(2, window.devicePixelRatio || 1);
+  const [width, height] = [Math.round(OVERVIEW.w * ratio), Math.round(OVERVIEW.h * ratio)];
+  const copy = Object.assign(document.createElement('canvas'), { width, height });
+  const context = copy.getContext('2d', { willReadFrequently: true })!;
+  const scale = map.scale * ratio;
+  context.fillStyle = colors.pasteboard;
+  context.fillRect(0, 0, width, height);
+  context.setTransform(scale, 0, 0, scale, map.x * ratio, map.y * ratio);
+  const artboards = artboard ? [artboard] : doc.artboards;
+  context.fillStyle = '#ffffff';
+  for (const { x, y, w, h } of artboards) context.fillRect(x, y, w, h);
+
+  context.save();
+  if (artboard) {
+    context.beginPath();
+    context.rect(artboard.x, artboard.y, artboard.w, artboard.h);
+    context.clip();
+  }
+  const pause = timeSlices(SLICE);
+  const options: DrawOptions = { outline, hairline: 1 / scale, outlineColor: '#000000', scale };
+  if (artboard) options.viewRect = artboard;
+  let count = 0;
+  for (const id of doc.root.children) {
+    const layer = doc.get(id);
+    if (!layer) continue;
+    const isOutlined = outline || (layer.type === 'layer' && !!layer.outline);
+    for (const part of drawnParts(doc, layer)) {
+      drawNode(context, doc, part, { ...options, outline: isOutlined });
+      if (++count % PAUSE) continue;
+      // The browser only notes what to draw until somebody looks.
+      context.getImageData(0, 0, 1, 1);
+      await pause();
+      if (!isWanted()) return false;
+    }
+  }
+  context.restore();
+  context.strokeStyle = colors.artboardBorder;
+  context.lineWidth = 1 / scale;
+  for (const { x, y, w, h } of artboards) context.strokeRect(x, y, w, h);
+  Object.assign(canvas, { width, height });
+  canvas.getContext('2d')!.drawImage(copy, 0, 0);
+  return true;
+}
