@@ -9,14 +9,7 @@ import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';
 import { followPointer } from '../../shell/ui/follow-pointer';
 import { emptyNote, iconButton } from '../../shell/ui/small-controls';
-import {
-  drawOverview,
-  navigatorBounds,
-  OVERVIEW,
-  type OverviewMap,
-  overviewMap,
-  overviewPoint,
-} from './overview';
+import { drawOverview, OVERVIEW, type OverviewMap, overviewMap, overviewPoint } from './overview';
 import './navigator-panel.css';
 
 interface NavigatorOptions {
@@ -212,15 +205,16 @@ export class NavigatorPanel extends Panel {
   private async draw(editor: Editor): Promise<void> {
     const { doc, viewOptions } = editor;
     const { artboardOnly, outline } = this.options;
-    const artboard = artboardOnly ? editor.artboard() : null;
-    const map = overviewMap(navigatorBounds(doc, artboard));
-    const colors = readThemeColors(this.el);
-    const shown = { map, artboard, outline: outline || viewOptions.mode === 'outline', colors };
+    const shown = {
+      artboard: artboardOnly ? editor.artboard() : null,
+      outline: outline || viewOptions.mode === 'outline',
+      colors: readThemeColors(this.el),
+    };
     const looks = (this.drawnLooks = this.looks);
     const isWanted = () => this.visible && this.drawnLooks === looks;
     try {
-      const isDone = await drawOverview(this.canvas, doc, shown, isWanted);
-      if (isDone) this.map = map;
+      const map = await drawOverview(this.canvas, doc, shown, isWanted);
+      if (map) this.map = map;
       else if (this.drawnLooks === looks) this.drawnLooks = 0;
       this.showView();
     } catch (error) {

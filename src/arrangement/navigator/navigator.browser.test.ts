@@ -91,9 +91,9 @@ it('moves and zooms the view', async () => {
 it('has some room around what there is', () => {
   const doc = Document.create();
   doc.nodes.set('root', { ...doc.root, artboards: [] });
-  expect(navigatorBounds(doc, null).x).toBeCloseTo(-32.68);
+  expect(navigatorBounds(doc, null, null).x).toBeCloseTo(-32.68);
   const { editor } = hand;
-  editor.doc.transact('Add', () => editor.doc.insert(rectPath('far', 1000, 0, 10, 10), 'layer'));
-  expect(navigatorBounds(editor.doc, null).w).toBeCloseTo(1010 * 1.08 + 2);
-  expect(navigatorBounds(editor.doc, editor.artboard()).w).toBeCloseTo(600 * 1.08 + 2);
+  const far = { x: 1000, y: 0, w: 10, h: 10 };
+  expect(navigatorBounds(editor.doc, null, far).w).toBeCloseTo(1010 * 1.08 + 2);
+  expect(navigatorBounds(editor.doc, editor.artboard(), far).w).toBeCloseTo(600 * 1.08 + 2);
 });

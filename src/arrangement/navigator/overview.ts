@@ -2,7 +2,7 @@ import { timeSlices } from '../../base/time-slices';
 import { sharedBounds } from '../../core/bounds/node-bounds';
 import { inflateRect, unionRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
-import type { Artboard } from '../../core/document/node';
+import type { Artboard, Node } from '../../core/document/node';
 import type { Point, Rect } from '../../core/geometry/types';
 import type { ThemeColors } from '../../core/render/canvas-hooks';
 import { drawNode } from '../../core/render/draw-node';
@@ -19,17 +19,9 @@ const SLICE = 5;
 const EMPTY_PAGE: Rect = { x: 0, y: 0, w: 612, h: 792 };
 
 /** What the picture shows: one artboard, or all of them with everything on the layers, with some room around it. */
-export function navigatorBounds(doc: DocumentView, artboard: Artboard | null): Rect {
-  let bounds: Rect | null = artboard;
-  if (!artboard) {
-    for (const board of doc.artboards) bounds = unionRect(bounds, board);
-    for (const id of doc.root.children) {
-      const layer = doc.get(id);
-      if (layer && !layer.hidden) bounds = unionRect(bounds, sharedBounds(doc, layer, 'visual'));
-    }
-  }
-  const { x, y, w, h } = bounds ?? EMPTY_PAGE;
-  return inflateRect({ x, y, w, h }, Math.max(w, h) * 0.04 + 1);
+export function navigatorBounds(doc: DocumentView, artboard: Artboard | null, artwork: Rect | null): Rect {
+  const all = artboard ?? doc.artboards.reduce<Rect | null>(unionRect, artwork) ?? EMPTY_PAGE;
+  return inflateRect(all, Math.max(all.w, all.h) * 0.04 + 1);
 }
 
 /** How document points become pixels of the picture. */
@@ -50,8 +42,7 @@ export function overviewPoint(map: OverviewMap, x: number, y: number): Point {
   return { x: (x - map.x) / map.scale, y: (y - map.y) / map.scale };
 }
 
-export interface Overview {
-  map: OverviewMap;
+export interface OverviewOptions {
   /** Only this artboard is shown. */
   artboard: Artboard | null;
   outline: boolean;
@@ -59,15 +50,33 @@ export interface Overview {
 }
 
 /**
- * Draws a document as small as a stamp. Thousands of objects never keep the page waiting: they are drawn in slices, and
- * the canvas goes on showing what it had until all are there. Answers false when nobody wanted them any more.
+ * Draws a document as small as a stamp. Thousands of objects never keep the page waiting: they are measured and drawn in
+ * slices, and the canvas goes on showing what it had until all are there. Answers where everything is in the picture, or
+ * null when nobody wants it any more.
  */
 export async function drawOverview(
   canvas: HTMLCanvasElement,
   doc: DocumentView,
-  { map, artboard, outline, colors }: Overview,
+  { artboard, outline, colors }: OverviewOptions,
   isWanted: () => boolean,
-): Promise<boolean> {
+): Promise<OverviewMap | null> {
+  const pause = timeSlices(SLICE);
+  const parts: { node: Node; outline: boolean }[] = [];
+  let artwork: Rect | null = null;
+  for (const id of doc.root.children) {
+    const layer = doc.get(id);
+    if (!layer) continue;
+    const isOutlined = outline || (layer.type === 'layer' && !!layer.outline);
+    for (const node of drawnParts(doc, layer)) {
+      parts.push({ node, outline: isOutlined });
+      if (!artboard) artwork = unionRect(artwork, sharedBounds(doc, node, 'visual'));
+      if (parts.length % PAUSE) continue;
+      await pause();
+      if (!isWanted()) return null;
+    }
+  }
+
+  const map = overviewMap(navigatorBounds(doc, artboard, artwork));
   const ratio = Math.min(2, window.devicePixelRatio || 1);
   const [width, height] = [Math.round(OVERVIEW.w * ratio), Math.round(OVERVIEW.h * ratio)];
   const copy = Object.assign(document.createElement('canvas'), { width, height });
@@ -86,22 +95,15 @@ export async function drawOverview(
     context.rect(artboard.x, artboard.y, artboard.w, artboard.h);
     context.clip();
   }
-  const pause = timeSlices(SLICE);
-  const options: DrawOptions = { outline, hairline: 1 / scale, outlineColor: '#000000', scale };
+  const options: DrawOptions = { hairline: 1 / scale, outlineColor: '#000000', scale };
   if (artboard) options.viewRect = artboard;
-  let count = 0;
-  for (const id of doc.root.children) {
-    const layer = doc.get(id);
-    if (!layer) continue;
-    const isOutlined = outline || (layer.type === 'layer' && !!layer.outline);
-    for (const part of drawnParts(doc, layer)) {
-      drawNode(context, doc, part, { ...options, outline: isOutlined });
-      if (++count % PAUSE) continue;
-      // The browser only notes what to draw until somebody looks.
-      context.getImageData(0, 0, 1, 1);
-      await pause();
-      if (!isWanted()) return false;
-    }
+  for (const [i, part] of parts.entries()) {
+    drawNode(context, doc, part.node, { ...options, outline: part.outline });
+    if (i % PAUSE !== PAUSE - 1) continue;
+    // The browser only notes what to draw until somebody looks.
+    context.getImageData(0, 0, 1, 1);
+    await pause();
+    if (!isWanted()) return null;
   }
   context.restore();
   context.strokeStyle = colors.artboardBorder;
@@ -109,5 +111,5 @@ export async function drawOverview(
   for (const { x, y, w, h } of artboards) context.strokeRect(x, y, w, h);
   Object.assign(canvas, { width, height });
   canvas.getContext('2d')!.drawImage(copy, 0, 0);
-  return true;
+  return map;
 }
