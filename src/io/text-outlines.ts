@@ -1,5 +1,6 @@
 import type { DocumentView } from '../core/document/document-view';
 import type { TextNode } from '../core/document/node';
+import { isMasked, maskArtOf } from '../core/live/mask-art';
 import { groupOutlinesByPaint, type TextOutlineGroup } from '../type/outlines/styled-outlines';
 import type { TextOutlineItem } from '../type/outlines/text-outlines';
 
@@ -13,11 +14,15 @@ export async function outlineTexts(
   outline: (node: TextNode) => Promise<TextOutlineItem[]>,
 ): Promise<TextOutlines> {
   const texts = new Map<string, TextNode>();
-  for (const id of ids)
-    doc.walk(node => {
-      if (node.type === 'text' && !node.hidden) texts.set(node.id, node);
-      return !node.hidden;
-    }, id);
+  const collect = (view: DocumentView, start: string): void =>
+    view.walk(node => {
+      if (node.hidden) return false;
+      if (node.type === 'text') texts.set(node.id, node);
+      const mask = isMasked(node) && maskArtOf(view, node.opacityMask!);
+      if (mask) collect(mask.view, mask.root.id);
+      return true;
+    }, start);
+  for (const id of ids) collect(doc, id);
   const outlines = new Map<string, TextOutlineGroup[]>();
   for (const [id, node] of texts) {
     const items = await outline(node).catch(() => []);

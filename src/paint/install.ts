@@ -19,6 +19,8 @@ import { installStrokeGradient } from './strokes/install-stroke-gradient';
 import { installStrokeShapes } from './strokes/install-stroke-shapes';
 import { followSwatches } from './swatches/follow-swatches';
 import type { SwatchesPanel } from './swatches/swatches-panel';
+import { installOpacityMasks } from './transparency/install-opacity-masks';
+import { installTransparencyCommands } from './transparency/transparency-commands';
 
 declare module '../core/document/preferences' {
   interface PreferenceValues {
@@ -48,6 +50,10 @@ const PANELS: readonly PanelClass[] = [
   lazyPanel(
     { id: 'gradient', title: 'Gradient', icon: 'paint-gradient', shortcut: 'Mod+F9' },
     async () => (await import('./gradient/gradient-panel')).GradientPanel,
+  ),
+  lazyPanel(
+    { id: 'transparency', title: 'Transparency', icon: 'contrast', shortcut: 'Shift+Mod+F10' },
+    async () => (await import('./transparency/transparency-panel')).TransparencyPanel,
   ),
   lazyPanel(
     { id: 'appearance', title: 'Appearance', icon: 'sparkles', shortcut: 'Shift+F6' },
@@ -81,6 +87,8 @@ export function installPaintPanels(app: App): void {
   installRecentColors(app);
   installFreeformGradients(app);
   installStrokeGradient();
+  installOpacityMasks(app);
+  installTransparencyCommands(app);
   installEffectCommands(app);
   installAppearanceStyleRouting(app);
   app.menuSources.set('graphicStyleLibraries', () => graphicStyleLibraryMenu(app, showStyleLibrary(app)));

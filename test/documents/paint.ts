@@ -1,7 +1,23 @@
+import type { Node, OpacityMask } from '../../src/core/document/node';
 import type { FreeformPaint } from '../../src/core/document/paint-types';
 import { ellipseAnchors, lineAnchors, polygonAnchors, starAnchors } from '../../src/core/geometry/shapes';
+import type { Matrix } from '../../src/core/geometry/types';
 import type { Gallery } from './gallery';
-import { BLACK, BLUE, box, disc, GREEN, gradient, RED, shape, words, YELLOW } from './parts';
+import {
+  BLACK,
+  BLUE,
+  box,
+  disc,
+  GREEN,
+  gradient,
+  group,
+  RED,
+  shape,
+  solid,
+  WIDTH,
+  words,
+  YELLOW,
+} from './parts';
 
 const freeform: FreeformPaint = {
   type: 'freeform',
@@ -13,8 +29,49 @@ const freeform: FreeformPaint = {
   ],
 };
 
+const fade = {
+  ...gradient('linear'),
+  stops: gradient('linear').stops.map(stop => ({ ...stop, opacity: 1 })),
+};
+const masked = (art: Node, extra: Partial<OpacityMask> = {}) => ({
+  opacityMask: {
+    art: { root: art.id, nodes: [art] },
+    transform: [1, 0, 0, 1, 0, 0] as Matrix,
+    clip: true,
+    ...extra,
+  },
+});
+
 /** What the paint features bring. */
 export const documents: Gallery = {
+  'opacity-masks': () => [
+    box(0, 50, WIDTH, 20, { fill: YELLOW }),
+    box(5, 5, 40, 50, {
+      fill: RED,
+      stroke: BLACK,
+      opacity: 0.7,
+      ...masked(box(5, 5, 40, 50, { fill: fade })),
+    }),
+    box(50, 30, 40, 50, {
+      ...{ fill: BLUE, blendMode: 'multiply' },
+      ...masked(disc(35, 30, 15, { fill: solid('#303030') }), {
+        clip: false,
+        invert: true,
+        transform: [1, 0, 0, 1.5, 35, 10],
+      }),
+    }),
+    box(5, 65, 40, 40, {
+      ...{ fill: GREEN, effects: [{ type: 'dropShadow', x: 4, y: 4, blur: 3 }] },
+      ...masked(disc(25, 85, 18, { fill: solid('#ffffff') })),
+    }),
+    group(
+      masked(words('MASK', 95, 60, { fill: solid('#ffffff') }, { fontSize: 28, fontWeight: 700 })),
+      box(95, 20, 40, 50, { fill: RED }),
+      box(135, 20, 40, 50, { fill: BLUE }),
+    ),
+    words('Words', 95, 105, { fill: BLUE, ...masked(box(95, 80, 70, 40, { fill: fade })) }, { fontSize: 26 }),
+  ],
+
   'freeform-gradients': () => [
     box(5, 5, 60, 50, { fill: freeform }),
     shape(starAnchors(100, 30, 28, 14), { fill: freeform, stroke: BLACK }),

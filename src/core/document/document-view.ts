@@ -29,9 +29,13 @@ export function childRecords(doc: DocumentView, node: Node | null | undefined): 
   return records;
 }
 
-/** Every text of a document, hidden ones included. */
+/** Every text of a document, hidden ones and those in opacity masks included. */
 export function textNodes(doc: DocumentView): TextNode[] {
   const texts: TextNode[] = [];
-  doc.walk(node => void (node.type === 'text' && texts.push(node)));
+  const collect = (node: Node): void => {
+    if (node.type === 'text') texts.push(node);
+    node.opacityMask?.art.nodes.forEach(collect);
+  };
+  doc.walk(collect);
   return texts;
 }

@@ -82,6 +82,11 @@ export interface OpacityMask {
   editing?: string;
 }
 
+/** Marks the group in which an opacity mask is being edited: what is in it shows in the masked object. */
+export interface MaskEdit {
+  owner: string;
+}
+
 /** The record of a node whose artwork is generated; the fields beside `kind` are that kind's own. */
 export interface LiveObject {
   kind: string;
@@ -134,6 +139,7 @@ export interface GroupNode extends NodeBase {
   type: 'group';
   children: string[];
   clip: boolean;
+  maskEdit?: MaskEdit;
 }
 
 export interface CompoundNode extends StyledNode {

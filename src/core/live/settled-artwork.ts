@@ -5,6 +5,7 @@ import { hasAppearance, isPathOrCompound } from './appearance';
 import { appearanceExpansion } from './appearance-kind';
 import { generateLive } from './generate-live';
 import { isLiveNode } from './live-kinds';
+import { isMasked, maskArtOf } from './mask-art';
 import { clearPathEffectCaches, effectSubpaths } from './path-effects';
 
 const awaited = new Set<Promise<unknown>>();
@@ -43,6 +44,8 @@ export async function artworkSettled(
 /** Makes all that a node shows, which asks for whatever is needed for it. */
 function makeArtwork(doc: DocumentView, node: Node | undefined): void {
   if (!node || node.hidden) return;
+  const mask = isMasked(node) && maskArtOf(doc, node.opacityMask!);
+  if (mask) makeArtwork(mask.view, mask.root);
   const isStack = node.type === 'layer' && hasAppearance(node);
   if (isStack || isLiveNode(node)) {
     const { items, vdoc } = isStack ? appearanceExpansion(doc, node) : generateLive(doc, node);

@@ -11,9 +11,8 @@ import { activeRasterEffects } from './raster-effects';
 export function isComposited(node: Node): boolean {
   return (
     hasOwnLayer(node) ||
-    (node.type === 'group' && node.clip) ||
+    (node.type === 'group' && (node.clip || !!node.maskEdit)) ||
     (node.type === 'layer' && !!node.appearance?.length) ||
-    carries(node, 'maskEdit') ||
     artworkKindOf(node) !== null
   );
 }

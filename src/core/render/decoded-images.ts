@@ -44,6 +44,8 @@ export function imagesMissedBy(draw: () => void): MissedImages {
     draw();
   } finally {
     missed = outer;
+    // Whoever draws this as a part of something larger misses the same.
+    for (const each of own) outer?.add(each);
   }
   return { loading: [...own].filter(image => image !== null), broken: own.has(null) };
 }

@@ -10,6 +10,7 @@ import { appearanceExpansion } from '../live/appearance-kind';
 import { artworkKindOf, liveGeneratorOf, type RegisteredLiveKind } from '../live/live-kinds';
 import '../live/core-live-kinds';
 import { generateLive, generateLiveStrictly } from '../live/generate-live';
+import { isMasked } from '../live/mask-art';
 import { textEngine } from '../text-engine';
 import { blendOperation } from './blend-modes';
 import { drawClipped } from './clip-group';
@@ -115,7 +116,7 @@ function composite(
   const alpha = node.opacity ?? 1;
   const operation = operationOf(node, options);
   const effects = activeRasterEffects(node);
-  const masked = !!node.opacityMask && !node.opacityMask.disabled && !!drawHooks.opacityMask;
+  const masked = isMasked(node) && !!drawHooks.opacityMask;
   const blends = alpha < 1 || operation !== 'source-over';
   if (masked || effects || ((blends || node.isolate || node.knockout) && isComposed(node))) {
     drawOnLayer(context, doc, node, options, { alpha, operation, effects, masked });
@@ -253,6 +254,8 @@ function drawGroup(
   group: GroupNode,
   options: DrawOptions,
 ): void {
+  // What a mask is made of shows only in what it masks.
+  if (group.maskEdit) return;
   const count = group.children.length;
   if (!group.clip || !count) {
     drawMembers(context, doc, group, options, count);

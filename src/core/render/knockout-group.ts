@@ -1,5 +1,6 @@
 import type { DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';
+import { isMasked } from '../live/mask-art';
 import { contextMatrix } from './device-rect';
 import { drawHooks } from './draw-hooks';
 import type { DrawOptions } from './draw-options';
@@ -52,9 +53,7 @@ export function drawKnockout(
 }
 
 function isSeeThrough(node: Node): boolean {
-  return (
-    (node.opacity ?? 1) < 1 || (!!node.opacityMask && !node.opacityMask.disabled && !!drawHooks.opacityMask)
-  );
+  return (node.opacity ?? 1) < 1 || (isMasked(node) && !!drawHooks.opacityMask);
 }
 
 const solidCopies = new WeakMap<Node, Node>();

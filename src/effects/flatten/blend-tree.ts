@@ -7,6 +7,7 @@ import { roundedRectAnchors } from '../../core/geometry/shapes';
 import type { Rect, Subpath } from '../../core/geometry/types';
 import { isPathOrCompound } from '../../core/live/appearance';
 import { isLiveNode } from '../../core/live/live-kinds';
+import { isMasked } from '../../core/live/mask-art';
 import { effectSubpaths, groupSubpathsByPaint } from '../../core/live/path-effects';
 import { fillRuleOf } from '../../core/render/node-path';
 import { activeRasterEffects } from '../../core/render/raster-effects';
@@ -117,8 +118,7 @@ export function isPlainGroup(node: Node): node is GroupNode {
 
 /** Whether effects or a mask make more of a node than its paints. */
 export function hasOwnPicture(node: Node): boolean {
-  const isMasked = !!node.opacityMask && !node.opacityMask.disabled;
-  return isMasked || !!node.knockout || activeRasterEffects(node) !== null;
+  return isMasked(node) || !!node.knockout || activeRasterEffects(node) !== null;
 }
 
 function flatPaint(paint: Paint, nodeOpacity: number): FlatShape['paint'] {

@@ -41,6 +41,7 @@ const SLICE = 5;
 export class NodeThumbnails {
   private readonly documents = new WeakMap<Document, DocumentThumbnails>();
   private readonly onDrawn: () => void;
+  private readonly look: (node: Node) => Node;
   private readonly requests = new Map<string, Request>();
   /** Containers, which change with everything in them, until the document is quiet. */
   private readonly postponed = new Map<string, Request>();
@@ -49,9 +50,10 @@ export class NodeThumbnails {
   private timer: ReturnType<typeof setTimeout> | undefined;
   private decodedImages = 0;
 
-  /** `onDrawn` is called whenever rows may have to show other pictures. */
-  constructor(app: App, onDrawn: () => void) {
+  /** `onDrawn` is called whenever rows may have to show other pictures, `look` answers what is drawn of a node. */
+  constructor(app: App, onDrawn: () => void, look = (node: Node) => node) {
     this.onDrawn = onDrawn;
+    this.look = look;
     const drawAgain = (): void => {
       this.decodedImages++;
       onDrawn();
@@ -150,7 +152,7 @@ export class NodeThumbnails {
     const { version } = doc.nodes;
     let url: string | null = null;
     try {
-      url = yield* paintThumbnail(doc, node, size);
+      url = yield* paintThumbnail(doc, this.look(node), size);
     } catch (error) {
       // A browser may refuse to read back what it drew; the row then shows its icon.
       console.warn(`No thumbnail for ${id}`, error);

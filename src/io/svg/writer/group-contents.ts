@@ -1,5 +1,6 @@
 import { childRecords, type DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
+import { isMasked } from '../../../core/live/mask-art';
 import { blendOperation } from '../../../core/render/blend-modes';
 import { activeRasterEffects } from '../../../core/render/raster-effects';
 import type { Markup } from '../../export-hooks';
@@ -24,13 +25,13 @@ export function groupContents(
  * then can't be the group.
  */
 export function blendsThrough(doc: DocumentView, group: Node, ids = group.children ?? []): boolean {
-  const { opacity = 1, opacityMask } = group;
+  const { opacity = 1 } = group;
   const isApart =
     opacity < 1 ||
     blendOperation(group.blendMode) !== 'source-over' ||
     group.isolate ||
     group.knockout ||
-    (opacityMask && !opacityMask.disabled) ||
+    isMasked(group) ||
     activeRasterEffects(group);
   if (isApart) return false;
   return ids.some(id => {

@@ -3,6 +3,7 @@ import { blendOperation } from '../../../core/render/blend-modes';
 import type { Markup } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
 import { filterOf } from './write-filters';
+import { maskAttr } from './write-masks';
 
 /** How a node as a whole lies on what is beneath it: opacity, blend mode and the filter of its effects. */
 export function compositingAttrs(writer: SvgFileWriter, node: Node): Markup {
@@ -34,7 +35,8 @@ export type WriteElement = (id: Markup, attributes: Markup, depth: number) => Ma
 /**
  * Writes an element with the id and the compositing of its node, within a group of their own where one element can't
  * have them all: a filter measures in the space of its element, which for texts and pictures isn't the document's
- * (`ownSpace`), and an object shows the shadow behind it only if it is made transparent before the filter is applied.
+ * (`ownSpace`), an object shows the shadow behind it only if it is made transparent before the filter is applied, and
+ * nothing blends through an element with a mask.
  */
 export function composited(
   writer: SvgFileWriter,
@@ -48,11 +50,23 @@ export function composited(
   const filter = filterOf(writer, node);
   const opacity = whole ? opacityAttr(writer, node) : '';
   const blend = whole ? blendAttr(node) : '';
-  if (!filter) return write(id, opacity + blend + hooks, depth);
+  const mask = maskAttr(writer, node);
+  if (!filter) {
+    if (!mask) return write(id, opacity + blend + hooks, depth);
+    return around(writer, mask + blend, write(id, opacity + hooks, depth + 1), depth);
+  }
   const applied = ` filter="url(#${filter.id})"`;
   const inner = filter.showsBeneath ? opacity : '';
   const outer = (inner ? '' : opacity) + blend + applied + hooks;
-  if (!inner && !ownSpace) return write(id, outer, depth);
-  const element = write('', inner, depth + 1);
-  return element && `${writer.nl(depth)}<g${id}${outer}>${element}${writer.nl(depth)}</g>`;
+  if (!inner && !ownSpace && !mask) return write(id, outer, depth);
+  // Shadows and glows are those of what the mask leaves.
+  const element = mask
+    ? around(writer, mask + inner, write('', '', depth + 2), depth + 1)
+    : write('', inner, depth + 1);
+  return around(writer, id + outer, element, depth);
+}
+
+/** A group around an element; nothing around nothing. */
+function around(writer: SvgFileWriter, attributes: Markup, element: Markup, depth: number): Markup {
+  return element && `${writer.nl(depth)}<g${attributes}>${element}${writer.nl(depth)}</g>`;
 }

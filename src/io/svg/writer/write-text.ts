@@ -2,6 +2,7 @@ import type { TextNode } from '../../../core/document/node';
 import type { ResolvedStyle } from '../../../core/document/text-types';
 import { matrixScaleFactor, multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
+import { isMasked } from '../../../core/live/mask-art';
 import type { TextOutlineGroup } from '../../../type/outlines/styled-outlines';
 import type { Markup } from '../../export-hooks';
 import { type OutputTextBar, type OutputTextRun, outputTextRuns } from '../../text-runs';
@@ -102,7 +103,8 @@ class TextMarkup {
   /** Fill and stroke lie on the drawing one by one, as those of paths do. */
   private get showsThrough(): boolean {
     const { node } = this;
-    return (node.opacity ?? 1) < 1 && !!node.stroke && !!node.fill && !hasDrawnEffects(node);
+    const isWhole = hasDrawnEffects(node) || isMasked(node);
+    return (node.opacity ?? 1) < 1 && !!node.stroke && !!node.fill && !isWhole;
   }
 
   /** One `text` element; what all its runs have in common stands there. */

@@ -1,0 +1,73 @@
+import type { DocumentView, NodeVisitor } from '../document/document-view';
+import type { GroupNode, Node, OpacityMask, Subtree } from '../document/node';
+import { IDENTITY_MATRIX } from '../geometry/matrix';
+import type { Matrix } from '../geometry/types';
+import { VirtualDocument } from './virtual-document';
+
+/** The artwork of an opacity mask, ready to be drawn or written. */
+export interface MaskArt {
+  /** The document as the artwork sees it: with its own nodes in front. */
+  view: DocumentView;
+  root: Node;
+  /** From where the artwork is to where it masks. */
+  transform: Readonly<Matrix>;
+  /** The artwork stands in the document just now, where it changes with every edit. */
+  isEdited: boolean;
+}
+
+/** Whether a node is made transparent by a mask that is switched on. */
+export function isMasked({ opacityMask }: Pick<Node, 'opacityMask'>): boolean {
+  return !!opacityMask && !opacityMask.disabled;
+}
+
+/** What the mask is made of: while it is being edited, what stands in the document. */
+export function maskArtOf(doc: DocumentView, { art, transform, editing }: OpacityMask): MaskArt | null {
+  const group = editing ? doc.get(editing) : undefined;
+  if (group?.type === 'group' && group.maskEdit) {
+    const root = plainMaskGroup(group);
+    const view = new MaskArtView(doc, { root: root.id, nodes: [root] });
+    return { view, root, transform: IDENTITY_MATRIX, isEdited: true };
+  }
+  const view = maskArtView(doc, art);
+  const root = view.get(art.root);
+  return root ? { view, root, transform, isEdited: false } : null;
+}
+
+/** A document in which a piece of artwork stands that a record carries inside itself. */
+class MaskArtView extends VirtualDocument {
+  private readonly start: string;
+
+  constructor(base: DocumentView, { root, nodes }: Subtree) {
+    super(base, new Map(nodes.map(node => [node.id, node])));
+    this.start = root;
+    this.complete = true;
+  }
+
+  override walk(visitor: NodeVisitor, startId = this.start, depth = 0): void {
+    const node = this.get(startId);
+    if (!node || visitor(node, depth) === false) return;
+    for (const id of node.children ?? []) this.walk(visitor, id, depth + 1);
+  }
+}
+
+const views = new WeakMap<Subtree, MaskArtView>();
+
+function maskArtView(doc: DocumentView, art: Subtree): MaskArtView {
+  const known = views.get(art);
+  if (known?.base === doc) return known;
+  const view = new MaskArtView(doc, art);
+  views.set(art, view);
+  return view;
+}
+
+const plainGroups = new WeakMap<GroupNode, GroupNode>();
+
+/**
+ * The group in which a mask is edited as one whose artwork is drawn. There is one record for each, since everything
+ * derived is kept by record.
+ */
+export function plainMaskGroup(group: GroupNode): GroupNode {
+  let plain = plainGroups.get(group);
+  if (!plain) plainGroups.set(group, (plain = { ...group, hidden: false, maskEdit: undefined }));
+  return plain;
+}

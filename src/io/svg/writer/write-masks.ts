@@ -1,0 +1,49 @@
+import type { Node, OpacityMask } from '../../../core/document/node';
+import { multiplyMatrix, translateMatrix } from '../../../core/geometry/matrix';
+import { isMasked, type MaskArt, maskArtOf } from '../../../core/live/mask-art';
+import type { Markup } from '../../export-hooks';
+import type { SvgFileWriter } from './svg-writer';
+
+/** Larger than any drawing, around the origin: whatever a mask doesn't reach would be hidden. */
+const EVERYWHERE = ' x="-100000" y="-100000" width="200000" height="200000"';
+
+/** The attribute that makes what is in an element transparent as a node's opacity mask says; empty without a mask. */
+export function maskAttr(writer: SvgFileWriter, node: Node): Markup {
+  const mask = isMasked(node) && node.opacityMask!;
+  const art = mask && maskArtOf(writer.doc, mask);
+  return art ? ` mask="url(#${definition(writer, mask, art)})"` : '';
+}
+
+function definition(writer: SvgFileWriter, { clip, invert }: OpacityMask, art: MaskArt): string {
+  const ground = `${writer.nl(3)}<rect${EVERYWHERE} fill="${clip ? '#000' : '#fff'}"/>`;
+  const content = ground + artwork(writer, art);
+  const shown = invert
+    ? `${writer.nl(3)}<g filter="url(#${inversion(writer)})">${content}${writer.nl(3)}</g>`
+    : content;
+  return writer.def(
+    'om',
+    id =>
+      `${writer.nl(2)}<mask id="${id}" maskUnits="userSpaceOnUse"${EVERYWHERE} style="mask-type:luminance">` +
+      `${shown}${writer.nl(2)}</mask>`,
+  );
+}
+
+function artwork(writer: SvgFileWriter, { view, root, transform }: MaskArt): Markup {
+  const { ox, oy } = writer;
+  const moved = multiplyMatrix(translateMatrix(-ox, -oy), multiplyMatrix(transform, translateMatrix(ox, oy)));
+  const place = writer.transformAttr(moved);
+  return writer.within({ doc: view, cull: false, names: false }, () => {
+    const art = writer.node(writer.doc.get(root.id), place ? 5 : 4);
+    return place && art ? `${writer.nl(4)}<g${place}>${art}${writer.nl(4)}</g>` : art;
+  });
+}
+
+function inversion(writer: SvgFileWriter): string {
+  const channels = ['R', 'G', 'B'].map(name => `<feFunc${name} type="table" tableValues="1 0"/>`);
+  return writer.def(
+    'fi',
+    id =>
+      `${writer.nl(2)}<filter id="${id}" color-interpolation-filters="sRGB"><feComponentTransfer>` +
+      `${channels.join('')}</feComponentTransfer></filter>`,
+  );
+}

@@ -1,0 +1,114 @@
+import { transformNodes } from '../../core/bounds/transform-nodes';
+import { createGroup } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import type { OpacityMask, Subtree } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { isIdentityTransform } from '../../core/editor/measures';
+import { identityMatrix } from '../../core/geometry/matrix';
+import { placeAbove } from '../../tools/base/placement';
+import { gatherInto, removeObject } from '../../tools/operations/selected-objects';
+import { isolate, type MaskFlag, maskableObjects, maskEditGroup, opacityMaskOwners } from './opacity-masks';
+
+/** Masks the selected objects with the topmost one, which leaves the drawing. Answers what is masked then. */
+export function makeOpacityMask(editor: Editor, { clip = true, invert = false } = {}): string | null {
+  const { doc } = editor;
+  const objects = maskableObjects(editor);
+  if (objects.length < 2) return null;
+  const top = objects.at(-1)!;
+  const masked = objects.slice(0, -1);
+  return doc.transact('Make Opacity Mask', () => {
+    const art = doc.exportSubtree(top);
+    removeObject(editor, top);
+    const target = masked.length > 1 ? gatherInto(editor, createGroup(), masked) : masked[0];
+    doc.update(target, { opacityMask: { art, transform: identityMatrix(), clip, invert } });
+    editor.select([target]);
+    return target;
+  });
+}
+
+/** Puts the artwork of masks back into the drawing, just above what it has masked, and answers all of it. */
+export function releaseOpacityMask(editor: Editor): string[] {
+  const { doc } = editor;
+  const owners = opacityMaskOwners(editor);
+  if (!owners.length) return [];
+  return doc.transact('Release Opacity Mask', () => {
+    const released = owners.flatMap(({ id, opacityMask }) => {
+      const place = placeAbove(doc, id);
+      doc.update(id, { opacityMask: undefined });
+      return place ? [id, insertArt(doc, opacityMask, place.parentId, place.index)] : id;
+    });
+    editor.select(released);
+    return released;
+  });
+}
+
+/**
+ * Puts the artwork of a mask into an isolated group above what it masks, where it is edited like any other. Until that
+ * is finished, the object shows what the group holds. Answers the group.
+ */
+export function editOpacityMask(editor: Editor, owner = opacityMaskOwners(editor)[0]?.id): string | null {
+  const { doc } = editor;
+  const mask = owner && doc.get(owner)?.opacityMask;
+  const place = mask && placeAbove(doc, owner);
+  if (!place || maskEditGroup(doc)) return null;
+  const group = createGroup([], { name: '<Opacity Mask>', maskEdit: { owner } });
+  doc.transact('Edit Opacity Mask', () => {
+    doc.insert(group, place.parentId, place.index);
+    insertArt(doc, mask, group.id);
+    doc.update(owner, { opacityMask: { ...mask, editing: group.id } });
+  });
+  isolate(editor, group.id, []);
+  return group.id;
+}
+
+/** Takes what the group holds as the artwork of the mask, and the group out of the drawing. */
+export function finishMaskEditing(editor: Editor): string | null {
+  const { doc } = editor;
+  const group = maskEditGroup(doc);
+  if (!group) return null;
+  const { owner } = group.maskEdit!;
+  doc.transact('Done Editing Opacity Mask', () => {
+    const mask = doc.get(owner)?.opacityMask;
+    if (mask) {
+      const { editing, ...rest } = mask;
+      doc.update(owner, { opacityMask: { ...rest, art: artOf(doc, group.id), transform: identityMatrix() } });
+    }
+    doc.remove(group.id);
+  });
+  const { isolation } = editor;
+  const stays = isolation !== group.id && !!isolation && doc.has(isolation);
+  const stands = doc.has(owner);
+  isolate(editor, stays ? isolation : null, stands ? [owner] : []);
+  return stands ? owner : null;
+}
+
+/** Switches something about the masks of the selection on or off. */
+export function setOpacityMaskFlag(editor: Editor, flag: MaskFlag, on: boolean, label: string): void {
+  const owners = opacityMaskOwners(editor);
+  if (!owners.length) return;
+  editor.doc.transact(label, () => {
+    for (const { id, opacityMask } of owners) {
+      const { [flag]: _, ...rest } = opacityMask;
+      editor.doc.update(id, { opacityMask: on ? { ...rest, [flag]: true } : rest });
+    }
+  });
+}
+
+/** Inserts a copy of a mask's artwork so that it looks as it does in the mask. */
+function insertArt(doc: Document, { art, transform }: OpacityMask, parent: string, index?: number): string {
+  const { id } = doc.importSubtree(art, parent, index);
+  if (!isIdentityTransform(transform))
+    transformNodes(doc, [id], transform, { scaleStrokes: true, scaleCorners: true });
+  return id;
+}
+
+/** What a mask-editing group holds: its only object, or all of them in a plain group. */
+function artOf(doc: Document, group: string): Subtree {
+  const children = doc.children(group);
+  if (children.length === 1) return doc.exportSubtree(children[0].id);
+  const { root, nodes } = doc.exportSubtree(group);
+  const plain = nodes.map(node =>
+    node.id === root ? { ...node, parent: null, name: '', maskEdit: undefined } : node,
+  );
+  return { root, nodes: plain };
+}

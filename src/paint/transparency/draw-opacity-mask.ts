@@ -1,0 +1,15 @@
+import type { DrawHooks } from '../../core/render/draw-hooks';
+import { maskPicture } from './mask-pictures';
+
+/** Makes what is drawn of a node as transparent as its opacity mask is dark. */
+export const drawOpacityMask: NonNullable<DrawHooks['opacityMask']> = (layer, rect, ...drawing) => {
+  const mask = maskPicture(rect, ...drawing);
+  if (!mask) return;
+  const { context } = layer;
+  context.save();
+  context.resetTransform();
+  context.globalAlpha = 1;
+  context.globalCompositeOperation = 'destination-in';
+  context.drawImage(mask.canvas, mask.x - rect.x, mask.y - rect.y);
+  context.restore();
+};
