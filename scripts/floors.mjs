@@ -21,6 +21,8 @@ const FLOORS = [
   ['filters/pixel/', 3],
   ['live/mesh/', 3],
   ['effects/distort/', 3],
+  ['brushes/model/', 3],
+  ['brushes/generators/', 3],
   ['core/', 4],
   ['tools/base/', 5],
   ['tools/operations/', 5],

@@ -1,4 +1,5 @@
 import { installArrangeFeatures } from './arrangement/install';
+import { installBrushes } from './brushes/install';
 import { installVectorEffects } from './effects/install';
 import { installFiles } from './files/install';
 import { installGeometryFeatures } from './geometry/install';
@@ -38,6 +39,7 @@ export const INSTALLERS: readonly Installer[] = [
   installPaintPanels,
   installArrangeFeatures,
   installTaskbar,
+  installBrushes,
   installVectorEffects,
   installViewAndWindow,
   installType,

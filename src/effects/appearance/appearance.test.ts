@@ -115,7 +115,7 @@ describe('fills and strokes', () => {
   });
 
   it('give their place to another one of their type when the own one is removed', () => {
-    const brush = { brushPressure: [1] } as Partial<PathNode>;
+    const brush: Partial<PathNode> = { brushPressure: [[0, 1]] };
     editor.doc.transact('Set', () => editor.doc.update('a', { stroke: BLUE, strokeCap: 'round', ...brush }));
     addAppearanceItem(editor, 'stroke');
     changeAppearanceItem(editor, 2, {

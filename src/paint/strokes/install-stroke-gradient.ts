@@ -24,7 +24,7 @@ export function hasStrokeGradient(node: Node): boolean {
     isPathOrCompound(node) &&
     node.strokeWidth > 0 &&
     strokeGradientMode(node.stroke) !== 'within' &&
-    !(node as { brush?: unknown }).brush &&
+    !node.brush &&
     !hasAppearance(node)
   );
 }

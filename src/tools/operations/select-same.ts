@@ -45,10 +45,9 @@ export function paintKey(paint: Paint | null | undefined): string {
   return JSON.stringify([paint.type, 'stops' in paint ? paint.stops : null]);
 }
 
-/** The same for brushes; their random seed doesn't count. */
-export function brushKey(node: Node): string {
-  const { brush } = node as { brush?: Record<string, unknown> | null };
-  return brush?.id ? JSON.stringify({ ...brush, seed: undefined }) : '';
+/** The same for brushes; how a single stroke was drawn doesn't count. */
+export function brushKey({ brush }: Node): string {
+  return brush?.id ? JSON.stringify({ ...brush, seed: undefined, velocity: undefined }) : '';
 }
 
 /** What Select > Same compares. */
@@ -66,8 +65,7 @@ const SAME_KEYS = {
 export type SameCriterion = keyof typeof SAME_KEYS;
 
 function appearanceKey(node: Node): string {
-  const { widthProfile } = node as { widthProfile?: unknown };
-  const { fill, stroke, strokeWidth, opacity = 1, blendMode, effects, appearance } = node;
+  const { fill, stroke, strokeWidth, opacity = 1, blendMode, effects, appearance, widthProfile } = node;
   const list = (items: readonly unknown[] | undefined) => (items?.length ? JSON.stringify(items) : '');
   const profile = widthProfile ? JSON.stringify(widthProfile) : '';
   const paints = `${paintKey(fill)}|${paintKey(stroke)}|${strokeWidth}|${opacity}|${blendMode}`;

@@ -41,8 +41,7 @@ function itemAttributes(writer: SvgFileWriter, item: Node): Markup {
 
 function hasSpecialStroke(item: Node): boolean {
   if (!item.stroke) return false;
-  const { strokeAlign = 'center', arrowStart, arrowEnd, dashAlign, dash } = item;
-  const { widthProfile, brush } = item as { widthProfile?: unknown; brush?: unknown };
+  const { strokeAlign = 'center', arrowStart, arrowEnd, dashAlign, dash, widthProfile, brush } = item;
   return !!(
     strokeAlign !== 'center' ||
     arrowStart ||

@@ -1,0 +1,135 @@
+import type { Document } from '../core/document/document';
+import type { DocumentView } from '../core/document/document-view';
+import { newId } from '../core/document/ids';
+import type { Node } from '../core/document/node';
+import { hasAppearance } from '../core/live/appearance';
+import { expandLiveNode } from '../core/live/expand-live';
+import {
+  brushRefsOf,
+  documentBrushes,
+  findBrush,
+  nodesUsingBrush,
+  setDocumentBrushes,
+  uniqueBrushName,
+} from './document-brushes';
+import type { Brush, BrushOverrides, BrushType } from './model/brush';
+import { BRUSH_TYPES, brushTypeDefaults } from './model/brush-types';
+
+/** A complete brush of what is given, with a new id unless it comes with one. */
+export function makeBrush<T extends BrushType>(
+  fields: { type: T } & Partial<Extract<Brush, { type: T }>>,
+): Extract<Brush, { type: T }> {
+  const type: BrushType = fields.type;
+  const defaults = brushTypeDefaults(type);
+  const name = BRUSH_TYPES.find(({ id }) => id === type)!.shortLabel;
+  return { ...defaults, id: newId('br'), name, ...fields } as Extract<Brush, { type: T }>;
+}
+
+/** An independent copy under a new id. */
+export function cloneBrush<B extends Brush>(brush: B, name = brush.name): B {
+  return { ...structuredClone(brush), id: newId('br'), name };
+}
+
+/** Puts a brush after another one, or at the end, inside a transaction. */
+export function insertBrush(doc: Document, brush: Brush, after?: string | null): Brush {
+  const brushes = documentBrushes(doc);
+  const before = brushes.findIndex(({ id }) => id === after);
+  setDocumentBrushes(doc, brushes.toSpliced(before < 0 ? brushes.length : before + 1, 0, brush));
+  return brush;
+}
+
+/** Puts a brush in the place of the one with its id, inside a transaction. */
+export function replaceBrush(doc: Document, brush: Brush): void {
+  const brushes = documentBrushes(doc);
+  const index = brushes.findIndex(({ id }) => id === brush.id);
+  setDocumentBrushes(doc, index < 0 ? [...brushes, brush] : brushes.with(index, brush));
+}
+
+/** Puts a copy after each brush. Answers the ids of the copies. */
+export function duplicateBrushes(doc: Document, ids: readonly string[]): string[] {
+  return doc.transact('Duplicate Brush', () =>
+    ids.flatMap(id => {
+      const brush = findBrush(doc, id);
+      if (!brush) return [];
+      return insertBrush(doc, cloneBrush(brush, uniqueBrushName(doc, `${brush.name} copy`)), id).id;
+    }),
+  );
+}
+
+/**
+ * Takes brushes out of the document. What they have painted becomes artwork of its own (`expand`) or keeps a plain
+ * stroke (`remove`).
+ */
+export function deleteBrushes(
+  doc: Document,
+  ids: readonly string[],
+  mode: 'remove' | 'expand' = 'remove',
+): void {
+  const deleted = new Set(ids);
+  doc.transact(ids.length > 1 ? 'Delete Brushes' : 'Delete Brush', () => {
+    for (const user of new Set(ids.flatMap(id => nodesUsingBrush(doc, id)))) {
+      if (mode === 'expand') expandStrokes(doc, user, deleted);
+      else removeBrushes(doc, doc.get(user)!, deleted);
+    }
+    setDocumentBrushes(
+      doc,
+      documentBrushes(doc).filter(({ id }) => !deleted.has(id)),
+    );
+  });
+}
+
+/** Moves a brush to another place in the list. */
+export function moveBrush(doc: Document, id: string, index: number): void {
+  const brushes = documentBrushes(doc);
+  const brush = brushes.find(each => each.id === id);
+  if (!brush) return;
+  const others = brushes.filter(each => each !== brush);
+  const place = Math.min(Math.max(0, index), others.length);
+  doc.transact('Move Brush', () => setDocumentBrushes(doc, others.toSpliced(place, 0, brush)));
+}
+
+/** Gives strokes settings of their own in place of earlier ones, inside a transaction. */
+export function setBrushOverrides(doc: Document, ids: readonly string[], overrides: BrushOverrides): void {
+  for (const id of ids) {
+    const { brush } = doc.get(id) ?? {};
+    if (!brush) continue;
+    const { seed, velocity } = brush;
+    const ref = {
+      ...overrides,
+      id: brush.id,
+      ...(seed !== undefined && { seed }),
+      ...(velocity && { velocity }),
+    };
+    doc.update(id, { brush: ref });
+  }
+}
+
+/** What a node has without the brushes among these: its strokes stay, as plain ones. */
+function removeBrushes(doc: Document, node: Node, brushes: ReadonlySet<string>): void {
+  const plain = { brush: undefined, brushPressure: undefined };
+  const appearance = node.appearance?.map(item =>
+    item.brush && brushes.has(item.brush.id) ? { ...item, ...plain } : item,
+  );
+  doc.update(node.id, {
+    ...(node.brush && brushes.has(node.brush.id) && plain),
+    ...(appearance && { appearance }),
+  });
+}
+
+/** Replaces a node by artwork in which none of the brushes is needed any more. */
+function expandStrokes(doc: Document, id: string, brushes: ReadonlySet<string>): void {
+  const node = doc.get(id);
+  if (!node) return;
+  if (!hasAppearance(node)) {
+    expandLiveNode(doc, id);
+    return;
+  }
+  const parts = expandLiveNode(doc, id);
+  for (const part of parts ? strokesWith(doc, parts.id, brushes) : []) expandLiveNode(doc, part);
+}
+
+function strokesWith(doc: DocumentView, start: string, brushes: ReadonlySet<string>): string[] {
+  const ids: string[] = [];
+  doc.walk(node => void (brushRefsOf(node).some(ref => brushes.has(ref.id)) && ids.push(node.id)), start);
+  return ids;
+}

@@ -1,0 +1,198 @@
+import { clamp, isFiniteNumber, roundTo } from '../../base/numbers';
+
+/**
+ * How wide a stroke is at a place from 0 to 1 along its path. `l` and `r` multiply half of the stroke weight on the left
+ * and on the right of whoever follows the path on screen.
+ */
+export interface WidthPoint {
+  t: number;
+  l: number;
+  r: number;
+}
+
+/** Points in rising order from 0 to 1; two at the same place are a step. Never changed in place. */
+export type WidthProfile = readonly WidthPoint[];
+
+export interface WidthProfilePreset {
+  id: string;
+  name: string;
+  /** Null for a stroke that is equally wide all along. */
+  points: WidthProfile | null;
+}
+
+/** What a profile says of one place. */
+export interface SideWidths {
+  l: number;
+  r: number;
+}
+
+const UNIFORM: SideWidths = Object.freeze({ l: 1, r: 1 });
+
+/** A profile as the program may read it, whatever is given; always a new list. */
+export function normalizeWidthProfile(profile: unknown): WidthPoint[] {
+  const given = Array.isArray(profile) ? (profile as (Partial<WidthPoint> | null)[]) : [];
+  const width = (value: unknown) => (isFiniteNumber(value) ? Math.max(0, value) : 1);
+  const points: WidthPoint[] = [];
+  for (const point of given)
+    if (isFiniteNumber(point?.t))
+      points.push({ t: clamp(roundTo(point.t, 5), 0, 1), l: width(point.l), r: width(point.r) });
+  if (!points.length) return [0, 1].map(t => ({ t, ...UNIFORM }));
+  points.sort((a, b) => a.t - b.t);
+  if (points[0].t > 0) points.unshift({ ...points[0], t: 0 });
+  if (points.at(-1)!.t < 1) points.push({ ...points.at(-1)!, t: 1 });
+  // More than two at one place would say nothing.
+  return points.filter(({ t }, i) => points[i - 2]?.t !== t);
+}
+
+/** Whether the profile leaves a stroke as wide as its weight. */
+export function isUniformProfile(profile: WidthProfile | null | undefined): boolean {
+  return !profile?.length || profile.every(({ l, r }) => Math.abs(l - 1) <= 1e-6 && Math.abs(r - 1) <= 1e-6);
+}
+
+export function sameWidthProfile(
+  a: WidthProfile | null | undefined,
+  b: WidthProfile | null | undefined,
+): boolean {
+  if (isUniformProfile(a) || isUniformProfile(b)) return isUniformProfile(a) === isUniformProfile(b);
+  const near = (one: number, other: number) => Math.abs(one - other) <= 1e-4;
+  return (
+    a!.length === b!.length &&
+    a!.every(({ t, l, r }, i) => near(t, b![i].t) && near(l, b![i].l) && near(r, b![i].r))
+  );
+}
+
+/** The profile for the path run the other way, with the same sides of the path. */
+export function flipProfileAlong(profile: WidthProfile | null | undefined): WidthPoint[] {
+  return normalizeWidthProfile(
+    normalizeWidthProfile(profile)
+      .reverse()
+      .map(point => ({ ...point, t: 1 - point.t })),
+  );
+}
+
+/** The profile with its sides exchanged. */
+export function flipProfileAcross(profile: WidthProfile | null | undefined): WidthPoint[] {
+  return normalizeWidthProfile(profile).map(({ t, l, r }) => ({ t, l: r, r: l }));
+}
+
+/** The profile with one more point, which changes nothing unless it comes with widths; and where that point is. */
+export function insertWidthPoint(
+  profile: WidthProfile | null | undefined,
+  t: number,
+  widths: SideWidths = widthProfileAt(profile)(t),
+): { profile: WidthPoint[]; index: number } {
+  const points = normalizeWidthProfile(profile);
+  const after = points.findIndex(point => point.t > t);
+  const index = after < 0 ? points.length : after;
+  return { profile: points.toSpliced(index, 0, { t, l: widths.l, r: widths.r }), index };
+}
+
+export type WidthEvaluator = (t: number) => SideWidths;
+
+const evaluators = new WeakMap<WidthProfile, WidthEvaluator>();
+
+/** The widths at every place of a profile: smooth from point to point, and never beyond what two neighbours say. */
+export function widthProfileAt(profile: WidthProfile | null | undefined): WidthEvaluator {
+  if (!profile || isUniformProfile(profile)) return () => UNIFORM;
+  let evaluator = evaluators.get(profile);
+  if (!evaluator) evaluators.set(profile, (evaluator = makeEvaluator(normalizeWidthProfile(profile))));
+  return evaluator;
+}
+
+/** The widest that a stroke gets on one of its sides. */
+export function widthProfileMaxFactor(profile: WidthProfile | null | undefined): number {
+  // Between its points a profile stays within their widths.
+  return isUniformProfile(profile)
+    ? 1
+    : Math.max(...normalizeWidthProfile(profile).flatMap(({ l, r }) => [l, r]));
+}
+
+/** The points between two steps, with the slopes in which each side passes them. */
+interface SmoothRun {
+  points: readonly WidthPoint[];
+  l: readonly number[];
+  r: readonly number[];
+}
+
+function makeEvaluator(points: readonly WidthPoint[]): WidthEvaluator {
+  const parts: WidthPoint[][] = [];
+  for (const point of points) {
+    const last = parts.at(-1);
+    if (last && point.t - last.at(-1)!.t >= 1e-9) last.push(point);
+    else parts.push([point]);
+  }
+  const runs = parts.map((part): SmoothRun => {
+    const places = part.map(({ t }) => t);
+    const slopes = (side: 'l' | 'r') =>
+      widthProfileSlopes(
+        places,
+        part.map(point => point[side]),
+      );
+    return { points: part, l: slopes('l'), r: slopes('r') };
+  });
+  return t => {
+    // At a step, the widths before it hold.
+    const run = runs.find(({ points }) => points.at(-1)!.t + 1e-12 >= t) ?? runs[runs.length - 1];
+    const last = run.points.length - 1;
+    if (!last) return run.points[0];
+    let i = 0;
+    while (i < last - 1 && t > run.points[i + 1].t) i++;
+    const [from, to] = [run.points[i], run.points[i + 1]];
+    const length = to.t - from.t;
+    const u = clamp((t - from.t) / length, 0, 1);
+    const side = (key: 'l' | 'r') =>
+      Math.max(0, hermite(from[key], to[key], run[key][i] * length, run[key][i + 1] * length, u));
+    return { l: side('l'), r: side('r') };
+  };
+}
+
+/** Slopes for a curve through values that never overshoots them (Fritsch and Carlson, 1980). */
+export function widthProfileSlopes(places: readonly number[], values: readonly number[]): number[] {
+  const count = places.length;
+  if (count < 2) return values.map(() => 0);
+  const secants = Array.from(
+    { length: count - 1 },
+    (_, i) => (values[i + 1] - values[i]) / (places[i + 1] - places[i]),
+  );
+  const slopes = values.map((_, i) => {
+    const [before, after] = [secants[i - 1], secants[i]];
+    if (before === undefined || after === undefined) return before ?? after;
+    return before * after <= 0 ? 0 : (before + after) / 2;
+  });
+  secants.forEach((secant, i) => {
+    if (secant === 0) {
+      slopes[i] = slopes[i + 1] = 0;
+      return;
+    }
+    const steepness = Math.hypot(slopes[i], slopes[i + 1]) / Math.abs(secant);
+    if (steepness <= 3) return;
+    slopes[i] *= 3 / steepness;
+    slopes[i + 1] *= 3 / steepness;
+  });
+  return slopes;
+}
+
+/** The cubic from one value to another with the given slopes at its ends. */
+function hermite(from: number, to: number, slopeFrom: number, slopeTo: number, u: number): number {
+  const v = 1 - u;
+  return v * v * ((1 + 2 * u) * from + u * slopeFrom) + u * u * ((1 + 2 * v) * to - v * slopeTo);
+}
+
+const preset = (id: string, name: string, ...points: [t: number, l: number, r?: number][]) => ({
+  id,
+  name,
+  points: points.length ? points.map(([t, l, r = l]) => ({ t, l, r })) : null,
+});
+
+export const WIDTH_PROFILE_PRESETS: readonly WidthProfilePreset[] = Object.freeze([
+  preset('uniform', 'Uniform'),
+  preset('lens', 'Lens', [0, 0], [0.5, 1], [1, 0]),
+  preset('taper-end', 'Taper End', [0, 1], [1, 0]),
+  preset('taper-start', 'Taper Start', [0, 0], [1, 1]),
+  preset('waist', 'Waist', [0, 1], [0.5, 0.25], [1, 1]),
+  preset('teardrop', 'Teardrop', [0, 0.1], [0.28, 1], [1, 0]),
+  preset('brush-swell', 'Brush Swell', [0, 0], [0.15, 0.85], [0.6, 1], [1, 0]),
+  preset('ripple', 'Ripple', [0, 0.35], [0.25, 1], [0.5, 0.35], [0.75, 1], [1, 0.35]),
+  preset('keel', 'Keel', [0, 0], [0.5, 1.6, 0.4], [1, 0]),
+  preset('blade', 'Blade', [0, 1, 0], [1, 0, 0]),
+]);
