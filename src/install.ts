@@ -2,7 +2,7 @@ import { installArrangeFeatures } from './arrangement/install';
 import { installBrushes } from './brushes/install';
 import { installVectorEffects } from './effects/install';
 import { installFiles } from './files/install';
-import { installGeometryFeatures } from './geometry/install';
+import { installGeometryFeatures, installReshapeTools } from './geometry/install';
 import { installIO } from './io/install';
 import { installLayerCommands, installLayers } from './layers/install';
 import { installAssetExport } from './output/assets/install';
@@ -39,6 +39,7 @@ export const INSTALLERS: readonly Installer[] = [
   installPaintPanels,
   installArrangeFeatures,
   installTaskbar,
+  installReshapeTools,
   installBrushes,
   installVectorEffects,
   installViewAndWindow,

@@ -2,13 +2,19 @@ import { plug } from '../base/plug';
 import type { App } from '../shell/app/app';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import { extraSections } from '../shell/panels/properties-section';
+import { addIcons } from '../shell/ui/icons';
 import { PATH_COMMANDS } from './commands/path-commands';
 import { EXPAND_APPEARANCE, PATHFINDER_COMMANDS } from './commands/pathfinder-commands';
 import './effects/geometry-effects';
 import { pathfinderSection } from './panel/pathfinder-section';
+import './tools/cursors.css';
+import { CUTTING_TOOLS } from './tools/cutting-tools';
+import { RESHAPE_TOOLS } from './tools/reshape-tools';
+import { RESHAPE_ICONS } from './tools/tool-icons';
 
 /** Installs all that works with the geometry engine: Pathfinder, live and at once, and the commands on paths. */
 export function installGeometryFeatures(app: App): void {
+  for (const tool of CUTTING_TOOLS) app.registerTool(tool);
   app.registerPanel(
     lazyPanel(
       { id: 'pathfinder', title: 'Pathfinder', icon: 'pathfinder-unite', shortcut: 'Shift+Mod+F9' },
@@ -17,4 +23,10 @@ export function installGeometryFeatures(app: App): void {
   );
   app.own(plug(extraSections, pathfinderSection));
   app.commands.register([...PATHFINDER_COMMANDS, ...PATH_COMMANDS, EXPAND_APPEARANCE]);
+}
+
+/** Installs the tools that bend paths and make clean shapes of rough ones. */
+export function installReshapeTools(app: App): void {
+  addIcons(RESHAPE_ICONS);
+  for (const tool of RESHAPE_TOOLS) app.registerTool(tool);
 }

@@ -1,7 +1,13 @@
 import type { Editor } from '../core/editor/editor';
+import { squaredDistanceToSpan } from '../core/geometry/fit-curves';
 import type { Point, Rect } from '../core/geometry/types';
 
 /** What the cutting, erasing and sketching tools share. Where a move has led tells `passedSamples` of `core/editor/tool-event.ts`. */
+
+/** How far a point lies from the straight line between two others. */
+export function pointSegmentDistance(point: Point, a: Point, b: Point): number {
+  return Math.sqrt(squaredDistanceToSpan(point, a, b));
+}
 
 /** The box around the points, grown on every side. */
 export function pointsBounds(points: readonly Point[], pad = 0): Rect {
@@ -37,5 +43,26 @@ export function drawDocPolyline(
   context.lineWidth = width;
   context.setLineDash(dash);
   context.stroke();
+  context.restore();
+}
+
+/** Draws an outline on the overlay that lies in the document; its line is 1.5 screen pixels wide and dashed. */
+export function drawDocPath(
+  context: CanvasRenderingContext2D,
+  { view }: Editor,
+  path: Path2D,
+  { line, fill }: { line: string; fill?: string },
+): void {
+  const pixel = 1 / view.zoom;
+  context.save();
+  context.transform(...view.matrix);
+  if (fill) {
+    context.fillStyle = fill;
+    context.fill(path);
+  }
+  context.strokeStyle = line;
+  context.lineWidth = 1.5 * pixel;
+  context.setLineDash([4 * pixel, 3 * pixel]);
+  context.stroke(path);
   context.restore();
 }

@@ -113,10 +113,12 @@ export class DocumentHistory extends DocumentTree {
     return result;
   }
 
-  /** Lets the last step, when it has this key, take in one more change, however long ago it was made. */
-  continueStep(coalesce: string): void {
+  /** Lets the last step, when it has this key, take in one more change, however long ago it was made, and a new name. */
+  continueStep(coalesce: string, label?: string): void {
     const last = this.undoStack.at(-1);
-    if (last?.coalesce === coalesce) last.time = Date.now();
+    if (last?.coalesce !== coalesce) return;
+    last.time = Date.now();
+    last.label = label ?? last.label;
   }
 
   get canUndo(): boolean {

@@ -196,6 +196,7 @@ export class PointerInput {
     const at = this.toEvent(event);
     const { time, x, y } = this.lastClick;
     const double =
+      !tool.pressesApart &&
       time > 0 &&
       event.timeStamp - time < DOUBLE_CLICK_TIME &&
       Math.hypot(at.sx - x, at.sy - y) < DOUBLE_CLICK_DISTANCE;

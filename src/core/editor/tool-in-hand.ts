@@ -11,6 +11,8 @@ export interface ToolInHand {
   /** With `direct` the overlay shows the anchors and handles of selected paths. */
   readonly selectionMode: 'object' | 'direct';
   readonly showsBoundingBox: boolean;
+  /** Quick presses at one place are so many strokes, and never a double click. */
+  readonly pressesApart: boolean;
   /** The application that the tool works in. */
   readonly app: ToolOwner;
   activate(): void;

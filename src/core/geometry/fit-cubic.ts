@@ -170,3 +170,26 @@ export function approachSamples({ x, y }: Samples, first: number, c: Segment, u:
     u[i] = Math.min(1, Math.max(0, t - (dx * vx + dy * vy) / denominator));
   }
 }
+
+const ROUNDS = 6;
+
+/**
+ * The cubic from the first point to the last that lies nearest to all of them. `start` and `end` are the unit vectors in
+ * which it leaves its ends.
+ */
+export function fitSegmentHandles(points: readonly Point[], start: Point, end: Point): Segment {
+  const samples = samplesOf(points);
+  const last = points.length - 1;
+  const stretch: Stretch = { first: 0, last, start, end };
+  const chord = distance(points[0].x, points[0].y, points[last].x, points[last].y);
+  const u = chordParameters(samples, 0, last);
+  let cubic = cubicAlong(samples, stretch, chord / 3, chord / 3);
+  for (let round = 0; round < ROUNDS; round++) {
+    const [left, right] = handleLengths(samples, stretch, u);
+    const isUsable = Math.min(left, right) > chord * 1e-6 && Math.max(left, right) <= 3 * chord;
+    if (!isUsable) return cubicAlong(samples, stretch, chord / 3, chord / 3);
+    cubic = cubicAlong(samples, stretch, left, right);
+    approachSamples(samples, 0, cubic, u);
+  }
+  return cubic;
+}

@@ -151,7 +151,8 @@ export function reversed({ x, y }: Point): Point {
   return { x: -x, y: -y };
 }
 
-function squaredDistanceToSpan(point: Point, a: Point, b: Point): number {
+/** How far a point lies from the straight line between two others, squared. */
+export function squaredDistanceToSpan(point: Point, a: Point, b: Point): number {
   const dx = b.x - a.x;
   const dy = b.y - a.y;
   const squared = dx * dx + dy * dy;

@@ -6,21 +6,19 @@ import type { App } from '../../shell/app/app';
 import { clipsItsGroup } from '../../tools/base/placement';
 import { removeObject } from '../../tools/operations/selected-objects';
 import { editablePathItems, geomShapeOf, isOpenUnfilledPath, type PathItem } from '../engine/engine-shapes';
-import { GeomOp, type GeomResult } from '../engine/geometry-codec';
-import { type BuiltItem, lookOf, nodesFromSubpaths } from '../engine/results';
+import { GeomOp } from '../engine/geometry-codec';
 import { runGeometry } from '../engine/run-geometry';
 import { withGeometryBusy } from '../geometry-busy';
-import { paintsInPlace } from './divided-look';
 import {
   addToStep,
   editPaths,
   liveGroupAround,
-  placeEach,
   selectedPathItems,
   type UndoStep,
   undoStep,
 } from './edit-paths';
 import { expandAppearanceOf, readyToExpand } from './expand-appearance';
+import { piecesOf, replaceByPieces } from './pieces';
 
 /** Cuts all that lies below the selected path along it, and takes the path away. */
 export async function divideObjectsBelow(app: App): Promise<boolean> {
@@ -49,7 +47,7 @@ export async function divideObjectsBelow(app: App): Promise<boolean> {
         geomShapeOf(doc, cutter, { string: isLine }),
       ]),
     apply(results) {
-      const pieces = placeEach(doc, piecesOf(editor, targets, results), 'instead');
+      const pieces = replaceByPieces(editor, piecesOf(doc, targets, results));
       removeObject(editor, cutter.id);
       return pieces;
     },
@@ -88,20 +86,4 @@ async function expandBelow(app: App, editor: Editor, cutter: PathItem, step: Und
   addToStep(doc, step, () => {
     for (const id of live()) expandAppearanceOf(doc, id);
   });
-}
-
-/** What becomes of each object that the cutter has divided. */
-function piecesOf(
-  { doc }: Editor,
-  targets: readonly PathItem[],
-  results: readonly GeomResult[],
-): Map<string, BuiltItem[]> {
-  const pieces = new Map<string, BuiltItem[]>();
-  for (const { owner, unchanged, subpaths } of results) {
-    const target = targets[owner];
-    if (!target || unchanged) continue;
-    const piece = nodesFromSubpaths(subpaths, {}, { ...lookOf(target), ...paintsInPlace(doc, target) });
-    if (piece) pieces.set(target.id, [...(pieces.get(target.id) ?? []), piece]);
-  }
-  return pieces;
 }

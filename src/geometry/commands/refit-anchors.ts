@@ -7,20 +7,11 @@ import {
   segmentAt,
   segmentCount,
 } from '../../core/geometry/curves';
-import {
-  approachSamples,
-  chordParameters,
-  cubicAlong,
-  directionBetween,
-  handleLengths,
-  type Stretch,
-  samplesOf,
-} from '../../core/geometry/fit-cubic';
+import { directionBetween, fitSegmentHandles, samplesOf } from '../../core/geometry/fit-cubic';
 import type { Anchor, Point, Segment } from '../../core/geometry/types';
 
 /** Places on each old segment that a new one is fitted to. */
 const STEPS = 16;
-const ROUNDS = 6;
 
 /**
  * The anchors without those at `indexes`. The curve around each gap is drawn anew, so that the path changes as little
@@ -73,27 +64,6 @@ export function sampleSpan(anchors: readonly Anchor[], from: number, to: number,
     if (i === to) break;
   }
   return points;
-}
-
-/**
- * The cubic from the first point to the last that lies nearest to all of them. `start` and `end` are the unit vectors in
- * which it leaves its ends.
- */
-export function fitSegmentHandles(points: readonly Point[], start: Point, end: Point): Segment {
-  const samples = samplesOf(points);
-  const last = points.length - 1;
-  const stretch: Stretch = { first: 0, last, start, end };
-  const chord = distance(points[0].x, points[0].y, points[last].x, points[last].y);
-  const u = chordParameters(samples, 0, last);
-  let cubic = cubicAlong(samples, stretch, chord / 3, chord / 3);
-  for (let round = 0; round < ROUNDS; round++) {
-    const [left, right] = handleLengths(samples, stretch, u);
-    const isUsable = Math.min(left, right) > chord * 1e-6 && Math.max(left, right) <= 3 * chord;
-    if (!isUsable) return cubicAlong(samples, stretch, chord / 3, chord / 3);
-    cubic = cubicAlong(samples, stretch, left, right);
-    approachSamples(samples, 0, cubic, u);
-  }
-  return cubic;
 }
 
 function towards({ x, y }: Point, toX: number, toY: number): Point {

@@ -20,7 +20,10 @@ export interface BrushSize {
   h: number;
 }
 
-/** Cuts the segments near the brush into pieces of at most `maxLength`; the outline stays where it is. */
+/**
+ * Cuts the segments near the brush into pieces of at most `maxLength`; the outline stays where it is. Answers the list
+ * itself when there is nothing to cut.
+ */
 export function densifyInBrush(
   anchors: Anchor[],
   closed: boolean,
@@ -54,18 +57,27 @@ interface Cut {
   pieces: number;
 }
 
-/** Rebuilds an anchor list with each segment cut as `plan` says; null leaves it alone. */
+/**
+ * Rebuilds an anchor list with each segment cut as `plan` says; null leaves it alone. Anchors away from the cuts stay the
+ * same records.
+ */
 function cutSegments(anchors: Anchor[], closed: boolean, plan: (segment: Segment) => Cut | null): Anchor[] {
   const result: Anchor[] = [];
   const count = segmentCount(anchors, closed);
+  let changed = false;
   // A cut segment changes the in-handle of the anchor at its end, which comes later.
   let arriving: Point | null = null;
   for (const [i, original] of anchors.entries()) {
+    const cut = i < count ? plan(segmentAt(anchors, i)) : null;
+    if (!cut && !arriving) {
+      result.push(original);
+      continue;
+    }
     let current: Anchor = arriving ? { ...original, ix: arriving.x, iy: arriving.y } : { ...original };
     arriving = null;
     result.push(current);
-    const cut = i < count ? plan(segmentAt(anchors, i)) : null;
     if (!cut) continue;
+    changed = true;
     let rest = cut.segment;
     for (let k = cut.pieces; k > 1; k--) {
       const [piece, other] = splitCubic(rest, 1 / k);
@@ -80,7 +92,7 @@ function cutSegments(anchors: Anchor[], closed: boolean, plan: (segment: Segment
     arriving = { x: rest[4], y: rest[5] };
   }
   if (arriving) result[0] = { ...result[0], ix: arriving.x, iy: arriving.y };
-  return result;
+  return changed ? result : anchors;
 }
 
 function chord([x0, y0, , , , , x3, y3]: Segment): number {
@@ -95,7 +107,7 @@ function withHandles([x0, y0, , , , , x3, y3]: Segment): Segment {
 }
 
 /** Whether the box of the segment's control points meets the square around the brush, if only by touching it. */
-function meetsBrush(segment: Segment, { cx, cy, w, h }: BrushSize): boolean {
+export function meetsBrush(segment: Segment, { cx, cy, w, h }: BrushSize): boolean {
   const reach = Math.max(w, h) / 2;
   const [x0, y0, x1, y1, x2, y2, x3, y3] = segment;
   return (

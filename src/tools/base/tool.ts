@@ -37,6 +37,8 @@ export class Tool {
   /** With `direct` the overlay shows the anchors and handles of selected paths. */
   selectionMode: 'object' | 'direct' = 'object';
   showsBoundingBox = false;
+  /** Quick presses at one place are so many strokes, and never a double click. */
+  readonly pressesApart: boolean = false;
 
   constructor(app: ToolHost) {
     this.app = app;

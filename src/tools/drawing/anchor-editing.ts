@@ -1,11 +1,10 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
 import type { Document } from '../../core/document/document';
-import type { Node, PathNode } from '../../core/document/node';
+import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { insertAnchorAt, type nearestOnSubpath } from '../../core/geometry/curves';
 import type { Point } from '../../core/geometry/types';
-import { liveGeneratorOf } from '../../core/live/live-kinds';
-import { childTable } from '../../core/render/child-table';
+import { pathsInRect } from '../base/paths-in-rect';
 import { reshapePath } from '../base/reshape-path';
 import { removeObject } from '../operations/selected-objects';
 
@@ -31,25 +30,9 @@ export function isAtBox(doc: Document, path: PathNode, { x, y }: Point, distance
 
 /** The paths in reach whose boxes come within `pixels` of a point, bottom to top. */
 export function editablePathsNear(editor: Editor, { x, y }: Point, pixels: number): PathNode[] {
-  const { doc, isolation, view } = editor;
-  const distance = pixels * view.unit;
-  const paths: PathNode[] = [];
-  const search = (node: Node | undefined): void => {
-    if (!node || node.hidden || node.locked) return;
-    if (node.type === 'path') paths.push(node);
-    const table = liveGeneratorOf(node)?.ownSpace ? null : childTable(doc, node);
-    if (!table) return;
-    const { boxes, nodes } = table;
-    for (const slot of table.slotsAround(x, y)) {
-      const k = 4 * slot;
-      if (x < boxes[k] - distance || x > boxes[k + 2] + distance) continue;
-      if (y < boxes[k + 1] - distance || y > boxes[k + 3] + distance) continue;
-      search(nodes[slot]);
-    }
-  };
-  if (isolation) search(doc.get(isolation));
-  else for (const layer of doc.layers) search(layer);
-  return paths;
+  const distance = pixels * editor.view.unit;
+  const around = { x: x - distance, y: y - distance, w: 2 * distance, h: 2 * distance };
+  return pathsInRect(editor, around, { pointer: { x, y } });
 }
 
 /** Adds an anchor on the line of a path, which keeps its form, and answers its index. */

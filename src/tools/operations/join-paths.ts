@@ -32,7 +32,7 @@ export function joinPaths(editor: Editor): void {
 }
 
 /** The anchors of a path as it closes; a last one that lies on the first becomes one with it. */
-function closeAnchors(anchors: readonly Anchor[]): Anchor[] {
+export function closeAnchors(anchors: readonly Anchor[]): Anchor[] {
   const [first, last] = [anchors[0], anchors.at(-1)!];
   if (anchors.length < 3 || distance(first, last) >= MERGED) return [...anchors];
   return [{ ...first, ix: last.ix, iy: last.iy }, ...anchors.slice(1, -1)];
@@ -46,7 +46,7 @@ function chain(start: readonly Anchor[], paths: readonly PathNode[]): Anchor[] {
     const { index, atEnd, reversed } = nearestEnds(line, left);
     const [next] = left.splice(index, 1);
     const piece = reversed ? reverseAnchors(next) : next;
-    line = atEnd ? append(line, piece) : append(piece, line);
+    line = atEnd ? joinLines(line, piece) : joinLines(piece, line);
   }
   return line;
 }
@@ -78,7 +78,7 @@ function nearestEnds(line: readonly Anchor[], candidates: readonly (readonly Anc
 }
 
 /** Two lines in a row; ends that meet become one anchor with the handles of both. */
-function append(before: readonly Anchor[], after: readonly Anchor[]): Anchor[] {
+export function joinLines(before: readonly Anchor[], after: readonly Anchor[]): Anchor[] {
   const [last, first] = [before.at(-1)!, after[0]];
   if (distance(last, first) >= MERGED) return [...before, ...after];
   return [...before.slice(0, -1), { ...last, ox: first.ox, oy: first.oy }, ...after.slice(1)];

@@ -1,0 +1,145 @@
+import type { Editor } from '../../core/editor/editor';
+import { hitTolerance } from '../../core/editor/measures';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { makeAnchor } from '../../core/geometry/curves';
+import { fitStroke } from '../../core/geometry/fit-stroke';
+import type { Anchor, Point, Subpath } from '../../core/geometry/types';
+import type { OverlayPainter } from '../../core/render/canvas-hooks';
+import { GeomOp } from '../engine/geometry-codec';
+import { runGeometry } from '../engine/run-geometry';
+import { strokeEngineParams } from '../engine/stroke-params';
+import { EngineStrokeTool, type HandStroke } from './engine-stroke-tool';
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    eraserSize: number | undefined;
+    mergeBrushSize: number | undefined;
+  }
+}
+
+const DEFAULT_SIZE = 10;
+
+/** A tool with a round brush, which covers an area. */
+export abstract class BrushSizeTool extends EngineStrokeTool {
+  protected abstract readonly sizePref: 'eraserSize' | 'mergeBrushSize';
+  private pointer: Point | null = null;
+
+  /** The colour in which the stroke shows. */
+  protected abstract brushColor(editor: Editor): string;
+
+  /** The diameter of the brush in points. */
+  get size(): number {
+    return this.app.prefs.get(this.sizePref) || DEFAULT_SIZE;
+  }
+
+  set size(points: number) {
+    this.app.prefs.set(this.sizePref, Math.min(1000, Math.max(0.5, points)));
+    this.overlay();
+  }
+
+  override activate(): void {
+    // The ring of the brush shows where it is.
+    this.setCursor('none');
+    super.activate();
+  }
+
+  override deactivate(): void {
+    super.deactivate();
+    this.pointer = null;
+  }
+
+  override onHover(event: ToolEvent): void {
+    this.pointer = event;
+    this.overlay();
+  }
+
+  override onPointerDown(event: ToolEvent): void {
+    this.pointer = event;
+    super.onPointerDown(event);
+    this.overlay();
+  }
+
+  override onPointerMove(event: ToolEvent): void {
+    this.pointer = event;
+    super.onPointerMove(event);
+  }
+
+  override onKeyDown(event: KeyboardEvent): boolean {
+    const way = event.key === ']' ? 1 : event.key === '[' ? -1 : 0;
+    if (!way) return super.onKeyDown(event);
+    const { size } = this;
+    this.size = size + way * (size < 10 ? 1 : size < 50 ? 5 : 10);
+    this.app.notify(`${this.title} size ${this.size} pt`, { polite: true });
+    return true;
+  }
+
+  override drawOverlay(...overlay: Parameters<OverlayPainter>): void {
+    super.drawOverlay(...overlay);
+    const [context, { view }] = overlay;
+    if (!this.pointer) return;
+    const { x, y } = view.toScreen(this.pointer.x, this.pointer.y);
+    const radius = Math.max(1.5, (this.size * view.zoom) / 2);
+    context.save();
+    context.lineWidth = 1;
+    for (const [color, more] of [
+      ['#ffffff', 1],
+      ['#000000', 0],
+    ] as const) {
+      context.strokeStyle = color;
+      context.beginPath();
+      context.arc(x, y, radius + more, 0, 2 * Math.PI);
+      context.stroke();
+    }
+    context.restore();
+  }
+
+  override async openOptions(): Promise<void> {
+    const values = await this.app.dialogs.form<{ size: number }>({
+      title: `${this.title} Tool Options`,
+      fields: [{ key: 'size', label: 'Size', type: 'length', value: this.size, min: 0.5, max: 1000 }],
+    });
+    if (values) this.size = values.size;
+  }
+
+  protected get title(): string {
+    return (this.constructor as typeof BrushSizeTool).label.replace(/ Tool$/, '');
+  }
+
+  protected override drawStroke(
+    context: CanvasRenderingContext2D,
+    editor: Editor,
+    { points }: HandStroke,
+  ): void {
+    const { view } = editor;
+    context.save();
+    context.globalAlpha = 0.45;
+    context.strokeStyle = this.brushColor(editor);
+    context.lineWidth = Math.max(1, this.size * view.zoom);
+    context.lineCap = context.lineJoin = 'round';
+    context.beginPath();
+    for (const point of withLength(points)) {
+      const { x, y } = view.toScreen(point.x, point.y);
+      context.lineTo(x, y);
+    }
+    context.stroke();
+    context.restore();
+  }
+
+  /** The area that the brush has covered, as closed outlines. */
+  protected async brushOutline(editor: Editor, { points }: HandStroke): Promise<Subpath[]> {
+    const anchors: Anchor[] =
+      points.length > 2
+        ? fitStroke(points, { tolerance: hitTolerance(editor, 1), grain: editor.view.unit })
+        : withLength(points).map(({ x, y }) => makeAnchor(x, y));
+    const line = { subpaths: [{ anchors, closed: false }] };
+    const params = strokeEngineParams({ strokeWidth: this.size, strokeJoin: 'round', strokeCap: 'round' });
+    const [outline] = await runGeometry(GeomOp.STROKE, [line], params);
+    return outline?.subpaths ?? [];
+  }
+}
+
+/** A dot is a very short line. */
+function withLength(points: readonly Point[]): readonly Point[] {
+  const [{ x, y }] = points;
+  return points.length > 1 ? points : [points[0], { x: x + 0.01, y }];
+}

@@ -1,0 +1,60 @@
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import { paintsInPlace } from '../commands/divided-look';
+import { editPaths } from '../commands/edit-paths';
+import type { Operand } from '../commands/operands';
+import { type Pieces, replaceByPieces } from '../commands/pieces';
+import { GeomOp, type GeomResult } from '../engine/geometry-codec';
+import { lookOf, nodesFromSubpaths } from '../engine/results';
+import { runGeometry } from '../engine/run-geometry';
+import { shapeBuilderPlan } from './shape-builder-plan';
+
+interface ShapeBuild {
+  /** The selected shapes, and the faces into which they divide each other. */
+  operands: readonly Operand[];
+  faces: readonly GeomResult[];
+  /** Indexes of faces, the first one touched first. */
+  picked: readonly number[];
+  /** Takes the picked faces away instead of merging them. */
+  isDelete: boolean;
+}
+
+/** Makes one shape of the picked faces, or takes them away. What is left of the shapes stays where it is. */
+export async function buildShapes(
+  app: App,
+  editor: Editor,
+  { operands, faces, picked, isDelete }: ShapeBuild,
+): Promise<void> {
+  const { doc } = editor;
+  const plan = shapeBuilderPlan(faces, new Set(picked), picked[0], isDelete);
+  if (!plan) return;
+  const { affected, groups, mergeOwner } = plan;
+  const sources = [...new Set(operands.map(({ source }) => source))];
+  await editPaths(app, editor, {
+    label: isDelete ? 'Shape Builder Delete' : 'Shape Builder Merge',
+    sources,
+    compute: () => runGeometry(GeomOp.UNITE_GROUPS, plan.shapes),
+    apply(results) {
+      const pieces: Pieces = new Map(affected.map(i => [operands[i].source.id, []]));
+      const top = doc.sortByPaintOrder(pieces.keys()).at(-1)!;
+      let merged: GeomResult | undefined;
+      for (const result of results) {
+        const group = groups[result.owner];
+        if (group === 'merge') {
+          merged = result;
+          continue;
+        }
+        const { node, source } = operands[group];
+        const rest = nodesFromSubpaths(result.subpaths, {}, { ...lookOf(node), ...paintsInPlace(doc, node) });
+        if (rest) pieces.get(source.id)!.push(rest);
+      }
+      if (merged) {
+        const { frameAngle, ...look } = lookOf(operands[mergeOwner].node);
+        const built = nodesFromSubpaths(merged.subpaths, {}, look);
+        if (built) pieces.get(top)!.push(built);
+      }
+      const untouched = sources.filter(({ id }) => !pieces.has(id)).map(({ id }) => id);
+      return [...untouched, ...replaceByPieces(editor, pieces)];
+    },
+  });
+}

@@ -1,0 +1,85 @@
+import type { Editor } from '../../core/editor/editor';
+import { passedSamples, type ToolEvent } from '../../core/editor/tool-event';
+import type { Point } from '../../core/geometry/types';
+import type { OverlayPainter } from '../../core/render/canvas-hooks';
+import type { Gesture } from '../../tools/base/gesture';
+import { GestureTool } from '../../tools/base/gesture-tool';
+import { loadGeometryEngine } from '../engine/run-geometry';
+import { geometryBusy } from '../geometry-busy';
+
+/** A line drawn by hand, in document points. */
+export interface HandStroke {
+  points: Point[];
+  /** Only the two ends count, since Alt was held. */
+  isStraight: boolean;
+}
+
+/**
+ * A tool whose strokes the geometry engine works on, one after the other. Whoever draws on meanwhile loses none of them:
+ * each is seen until its result is there.
+ */
+export abstract class EngineStrokeTool extends GestureTool {
+  override readonly pressesApart = true;
+  /** With Alt, the pointer pulls a straight line from the press. */
+  protected readonly altStraightens: boolean = true;
+  /** Strokes that were let go, and on which the engine works or will work. */
+  private readonly waiting = new Map<HandStroke, Editor>();
+  private work: Promise<unknown> = Promise.resolve();
+
+  /** Does what the stroke is for. */
+  protected abstract finish(editor: Editor, stroke: HandStroke): Promise<unknown>;
+  protected abstract drawStroke(context: CanvasRenderingContext2D, editor: Editor, stroke: HandStroke): void;
+
+  override activate(): void {
+    this.status();
+    // A failure is told when the engine is needed.
+    loadGeometryEngine().catch(() => {});
+  }
+
+  override onPointerDown(event: ToolEvent): void {
+    const { editor, waiting } = this;
+    // What else the engine works on must find its objects as they were.
+    if (editor && (waiting.size || !geometryBusy())) this.drag = this.draw(editor, event);
+  }
+
+  override drawOverlay(...overlay: Parameters<OverlayPainter>): void {
+    const [context, editor] = overlay;
+    for (const [stroke, owner] of this.waiting)
+      if (owner === editor) this.drawStroke(context, editor, stroke);
+    super.drawOverlay(...overlay);
+  }
+
+  private draw(editor: Editor, { x, y }: ToolEvent): Gesture {
+    const stroke: HandStroke = { points: [{ x, y }], isStraight: false };
+    const { points } = stroke;
+    return {
+      move: event => {
+        if (event.alt && this.altStraightens) {
+          stroke.isStraight = true;
+          points.splice(1, points.length, { x: event.x, y: event.y });
+        } else for (const sample of passedSamples(event)) addPoint(stroke, sample);
+      },
+      end: () => this.queue(editor, stroke),
+      cancel() {},
+      drawOverlay: context => this.drawStroke(context, editor, stroke),
+    };
+  }
+
+  private queue(editor: Editor, stroke: HandStroke): void {
+    this.waiting.set(stroke, editor);
+    this.work = this.work
+      .then(() => this.app.commands.attempt(() => this.finish(editor, stroke)))
+      .then(() => {
+        this.waiting.delete(stroke);
+        this.overlay();
+      });
+  }
+}
+
+/** A key that is pressed or let go moves nothing, and leaves a straight line as it is. */
+function addPoint(stroke: HandStroke, { x, y }: Point): void {
+  const last = stroke.points[stroke.points.length - 1];
+  if (last.x === x && last.y === y) return;
+  stroke.points.push({ x, y });
+  stroke.isStraight = false;
+}

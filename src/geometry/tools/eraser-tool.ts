@@ -1,0 +1,70 @@
+import { geometricBounds } from '../../core/bounds/node-bounds';
+import { containsRect, inflateRect } from '../../core/bounds/rects';
+import type { Editor } from '../../core/editor/editor';
+import { roundedRectAnchors } from '../../core/geometry/shapes';
+import type { Rect, Subpath } from '../../core/geometry/types';
+import { tracedPath } from '../../core/render/trace-path';
+import { editPaths } from '../commands/edit-paths';
+import { piecesOf, replaceByPieces } from '../commands/pieces';
+import { geomShapeOf, isOpenUnfilledPath } from '../engine/engine-shapes';
+import { GeomOp } from '../engine/geometry-codec';
+import { runGeometry } from '../engine/run-geometry';
+import { drawDocPath, pointsBounds } from '../tool-support';
+import { BrushSizeTool } from './brush-size-tool';
+import type { HandStroke } from './engine-stroke-tool';
+import { targetsInRect } from './targets';
+
+const RED = '#e5484d';
+
+/** Takes away from paths what the brush passes, or a rectangle. */
+export class EraserTool extends BrushSizeTool {
+  protected override readonly sizePref = 'eraserSize';
+
+  protected override brushColor(): string {
+    return RED;
+  }
+
+  protected override drawStroke(context: CanvasRenderingContext2D, editor: Editor, stroke: HandStroke): void {
+    if (stroke.isStraight) {
+      const rectangle = tracedPath([rectangleOf(pointsBounds(stroke.points))]);
+      drawDocPath(context, editor, rectangle, { line: RED, fill: 'rgba(229, 72, 77, 0.45)' });
+    } else super.drawStroke(context, editor, stroke);
+  }
+
+  protected override async finish(editor: Editor, stroke: HandStroke): Promise<void> {
+    const { doc } = editor;
+    const hadSelection = editor.hasSelection();
+    const area = pointsBounds(stroke.points, stroke.isStraight ? 0 : this.size / 2);
+    const targets = targetsInRect(editor, area);
+    if (!targets.length) return;
+    await editPaths(this.app, editor, {
+      label: 'Erase',
+      sources: targets,
+      compute: async () => {
+        const subpaths = stroke.isStraight ? [rectangleOf(area)] : await this.brushOutline(editor, stroke);
+        const shapes = targets.map(target =>
+          geomShapeOf(doc, target, { string: isOpenUnfilledPath(target) }),
+        );
+        return runGeometry(GeomOp.SUBTRACT_EACH, [...shapes, { subpaths, filled: true }]);
+      },
+      apply(results) {
+        const pieces = piecesOf(doc, targets, results);
+        const owners = new Set(results.map(({ owner }) => owner));
+        const reach = inflateRect(area, 0.1);
+        targets.forEach((target, i) => {
+          const bounds = geometricBounds(doc, target);
+          if (!owners.has(i) && bounds && containsRect(reach, bounds)) pieces.set(target.id, []);
+        });
+        const left = replaceByPieces(editor, pieces);
+        if (!hadSelection) return [];
+        // Groups stay selected as a whole.
+        const isInside = (id: string) => doc.ancestors(id).some(above => editor.selection.has(above.id));
+        return [...editor.topSelection().filter(id => doc.has(id)), ...left.filter(id => !isInside(id))];
+      },
+    });
+  }
+}
+
+function rectangleOf({ x, y, w, h }: Rect): Subpath {
+  return { anchors: roundedRectAnchors(x, y, w, h), closed: true };
+}

@@ -1,0 +1,100 @@
+import type { Editor } from '../../core/editor/editor';
+import { hitTolerance } from '../../core/editor/measures';
+import { passedSamples, type ToolEvent } from '../../core/editor/tool-event';
+import { reverseAnchors } from '../../core/geometry/curves';
+import type { Anchor, Point } from '../../core/geometry/types';
+import type { Gesture } from '../../tools/base/gesture';
+import { GestureTool } from '../../tools/base/gesture-tool';
+import { reshapePath } from '../../tools/base/reshape-path';
+import type { PathEnd } from '../../tools/drawing/path-ends';
+import { closeAnchors, joinLines } from '../../tools/operations/join-paths';
+import { removeObject } from '../../tools/operations/selected-objects';
+import type { PathItem } from '../engine/engine-shapes';
+import { drawDocPolyline, pointSegmentDistance, pointsBounds } from '../tool-support';
+import { pathItemsInRect, targetsInRect } from './targets';
+
+const BLUE = '#4f80ff';
+
+/** Joins the two open ends that are scrubbed across. */
+export class JoinTool extends GestureTool {
+  override readonly pressesApart = true;
+
+  override activate(): void {
+    this.setCursor('crosshair');
+    this.status();
+  }
+
+  override onPointerDown(event: ToolEvent): void {
+    const { editor } = this;
+    if (editor) this.drag = this.scrub(editor, event);
+  }
+
+  private scrub(editor: Editor, { x, y }: ToolEvent): Gesture {
+    const points: Point[] = [{ x, y }];
+    return {
+      move: event => void points.push(...passedSamples(event)),
+      end: () => {
+        if (points.length > 1) this.join(editor, points);
+      },
+      cancel() {},
+      drawOverlay(context) {
+        drawDocPolyline(context, editor, points, BLUE, 2);
+        const ends = endsNear(editor, points).slice(0, 2);
+        if (ends.length > 1) drawDocPolyline(context, editor, ends.map(pointOf), BLUE, 1.5, [4, 3]);
+      },
+    };
+  }
+
+  private join(editor: Editor, points: readonly Point[]): void {
+    const [first, second] = endsNear(editor, points);
+    if (!second) this.app.notify('Scrub across the gap between two open path ends.', { polite: true });
+    else this.beginChange(() => joinEnds(editor, first, second));
+  }
+}
+
+/** Makes one line of two paths, or closes one. What joins them is as straight as the gap. */
+function joinEnds(editor: Editor, first: PathEnd, second: PathEnd): void {
+  const { doc } = editor;
+  const { path } = first;
+  doc.transact('Join', () => {
+    if (path === second.path) reshapePath(doc, path, closeAnchors(path.anchors), { closed: true });
+    else {
+      reshapePath(doc, path, joinLines(lineTo(first), reverseAnchors(lineTo(second))));
+      removeObject(editor, second.path.id);
+    }
+    editor.select([path.id]);
+  });
+}
+
+/** The anchors of a path in the order that ends at this end. */
+function lineTo({ path, end }: PathEnd): readonly Anchor[] {
+  return end === 'end' ? path.anchors : reverseAnchors(path.anchors);
+}
+
+type PassedEnd = PathEnd & { distance: number };
+
+/** The ends of open paths that a line passes, the nearest first: those of selected paths, unless they are too few. */
+function endsNear(editor: Editor, points: readonly Point[]): PassedEnd[] {
+  const area = pointsBounds(points, hitTolerance(editor, 10));
+  const selected = endsAmong(editor, targetsInRect(editor, area), points);
+  return selected.length > 1 ? selected : endsAmong(editor, pathItemsInRect(editor, area), points);
+}
+
+function endsAmong(editor: Editor, items: readonly PathItem[], points: readonly Point[]): PassedEnd[] {
+  const reach = hitTolerance(editor, 10);
+  return items
+    .filter(item => item.type === 'path')
+    .filter(({ closed, anchors }) => !closed && anchors.length > 1)
+    .flatMap(path => (['start', 'end'] as const).map(end => ({ path, end })))
+    .map(end => ({ ...end, distance: distanceTo(points, pointOf(end)) }))
+    .filter(({ distance }) => distance <= reach)
+    .sort((a, b) => a.distance - b.distance);
+}
+
+function pointOf({ path, end }: PathEnd): Point {
+  return path.anchors.at(end === 'start' ? 0 : -1)!;
+}
+
+function distanceTo(line: readonly Point[], point: Point): number {
+  return Math.min(...line.map((at, i) => pointSegmentDistance(point, at, line[i + 1] ?? at)));
+}

@@ -1,0 +1,55 @@
+import type { Editor } from '../../core/editor/editor';
+import { hitTolerance } from '../../core/editor/measures';
+import { makeAnchor } from '../../core/geometry/curves';
+import { fitStroke } from '../../core/geometry/fit-stroke';
+import type { Subpath } from '../../core/geometry/types';
+import { editPaths } from '../commands/edit-paths';
+import { piecesOf, replaceByPieces } from '../commands/pieces';
+import { geomShapeOf, isOpenUnfilledPath } from '../engine/engine-shapes';
+import { GeomOp } from '../engine/geometry-codec';
+import { runGeometry } from '../engine/run-geometry';
+import { drawDocPolyline, pointsBounds } from '../tool-support';
+import { EngineStrokeTool, type HandStroke } from './engine-stroke-tool';
+import { targetsInRect } from './targets';
+
+/** Cuts shapes along a line drawn by hand. */
+export class KnifeTool extends EngineStrokeTool {
+  override activate(): void {
+    this.setCursor('var(--cursor-knife)');
+    super.activate();
+  }
+
+  protected override drawStroke(
+    context: CanvasRenderingContext2D,
+    editor: Editor,
+    { points }: HandStroke,
+  ): void {
+    drawDocPolyline(context, editor, points, '#e5484d', 1.25);
+  }
+
+  protected override async finish(editor: Editor, stroke: HandStroke): Promise<void> {
+    const { points } = stroke;
+    if (points.length < 2) return;
+    const targets = targetsInRect(editor, pointsBounds(points)).filter(item => !isOpenUnfilledPath(item));
+    if (!targets.length) return;
+    const { doc } = editor;
+    await editPaths(this.app, editor, {
+      label: 'Knife',
+      sources: targets,
+      compute: () =>
+        runGeometry(GeomOp.SLICE_EACH, [
+          ...targets.map(target => geomShapeOf(doc, target)),
+          { subpaths: [cutOf(editor, stroke)], string: true },
+        ]),
+      apply: results => replaceByPieces(editor, piecesOf(doc, targets, results)),
+    });
+  }
+}
+
+function cutOf(editor: Editor, { points, isStraight }: HandStroke): Subpath {
+  const anchors =
+    isStraight || points.length === 2
+      ? points.map(({ x, y }) => makeAnchor(x, y))
+      : fitStroke(points, { tolerance: hitTolerance(editor, 1.5), grain: editor.view.unit });
+  return { anchors, closed: false };
+}

@@ -1,0 +1,125 @@
+import type { ToolEvent } from '../../../core/editor/tool-event';
+import type { Point } from '../../../core/geometry/types';
+import type { OverlayPainter } from '../../../core/render/canvas-hooks';
+import type { Gesture } from '../../../tools/base/gesture';
+import { GestureTool } from '../../../tools/base/gesture-tool';
+import type { LiquifyOp } from './distort-anchors';
+import { LiquifyStroke } from './liquify-stroke';
+import { brushSettings, changeBrush, resetSettings, settingsFields, storeSettings } from './settings';
+
+/** How much a bracket key changes the brush. */
+const STEP = 1.1;
+
+/** A brush that distorts the paths under it: the selected ones, or all when nothing is selected. */
+export class LiquifyTool extends GestureTool {
+  /** What the brush does; also the key of the tool's options. */
+  get op(): LiquifyOp {
+    return this.id as LiquifyOp;
+  }
+
+  override readonly pressesApart = true;
+  private pointer: Point | null = null;
+
+  override activate(): void {
+    // The outline of the brush shows where it is.
+    this.setCursor('none');
+    this.status();
+  }
+
+  override deactivate(): void {
+    super.deactivate();
+    this.pointer = null;
+  }
+
+  override onHover(event: ToolEvent): void {
+    this.pointer = event;
+    this.overlay();
+  }
+
+  override onPointerDown(event: ToolEvent): void {
+    const { editor, op } = this;
+    if (!editor) return;
+    this.pointer = event;
+    if (event.alt) this.drag = this.resizeBrush(event);
+    else {
+      const tx = this.beginChange(() => editor.doc.begin(this.title));
+      if (tx) this.drag = new LiquifyStroke(editor, op, tx, event);
+    }
+    this.overlay();
+  }
+
+  override onPointerMove(event: ToolEvent): void {
+    if (this.drag instanceof LiquifyStroke) this.pointer = event;
+    super.onPointerMove(event);
+  }
+
+  override onKeyDown(event: KeyboardEvent): boolean {
+    const factor = event.key === ']' ? STEP : event.key === '[' ? 1 / STEP : 0;
+    if (!factor) return super.onKeyDown(event);
+    const { prefs } = this.app;
+    const { w, h } = brushSettings(prefs);
+    changeBrush(prefs, { w: Math.max(1, w * factor), h: Math.max(1, h * factor) });
+    this.overlay();
+    return true;
+  }
+
+  override drawOverlay(...overlay: Parameters<OverlayPainter>): void {
+    super.drawOverlay(...overlay);
+    const [context, { view }] = overlay;
+    const { w, h, angle, show } = brushSettings(this.app.prefs);
+    if (!this.pointer || !show) return;
+    const { x, y } = view.toScreen(this.pointer.x, this.pointer.y);
+    const [a, b] = [Math.max(2, (w * view.zoom) / 2), Math.max(2, (h * view.zoom) / 2)];
+    const turn = ((view.rotation - angle) * Math.PI) / 180;
+    context.save();
+    context.lineWidth = 1;
+    for (const [color, more] of [
+      ['#ffffff', 1],
+      ['#000000', 0],
+    ] as const) {
+      context.strokeStyle = color;
+      context.beginPath();
+      context.ellipse(x, y, a + more, b + more, turn, 0, 2 * Math.PI);
+      context.stroke();
+    }
+    context.beginPath();
+    context.moveTo(x - 3, y);
+    context.lineTo(x + 3, y);
+    context.moveTo(x, y - 3);
+    context.lineTo(x, y + 3);
+    context.stroke();
+    context.restore();
+  }
+
+  override async openOptions(): Promise<void> {
+    const { op, app, title } = this;
+    const values = await app.dialogs.form({
+      title: `${title} Tool Options`,
+      fields: settingsFields(app.prefs, op, title),
+      extraButtons: [{ label: 'Reset', action: 'reset', left: true }],
+    });
+    if (!values) return;
+    if (values.__action === 'reset') resetSettings(app.prefs, op);
+    else storeSettings(app.prefs, op, values);
+    this.overlay();
+  }
+
+  /** The brush grows from its centre to the pointer. */
+  private resizeBrush({ x, y }: Point): Gesture {
+    const { prefs } = this.app;
+    const before = brushSettings(prefs);
+    return {
+      move(event) {
+        const [w, h] = [Math.max(1, 2 * Math.abs(event.x - x)), Math.max(1, 2 * Math.abs(event.y - y))];
+        changeBrush(prefs, event.shift ? { w: Math.max(w, h), h: Math.max(w, h) } : { w, h });
+      },
+      end() {},
+      cancel: () => changeBrush(prefs, before),
+    };
+  }
+
+  /** The undo text. */
+  private get title(): string {
+    return (this.constructor as typeof LiquifyTool).label.replace(/ Tool$/, '');
+  }
+}

@@ -1,0 +1,92 @@
+import { sharedBounds } from '../../core/bounds/node-bounds';
+import { rectsIntersect } from '../../core/bounds/rects';
+import type { StyleFields } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
+import type { Editor } from '../../core/editor/editor';
+import type { Subpath } from '../../core/geometry/types';
+import { newArtStyle } from '../../tools/base/new-art-style';
+import { editPaths } from '../commands/edit-paths';
+import { geomShapeOf, type PathItem } from '../engine/engine-shapes';
+import { GeomOp } from '../engine/geometry-codec';
+import { lookOf, nodesFromSubpaths, replaceNodes, solidFillKey } from '../engine/results';
+import { runGeometry } from '../engine/run-geometry';
+import { pointsBounds } from '../tool-support';
+import { BrushSizeTool } from './brush-size-tool';
+import type { HandStroke } from './engine-stroke-tool';
+import { pathItemsInRect } from './targets';
+
+/** Paints filled shapes, which melt into those of the same colour. */
+export class MergeBrushTool extends BrushSizeTool {
+  protected override readonly sizePref = 'mergeBrushSize';
+  protected override readonly altStraightens = false;
+
+  protected override brushColor(editor: Editor): string {
+    const paint = this.paint(editor);
+    return paint.type === 'solid' ? paint.color : '#4f80ff';
+  }
+
+  protected override async finish(editor: Editor, stroke: HandStroke): Promise<void> {
+    if (!editor.canDrawInTarget()) {
+      this.app.notify('The target layer is locked or hidden.');
+      return;
+    }
+    const { doc } = editor;
+    const fill = this.paint(editor);
+    const candidates = this.candidates(editor, stroke, { fill });
+    await editPaths(this.app, editor, {
+      label: 'Merge Brush',
+      sources: candidates,
+      compute: async () => melt(editor, candidates, await this.brushOutline(editor, stroke)),
+      apply({ subpaths, merged }) {
+        const top = merged.at(-1);
+        const built = top
+          ? nodesFromSubpaths(subpaths, {}, lookOf(top))
+          : nodesFromSubpaths(subpaths, { ...newArtStyle(editor), fill, stroke: null });
+        if (!built) return [];
+        const { node, descendants } = built;
+        return top ? replaceNodes(doc, merged, [built]) : [editor.insertDrawn(node, descendants)];
+      },
+    });
+  }
+
+  /** The brush paints in the colour of strokes, like any other brush. */
+  private paint({ style }: Editor): Paint {
+    return style.stroke ?? style.fill ?? { type: 'solid', color: '#000000' };
+  }
+
+  /** The shapes under the stroke that would look the same as it. */
+  private candidates(editor: Editor, { points }: HandStroke, style: Partial<StyleFields>): PathItem[] {
+    const { doc } = editor;
+    const key = solidFillKey(style);
+    const layer = editor.targetLayer();
+    if (!key || !layer) return [];
+    const area = pointsBounds(points, this.size / 2);
+    return pathItemsInRect(editor, area).filter(item => {
+      const bounds = sharedBounds(doc, item, 'geometric');
+      return (
+        !(item.stroke && item.strokeWidth) &&
+        solidFillKey(item) === key &&
+        doc.isAncestor(layer.id, item.id) &&
+        !!bounds &&
+        rectsIntersect(bounds, area)
+      );
+    });
+  }
+}
+
+/** The outline of the brush together with the shapes that it touches. */
+async function melt(
+  { doc }: Editor,
+  candidates: readonly PathItem[],
+  outline: readonly Subpath[],
+): Promise<{ subpaths: readonly Subpath[]; merged: PathItem[] }> {
+  const brush = { subpaths: outline, filled: true };
+  const shapes = candidates.map(item => geomShapeOf(doc, item));
+  const cuts = candidates.length ? await runGeometry(GeomOp.DIVIDE_BELOW, [...shapes, brush]) : [];
+  const isTouched = (i: number) =>
+    cuts.some(({ owner, unchanged, cover }) => owner === i && (!unchanged || cover.length > 0));
+  const merged = candidates.filter((_, i) => isTouched(i));
+  if (!merged.length) return { subpaths: outline, merged };
+  const [union] = await runGeometry(GeomOp.UNITE, [...shapes.filter((_, i) => isTouched(i)), brush]);
+  return { subpaths: union?.subpaths ?? outline, merged };
+}

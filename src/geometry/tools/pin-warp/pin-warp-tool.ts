@@ -1,0 +1,210 @@
+import { newId } from '../../../core/document/ids';
+import type { Editor } from '../../../core/editor/editor';
+import type { ToolEvent } from '../../../core/editor/tool-event';
+import type { OverlayPainter } from '../../../core/render/canvas-hooks';
+import { type Gesture, isDragged, reachOf } from '../../../tools/base/gesture';
+import { GestureTool } from '../../../tools/base/gesture-tool';
+import { hitTestDocument } from '../../../tools/base/hit-test';
+import { drawPins, RING } from './draw-pins';
+import { PinWarp, pinWarpTargets } from './pin-warp';
+
+/** How near to a pin, and to its ring, the pointer has to be, in screen pixels. */
+const PIN_REACH = 8;
+const RING_REACH = 4;
+
+/** A pin under the pointer, or the ring that turns it. */
+interface PinHit {
+  part: 'pin' | 'ring';
+  index: number;
+}
+
+/** Bends the selected artwork by pins that hold it. */
+export class PinWarpTool extends GestureTool {
+  private warp: PinWarp | null = null;
+  /** Lets go of the document and the selection that the warp belongs to. */
+  private unfollow: (() => void) | null = null;
+  /** The tool changes the document or the selection itself. */
+  private isBusy = false;
+  /** The key of the last undo step of this warp. */
+  private step = '';
+
+  override activate(): void {
+    this.setCursor('crosshair');
+    this.status();
+    if (!this.warp) this.start();
+  }
+
+  override deactivate(): void {
+    super.deactivate();
+    this.stop();
+  }
+
+  /** Another tool or document takes over: what was bent stays. */
+  override commit(): void {
+    super.commit();
+    this.finish();
+  }
+
+  override onHover(event: ToolEvent): void {
+    const hit = this.pinAt(event);
+    const cursor = hit ? { pin: 'move', ring: 'var(--cursor-rotate, crosshair)' }[hit.part] : 'crosshair';
+    if (cursor !== this.cursor) this.setCursor(cursor);
+  }
+
+  override onPointerDown(event: ToolEvent): void {
+    const { editor } = this;
+    if (!editor) return;
+    const warp = this.warp ?? this.start();
+    if (!warp) {
+      this.selectAt(editor, event);
+      return;
+    }
+    const hit = this.pinAt(event);
+    if (hit?.part === 'pin' && event.alt) this.removePins(new Set([hit.index]));
+    else if (hit) {
+      if (event.shift) warp.toggle(hit.index);
+      else if (!warp.selected.has(hit.index)) warp.selected = new Set([hit.index]);
+      this.drag = this.dragPins(editor, warp, hit, event);
+    } else {
+      warp.addPin(event);
+      this.drag = this.dragPins(editor, warp, { part: 'pin', index: warp.pins.length - 1 }, event);
+    }
+    this.overlay();
+  }
+
+  override onKeyDown(event: KeyboardEvent): boolean {
+    const { warp } = this;
+    if (!warp) return false;
+    if (event.key === 'Enter') this.finish();
+    else if (event.key === 'Escape') {
+      this.cancel();
+      this.change(() => warp.restore());
+      this.stop();
+    } // While artwork is pinned, the key never deletes it.
+    else if (event.key === 'Delete' || event.key === 'Backspace') this.removePins(warp.selected);
+    else return false;
+    return true;
+  }
+
+  override drawOverlay(...overlay: Parameters<OverlayPainter>): void {
+    const [context, editor] = overlay;
+    if (this.warp) drawPins(context, editor, this.warp);
+  }
+
+  /** Pins the selected artwork, which stays as it is until a pin is moved. */
+  private start(): PinWarp | null {
+    const { editor } = this;
+    const paths = editor ? pinWarpTargets(editor) : [];
+    if (!editor || !paths.length) return null;
+    const warp = new PinWarp(editor, paths);
+    this.warp = warp;
+    const unfollow = [
+      editor.on('selection', () => !this.isBusy && !this.drag && this.stop()),
+      editor.doc.on('change', ({ undo }) => {
+        if (undo || !(this.isBusy || this.drag || warp.isCurrent())) this.stop();
+      }),
+    ];
+    this.unfollow = () => {
+      for (const each of unfollow) each();
+    };
+    this.overlay();
+    return warp;
+  }
+
+  /** Takes the pins away; the artwork stays as they have left it. */
+  private stop(): void {
+    this.unfollow?.();
+    this.unfollow = this.warp = null;
+    this.overlay();
+  }
+
+  private finish(): void {
+    const { warp, step } = this;
+    if (warp) this.change(() => warp.tidy(step));
+    this.stop();
+  }
+
+  private selectAt(editor: Editor, event: ToolEvent): void {
+    const reach = reachOf(event, 3) * editor.view.unit;
+    const filter = ({ id }: { id: string }) => editor.inIsolation(id);
+    const hit = hitTestDocument(editor.doc, event.x, event.y, reach, { filter });
+    const target = hit && editor.selectionTarget(hit.id);
+    if (!target) return;
+    editor.select([target.id]);
+    this.start();
+  }
+
+  private pinAt(event: ToolEvent): PinHit | null {
+    const { warp, editor } = this;
+    if (!warp || !editor) return null;
+    for (let index = warp.pins.length - 1; index >= 0; index--) {
+      const { q } = warp.pins[index];
+      const distance = Math.hypot(q.x - event.x, q.y - event.y) * editor.view.zoom;
+      if (distance <= reachOf(event, PIN_REACH)) return { part: 'pin', index };
+      if (warp.selected.has(index) && Math.abs(distance - RING) <= reachOf(event, RING_REACH))
+        return { part: 'ring', index };
+    }
+    return null;
+  }
+
+  /** Takes pins out, but never all of them. */
+  private removePins(indexes: ReadonlySet<number>): void {
+    const { warp, editor } = this;
+    if (!warp || !editor || !indexes.size || indexes.size >= warp.pins.length) return;
+    warp.removePins(indexes);
+    this.change(() => editor.doc.transact('Remove Pin', () => warp.apply(), { coalesce: this.nextStep() }));
+    this.overlay();
+  }
+
+  /** Moves the selected pins with the pointer, or turns them about the pressed one. */
+  private dragPins(editor: Editor, warp: PinWarp, { part, index }: PinHit, press: ToolEvent): Gesture | null {
+    const label = part === 'pin' ? 'Move Pin' : 'Turn Pin';
+    const tx = this.beginChange(() => editor.doc.begin(label, { coalesce: this.nextStep() }));
+    if (!tx) return null;
+    const { pins, selected } = warp;
+    const before = pins.map(pin => ({ ...pin }));
+    const { q: centre } = before[index];
+    const directionTo = ({ x, y }: ToolEvent) => Math.atan2(y - centre.y, x - centre.x);
+    let isMoving = false;
+    return {
+      move(event) {
+        isMoving ||= isDragged(editor, press, event);
+        if (!isMoving) return;
+        const turn = directionTo(event) - directionTo(press);
+        for (const i of selected) {
+          const { q, angle } = before[i];
+          if (part === 'pin') pins[i].q = { x: q.x + event.x - press.x, y: q.y + event.y - press.y };
+          else pins[i].angle = event.shift ? wholeSteps(angle + turn) : angle + turn;
+        }
+        warp.apply();
+      },
+      end: () => this.change(() => tx.commit()),
+      cancel: () => {
+        for (const [i, pin] of pins.entries()) Object.assign(pin, before[i]);
+        this.change(() => tx.cancel());
+      },
+    };
+  }
+
+  private nextStep(): string {
+    this.step = newId('warp');
+    return this.step;
+  }
+
+  /** Changes the document, which the warp survives. */
+  private change(edit: () => void): void {
+    this.isBusy = true;
+    try {
+      edit();
+    } finally {
+      this.isBusy = false;
+      this.warp?.follow();
+    }
+  }
+}
+
+/** The nearest multiple of 15 degrees. */
+function wholeSteps(angle: number): number {
+  const step = Math.PI / 12;
+  return Math.round(angle / step) * step;
+}

@@ -1,0 +1,124 @@
+import { createPath } from '../../core/document/create-node';
+import type { PathNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { hitTolerance } from '../../core/editor/measures';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { applyLiveCorners } from '../../core/geometry/corners';
+import { cubicPoint, nearestOnSubpath, segmentAt } from '../../core/geometry/curves';
+import type { Anchor, Point } from '../../core/geometry/types';
+import type { OverlayPainter } from '../../core/render/canvas-hooks';
+import { reachOf } from '../../tools/base/gesture';
+import { Tool } from '../../tools/base/tool';
+import { editablePathsNear } from '../../tools/drawing/anchor-editing';
+import { lookOf } from '../engine/results';
+import { splitPathAt } from './split-path';
+
+/** A place on a path, whose anchors are those of the outline as it is drawn. */
+interface Pick extends Point {
+  path: PathNode;
+  anchors: Anchor[];
+  index: number;
+  t: number;
+}
+
+/** Cuts the path that is clicked, at that place. */
+export class ScissorsTool extends Tool {
+  override readonly selectionMode = 'direct';
+  override readonly pressesApart = true;
+  /** Where a click would cut. */
+  private place: Point | null = null;
+
+  override activate(): void {
+    this.setCursor('var(--cursor-scissors)');
+    this.status();
+  }
+
+  override deactivate(): void {
+    this.place = null;
+  }
+
+  override onHover(event: ToolEvent): void {
+    const place = this.editor && pick(this.editor, event);
+    if (!place && !this.place) return;
+    this.place = place;
+    this.overlay();
+  }
+
+  override onPointerDown(event: ToolEvent): void {
+    const { editor } = this;
+    if (!editor) return;
+    const place = pick(editor, event);
+    this.place = null;
+    if (!place) {
+      this.app.notify('Click on a path segment or anchor point to split it.', { polite: true });
+      return;
+    }
+    const pieces = splitPathAt(place.anchors, place.path.closed, place.index, place.t);
+    if (!pieces) this.app.notify('Cannot split an open path at its endpoint.');
+    else
+      this.beginChange(() =>
+        this.split(
+          editor,
+          place.path,
+          pieces.map(({ anchors }) => anchors),
+        ),
+      );
+  }
+
+  override drawOverlay(...overlay: Parameters<OverlayPainter>): void {
+    if (!this.place) return;
+    const [context, { view }] = overlay;
+    const { x, y } = view.toScreen(this.place.x, this.place.y);
+    context.save();
+    context.fillStyle = '#ffffff';
+    context.strokeStyle = '#4f80ff';
+    context.lineWidth = 1;
+    context.beginPath();
+    context.arc(x, y, 4, 0, 2 * Math.PI);
+    context.fill();
+    context.stroke();
+    context.restore();
+  }
+
+  private split(editor: Editor, path: PathNode, pieces: readonly Anchor[][]): void {
+    const { doc } = editor;
+    doc.transact('Split Path', () => {
+      const parent = doc.parentOf(path.id)!;
+      const index = parent.children!.indexOf(path.id);
+      const look = lookOf(path) as Partial<PathNode>;
+      doc.remove(path.id);
+      const ids = doc
+        .insertAll(
+          pieces.map(anchors => ({ node: createPath(anchors, false, {}, look), descendants: [] })),
+          parent.id,
+          index,
+        )
+        .map(({ id }) => id);
+      const [first, second] = ids;
+      editor.selectAnchors(first, second ? [pieces[0].length - 1] : [0, pieces[0].length - 1]);
+      if (second) editor.selectAnchors(second, [0], { add: true });
+    });
+  }
+}
+
+/** The nearest place on a path in reach of the pointer. */
+function pick(editor: Editor, event: ToolEvent): Pick | null {
+  const { x, y } = event;
+  let nearest = hitTolerance(editor, reachOf(event, 6));
+  let found: Pick | null = null;
+  for (const path of editablePathsNear(editor, event, nearest / editor.view.unit)) {
+    if (path.anchors.length < 2) continue;
+    const anchors = applyLiveCorners(path.anchors, path.closed);
+    const place = nearestOnSubpath(anchors, path.closed, x, y);
+    if (!place || place.d > nearest || (found && place.d === nearest)) continue;
+    nearest = place.d;
+    found = {
+      ...cubicPoint(segmentAt(anchors, place.index), place.t),
+      path,
+      anchors,
+      index: place.index,
+      t: place.t,
+    };
+  }
+  return found;
+}

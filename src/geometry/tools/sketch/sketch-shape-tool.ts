@@ -1,0 +1,79 @@
+import { createPath } from '../../../core/document/create-node';
+import type { Editor } from '../../../core/editor/editor';
+import { passedSamples, type ToolEvent } from '../../../core/editor/tool-event';
+import type { Point } from '../../../core/geometry/types';
+import { nodePath } from '../../../core/render/node-path';
+import { tracedPath } from '../../../core/render/trace-path';
+import type { Gesture } from '../../../tools/base/gesture';
+import { GestureTool } from '../../../tools/base/gesture-tool';
+import { newArtStyle } from '../../../tools/base/new-art-style';
+import { drawDocPath, drawDocPolyline } from '../../tool-support';
+import { recogniseSketch, type Sketch } from './recognise-sketch';
+import { applyScribble, readScribble } from './scribble';
+
+const BLUE = '#4f80ff';
+const RED = '#e5484d';
+
+/** Makes a clean shape of a rough one, and deletes, punches out or merges the shapes under a zig-zag. */
+export class SketchShapeTool extends GestureTool {
+  override readonly pressesApart = true;
+
+  override activate(): void {
+    this.setCursor('var(--cursor-pencil)');
+    this.status();
+  }
+
+  override onPointerDown(event: ToolEvent): void {
+    const { editor } = this;
+    if (editor) this.drag = this.sketch(editor, event);
+  }
+
+  private sketch(editor: Editor, { x, y }: ToolEvent): Gesture {
+    const points: Point[] = [{ x, y }];
+    return {
+      move: event => void points.push(...passedSamples(event)),
+      end: () => {
+        if (points.length > 2) this.finish(editor, points);
+      },
+      cancel() {},
+      drawOverlay(context) {
+        drawDocPolyline(context, editor, points, BLUE, 1.5);
+        if (points.length > 2) drawOutcome(context, editor, points);
+      },
+    };
+  }
+
+  private finish(editor: Editor, points: readonly Point[]): void {
+    const sketch = recogniseSketch(points);
+    if (!sketch) {
+      const hint = 'Shape not recognized. Draw a rectangle, ellipse, triangle, polygon or line.';
+      this.app.notify(hint, { polite: true });
+    } else if (sketch.type === 'shape') this.place(editor, sketch);
+    else {
+      const scribble = readScribble(editor, points);
+      if (scribble) void this.app.commands.attempt(() => applyScribble(this.app, editor, scribble));
+    }
+  }
+
+  private place(editor: Editor, { anchors, closed, shape }: Extract<Sketch, { type: 'shape' }>): void {
+    if (!editor.canDrawInTarget()) {
+      this.app.notify('The target layer is locked or hidden.');
+      return;
+    }
+    const style = newArtStyle(editor);
+    const path = createPath(anchors, closed, closed ? style : { ...style, fill: null }, shape && { shape });
+    this.beginChange(() =>
+      editor.doc.transact('Sketch Shape', () => editor.select([editor.insertDrawn(path)])),
+    );
+  }
+}
+
+/** Shows what becomes of the stroke when it is let go now. */
+function drawOutcome(context: CanvasRenderingContext2D, editor: Editor, points: readonly Point[]): void {
+  const sketch = recogniseSketch(points);
+  if (sketch?.type === 'shape') drawDocPath(context, editor, tracedPath([sketch]), { line: BLUE });
+  const scribble = sketch?.type === 'scribble' && readScribble(editor, points);
+  if (!scribble) return;
+  const line = scribble.action === 'delete' ? RED : BLUE;
+  for (const shape of scribble.shapes) drawDocPath(context, editor, nodePath(editor.doc, shape)!, { line });
+}

@@ -1,0 +1,108 @@
+import { pointsBounds } from '../../../core/bounds/rects';
+import { simplifyPolyline } from '../../../core/geometry/fit-curves';
+import { applyMatrix, rotateMatrix } from '../../../core/geometry/matrix';
+import type { Point } from '../../../core/geometry/types';
+
+/** What can be measured of a rough stroke: its corners, its sharp turns, the ellipse that it resembles. */
+
+/** By how many degrees a way from `a` to `c` turns in `b`, from −180 to 180. */
+export function turnAngle(a: Point, b: Point, c: Point): number {
+  const turn = directionOf(b, c) - directionOf(a, b);
+  return turn - 360 * Math.round(turn / 360);
+}
+
+/** The direction from one point to another, in degrees. */
+export function directionOf(from: Point, to: Point): number {
+  return (Math.atan2(to.y - from.y, to.x - from.x) * 180) / Math.PI;
+}
+
+/** By how much an angle misses the nearest quarter turn; nothing when it is no more than the tolerance. */
+export function snapAngleResidual(angle: number, tolerance = 10): number {
+  const residual = angle - 90 * Math.round(angle / 90);
+  return Math.abs(residual) <= tolerance ? 0 : residual;
+}
+
+/** How often the stroke turns back on itself. */
+export function countSharpTurns(points: readonly Point[], size: number): number {
+  const line = simplifyPolyline(points, 0.04 * size);
+  return line.filter((point, i) => {
+    return i > 0 && i < line.length - 1 && Math.abs(turnAngle(line[i - 1], point, line[i + 1])) > 140;
+  }).length;
+}
+
+/** Neighbouring points of a closed line, which turn together. */
+interface Turn {
+  points: { point: Point; turn: number }[];
+  turn: number;
+}
+
+/** The corners of a closed stroke, and how much of all its turning happens in them, from 0 to 1. */
+export function detectCorners(points: readonly Point[], size: number): { corners: Point[]; share: number } {
+  const line = simplifyPolyline([...points, points[0]], 0.015 * size);
+  const isNear = (a: Point, b: Point, reach: number) => Math.hypot(a.x - b.x, a.y - b.y) <= reach * size;
+  if (line.length > 2 && isNear(line[0], line.at(-1)!, 0.05)) line.pop();
+  if (line.length < 3) return { corners: [], share: 0 };
+
+  const turns: Turn[] = [];
+  let sum = 0;
+  line.forEach((point, i) => {
+    const before = line.at(i - 1)!;
+    const turn = turnAngle(before, point, line[(i + 1) % line.length]);
+    sum += turn;
+    if (!i || !isNear(before, point, 0.08)) turns.push({ points: [], turn: 0 });
+    const current = turns.at(-1)!;
+    current.points.push({ point, turn });
+    current.turn += turn;
+  });
+  if (turns.length > 1 && isNear(turns[0].points[0].point, turns.at(-1)!.points.at(-1)!.point, 0.08)) {
+    const last = turns.pop()!;
+    turns[0].points.unshift(...last.points);
+    turns[0].turn += last.turn;
+  }
+
+  const sharp = turns.filter(({ turn }) => Math.abs(turn) > 40);
+  return {
+    corners: sharp.map(group => {
+      return group.points.reduce((most, each) => (Math.abs(each.turn) > Math.abs(most.turn) ? each : most))
+        .point;
+    }),
+    share: sharp.reduce((total, { turn }) => total + Math.abs(turn), 0) / Math.max(300, Math.abs(sum)),
+  };
+}
+
+/** The ellipse that the points resemble; `err` is how far they are from it on average, measured in its radii. */
+export function fitEllipseToPoints(points: readonly Point[]) {
+  const mean = meanPoint(points);
+  let [xx, yy, xy] = [0, 0, 0];
+  for (const { x, y } of points) {
+    xx += (x - mean.x) ** 2;
+    yy += (y - mean.y) ** 2;
+    xy += (x - mean.x) * (y - mean.y);
+  }
+  const angle = (0.5 * Math.atan2(2 * xy, xx - yy) * 180) / Math.PI;
+  const upright = turnAbout(points, mean, -angle);
+  const box = pointsBounds(upright);
+  const [a, b] = [Math.max(1e-6, box.w / 2), Math.max(1e-6, box.h / 2)];
+  const centre = { x: box.x + box.w / 2, y: box.y + box.h / 2 };
+  const away = upright.map(({ x, y }) => Math.abs(Math.hypot((x - centre.x) / a, (y - centre.y) / b) - 1));
+  const [{ x: cx, y: cy }] = turnAbout([centre], mean, angle);
+  return {
+    err: away.reduce((sum, each) => sum + each, 0) / points.length,
+    cx,
+    cy,
+    w: 2 * a,
+    h: 2 * b,
+    angle,
+  };
+}
+
+export function meanPoint(points: readonly Point[]): Point {
+  const sum = points.reduce((total, { x, y }) => ({ x: total.x + x, y: total.y + y }), { x: 0, y: 0 });
+  return { x: sum.x / points.length, y: sum.y / points.length };
+}
+
+/** The points turned clockwise on screen about a centre. */
+export function turnAbout(points: readonly Point[], { x: cx, y: cy }: Point, degrees: number): Point[] {
+  const turn = rotateMatrix(degrees, cx, cy);
+  return points.map(({ x, y }) => applyMatrix(turn, x, y));
+}
