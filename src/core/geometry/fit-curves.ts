@@ -106,8 +106,8 @@ export function fitCubics(samples: Samples, whole: Stretch, tolerance: number, c
   return cubics;
 }
 
-/** The cubic that follows a stretch within the tolerance, or the index of the sample where to cut it. */
-function fitCubic(samples: Samples, guessed: Stretch, tolerance: number): Segment | number {
+/** The cubic that follows a stretch within the tolerance, a squared distance, or the index of the sample where to cut it. */
+export function fitCubic(samples: Samples, guessed: Stretch, tolerance: number): Segment | number {
   const { first, last } = guessed;
   const { x, y } = samples;
   if (last - first === 1) {

@@ -1,29 +1,35 @@
+import { distance } from '../../core/geometry/cubic';
 import {
   cubicPoint,
-  flattenSubpath,
   hasInHandle,
   hasOutHandle,
   isStraightSegment,
   segmentAt,
-  segmentCount,
-  segmentLength,
 } from '../../core/geometry/curves';
-import { fitSegmentHandles } from '../../core/geometry/fit-cubic';
+import {
+  approachSamples,
+  chordParameters,
+  cubicAlong,
+  directionBetween,
+  handleLengths,
+  largestError,
+  type Samples,
+  type Stretch,
+} from '../../core/geometry/fit-cubic';
+import { fitCubic, squaredDistanceToSpan } from '../../core/geometry/fit-curves';
+import { withoutIdleHandles } from '../../core/geometry/idle-handles';
 import type { Anchor, Point, Segment } from '../../core/geometry/types';
 
 const NONE: ReadonlySet<Anchor> = new Set();
-const PASSES = 8;
-const SAMPLES = 8;
-/** Segments shorter than this have no length worth an anchor. */
-const TINY = 1e-9;
-/** Handles that lie no farther from a line than this don't bend it. */
-const STRAIGHT = 0.01;
+/** Places on each old segment that a new one has to pass. */
+const STEPS = 8;
 /** The sine of the largest angle, about 3 degrees, by which the handles of a smooth anchor may turn. */
 const SMOOTH = 0.05;
+const ROUNDS = 8;
 
 /**
  * Takes out the anchors whose neighbours one segment can join without leaving the outline by more than `tolerance`.
- * Those in `staying` are left alone. Answers the list itself when none can go.
+ * Corners stay, and so do the anchors in `staying`. Answers the list itself when none can go.
  */
 export function mergeAnchorsAfterStroke(
   anchors: Anchor[],
@@ -32,119 +38,35 @@ export function mergeAnchorsAfterStroke(
   staying: ReadonlySet<Anchor> = NONE,
 ): Anchor[] {
   if (anchors.length < 3 || !(tolerance > 0)) return anchors;
-  const count = segmentCount(anchors, closed);
-  const samples = Array.from({ length: count }, (_, i) => {
-    const segment = segmentAt(anchors, i);
-    return Array.from({ length: SAMPLES + 1 }, (_, k) => cubicPoint(segment, k / SAMPLES));
+  const stays = anchors.map((anchor, i) => {
+    const isEnd = !closed && (i === 0 || i === anchors.length - 1);
+    return isEnd || staying.has(anchor) || !canGo(anchors, i);
   });
-  /** The samples of the old segments from one old anchor to another. */
-  const between = (from: number, to: number) => {
-    const points: Point[] = [];
-    for (let i = from; i !== to; i = (i + 1) % anchors.length) points.push(...samples[i]);
-    return points;
-  };
+  // A closed outline is followed from an anchor that stays, once round to that same anchor.
+  const start = closed ? Math.max(0, stays.indexOf(true)) : 0;
+  const turned = [...anchors.keys()].map(i => (i + start) % anchors.length);
+  if (closed) turned.push(start);
+  const line = turned.map(i => anchors[i]);
+  const cuts = [...turned.keys()].filter(k => k === 0 || k === line.length - 1 || stays[turned[k]]);
 
-  const kept = anchors.map((anchor, index) => ({ anchor, index }));
-  const least = closed ? 3 : 2;
-  for (let pass = 0; pass < PASSES; pass++) {
-    const before = kept.length;
-    let i = closed ? 0 : 1;
-    while (kept.length > least && i < kept.length - (closed ? 0 : 1)) {
-      const previous = kept[i > 0 ? i - 1 : kept.length - 1];
-      const next = kept[i + 1 < kept.length ? i + 1 : 0];
-      const { anchor, index } = kept[i];
-      const merged =
-        !staying.has(anchors[index]) &&
-        tryMergeAnchor(previous.anchor, anchor, next.anchor, tolerance, between(previous.index, next.index));
-      if (!merged) {
-        i++;
-        continue;
-      }
-      [previous.anchor, next.anchor] = merged;
-      kept.splice(i, 1);
-    }
-    if (kept.length === before) break;
+  let merged = mergeLine(line, cuts, tolerance, line.length);
+  // What is smaller than the tolerance must not shrink to a line.
+  if (closed && merged.length < 4) merged = mergeLine(line, cuts, tolerance, Math.floor(anchors.length / 3));
+  if (merged.length === line.length) return anchors;
+  if (closed) {
+    const { ix, iy } = merged.pop()!;
+    merged[0] = { ...merged[0], ix, iy };
   }
-  return kept.length < anchors.length
-    ? withoutIdleHandles(
-        kept.map(({ anchor }) => anchor),
-        closed,
-        staying,
-      )
-    : anchors;
+  return withoutIdleHandles(merged, closed, { staying });
 }
 
-/** A straight line needs no handles. */
-function withoutIdleHandles(anchors: Anchor[], closed: boolean, staying: ReadonlySet<Anchor>): Anchor[] {
-  const result = [...anchors];
-  for (let i = 0; i < segmentCount(anchors, closed); i++) {
-    const next = (i + 1) % anchors.length;
-    if (staying.has(anchors[i]) && staying.has(anchors[next])) continue;
-    const segment = segmentAt(anchors, i);
-    if (isStraightSegment(segment) || !looksStraight(segment)) continue;
-    result[i] = { ...result[i], ox: result[i].x, oy: result[i].y };
-    result[next] = { ...result[next], ix: result[next].x, iy: result[next].y };
-  }
-  return result;
-}
-
-function looksStraight([x0, y0, ox, oy, ix, iy, x1, y1]: Segment): boolean {
-  const chord = [
-    { x: x0, y: y0 },
-    { x: x1, y: y1 },
-  ];
-  return isNear({ x: ox, y: oy }, chord, STRAIGHT) && isNear({ x: ix, y: iy }, chord, STRAIGHT);
-}
-
-/**
- * The neighbours `a` and `c` as they are once `b` has gone, or null when `b` must stay: at a corner, or where the new
- * segment would leave one of the `samples` by more than the tolerance.
- */
-export function tryMergeAnchor(
-  a: Anchor,
-  b: Anchor,
-  c: Anchor,
-  tolerance: number,
-  samples: readonly Point[],
-): [Anchor, Anchor] | null {
-  const first = segmentAt([a, b], 0);
-  const second = segmentAt([b, c], 0);
-  const firstStraight = isStraightSegment(first);
-  const secondStraight = isStraightSegment(second);
-  const before = firstStraight ? Math.hypot(b.x - a.x, b.y - a.y) : segmentLength(first, tolerance / 4);
-  const after = secondStraight ? Math.hypot(c.x - b.x, c.y - b.y) : segmentLength(second, tolerance / 4);
-  if (before < TINY || after < TINY) return [a, c];
-
-  const follows = (candidate: [Anchor, Anchor]) => {
-    const line = flattenSubpath(candidate, false, tolerance / 4);
-    return samples.every(point => isNear(point, line, tolerance));
-  };
-  if (!hasInHandle(b) && !hasOutHandle(b))
-    return firstStraight && secondStraight && follows([a, c]) ? [a, c] : null;
-  if (!isSmooth(b)) return null;
-  const out = (before + after) / before;
-  const into = (before + after) / after;
-  const longer: [Anchor, Anchor] = [
-    { ...a, ox: a.x + (a.ox - a.x) * out, oy: a.y + (a.oy - a.y) * out },
-    { ...c, ix: c.x + (c.ix - c.x) * into, iy: c.y + (c.iy - c.y) * into },
-  ];
-  if (follows(longer)) return longer;
-  const fitted = fitBetween(a, c, samples);
-  return fitted && follows(fitted) ? fitted : null;
-}
-
-/** Two anchors with handles as long as the samples between them ask for. */
-function fitBetween(a: Anchor, c: Anchor, samples: readonly Point[]): [Anchor, Anchor] | null {
-  const out = Math.hypot(a.ox - a.x, a.oy - a.y);
-  const into = Math.hypot(c.ix - c.x, c.iy - c.y);
-  if (out < TINY || into < TINY) return null;
-  const start = { x: (a.ox - a.x) / out, y: (a.oy - a.y) / out };
-  const end = { x: (c.ix - c.x) / into, y: (c.iy - c.y) / into };
-  const [, , ox, oy, ix, iy] = fitSegmentHandles(samples, start, end);
-  return [
-    { ...a, ox, oy },
-    { ...c, ix, iy },
-  ];
+/** Whether an anchor is one in the middle of a smooth curve or of a straight line. */
+function canGo(anchors: readonly Anchor[], i: number): boolean {
+  const anchor = anchors[i];
+  if (hasInHandle(anchor) || hasOutHandle(anchor)) return isSmooth(anchor);
+  const before = anchors[i - 1] ?? anchors[anchors.length - 1];
+  const after = anchors[i + 1] ?? anchors[0];
+  return !hasOutHandle(before) && !hasInHandle(after);
 }
 
 function isSmooth(anchor: Anchor): boolean {
@@ -156,17 +78,121 @@ function isSmooth(anchor: Anchor): boolean {
   return Math.abs(turn) <= SMOOTH * size && ahead >= 0;
 }
 
-function isNear({ x, y }: Point, line: readonly Point[], distance: number): boolean {
-  const limit = distance * distance;
-  for (let i = 1; i < line.length; i++) {
-    const { x: x0, y: y0 } = line[i - 1];
-    const dx = line[i].x - x0;
-    const dy = line[i].y - y0;
-    const size = dx * dx + dy * dy;
-    const t = size ? Math.min(1, Math.max(0, ((x - x0) * dx + (y - y0) * dy) / size)) : 0;
-    const gapX = x0 + t * dx - x;
-    const gapY = y0 + t * dy - y;
-    if (gapX * gapX + gapY * gapY <= limit) return true;
+/**
+ * The anchors of an open line with as few as possible between the given ones: each new segment takes the place of as many
+ * old ones as it can follow, and of `most` at most.
+ */
+function mergeLine(
+  line: readonly Anchor[],
+  cuts: readonly number[],
+  tolerance: number,
+  most: number,
+): Anchor[] {
+  const samples = sampleLine(line);
+  const merged = [line[0]];
+  for (let k = 1; k < cuts.length; k++) {
+    for (let from = cuts[k - 1]; from < cuts[k]; ) {
+      const { to, segment } = longestSegment(
+        line,
+        samples,
+        from,
+        Math.min(cuts[k], from + most),
+        tolerance ** 2,
+      );
+      const end = { ...line[to] };
+      if (segment) {
+        const last = merged.length - 1;
+        merged[last] = { ...merged[last], ox: segment[2], oy: segment[3] };
+        [, , , , end.ix, end.iy] = segment;
+      }
+      merged.push(segment ? end : line[to]);
+      from = to;
+    }
   }
-  return false;
+  return merged;
+}
+
+/** The farthest anchor up to `limit` to which one segment can lead; none is needed where it is the old one. */
+function longestSegment(
+  line: readonly Anchor[],
+  samples: Samples,
+  from: number,
+  limit: number,
+  tolerance: number,
+): { to: number; segment: Segment | null } {
+  let to = from + 1;
+  let found: Segment | null = null;
+  // Doubled steps as long as they succeed, and halved ones from there on.
+  for (let step = 1, isGrowing = true; step >= 1; ) {
+    const next = Math.min(limit, to + step);
+    const joined = next > to ? joinSegments(line, samples, from, next, tolerance) : null;
+    if (joined) {
+      to = next;
+      found = joined;
+    } else isGrowing = false;
+    step = isGrowing ? step * 2 : Math.floor(step / 2);
+  }
+  const segment = found && settled(samples, stretchBetween(line, samples, from, to), found, tolerance);
+  return { to, segment };
+}
+
+/** One segment from an anchor to another, or null where it would leave the outline. */
+function joinSegments(
+  line: readonly Anchor[],
+  samples: Samples,
+  from: number,
+  to: number,
+  tolerance: number,
+): Segment | null {
+  const [a, b] = [line[from], line[to]];
+  if (!hasInHandle(line[from + 1])) {
+    // Straight lines become no curve.
+    const between = line.slice(from + 1, to);
+    const isStraight = between.every(point => squaredDistanceToSpan(point, a, b) <= tolerance);
+    return isStraight ? [a.x, a.y, a.x, a.y, b.x, b.y, b.x, b.y] : null;
+  }
+  const found = fitCubic(samples, stretchBetween(line, samples, from, to), tolerance);
+  return typeof found === 'number' ? null : found;
+}
+
+/** What lies between two anchors, and the ways in which the outline leaves them. */
+function stretchBetween(line: readonly Anchor[], samples: Samples, from: number, to: number): Stretch {
+  const [a, b] = [line[from], line[to]];
+  const [first, last] = [from * STEPS, to * STEPS];
+  const start = hasOutHandle(a) ? towards(a, a.ox, a.oy) : directionBetween(samples, first, first + 1);
+  const end = hasInHandle(b) ? towards(b, b.ix, b.iy) : directionBetween(samples, last, last - 1);
+  return { first, last, start, end };
+}
+
+/** A cubic that follows a stretch, brought as near to it as it gets: what was cut without being bent is whole again. */
+function settled(samples: Samples, stretch: Stretch, found: Segment, tolerance: number): Segment {
+  const { first, last } = stretch;
+  if (isStraightSegment(found)) return found;
+  const u = chordParameters(samples, first, last);
+  let cubic = found;
+  for (let round = 0; round < ROUNDS; round++) {
+    approachSamples(samples, first, cubic, u);
+    const [left, right] = handleLengths(samples, stretch, u);
+    if (!(left > 0 && right > 0)) return found;
+    cubic = cubicAlong(samples, stretch, left, right);
+  }
+  return largestError(samples, first, last, cubic, u).error < tolerance ? cubic : found;
+}
+
+/** The places along a line, so many for each segment. */
+function sampleLine(line: readonly Anchor[]): Samples {
+  const count = (line.length - 1) * STEPS + 1;
+  const samples = { x: new Float64Array(count), y: new Float64Array(count) };
+  for (let i = 0; i < count; i++) {
+    const segment = Math.min(Math.floor(i / STEPS), line.length - 2);
+    const { x, y } = cubicPoint(segmentAt(line, segment), i / STEPS - segment);
+    samples.x[i] = x;
+    samples.y[i] = y;
+  }
+  return samples;
+}
+
+function towards({ x, y }: Point, toX: number, toY: number): Point {
+  const length = distance(x, y, toX, toY);
+  return { x: (toX - x) / length, y: (toY - y) / length };
 }

@@ -1,14 +1,11 @@
 import type { Editor } from '../../core/editor/editor';
-import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
-import { makeAnchor } from '../../core/geometry/curves';
-import { fitStroke } from '../../core/geometry/fit-stroke';
-import type { Anchor, Point, Subpath } from '../../core/geometry/types';
+import type { Point, Subpath } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import { GeomOp } from '../engine/geometry-codec';
 import { runGeometry } from '../engine/run-geometry';
 import { strokeEngineParams } from '../engine/stroke-params';
-import { EngineStrokeTool, type HandStroke } from './engine-stroke-tool';
+import { EngineStrokeTool, type HandStroke, strokeAnchors } from './engine-stroke-tool';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
@@ -126,20 +123,17 @@ export abstract class BrushSizeTool extends EngineStrokeTool {
   }
 
   /** The area that the brush has covered, as closed outlines. */
-  protected async brushOutline(editor: Editor, { points }: HandStroke): Promise<Subpath[]> {
-    const anchors: Anchor[] =
-      points.length > 2
-        ? fitStroke(points, { tolerance: hitTolerance(editor, 1), grain: editor.view.unit })
-        : withLength(points).map(({ x, y }) => makeAnchor(x, y));
-    const line = { subpaths: [{ anchors, closed: false }] };
-    const params = strokeEngineParams({ strokeWidth: this.size, strokeJoin: 'round', strokeCap: 'round' });
-    const [outline] = await runGeometry(GeomOp.STROKE, [line], params);
+  protected async brushOutline(editor: Editor, stroke: HandStroke): Promise<Subpath[]> {
+    const points = withLength(stroke.points);
+    const line = { anchors: strokeAnchors(editor, { ...stroke, points }, 1), closed: false };
+    const brush = { strokeWidth: this.size, strokeJoin: 'round', strokeCap: 'round' } as const;
+    const [outline] = await runGeometry(GeomOp.STROKE, [{ subpaths: [line] }], strokeEngineParams(brush));
     return outline?.subpaths ?? [];
   }
 }
 
 /** A dot is a very short line. */
-function withLength(points: readonly Point[]): readonly Point[] {
+function withLength(points: Point[]): Point[] {
   const [{ x, y }] = points;
   return points.length > 1 ? points : [points[0], { x: x + 0.01, y }];
 }

@@ -1,6 +1,10 @@
 import type { Editor } from '../../core/editor/editor';
+import { hitTolerance } from '../../core/editor/measures';
 import { passedSamples, type ToolEvent } from '../../core/editor/tool-event';
-import type { Point } from '../../core/geometry/types';
+import { makeAnchor } from '../../core/geometry/curves';
+import { fitStroke } from '../../core/geometry/fit-stroke';
+import { withoutIdleHandles } from '../../core/geometry/idle-handles';
+import type { Anchor, Point } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import type { Gesture } from '../../tools/base/gesture';
 import { GestureTool } from '../../tools/base/gesture-tool';
@@ -74,6 +78,14 @@ export abstract class EngineStrokeTool extends GestureTool {
         this.overlay();
       });
   }
+}
+
+/** The path that a stroke stands for, which strays from it by so many screen pixels at most. */
+export function strokeAnchors(editor: Editor, { points }: HandStroke, pixels: number): Anchor[] {
+  if (points.length < 3) return points.map(({ x, y }) => makeAnchor(x, y));
+  const grain = editor.view.unit;
+  const anchors = fitStroke(points, { tolerance: hitTolerance(editor, pixels), grain });
+  return withoutIdleHandles(anchors, false, { tolerance: grain / 4 });
 }
 
 /** A key that is pressed or let go moves nothing, and leaves a straight line as it is. */

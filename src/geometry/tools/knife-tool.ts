@@ -1,15 +1,11 @@
 import type { Editor } from '../../core/editor/editor';
-import { hitTolerance } from '../../core/editor/measures';
-import { makeAnchor } from '../../core/geometry/curves';
-import { fitStroke } from '../../core/geometry/fit-stroke';
-import type { Subpath } from '../../core/geometry/types';
 import { editPaths } from '../commands/edit-paths';
 import { piecesOf, replaceByPieces } from '../commands/pieces';
 import { geomShapeOf, isOpenUnfilledPath } from '../engine/engine-shapes';
 import { GeomOp } from '../engine/geometry-codec';
 import { runGeometry } from '../engine/run-geometry';
 import { drawDocPolyline, pointsBounds } from '../tool-support';
-import { EngineStrokeTool, type HandStroke } from './engine-stroke-tool';
+import { EngineStrokeTool, type HandStroke, strokeAnchors } from './engine-stroke-tool';
 import { targetsInRect } from './targets';
 
 /** Cuts shapes along a line drawn by hand. */
@@ -39,17 +35,9 @@ export class KnifeTool extends EngineStrokeTool {
       compute: () =>
         runGeometry(GeomOp.SLICE_EACH, [
           ...targets.map(target => geomShapeOf(doc, target)),
-          { subpaths: [cutOf(editor, stroke)], string: true },
+          { subpaths: [{ anchors: strokeAnchors(editor, stroke, 1.5), closed: false }], string: true },
         ]),
       apply: results => replaceByPieces(editor, piecesOf(doc, targets, results)),
     });
   }
-}
-
-function cutOf(editor: Editor, { points, isStraight }: HandStroke): Subpath {
-  const anchors =
-    isStraight || points.length === 2
-      ? points.map(({ x, y }) => makeAnchor(x, y))
-      : fitStroke(points, { tolerance: hitTolerance(editor, 1.5), grain: editor.view.unit });
-  return { anchors, closed: false };
 }

@@ -163,7 +163,8 @@ export class ShapeBuilderTool extends GestureTool {
       operands.map(({ node, shape }) => ({ style: node, shape })),
     );
     const faces = await runGeometry(GeomOp.DIVIDE, shapes);
-    if (this.editor !== editor || this.app.tool !== this || cachedSelectedPathItems(editor) !== leaves)
+    // Whoever has changed the selection meanwhile has asked for its faces, too.
+    if (!this.unfollow || this.editor !== editor || !isSameList(cachedSelectedPathItems(editor), leaves))
       return;
     this.known = {
       leaves,

@@ -1,0 +1,237 @@
+import { afterEach, describe, expect, test } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { type Hand, startHand } from '../../../test/fixtures/hand';
+import { createCompound, createGroup, createPath } from '../../core/document/create-node';
+import type { Node, PathNode } from '../../core/document/node';
+import { makeAnchor } from '../../core/geometry/curves';
+import { installGeometryFeatures } from '../install';
+
+let hand: Hand;
+afterEach(() => hand.close());
+
+const red = { type: 'solid', color: '#ff0000' } as const;
+const blue = { type: 'solid', color: '#0000ff' } as const;
+
+const line = (id: string, ...points: [number, number][]) =>
+  createPath(
+    points.map(([x, y]) => makeAnchor(x, y)),
+    false,
+    { fill: null },
+    { id },
+  );
+
+async function begin(tool: string, ...nodes: Parameters<typeof drawing>): Promise<void> {
+  hand = await startHand(drawing(...nodes), installGeometryFeatures);
+  hand.app.setTool(tool);
+}
+
+/** Waits until a stroke has become so many undo steps. */
+const stepsAre = (...labels: string[]) => expect.poll(() => hand.steps()).toEqual(labels);
+const layer = () => hand.editor.doc.children('layer') as Node[];
+const boxes = (nodes: readonly Node[]) =>
+  nodes.map(({ id }) => {
+    const { x, y, w, h } = hand.editor.nodeBounds(id)!;
+    return [x, y, w, h].map(Math.round).join(' ');
+  });
+
+describe('Shape Builder', () => {
+  const a = rectPath('a', 0, 0, 100, 100, { fill: red });
+  const other = rectPath('other', 20, 40, 60, 20, { fill: null });
+  const b = rectPath('b', 50, 0, 100, 100, { fill: blue });
+  const c = rectPath('c', 300, 0, 50, 50);
+
+  async function select(...ids: string[]): Promise<void> {
+    await begin('shape-builder', a, other, b, c);
+    hand.editor.select(ids);
+    await expect.poll(() => (hand.app.tool as unknown as { known: unknown }).known).toBeTruthy();
+  }
+
+  test('merges what a drag passes, in the look of the first; all else stays where it is', async () => {
+    await select('a', 'b', 'c');
+    hand.drag([
+      [10, 10],
+      [75, 10],
+    ]);
+    await stepsAre('Shape Builder Merge');
+    expect(boxes(layer())).toEqual(['20 40 60 20', '100 0 50 100', '0 0 100 100', '300 0 50 50']);
+    expect(layer().map(({ fill }) => fill)).toEqual([null, blue, red, c.fill]);
+    expect(hand.editor.topSelection()).toHaveLength(3);
+    expect(hand.editor.doc.get('c')).toBeTruthy();
+  });
+
+  test('takes regions away with Alt', async () => {
+    await select('a', 'b');
+    hand.click([75, 10], { alt: true });
+    await stepsAre('Shape Builder Delete');
+    expect(boxes(layer())).toEqual(['0 0 50 100', '20 40 60 20', '100 0 50 100', '300 0 50 50']);
+  });
+
+  test('leaves no trace of a drag that Escape ends', async () => {
+    await select('a', 'b');
+    hand.press([10, 10]);
+    hand.move([75, 10]);
+    expect(hand.key('Escape')).toBe(true);
+    hand.release([120, 10]);
+    hand.click([500, 300]);
+    hand.drag([
+      [10, 10],
+      [75, 10],
+    ]);
+    await stepsAre('Shape Builder Merge');
+  });
+});
+
+test('Knife cuts what has an area, in its place, and a mask without letting go of what it clips', async () => {
+  const group = createGroup([], { id: 'group', clip: true });
+  const clipped = [group, rectPath('inner', 0, 100, 100, 40), rectPath('mask', 10, 110, 80, 20)];
+  await begin('knife', rectPath('a', 0, 0, 100, 100, { fill: red }), line('l', [0, 50], [100, 50]), clipped);
+  hand.drag([
+    [50, -10],
+    [50, 200],
+  ]);
+  await stepsAre('Knife');
+  expect(boxes(layer())).toEqual(['0 0 50 100', '50 0 50 100', '0 50 100 0', '10 110 80 20']);
+  expect(boxes(hand.editor.doc.children('group'))).toEqual(['0 100 50 40', '50 100 50 40', '10 110 80 20']);
+  hand.editor.clearSelection();
+  hand.drag([
+    [200, 0],
+    [200, 200],
+  ]);
+  await new Promise(resolve => setTimeout(resolve));
+  expect(hand.steps()).toEqual(['Knife']);
+});
+
+describe('Eraser', () => {
+  test('takes away a rectangle, whole shapes and parts of lines', async () => {
+    await begin(
+      'eraser',
+      rectPath('a', 0, 0, 100, 100),
+      rectPath('b', 20, 20, 20, 20),
+      line('l', [0, 30], [300, 30]),
+    );
+    hand.drag(
+      [
+        [10, 10],
+        [60, 60],
+      ],
+      { alt: true },
+    );
+    await stepsAre('Erase');
+    expect(boxes(layer())).toEqual(['0 0 100 100', '0 30 10 0', '60 30 240 0']);
+    expect(layer()[0].type).toBe('compound');
+    expect(hand.editor.hasSelection()).toBe(false);
+  });
+
+  test('keeps to the selection, and what it misses stays selected', async () => {
+    await begin(
+      'eraser',
+      rectPath('a', 0, 0, 100, 100),
+      rectPath('b', 0, 200, 100, 100),
+      rectPath('c', 0, 0, 100, 100),
+    );
+    hand.editor.select(['a', 'b']);
+    hand.drag([
+      [50, -20],
+      [50, 50],
+      [50, 120],
+    ]);
+    await stepsAre('Erase');
+    expect(boxes(layer())).toEqual(['0 0 45 100', '55 0 45 100', '0 200 100 100', '0 0 100 100']);
+    expect(hand.editor.selectedNodes()).toEqual(layer().slice(0, 3));
+  });
+
+  test('loses no stroke that is drawn while the engine works', async () => {
+    await begin('eraser', rectPath('a', 0, 0, 300, 100));
+    for (const x of [50, 150, 250])
+      hand.drag([
+        [x, -20],
+        [x, 120],
+      ]);
+    await stepsAre('Erase', 'Erase', 'Erase');
+    expect(layer()).toHaveLength(4);
+  });
+
+  test('waits for another gesture to end, and joins no other undo step', async () => {
+    await begin('eraser', rectPath('a', 0, 0, 100, 100), rectPath('b', 0, 200, 100, 100));
+    hand.drag([
+      [50, -20],
+      [50, 120],
+    ]);
+    const tx = hand.editor.doc.begin('Move');
+    hand.editor.doc.update('b', { name: 'moved' });
+    await expect.poll(() => document.body.classList.contains('geom-busy')).toBe(false);
+    tx.cancel();
+    await stepsAre('Erase');
+    expect(layer()).toHaveLength(3);
+  });
+});
+
+test('Merge Brush melts into unstroked shapes of its colour, and into no others', async () => {
+  const stroked = rectPath('stroked', 0, 0, 100, 100, { fill: red, stroke: blue, strokeWidth: 2 });
+  await begin('merge-brush', stroked, rectPath('red', 0, 0, 100, 100, { fill: red, name: 'Red' }));
+  hand.editor.setStyle({ stroke: red });
+  hand.drag([
+    [50, 50],
+    [200, 50],
+  ]);
+  await stepsAre('Merge Brush');
+  expect(boxes(layer())).toEqual(['0 0 100 100', '0 0 205 100']);
+  expect(layer()[1]).toMatchObject({ name: 'Red', fill: red, stroke: null });
+  hand.editor.setStyle({ stroke: blue });
+  hand.click([50, 50]);
+  await stepsAre('Merge Brush', 'Merge Brush');
+  expect(boxes(layer())[2]).toBe('45 45 10 10');
+  hand.editor.doc.transact('Lock', () => hand.editor.doc.update('layer', { locked: true }));
+  hand.click([50, 50]);
+  await expect.poll(() => document.body.textContent).toContain('The target layer is locked or hidden.');
+});
+
+test('the brackets change the size of a brush in steps that grow with it', async () => {
+  await begin('eraser');
+  const tool = hand.app.tool as unknown as { size: number };
+  const sizeAfter = (size: number, key: string) => {
+    tool.size = size;
+    return hand.key(key) && tool.size;
+  };
+  const sizes = [sizeAfter(9, '['), sizeAfter(9, ']'), sizeAfter(10, ']'), sizeAfter(50, ']')];
+  expect([...sizes, sizeAfter(1000, ']'), sizeAfter(1, '[')]).toEqual([8, 10, 15, 60, 1000, 0.5]);
+});
+
+test('Scissors open a closed path and part an open one, also in a compound path', async () => {
+  const compound = createCompound([], {}, { id: 'compound' });
+  await begin('scissors', line('l', [0, 200], [50, 200], [100, 200]), [
+    compound,
+    rectPath('hole', 0, 0, 100, 100),
+  ]);
+  hand.click([50, 0]);
+  const [opened] = hand.editor.doc.children('compound') as PathNode[];
+  expect([opened.closed, opened.anchors.length]).toEqual([false, 6]);
+  expect(hand.editor.selectedAnchors(opened.id)).toEqual(new Set([0, 5]));
+  hand.click([50, 200]);
+  expect(boxes(layer()).slice(0, 2)).toEqual(['0 200 50 0', '50 200 50 0']);
+  hand.click([0, 200]);
+  await expect.poll(() => document.body.textContent).toContain('Cannot split an open path at its endpoint.');
+  expect(hand.steps()).toEqual(['Split Path', 'Split Path']);
+});
+
+test('Join makes one line of the ends that are scrubbed, whichever way they run, and closes it', async () => {
+  await begin('join', line('a', [100, 0], [0, 0]), line('b', [120, 0], [120, 100]));
+  hand.drag([
+    [95, 5],
+    [125, 5],
+  ]);
+  const joined = () => hand.editor.doc.get('a') as PathNode;
+  expect(joined().anchors.map(({ x, y }) => [x, y])).toEqual([
+    [0, 0],
+    [100, 0],
+    [120, 0],
+    [120, 100],
+  ]);
+  expect(layer()).toHaveLength(1);
+  hand.drag([
+    [0, 5],
+    [115, 100],
+  ]);
+  expect(joined().closed).toBe(true);
+  expect(hand.steps()).toEqual(['Join', 'Join']);
+});
