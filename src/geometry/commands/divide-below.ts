@@ -18,6 +18,7 @@ import {
   undoStep,
 } from './edit-paths';
 import { expandAppearanceOf, readyToExpand } from './expand-appearance';
+import { operandOf } from './operands';
 import { piecesOf, replaceByPieces } from './pieces';
 
 /** Cuts all that lies below the selected path along it, and takes the path away. */
@@ -37,6 +38,7 @@ export async function divideObjectsBelow(app: App): Promise<boolean> {
   const step = undoStep('Divide Objects Below');
   await expandBelow(app, editor, cutter, step);
   const targets = objectsBelow(editor, cutter);
+  const operands = targets.map(target => operandOf(doc, target));
   const isLine = cutter.type === 'path' && !cutter.closed;
   const ids = await editPaths(app, editor, {
     ...step,
@@ -47,7 +49,7 @@ export async function divideObjectsBelow(app: App): Promise<boolean> {
         geomShapeOf(doc, cutter, { string: isLine }),
       ]),
     apply(results) {
-      const pieces = replaceByPieces(editor, piecesOf(doc, targets, results));
+      const pieces = replaceByPieces(editor, piecesOf(doc, operands, results));
       removeObject(editor, cutter.id);
       return pieces;
     },

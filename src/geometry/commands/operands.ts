@@ -20,12 +20,23 @@ export interface Operand {
   shape: GeomShape;
 }
 
-/** The selected shapes as they are seen: a live group, such as a compound shape, takes part with what it shows. */
-export async function seenOperands(editor: Editor): Promise<Operand[]> {
-  const { doc, selection } = editor;
+/** The selected shapes as they are seen. */
+export function seenOperands(editor: Editor): Promise<Operand[]> {
   // A path that was picked in a live group stands for itself.
-  const seen = (item: PathItem) => liveGroupAround(doc, item, ({ id }) => selection.has(id)) ?? item;
-  const sources = () => new Set<Node>(selectedPathItems(editor).map(seen));
+  const isSelected = ({ id }: Node) => editor.selection.has(id);
+  return operandsAmong(editor.doc, () => selectedPathItems(editor), isSelected);
+}
+
+/**
+ * Paths as they are seen: a live group around one, such as a compound shape, takes part with what it shows. `reach` tells
+ * which groups count.
+ */
+export async function operandsAmong(
+  doc: Document,
+  items: () => readonly PathItem[],
+  reach: (group: Node) => boolean,
+): Promise<Operand[]> {
+  const sources = () => new Set<Node>(items().map(item => liveGroupAround(doc, item, reach) ?? item));
   const live = [...sources()].flatMap(source => (isPathItem(source) ? [] : source.id));
   if (live.length) await readyToExpand(doc, live);
   return [...sources()].flatMap(source =>

@@ -1,36 +1,41 @@
 import type { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
+import type { Subpath } from '../../core/geometry/types';
 import { clipsItsGroup } from '../../tools/base/placement';
 import { removeObjects } from '../../tools/operations/selected-objects';
-import type { PathItem } from '../engine/engine-shapes';
 import type { GeomResult } from '../engine/geometry-codec';
 import { type BuiltItem, lookOf, nodesFromSubpaths } from '../engine/results';
 import { paintsInPlace } from './divided-look';
 import { placeEach } from './edit-paths';
+import type { Operand } from './operands';
 
 /** What is left of objects that were cut or erased, by their ids. */
 export type Pieces = Map<string, BuiltItem[]>;
 
 /**
- * What the engine has made of each object, in the look that the object has. Those that it has left alone are missing, as
- * are those of which nothing is left.
+ * What the engine has made of objects, each piece in the look of the shape that it was cut from. Objects that it has left
+ * alone are missing. `isGone` tells whether a shape that it says nothing about is gone; else it stays as it is.
  */
 export function piecesOf(
   doc: Document,
-  targets: readonly PathItem[],
+  operands: readonly Operand[],
   results: readonly GeomResult[],
+  isGone: (operand: Operand) => boolean = () => false,
 ): Pieces {
+  const left = operands.map((operand): Subpath[][] | null => (isGone(operand) ? [] : null));
+  for (const { owner, unchanged, subpaths } of results) {
+    if (unchanged) left[owner] = null;
+    else left[owner] = [...(left[owner] ?? []), subpaths];
+  }
   const pieces: Pieces = new Map();
-  targets.forEach((target, i) => {
-    const own = results.filter(({ owner }) => owner === i);
-    if (!own.length || own.some(({ unchanged }) => unchanged)) return;
-    const outlines = own.map(({ subpaths }) => subpaths);
-    const look = { ...lookOf(target), ...paintsInPlace(doc, target) };
+  for (const [i, { source }] of operands.entries()) if (left[i]) pieces.set(source.id, []);
+  for (const [i, { source, node, shape }] of operands.entries()) {
+    const outlines = left[i] ?? [[...shape.subpaths]];
+    const look = { ...lookOf(node), ...paintsInPlace(doc, node) };
     // One path alone clips a group, so that all parts of a mask have to stay together.
-    const parts = clipsItsGroup(doc, target.id) ? [outlines.flat()] : outlines;
-    const built = parts.flatMap(subpaths => nodesFromSubpaths(subpaths, {}, look) ?? []);
-    if (built.length) pieces.set(target.id, built);
-  });
+    const parts = clipsItsGroup(doc, source.id) ? [outlines.flat()] : outlines;
+    pieces.get(source.id)?.push(...parts.flatMap(subpaths => nodesFromSubpaths(subpaths, {}, look) ?? []));
+  }
   return pieces;
 }
 

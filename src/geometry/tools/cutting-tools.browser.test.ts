@@ -101,6 +101,19 @@ test('Knife cuts what has an area, in its place, and a mask without letting go o
   expect(hand.steps()).toEqual(['Knife']);
 });
 
+test('a live compound shape is cut as it is seen', async () => {
+  await begin('knife', rectPath('a', 0, 0, 100, 100), rectPath('b', 50, 0, 100, 100));
+  hand.editor.select(['a', 'b']);
+  await hand.app.commands.run('pathfinder.makeCompoundShape', { kind: 'unite' });
+  hand.editor.clearSelection();
+  hand.drag([
+    [75, -10],
+    [75, 110],
+  ]);
+  await stepsAre('Make Compound Shape', 'Knife');
+  expect(boxes(layer())).toEqual(['0 0 75 100', '75 0 75 100']);
+});
+
 describe('Eraser', () => {
   test('takes away a rectangle, whole shapes and parts of lines', async () => {
     await begin(

@@ -1,18 +1,19 @@
-import { geometricBounds } from '../../core/bounds/node-bounds';
 import { containsRect, inflateRect } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
+import { subpathsBounds } from '../../core/geometry/curves';
 import { roundedRectAnchors } from '../../core/geometry/shapes';
 import type { Rect, Subpath } from '../../core/geometry/types';
 import { tracedPath } from '../../core/render/trace-path';
 import { editPaths } from '../commands/edit-paths';
+import type { Operand } from '../commands/operands';
 import { piecesOf, replaceByPieces } from '../commands/pieces';
-import { geomShapeOf, isOpenUnfilledPath } from '../engine/engine-shapes';
+import { isOpenUnfilledPath } from '../engine/engine-shapes';
 import { GeomOp } from '../engine/geometry-codec';
 import { runGeometry } from '../engine/run-geometry';
 import { drawDocPath, pointsBounds } from '../tool-support';
 import { BrushSizeTool } from './brush-size-tool';
 import type { HandStroke } from './engine-stroke-tool';
-import { targetsInRect } from './targets';
+import { operandsInRect } from './targets';
 
 const RED = '#e5484d';
 
@@ -35,26 +36,24 @@ export class EraserTool extends BrushSizeTool {
     const { doc } = editor;
     const hadSelection = editor.hasSelection();
     const area = pointsBounds(stroke.points, stroke.isStraight ? 0 : this.size / 2);
-    const targets = targetsInRect(editor, area);
-    if (!targets.length) return;
+    const operands = await operandsInRect(editor, area);
+    if (!operands.length) return;
     await editPaths(this.app, editor, {
       label: 'Erase',
-      sources: targets,
+      sources: operands.map(({ source }) => source),
       compute: async () => {
         const subpaths = stroke.isStraight ? [rectangleOf(area)] : await this.brushOutline(editor, stroke);
-        const shapes = targets.map(target =>
-          geomShapeOf(doc, target, { string: isOpenUnfilledPath(target) }),
-        );
+        const shapes = operands.map(({ node, shape }) => ({ ...shape, string: isOpenUnfilledPath(node) }));
         return runGeometry(GeomOp.SUBTRACT_EACH, [...shapes, { subpaths, filled: true }]);
       },
       apply(results) {
-        const pieces = piecesOf(doc, targets, results);
-        const owners = new Set(results.map(({ owner }) => owner));
+        // Of what was erased whole, the engine has nothing to say.
         const reach = inflateRect(area, 0.1);
-        targets.forEach((target, i) => {
-          const bounds = geometricBounds(doc, target);
-          if (!owners.has(i) && bounds && containsRect(reach, bounds)) pieces.set(target.id, []);
-        });
+        const isGone = ({ shape }: Operand) => {
+          const bounds = subpathsBounds([...shape.subpaths]);
+          return !!bounds && containsRect(reach, bounds);
+        };
+        const pieces = piecesOf(doc, operands, results, isGone);
         const left = replaceByPieces(editor, pieces);
         if (!hadSelection) return [];
         // Groups stay selected as a whole.

@@ -1,12 +1,12 @@
 import type { Editor } from '../../core/editor/editor';
 import { editPaths } from '../commands/edit-paths';
 import { piecesOf, replaceByPieces } from '../commands/pieces';
-import { geomShapeOf, isOpenUnfilledPath } from '../engine/engine-shapes';
+import { isOpenUnfilledPath } from '../engine/engine-shapes';
 import { GeomOp } from '../engine/geometry-codec';
 import { runGeometry } from '../engine/run-geometry';
 import { drawDocPolyline, pointsBounds } from '../tool-support';
 import { EngineStrokeTool, type HandStroke, strokeAnchors } from './engine-stroke-tool';
-import { targetsInRect } from './targets';
+import { operandsInRect } from './targets';
 
 /** Cuts shapes along a line drawn by hand. */
 export class KnifeTool extends EngineStrokeTool {
@@ -26,18 +26,16 @@ export class KnifeTool extends EngineStrokeTool {
   protected override async finish(editor: Editor, stroke: HandStroke): Promise<void> {
     const { points } = stroke;
     if (points.length < 2) return;
-    const targets = targetsInRect(editor, pointsBounds(points)).filter(item => !isOpenUnfilledPath(item));
-    if (!targets.length) return;
-    const { doc } = editor;
+    const operands = (await operandsInRect(editor, pointsBounds(points))).filter(
+      ({ node }) => !isOpenUnfilledPath(node),
+    );
+    if (!operands.length) return;
+    const cut = { subpaths: [{ anchors: strokeAnchors(editor, stroke, 1.5), closed: false }], string: true };
     await editPaths(this.app, editor, {
       label: 'Knife',
-      sources: targets,
-      compute: () =>
-        runGeometry(GeomOp.SLICE_EACH, [
-          ...targets.map(target => geomShapeOf(doc, target)),
-          { subpaths: [{ anchors: strokeAnchors(editor, stroke, 1.5), closed: false }], string: true },
-        ]),
-      apply: results => replaceByPieces(editor, piecesOf(doc, targets, results)),
+      sources: operands.map(({ source }) => source),
+      compute: () => runGeometry(GeomOp.SLICE_EACH, [...operands.map(({ shape }) => shape), cut]),
+      apply: results => replaceByPieces(editor, piecesOf(editor.doc, operands, results)),
     });
   }
 }

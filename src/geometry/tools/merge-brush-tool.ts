@@ -5,7 +5,7 @@ import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import type { Subpath } from '../../core/geometry/types';
 import { newArtStyle } from '../../tools/base/new-art-style';
-import { editPaths } from '../commands/edit-paths';
+import { editPaths, liveGroupAround } from '../commands/edit-paths';
 import { geomShapeOf, type PathItem } from '../engine/engine-shapes';
 import { GeomOp } from '../engine/geometry-codec';
 import { lookOf, nodesFromSubpaths, replaceNodes, solidFillKey } from '../engine/results';
@@ -66,6 +66,7 @@ export class MergeBrushTool extends BrushSizeTool {
       return (
         !(item.stroke && item.strokeWidth) &&
         solidFillKey(item) === key &&
+        !liveGroupAround(doc, item, () => true) &&
         doc.isAncestor(layer.id, item.id) &&
         !!bounds &&
         rectsIntersect(bounds, area)

@@ -148,7 +148,8 @@ export class ShapeBuilderTool extends GestureTool {
   /** Divides the selected shapes into their faces, unless that is done already. */
   private async findFaces(editor: Editor): Promise<void> {
     const leaves = cachedSelectedPathItems(editor);
-    if (this.known && isSameList(this.known.leaves, leaves)) return;
+    if (this.known && isSameList(this.known.leaves, leaves) && areCurrent(editor, this.known.operands))
+      return;
     this.known = this.hovered = null;
     this.overlay();
     if (!leaves.length) {
@@ -178,6 +179,11 @@ export class ShapeBuilderTool extends GestureTool {
     this.status();
     this.overlay();
   }
+}
+
+/** Whether live groups among the shapes still combine their members as they did. */
+function areCurrent({ doc }: Editor, operands: readonly Operand[]): boolean {
+  return operands.every(({ source }) => doc.get(source.id) === source);
 }
 
 function isSameList(a: readonly unknown[], b: readonly unknown[]): boolean {

@@ -1,9 +1,11 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../core/bounds/rects';
+import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Rect } from '../../core/geometry/types';
 import { pathsInRect } from '../../tools/base/paths-in-rect';
 import { clipsItsGroup } from '../../tools/base/placement';
+import { type Operand, operandsAmong } from '../commands/operands';
 import { isPathItem, type PathItem, pathfinderLeaves } from '../engine/engine-shapes';
 
 /** The paths and compound paths in reach whose boxes meet a rectangle, bottom to top. */
@@ -16,8 +18,8 @@ export function pathItemsInRect(editor: Editor, rect: Rect): PathItem[] {
 }
 
 /**
- * What a tool that cuts or erases works on inside a rectangle: the selected paths, or all in reach when nothing is
- * selected. A path that clips its group counts only when it is selected itself.
+ * The paths that a tool cuts or erases inside a rectangle: the selected ones, or all in reach when nothing is selected. A
+ * path that clips its group counts only when it is selected itself.
  */
 export function targetsInRect(editor: Editor, rect: Rect): PathItem[] {
   const { doc, selection } = editor;
@@ -28,4 +30,12 @@ export function targetsInRect(editor: Editor, rect: Rect): PathItem[] {
       })
     : pathItemsInRect(editor, rect);
   return items.filter(({ id }) => selection.has(id) || !clipsItsGroup(doc, id));
+}
+
+/** The same as they are seen: a live group, such as a compound shape, is cut as a whole. */
+export function operandsInRect(editor: Editor, rect: Rect): Promise<Operand[]> {
+  const { doc, selection, isolation } = editor;
+  const isReached = ({ id }: Node) =>
+    selection.size ? selection.has(id) : editor.inIsolation(id) && id !== isolation;
+  return operandsAmong(doc, () => targetsInRect(editor, rect), isReached);
 }

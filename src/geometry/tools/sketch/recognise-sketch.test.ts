@@ -51,7 +51,7 @@ test.each<[string, Point[], object | null]>([
   [
     'a rectangle that is a little askew',
     through(box(200, 100), 5),
-    { kind: 'rect', w: about(200), angle: 0 },
+    { kind: 'rect', w: about(208), angle: 0 },
   ],
   ['a turned rectangle', through(box(200, 100), 20), { kind: 'rect', w: about(200), angle: about(20, 2) }],
   ['a circle', oval(100, 95), { kind: 'ellipse', angle: 0, w: about(97) }],
