@@ -6,6 +6,9 @@ import { ellipseAnchors, roundedRectAnchors } from '../src/core/geometry/shapes'
 import { installPaintPanels } from '../src/paint/install';
 import { recolorByDialog } from '../src/paint/recolor/recolor-by-dialog';
 import { recolorNodes, selectedColorTargets } from '../src/paint/recolor/recolor-nodes';
+import { addSwatch, paintFromSwatch, swatchById, updateSwatch } from '../src/paint/swatches/swatches';
+import { applyStyleToSelection } from '../src/tools/operations/apply-paint';
+import { holdStep } from '../src/tools/operations/held-step';
 import { drawing } from '../test/fixtures/drawing';
 import { startHand } from '../test/fixtures/hand';
 import { bestTime, type Ratio, report } from './measure';
@@ -32,8 +35,9 @@ it('recoloring', async () => {
   const rows: Ratio[] = [];
   const hand = await startHand(drawing(...objects()), installPaintPanels);
   const { app, editor } = hand;
+  const { doc } = editor;
   const canvas = app.views.get(editor)!;
-  editor.select(editor.doc.get('layer')!.children!);
+  editor.select(doc.get('layer')!.children!);
   for (let n = 0; n < 10; n++) await frame();
   let step = 0;
   const change = () => {
@@ -61,9 +65,39 @@ it('recoloring', async () => {
     return null;
   });
   await measure('OK: new colours for the document', () => {
-    const { doc } = editor;
     doc.transact('Recolor', () => doc.updateAll(recolorNodes(targets, change())));
   });
+  editor.select(doc.get('layer')!.children!);
+  await frame();
+  await frame();
+  holdStep('key');
+  await measure(
+    'a step of the Color panel with all of them selected',
+    () => {
+      const fill = { type: 'solid', color: change()('#cc4422') } as const;
+      applyStyleToSelection(editor, { fill }, 'Fill Color', 'drag');
+      canvas.renderNow();
+    },
+    1,
+  );
+  window.dispatchEvent(new Event('blur'));
+
+  editor.clearSelection();
+  const id = doc.transact('Brand', () => {
+    const brand = addSwatch(doc, { paint: { type: 'solid', color: '#000000' }, global: true });
+    const followers = targets.slice(0, 100).map(({ id }) => id);
+    for (const each of followers) doc.update(each, { fill: paintFromSwatch(swatchById(doc, brand)!) });
+    return brand;
+  });
+  await measure(
+    'another colour for a global swatch that 100 of them follow',
+    () => {
+      const paint = { type: 'solid', color: change()('#cc4422') } as const;
+      doc.transact('Edit', () => updateSwatch(doc, id, { paint }));
+      canvas.renderNow();
+    },
+    1,
+  );
   report(`Recoloring ${COUNT.toLocaleString('en')} objects, against 30 frames a second`, rows);
   hand.close();
 });

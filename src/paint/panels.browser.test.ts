@@ -85,6 +85,32 @@ describe('the Color panel', () => {
     expect(app.prefs.get('recentColors')).toEqual(['#ff2030']);
   });
 
+  test('over many objects a drag is seen at once and stored on release', () => {
+    const { doc } = editor;
+    const many = Array.from({ length: 1200 }, (_, i) =>
+      rectPath(`m${i}`, 0, i, 9, 9, { fill: solid('#102030') }),
+    );
+    doc.transact('Many', () =>
+      doc.insertAll(
+        many.map(path => ({ node: path, descendants: [] })),
+        'layer',
+      ),
+    );
+    work([...many.map(({ id }) => id), 'b'], 'color');
+    const slider = labelled('Color R');
+    pointer(slider, 'pointerdown');
+    for (const value of ['40', '255']) {
+      slider.value = value;
+      slider.dispatchEvent(new Event('input'));
+    }
+    app.dock.update();
+    const shown = labelled('Hexadecimal color').value.toLowerCase();
+    expect([node('m7').fill, doc.canUndo]).toEqual([solid('#102030'), false]);
+    pointer(slider, 'pointerup');
+    expect([node('m7').fill, node('b').fill]).toEqual([solid(`#${shown}`), solid(`#${shown}`)]);
+    expect([editor.repaint, steps()]).toEqual([null, ['Many', 'Fill Color']]);
+  });
+
   test('several paints show no colour but take one, even the one that the sliders stand at', () => {
     editor.lastSolid = { fill: '#00ff00' };
     work(['a', 'b'], 'color');

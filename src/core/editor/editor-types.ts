@@ -96,7 +96,7 @@ export interface DragPreview {
 
 /** Other colours for many paths that are shown while they are being chosen; the document follows at the end. */
 export interface Repaint {
-  /** Paths that `isPaintedPlainly`. */
+  /** Paths among the `repaintablePaths`. */
   ids: ReadonlySet<string>;
   change(paint: Paint, key: 'fill' | 'stroke'): Paint;
 }

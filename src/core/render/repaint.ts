@@ -1,13 +1,24 @@
 import type { DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';
 import type { Paint } from '../document/paint-types';
+import type { Editor } from '../editor/editor';
 import type { Repaint } from '../editor/editor-types';
 import { isJustChildren } from './child-table';
 import { type CanvasStyle, resolvePaint } from './paint-style';
 import { isPlainPath, type PlainPath } from './plain-path';
 
-/** Tells which paths the canvas just fills and strokes, in this view, so that a repaint shows on them. */
-export function plainPainting(doc: DocumentView): (node: Node) => boolean {
+/** With fewer nodes, changing the document is quick enough. */
+const MANY = 1000;
+
+/** The paths among many nodes that the canvas can show in other colours while the document stays as it is. */
+export function repaintablePaths({ doc, viewOptions }: Editor, nodes: readonly Node[]): Set<string> {
+  if (nodes.length < MANY || viewOptions.overprint) return new Set();
+  const isPlain = plainPainting(doc);
+  return new Set(nodes.flatMap(node => (isPlain(node) ? node.id : [])));
+}
+
+/** Tells which paths the canvas just fills and strokes, so that a repaint shows on them. */
+function plainPainting(doc: DocumentView): (node: Node) => boolean {
   const containers = new Map<string, boolean>();
   const isPlain = (id: string | null | undefined): boolean => {
     if (!id || id === 'root') return !!id;
@@ -54,7 +65,8 @@ export class PathRepainter {
     if (known) return known;
     const paint = this.repaint.change(node[key] as Paint, key);
     const changed = resolvePaint(this.context, this.doc, node, paint) ?? style;
-    if (typeof style === 'string') colors.set(style, changed);
+    // Gradients are made to the measure of their object.
+    if (typeof style === 'string' && typeof changed === 'string') colors.set(style, changed);
     return changed;
   }
 }

@@ -2,6 +2,7 @@ import { isFiniteNumber } from '../../base/numbers';
 import type { Artboard, Asset, LayerNode, Node, RootRecord, Sides } from '../../core/document/node';
 import { DEFAULT_SWATCHES } from '../../core/document/node-defaults';
 import { repairTree } from '../../core/document/repair-tree';
+import { readPattern } from '../../symbols/patterns/pattern-definitions';
 import { TYPE_OPTIONS_DEFAULTS } from '../../type/options/type-options';
 import { checkNode, isSoundSubtree } from './check-nodes';
 import { isPaint } from './check-paints';
@@ -96,6 +97,7 @@ function soundRoot(raw: Raw): RootRecord {
     guides,
     swatches,
     swatchGroups,
+    patterns,
     graphicStyles,
     paraStyles,
     units,
@@ -116,6 +118,9 @@ function soundRoot(raw: Raw): RootRecord {
     guides: soundList(guides, isGuide) ?? [],
     swatches: withNames(soundList(swatches, isSwatch) ?? DEFAULT_SWATCHES.map(swatch => ({ ...swatch }))),
     ...(swatchGroups !== undefined && { swatchGroups: withNames(soundList(swatchGroups, isNamed) ?? []) }),
+    ...(patterns !== undefined && {
+      patterns: (soundList(patterns, isNamed) ?? []).flatMap(each => readPattern(each) ?? []),
+    }),
     ...(graphicStyles !== undefined && { graphicStyles: soundGraphicStyles(graphicStyles) }),
     paraStyles: withNames(soundList(paraStyles, isNamed) ?? []).map(withSoundAttributes),
     units: isText(units) ? units : 'pt',

@@ -181,6 +181,15 @@ describe('a library in JSON', () => {
   it('keeps whatever the program itself offers', () => {
     for (const { swatches } of BUILTIN_SWATCH_LIBRARIES)
       for (const { paint } of swatches) expect(readPaint(paint)).toEqual(paint);
+    const point = (x: number, color: string) => ({ x, y: 0.5, color, opacity: 1, spread: 0.2 });
+    const clouds = {
+      type: 'freeform',
+      mode: 'lines',
+      points: [point(0, '#ff0000'), point(1, '#0000ff')],
+      lines: [[0, 1]],
+    };
+    expect(readPaint(clouds)).toEqual(clouds);
+    expect(readPaint({ ...clouds, lines: [[0, 2], 'x'] })).toEqual({ ...clouds, lines: [] });
   });
 
   it('takes patterns to other documents with their artwork, and swatches with the names of their groups', () => {

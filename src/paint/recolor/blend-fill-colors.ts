@@ -14,9 +14,10 @@ export function blendFillColors(
   targets: readonly Node[],
   direction: BlendDirection,
 ): Map<string, string> | null {
-  const filled = targets.flatMap(({ id, fill }, i) =>
-    fill?.type === 'solid' ? { id, color: fill.color, place: placeOf(doc, targets[i]!, i, direction) } : [],
-  );
+  const filled = targets.flatMap((node, i) => {
+    const { id, fill } = node;
+    return fill?.type === 'solid' ? { id, color: fill.color, place: placeOf(doc, node, i, direction) } : [];
+  });
   if (filled.length < 3) return null;
   filled.sort((a, b) => a.place - b.place);
   // By order, objects are as far apart as any two neighbours, whatever stands between them.

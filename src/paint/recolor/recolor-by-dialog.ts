@@ -2,7 +2,7 @@ import type { ColorChange } from '../../color/palettes/color-changes';
 import type { Node } from '../../core/document/node';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { Editor } from '../../core/editor/editor';
-import { plainPainting } from '../../core/render/repaint';
+import { repaintablePaths } from '../../core/render/repaint';
 import { oncePerFrame } from '../../shell/ui/once-per-frame';
 import { colorEdit, type PaintChoice, recolorNodes, selectedColorTargets } from './recolor-nodes';
 
@@ -10,9 +10,6 @@ import { colorEdit, type PaintChoice, recolorNodes, selectedColorTargets } from 
 export interface Recoloring extends PaintChoice {
   change: ColorChange;
 }
-
-/** With more targets than this, those that can be drawn in other colours stay as they are until the end. */
-const MOST_CHANGED = 1000;
 
 /**
  * Lets `ask` choose what becomes of the colours of the selected artwork, which shows it meanwhile: `show` takes every
@@ -30,7 +27,8 @@ export async function recolorByDialog(
   const change = (nodes: readonly Node[], recoloring: Recoloring | null) =>
     preview.show(() => recoloring && doc.updateAll(recolorNodes(nodes, recoloring.change, recoloring)));
 
-  const drawn = targets.length > MOST_CHANGED ? repaintable(editor, targets) : new Set<string>();
+  // Of many, most stay as they are until the end.
+  const drawn = repaintablePaths(editor, targets);
   const changed = drawn.size ? targets.filter(({ id }) => !drawn.has(id)) : targets;
   let wanted: Recoloring | null = null;
   const showWanted = (): void => {
@@ -53,10 +51,4 @@ export async function recolorByDialog(
     preview.dispose();
     editor.setRepaint(null);
   }
-}
-
-function repaintable({ doc, viewOptions }: Editor, targets: readonly Node[]): Set<string> {
-  if (viewOptions.overprint) return new Set();
-  const isPlain = plainPainting(doc);
-  return new Set(targets.flatMap(node => (isPlain(node) ? node.id : [])));
 }

@@ -81,7 +81,10 @@ async function editGroup(
     recolorColorGroup(doc, group.id, change, { asNew });
   };
   let wanted: RecolorValues | null = null;
-  const showSoon = oncePerFrame(() => preview.show(() => wanted?.preview && apply(wanted)));
+  const showWanted = () => preview.show(() => wanted?.preview && apply(wanted));
+  const showSoon = oncePerFrame(showWanted);
+  // The open step keeps others from changing the document meanwhile.
+  showWanted();
   try {
     const chosen = await ask(values => {
       wanted = values;

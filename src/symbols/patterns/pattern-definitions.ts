@@ -24,6 +24,8 @@ export interface PatternSwatch {
   overlapV: 'top' | 'bottom';
   /** In tile coordinates; `roots` from bottom to top. */
   art: { roots: string[]; nodes: Node[] };
+  /** How the pattern was shown while it was last edited. */
+  preview?: Readonly<Record<string, unknown>>;
 }
 
 declare module '../../core/document/node' {
@@ -75,8 +77,17 @@ export function readPattern(value: unknown): PatternSwatch | null {
     isSound(key, value[key], usual) ? value[key] : usual,
   ]);
   const { width, height, ...rest } = Object.fromEntries(options) as Omit<PatternSwatch, 'id' | 'art'>;
+  const art = readArt(value.art);
+  if (!art) return null;
   const size = (length: number) => clamp(length, 0.001, MAX_TILE);
-  return { id: value.id, ...rest, width: size(width), height: size(height), art: readArt(value.art) };
+  return {
+    id: value.id,
+    ...rest,
+    width: size(width),
+    height: size(height),
+    art,
+    ...(isRecord(value.preview) && { preview: value.preview }),
+  };
 }
 
 function isSound(key: string, value: unknown, usual: string | number | boolean): boolean {
@@ -85,14 +96,19 @@ function isSound(key: string, value: unknown, usual: string | number | boolean):
   return typeof usual === 'boolean' ? isFlag(value) : isText(value);
 }
 
-function readArt({ roots, nodes: given }: Raw): PatternSwatch['art'] {
+function readArt({ roots, nodes: given }: Raw): PatternSwatch['art'] | null {
   const records = isRecord(given) ? Object.values(given) : Array.isArray(given) ? given : [];
   const nodes = new Map<string, Node>();
   for (const record of records) {
     const node = checkNode(record);
     if (node && isText(node.id)) nodes.set(node.id, node);
   }
-  repairTree(nodes);
+  try {
+    repairTree(nodes);
+  } catch {
+    // It is nested deeper than anybody could draw it.
+    return null;
+  }
   const inner = new Set([...nodes.values()].flatMap(node => node.children ?? []));
   const isRoot = (id: unknown): id is string => isText(id) && nodes.has(id) && !inner.has(id);
   return {

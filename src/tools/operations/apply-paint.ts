@@ -7,6 +7,7 @@ import type { Editor } from '../../core/editor/editor';
 import { DEFAULT_GRADIENT } from '../../paint/model/gradient-edits';
 import { MIXED } from '../../paint/model/paint';
 import { dropRunKeys, normalizeRuns } from '../../type/engine/restyle-text';
+import { heldPaint, showHeldPaint } from './held-paint';
 import { changeInStep } from './held-step';
 import { paintStyleHooks, type StylePatch } from './paint-style-hooks';
 
@@ -87,7 +88,8 @@ export function applyStyleToSelection(
 ): void {
   if (paintStyleHooks.applyStyle?.(editor, patch, label, coalesce)) return;
   editor.setStyle(patch as Partial<StyleFields>);
-  const targets = paintTargets(editor).filter(node => needsChange(node, patch));
+  const now = showHeldPaint(editor, patch, label, coalesce, paintTargets(editor));
+  const targets = now.filter(node => needsChange(node, patch));
   if (!targets.length) return;
   changeInStep(editor.doc, label, coalesce, () => {
     for (const { id } of targets) {
@@ -140,6 +142,8 @@ export function commonStyleValue(editor: Editor, key: string): unknown;
 export function commonStyleValue(editor: Editor, key: string): unknown {
   const answer = paintStyleHooks.commonStyle?.(editor, key);
   if (answer !== undefined) return answer;
+  const held = heldPaint(editor, key);
+  if (held) return held;
   // The current style changes without the selection or the document, so its answer isn't remembered.
   if (!targetLists(editor).some(({ targets }) => targets.length))
     return (editor.style as unknown as Record<string, unknown>)[key] ?? null;

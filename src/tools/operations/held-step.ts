@@ -7,6 +7,9 @@ let release: AbortController | null = null;
 /** The transaction that the drag's first change has opened. */
 let held: { doc: Document; tx: Transaction } | null = null;
 
+/** What is still to be done for the drag's step. */
+let lastChanges: (() => void)[] = [];
+
 /** What lets go of a control. */
 const RELEASES = { pointer: ['pointerup', 'pointercancel'], key: ['keyup', 'pointerdown', 'blur'] };
 
@@ -25,12 +28,22 @@ export function holdStep(by: 'pointer' | 'key' = 'pointer'): void {
   const options = { capture: true, signal: listening.signal };
   const end = (): void => {
     listening.abort();
-    dragging = false;
     endStep();
+    dragging = false;
   };
   for (const type of RELEASES[by]) window.addEventListener(type, end, options);
   // A release outside the page may go by unheard.
   if (by === 'pointer') window.addEventListener('pointermove', event => !event.buttons && end(), options);
+}
+
+/** Whether a control is being dragged. */
+export function isStepHeld(): boolean {
+  return dragging;
+}
+
+/** Has a change that belongs to the drag's step made when the control is released. */
+export function onStepEnd(change: () => void): void {
+  lastChanges.push(change);
 }
 
 /** Runs a change that, with a `key`, belongs to a continuous edit. */
@@ -49,6 +62,9 @@ export function changeInStep(doc: Document, label: string, key: string | null, e
 }
 
 function endStep(): void {
+  const changes = lastChanges;
+  lastChanges = [];
+  for (const change of changes) change();
   const step = held;
   held = null;
   step?.tx.commit();
