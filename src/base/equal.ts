@@ -3,12 +3,20 @@ export function isEqual(a: unknown, b: unknown): boolean {
   if (a === b || Object.is(a, b)) return true;
   if (typeof a !== 'object' || typeof b !== 'object' || !a || !b || Array.isArray(a) !== Array.isArray(b))
     return false;
-  if (Array.isArray(a) && Array.isArray(b))
-    return a.length === b.length && a.every((value, index) => isEqual(value, b[index]));
+  if (Array.isArray(a) && Array.isArray(b)) {
+    if (a.length !== b.length) return false;
+    for (let i = 0; i < a.length; i++) if (!isEqual(a[i], b[i])) return false;
+    return true;
+  }
   const [left, right] = [a as Record<string, unknown>, b as Record<string, unknown>];
-  const keys = Object.keys(left);
-  return (
-    keys.length === Object.keys(right).length &&
-    keys.every(key => key in right && isEqual(left[key], right[key]))
-  );
+  // Lists of keys would be made for thousands of paints.
+  let more = 0;
+  for (const key in left) {
+    const value = right[key];
+    if (left[key] !== value && !isEqual(left[key], value)) return false;
+    if (value === undefined && !(key in right)) return false;
+    more++;
+  }
+  for (const _ in right) more--;
+  return more === 0;
 }

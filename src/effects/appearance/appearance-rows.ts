@@ -9,10 +9,11 @@ import {
   appearanceOwners,
   appearanceSelection,
   commonItemValue,
-  commonOfObjects,
   itemValue,
+  selectedObjects,
   stackInfo,
 } from './appearance-target';
+import { commonLook } from './common-look';
 
 /** One line of the Appearance panel. */
 export interface AppearanceRow {
@@ -117,9 +118,9 @@ function contentsName(editor: Editor): string {
 }
 
 function objectEffectRows(editor: Editor): AppearanceRow[] {
-  const effects = commonOfObjects(editor, 'effects', node => node.effects ?? []) ?? editor.style.effects;
+  const { effects = editor.style.effects } = commonLook(editor, selectedObjects(editor));
   if (effects === MIXED) return [note('Mixed Effects')];
-  return (effects as Effect[]).map((effect, at) => effectRow(effect, at, null));
+  return effects.map((effect, at) => effectRow(effect, at, null));
 }
 
 function effectRow(effect: Effect, at: number, item: number | null): AppearanceRow {
@@ -136,12 +137,11 @@ function effectRow(effect: Effect, at: number, item: number | null): AppearanceR
 }
 
 function objectOpacityRow(editor: Editor): AppearanceRow {
-  const { style } = editor;
-  const opacity = commonOfObjects(editor, 'opacity', node => node.opacity ?? 1) ?? style.opacity;
-  const blendMode =
-    commonOfObjects(editor, 'blendMode', node => node.blendMode ?? 'normal') ?? style.blendMode;
-  const text = opacityText(opacity as number | Mixed, blendMode as BlendMode | Mixed);
-  return { ...PLAIN, id: 'opacity', kind: 'opacity', text };
+  const { opacity = editor.style.opacity, blendMode = editor.style.blendMode } = commonLook(
+    editor,
+    selectedObjects(editor),
+  );
+  return { ...PLAIN, id: 'opacity', kind: 'opacity', text: opacityText(opacity, blendMode) };
 }
 
 function opacityText(opacity: number | Mixed, blendMode: BlendMode | Mixed): string {

@@ -1,4 +1,3 @@
-import { isEqual } from '../../base/equal';
 import type { Document } from '../../core/document/document';
 import type { AppearanceItem, Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
@@ -7,11 +6,10 @@ import {
   appearanceStrokeProp,
   canCarryAppearance,
   effectiveAppearance,
-  isPathOrCompound,
 } from '../../core/live/appearance';
 import { sameValues } from '../../core/live/generate-live';
 import { MIXED } from '../../paint/model/paint';
-import { commonValue } from '../../tools/operations/apply-paint';
+import { commonAnswer, commonLook } from './common-look';
 
 declare module '../../core/editor/editor' {
   interface EditorExtras {
@@ -74,24 +72,23 @@ export function appearanceOwners(editor: Editor): Node[] {
     .filter(canCarryAppearance);
 }
 
-/**
- * What a question about single owners answers for all of them: `MIXED` when the answers differ, undefined without
- * owners.
- */
-export function commonOfOwners(editor: Editor, key: string, read: (owner: Node) => unknown): unknown {
-  return commonOf(editor, `owners:${key}`, appearanceSelection(editor), node =>
-    canCarryAppearance(node) ? read(node) : NO_ANSWER,
-  );
-}
-
-/** The same for all selected objects, also those that have no stack. */
-export function commonOfObjects(editor: Editor, key: string, read: (node: Node) => unknown): unknown {
-  return commonOf(editor, `objects:${key}`, selectedObjects(editor), read);
+/** The stack of the selected objects, or null when none of them can have one. */
+export function stackInfo(editor: Editor): StackInfo | null {
+  const { layout } = commonLook(editor, appearanceSelection(editor));
+  if (layout === undefined) return null;
+  const lowest = appearanceSelection(editor).find(id => canCarryAppearance(editor.doc.get(id)));
+  return { items: effectiveAppearance(editor.doc.get(lowest!)), same: layout !== MIXED };
 }
 
 /** What the items at one place of all owners' stacks have in common: a paint, a stroke attribute or null. */
 export function commonItemValue(editor: Editor, index: number, key: string): unknown {
-  return commonOfOwners(editor, `item:${index}:${key}`, owner => itemValue(owner, index, key));
+  const owners = appearanceSelection(editor);
+  const isOwn = stackInfo(editor)?.items[index].base;
+  if (isOwn && (key === 'fill' || key === 'stroke' || key === 'strokeWidth'))
+    return commonLook(editor, owners)[key];
+  return commonAnswer(editor, `item:${index}:${key}`, owners, node =>
+    canCarryAppearance(node) ? itemValue(node, index, key) : undefined,
+  );
 }
 
 /** A paint or a stroke attribute of an item, also where it is stored on the node. */
@@ -99,53 +96,6 @@ export function itemValue(node: Node, index: number, key: string): unknown {
   const item = effectiveAppearance(node)[index];
   if (key === item.type) return appearanceItemPaint(node, item);
   return appearanceStrokeProp(node, item, key as 'strokeWidth') ?? null;
-}
-
-const NO_ANSWER = Symbol();
-
-function commonOf(
-  editor: Editor,
-  key: string,
-  ids: readonly string[],
-  read: (node: Node) => unknown,
-): unknown {
-  const measure = (nodes: readonly Node[]): unknown => {
-    let common: unknown = NO_ANSWER;
-    for (const node of nodes) {
-      const value = read(node);
-      if (value === common || value === NO_ANSWER) continue;
-      if (common === NO_ANSWER) common = value;
-      else if (value === MIXED || !isEqual(value, common)) return MIXED;
-    }
-    return common;
-  };
-  const join = (parts: readonly unknown[]): unknown => {
-    const answers = parts.filter(part => part !== NO_ANSWER);
-    return answers.length ? commonValue(answers) : undefined;
-  };
-  // After an edit only the part of a large selection that it touched is asked again.
-  if (ids === editor.topSelection()) return editor.summarize(key, 'top', measure, join);
-  // A layer is picked without a change of the selection.
-  const { id, version } = editor.layerTarget ?? {};
-  return editor.memo(`${key}:${id}:${version}`, () =>
-    join([measure(ids.flatMap(each => editor.doc.get(each) ?? []))]),
-  );
-}
-
-/** The stack of the selected objects, or null when none of them can have one. */
-export function stackInfo(editor: Editor): StackInfo | null {
-  const layout = commonOfOwners(editor, 'layout', stackLayout);
-  if (layout === undefined) return null;
-  const lowest = appearanceSelection(editor).find(id => canCarryAppearance(editor.doc.get(id)));
-  return { items: effectiveAppearance(editor.doc.get(lowest!)), same: layout !== MIXED };
-}
-
-/** The types of a node's items from bottom to top, those of its own fill and stroke marked by a star. */
-function stackLayout(node: Node): string {
-  if (!node.appearance) return isPathOrCompound(node) ? 'fill*,stroke*' : 'contents';
-  return effectiveAppearance(node)
-    .map(({ type, base }) => (base ? `${type}*` : type))
-    .join();
 }
 
 /** Chooses the item that the paint controls and new effects go to; null chooses the objects themselves. */

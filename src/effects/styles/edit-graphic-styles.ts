@@ -1,6 +1,7 @@
 import { isEqual } from '../../base/equal';
 import type { Editor } from '../../core/editor/editor';
-import { commonOfObjects } from '../appearance/appearance-target';
+import { selectedObjects } from '../appearance/appearance-target';
+import { commonAnswer } from '../appearance/common-look';
 import { effectTargets } from '../appearance/effect-places';
 import {
   type GraphicStyle,
@@ -28,7 +29,9 @@ export function pickedGraphicStyles(editor: Editor): GraphicStyle[] {
 /** What the selected objects are linked to: one style, several or `MIXED`, or nothing. */
 export function linkOfSelection(editor: Editor): unknown {
   const styles = graphicStylesOf(editor.doc);
-  return commonOfObjects(editor, `style:${numberOf(styles)}`, node => linkedGraphicStyle(editor.doc, node));
+  return commonAnswer(editor, `style:${numberOf(styles)}`, selectedObjects(editor), node =>
+    linkedGraphicStyle(editor.doc, node),
+  );
 }
 
 /** Lists get a number each, for keys of what depends on them. */
