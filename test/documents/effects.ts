@@ -1,7 +1,7 @@
 import { ellipseAnchors } from '../../src/core/geometry/shapes';
 import { makeEffect } from '../../src/effects/effect-types';
 import type { Gallery } from './gallery';
-import { BLACK, BLUE, box, disc, GREEN, group, RED, shape, words, YELLOW } from './parts';
+import { BLACK, BLUE, box, disc, GREEN, group, HEIGHT, RED, shape, WIDTH, words, YELLOW } from './parts';
 
 const effect = (type: string, params: object = {}) => ({ effects: [makeEffect(type, { ...params })!] });
 
@@ -22,6 +22,31 @@ export const documents: Gallery = {
     group(effect('deinterlace'), disc(40, 85, 25, { fill: BLUE }), disc(60, 85, 20, { fill: YELLOW })),
     words('Lines', 100, 100, { fill: BLACK, ...effect('deinterlace', { eliminate: 'even' }) }),
   ],
+  'blended-shadows': () => {
+    const glow = (mode: string, params = {}) =>
+      effect('outerGlow', { mode, blur: 4, opacity: 0.9, ...params });
+    const shadow = { x: 5, y: 5, blur: 4, color: '#e03131', opacity: 0.8 };
+    return [
+      box(0, 0, WIDTH, HEIGHT / 2, { fill: BLUE }),
+      box(0, HEIGHT / 2, WIDTH, HEIGHT / 2, { fill: YELLOW }),
+      disc(30, 30, 12, { fill: GREEN, ...glow('screen') }),
+      disc(75, 30, 12, { fill: GREEN, opacity: 0.5, ...glow('overlay', { color: '#ff8080' }) }),
+      group(
+        { blendMode: 'multiply', ...effect('dropShadow', { ...shadow, mode: 'difference' }) },
+        box(105, 15, 15, 30, { fill: GREEN }),
+        box(125, 15, 15, 30, { fill: RED }),
+      ),
+      words('Aa', 10, 105, { fill: BLUE, ...effect('dropShadow', shadow) }, { fontSize: 36 }),
+      box(80, 75, 30, 30, {
+        fill: GREEN,
+        effects: [makeEffect('dropShadow', { blur: 0 })!, makeEffect('outerGlow', { mode: 'hue' })!],
+      }),
+      disc(150, 90, 12, {
+        fill: BLUE,
+        ...effect('dropShadow', { ...shadow, shadowFrom: 'darkness', darkness: 0.3 }),
+      }),
+    ];
+  },
   mixes: () => [
     group(effect('hardMix'), disc(30, 35, 25, { fill: YELLOW }), disc(55, 35, 25, { fill: BLUE })),
     group(effect('softMix'), disc(120, 35, 25, { fill: YELLOW }), disc(145, 35, 25, { fill: BLUE })),

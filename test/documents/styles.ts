@@ -4,7 +4,7 @@ import { DEFAULT_GRAPHIC_STYLES } from '../../src/effects/styles/default-styles'
 import type { GraphicStyle } from '../../src/effects/styles/graphic-styles';
 import { LIBRARY_STYLES } from '../../src/effects/styles/style-libraries';
 import type { Gallery } from './gallery';
-import { BLUE, box, GREEN, group, YELLOW } from './parts';
+import { BLUE, box, GREEN, group, HEIGHT, WIDTH, YELLOW } from './parts';
 
 const samples = (styles: readonly GraphicStyle[]) =>
   styles.map(({ style }, i) => box(10 + (i % 4) * 45, 10 + Math.floor(i / 4) * 45, 28, 28, style));
@@ -13,15 +13,14 @@ const united = (): AppearanceItem => {
   return { type: 'stroke', stroke: BLUE, strokeWidth: 4, effects: [makeEffect('pathfinder')!] };
 };
 
-/** SVG can't mix a glow with what lies beneath it. */
-const glows = ({ style }: GraphicStyle) =>
-  style.effects!.some(({ type, mode }) => type === 'outerGlow' && mode !== 'normal');
-
 /** Objects in every graphic style that comes with the program. */
 export const documents: Gallery = {
   'standard-styles': () => samples(DEFAULT_GRAPHIC_STYLES),
-  'shadows-and-buttons': () =>
-    samples([...LIBRARY_STYLES['shadows-glows'], ...LIBRARY_STYLES.buttons].filter(style => !glows(style))),
+  'shadows-and-buttons': () => [
+    // Glows blend with what lies beneath them, which in a file is only what is drawn there.
+    box(0, 0, WIDTH, HEIGHT, { fill: YELLOW }),
+    ...samples([...LIBRARY_STYLES['shadows-glows'], ...LIBRARY_STYLES.buttons]),
+  ],
   'hand-drawn-styles': () => [
     ...samples([...LIBRARY_STYLES.sketchy, ...LIBRARY_STYLES.outlines]),
     group(

@@ -71,7 +71,7 @@ export function commonOfTargets(editor: Editor, key: string, read: (node: Node) 
 }
 
 /** The value that all have, or `MIXED`; undefined without any. */
-function commonValue(values: readonly unknown[]): unknown {
+export function commonValue(values: readonly unknown[]): unknown {
   const [first] = values;
   return values.every(value => value !== MIXED && isEqual(value, first)) ? first : MIXED;
 }

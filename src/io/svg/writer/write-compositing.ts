@@ -2,7 +2,7 @@ import type { Node } from '../../../core/document/node';
 import { blendOperation } from '../../../core/render/blend-modes';
 import type { Markup } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
-import { filterOf } from './write-filters';
+import { filterOf, splitFilterOf, type WrittenFilter } from './write-filters';
 import { maskAttr } from './write-masks';
 
 /** How a node as a whole lies on what is beneath it: opacity, blend mode and the filter of its effects. */
@@ -47,26 +47,56 @@ export function composited(
 ): Markup {
   const id = writer.nameOf(node);
   const hooks = writer.hookAttrs(node);
-  const filter = filterOf(writer, node);
+  const { filter, blended } = splitFilterOf(writer, node);
   const opacity = whole ? opacityAttr(writer, node) : '';
   const blend = whole ? blendAttr(node) : '';
   const mask = maskAttr(writer, node);
-  if (!filter) {
-    if (!mask) return write(id, opacity + blend + hooks, depth);
-    return around(writer, mask + blend, write(id, opacity + hooks, depth + 1), depth);
-  }
-  const applied = ` filter="url(#${filter.id})"`;
-  const inner = filter.showsBeneath ? opacity : '';
-  const outer = (inner ? '' : opacity) + blend + applied + hooks;
-  if (!inner && !ownSpace && !mask) return write(id, outer, depth);
   // Shadows and glows are those of what the mask leaves.
-  const element = mask
-    ? around(writer, mask + inner, write('', '', depth + 2), depth + 1)
-    : write('', inner, depth + 1);
-  return around(writer, id + outer, element, depth);
+  const artwork: WriteElement = mask
+    ? (own, attributes, at) => group(writer, own + mask + attributes, write('', '', at + 1), at)
+    : write;
+  const isApart = ownSpace || !!mask;
+  if (!blended.length)
+    return filtered(writer, depth, artwork, { id, opacity, rest: blend + hooks, filter, isApart });
+
+  const name = writer.newId('a');
+  const named: WriteElement = (_, attributes, at) => {
+    if (attributes) return group(writer, attributes, named('', '', at + 1), at);
+    return group(writer, ` id="${name}"`, artwork('', '', at + 1), at);
+  };
+  const object = filtered(writer, depth + 1, named, { id: '', opacity, rest: blend, filter });
+  if (!object) return '';
+  const shadows = blended.map(({ filter, mode }) => {
+    const attributes = `${opacity} style="mix-blend-mode:${mode}" filter="url(#${filter})"`;
+    return `${writer.nl(depth + 1)}<g${attributes}><use${writer.href(`#${name}`)}/></g>`;
+  });
+  return group(writer, id + hooks, shadows.join('') + object, depth);
 }
 
-/** A group around an element; nothing around nothing. */
-function around(writer: SvgFileWriter, attributes: Markup, element: Markup, depth: number): Markup {
-  return element && `${writer.nl(depth)}<g${attributes}>${element}${writer.nl(depth)}</g>`;
+interface FilteredElement {
+  id: Markup;
+  opacity: Markup;
+  /** All other attributes. */
+  rest: Markup;
+  filter: WrittenFilter | null;
+  /** The filter needs an element of its own. */
+  isApart?: boolean;
+}
+
+function filtered(
+  writer: SvgFileWriter,
+  depth: number,
+  write: WriteElement,
+  { id, opacity, rest, filter, isApart }: FilteredElement,
+): Markup {
+  if (!filter) return write(id, opacity + rest, depth);
+  const inner = filter.showsBeneath ? opacity : '';
+  const outer = `${inner ? '' : opacity}${rest} filter="url(#${filter.id})"`;
+  if (!inner && !isApart) return write(id, outer, depth);
+  return group(writer, id + outer, write('', inner, depth + 1), depth);
+}
+
+/** A group element; nothing when nothing is in it. */
+export function group(writer: SvgFileWriter, attributes: Markup, content: Markup, depth: number): Markup {
+  return content && `${writer.nl(depth)}<g${attributes}>${content}${writer.nl(depth)}</g>`;
 }

@@ -2,6 +2,7 @@ import { clamp } from '../../../base/numbers';
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { inflateRect } from '../../../core/bounds/rects';
 import type { Effect, Node } from '../../../core/document/node';
+import type { Point } from '../../../core/geometry/types';
 import { blendOperation, isBlendMode } from '../../../core/render/blend-modes';
 import { numberOf } from '../../../core/render/raster-effects';
 import type { Markup } from '../../export-hooks';
@@ -11,6 +12,20 @@ export interface WrittenFilter {
   id: string;
   /** Shadows or glows lie beneath the object, and nothing in the filter depends on how opaque the object is. */
   showsBeneath: boolean;
+}
+
+/** A shadow or glow that an element of its own has to show, since it blends with the drawing beneath the object. */
+export interface BlendedShadow {
+  /** The id of the filter that turns the object into it. */
+  filter: string;
+  mode: string;
+}
+
+/** A shadow, or one of the two lights of a glow. */
+interface Shadow {
+  effect: Effect;
+  deviation: number;
+  offset: Point;
 }
 
 const BENEATH = new Set(['dropShadow', 'outerGlow']);
@@ -24,29 +39,86 @@ export function hasDrawnEffects({ effects }: Node): boolean {
 
 /** The filter that draws a node's shadows, glows and blurs; null without any. */
 export function filterOf(writer: SvgFileWriter, node: Node): WrittenFilter | null {
-  const effects = node.effects?.filter(isWritten);
-  if (!effects?.length) return null;
+  const effects = node.effects?.filter(isWritten) ?? [];
+  return objectFilter(writer, node, effects, effects.flatMap(shadowsOf));
+}
+
+/** The same without the shadows and glows that blend with the drawing: no filter can see that. */
+export function splitFilterOf(
+  writer: SvgFileWriter,
+  node: Node,
+): { filter: WrittenFilter | null; blended: readonly BlendedShadow[] } {
+  const effects = node.effects?.filter(isWritten) ?? [];
+  const shadows = effects.flatMap(shadowsOf);
+  const blended = shadows.filter(blends).map(shadow => ({
+    filter: defineFilter(writer, node, effects, [shadow], false)!,
+    mode: blendOperation(shadow.effect.mode as string),
+  }));
+  const plain = blended.length ? shadows.filter(shadow => !blends(shadow)) : shadows;
+  return { filter: objectFilter(writer, node, effects, plain), blended };
+}
+
+function objectFilter(
+  writer: SvgFileWriter,
+  node: Node,
+  effects: readonly Effect[],
+  shadows: readonly Shadow[],
+): WrittenFilter | null {
+  const id = defineFilter(writer, node, effects, shadows, true);
+  const readsOpacity = effects.some(({ type }) => type === 'innerGlow' || type === 'feather');
+  return id === null ? null : { id, showsBeneath: shadows.length > 0 && !readsOpacity };
+}
+
+/** Adds a filter that shows shadows of a node, with or without the node itself; null when it would do nothing. */
+function defineFilter(
+  writer: SvgFileWriter,
+  node: Node,
+  effects: readonly Effect[],
+  shadows: readonly Shadow[],
+  showsObject: boolean,
+): string | null {
   const chain = new FilterChain(writer);
   for (const effect of effects) chain.change(effect);
-  for (const effect of effects) chain.layBeneath(effect);
-  const primitives = chain.finish();
+  for (const shadow of shadows) chain.layBeneath(shadow);
+  const primitives = chain.finish(showsObject);
   if (!primitives) return null;
   const bounds = sharedBounds(writer.doc, node, 'painted');
   const area = writer.boxAttrs(inflateRect(bounds ?? NOWHERE, chain.margin + 2));
-  const id = writer.def(
+  return writer.def(
     'f',
     own =>
       `${writer.nl(2)}<filter id="${own}" filterUnits="userSpaceOnUse"${area} color-interpolation-filters="sRGB">` +
       `${primitives}${writer.nl(2)}</filter>`,
   );
-  const showsBeneath =
-    effects.some(({ type }) => BENEATH.has(type)) &&
-    !effects.some(({ type }) => type === 'innerGlow' || type === 'feather');
-  return { id, showsBeneath };
 }
 
 function isWritten(effect: Effect): boolean {
   return !!effect && !effect.hidden && WRITTEN.has(effect.type);
+}
+
+function shadowsOf(effect: Effect): Shadow[] {
+  if (effect.type === 'outerGlow') {
+    const blur = Math.max(0, numberOf(effect, 'blur', 5));
+    return [blur, blur / 2].map(deviation => ({ effect, deviation, offset: { x: 0, y: 0 } }));
+  }
+  if (effect.type !== 'dropShadow') return [];
+  const offset = { x: numberOf(effect, 'x', 0), y: numberOf(effect, 'y', 0) };
+  return [{ effect, deviation: Math.max(0, numberOf(effect, 'blur', 0)) / 2, offset }];
+}
+
+/** Whether a shadow looks other than laid over the drawing: black that is multiplied and white that is screened don't. */
+function blends({ effect }: Shadow): boolean {
+  const operation = blendOperation(effect.mode as string);
+  if (operation === 'source-over') return false;
+  const color = effect.shadowFrom === 'darkness' ? null : colorOf(effect);
+  const isPlain =
+    operation === 'multiply' ? color === '#000000' : operation === 'screen' && color === '#ffffff';
+  return !isPlain;
+}
+
+function colorOf({ type, color }: Effect): string {
+  if (typeof color === 'string') return color.toLowerCase();
+  return type === 'outerGlow' ? '#ffff00' : type === 'innerGlow' ? '#ffffff' : '#000000';
 }
 
 /** Builds the primitives of a filter: first what changes the object itself, then what lies beneath it. */
@@ -74,22 +146,14 @@ class FilterChain {
     } else if (effect.type === 'innerGlow') this.glowInside(effect);
   }
 
-  layBeneath(effect: Effect): void {
-    if (effect.type === 'outerGlow') {
-      const blur = Math.max(0, numberOf(effect, 'blur', 5));
-      this.shadow(effect, '#ffff00', blur);
-      this.shadow(effect, '#ffff00', blur / 2);
-    } else if (effect.type === 'dropShadow') {
-      const offset = { x: numberOf(effect, 'x', 0), y: numberOf(effect, 'y', 0) };
-      const deviation = Math.max(0, numberOf(effect, 'blur', 0)) / 2;
-      if (effect.shadowFrom === 'darkness') this.darkShadow(effect, deviation, offset);
-      else this.shadow(effect, '#000000', deviation, offset);
-    }
+  layBeneath({ effect, deviation, offset }: Shadow): void {
+    if (effect.shadowFrom === 'darkness') this.darkShadow(effect, deviation, offset);
+    else this.shadow(effect, deviation, offset);
   }
 
   /** All primitives; nothing when the object stays as it is. */
-  finish(): Markup {
-    if (this.beneath.length) {
+  finish(showsObject: boolean): Markup {
+    if (this.beneath.length && showsObject) {
       const { writer } = this;
       const layers = [...this.beneath, this.input].map(name => `${writer.nl(4)}<feMergeNode in="${name}"/>`);
       this.primitives += `${writer.nl(3)}<feMerge>${layers.join('')}${writer.nl(3)}</feMerge>`;
@@ -108,9 +172,7 @@ class FilterChain {
             '<feFuncA type="table" tableValues="1 0"/></feComponentTransfer>',
           );
     const light = this.blur(source, blur);
-    const colored = this.add(
-      `<feComposite in="${this.flood(effect, '#ffffff')}" in2="${light}" operator="in"`,
-    );
+    const colored = this.add(`<feComposite in="${this.flood(effect)}" in2="${light}" operator="in"`);
     const inside = this.add(`<feComposite in="${colored}" in2="${input}" operator="in"`);
     const mode =
       effect.mode === 'normal' ? 'normal' : isBlendMode(effect.mode) ? blendOperation(effect.mode) : 'screen';
@@ -119,15 +181,15 @@ class FilterChain {
   }
 
   /** The silhouette of the object in one colour. */
-  private shadow(effect: Effect, color: string, deviation: number, offset = { x: 0, y: 0 }): void {
+  private shadow(effect: Effect, deviation: number, offset: Point): void {
     const silhouette = this.moved(this.blur(this.input, deviation), offset);
-    const flood = this.flood(effect, color);
+    const flood = this.flood(effect);
     this.beneath.push(this.add(`<feComposite in="${flood}" in2="${silhouette}" operator="in"`));
     this.reach(Math.hypot(offset.x, offset.y) + 3 * deviation);
   }
 
   /** A shadow in the object's own colours. */
-  private darkShadow(effect: Effect, deviation: number, offset: { x: number; y: number }): void {
+  private darkShadow(effect: Effect, deviation: number, offset: Point): void {
     const light = this.writer.share(1 - clamp(numberOf(effect, 'darkness', 1), 0, 1));
     const channels = ['R', 'G', 'B'].map(name => `<feFunc${name} type="linear" slope="${light}"/>`);
     const dark = this.add(
@@ -149,13 +211,13 @@ class FilterChain {
     return this.add(`<feGaussianBlur in="${input}" stdDeviation="${this.writer.n(deviation)}"`);
   }
 
-  private moved(input: string, { x, y }: { x: number; y: number }): string {
+  private moved(input: string, { x, y }: Point): string {
     const offset = x || y ? ` dx="${this.writer.n(x)}" dy="${this.writer.n(y)}"` : '';
     return this.add(`<feOffset in="${input}"${offset}`);
   }
 
-  private flood(effect: Effect, missing: string): string {
-    const color = this.writer.color(typeof effect.color === 'string' ? effect.color : missing);
+  private flood(effect: Effect): string {
+    const color = this.writer.color(colorOf(effect));
     const opacity = this.writer.share(clamp(numberOf(effect, 'opacity', 0.75), 0, 1));
     return this.add(`<feFlood flood-color="${color}" flood-opacity="${opacity}"`);
   }

@@ -6,7 +6,7 @@ import type { Markup } from '../../export-hooks';
 import { clipPathOf } from './clip-paths';
 import { blendsThrough, groupContents } from './group-contents';
 import type { SvgFileWriter } from './svg-writer';
-import { composited } from './write-compositing';
+import { composited, group } from './write-compositing';
 import { hasDrawnEffects } from './write-filters';
 import { writePath } from './write-paths';
 
@@ -55,8 +55,4 @@ function borderOf(clip: Node): PathNode | null {
   if (!isPathOrCompound(path) || path.hidden || !path.stroke || !(path.strokeWidth > 0)) return null;
   const bare = { name: '', fill: null, opacity: 1, blendMode: 'normal', effects: [], appearance: undefined };
   return { ...path, ...bare, arrowStart: null, arrowEnd: null } as PathNode;
-}
-
-function group(writer: SvgFileWriter, attributes: Markup, content: Markup, depth: number): Markup {
-  return content && `${writer.nl(depth)}<g${attributes}>${content}${writer.nl(depth)}</g>`;
 }
