@@ -136,6 +136,12 @@ test('two quick clicks at one place are a double click, the third starts afresh'
   ]);
 });
 
+test('a tool whose presses count apart gets no double click', () => {
+  Object.assign(input.app.tool!, { pressesApart: true });
+  for (const type of ['pointerdown', 'pointerup', 'pointerdown', 'pointerup']) send(type, 30, 40);
+  expect(log.filter(entry => /Down|Double/.test(entry))).toEqual(Array(2).fill('PointerDown 10,10'));
+});
+
 test('a second drag from the same place is no double click', () => {
   for (const _ of 'ab') {
     send('pointerdown', 30, 40);

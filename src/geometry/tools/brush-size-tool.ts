@@ -5,6 +5,7 @@ import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import { GeomOp } from '../engine/geometry-codec';
 import { runGeometry } from '../engine/run-geometry';
 import { strokeEngineParams } from '../engine/stroke-params';
+import { BrushRing } from './brush-ring';
 import { EngineStrokeTool, type HandStroke, strokeAnchors } from './engine-stroke-tool';
 
 declare module '../../core/document/preferences' {
@@ -19,7 +20,7 @@ const DEFAULT_SIZE = 10;
 /** A tool with a round brush, which covers an area. */
 export abstract class BrushSizeTool extends EngineStrokeTool {
   protected abstract readonly sizePref: 'eraserSize' | 'mergeBrushSize';
-  private pointer: Point | null = null;
+  private readonly ring = new BrushRing();
 
   /** The colour in which the stroke shows. */
   protected abstract brushColor(editor: Editor): string;
@@ -42,23 +43,28 @@ export abstract class BrushSizeTool extends EngineStrokeTool {
 
   override deactivate(): void {
     super.deactivate();
-    this.pointer = null;
+    this.ring.hide();
   }
 
   override onHover(event: ToolEvent): void {
-    this.pointer = event;
+    this.ring.moveTo(event);
     this.overlay();
   }
 
   override onPointerDown(event: ToolEvent): void {
-    this.pointer = event;
+    this.ring.moveTo(event);
     super.onPointerDown(event);
     this.overlay();
   }
 
   override onPointerMove(event: ToolEvent): void {
-    this.pointer = event;
+    this.ring.moveTo(event);
     super.onPointerMove(event);
+  }
+
+  override onPointerUp(event: ToolEvent): void {
+    this.ring.release(event);
+    super.onPointerUp(event);
   }
 
   override onKeyDown(event: KeyboardEvent): boolean {
@@ -72,22 +78,8 @@ export abstract class BrushSizeTool extends EngineStrokeTool {
 
   override drawOverlay(...overlay: Parameters<OverlayPainter>): void {
     super.drawOverlay(...overlay);
-    const [context, { view }] = overlay;
-    if (!this.pointer) return;
-    const { x, y } = view.toScreen(this.pointer.x, this.pointer.y);
-    const radius = Math.max(1.5, (this.size * view.zoom) / 2);
-    context.save();
-    context.lineWidth = 1;
-    for (const [color, more] of [
-      ['#ffffff', 1],
-      ['#000000', 0],
-    ] as const) {
-      context.strokeStyle = color;
-      context.beginPath();
-      context.arc(x, y, radius + more, 0, 2 * Math.PI);
-      context.stroke();
-    }
-    context.restore();
+    const [context, editor] = overlay;
+    this.ring.draw(context, editor, { w: this.size, least: 1.5 });
   }
 
   override async openOptions(): Promise<void> {

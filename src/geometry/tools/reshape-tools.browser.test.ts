@@ -34,6 +34,7 @@ describe('Liquify', () => {
       [150, 180],
       [150, 230],
     ]);
+    hand.click([150, 20]);
     const { anchors, shape: left } = path('a');
     expect(bottom('a')).toBeGreaterThan(230);
     expect(anchors.length).toBeLessThan(12);

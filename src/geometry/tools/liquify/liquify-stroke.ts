@@ -40,11 +40,13 @@ export class LiquifyStroke implements Gesture {
     this.editor = editor;
     this.op = op;
     this.tx = tx;
-    this.last = press;
+    this.last = { x: press.x, y: press.y };
     this.pressure = press.pressure;
-    this.touch([{ x: press.x, y: press.y, dx: 0, dy: 0, scale: 1 }]);
-    if (op !== 'warp')
-      this.timer = setInterval(() => this.touch([{ ...this.last, dx: 0, dy: 0, scale: 1 }]), REST);
+    // Warp pushes along with the pointer, and does nothing while that rests.
+    if (op === 'warp') return;
+    const work = () => this.touch([{ ...this.last, dx: 0, dy: 0, scale: 1 }]);
+    work();
+    this.timer = setInterval(work, REST);
   }
 
   move({ x, y, pressure }: ToolEvent): void {

@@ -3,6 +3,7 @@ import type { Point } from '../../../core/geometry/types';
 import type { OverlayPainter } from '../../../core/render/canvas-hooks';
 import type { Gesture } from '../../../tools/base/gesture';
 import { GestureTool } from '../../../tools/base/gesture-tool';
+import { BrushRing } from '../brush-ring';
 import type { LiquifyOp } from './distort-anchors';
 import { LiquifyStroke } from './liquify-stroke';
 import { brushSettings, changeBrush, resetSettings, settingsFields, storeSettings } from './settings';
@@ -18,7 +19,7 @@ export class LiquifyTool extends GestureTool {
   }
 
   override readonly pressesApart = true;
-  private pointer: Point | null = null;
+  private readonly ring = new BrushRing();
 
   override activate(): void {
     // The outline of the brush shows where it is.
@@ -28,18 +29,18 @@ export class LiquifyTool extends GestureTool {
 
   override deactivate(): void {
     super.deactivate();
-    this.pointer = null;
+    this.ring.hide();
   }
 
   override onHover(event: ToolEvent): void {
-    this.pointer = event;
+    this.ring.moveTo(event);
     this.overlay();
   }
 
   override onPointerDown(event: ToolEvent): void {
     const { editor, op } = this;
     if (!editor) return;
-    this.pointer = event;
+    this.ring.moveTo(event);
     if (event.alt) this.drag = this.resizeBrush(event);
     else {
       const tx = this.beginChange(() => editor.doc.begin(this.title));
@@ -49,8 +50,13 @@ export class LiquifyTool extends GestureTool {
   }
 
   override onPointerMove(event: ToolEvent): void {
-    if (this.drag instanceof LiquifyStroke) this.pointer = event;
+    if (this.drag instanceof LiquifyStroke) this.ring.moveTo(event);
     super.onPointerMove(event);
+  }
+
+  override onPointerUp(event: ToolEvent): void {
+    this.ring.release(event);
+    super.onPointerUp(event);
   }
 
   override onKeyDown(event: KeyboardEvent): boolean {
@@ -65,30 +71,9 @@ export class LiquifyTool extends GestureTool {
 
   override drawOverlay(...overlay: Parameters<OverlayPainter>): void {
     super.drawOverlay(...overlay);
-    const [context, { view }] = overlay;
-    const { w, h, angle, show } = brushSettings(this.app.prefs);
-    if (!this.pointer || !show) return;
-    const { x, y } = view.toScreen(this.pointer.x, this.pointer.y);
-    const [a, b] = [Math.max(2, (w * view.zoom) / 2), Math.max(2, (h * view.zoom) / 2)];
-    const turn = ((view.rotation - angle) * Math.PI) / 180;
-    context.save();
-    context.lineWidth = 1;
-    for (const [color, more] of [
-      ['#ffffff', 1],
-      ['#000000', 0],
-    ] as const) {
-      context.strokeStyle = color;
-      context.beginPath();
-      context.ellipse(x, y, a + more, b + more, turn, 0, 2 * Math.PI);
-      context.stroke();
-    }
-    context.beginPath();
-    context.moveTo(x - 3, y);
-    context.lineTo(x + 3, y);
-    context.moveTo(x, y - 3);
-    context.lineTo(x, y + 3);
-    context.stroke();
-    context.restore();
+    const [context, editor] = overlay;
+    const { show, ...brush } = brushSettings(this.app.prefs);
+    if (show) this.ring.draw(context, editor, { ...brush, least: 2, cross: true });
   }
 
   override async openOptions(): Promise<void> {

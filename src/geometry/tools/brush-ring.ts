@@ -1,0 +1,65 @@
+import type { Editor } from '../../core/editor/editor';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import type { Point } from '../../core/geometry/types';
+
+/** Shows on the canvas where a brush is, and what it covers, in place of a cursor. */
+export class BrushRing {
+  /** In document points; null while the pointer is elsewhere. */
+  private centre: Point | null = null;
+
+  moveTo({ x, y }: Point): void {
+    this.centre = { x, y };
+  }
+
+  hide(): void {
+    this.centre = null;
+  }
+
+  /** A finger that has left the screen points at nothing any more. */
+  release({ pointerType }: ToolEvent): void {
+    if (pointerType === 'touch') this.hide();
+  }
+
+  /** Draws the ring; sizes are in points, the angle in degrees counter-clockwise on screen. */
+  draw(
+    context: CanvasRenderingContext2D,
+    { view }: Editor,
+    { w, h = w, angle = 0, least, cross = false }: RingShape,
+  ): void {
+    if (!this.centre) return;
+    const { x, y } = view.toScreen(this.centre.x, this.centre.y);
+    const [a, b] = [w, h].map(size => Math.max(least, (size * view.zoom) / 2));
+    const turn = ((view.rotation - angle) * Math.PI) / 180;
+    context.save();
+    context.lineWidth = 1;
+    // White around black shows on any artwork.
+    for (const [color, more] of [
+      ['#ffffff', 1],
+      ['#000000', 0],
+    ] as const) {
+      context.strokeStyle = color;
+      context.beginPath();
+      context.ellipse(x, y, a + more, b + more, turn, 0, 2 * Math.PI);
+      context.stroke();
+    }
+    if (cross) {
+      context.beginPath();
+      context.moveTo(x - 3, y);
+      context.lineTo(x + 3, y);
+      context.moveTo(x, y - 3);
+      context.lineTo(x, y + 3);
+      context.stroke();
+    }
+    context.restore();
+  }
+}
+
+interface RingShape {
+  w: number;
+  h?: number;
+  angle?: number;
+  /** The smallest radius in screen pixels. */
+  least: number;
+  /** Marks the centre. */
+  cross?: boolean;
+}
