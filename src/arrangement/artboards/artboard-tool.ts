@@ -70,9 +70,10 @@ export class ArtboardTool extends GestureTool {
     if (super.onKeyDown(event)) return true;
     if (event.key === 'Escape') app.setTool(app.lastSelectionTool);
     else if (event.key === 'Delete' || event.key === 'Backspace') {
-      if (!this.drag) deleteActiveArtboard(editor, app);
+      if (!this.drag) this.beginChange(() => deleteActiveArtboard(editor, app));
     } else if (this.isEnterOnCanvas(event)) this.openOptions();
-    else if (ARROWS[event.key] && !event.ctrlKey && !event.metaKey) this.nudge(editor, event);
+    else if (ARROWS[event.key] && !event.ctrlKey && !event.metaKey)
+      this.beginChange(() => this.nudge(editor, event));
     else return false;
     return true;
   }
