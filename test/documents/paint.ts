@@ -111,7 +111,13 @@ export const documents: Gallery = {
     return [
       disc(45, 45, 28, stroke('along')),
       shape(polygonAnchors(130, 45, 28, 5), { ...stroke('across'), strokeJoin: 'round' }),
-      shape(lineAnchors(20, 100, 160, 100), { ...stroke('along'), strokeCap: 'round' }, false),
+      shape(lineAnchors(20, 90, 160, 90), { ...stroke('along'), strokeCap: 'round' }, false),
+      // It gets more transparent on the way, also where its corners overlap.
+      shape(
+        [20, 60, 70, 120, 160].flatMap((x, i) => lineAnchors(x, i % 2 ? 103 : 112, x, 0).slice(0, 1)),
+        { ...stroke('along'), stroke: gradient('linear', { strokeApply: 'along' }), strokeWidth: 8 },
+        false,
+      ),
     ];
   },
 };

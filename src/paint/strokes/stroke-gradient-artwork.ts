@@ -1,17 +1,18 @@
 import type { DocumentView } from '../../core/document/document-view';
 import { newVirtualId } from '../../core/document/ids';
-import type { Node } from '../../core/document/node';
+import type { Node, OpacityMask } from '../../core/document/node';
 import { DEFAULT_STYLE } from '../../core/document/node-defaults';
+import { identityMatrix } from '../../core/geometry/matrix';
 import type { Subpath } from '../../core/geometry/types';
 import { isPathOrCompound } from '../../core/live/appearance';
 import { generateLive } from '../../core/live/generate-live';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
 import { hasPathEffectType } from '../../core/live/path-effect-registry';
-import { clearPathEffectCaches } from '../../core/live/path-effects';
 import { drawNode } from '../../core/render/draw-node';
 import type { DrawOptions } from '../../core/render/draw-options';
 import { isOpaquePaint } from '../../core/render/paint-style';
 import { isOutsideStroke } from '../../core/render/stroke-path';
+import { rgbToHex } from '../model/color';
 import { isGradientPaint } from '../model/gradient';
 import { drawStrokeGradient } from './draw-stroke-gradient';
 import {
@@ -20,6 +21,7 @@ import {
   gradientBands,
   strokedSubpaths,
 } from './stroke-gradient-pieces';
+import { strokeOutline } from './stroke-outline';
 
 /** Draws the fill, and the stroke as many small pieces in one colour each. */
 export function drawStrokeGradientNode(
@@ -41,32 +43,51 @@ export function generateStrokeGradient(doc: DocumentView, node: Node): Generated
   const { stroke } = node;
   if (!isPathOrCompound(node) || !isGradientPaint(stroke)) return { items: [] };
   const extra = new Map<string, Node>();
-  const add = (record: object): string => {
-    const id = newVirtualId(node.id);
-    const base = { ...DEFAULT_STYLE, stroke: null, strokeWidth: 0, name: '', hidden: false, locked: false };
-    extra.set(id, { ...base, source: node.id, ...record, id } as Node);
-    return id;
+  const add: AddRecord = record => {
+    const made = generated(node, record);
+    extra.set(made.id, made);
+    return made.id;
   };
-  const addPiece = ({ subpath, color, opacity }: ColoredPiece): string =>
-    add({ type: 'path', ...subpath, fill: { type: 'solid', color, ...(opacity < 1 && { opacity }) } });
-
   const items = node.fill ? [add(fillOnly(node))] : [];
-  const outline = strokeOutline?.(node, strokedSubpaths(doc, node));
-  if (!strokeOutline) void loadOutlines();
-  // In one opacity, all pieces together are translucent instead of each: they may overlap without showing it.
-  const opacities = new Set(stroke.stops.map(({ opacity = 1 }) => opacity));
-  const [opacity] = opacities.size === 1 ? opacities : [1];
-  const bands = gradientBands(doc, node, { bleed: outline && 0.5, overlap: opacities.size === 1 });
-  const children = bands.map(band => addPiece(opacities.size === 1 ? { ...band, opacity: 1 } : band));
+  const outline = strokeOutline(node, strokedSubpaths(doc, node));
+  // Each piece lies under the next one as well, which only shows where they are translucent: that is left to the group.
+  const bands = gradientBands(doc, node, { bleed: outline ? 0.5 : 0, overlap: true });
+  const children = bands.map(({ subpath, color }) => add(filled(subpath, color)));
   if (outline) children.push(addOutline(add, outline));
-  items.push(add({ type: 'group', children, clip: !!outline, fill: undefined, opacity }));
-  items.push(...gradientArrowheads(node).map(addPiece));
+  const opacities = new Set(bands.map(band => band.opacity));
+  const look = opacities.size > 1 ? { opacityMask: fadingMask(node, bands) } : { opacity: [...opacities][0] };
+  items.push(add({ type: 'group', children, clip: !!outline, fill: undefined, ...look }));
+  for (const { subpath, color, opacity } of gradientArrowheads(node))
+    items.push(add({ ...filled(subpath, color), opacity }));
   return { items, extra };
 }
 
-function addOutline(add: (record: object) => string, outline: readonly Subpath[]): string {
+type AddRecord = (record: object) => string;
+
+function generated(source: Node, record: object): Node {
+  const base = { ...DEFAULT_STYLE, stroke: null, strokeWidth: 0, name: '', hidden: false, locked: false };
+  return { ...base, source: source.id, ...record, id: newVirtualId(source.id) } as Node;
+}
+
+function filled(subpath: Subpath, color: string): object {
+  return { type: 'path', ...subpath, fill: { type: 'solid', color } };
+}
+
+function addOutline(add: AddRecord, outline: readonly Subpath[]): string {
   const members = outline.map(subpath => add({ type: 'path', ...subpath }));
   return add({ type: 'compound', children: members, fillRule: 'nonzero', fill: null });
+}
+
+/** Makes the pieces as transparent as each of them is, without anything showing where they overlap. */
+function fadingMask(node: Node, bands: readonly ColoredPiece[]): OpacityMask {
+  const pieces = bands.map(({ subpath, opacity }) => {
+    const light = 255 * opacity;
+    return generated(node, filled(subpath, rgbToHex({ r: light, g: light, b: light })));
+  });
+  const children = pieces.map(({ id }) => id);
+  const group = generated(node, { type: 'group', children, clip: false, fill: undefined });
+  const nodes = [group, ...pieces.map(piece => ({ ...piece, parent: group.id }) as Node)];
+  return { art: { root: group.id, nodes }, transform: identityMatrix(), clip: true };
 }
 
 /** The object without its stroke, but in the shape that its path effects give it. */
@@ -82,22 +103,4 @@ function fillOnly(node: Node): object {
     arrowStart: null,
     arrowEnd: null,
   };
-}
-
-/** Set once the geometry engine has come, which only those need who have such a stroke. */
-let strokeOutline: typeof import('./stroke-outline').strokeOutline | null = null;
-let loading = false;
-
-async function loadOutlines(): Promise<void> {
-  if (loading) return;
-  loading = true;
-  try {
-    const outlines = await import('./stroke-outline');
-    await outlines.prepareOutlines();
-    strokeOutline = outlines.strokeOutline;
-    clearPathEffectCaches();
-  } catch {
-    // The pieces are shown as they are; the next object asks again.
-    loading = false;
-  }
 }

@@ -17,6 +17,8 @@ export function movesAsPicture(
   moving: ReadonlyMap<string, Node>,
 ): boolean {
   if (moving.size <= MANY) return false;
+  // A mask that stays where it is shows other parts of what moves.
+  for (const { opacityMask } of moving.values()) if (opacityMask?.unlinked) return false;
   // Most of what is dragged stands in a few containers.
   const looked = new Set<string>();
   for (const { parent } of nodes) {

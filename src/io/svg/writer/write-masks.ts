@@ -33,8 +33,8 @@ function artwork(writer: SvgFileWriter, { view, root, transform }: MaskArt): Mar
   const moved = multiplyMatrix(translateMatrix(-ox, -oy), multiplyMatrix(transform, translateMatrix(ox, oy)));
   const place = writer.transformAttr(moved);
   return writer.within({ doc: view, cull: false, names: false }, () => {
-    const art = writer.node(writer.doc.get(root.id), place ? 5 : 4);
-    return place && art ? `${writer.nl(4)}<g${place}>${art}${writer.nl(4)}</g>` : art;
+    const art = writer.node(writer.doc.get(root.id), place ? 4 : 3);
+    return place && art ? `${writer.nl(3)}<g${place}>${art}${writer.nl(3)}</g>` : art;
   });
 }
 
