@@ -1,3 +1,4 @@
+import { loadOnce } from '../../base/load-once';
 import type { Document } from '../../core/document/document';
 import type { Swatch } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
@@ -50,6 +51,10 @@ declarePreferences({
   swatchesListView: 'smallList',
   swatchesFind: true,
 });
+
+const recoloring = loadOnce(() => import('../recolor/recolor-dialog'));
+const libraryPopover = loadOnce(() => import('../libraries/library-popover'));
+const libraryFiles = loadOnce(() => import('../libraries/library-files'));
 
 /** The document's swatches: a click gives one to the focused paint. */
 export class SwatchesPanel extends Panel {
@@ -182,8 +187,7 @@ export class SwatchesPanel extends Panel {
 
   async editColorGroup(group = this.editableGroup()): Promise<void> {
     if (!group) return;
-    const { openRecolorDialog } = await import('../recolor/recolor-dialog');
-    await openRecolorDialog(this.app, { group });
+    await (await recoloring()).openRecolorDialog(this.app, { group });
   }
 
   duplicateSelected(): void {
@@ -252,19 +256,16 @@ export class SwatchesPanel extends Panel {
 
   /** Shows a library beside the panel, to take swatches over. */
   async openLibrary(library: SwatchLibrary): Promise<void> {
-    const { openSwatchLibrary } = await import('../libraries/library-popover');
-    openSwatchLibrary(this.app, library, this.controls.libraries);
+    (await libraryPopover()).openSwatchLibrary(this.app, library, this.controls.libraries);
   }
 
   async importLibrary(): Promise<void> {
-    const { importSwatchLibrary } = await import('../libraries/library-files');
-    const library = await importSwatchLibrary(this.app);
+    const library = await (await libraryFiles()).importSwatchLibrary(this.app);
     if (library) await this.openLibrary(library);
   }
 
   async exportLibrary(format?: SwatchExportFormat): Promise<void> {
-    const { exportSwatchLibraryDialog } = await import('../libraries/library-files');
-    await exportSwatchLibraryDialog(this.app, this.librarySwatches(), { format });
+    await (await libraryFiles()).exportSwatchLibraryDialog(this.app, this.librarySwatches(), { format });
   }
 
   saveLibrary(): Promise<unknown> {
