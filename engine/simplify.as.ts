@@ -1,4 +1,4 @@
-import { fit, old, setRejoining, tried } from './fit-cubic.as';
+import { direct, dirX, dirY, fit, old, setRejoining, tried } from './fit-cubic.as';
 import { Floats, Ints } from './growable.as';
 import { beginning, begun, bends, corner, findCorners, given, level, readSegments, turnList } from './pieces.as';
 import { input, param, shapeCount, subpathsOf } from './input.as';
@@ -138,6 +138,7 @@ function fitRun(from: i32, end: i32, isLoop: bool, tolerance: f64): void {
   let segments: i32 = 0;
   for (let i = from; i < end; i++) if (unchecked(begun.a[i]) >= 0) segments++;
   const free = countPieces(from, end, isLoop, tolerance, LARGEST_BEND);
+  thinLevels(from, end, tolerance);
   let upright: i32 = 0;
   counts.n = 0;
   for (let i = from; i < end; i = nextLevel(i, end)) {
@@ -157,6 +158,40 @@ function fitRun(from: i32, end: i32, isLoop: bool, tolerance: f64): void {
       fitEvenly(i, nextLevel(i, end), false, tolerance, unchecked(counts.a[k++]));
     }
   } else fitEvenly(from, end, isLoop, tolerance, free);
+}
+
+/** Of places right beside each other that are all next to level or upright, only the one that is most so gets an anchor. */
+function thinLevels(from: i32, end: i32, tolerance: f64): void {
+  let before = from;
+  let next = end;
+  for (let i = nextLevel(from, end); i < end; i = next) {
+    next = nextLevel(i, end);
+    const isWorse =
+      (isFlat(before, i) && (before == from || slantAt(before) <= slantAt(i))) ||
+      (isFlat(i, next) && (next == end || slantAt(next) < slantAt(i)));
+    if (
+      isWorse &&
+      countPieces(before, next, false, tolerance, LARGEST_BEND) <=
+        max(
+          countPieces(before, i, false, tolerance, LARGEST_BEND),
+          countPieces(i, next, false, tolerance, LARGEST_BEND),
+        )
+    ) {
+      unchecked((level.a[i] = 0));
+    } else before = i;
+  }
+}
+
+function isFlat(from: i32, end: i32): bool {
+  let bend: f64 = 0;
+  for (let i = from; i < end; i++) bend += abs(unchecked(bends.a[i]));
+  return bend < 0.05;
+}
+
+/** How far the outline is from level or upright where a piece begins. Places where a given segment begins come first. */
+function slantAt(piece: i32): f64 {
+  direct(piece, false);
+  return min(abs(dirX), abs(dirY)) + (unchecked(begun.a[piece]) < 0 ? 0.001 : 0);
 }
 
 /** How many curves each stretch takes between two places where the outline runs level or upright. */

@@ -273,9 +273,12 @@ describe('strokes and offsets', () => {
       const y = i % 2 ? 30 : 0;
       return makeAnchor(i * 40, y, i * 40 - 15, y, i * 40 + 15, y);
     });
+    // Beside its end the outline is almost level for a while, which is no reason for a second anchor.
+    const hook = [makeAnchor(0, 30, 0, 60, 0, 0), makeAnchor(40, 0, 20, 0, 60, 0)];
     const cases: [Anchor[], boolean, number, number][] = [
       [ellipse, true, 20, 16],
       [snake, false, 2, 10],
+      [hook, false, 12, 7],
     ];
     for (const [anchors, closed, width, most] of cases) {
       const around = outlined(path(closed, anchors), width, ROUND, 1, 10, 0, 0);
