@@ -11,21 +11,51 @@ export let sideBY: f64 = 0;
 /** Where to take the cubic apart when that side didn't fit. */
 export let splitAt: f64 = 0.5;
 
-/** Whether a cubic bends by little more than a right angle in all, counting both ways. */
-export function turnsLittle(
-  x0: f64,
-  y0: f64,
-  x1: f64,
-  y1: f64,
-  x2: f64,
-  y2: f64,
-  x3: f64,
-  y3: f64,
-  ax: f64,
-  ay: f64,
-  bx: f64,
-  by: f64,
-): bool {
+/** The cubic beside which the sides run, and its directions at both ends. */
+let x0: f64 = 0;
+let y0: f64 = 0;
+let x1: f64 = 0;
+let y1: f64 = 0;
+let x2: f64 = 0;
+let y2: f64 = 0;
+let x3: f64 = 0;
+let y3: f64 = 0;
+let ax: f64 = 0;
+let ay: f64 = 0;
+let bx: f64 = 0;
+let by: f64 = 0;
+
+/** Takes up a cubic that leaves and arrives in the given unit directions. */
+export function followCubic(
+  fromX: f64,
+  fromY: f64,
+  outX: f64,
+  outY: f64,
+  inX: f64,
+  inY: f64,
+  toX: f64,
+  toY: f64,
+  leavingX: f64,
+  leavingY: f64,
+  arrivingX: f64,
+  arrivingY: f64,
+): void {
+  x0 = fromX;
+  y0 = fromY;
+  x1 = outX;
+  y1 = outY;
+  x2 = inX;
+  y2 = inY;
+  x3 = toX;
+  y3 = toY;
+  ax = leavingX;
+  ay = leavingY;
+  bx = arrivingX;
+  by = arrivingY;
+}
+
+/** Whether the cubic bends by little more than a right angle in all, counting both ways. */
+export function turnsLittle(): bool {
   const mx = x2 - x1;
   const my = y2 - y1;
   const m = Math.sqrt(mx * mx + my * my);
@@ -41,30 +71,11 @@ export function turnsLittle(
 }
 
 /**
- * Finds the handles of the curve at a distance from a cubic, so that it passes the middle at the right place. It runs
- * backwards where the cubic bends more tightly than that. False when it strays elsewhere; with `coarse` a side that
- * does both becomes a straight line.
+ * Finds the handles of the curve at a distance from the cubic, so that it passes the middle at the right place. It begins
+ * and ends across the directions u and v. It runs backwards where the cubic bends more tightly than that. False when it
+ * strays elsewhere; with `coarse` a side that does both becomes a straight line.
  */
-export function fitSide(
-  x0: f64,
-  y0: f64,
-  x1: f64,
-  y1: f64,
-  x2: f64,
-  y2: f64,
-  x3: f64,
-  y3: f64,
-  ax: f64,
-  ay: f64,
-  bx: f64,
-  by: f64,
-  ux: f64,
-  uy: f64,
-  vx: f64,
-  vy: f64,
-  distance: f64,
-  coarse: bool,
-): bool {
+export function fitSide(ux: f64, uy: f64, vx: f64, vy: f64, distance: f64, coarse: bool): bool {
   splitAt = 0.5;
   const px = x0 - uy * distance;
   const py = y0 + ux * distance;
@@ -81,7 +92,7 @@ export function fitSide(
   let a: f64 = 0;
   let b: f64 = 0;
   if (abs(turn) > 1e-3) {
-    setOffset(x0, y0, x1, y1, x2, y2, x3, y3, 0.5, distance);
+    setOffset(0.5, distance);
     const dx = (8 * offsetX - 4 * px - 4 * qx) / 3;
     const dy = (8 * offsetY - 4 * py - 4 * qy) / 3;
     a = (dx * by - dy * bx) / turn;
@@ -96,17 +107,17 @@ export function fitSide(
   }
   if (back ? max(a, b) > accuracy : min(a, b) < -accuracy) {
     if (coarse && turn * distance > 0) return true;
-    splitAt = findTurn(x0, y0, x1, y1, x2, y2, x3, y3, distance);
+    splitAt = findTurn(distance);
     return false;
   }
-  if (back && !meetsInOne(x0, y0, x1, y1, x2, y2, x3, y3, ax, ay, bx, by)) return false;
+  if (back && !meetsInOne()) return false;
   const cx = px + a * ax;
   const cy = py + a * ay;
   const dx = qx - b * bx;
   const dy = qy - b * by;
   for (let k = 1; k <= 3; k++) {
     const t = 0.25 * k;
-    setOffset(x0, y0, x1, y1, x2, y2, x3, y3, t, distance);
+    setOffset(t, distance);
     const gapX = at(px, cx, dx, qx, t) - offsetX;
     const gapY = at(py, cy, dy, qy, t) - offsetY;
     if (abs(gapX * normalX + gapY * normalY) > accuracy) return false;
@@ -121,42 +132,21 @@ export function fitSide(
 }
 
 /** The place where one side of the band turns back, since the cubic bends more tightly than the pen; else its middle. */
-function findTurn(
-  x0: f64,
-  y0: f64,
-  x1: f64,
-  y1: f64,
-  x2: f64,
-  y2: f64,
-  x3: f64,
-  y3: f64,
-  distance: f64,
-): f64 {
-  const first = runsAhead(x0, y0, x1, y1, x2, y2, x3, y3, 0, distance);
-  if (runsAhead(x0, y0, x1, y1, x2, y2, x3, y3, 1, distance) == first) return 0.5;
+function findTurn(distance: f64): f64 {
+  const first = runsAhead(0, distance);
+  if (runsAhead(1, distance) == first) return 0.5;
   let low: f64 = 0;
   let high: f64 = 1;
   for (let step = 0; step < 30; step++) {
     const t = (low + high) * 0.5;
-    if (runsAhead(x0, y0, x1, y1, x2, y2, x3, y3, t, distance) == first) low = t;
+    if (runsAhead(t, distance) == first) low = t;
     else high = t;
   }
   return low < 0.01 || high > 0.99 ? 0.5 : low;
 }
 
-/** Whether the curve at a distance from a cubic runs the same way as the cubic. */
-function runsAhead(
-  x0: f64,
-  y0: f64,
-  x1: f64,
-  y1: f64,
-  x2: f64,
-  y2: f64,
-  x3: f64,
-  y3: f64,
-  t: f64,
-  distance: f64,
-): bool {
+/** Whether the curve at a distance from the cubic runs the same way. */
+function runsAhead(t: f64, distance: f64): bool {
   const dx = slopeAt(x0, x1, x2, x3, t);
   const dy = slopeAt(y0, y1, y2, y3, t);
   const speed = Math.sqrt(dx * dx + dy * dy);
@@ -164,23 +154,10 @@ function runsAhead(
 }
 
 /**
- * Whether the lines across a cubic that bends more tightly than the pen meet in one point, as far as can be seen: the
+ * Whether the lines across the cubic, which bends more tightly than the pen, meet in one point, as far as can be seen: the
  * straight ends of the band bound it there.
  */
-function meetsInOne(
-  x0: f64,
-  y0: f64,
-  x1: f64,
-  y1: f64,
-  x2: f64,
-  y2: f64,
-  x3: f64,
-  y3: f64,
-  ax: f64,
-  ay: f64,
-  bx: f64,
-  by: f64,
-): bool {
+function meetsInOne(): bool {
   const turn = ax * by - ay * bx;
   if (abs(turn) < 1e-6) return true;
   // The crossing of the lines across the path at both ends.
@@ -188,7 +165,7 @@ function meetsInOne(
   const v = x3 * bx + y3 * by;
   const x = (u * by - v * ay) / turn;
   const y = (v * ax - u * bx) / turn;
-  setOffset(x0, y0, x1, y1, x2, y2, x3, y3, 0.5, 0);
+  setOffset(0.5, 0);
   return abs((x - offsetX) * normalY - (y - offsetY) * normalX) <= max(accuracy * 4, reach * 0.001);
 }
 
@@ -197,19 +174,8 @@ let offsetY: f64 = 0;
 let normalX: f64 = 0;
 let normalY: f64 = 0;
 
-/** Sets the point at a distance from a cubic, and the direction in which it lies. */
-function setOffset(
-  x0: f64,
-  y0: f64,
-  x1: f64,
-  y1: f64,
-  x2: f64,
-  y2: f64,
-  x3: f64,
-  y3: f64,
-  t: f64,
-  distance: f64,
-): void {
+/** Sets the point at a distance from the cubic, and the direction in which it lies. */
+function setOffset(t: f64, distance: f64): void {
   const dx = slopeAt(x0, x1, x2, x3, t);
   const dy = slopeAt(y0, y1, y2, y3, t);
   const length = Math.sqrt(dx * dx + dy * dy);

@@ -2,7 +2,7 @@ import { at, blossom } from './cubic.as';
 import { Floats, Ints } from './growable.as';
 import { accuracy, addCap, addJoin, addTurn, joinKind, reach } from './pen.as';
 import { FILLED, addLine, addSegment, addShape } from './segments.as';
-import { fitSide, sideAX, sideAY, sideBX, sideBY, splitAt, turnsLittle } from './sides.as';
+import { fitSide, followCubic, sideAX, sideAY, sideBX, sideBY, splitAt, turnsLittle } from './sides.as';
 
 /**
  * The band that a pen of a given width leaves along a path. Each stretch of the path, each corner and each end
@@ -155,16 +155,16 @@ function sweepCubic(
   let rightAY = ry0;
   let rightBX = rx3;
   let rightBY = ry3;
-  if (!line && turnsLittle(x0, y0, x1, y1, x2, y2, x3, y3, ax, ay, bx, by)) {
+  if (!line) followCubic(x0, y0, x1, y1, x2, y2, x3, y3, ax, ay, bx, by);
+  if (!line && turnsLittle()) {
     const last = depth >= MOST_HALVINGS;
-    fits = fitSide(x0, y0, x1, y1, x2, y2, x3, y3, ax, ay, bx, by, ux, uy, vx, vy, reach, depth >= 5);
+    fits = fitSide(ux, uy, vx, vy, reach, depth >= 5);
     leftAX = sideAX;
     leftAY = sideAY;
     leftBX = sideBX;
     leftBY = sideBY;
     if (fits || last) {
-      fits =
-        fitSide(x0, y0, x1, y1, x2, y2, x3, y3, ax, ay, bx, by, ux, uy, vx, vy, -reach, depth >= 5) && fits;
+      fits = fitSide(ux, uy, vx, vy, -reach, depth >= 5) && fits;
       rightAX = sideAX;
       rightAY = sideAY;
       rightBX = sideBX;
