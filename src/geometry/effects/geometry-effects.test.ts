@@ -153,6 +153,8 @@ describe('on groups', () => {
       shown([effect(type, params)], a, top).map(([fill]) => fill);
     expect(overlap('hardMix')).toContain('#000000');
     expect(overlap('softMix')).toContain('#800080');
+    const lens = [makeAnchor(2, 5, 2, 9, 2, 1), makeAnchor(8, 5, 8, 1, 8, 9)];
+    expect(overlap('hardMix', {}, { ...b, anchors: lens })).toEqual(['#ff0000', '#000000']);
     expect(new Set(overlap('softMix', { rate: 0 }))).toEqual(new Set(['#ff0000', '#0000ff']));
     const gradient = { type: 'linear', stops: [], angle: 0 } as unknown as PathNode['fill'];
     expect(overlap('hardMix', {}, square('b', 5, gradient))).toEqual(['#ff0000', gradient, gradient]);

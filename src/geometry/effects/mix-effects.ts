@@ -54,7 +54,7 @@ export function mixOperands(items: readonly StyledSubpaths[]): {
   const owners: StyledSubpaths[] = [];
   for (const item of items) {
     const subpaths = item.subpaths.filter(
-      ({ anchors, closed, paint }) => closed && !paint && anchors.length > 2,
+      ({ anchors, closed, paint }) => closed && !paint && anchors.length > 1,
     );
     if (!item.style.fill || !subpaths.length) continue;
     shapes.push({ subpaths, filled: true, evenodd: item.fillRule === 'evenodd' });

@@ -58,7 +58,7 @@ export function trapItems(
     if (spreading.band === undefined) spreading.band = bandAlong(spreading);
     if (!spreading.band) return [];
     const shapes = [spreading.band, { subpaths: unpainted(covered.item), filled: true }];
-    const subpaths = ask(GeomOp.INTERSECT, shapes)?.[0]?.subpaths.filter(({ anchors }) => anchors.length > 2);
+    const subpaths = ask(GeomOp.INTERSECT, shapes)?.[0]?.subpaths;
     return subpaths?.length ? trapItem(spreading, subpaths, tint) : [];
   });
   return isComplete ? strips : null;
