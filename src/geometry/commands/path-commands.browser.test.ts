@@ -121,15 +121,15 @@ test('a compound shape is outlined, offset and cut as it is seen', async () => {
   const results = async (command: string, selected: string) => {
     const steps = doc.undoStack.length;
     expect(await run(command, selected)).toHaveLength(steps + 1);
-    const [found] = look();
+    const found = look();
     doc.undo();
     expect(look()).toEqual(before);
     return found;
   };
-  expect(await results('path.outlineStroke', id)).toEqual(['group', ['group', 4, ['compound', 4, 4]]]);
-  expect(await results('path.divideBelow', 'cut')).toEqual(['group', 4, 4]);
+  expect(await results('path.outlineStroke', id)).toEqual([['group', ['group', 4, ['compound', 4, 4]]], 2]);
+  expect(await results('path.divideBelow', 'cut')).toEqual([4, 4]);
   // Alone it is taken apart into its members, and ends with them.
-  expect(await results('pathfinder.divide', id)).toEqual(['group', 4, 4, 4]);
+  expect(await results('pathfinder.divide', id)).toEqual([['group', 4, 4, 4], 2]);
 
   const done = run('path.offset', id);
   await vi.waitFor(() => topDialog() ?? Promise.reject());
