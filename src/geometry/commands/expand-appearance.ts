@@ -3,7 +3,7 @@ import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { hasAppearance } from '../../core/live/appearance';
 import { expandLiveNode } from '../../core/live/expand-live';
-import { isPlainGroup } from '../../core/live/live-kinds';
+import { isLiveNode } from '../../core/live/live-kinds';
 import { hasPathEffectType } from '../../core/live/path-effect-registry';
 import {
   effectSubpaths,
@@ -74,9 +74,9 @@ export function unwrapped(doc: Document, id: string): Node {
 
 /** Whether a node is a group without any look of its own. */
 function isBare(node: Node): boolean {
+  if (node.type !== 'group' || node.clip || isLiveNode(node)) return false;
   const { opacity = 1, blendMode = 'normal', effects = [], opacityMask, isolate, knockout } = node;
-  const isPlain = opacity === 1 && blendMode === 'normal' && !effects.length;
-  return isPlainGroup(node) && !node.clip && isPlain && !opacityMask && !isolate && !knockout;
+  return opacity === 1 && blendMode === 'normal' && !effects.length && !opacityMask && !isolate && !knockout;
 }
 
 /** Makes the outlines that effects show a path's own. What isn't an outline, such as a shadow, stays an effect. */
