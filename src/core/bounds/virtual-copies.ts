@@ -1,0 +1,64 @@
+import { childRecords, type DocumentView } from '../document/document-view';
+import { newVirtualId } from '../document/ids';
+import type { Node, NodePatch } from '../document/node';
+import { isIdentityMatrix } from '../geometry/matrix';
+import type { Matrix, Rect } from '../geometry/types';
+import { geometricBounds } from './node-bounds';
+import { unionRect } from './rects';
+import { type Patches, transformNode } from './transform-nodes';
+
+/** How the copies are named, and what the topmost gets in the end. */
+export interface VirtualCopyOptions {
+  base?: string;
+  patch?: NodePatch;
+}
+
+const UNCHANGED: Patches = new Map();
+
+/**
+ * A transformed copy of a node and all that is in it, for generated artwork. Each copy names as its `source` the real
+ * node that it stands for. Descendants are put into `extra`; the top copy is the caller's to place there. Strokes and
+ * corners keep their size.
+ */
+export function transformIntoVirtual(
+  doc: DocumentView,
+  node: Node,
+  matrix: Readonly<Matrix>,
+  extra: Map<string, Node>,
+  { base = 'copy', patch }: VirtualCopyOptions = {},
+): Node {
+  const patches = isIdentityMatrix(matrix) ? UNCHANGED : transformNode(doc, node, matrix as Matrix);
+  const copy = (record: Node, parent: string | null | undefined): Node => {
+    const id = newVirtualId(base);
+    const made = {
+      ...record,
+      ...patches.get(record.id),
+      id,
+      parent,
+      source: record.source ?? record.id,
+    } as Node;
+    if (!record.children) return made;
+    made.children = childRecords(doc, record).map(child => {
+      const childCopy = copy(child, id);
+      extra.set(childCopy.id, childCopy);
+      return childCopy.id;
+    });
+    return made;
+  };
+  const top = copy(node, node.parent);
+  return patch ? ({ ...top, ...patch } as Node) : top;
+}
+
+/** The common geometric bounds of those of a group's children, or of the given nodes, that aren't hidden. */
+export function visibleChildrenBounds(
+  doc: DocumentView,
+  group: Node | null | undefined,
+  ids: readonly string[] = group?.children ?? [],
+): Rect | null {
+  let union: Rect | null = null;
+  for (const id of ids) {
+    const node = doc.get(id);
+    if (node && !node.hidden) union = unionRect(union, geometricBounds(doc, node));
+  }
+  return union;
+}
