@@ -18,6 +18,7 @@ export function installArrangeFeatures(app: App): void {
         shortcut: 'Shift+O',
         icon: 'tool-artboard',
         hint: 'Drag to create an artboard | Drag an artboard to move it | Option+Drag to duplicate | Enter for options | Esc to exit',
+        ownKeys: ['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown', 'Delete', 'Backspace'],
       },
       async () => (await import('./artboards/artboard-tool')).ArtboardTool,
     ),

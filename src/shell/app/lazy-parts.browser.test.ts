@@ -62,10 +62,13 @@ beforeEach(async () => {
   });
   gate.catch(() => {});
   app.registerTool(
-    lazyTool({ id: 'ink', label: 'Ink Tool', icon: 'pen-tool', hint: 'Drag to ink' }, async () => {
-      await gate;
-      return InkTool;
-    }),
+    lazyTool(
+      { id: 'ink', label: 'Ink Tool', icon: 'pen-tool', hint: 'Drag to ink', ownKeys: ['Delete'] },
+      async () => {
+        await gate;
+        return InkTool;
+      },
+    ),
   );
   app.dock.register(
     lazyPanel({ id: 'ink', title: 'Ink', icon: 'pen-tool' }, async () => {
@@ -118,6 +121,15 @@ test('keys that follow a press are for what it begins, unless the tool has no us
   await here();
   expect(run.mock.calls).toEqual([['select.all']]);
   expect([calls, app.toolId]).toEqual([['activate', 'down', 'up', 's', 'o', 's', 'deactivate'], 'selection']);
+});
+
+test('a key that the tool takes from a command waits for it', async () => {
+  const run = vi.spyOn(app.commands, 'run');
+  app.setTool('ink');
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Delete', bubbles: true }));
+  arrive();
+  await here();
+  expect([calls, run.mock.calls]).toEqual([['activate', 'Delete'], []]);
 });
 
 test('a stroke is drawn even if the user has gone on to another tool', async () => {

@@ -15,6 +15,8 @@ export interface ToolDescription {
   hint?: string;
   /** The cursor until the tool sets its own. */
   cursor?: string;
+  /** Keys that mean something else with this tool than with others. */
+  ownKeys?: readonly string[];
 }
 
 /**
@@ -22,7 +24,7 @@ export interface ToolDescription {
  * the start: what is pressed and dragged before it arrives is done as soon as it has.
  */
 export function lazyTool(
-  { shortcut = '', hint = '', cursor = 'crosshair', ...names }: ToolDescription,
+  { shortcut = '', hint = '', cursor = 'crosshair', ownKeys = [], ...names }: ToolDescription,
   fetch: () => Promise<new (app: ToolHost) => Tool>,
 ): ToolClass {
   const described = { ...names, shortcut, hint };
@@ -30,6 +32,7 @@ export function lazyTool(
 
   class LazyTool extends AwaitedTool {
     override cursor = cursor;
+    protected override readonly ownKeys = ownKeys;
 
     constructor(app: ToolHost) {
       super(app);
@@ -55,6 +58,7 @@ class AwaitedTool extends Tool {
   /** The document that the held presses belong to. */
   private heldFor: Editor | null = null;
   private lastHover: ToolEvent | null = null;
+  protected readonly ownKeys: readonly string[] = [];
 
   override activate(): void {
     this.isLeft = false;
@@ -93,7 +97,9 @@ class AwaitedTool extends Tool {
 
   override onKeyDown(event: KeyboardEvent): boolean {
     if (this.real) return this.real.onKeyDown(event);
-    if (MODIFIERS.test(event.key) || !(this.claimsKey() || this.isEnterOnCanvas(event))) return false;
+    if (MODIFIERS.test(event.key)) return false;
+    const isOwn = this.ownKeys.includes(event.key) && !event.ctrlKey && !event.metaKey;
+    if (!isOwn && !this.claimsKey() && !this.isEnterOnCanvas(event)) return false;
     this.later(tool => (this.app.tool === tool ? this.pressAgain(event) : tool.onKeyDown(event)));
     return true;
   }
