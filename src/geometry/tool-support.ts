@@ -1,24 +1,12 @@
 import type { Editor } from '../core/editor/editor';
 import { squaredDistanceToSpan } from '../core/geometry/fit-curves';
-import type { Point, Rect } from '../core/geometry/types';
+import type { Point } from '../core/geometry/types';
 
 /** What the cutting, erasing and sketching tools share. Where a move has led tells `passedSamples` of `core/editor/tool-event.ts`. */
 
 /** How far a point lies from the straight line between two others. */
 export function pointSegmentDistance(point: Point, a: Point, b: Point): number {
   return Math.sqrt(squaredDistanceToSpan(point, a, b));
-}
-
-/** The box around the points, grown on every side. */
-export function pointsBounds(points: readonly Point[], pad = 0): Rect {
-  let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
-  for (const { x, y } of points) {
-    left = Math.min(left, x);
-    top = Math.min(top, y);
-    right = Math.max(right, x);
-    bottom = Math.max(bottom, y);
-  }
-  return { x: left - pad, y: top - pad, w: right - left + 2 * pad, h: bottom - top + 2 * pad };
 }
 
 /** Strokes a line through document points on the overlay; width and dash are in screen pixels. */

@@ -24,6 +24,18 @@ export function hasOutHandle(anchor: Anchor): boolean {
   return Math.abs(anchor.ox - anchor.x) > EPSILON || Math.abs(anchor.oy - anchor.y) > EPSILON;
 }
 
+/**
+ * Whether the outline runs through an anchor without a corner: both handles are there and lie on one line. `bend` is the
+ * sine of the largest angle between them that still counts as straight.
+ */
+export function isSmoothAnchor(anchor: Anchor, bend = 0.02): boolean {
+  if (!hasInHandle(anchor) || !hasOutHandle(anchor)) return false;
+  const [ax, ay] = [anchor.x - anchor.ix, anchor.y - anchor.iy];
+  const [bx, by] = [anchor.ox - anchor.x, anchor.oy - anchor.y];
+  const lengths = Math.hypot(ax, ay) * Math.hypot(bx, by);
+  return Math.abs(ax * by - ay * bx) <= bend * lengths && ax * bx + ay * by > 0;
+}
+
 /** How many segments an anchor list has: a closed one also joins its last anchor to its first. */
 export function segmentCount(anchors: readonly Anchor[], closed: boolean): number {
   if (anchors.length < 2) return 0;

@@ -3,6 +3,7 @@ import {
   cubicPoint,
   hasInHandle,
   hasOutHandle,
+  isSmoothAnchor,
   isStraightSegment,
   segmentAt,
 } from '../../core/geometry/curves';
@@ -63,19 +64,10 @@ export function mergeAnchorsAfterStroke(
 /** Whether an anchor is one in the middle of a smooth curve or of a straight line. */
 function canGo(anchors: readonly Anchor[], i: number): boolean {
   const anchor = anchors[i];
-  if (hasInHandle(anchor) || hasOutHandle(anchor)) return isSmooth(anchor);
+  if (hasInHandle(anchor) || hasOutHandle(anchor)) return isSmoothAnchor(anchor, SMOOTH);
   const before = anchors[i - 1] ?? anchors[anchors.length - 1];
   const after = anchors[i + 1] ?? anchors[0];
   return !hasOutHandle(before) && !hasInHandle(after);
-}
-
-function isSmooth(anchor: Anchor): boolean {
-  if (!hasInHandle(anchor) || !hasOutHandle(anchor)) return false;
-  const { x, y, ix, iy, ox, oy } = anchor;
-  const size = Math.hypot(x - ix, y - iy) * Math.hypot(ox - x, oy - y);
-  const turn = (x - ix) * (oy - y) - (y - iy) * (ox - x);
-  const ahead = (x - ix) * (ox - x) + (y - iy) * (oy - y);
-  return Math.abs(turn) <= SMOOTH * size && ahead >= 0;
 }
 
 /**

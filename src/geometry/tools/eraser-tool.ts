@@ -1,4 +1,4 @@
-import { containsRect, inflateRect } from '../../core/bounds/rects';
+import { containsRect, inflateRect, pointsBounds } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
 import { subpathsBounds } from '../../core/geometry/curves';
 import { roundedRectAnchors } from '../../core/geometry/shapes';
@@ -10,7 +10,7 @@ import { piecesOf, replaceByPieces } from '../commands/pieces';
 import { isOpenUnfilledPath } from '../engine/engine-shapes';
 import { GeomOp } from '../engine/geometry-codec';
 import { runGeometry } from '../engine/run-geometry';
-import { drawDocPath, pointsBounds } from '../tool-support';
+import { drawDocPath } from '../tool-support';
 import { BrushSizeTool } from './brush-size-tool';
 import type { HandStroke } from './engine-stroke-tool';
 import { operandsInRect } from './targets';
@@ -35,7 +35,7 @@ export class EraserTool extends BrushSizeTool {
   protected override async finish(editor: Editor, stroke: HandStroke): Promise<void> {
     const { doc } = editor;
     const hadSelection = editor.hasSelection();
-    const area = pointsBounds(stroke.points, stroke.isStraight ? 0 : this.size / 2);
+    const area = inflateRect(pointsBounds(stroke.points), stroke.isStraight ? 0 : this.size / 2);
     const operands = await operandsInRect(editor, area);
     if (!operands.length) return;
     await editPaths(this.app, editor, {

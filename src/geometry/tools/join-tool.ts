@@ -1,3 +1,4 @@
+import { inflateRect, pointsBounds } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import { passedSamples, type ToolEvent } from '../../core/editor/tool-event';
@@ -10,7 +11,7 @@ import type { PathEnd } from '../../tools/drawing/path-ends';
 import { closeAnchors, joinLines } from '../../tools/operations/join-paths';
 import { removeObject } from '../../tools/operations/selected-objects';
 import type { PathItem } from '../engine/engine-shapes';
-import { drawDocPolyline, pointSegmentDistance, pointsBounds } from '../tool-support';
+import { drawDocPolyline, pointSegmentDistance } from '../tool-support';
 import { pathItemsInRect, targetsInRect } from './targets';
 
 const BLUE = '#4f80ff';
@@ -75,7 +76,7 @@ type PassedEnd = PathEnd & { distance: number };
 
 /** The ends of open paths that a line passes, the nearest first: those of selected paths, unless they are too few. */
 function endsNear(editor: Editor, points: readonly Point[]): PassedEnd[] {
-  const area = pointsBounds(points, hitTolerance(editor, 10));
+  const area = inflateRect(pointsBounds(points), hitTolerance(editor, 10));
   const selected = endsAmong(editor, targetsInRect(editor, area), points);
   return selected.length > 1 ? selected : endsAmong(editor, pathItemsInRect(editor, area), points);
 }

@@ -1,10 +1,11 @@
+import { pointsBounds } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
 import { editPaths } from '../commands/edit-paths';
 import { piecesOf, replaceByPieces } from '../commands/pieces';
 import { isOpenUnfilledPath } from '../engine/engine-shapes';
 import { GeomOp } from '../engine/geometry-codec';
 import { runGeometry } from '../engine/run-geometry';
-import { drawDocPolyline, pointsBounds } from '../tool-support';
+import { drawDocPolyline } from '../tool-support';
 import { EngineStrokeTool, type HandStroke, strokeAnchors } from './engine-stroke-tool';
 import { operandsInRect } from './targets';
 

@@ -1,5 +1,5 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
-import { rectsIntersect } from '../../core/bounds/rects';
+import { inflateRect, pointsBounds, rectsIntersect } from '../../core/bounds/rects';
 import type { StyleFields } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
@@ -10,7 +10,6 @@ import { geomShapeOf, type PathItem } from '../engine/engine-shapes';
 import { GeomOp } from '../engine/geometry-codec';
 import { lookOf, nodesFromSubpaths, replaceNodes, solidFillKey } from '../engine/results';
 import { runGeometry } from '../engine/run-geometry';
-import { pointsBounds } from '../tool-support';
 import { BrushSizeTool } from './brush-size-tool';
 import type { HandStroke } from './engine-stroke-tool';
 import { pathItemsInRect } from './targets';
@@ -60,7 +59,7 @@ export class MergeBrushTool extends BrushSizeTool {
     const key = solidFillKey(style);
     const layer = editor.targetLayer();
     if (!key || !layer) return [];
-    const area = pointsBounds(points, this.size / 2);
+    const area = inflateRect(pointsBounds(points), this.size / 2);
     return pathItemsInRect(editor, area).filter(item => {
       const bounds = sharedBounds(doc, item, 'geometric');
       return (

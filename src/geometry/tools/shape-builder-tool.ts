@@ -67,7 +67,7 @@ export class ShapeBuilderTool extends GestureTool {
   }
 
   override onHover(event: ToolEvent): void {
-    const face = this.faceAt(event);
+    const face = faceAt(this.known?.faces ?? [], event);
     if (face === this.hovered && event.alt === this.isDeleting) return;
     this.hovered = face;
     this.isDeleting = event.alt;
@@ -96,14 +96,6 @@ export class ShapeBuilderTool extends GestureTool {
     return this.isDeleting ? DELETE : MERGE;
   }
 
-  /** The topmost face at a point. */
-  private faceAt({ x, y }: Point): Face | null {
-    const scratch = scratchContext();
-    const isHit = ({ bounds, path }: Face) =>
-      pointInRect({ x, y }, bounds) && scratch.isPointInPath(path, x, y);
-    return this.known?.faces.findLast(isHit) ?? null;
-  }
-
   /** Gathers the faces that the pointer passes. */
   private gather(editor: Editor, press: ToolEvent): Gesture {
     const { operands, faces } = this.known!;
@@ -111,7 +103,7 @@ export class ShapeBuilderTool extends GestureTool {
     const shown = new Path2D();
     const line: Point[] = [{ x: press.x, y: press.y }];
     const touch = (point: Point) => {
-      const face = this.faceAt(point);
+      const face = faceAt(faces, point);
       if (!face || touched.has(face)) return;
       touched.add(face);
       shown.addPath(face.path);
@@ -179,6 +171,14 @@ export class ShapeBuilderTool extends GestureTool {
     this.status();
     this.overlay();
   }
+}
+
+/** The topmost face at a point. */
+function faceAt(faces: readonly Face[], { x, y }: Point): Face | null {
+  const scratch = scratchContext();
+  const isHit = ({ bounds, path }: Face) =>
+    pointInRect({ x, y }, bounds) && scratch.isPointInPath(path, x, y);
+  return faces.findLast(isHit) ?? null;
 }
 
 /** Whether live groups among the shapes still combine their members as they did. */

@@ -6,9 +6,6 @@ import type { Anchor } from '../../core/geometry/types';
 /** How near the pointer has to be to an anchor or handle, in screen pixels. */
 export const ANCHOR_REACH = 5;
 
-/** What counts as straight through an anchor: the sine between its two handles. */
-const SMOOTH_BEND = 0.02;
-
 export type HandlePart = 'in' | 'out';
 
 /** An anchor, or one of its handles, under the pointer. */
@@ -62,15 +59,6 @@ function isHandleShown(editor: Editor, path: PathNode, index: number, part: Hand
   if (!editor.anchors.has(path.id)) return false;
   if (incoming) return selected.has(index === 0 ? last : index - 1);
   return selected.has(index === last ? 0 : index + 1);
-}
-
-/** Whether the path runs through an anchor without a corner: both handles are there and lie on one line. */
-export function isSmoothAnchor(anchor: Anchor): boolean {
-  if (!hasInHandle(anchor) || !hasOutHandle(anchor)) return false;
-  const [ax, ay] = [anchor.x - anchor.ix, anchor.y - anchor.iy];
-  const [bx, by] = [anchor.ox - anchor.x, anchor.oy - anchor.y];
-  const lengths = Math.hypot(ax, ay) * Math.hypot(bx, by);
-  return Math.abs(ax * by - ay * bx) < SMOOTH_BEND * lengths && ax * bx + ay * by > 0;
 }
 
 /**

@@ -1,8 +1,8 @@
-import { nearestOnSubpath } from '../../core/geometry/curves';
+import { isSmoothAnchor, nearestOnSubpath } from '../../core/geometry/curves';
 import { fitStroke, type StrokeFit } from '../../core/geometry/fit-stroke';
 import type { Anchor, Point, Subpath } from '../../core/geometry/types';
 import { sampleSpan } from '../../geometry/commands/refit-anchors';
-import { alignOppositeHandle, isSmoothAnchor } from '../base/anchor-handles';
+import { alignOppositeHandle } from '../base/anchor-handles';
 
 /**
  * The anchors from `first` to `last` of a path. On a closed one `last` may lie beyond the last index, since the stretch

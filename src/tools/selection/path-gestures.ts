@@ -5,17 +5,11 @@ import type { CompoundNode, Node, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { constrainAngle, constrainTo45 } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
-import { segmentAt } from '../../core/geometry/curves';
+import { isSmoothAnchor, segmentAt } from '../../core/geometry/curves';
 import { translateMatrix } from '../../core/geometry/matrix';
 import type { Anchor, Point } from '../../core/geometry/types';
 import { hasGradientVector, isGradientPaint } from '../../paint/model/gradient';
-import {
-  type AnchorHit,
-  alignOppositeHandle,
-  type HandlePart,
-  isSmoothAnchor,
-  offsetAnchors,
-} from '../base/anchor-handles';
+import { type AnchorHit, alignOppositeHandle, type HandlePart, offsetAnchors } from '../base/anchor-handles';
 import { alongDirections, type Gesture, isDragged, showDistance } from '../base/gesture';
 import { clearMovedPicture, movesAsPicture, showMovedPicture } from '../base/moved-picture';
 import { reshapePath } from '../base/reshape-path';

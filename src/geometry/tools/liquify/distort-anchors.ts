@@ -1,6 +1,7 @@
 import { seededRandom } from '../../../base/random';
+import { isSmoothAnchor } from '../../../core/geometry/curves';
 import type { Anchor, Point } from '../../../core/geometry/types';
-import { alignHandles, isSmooth } from '../smooth-anchors';
+import { alignHandles } from '../align-handles';
 import { brushDistance, type LiquifyBrush, liquifyFalloff, pathTouchesBrush } from './brush';
 
 export type LiquifyOp = 'warp' | 'twirl' | 'pucker' | 'bloat' | 'scallop' | 'crystallize' | 'wrinkle';
@@ -118,7 +119,7 @@ function distortAnchor(touch: Touch, anchor: Anchor, weight: number, moves: Move
  * into line again.
  */
 function keptSmooth(before: Anchor, after: Anchor): Anchor {
-  if (!isSmooth(before)) return after;
+  if (!isSmoothAnchor(before)) return after;
   const { x, y, ix, iy, ox, oy } = before;
   // Beside the brush, the way that the outline takes out of it is given.
   const isHeld = after.x === x && after.y === y;

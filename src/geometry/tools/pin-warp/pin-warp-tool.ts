@@ -75,8 +75,10 @@ export class PinWarpTool extends GestureTool {
   override onKeyDown(event: KeyboardEvent): boolean {
     const { warp } = this;
     if (!warp) return false;
-    if (event.key === 'Enter') this.finish();
-    else if (event.key === 'Escape') {
+    if (event.key === 'Enter') {
+      // While a pin is dragged, the drag ends first.
+      if (!this.drag) this.finish();
+    } else if (event.key === 'Escape') {
       this.cancel();
       this.change(() => warp.restore());
       this.stop();
@@ -151,8 +153,13 @@ export class PinWarpTool extends GestureTool {
   private removePins(indexes: ReadonlySet<number>): void {
     const { warp, editor } = this;
     if (!warp || !editor || !indexes.size || indexes.size >= warp.pins.length) return;
-    warp.removePins(indexes);
-    this.change(() => editor.doc.transact('Remove Pin', () => warp.apply(), { coalesce: this.nextStep() }));
+    const remove = () => {
+      warp.removePins(indexes);
+      warp.apply();
+    };
+    this.beginChange(() =>
+      this.change(() => editor.doc.transact('Remove Pin', remove, { coalesce: this.nextStep() })),
+    );
     this.overlay();
   }
 

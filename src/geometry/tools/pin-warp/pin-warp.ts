@@ -3,13 +3,14 @@ import { unionRect } from '../../../core/bounds/rects';
 import type { Node, PathNode } from '../../../core/document/node';
 import type { Editor } from '../../../core/editor/editor';
 import { applyLiveCorners } from '../../../core/geometry/corners';
+import { isSmoothAnchor } from '../../../core/geometry/curves';
 import type { Anchor, Point, Rect } from '../../../core/geometry/types';
 import { liveGeneratorOf } from '../../../core/live/live-kinds';
 import { hitTestDocument } from '../../../tools/base/hit-test';
 import { reshapePath } from '../../../tools/base/reshape-path';
 import { mergeAnchorsAfterStroke } from '../../engine/merge-anchors';
 import { subdivideForWarp } from '../../engine/subdivide';
-import { alignHandles, isSmooth } from '../smooth-anchors';
+import { alignHandles } from '../align-handles';
 import {
   type Deformation,
   deformPoints,
@@ -60,7 +61,13 @@ export class PinWarp {
       const pieces = subdivideForWarp(anchors, record.closed, this.size / 30);
       const points = coordinates(pieces);
       const bent = new Float64Array(points.length);
-      return { record, points, bent, smooth: pieces.map(isSmooth), anchors: record.anchors };
+      return {
+        record,
+        points,
+        bent,
+        smooth: pieces.map(piece => isSmoothAnchor(piece)),
+        anchors: record.anchors,
+      };
     });
     this.pins = this.firstPins();
   }
@@ -109,7 +116,7 @@ export class PinWarp {
   tidy(step: string): void {
     const { doc } = this.editor;
     const tolerance = Math.max(0.05, this.size / 4000);
-    const tidied = this.present().flatMap(({ path }) => {
+    const tidied = this.bent().flatMap(({ path }) => {
       const anchors = mergeAnchorsAfterStroke(path.anchors, path.closed, tolerance);
       return anchors === path.anchors ? [] : { path, anchors };
     });
@@ -124,7 +131,7 @@ export class PinWarp {
   /** Gives all paths the outlines back that they had when the warp began. */
   restore(): void {
     const { doc } = this.editor;
-    const bent = this.present().filter(({ flat, path }) => path.anchors !== flat.record.anchors);
+    const bent = this.bent();
     if (!bent.length) return;
     doc.transact('Cancel Pin Warp', () => {
       for (const { record } of bent.map(({ flat }) => flat))
@@ -142,6 +149,11 @@ export class PinWarp {
       const path = this.editor.doc.get(flat.record.id);
       return path?.type === 'path' ? { flat, path } : [];
     });
+  }
+
+  /** Those that the warp has changed. */
+  private bent(): { flat: FlatPath; path: PathNode }[] {
+    return this.present().filter(({ flat, path }) => path.anchors !== flat.record.anchors);
   }
 
   private firstPins(): Pin[] {
