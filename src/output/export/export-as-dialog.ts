@@ -8,6 +8,7 @@ import type { FormatOptions } from '../../io/exporters';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { baseExportName, type Destination, deliverExport, destinationChoice } from './deliver-export';
+import { FileNames } from './file-names';
 import { askEntries, EntryError, formKit } from './form-kit';
 import { askFormatOptions } from './format-options';
 import { allFormats, renderFile } from './formats';
@@ -144,9 +145,10 @@ async function renderFiles(
 ): Promise<DeliveryFile[]> {
   const { doc } = editor;
   const { ext, hasPages } = allFormats().get(format)!;
+  const names = new FileNames();
   const file = async (stem: string, title: string, region: Parameters<typeof renderFile>[3]) => {
     const blob = await renderFile(app, editor, format, region, { ...options, title });
-    return { name: `${stem}.${blob.fileExt ?? ext}`, blob };
+    return { name: names.free(stem, blob.fileExt ?? ext), blob };
   };
   if (!artboards) {
     const rect = artworkBounds(doc);

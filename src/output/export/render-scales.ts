@@ -3,6 +3,7 @@ import type { DeliveryFile } from '../../files/deliver-files';
 import { safeFileName } from '../../files/format/file-names';
 import type { FormatOptions } from '../../io/exporters';
 import type { App } from '../../shell/app/app';
+import { FileNames } from './file-names';
 import { allFormats, renderFile } from './formats';
 import type { ExportScale } from './scales';
 import type { ScreenItem } from './screen-items';
@@ -40,7 +41,7 @@ export async function renderScales(
   const quick = new Map(quickFormats());
   const known = allFormats();
   const files: DeliveryFile[] = [];
-  const names = new Set<string>();
+  const names = new FileNames();
   for (const { name, region } of items)
     for (const { scale, suffix, format: key } of scales) {
       const { format, options } = quick.get(key) ?? { format: known.has(key) ? key : 'png' };
@@ -50,10 +51,7 @@ export async function renderScales(
       const look = { ...options, scale: hasNoScale ? 1 : scale, background: 'transparent', title: name };
       const blob = await renderFile(app, editor, format, region, look);
       const stem = folder + safeFileName(prefix + name + suffix);
-      let free = `${stem}.${ext}`;
-      for (let i = 2; names.has(free); i++) free = `${stem}-${i}.${ext}`;
-      names.add(free);
-      files.push({ name: free, blob });
+      files.push({ name: names.free(stem, ext), blob });
     }
   return files;
 }
