@@ -23,7 +23,7 @@ export function isMasked({ opacityMask }: Pick<Node, 'opacityMask'>): boolean {
 /** What the mask is made of: while it is being edited, what stands in the document. */
 export function maskArtOf(doc: DocumentView, { art, transform, editing }: OpacityMask): MaskArt | null {
   const group = editing ? doc.get(editing) : undefined;
-  if (group?.type === 'group' && group.maskEdit) {
+  if (group?.type === 'group' && group.maskEdit && !standsIn(doc, group.maskEdit.owner, group)) {
     const root = plainMaskGroup(group);
     const view = new MaskArtView(doc, { root: root.id, nodes: [root] });
     return { view, root, transform: IDENTITY_MATRIX, isEdited: true };
@@ -31,6 +31,12 @@ export function maskArtOf(doc: DocumentView, { art, transform, editing }: Opacit
   const view = maskArtView(doc, art);
   const root = view.get(art.root);
   return root ? { view, root, transform, isEdited: false } : null;
+}
+
+/** Whether a node stands in a group: an object that is a part of its own mask would have no end. */
+function standsIn(doc: DocumentView, id: string, group: Node): boolean {
+  for (let node = doc.get(id); node; node = doc.get(node.parent ?? '')) if (node.id === group.id) return true;
+  return false;
 }
 
 /** A document in which a piece of artwork stands that a record carries inside itself. */

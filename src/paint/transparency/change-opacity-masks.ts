@@ -68,6 +68,9 @@ export function finishMaskEditing(editor: Editor): string | null {
   if (!group) return null;
   const { owner } = group.maskEdit!;
   doc.transact('Done Editing Opacity Mask', () => {
+    // Someone may have put the object among the artwork of its own mask.
+    const place = doc.isAncestor(group.id, owner) && placeAbove(doc, group.id);
+    if (place) doc.move(owner, place.parentId, place.index);
     const mask = doc.get(owner)?.opacityMask;
     if (mask) {
       const { editing, ...rest } = mask;

@@ -8,6 +8,7 @@ import type { GroupNode, PathNode } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
+import { maskArtOf } from '../../core/live/mask-art';
 import type { App } from '../../shell/app/app';
 import {
   editOpacityMask,
@@ -136,6 +137,14 @@ describe('editing a mask', () => {
     doc.undo();
     doc.transact('Delete', () => doc.remove(group));
     expect([maskEditGroup(doc), maskOf('a').editing]).toEqual([null, undefined]);
+  });
+
+  test('keeps an object that was put into its own mask', () => {
+    const group = edit();
+    doc.transact('Move', () => doc.move('a', group));
+    expect(maskArtOf(doc, maskOf('a'))).toMatchObject({ root: { id: 'top' }, isEdited: false });
+    finishMaskEditing(editor);
+    expect([layer(), maskOf('a').art.nodes.length]).toEqual([['a', 'b'], 1]);
   });
 
   test('is no matter of copies', () => {

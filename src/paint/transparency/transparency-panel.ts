@@ -47,7 +47,7 @@ export class TransparencyPanel extends Panel {
     kind: 'percent',
     min: 0,
     max: 100,
-    width: 52,
+    width: '4.4em',
     onCommit: (value, { live }) => {
       if (!live) this.beginEdit();
       this.applyOpacity(value);
