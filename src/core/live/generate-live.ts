@@ -1,4 +1,4 @@
-import type { DocumentView } from '../document/document-view';
+import { childRecords, type DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';
 import { GenerationCount, GenerationLimitError, generationHooks } from './generation-count';
 import { isLiveNode, liveGeneratorOf, type RegisteredLiveKind } from './live-kinds';
@@ -11,7 +11,7 @@ export interface LiveResult {
   /** Resolves the document's and the generated nodes; null only for a node that isn't live. */
   readonly vdoc: DocumentView | null;
   readonly extra: ReadonlyMap<string, Node>;
-  /** Why there is nothing, or a part is missing. The screen shows the hole; whoever writes a file throws this. */
+  /** Why there is nothing, or a part is missing. The screen does without it; whoever writes a file throws this. */
   readonly error?: unknown;
 }
 
@@ -146,7 +146,7 @@ function knownResult(kind: RegisteredLiveKind, doc: DocumentView, node: Node): L
 function newResult(kind: RegisteredLiveKind, doc: DocumentView, node: Node): LiveResult {
   generated.get(node)?.count.forget();
   const outer = generationOf(doc);
-  if (outer?.exhausted) return { ...EMPTY_LIVE_RESULT, vdoc: doc, error: LIMIT_ERROR };
+  if (outer?.exhausted) return withoutArtwork(doc, node, LIMIT_ERROR);
   const count = new GenerationCount(outer);
   const below = recordsBelow(doc, node);
   const dependences = dependencesOf(doc, node, below);
@@ -180,10 +180,16 @@ function generate(
       generationHooks.exceeded?.(node, error);
     }
     count.forget();
-    return { items: [], vdoc: doc, extra: new Map(), error };
+    return withoutArtwork(doc, node, error);
   } finally {
     running = outer;
   }
+}
+
+/** A group that would come to too much shows at least what is in it. */
+function withoutArtwork(doc: DocumentView, node: Node, error: unknown): LiveResult {
+  const isTooMuch = error instanceof GenerationLimitError && node.type === 'group';
+  return { ...EMPTY_LIVE_RESULT, items: isTooMuch ? childRecords(doc, node) : [], vdoc: doc, error };
 }
 
 function dependencies(kind: RegisteredLiveKind, doc: DocumentView, node: Node): readonly unknown[] {

@@ -212,6 +212,14 @@ describe('live artwork', () => {
     expect(drawn).toBeGreaterThan(9000);
     expect(drawn).toBeLessThanOrEqual(10_000);
     expect(warn).toHaveBeenCalledTimes(1);
+
+    generationLimit.nodes = 40;
+    const alone = drawing([
+      createGroup([], { id: 'g', live: { kind: 'nested', depth: 1 } }),
+      rectPath('original', 0, 0, 9, 9),
+    ]);
+    expect(generateLive(alone, alone.get('g')).items).toEqual([alone.get('original')]);
+    generationLimit.nodes = 1_000_000;
   });
 
   it('tries the kind that says so first, and stacks of paints before strokes', () => {

@@ -41,7 +41,7 @@ function press(key: string, options: KeyboardEventInit = {}): void {
   document.activeElement!.dispatchEvent(event);
 }
 
-it('is worked by keys alone', async () => {
+it('is worked by keys, also after a click on a line', async () => {
   expect(texts()).toEqual(['Stroke:', 'Fill:', 'Gaussian Blur', 'Opacity: Default']);
   line('Stroke:').focus();
   press('ArrowDown');
@@ -58,6 +58,9 @@ it('is worked by keys alone', async () => {
   expect(texts().slice(0, 3)).toEqual(['Fill:', 'Opacity: Default', 'Stroke:']);
   press('Delete');
   expect(node().fill).toBeNull();
+  line('Gaussian Blur').click();
+  press('Delete');
+  expect(node().effects).toEqual([]);
 });
 
 it('sends colours and new effects to the stroke that was added', async () => {

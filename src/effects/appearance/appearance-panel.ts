@@ -61,6 +61,8 @@ export class AppearancePanel extends Panel {
   private readonly list = buildElement('div.ap-list', {
     role: 'list',
     'aria-label': 'Appearance attributes',
+    // Whoever has clicked a line goes on with it: Delete must not take the whole object away.
+    'data-keeps-keys': '',
     onclick: event => this.onClick(event),
     onkeydown: event => this.onKeyDown(event),
   });
@@ -275,6 +277,7 @@ export class AppearancePanel extends Panel {
     if (row.paints) editor.focusPaint = row.paints;
     setAppearanceTarget(editor, row.paints && this.hasOwners ? row.item : null);
     this.update();
+    this.focusRow(row.id);
   }
 
   /** Does what a line is for; from its button, also what the button names. */
@@ -367,7 +370,11 @@ export class AppearancePanel extends Panel {
     if (!moved) return;
     if (row.effect === null) this.expanded.clear();
     this.select(moved);
-    this.list.querySelector<HTMLElement>(`[data-id="${moved}"]`)?.focus();
+    this.focusRow(moved);
+  }
+
+  private focusRow(id: string): void {
+    this.list.querySelector<HTMLElement>(`[data-id="${id}"]`)?.focus();
   }
 
   private select(id: string | null): void {

@@ -41,6 +41,12 @@ test('large shapes are answered later; until then the last answer stands in', as
   expect(cachedGeometry(GeomOp.UNITE, shape(5000))).toBeUndefined();
 });
 
+test('artwork that needs many answers at once gets all of them', async () => {
+  const ask = () =>
+    Array.from({ length: 210 }, (_, i) => cachedGeometry(GeomOp.UNITE, shape(4001, i + 1))).filter(Boolean);
+  await vi.waitFor(() => expect(ask()).toHaveLength(210), 30_000);
+});
+
 test('the key names operation, shapes and rounded tolerance', () => {
   const key = (op: number, sides: number, tol: number) =>
     geometryCacheKey(op, encodeGeomInput(shape(sides)), tol);

@@ -82,17 +82,19 @@ export function cachedGeometry(
   const key = geometryCacheKey(op, input, tol);
   const answer = answers.get(key);
   if (answer !== undefined) {
-    keepNewest(answers, key, answer);
+    makeNewest(answers, key, answer);
     return answer;
   }
   pending?.();
   // An object that changes all the time is asked about again when its last answer has come.
   if (!underWay.has(key) && !underWay.has(owner)) {
+    // What needs more answers at once than are kept would else never have the last without losing the first.
+    if (!underWay.size) dropOldest(answers);
     const names = owner ? [key, owner] : [key];
     for (const name of names) underWay.add(name);
     const settle = (results: Results): void => {
       for (const name of names) underWay.delete(name);
-      keepNewest(answers, key, results);
+      makeNewest(answers, key, results);
       remember(owner, { op, tol, input, results, ms: Number.POSITIVE_INFINITY });
     };
     const options = { tol, ...(isSlow && { worker: true }) };
@@ -132,12 +134,16 @@ function hasSameParams(a: Float64Array, b: Float64Array): boolean {
 function remember(owner: string, answer: Answer): void {
   if (!owner) return;
   const before = lastAnswers.get(owner) ?? [];
-  keepNewest(lastAnswers, owner, [answer, ...before.slice(0, MOST_PER_OWNER - 1)]);
+  makeNewest(lastAnswers, owner, [answer, ...before.slice(0, MOST_PER_OWNER - 1)]);
+  dropOldest(lastAnswers);
 }
 
-function keepNewest<T>(map: Map<string, T>, key: string, value: T): void {
+function makeNewest<T>(map: Map<string, T>, key: string, value: T): void {
   map.delete(key);
   map.set(key, value);
+}
+
+function dropOldest(map: Map<string, unknown>): void {
   for (const oldest of map.keys()) {
     if (map.size <= MOST_KEPT) return;
     map.delete(oldest);
