@@ -1,4 +1,5 @@
 import type { DropPosition } from './reorder-rows';
+import './drag-rows.css';
 
 export interface RowDragging {
   /** What moves along when a row is dragged. */
