@@ -3,6 +3,11 @@ export function clamp(value: number, min: number, max: number): number {
   return value < min ? min : value > max ? max : value;
 }
 
+/** What lies the fraction `t` of the way from `a` to `b`. */
+export function lerp(a: number, b: number, t: number): number {
+  return a + (b - a) * t;
+}
+
 /** `value` rounded to the given number of decimals, without a negative zero. */
 export function roundTo(value: number, decimals: number): number {
   const factor = 10 ** decimals;
@@ -12,4 +17,16 @@ export function roundTo(value: number, decimals: number): number {
 /** Whether `value` is a number that is neither NaN nor infinite. */
 export function isFiniteNumber(value: unknown): value is number {
   return typeof value === 'number' && Number.isFinite(value);
+}
+
+/** The index of the last of some rising numbers that isn't above `value`; 0 when all are. */
+export function lowerIndex(rising: ArrayLike<number>, value: number): number {
+  let low = 0;
+  let high = rising.length - 1;
+  while (low < high) {
+    const middle = (low + high + 1) >> 1;
+    if (rising[middle] <= value) low = middle;
+    else high = middle - 1;
+  }
+  return low;
 }

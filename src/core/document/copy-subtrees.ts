@@ -9,6 +9,8 @@ export interface CopyHook {
    * copied, they name none.
    */
   links: readonly string[];
+  /** Answers a copy whose links stand deeper in its record, naming what `copyOf` answers for them. */
+  relink?(copy: Node, copyOf: (id: string) => string | undefined): Node;
   /** Answers other records for copied nodes that say something only together with nodes that aren't copied. */
   detach(doc: Document, nodes: ReadonlyMap<string, Node>): Node[];
 }
@@ -43,8 +45,12 @@ export function copySubtrees(subtrees: readonly Subtree[], ids: Map<string, stri
   const own = subtrees.map(({ nodes }) => new Map(nodes.map(({ id, type }) => [id, newId(type[0])])));
   for (const copies of own) for (const [id, copy] of copies) ids.set(id, copy);
   const links = [...copyHooks].flatMap(hook => hook.links);
+  const relinks = [...copyHooks].flatMap(hook => hook.relink ?? []);
   return subtrees.map(({ nodes }, i) => {
-    const [node, ...descendants] = nodes.map(each => copyOf(each, links, own[i], ids));
+    const idOf = (id: string) => own[i].get(id) ?? ids.get(id);
+    const [node, ...descendants] = nodes.map(each =>
+      relinks.reduce((copy, relink) => relink(copy, idOf), copyOf(each, links, own[i], ids)),
+    );
     return { node, descendants };
   });
 }

@@ -15,12 +15,7 @@ import {
   mended,
   type Raw,
 } from './check-values';
-
-/**
- * Mends one type's own fields: answers the record, a mended copy, or null when it can't be that type. The rest
- * of the program trusts its records, so whatever code reads without looking must be made sure of here.
- */
-export type NodeCheck = (node: Raw) => Raw | null;
+import { keptStyleFields, type NodeCheck, nodeChecks } from './node-checks';
 
 const checks = new Map<string, NodeCheck>([
   ['layer', node => (Array.isArray(node.children) ? mended(node, LAYER_FIELDS) : null)],
@@ -31,17 +26,23 @@ const checks = new Map<string, NodeCheck>([
   ['image', checkImage],
 ]);
 
-/** Adds the check of a feature's own node type. */
-export function registerNodeCheck(type: string, check: NodeCheck): void {
-  checks.set(type, check);
-}
-
 /** The record as the program may read it, a mended copy, or null for what is no node. */
 export function checkNode(value: unknown): Node | null {
   if (!isRecord(value) || !isText(value.type)) return null;
   const common = mended(value, COMMON_FIELDS);
-  const check = checks.get(value.type);
-  return (check ? check(common) : common) as Node | null;
+  let sound = (checks.get(value.type) ?? asItIs)(withSoundStyles(common));
+  for (const check of nodeChecks.get(value.type) ?? []) sound &&= check(sound);
+  return sound as Node | null;
+}
+
+const asItIs: NodeCheck = node => node;
+
+function withSoundStyles(node: Raw): Raw {
+  const isStyle = (value: unknown) => isRecord(value) && mended(value, STYLE_FIELDS) === value;
+  return mended(
+    node,
+    [...keptStyleFields].map(key => [key, isStyle, undefined]),
+  );
 }
 
 const isEffect = (value: unknown): value is Raw => isRecord(value) && isText(value.type);

@@ -1,0 +1,65 @@
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import { selectedObjects } from '../../tools/operations/selected-objects';
+import {
+  expandBlendGroup,
+  makeBlendGroup,
+  releaseBlend,
+  replaceSpine,
+  reverseBlendStack,
+  reverseSpine,
+} from './blend-operations';
+import { type BlendOptions, blendOptionsOf, currentBlendOptions } from './blend-options';
+import { blendAndSpineSelection, selectedBlendGroups } from './selected-blends';
+
+/** What the blend commands do, each as one undo step. */
+
+export function makeBlend(app: App, ids = selectedObjects(app.editor!)): void {
+  const editor = app.editor!;
+  const objects = ids.filter(id => editor.doc.get(id)?.type !== 'layer');
+  if (objects.length < 2) return;
+  editor.doc.transact('Make Blend', () =>
+    editor.select([makeBlendGroup(editor, objects, currentBlendOptions(app))]),
+  );
+}
+
+export function releaseBlends(editor: Editor): void {
+  const { doc } = editor;
+  const blends = selectedBlendGroups(editor);
+  doc.transact('Release Blend', () => editor.select(blends.flatMap(id => releaseBlend(doc, id))));
+}
+
+export function expandBlends(editor: Editor): void {
+  const blends = selectedBlendGroups(editor);
+  editor.doc.transact('Expand Blend', () => {
+    for (const id of blends) expandBlendGroup(editor.doc, id);
+    editor.select(blends);
+  });
+}
+
+export function replaceBlendSpine(editor: Editor): void {
+  const selected = blendAndSpineSelection(editor);
+  if (!selected) return;
+  const { blend, path } = selected;
+  editor.doc.transact('Replace Spine', () => {
+    replaceSpine(editor.doc, blend.id, path.id);
+    editor.select([blend.id]);
+  });
+}
+
+export function reverseBlendSpines({ doc }: Editor, ids: readonly string[]): void {
+  doc.transact('Reverse Spine', () => {
+    for (const id of ids) reverseSpine(doc, id);
+  });
+}
+
+export function reverseBlendStacks({ doc }: Editor, ids: readonly string[]): void {
+  doc.transact('Reverse Front to Back', () => {
+    for (const id of ids) reverseBlendStack(doc, id);
+  });
+}
+
+/** Changes options of blends inside an open transaction. */
+export function changeBlends({ doc }: Editor, ids: readonly string[], change: Partial<BlendOptions>): void {
+  for (const id of ids) doc.update(id, { blend: { ...blendOptionsOf(doc.get(id)), ...change } });
+}

@@ -1,0 +1,135 @@
+import { geometricBounds } from '../../core/bounds/node-bounds';
+import { transformNodes } from '../../core/bounds/transform-nodes';
+import { createGroup } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import type { GroupNode, Node, PathNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { arcLengthSampler } from '../../core/geometry/arc-length';
+import { reverseAnchors } from '../../core/geometry/curves';
+import { translateMatrix } from '../../core/geometry/matrix';
+import type { Point } from '../../core/geometry/types';
+import { standInGroup } from '../../core/live/expand-live';
+import { generateLiveStrictly } from '../../core/live/generate-live';
+import { dissolve } from '../../tools/operations/grouping';
+import { gatherInto, stopClipping } from '../../tools/operations/selected-objects';
+import { BLEND_DEFAULTS, type BlendOptions } from './blend-options';
+import { blendKeyObjects, blendSpinePath, centerOf, stationOf } from './blend-steps';
+
+/** All of these change the document inside a transaction that the caller has opened. */
+
+/** Joins objects by steps; answers the new group, which stands where the topmost stood. */
+export function makeBlendGroup(
+  editor: Editor,
+  ids: readonly string[],
+  options: Partial<BlendOptions> = {},
+): string {
+  const blend = createGroup([], { blend: { ...BLEND_DEFAULTS, ...options } });
+  return gatherInto(editor, blend, editor.doc.sortByPaintOrder(ids));
+}
+
+/** Puts the objects of a blend in its place, the spine painted as before; answers all of them. */
+export function releaseBlend(doc: Document, id: string): string[] {
+  for (const node of doc.children(id)) if (node.type === 'path' && node.blendSpine) repaintSpine(doc, node);
+  return dissolve(doc, [id]);
+}
+
+/** Has the steps follow a path, onto which the objects move. It shows no longer, and an earlier spine goes. */
+export function replaceSpine(doc: Document, id: string, pathId: string): boolean {
+  const blend = doc.get(id);
+  const path = doc.get(pathId);
+  if (blend?.type !== 'group' || path?.type !== 'path' || path.anchors.length < 2) return false;
+  const old = blendSpinePath(doc, blend);
+  if (old?.id === pathId) return true;
+  if (old) doc.remove(old.id);
+  const { fill = null, stroke = null, strokeWidth = 0 } = path;
+  stopClipping(doc, pathId);
+  doc.update(pathId, {
+    blendSpine: true,
+    spineStyle: { fill, stroke, strokeWidth },
+    fill: null,
+    stroke: null,
+    shape: undefined,
+  });
+  doc.move(pathId, id, 0);
+  const sampler = arcLengthSampler(path.anchors, path.closed);
+  const keys = blendKeyObjects(doc, doc.get(id)!);
+  for (const [i, key] of keys.entries())
+    moveCenter(doc, key, () => sampler.at(stationOf(i, keys.length, sampler.length)));
+  return true;
+}
+
+/** Has the first object change places with the last, the second with the last but one, and so on. */
+export function reverseSpine(doc: Document, id: string): boolean {
+  const blend = doc.get(id);
+  const keys = blend ? blendKeyObjects(doc, blend) : [];
+  if (!blend || keys.length < 2) return false;
+  const spine = blendSpinePath(doc, blend);
+  if (!spine) {
+    const centers = keys.map(key => centerOfNode(doc, key));
+    for (const [i, key] of keys.entries()) moveCenter(doc, key, () => centers[keys.length - 1 - i]);
+    return true;
+  }
+  const reversed = reverseAnchors(spine.anchors);
+  const [before, after] = [spine.anchors, reversed].map(anchors => arcLengthSampler(anchors, spine.closed));
+  doc.update(spine.id, { anchors: reversed, shape: undefined });
+  for (const [i, key] of keys.entries()) {
+    const station = stationOf(i, keys.length, before.length);
+    const [from, to] = [before.at(station), after.at(station)];
+    moveCenter(doc, key, center => ({ x: center.x + to.x - from.x, y: center.y + to.y - from.y }));
+  }
+  return true;
+}
+
+/** Turns the stacking order round; objects and steps stay where they are. */
+export function reverseBlendStack(doc: Document, id: string): void {
+  const isSpine = (node: Node) => node.type === 'path' && !!node.blendSpine;
+  const children = doc.children(id);
+  const others = children.filter(node => !isSpine(node)).reverse();
+  doc.update(id, { children: [...children.filter(isSpine), ...others].map(node => node.id) });
+}
+
+/** Makes the steps objects of their own between those that they join, and the blend an ordinary group. */
+export function expandBlendGroup(doc: Document, id: string): Node | null {
+  const blend = doc.get(id);
+  if (blend?.type !== 'group') return null;
+  const spine = blendSpinePath(doc, blend);
+  const { items, extra } = generateLiveStrictly(doc, { ...blend, appearance: undefined } as GroupNode);
+  const subtree = (root: Node): Node[] => [
+    { ...root, source: undefined } as Node,
+    ...(root.children ?? []).flatMap(child => subtree(extra.get(child)!)),
+  ];
+  if (spine) doc.remove(spine.id);
+  let index = 0;
+  for (const item of items) {
+    if (item.id === spine?.id) continue;
+    // The objects themselves are there already.
+    if (extra.has(item.id)) doc.importSubtree({ root: item.id, nodes: subtree(item) }, id, index);
+    index++;
+  }
+  // Effects on outlines don't reach into blends, and mustn't begin to.
+  const { effects } = standInGroup(blend);
+  return doc.update(id, { blend: undefined, ...(blend.effects && { effects: effects ?? [] }) });
+}
+
+function repaintSpine(doc: Document, spine: PathNode): void {
+  const {
+    fill = null,
+    stroke = null,
+    strokeWidth = 0,
+  } = spine.spineStyle ?? {
+    stroke: { type: 'solid', color: '#000000' },
+    strokeWidth: 1,
+  };
+  doc.update(spine.id, { fill, stroke, strokeWidth, blendSpine: undefined, spineStyle: undefined });
+}
+
+function centerOfNode(doc: Document, node: Node): Point | null {
+  const bounds = geometricBounds(doc, node);
+  return bounds && centerOf(bounds);
+}
+
+function moveCenter(doc: Document, node: Node, wanted: (center: Point) => Point | null): void {
+  const center = centerOfNode(doc, node);
+  const place = center && wanted(center);
+  if (place) transformNodes(doc, [node.id], translateMatrix(place.x - center.x, place.y - center.y));
+}

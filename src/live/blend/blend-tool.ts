@@ -1,0 +1,74 @@
+import type { Node } from '../../core/document/node';
+import { hitTolerance } from '../../core/editor/measures';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { hitTestDocument } from '../../tools/base/hit-test';
+import { Tool } from '../../tools/base/tool';
+import { makeBlend } from './blend-actions';
+
+/** Blends two objects that are clicked one after the other. */
+export class BlendTool extends Tool {
+  private first: string | null = null;
+
+  override activate(): void {
+    this.first = null;
+    this.setCursor('crosshair');
+    this.status();
+  }
+
+  override deactivate(): void {
+    this.first = null;
+  }
+
+  override cancel(): void {
+    this.first = null;
+  }
+
+  override hitAt({ x, y }: ToolEvent): Node | null {
+    const { editor } = this;
+    if (!editor) return null;
+    const outline = editor.viewOptions.mode === 'outline';
+    const hit = hitTestDocument(editor.doc, x, y, hitTolerance(editor, 3), { outline });
+    return hit && (editor.selectionTarget(hit.id) ?? hit);
+  }
+
+  override onHover(event: ToolEvent): void {
+    const target = this.hitAt(event);
+    this.setCursor(target ? 'pointer' : 'crosshair');
+    this.editor?.setHover(target?.id ?? null);
+  }
+
+  override onPointerDown(event: ToolEvent): void {
+    const { editor, first } = this;
+    if (!editor) return;
+    if (event.alt) {
+      this.openOptions();
+      return;
+    }
+    const id = this.hitAt(event)?.id ?? null;
+    if (!id || !first || first === id || !editor.doc.has(first) || areNested(this.doc!, first, id)) {
+      this.first = id;
+      if (id) editor.select([id]);
+      this.status(id ? 'Click another object to blend with it' : undefined);
+      return;
+    }
+    this.first = null;
+    this.beginChange(() => makeBlend(this.app, [first, id]));
+    this.status();
+  }
+
+  override onKeyDown(event: KeyboardEvent): boolean {
+    if (event.key !== 'Escape' || !this.first) return false;
+    this.first = null;
+    this.status();
+    return true;
+  }
+
+  override openOptions(): void {
+    void this.app.commands.run('blend.options');
+  }
+}
+
+/** After isolation was left or entered, one of both may stand in the other. */
+function areNested(doc: NonNullable<Tool['doc']>, a: string, b: string): boolean {
+  return doc.isAncestor(a, b) || doc.isAncestor(b, a);
+}

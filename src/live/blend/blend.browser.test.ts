@@ -1,0 +1,79 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { type Hand, startHand } from '../../../test/fixtures/hand';
+import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
+import type { GroupNode, Node } from '../../core/document/node';
+import { installBlends } from './install';
+
+let hand: Hand;
+afterEach(() => hand.close());
+
+const solid = (color: string) => ({ type: 'solid' as const, color });
+const begin = async () => {
+  hand = await startHand(
+    drawing(
+      rectPath('a', 0, 0, 40, 40, { fill: solid('#000000') }),
+      rectPath('b', 200, 0, 40, 40, { fill: solid('#ffffff') }),
+      rectPath('c', 0, 200, 40, 40),
+    ),
+    installBlends,
+  );
+};
+const layer = () => hand.editor.doc.children('layer') as Node[];
+const blend = () => layer().find(node => node.type === 'group') as GroupNode;
+
+test('two clicks with the Blend tool join two objects, and a click on a step selects the blend', async () => {
+  await begin();
+  hand.app.setTool('blend');
+  hand.click([20, 20]);
+  hand.click([20, 20]);
+  hand.click([500, 300]);
+  hand.click([20, 20]);
+  hand.click([220, 20]);
+  await expect.poll(() => hand.steps()).toEqual(['Make Blend']);
+  expect(blend().children).toEqual(['a', 'b']);
+  hand.app.setTool('selection');
+  hand.editor.clearSelection();
+  hand.click([120, 20]);
+  expect(hand.editor.topSelection()).toEqual([blend().id]);
+});
+
+test('options show on the blend while they are chosen; the panel changes it in one step a drag', async () => {
+  await begin();
+  const { app, editor } = hand;
+  const first = app.commands.run('blend.options');
+  await vi.waitFor(() => expect(topDialog()?.textContent).toContain('No blend is selected'));
+  await pressInDialog('Cancel');
+  await first;
+  editor.select(['a', 'b']);
+  await app.commands.run('blend.make');
+  const done = app.commands.run('blend.options');
+  const field = async <T extends Element>(selector: string) =>
+    vi.waitFor(() => {
+      const found = topDialog()?.querySelector<T>(selector);
+      if (!found) throw new Error(`No ${selector}`);
+      return found;
+    });
+  const spacing = await field<HTMLSelectElement>('select');
+  (await field<HTMLInputElement>('input[type=checkbox]')).click();
+  spacing.value = 'steps';
+  spacing.dispatchEvent(new Event('change', { bubbles: true }));
+  expect(blend().blend).toMatchObject({ spacing: 'steps' });
+  await pressInDialog('Cancel');
+  await done;
+  expect(blend().blend).toMatchObject({ spacing: 'smooth' });
+
+  app.openPanel('blend');
+  await vi.waitFor(() => expect(document.querySelector('[aria-label=Strength]')).toBeTruthy());
+  const slider = document.querySelector<HTMLInputElement>('[aria-label=Strength]')!;
+  expect(slider.disabled).toBe(true);
+  const easing = document.querySelector<HTMLSelectElement>('[aria-label="Spacing curve"]')!;
+  easing.value = 'in';
+  easing.dispatchEvent(new Event('change'));
+  for (const value of ['60', '70', '80']) {
+    slider.value = value;
+    slider.dispatchEvent(new Event('input'));
+  }
+  expect(blend().blend).toMatchObject({ easing: 'in', easeAmount: 0.8 });
+  expect(hand.steps()).toEqual(['Make Blend', 'Blend Options', 'Blend Options']);
+});

@@ -1,0 +1,118 @@
+import { artworkModule, now } from '../../base/artwork-modules';
+import { loadOnce } from '../../base/load-once';
+import type { Editor } from '../../core/editor/editor';
+import { registerLiveKind } from '../../core/live/live-kinds';
+import { soundLike } from '../../files/format/check-values';
+import { keptStyleFields, registerNodeCheck } from '../../files/format/node-checks';
+import type { App } from '../../shell/app/app';
+import type { Command } from '../../shell/commands/command';
+import { minTopSelection, onEditor } from '../../shell/commands/conditions';
+import { lazyPanel } from '../../shell/panels/lazy-panel';
+import { addIcons, type IconDrawing } from '../../shell/ui/icons';
+import { lazyTool } from '../../tools/base/lazy-tool';
+import { BLEND_DEFAULTS, isBlend } from './blend-options';
+import { blendAndSpineSelection, selectedBlendGroups } from './selected-blends';
+
+const artwork = artworkModule(() => import('./blend-artwork'));
+const actions = loadOnce(() => import('./blend-actions'));
+
+/** Installs what joins objects by steps in between. */
+export function installBlends(app: App): void {
+  addIcons(ICONS);
+  registerLiveKind('blend', {
+    label: '<Blend>',
+    icon: 'tool-blend',
+    test: isBlend,
+    generate: (doc, node) => now(artwork)?.generateBlend(doc, node) ?? { items: node.children ?? [] },
+    expand: (doc, node) => now(artwork)?.expandBlendGroup(doc, node.id) ?? null,
+  });
+  keptStyleFields.add('spineStyle');
+  registerNodeCheck('group', withSoundBlend);
+  app.registerTool(
+    lazyTool(
+      {
+        id: 'blend',
+        label: 'Blend Tool',
+        shortcut: 'W',
+        icon: 'tool-blend',
+        hint: 'Click an object, then click another object to blend them | Option+Click for Blend Options',
+      },
+      async () => (await import('./blend-tool')).BlendTool,
+    ),
+  );
+  app.registerPanel(
+    lazyPanel(
+      { id: 'blend', title: 'Blend', icon: 'tool-blend' },
+      async () => (await import('./blend-panel')).BlendPanel,
+    ),
+  );
+  app.commands.register(COMMANDS);
+}
+
+function withSoundBlend(node: Record<string, unknown>): Record<string, unknown> {
+  const blend = node.blend && soundLike(node.blend, BLEND_DEFAULTS);
+  return blend === node.blend ? node : { ...node, blend };
+}
+
+const blendIsSelected = ({ editor }: App) => selectedBlendGroups(editor).length > 0;
+
+/** Runs an action on the blends that are selected when the command is given. */
+const onBlends = (run: (editor: Editor, ids: string[]) => unknown) =>
+  onEditor(editor => run(editor, selectedBlendGroups(editor)));
+
+const COMMANDS: Command[] = [
+  {
+    id: 'blend.make',
+    label: 'Make',
+    shortcut: 'Alt+Mod+B',
+    enabled: minTopSelection(2),
+    run: async app => (await actions()).makeBlend(app),
+  },
+  {
+    id: 'blend.release',
+    label: 'Release',
+    shortcut: 'Alt+Shift+Mod+B',
+    enabled: blendIsSelected,
+    run: onEditor(async editor => (await actions()).releaseBlends(editor)),
+  },
+  {
+    id: 'blend.options',
+    label: 'Blend Options...',
+    run: async app => (await import('./blend-dialog')).openBlendOptionsDialog(app),
+  },
+  {
+    id: 'blend.replaceSpine',
+    label: 'Replace Spine',
+    enabled: ({ editor }) => blendAndSpineSelection(editor),
+    run: onEditor(async editor => (await actions()).replaceBlendSpine(editor)),
+  },
+  {
+    id: 'blend.reverseSpine',
+    label: 'Reverse Spine',
+    enabled: blendIsSelected,
+    run: onBlends(async (editor, ids) => (await actions()).reverseBlendSpines(editor, ids)),
+  },
+  {
+    id: 'blend.reverseFrontToBack',
+    label: 'Reverse Front to Back',
+    enabled: blendIsSelected,
+    run: onBlends(async (editor, ids) => (await actions()).reverseBlendStacks(editor, ids)),
+  },
+  {
+    id: 'blend.expand',
+    label: 'Expand',
+    enabled: blendIsSelected,
+    run: onEditor(async editor => (await actions()).expandBlends(editor)),
+  },
+];
+
+const ARC = ['path', { d: 'M3 20.5Q12 15 21 20.5', 'stroke-dasharray': '2 2' }] as const;
+const ICONS: Record<string, IconDrawing> = {
+  'blend-orient-page': [['path', { d: 'M5 5v9M12 3v9M19 5v9' }], ARC],
+  'blend-orient-path': [['path', { d: 'M2.75 6.1l4.5 7.8M12 3v9M21.25 6.1l-4.5 7.8' }], ARC],
+  'blend-reverse-stack': [
+    ['rect', { x: '3', y: '3', width: '10', height: '10', rx: '1' }],
+    ['path', { d: 'M16 9h4a1 1 0 0 1 1 1v10a1 1 0 0 1-1 1H10a1 1 0 0 1-1-1v-4' }],
+    ['path', { d: 'M17 3.5 21 6l-4 2.5M7 15.5 3 18l4 2.5', 'stroke-width': '1.5' }],
+  ],
+};

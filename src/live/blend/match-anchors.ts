@@ -1,0 +1,74 @@
+import { lerp } from '../../base/numbers';
+import { insertAnchorAt, segmentAt, segmentCount, segmentLength } from '../../core/geometry/curves';
+import type { Anchor, Point, Subpath } from '../../core/geometry/types';
+
+/** How exactly segments are measured to find the longest. */
+const TOLERANCE = 0.5;
+
+/** Two outlines with equally many anchors, paired so that closed ones don't turn on the way from one to the other. */
+export function matchAnchors(a: Subpath, b: Subpath): [Anchor[], Anchor[]] {
+  const count = Math.max(a.anchors.length, b.anchors.length);
+  const [from, to] = [padAnchors(a, count), padAnchors(b, count)];
+  return [from, a.closed && b.closed && count > 1 ? turnedLike(from, to) : to];
+}
+
+/** Anchors between two matched lists. */
+export function lerpAnchors(a: readonly Anchor[], b: readonly Anchor[], t: number): Anchor[] {
+  const between = new Array<Anchor>(a.length);
+  for (let i = 0; i < a.length; i++) {
+    const [from, to] = [a[i], b[i]];
+    between[i] = {
+      x: lerp(from.x, to.x, t),
+      y: lerp(from.y, to.y, t),
+      ix: lerp(from.ix, to.ix, t),
+      iy: lerp(from.iy, to.iy, t),
+      ox: lerp(from.ox, to.ox, t),
+      oy: lerp(from.oy, to.oy, t),
+    };
+  }
+  return between;
+}
+
+/** The outline with so many anchors: always the longest segment gets another one in its middle. */
+export function padAnchors({ anchors, closed }: Subpath, count: number): Anchor[] {
+  let padded = anchors as Anchor[];
+  const length = (i: number) => segmentLength(segmentAt(padded, i), TOLERANCE);
+  const lengths =
+    padded.length < count ? Array.from({ length: segmentCount(padded, closed) }, (_, i) => length(i)) : [];
+  while (padded.length < count && lengths.length) {
+    let longest = 0;
+    for (let i = 1; i < lengths.length; i++) if (lengths[i] > lengths[longest]) longest = i;
+    padded = insertAnchorAt(padded, closed, longest, 0.5);
+    lengths.splice(longest, 1, length(longest), length(longest + 1));
+  }
+  if (padded.length >= count) return padded;
+  return [...padded, ...new Array<Anchor>(count - padded.length).fill(padded[padded.length - 1])];
+}
+
+/** A closed list begun at the anchor with which it lies most like another one around its middle. */
+function turnedLike(model: readonly Anchor[], anchors: readonly Anchor[]): Anchor[] {
+  const count = anchors.length;
+  const [m, c] = [anchorCentroid(model), anchorCentroid(anchors)];
+  let best = 0;
+  let least = Number.POSITIVE_INFINITY;
+  for (let shift = 0; shift < count; shift++) {
+    let sum = 0;
+    for (let i = 0; i < count && sum < least; i++) {
+      const [from, to] = [model[i], anchors[(i + shift) % count]];
+      sum += (from.x - m.x - to.x + c.x) ** 2 + (from.y - m.y - to.y + c.y) ** 2;
+    }
+    if (sum >= least - 1e-9) continue;
+    least = sum;
+    best = shift;
+  }
+  return [...anchors.slice(best), ...anchors.slice(0, best)];
+}
+
+function anchorCentroid(anchors: readonly Anchor[]): Point {
+  let [x, y] = [0, 0];
+  for (const anchor of anchors) {
+    x += anchor.x;
+    y += anchor.y;
+  }
+  return { x: x / anchors.length, y: y / anchors.length };
+}

@@ -1,0 +1,96 @@
+import { lerp } from '../../base/numbers';
+import type { Node, NodePatch } from '../../core/document/node';
+import type { GradientPaint, GradientStop, Paint, SolidPaint } from '../../core/document/paint-types';
+import { hexToHsv, hsvToHex, mixColors } from '../../paint/model/color';
+import { hasGradientVector, isGradientPaint, sortStops } from '../../paint/model/gradient';
+import type { BlendOptions } from './blend-options';
+
+export type ColorMode = BlendOptions['colorMode'];
+
+/** The colour between two, straight through the colour cube or along the hue wheel. */
+export function blendMixColors(a: string, b: string, t: number, mode: ColorMode = 'rgb'): string {
+  if (mode === 'rgb') return mixColors(a, b, t);
+  const [from, to] = [hexToHsv(a), hexToHsv(b)];
+  // A gray has no hue of its own: it takes the other one's.
+  const start = from.s < 1e-6 ? to.h : from.h;
+  const end = to.s < 1e-6 ? from.h : to.h;
+  let turn = ((((end - start) % 360) + 540) % 360) - 180;
+  if (mode === 'hueLong' && turn) turn -= 360 * Math.sign(turn);
+  return hsvToHex(start + turn * t, lerp(from.s, to.s, t), lerp(from.v, to.v, t));
+}
+
+/** The paint between two. Such as can't be mixed change places half-way. */
+export function interpolatePaint(
+  a: Paint | null | undefined,
+  b: Paint | null | undefined,
+  t: number,
+  mode: ColorMode = 'rgb',
+): Paint | null {
+  if (!a && !b) return null;
+  if (a?.type === 'solid' && b?.type === 'solid') return mixSolids(a, b, t, mode);
+  if (!a && b?.type === 'solid') return { ...b, opacity: (b.opacity ?? 1) * t };
+  if (!b && a?.type === 'solid') return { ...a, opacity: (a.opacity ?? 1) * (1 - t) };
+  if (isGradientPaint(a) && isGradientPaint(b) && a.type === b.type && a.stops.length === b.stops.length)
+    return mixGradients(a, b, t, mode);
+  return (t < 0.5 ? a : b) ?? null;
+}
+
+function mixSolids(a: SolidPaint, b: SolidPaint, t: number, mode: ColorMode): SolidPaint {
+  const mixed: SolidPaint = { type: 'solid', color: blendMixColors(a.color, b.color, t, mode) };
+  const [from, to] = [a.opacity ?? 1, b.opacity ?? 1];
+  return from === 1 && to === 1 ? mixed : { ...mixed, opacity: lerp(from, to, t) };
+}
+
+function mixGradients(a: GradientPaint, b: GradientPaint, t: number, mode: ColorMode): GradientPaint {
+  const others = sortStops(b.stops);
+  const stops = sortStops(a.stops).map(
+    (stop, i): GradientStop => ({
+      offset: lerp(stop.offset, others[i].offset, t),
+      color: blendMixColors(stop.color, others[i].color, t, mode),
+      opacity: lerp(stop.opacity ?? 1, others[i].opacity ?? 1, t),
+    }),
+  );
+  const { swatchId: _, ...kept } = a;
+  const mixed = { ...kept, stops, angle: lerp(a.angle ?? 0, b.angle ?? 0, t) };
+  if (!hasGradientVector(a) || !hasGradientVector(b)) return mixed;
+  return {
+    ...mixed,
+    x1: lerp(a.x1!, b.x1!, t),
+    y1: lerp(a.y1!, b.y1!, t),
+    x2: lerp(a.x2!, b.x2!, t),
+    y2: lerp(a.y2!, b.y2!, t),
+  };
+}
+
+/** What changes half-way, since there is nothing in between. */
+export const BLEND_SWITCH_KEYS = [
+  'strokeCap',
+  'strokeJoin',
+  'strokeAlign',
+  'dash',
+  'blendMode',
+  'effects',
+  'arrowStart',
+  'arrowEnd',
+] as const;
+
+/** The style between those of two nodes; colours may be further on than all else. */
+export function interpolateStyle(
+  a: Node,
+  b: Node,
+  t: number,
+  colorT = t,
+  mode: ColorMode = 'rgb',
+): NodePatch {
+  const style: NodePatch = {
+    fill: interpolatePaint(a.fill, b.fill, colorT, mode),
+    stroke: interpolatePaint(a.stroke, b.stroke, colorT, mode),
+    strokeWidth: lerp(a.strokeWidth ?? 0, b.strokeWidth ?? 0, t),
+    opacity: lerp(a.opacity ?? 1, b.opacity ?? 1, colorT),
+    miterLimit: lerp(a.miterLimit ?? 10, b.miterLimit ?? 10, t),
+  };
+  const nearer = t < 0.5 ? a : b;
+  for (const key of BLEND_SWITCH_KEYS)
+    if (nearer[key] !== undefined) (style as Record<string, unknown>)[key] = nearer[key];
+  return style;
+}
