@@ -23,7 +23,8 @@ export async function assetThumbnail(doc: Document, asset: ExportAsset): Promise
   if (!bounds) return null;
   try {
     const scale = Math.min(MAX_SCALE, SIZE / Math.max(bounds.w, bounds.h, 1));
-    const canvas = await renderRegion(doc, bounds, { scale, ids: assetNodeIds(doc, asset) });
+    const ids = assetNodeIds(doc, asset);
+    const canvas = await renderRegion(doc, bounds, { scale, ids, isPreview: true });
     return URL.createObjectURL(await encodeCanvas(canvas, 'image/png'));
   } catch (error) {
     console.warn(`No thumbnail for the asset ${asset.name}`, error);

@@ -120,11 +120,11 @@ export class ScreenItemList {
 
   /** One after the other, as long as the list is shown. */
   private async drawPictures({ doc }: Editor, places: readonly HTMLElement[]): Promise<void> {
-    for (const [i, { rect }] of this.items.entries()) {
+    for (const [i, { rect, region }] of this.items.entries()) {
       await nextTask();
       if (i && !places[i].isConnected) return;
       try {
-        places[i].append(thumbnail(doc, rect, THUMBNAIL_SIZE));
+        places[i].append(thumbnail(doc, rect, THUMBNAIL_SIZE, region.ids));
       } catch (error) {
         console.warn('A thumbnail could not be drawn', error);
       }

@@ -45,7 +45,10 @@ export async function exportThumbnail(
   const board = doc.artboards[artboard] ?? doc.artboards[0];
   if (!board) return null;
   const scale = size / Math.max(board.w, board.h);
-  return encodeCanvas(await renderRegion(doc, board, { scale, background: '#ffffff' }), 'image/png');
+  return encodeCanvas(
+    await renderRegion(doc, board, { scale, background: '#ffffff', isPreview: true }),
+    'image/png',
+  );
 }
 
 /** A canvas as a file; a browser that can't write the type answers with a PNG. */

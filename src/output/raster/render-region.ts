@@ -36,6 +36,8 @@ export interface RenderOptions {
   overprint?: boolean;
   /** Decides whether a leaf is drawn. */
   leafFilter?: DrawOptions['leafFilter'];
+  /** Only shows in the window what a file would hold: the user isn't told that a picture is missing. */
+  isPreview?: boolean;
   /** Fails with a message for the user when a picture can't be drawn, instead of leaving it out. */
   complete?: boolean;
 }
@@ -88,7 +90,7 @@ export async function renderRegion(
   // Where somebody went on drawing meanwhile, the pieces show different states.
   if (doc.nodesVersion !== version)
     for (const tile of tiles) drawTile(picture, tile, doc, rect, ids, options);
-  if (!isComplete)
+  if (!isComplete && !options.isPreview)
     ioContext.app?.notify('Some pictures took too long to load and are missing.', { error: true });
   return picture;
 }

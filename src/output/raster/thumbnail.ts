@@ -4,10 +4,15 @@ import { drawNode } from '../../core/render/draw-node';
 import { shownLayers } from '../../io/export-region';
 
 /**
- * A small picture on white of what a rectangle of a document shows, at most `size` pixels long. It is drawn at once:
- * pictures and fonts that aren't here yet are left out.
+ * A small picture on white of what files show of a rectangle of a document, or of some nodes in it, at most `size` pixels
+ * long. It is drawn at once: pictures and fonts that aren't here yet are left out.
  */
-export function thumbnail(doc: DocumentView, rect: Rect, size = 160): HTMLCanvasElement {
+export function thumbnail(
+  doc: DocumentView,
+  rect: Rect,
+  size = 160,
+  ids: readonly string[] = shownLayers(doc),
+): HTMLCanvasElement {
   const scale = size / Math.max(rect.w, rect.h, 1);
   const canvas = document.createElement('canvas');
   canvas.width = Math.max(1, Math.round(rect.w * scale));
@@ -17,7 +22,6 @@ export function thumbnail(doc: DocumentView, rect: Rect, size = 160): HTMLCanvas
   context.fillRect(0, 0, canvas.width, canvas.height);
   context.scale(scale, scale);
   context.translate(-rect.x, -rect.y);
-  for (const id of shownLayers(doc))
-    drawNode(context, doc, doc.get(id), { viewRect: rect, scale, hairline: 1 / scale });
+  for (const id of ids) drawNode(context, doc, doc.get(id), { viewRect: rect, scale, hairline: 1 / scale });
   return canvas;
 }
