@@ -211,6 +211,8 @@ let surfaceFont = '';
 function measuringSurfaces(): [joining: Surface, apart: Surface] | null {
   if (surfaces !== undefined) return surfaces;
   const [joining, apart] = [makeSurface(), makeSurface()];
+  // As text is drawn: so set, browsers also move letters closer to the space before them.
+  for (const surface of [joining, apart]) if (surface) surface.textRendering = 'geometricPrecision';
   if (apart && 'letterSpacing' in apart) apart.letterSpacing = '0.0001px';
   surfaces = joining && apart ? [joining, apart] : null;
   return surfaces;

@@ -64,21 +64,25 @@ describe.each(FONTS)('%s', font => {
   });
 });
 
-it.each(['Inter', 'Roboto', 'Playfair Display'])(
+it.each(['Inter', 'Roboto', 'Playfair Display', 'Source Serif 4'])(
   'carets in %s stand where the canvas sets words',
   async font => {
     await loadFontFace(font);
     resetTextCaches();
     const surface = new OffscreenCanvas(1, 1).getContext('2d')!;
-    const text = 'Efficient offices waffle “fluently” about 20x30 affine fjords, AVATARs & Co.';
+    surface.textRendering = 'geometricPrecision';
+    const text = 'Efficient offices waffle “fluently” about 20x30 affine fjords, AVATARs & Co. Walk';
     for (const tracking of [0, 50]) {
       const char = { ...CHAR_DEFAULTS, fontFamily: font, fontSize: 100, tracking };
       const [line] = layoutText(createText(text, 0, 0, { char })).lines;
       surface.font = cssFont(char as ResolvedStyle);
       surface.letterSpacing = `${tracking / 10}px`;
-      for (const { index } of text.matchAll(/ |$/g)) {
-        expect(line.xs[index]).toBeCloseTo(surface.measureText(text.slice(0, index)).width, 0);
+      const width = (string: string) => surface.measureText(string).width;
+      // Letters move closer to a space before them, too.
+      for (const { index } of text.matchAll(/(?<= )\S/g)) {
+        expect(line.xs[index]).toBeCloseTo(width(text.slice(0, index + 1)) - width(text[index]), 0);
       }
+      expect(line.xs[text.length]).toBeCloseTo(width(text), 0);
     }
   },
 );
