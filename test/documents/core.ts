@@ -122,7 +122,7 @@ export const documents: Gallery = {
       group(
         { clip: true },
         group({}, box(70, 10, 20, 10, { fill: GREEN }), shade(112, 38)),
-        group({ clip: true }, shade(80, 45), box(70, 32, 25, 40)),
+        group({ clip: true }, shade(80, 45), box(70, 32, 25, 40, { stroke: GREEN, strokeWidth: 3 })),
         disc(95, 32, 26, { stroke: BLACK, strokeWidth: 2 }),
       ),
       base(150, 32),

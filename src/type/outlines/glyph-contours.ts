@@ -42,7 +42,9 @@ export function glyphCommandsToSubpaths(commands: readonly PathCommand[], m: Rea
       const towards = (from: number, to: number) => from + (2 / 3) * (to - from);
       const [x1, y1] = [towards(pen.x, c.x1), towards(pen.y, c.y1)];
       curve(x1, y1, towards(c.x, c.x1), towards(c.y, c.y1), c.x, c.y);
-    } else corner(c.x, c.y);
+    }
+    // After each curve, the parser draws a line to where the pen is already.
+    else if (c.type === 'M' || c.x !== pen.x || c.y !== pen.y) corner(c.x, c.y);
     pen = c;
   }
   finish();

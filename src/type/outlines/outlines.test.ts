@@ -23,6 +23,7 @@ test('glyph outlines become subpaths without doubled anchors', () => {
   const commands: PathCommand[] = [
     { type: 'M', x: 0, y: 0 },
     { type: 'Q', x1: 3, y1: 3, x: 6, y: 0 },
+    { type: 'L', x: 6, y: 0 },
     { type: 'L', x: 3, y: -3 },
     { type: 'C', x1: 2, y1: -2, x2: 1, y2: -1, x: 0, y: 0 },
     { type: 'Z' },

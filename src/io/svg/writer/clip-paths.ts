@@ -8,17 +8,13 @@ import type { SvgFileWriter } from './svg-writer';
 import { ruleAttr } from './write-paths';
 import { textShapes } from './write-text';
 
-/**
- * The id of a clip path that shows what lies inside a node, and inside another clip path if there is one; null for a node
- * without any area.
- */
-export function clipPathOf(writer: SvgFileWriter, node: Node, outer?: string): string | null {
+/** The id of a clip path that shows what lies inside a node; null for a node without any area. */
+export function clipPathOf(writer: SvgFileWriter, node: Node): string | null {
   const shapes = clipShapes(writer, node).map(shape => writer.nl(3) + shape);
   if (!shapes.length) return null;
-  const within = outer ? ` clip-path="url(#${outer})"` : '';
   return writer.def(
     'c',
-    id => `${writer.nl(2)}<clipPath id="${id}"${within}>${shapes.join('')}${writer.nl(2)}</clipPath>`,
+    id => `${writer.nl(2)}<clipPath id="${id}">${shapes.join('')}${writer.nl(2)}</clipPath>`,
   );
 }
 

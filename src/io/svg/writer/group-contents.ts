@@ -5,7 +5,7 @@ import { blendOperation } from '../../../core/render/blend-modes';
 import { activeRasterEffects } from '../../../core/render/raster-effects';
 import type { Markup } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
-import { blendAttr } from './write-compositing';
+import { blendAttr, group } from './write-compositing';
 import { writeKnockout } from './write-knockout';
 
 /** Writes members of a group as the group shows them. */
@@ -15,8 +15,8 @@ export function groupContents(
   ids: readonly string[],
   depth: number,
 ): Markup {
-  const clip = writer.memberClips.get(group);
-  if (clip) return clippedOneByOne(writer, clip, ids, depth);
+  const clips = writer.memberClips.get(group);
+  if (clips) return clippedOneByOne(writer, clips, ids, depth);
   return group.knockout ? writeKnockout(writer, ids, depth) : writer.children(ids, depth);
 }
 
@@ -24,9 +24,13 @@ export function groupContents(
  * Whether members of a group blend with what lies beneath the group. SVG lets nothing through a clipped element, which
  * then can't be the group.
  */
-export function blendsThrough(doc: DocumentView, group: Node, ids = group.children ?? []): boolean {
-  const { opacity = 1 } = group;
+export function blendsThrough(doc: DocumentView, group: Node): boolean {
+  const { opacity = 1, children = [] } = group;
+  const clip = group.type === 'group' && group.clip ? doc.get(children[children.length - 1]) : undefined;
   const isApart =
+    // Texts and groups clip with a picture of themselves, which nothing blends through on the canvas either.
+    clip?.type === 'text' ||
+    clip?.type === 'group' ||
     opacity < 1 ||
     blendOperation(group.blendMode) !== 'source-over' ||
     group.isolate ||
@@ -34,9 +38,9 @@ export function blendsThrough(doc: DocumentView, group: Node, ids = group.childr
     isMasked(group) ||
     activeRasterEffects(group);
   if (isApart) return false;
-  return ids.some(id => {
+  return children.some(id => {
     const node = doc.get(id);
-    if (!node || node.hidden) return false;
+    if (!node || node.hidden || node === clip) return false;
     return (
       blendOperation(node.blendMode) !== 'source-over' || (node.type === 'group' && blendsThrough(doc, node))
     );
@@ -44,19 +48,36 @@ export function blendsThrough(doc: DocumentView, group: Node, ids = group.childr
 }
 
 /** Clips the members instead of their group, and the members of those through which something blends. */
-function clippedOneByOne(writer: SvgFileWriter, clip: string, ids: readonly string[], depth: number): Markup {
+function clippedOneByOne(
+  writer: SvgFileWriter,
+  clips: readonly string[],
+  ids: readonly string[],
+  depth: number,
+): Markup {
   const members = childRecords(writer.doc, { children: ids } as Node);
   let markup = '';
   for (const node of members) {
     if (node.type === 'group' && blendsThrough(writer.doc, node)) {
-      writer.memberClips.set(node, clip);
+      writer.memberClips.set(node, clips);
       markup += writer.node(node, depth);
-      continue;
-    }
-    const element = writer.node(node, depth + 1);
-    if (!element) continue;
-    const line = writer.nl(depth);
-    markup += `${line}<g clip-path="url(#${clip})"${blendAttr(node)}>${element}${line}</g>`;
+    } else markup += clipped(writer, clips, blendAttr(node), at => writer.node(node, at), depth);
   }
   return markup;
+}
+
+/**
+ * Writes an element within all of these clip paths, each on a group of its own: few programs know clip paths that are
+ * clipped themselves. The outermost group has the further attributes.
+ */
+export function clipped(
+  writer: SvgFileWriter,
+  clips: readonly string[],
+  attributes: Markup,
+  write: (depth: number) => Markup,
+  depth: number,
+): Markup {
+  if (!clips.length) return write(depth);
+  const [outermost, ...others] = clips;
+  const content = clipped(writer, others, '', write, depth + 1);
+  return group(writer, ` clip-path="url(#${outermost})"${attributes}`, content, depth);
 }

@@ -68,8 +68,8 @@ export class SvgFileWriter implements SvgWriter {
   readonly defs: Markup[] = [];
   needsXlink = false;
   readonly pictures = new SharedPictures();
-  /** Clip paths of groups whose members are clipped one by one. */
-  readonly memberClips = new Map<Node, string>();
+  /** Clip paths, from the outermost on, of groups whose members are clipped one by one. */
+  readonly memberClips = new Map<Node, readonly string[]>();
   /** Ids of symbols by their definitions. */
   readonly symbolIds = new Map<Node, string>();
   /** Names of classes by the font features that they set. */

@@ -4,7 +4,7 @@ import { isPathOrCompound } from '../../../core/live/appearance';
 import { unbaked } from '../../baked-document';
 import type { Markup } from '../../export-hooks';
 import { clipPathOf } from './clip-paths';
-import { blendsThrough, groupContents } from './group-contents';
+import { blendsThrough, clipped, groupContents } from './group-contents';
 import type { SvgFileWriter } from './svg-writer';
 import { composited, group } from './write-compositing';
 import { hasDrawnEffects } from './write-filters';
@@ -26,25 +26,26 @@ export function writeGroup(writer: SvgFileWriter, node: GroupNode | LayerNode, d
 function writeClipGroup(writer: SvgFileWriter, node: GroupNode, depth: number): Markup {
   const others = node.children.slice(0, -1);
   const clip = writer.doc.get(node.children[others.length]);
-  const clipId = clip && clipPathOf(writer, clip, writer.memberClips.get(node));
+  const clipId = clip && clipPathOf(writer, clip);
   if (!clipId) return '';
   const border = borderOf(clip);
-  // Texts and groups clip with a picture of themselves, which nothing blends through on the canvas either.
-  if (clip.type !== 'text' && clip.type !== 'group' && blendsThrough(writer.doc, node, others)) {
-    writer.memberClips.set(node, clipId);
+  if (blendsThrough(writer.doc, node)) {
+    const around = writer.memberClips.get(node) ?? [];
+    writer.memberClips.set(node, [...around, clipId]);
     return composited(writer, node, depth, (id, attributes, at) => {
       const content = groupContents(writer, node, others, at + 1);
-      return group(writer, id + attributes, content + (border ? writePath(writer, border, at + 1) : ''), at);
+      const line = border && clipped(writer, around, '', depth => writePath(writer, border, depth), at + 1);
+      return group(writer, id + attributes, content + (line ?? ''), at);
     });
   }
-  const clipped = ` clip-path="url(#${clipId})"`;
+  const clipping = ` clip-path="url(#${clipId})"`;
   if (!border && !hasDrawnEffects(node))
     return composited(writer, node, depth, (id, attributes, at) =>
-      group(writer, id + clipped + attributes, groupContents(writer, node, others, at + 1), at),
+      group(writer, id + clipping + attributes, groupContents(writer, node, others, at + 1), at),
     );
   // A filter belongs to what the clipping leaves.
   return composited(writer, node, depth, (id, attributes, at) => {
-    const content = group(writer, clipped, groupContents(writer, node, others, at + 2), at + 1);
+    const content = group(writer, clipping, groupContents(writer, node, others, at + 2), at + 1);
     return group(writer, id + attributes, content + (border ? writePath(writer, border, at + 1) : ''), at);
   });
 }
