@@ -53,14 +53,18 @@ export function nodesUsingBrush(doc: DocumentView, brushId: string): string[] {
 /** The ids of the document's brushes that nothing is painted with. */
 export function unusedBrushIds(doc: DocumentView): string[] {
   const used = new Set<string>();
-  doc.walk(node => {
-    for (const { id } of brushRefsOf(node)) used.add(id);
-    if (node.opacityMask) addBrushIds(node.opacityMask, used);
-  });
+  doc.walk(node => addBrushIdsOf(node, used));
   // Graphic styles, symbols and patterns have strokes as well.
   const { brushes: _, ...root } = doc.root;
   addBrushIds(root, used);
   return documentBrushes(doc).flatMap(({ id }) => (used.has(id) ? [] : id));
+}
+
+/** The ids of the brushes that the nodes are painted with, in the order of their first use. */
+export function brushIdsOf(nodes: readonly Node[]): Set<string> {
+  const ids = new Set<string>();
+  for (const node of nodes) addBrushIdsOf(node, ids);
+  return ids;
 }
 
 /** The name, or with a number behind it when another brush of the document has it. */
@@ -70,6 +74,11 @@ export function uniqueBrushName(doc: DocumentView, name: string): string {
   let number = 2;
   while (taken.has(`${name} ${number}`)) number++;
   return `${name} ${number}`;
+}
+
+function addBrushIdsOf(node: Node, found: Set<string>): void {
+  for (const { id } of brushRefsOf(node)) found.add(id);
+  if (node.opacityMask) addBrushIds(node.opacityMask, found);
 }
 
 /** The ids of the brushes that records inside a value name, whatever holds them. */

@@ -12,7 +12,7 @@ import {
   setDocumentBrushes,
   uniqueBrushName,
 } from './document-brushes';
-import type { Brush, BrushOverrides, BrushType } from './model/brush';
+import type { Brush, BrushOverrides, BrushRef, BrushType } from './model/brush';
 import { BRUSH_TYPES, brushTypeDefaults } from './model/brush-types';
 
 /** A complete brush of what is given, with a new id unless it comes with one. */
@@ -92,15 +92,27 @@ export function moveBrush(doc: Document, id: string, index: number): void {
 export function setBrushOverrides(doc: Document, ids: readonly string[], overrides: BrushOverrides): void {
   for (const id of ids) {
     const { brush } = doc.get(id) ?? {};
-    if (!brush) continue;
-    const { seed, velocity } = brush;
-    const ref = {
-      ...overrides,
-      id: brush.id,
-      ...(seed !== undefined && { seed }),
-      ...(velocity && { velocity }),
-    };
-    doc.update(id, { brush: ref });
+    if (brush) doc.update(id, { brush: withOverrides(brush, overrides) });
+  }
+}
+
+/** The same stroke with other settings of its own. */
+export function withOverrides({ id, seed, velocity }: BrushRef, overrides: BrushOverrides): BrushRef {
+  return { ...overrides, id, ...(seed !== undefined && { seed }), ...(velocity && { velocity }) };
+}
+
+/** Has strokes of nodes drawn by another brush, with the settings that they have of their own. */
+export function exchangeBrush(doc: Document, ids: readonly string[], from: string, to: string): void {
+  const exchanged = (brush: BrushRef | null | undefined) =>
+    brush?.id === from ? { ...brush, id: to } : brush;
+  for (const id of ids) {
+    const { brush, appearance } = doc.get(id)!;
+    doc.update(id, {
+      ...(brush && { brush: exchanged(brush) }),
+      ...(appearance && {
+        appearance: appearance.map(item => (item.brush ? { ...item, brush: exchanged(item.brush) } : item)),
+      }),
+    });
   }
 }
 

@@ -6,6 +6,7 @@ import { outlineLeaves } from '../../core/render/selection-outlines';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { followPointer } from '../../shell/ui/follow-pointer';
+import { svgElement } from '../../shell/ui/svg-element';
 import { UNIT_SQUARE_CORNERS } from '../distort/effect-options';
 import { bilinearCornerMap } from '../distort/free-distort';
 import type { EffectDialogOptions } from '../effect-types';
@@ -71,8 +72,8 @@ class CornerEditor {
   corners: readonly Readonly<Point>[];
   readonly el: SVGSVGElement;
   readonly handles: SVGElement[];
-  private readonly artwork = svg('path', { class: 'fx-distort-artwork' });
-  private readonly frame = svg('path', { class: 'fx-distort-frame' });
+  private readonly artwork = svgElement('path', { class: 'fx-distort-artwork' });
+  private readonly frame = svgElement('path', { class: 'fx-distort-frame' });
   private readonly outlines: { points: Point[]; closed: boolean }[];
   /** Units of the view for the width and the height of the box. */
   private readonly size: { w: number; h: number };
@@ -92,7 +93,7 @@ class CornerEditor {
     this.corners = start.corners;
     this.changed = changed;
     this.handles = CORNERS.map((label, i) => this.makeHandle(label, i));
-    this.el = svg(
+    this.el = svgElement(
       'svg',
       {
         viewBox: `0 0 ${VIEW.w} ${VIEW.h}`,
@@ -102,7 +103,7 @@ class CornerEditor {
       this.artwork,
       this.frame,
       ...this.handles,
-    ) as SVGSVGElement;
+    );
     this.draw();
   }
 
@@ -120,7 +121,7 @@ class CornerEditor {
   }
 
   private makeHandle(label: string, index: number): SVGElement {
-    const handle = svg('rect', {
+    const handle = svgElement('rect', {
       class: 'fx-distort-handle',
       width: HANDLE,
       height: HANDLE,
@@ -180,11 +181,4 @@ class CornerEditor {
       handle.setAttribute('aria-valuetext', `${Math.round(x * 100)}% across, ${Math.round(y * 100)}% down`);
     });
   }
-}
-
-function svg(tag: string, attributes: Record<string, string | number>, ...children: Element[]): SVGElement {
-  const element = document.createElementNS('http://www.w3.org/2000/svg', tag);
-  for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, String(value));
-  element.append(...children);
-  return element;
 }

@@ -1,8 +1,8 @@
 import type { Anchor } from '../../core/geometry/types';
+import { svgElement } from '../../shell/ui/svg-element';
 import { ARROWHEAD_SHAPES } from '../model/arrowhead-shapes';
 import type { PathEnd } from '../model/arrowheads';
 
-const SVG = 'http://www.w3.org/2000/svg';
 const WIDTH = 60;
 const HEIGHT = 16;
 /** The line's width, in which arrowheads are measured. */
@@ -14,27 +14,17 @@ const FRONT = 54;
 export function arrowheadPreview(shapeId: string | null | undefined, end: PathEnd = 'end'): SVGSVGElement {
   const shape = shapeId && Object.hasOwn(ARROWHEAD_SHAPES, shapeId) ? ARROWHEAD_SHAPES[shapeId] : null;
   const lineEnd = FRONT + (shape ? shape.attach * UNIT : 0);
-  const group = element('g', end === 'start' ? { transform: `translate(${WIDTH} 0) scale(-1 1)` } : {});
-  group.append(
-    element('path', {
-      d: `M4 8H${lineEnd}`,
-      stroke: 'currentColor',
-      'stroke-width': String(UNIT),
-      fill: 'none',
-    }),
+  const group = svgElement(
+    'g',
+    { transform: end === 'start' ? `translate(${WIDTH} 0) scale(-1 1)` : null },
+    svgElement('path', { d: `M4 8H${lineEnd}`, stroke: 'currentColor', 'stroke-width': UNIT, fill: 'none' }),
   );
   if (shape) {
     const d = shape.contours.map(contourData).join('');
-    group.append(element('path', { d, fill: 'currentColor', 'fill-rule': 'evenodd' }));
+    group.append(svgElement('path', { d, fill: 'currentColor', 'fill-rule': 'evenodd' }));
   }
-  const svg = element('svg', {
-    viewBox: `0 0 ${WIDTH} ${HEIGHT}`,
-    width: String(WIDTH),
-    height: String(HEIGHT),
-    'aria-hidden': 'true',
-  });
-  svg.append(group);
-  return svg;
+  const viewBox = `0 0 ${WIDTH} ${HEIGHT}`;
+  return svgElement('svg', { viewBox, width: WIDTH, height: HEIGHT, 'aria-hidden': 'true' }, group);
 }
 
 function contourData(anchors: readonly Anchor[]): string {
@@ -44,13 +34,4 @@ function contourData(anchors: readonly Anchor[]): string {
     return `C${at(from.ox, from.oy)} ${at(to.ix, to.iy)} ${at(to.x, to.y)}`;
   });
   return `M${at(anchors[0].x, anchors[0].y)}${curves.join('')}Z`;
-}
-
-function element<K extends keyof SVGElementTagNameMap>(
-  tag: K,
-  attributes: Readonly<Record<string, string>>,
-): SVGElementTagNameMap[K] {
-  const made = document.createElementNS(SVG, tag);
-  for (const [name, value] of Object.entries(attributes)) made.setAttribute(name, value);
-  return made;
 }

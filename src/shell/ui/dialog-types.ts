@@ -61,7 +61,7 @@ export interface FormField<V extends object = FormValues> {
     | 'text'
     | 'heading';
   value?: unknown;
-  options?: readonly { value: string | number; label: string }[];
+  options?: readonly { value: string | number; label: string; group?: string }[];
   min?: number;
   max?: number;
   step?: number;

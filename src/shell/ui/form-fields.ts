@@ -6,6 +6,7 @@ import { buildElement } from './build-element';
 import type { FormField } from './dialog-types';
 import { numericText } from './numeric-text';
 import { type RefPoint, refPointField } from './reference-point';
+import { optionElements } from './small-controls';
 
 /** A form field at work. */
 export interface FieldControl {
@@ -129,10 +130,7 @@ function radioGroup(field: FormField): FieldControl {
 
 function dropDown(field: FormField): FieldControl {
   const options = field.options ?? [];
-  const input = buildElement(
-    'select',
-    options.map(option => buildElement('option', { value: String(option.value) }, option.label)),
-  );
+  const input = buildElement('select', optionElements(options));
   const set = (value: unknown): void => {
     const index = options.findIndex(option => String(option.value) === String(value));
     if (index >= 0) input.selectedIndex = index;

@@ -38,6 +38,8 @@ export function iconButton(
 export interface SelectOption {
   value: string | number;
   label: string;
+  /** The heading under which it stands, together with its neighbours of the same group. */
+  group?: string;
 }
 
 export interface SelectField {
@@ -57,7 +59,7 @@ export function selectField(
   const el: HTMLSelectElement = buildElement(
     'select.select',
     { id, 'aria-label': label, onchange: () => onChange?.(el.value) },
-    options.map(option => buildElement('option', { value: String(option.value) }, option.label)),
+    optionElements(options),
   );
   const chosen = options.findIndex(option => String(option.value) === String(value));
   if (chosen > 0) el.selectedIndex = chosen;
@@ -67,6 +69,19 @@ export function selectField(
       el.value = String(next ?? '');
     },
   };
+}
+
+/** The entries of a drop-down list, under the headings of their groups. */
+export function optionElements(options: readonly SelectOption[]): HTMLElement[] {
+  const elements: (HTMLOptionElement | HTMLOptGroupElement)[] = [];
+  for (const { value, label, group } of options) {
+    const option = buildElement('option', { value: String(value) }, label);
+    const last = elements.at(-1);
+    if (!group) elements.push(option);
+    else if (last instanceof HTMLOptGroupElement && last.label === group) last.append(option);
+    else elements.push(buildElement('optgroup', { label: group }, option));
+  }
+  return elements;
 }
 
 /** What a panel shows in place of content that isn't there. */

@@ -1,5 +1,6 @@
 import type { StyleFields } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import type { PointerSample } from '../../core/editor/tool-event';
 import { newArtStyle } from '../base/new-art-style';
 import { PencilTool } from './pencil-tool';
 
@@ -23,7 +24,7 @@ export class PaintbrushTool extends PencilTool {
     return true;
   }
 
-  protected override pathStyle(editor: Editor): Partial<StyleFields> {
+  protected override pathStyle(editor: Editor, _points: readonly PointerSample[]): Partial<StyleFields> {
     const style = newArtStyle(editor);
     const stroke = style.stroke ?? style.fill ?? { type: 'solid', color: '#000000' };
     return { ...style, fill: null, stroke, strokeCap: 'round', strokeJoin: 'round' };

@@ -1,10 +1,11 @@
+import { lengthenedStroke } from '../../brushes/model/lengthened-stroke';
 import { createPath } from '../../core/document/create-node';
 import type { Transaction } from '../../core/document/history';
 import type { StyleFields } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import { type PointerSample, passedSamples, type ToolEvent } from '../../core/editor/tool-event';
-import { reverseAnchors } from '../../core/geometry/curves';
+import { reverseAnchors, subpathLength } from '../../core/geometry/curves';
 import { fitStroke } from '../../core/geometry/fit-stroke';
 import type { Anchor, Point } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
@@ -92,8 +93,7 @@ export class PencilTool extends Tool {
     try {
       if (!editor || !tx || !points || points.length < 2) return;
       const path = continueFrom && editor.doc.get(continueFrom.id);
-      if (path?.type === 'path') this.continuePath(editor, { path, end: continueFrom!.end }, points);
-      else this.drawPath(editor, points, event);
+      this.finish(editor, points, event, path?.type === 'path' ? { path, end: continueFrom!.end } : null);
       tx.commit();
     } finally {
       this.cancel();
@@ -129,8 +129,19 @@ export class PencilTool extends Tool {
     for (const [key, value] of Object.entries(values ?? {})) this.settings().set(key, value);
   }
 
+  /** Makes a path of what was drawn, or leads on the one at whose end that began. */
+  protected finish(
+    editor: Editor,
+    points: readonly PointerSample[],
+    event: ToolEvent,
+    continued: PathEnd | null,
+  ): void {
+    if (continued) this.continuePath(editor, continued, points);
+    else this.drawPath(editor, points, event);
+  }
+
   /** The look of a new path. */
-  protected pathStyle(editor: Editor): Partial<StyleFields> {
+  protected pathStyle(editor: Editor, _points: readonly PointerSample[]): Partial<StyleFields> {
     const style = newArtStyle(editor);
     const fill = editor.prefs.get('fillNewPencil') ? style.fill : null;
     return { ...style, fill, stroke: style.stroke ?? { type: 'solid', color: '#000000' } };
@@ -145,12 +156,12 @@ export class PencilTool extends Tool {
     }
   }
 
-  private fit(editor: Editor, points: readonly Point[], isLoop = false): Anchor[] {
+  protected fit(editor: Editor, points: readonly Point[], isLoop = false): Anchor[] {
     const { zoom, unit } = editor.view;
     return fitStroke(points, { tolerance: fidelityTolerance(this.fidelity, zoom), grain: unit, isLoop });
   }
 
-  private drawPath(editor: Editor, points: readonly Point[], event: ToolEvent): void {
+  private drawPath(editor: Editor, points: readonly PointerSample[], event: ToolEvent): void {
     const [start, end] = [points[0], points[points.length - 1]];
     const gap = Math.hypot(end.x - start.x, end.y - start.y);
     const meets = gap < hitTolerance(editor, reachOf(event, CLOSE_REACH));
@@ -158,18 +169,21 @@ export class PencilTool extends Tool {
     // Two anchors enclose nothing.
     const closed = (event.alt || meets) && anchors.length > 2;
     if (closed && meets) anchors = this.fit(editor, points, true);
-    const path = createPath(anchors, closed, this.pathStyle(editor));
+    const path = createPath(anchors, closed, this.pathStyle(editor, points));
     const id = editor.insertDrawn(path);
     if (this.keepSelected) editor.select([id]);
     else editor.clearSelection();
   }
 
-  private continuePath(editor: Editor, { path, end }: PathEnd, points: readonly Point[]): void {
+  private continuePath(editor: Editor, { path, end }: PathEnd, points: readonly PointerSample[]): void {
     const anchors = end === 'start' ? reverseAnchors(path.anchors) : path.anchors;
     const joint = anchors[anchors.length - 1];
     const [{ ox, oy }, ...added] = this.fit(editor, [joint, ...points.slice(1)]);
     const joined = [...anchors.slice(0, -1), { ...joint, ox, oy }, ...added];
     reshapePath(editor.doc, path, joined);
+    const share = subpathLength(anchors, false) / subpathLength(joined, false);
+    const line = { points, zoom: editor.view.zoom, share, reversed: end === 'start' };
+    editor.doc.update(path.id, lengthenedStroke(path, line));
     editor.select([path.id]);
   }
 }

@@ -2,7 +2,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import type { FormField } from '../../shell/ui/dialog-types';
 import { numberField } from '../../shell/ui/number-field';
 import { segmentedControl } from '../../shell/ui/segmented-control';
-import { propertyRow } from '../../shell/ui/small-controls';
+import { propertyRow, selectField } from '../../shell/ui/small-controls';
 import './setting-control.css';
 
 export interface SettingControl {
@@ -19,6 +19,7 @@ export function toolSettingControl(
   if (field.type === 'checkbox') return checkBox(field, onChange);
   if (field.type === 'radio') return choice(field, onChange);
   if (field.type === 'range') return slider(field, onChange);
+  if (field.type === 'select') return dropDown(field, onChange);
   const { label, type, min, max, step } = field;
   const kind = type === 'length' || type === 'angle' || type === 'percent' ? type : 'number';
   const { el, set } = numberField({ label, kind, unit, min, max, step, onCommit: onChange });
@@ -40,6 +41,11 @@ function checkBox({ label }: FormField, onChange: (value: boolean) => void): Set
 function choice({ label, options = [] }: FormField, onChange: (value: unknown) => void): SettingControl {
   const { el, set } = segmentedControl(label, options, null, onChange);
   return { el: propertyRow(label, el), set: value => set(value as string | number) };
+}
+
+function dropDown({ label, options = [] }: FormField, onChange: (value: unknown) => void): SettingControl {
+  const { el, set } = selectField(label, options, null, onChange);
+  return { el: propertyRow(label, el), set: value => set(value as string) };
 }
 
 /** The slider's caption does without what its label explains in parentheses; that stands in the tooltip. */

@@ -18,7 +18,7 @@ export function toolSettingsSection(app: App): SectionContent {
     if (heading) heading.textContent = (tool.constructor as typeof Tool).label;
     const fields = settings.fields.flatMap(field => (field.key ? { ...field, key: field.key } : []));
     const unit = app.editor?.doc.root.units || 'pt';
-    const wanted = [tool.id, unit, ...fields.map(({ key }) => key)].join();
+    const wanted = JSON.stringify([tool.id, unit, fields.map(({ key, options }) => [key, options])]);
     if (wanted !== shown) {
       shown = wanted;
       controls.clear();

@@ -1,0 +1,81 @@
+import type { Document } from '../core/document/document';
+import type { Paint } from '../core/document/paint-types';
+import type { Editor } from '../core/editor/editor';
+import { changeAppearanceItem } from '../effects/appearance/edit-appearance';
+import type { App } from '../shell/app/app';
+import { setCurrentBrush } from './brush-state';
+import { brushTargets, currentBrushIdOf, targetedStrokeItem } from './brush-targets';
+import { documentBrushes, findBrush, setDocumentBrushes } from './document-brushes';
+import type { Brush, BrushRef } from './model/brush';
+import { newBrushSeed } from './model/brush-types';
+
+const BLACK: Paint = { type: 'solid', color: '#000000' };
+const PLAIN = { brush: undefined, brushPressure: undefined };
+
+/**
+ * Has a brush draw the selected strokes. Answers false when there are none, or no such brush: one that neither the
+ * document nor the program has must be given.
+ */
+export function applyBrush(
+  editor: Editor,
+  brushId: string,
+  label = 'Apply Brush',
+  brush = findBrush(editor.doc, brushId),
+): boolean {
+  const { doc } = editor;
+  const targeted = targetedStrokeItem(editor);
+  const targets = brushTargets(editor);
+  if (!brush || !(targeted || targets.length)) return false;
+  // Whoever has the brush already keeps how it was drawn.
+  const refTo = (ref: BrushRef | null | undefined): BrushRef =>
+    ref?.id === brushId ? ref : { id: brushId, seed: newBrushSeed() };
+  doc.transact(label, () => {
+    addToDocument(doc, brush);
+    if (targeted) {
+      changeAppearanceItem(editor, targeted.index, { brush: refTo }, label);
+      return;
+    }
+    for (const { id, brush: ref, stroke, strokeWidth } of targets)
+      doc.update(id, {
+        brush: refTo(ref),
+        ...(!stroke && { stroke: editor.style.stroke ?? BLACK }),
+        ...(!(strokeWidth > 0) && { strokeWidth: 1 }),
+      });
+  });
+  return true;
+}
+
+/** Makes the selected strokes plain ones. Answers whether a brush has drawn any of them. */
+export function removeBrush(editor: Editor): boolean {
+  const label = 'Remove Brush Stroke';
+  const targeted = targetedStrokeItem(editor);
+  if (!currentBrushIdOf(editor)) return false;
+  if (targeted) {
+    changeAppearanceItem(editor, targeted.index, PLAIN, label);
+    return true;
+  }
+  editor.doc.transact(label, () => {
+    for (const { id, brush } of brushTargets(editor)) if (brush) editor.doc.update(id, PLAIN);
+  });
+  return true;
+}
+
+/**
+ * Takes a brush from a library: the selected strokes are drawn with it, or else it is put into the document. It is then
+ * the brush of new strokes.
+ */
+export function applyOrAddBrush(app: App, brush: Brush, { apply = true } = {}): Brush | null {
+  const { editor } = app;
+  if (!editor) return null;
+  const { doc } = editor;
+  if (!apply || !applyBrush(editor, brush.id, `Apply ${brush.name}`, brush))
+    doc.transact('Add Brush', () => addToDocument(doc, brush));
+  setCurrentBrush(app, brush.id);
+  return brush;
+}
+
+/** Puts a brush at the end of the list, inside a transaction, unless the document has it. */
+export function addToDocument(doc: Document, brush: Brush): void {
+  const brushes = documentBrushes(doc);
+  if (!brushes.some(({ id }) => id === brush.id)) setDocumentBrushes(doc, [...brushes, brush]);
+}

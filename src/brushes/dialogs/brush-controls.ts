@@ -1,0 +1,155 @@
+import { clamp, isFiniteNumber, roundTo } from '../../base/numbers';
+import { randomToken } from '../../base/random';
+import { evaluateExpression } from '../../core/document/units';
+import { buildElement, type ElementChild } from '../../shell/ui/build-element';
+import type { FormField } from '../../shell/ui/dialog-types';
+import { fieldControl } from '../../shell/ui/form-fields';
+import { numericText } from '../../shell/ui/numeric-text';
+import { selectField } from '../../shell/ui/small-controls';
+import type { BrushRange, BrushVariation, VariationMode } from '../model/brush';
+
+/** A setting of a brush in a dialog. What it reads says NaN where a field says no number. */
+export interface BrushControl<T = unknown> {
+  /** Missing where the control stands within that of another setting. */
+  el?: HTMLElement;
+  read(): T;
+}
+
+/** The numbers that a setting takes. */
+export interface NumberRange {
+  /** As it stands behind the number: "°", "%" or " pt". */
+  unit: string;
+  min: number;
+  max: number;
+  step?: number;
+}
+
+const MODES: readonly { value: VariationMode; label: string }[] = [
+  { value: 'fixed', label: 'Fixed' },
+  { value: 'random', label: 'Random' },
+  { value: 'pressure', label: 'Pressure' },
+  { value: 'velocity', label: 'Velocity' },
+];
+
+export interface NumberInput {
+  el: HTMLInputElement;
+  read(): number;
+  /** Shows another value, which counts as typed. */
+  enter(value: number): void;
+}
+
+/** A number with its unit, which may be typed as a sum or be changed with the arrow keys. */
+export function numberInput(
+  label: string,
+  value: number,
+  { unit, min, max, step = 1 }: NumberRange,
+): NumberInput {
+  const el = buildElement('input.form-number', {
+    type: 'text',
+    inputmode: 'decimal',
+    autocomplete: 'off',
+    spellcheck: 'false',
+    'aria-label': label,
+  });
+  const text = numericText(
+    el,
+    shown => `${roundTo(shown, 2)}${unit}`,
+    typed => clamp(evaluateExpression(typed), min, max),
+  );
+  const enter = (next: number): void => {
+    text.show(next);
+    el.dispatchEvent(new Event('input', { bubbles: true }));
+  };
+  el.addEventListener('blur', () => {
+    const read = text.read();
+    if (Number.isFinite(read)) text.show(read);
+  });
+  el.addEventListener('keydown', event => {
+    const steps = { ArrowUp: 1, ArrowDown: -1 }[event.key];
+    if (!steps) return;
+    event.preventDefault();
+    const from = text.read() || 0;
+    enter(clamp(roundTo(from + steps * step * (event.shiftKey ? 10 : 1), 10), min, max));
+  });
+  text.show(value);
+  return { el, read: text.read, enter };
+}
+
+/** A value that may follow something, by as much as the second field says in both directions. */
+export function variationControl(
+  label: string,
+  setting: BrushVariation,
+  range: NumberRange,
+): BrushControl<BrushVariation> {
+  const value = numberInput(label, setting.value, range);
+  const variation = numberInput(`${label} variation`, setting.variation, { ...range, min: 0 });
+  const mode = modeSelect(`${label} variation mode`, setting.mode, variation.el);
+  return {
+    el: controlRow(label, value.el, mode.el, buildElement('span', 'Variation'), variation.el),
+    read: () => ({
+      mode: mode.read(),
+      value: value.read(),
+      variation: mode.read() === 'fixed' ? 0 : variation.read(),
+    }),
+  };
+}
+
+/** A value that may follow something, from one number to another. */
+export function rangeControl(
+  label: string,
+  setting: BrushRange,
+  range: NumberRange,
+): BrushControl<BrushRange> {
+  const min = numberInput(`${label} minimum`, setting.min, range);
+  const max = numberInput(`${label} maximum`, setting.max, range);
+  const mode = modeSelect(`${label} mode`, setting.mode, max.el);
+  return {
+    el: controlRow(label, min.el, buildElement('span', 'to'), max.el, mode.el),
+    read: () => ({
+      mode: mode.read(),
+      min: min.read(),
+      max: mode.read() === 'fixed' ? min.read() : max.read(),
+    }),
+  };
+}
+
+export function numberControl(label: string, value: number, range: NumberRange): BrushControl<number> {
+  const { el, read } = numberInput(label, value, range);
+  return { el: controlRow(label, el), read };
+}
+
+/** A control that ordinary forms have as well: a slider, a drop-down list, a few choices or a checkbox. */
+export function formControl<T>(field: FormField & { value: T }): BrushControl<T> & { el: HTMLElement } {
+  const control = fieldControl(field, 'pt');
+  return { el: control.el, read: () => control.get() as T };
+}
+
+/** Controls behind a common caption. */
+export function controlRow(label: string, ...controls: ElementChild[]): HTMLElement {
+  const id = `brush-${randomToken()}`;
+  return buildElement(
+    'div.form-row',
+    { role: 'group', 'aria-labelledby': id },
+    buildElement('span.form-label', { id }, label),
+    buildElement('div.form-control', controls),
+  );
+}
+
+/** Whether a setting has a number in every place that wants one. */
+export function isComplete(setting: unknown): boolean {
+  if (typeof setting === 'number') return isFiniteNumber(setting);
+  if (typeof setting !== 'object' || setting === null) return true;
+  return Object.values(setting).every(part => typeof part !== 'number' || Number.isFinite(part));
+}
+
+/** What a setting follows. A fixed one has no use for `other`. */
+function modeSelect(label: string, value: VariationMode, other: HTMLInputElement) {
+  const { el } = selectField(label, MODES, value);
+  const read = () => el.value as VariationMode;
+  const refresh = (): void => {
+    other.disabled = read() === 'fixed';
+  };
+  el.addEventListener('change', refresh);
+  refresh();
+  return { el, read };
+}

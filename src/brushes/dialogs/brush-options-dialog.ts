@@ -1,0 +1,109 @@
+import type { App } from '../../shell/app/app';
+import { selectionOnScreen } from '../../shell/app/selection-on-screen';
+import { buildElement } from '../../shell/ui/build-element';
+import { oncePerFrame } from '../../shell/ui/once-per-frame';
+import type { Brush, BrushArt, BrushOverrides } from '../model/brush';
+import { BRUSH_TYPES } from '../model/brush-types';
+import { drawBrushPreview, elementTextColor } from '../panel/brush-preview';
+import { formControl, isComplete } from './brush-controls';
+import { brushSettings, type SettingsScope } from './brush-settings';
+import './brush-options-dialog.css';
+
+interface BrushDialogOptions<Result> {
+  /** Where it isn't the type's label with "Options". */
+  title?: string;
+  okLabel?: string;
+  /** Shows on the artwork what the settings do, once a display frame at most; null shows it as it was. */
+  onPreview?(settings: Result | null): void;
+  /** What the tiles of a pattern brush may be made of. */
+  selectionArt?: BrushArt | null;
+}
+
+/** Has a brush edited. Answers the changed record under the same id, or null when the person cancels. */
+export function brushOptionsDialog(
+  app: App,
+  brush: Brush,
+  options: BrushDialogOptions<Brush> = {},
+): Promise<Brush | null> {
+  const name = buildElement('input', { type: 'text', value: brush.name, 'aria-label': 'Name' });
+  const nameRow = buildElement('label.form-row', buildElement('span.form-label', 'Name'), name);
+  const edited = (fields: object) =>
+    ({ ...brush, ...fields, name: name.value.trim() || brush.name }) as Brush;
+  return askForSettings(app, brush, 'brush', options, edited, nameRow);
+}
+
+/** Has the settings edited that single strokes may have their own way. Answers them, or null on Cancel. */
+export function strokeSettingsDialog(
+  app: App,
+  brush: Brush,
+  options: BrushDialogOptions<BrushOverrides>,
+): Promise<BrushOverrides | null> {
+  return askForSettings(app, brush, 'stroke', options, fields => fields);
+}
+
+async function askForSettings<Result extends object>(
+  app: App,
+  brush: Brush,
+  scope: SettingsScope,
+  options: BrushDialogOptions<Result>,
+  resultOf: (fields: object) => Result,
+  nameRow?: HTMLElement,
+): Promise<Result | null> {
+  const { title, okLabel = 'OK', onPreview, selectionArt } = options;
+  const settings = brushSettings(brush, scope, selectionArt);
+  const preview = buildElement('canvas', { role: 'img', 'aria-label': 'Brush preview' });
+  const previewBox = buildElement('div.brush-preview', preview);
+  const onArtwork = onPreview && formControl({ label: 'Preview on artwork', type: 'checkbox', value: true });
+  const error = buildElement('p.form-error', { role: 'alert' });
+  const body = buildElement(
+    'div.dialog-form',
+    buildElement(
+      'div.form-rows',
+      nameRow,
+      previewBox,
+      settings.map(([, { el }]) => el),
+      onArtwork?.el,
+    ),
+    error,
+  );
+
+  const read = (): Result | null => {
+    const fields = settings.map(([key, control]) => [key, control.read()] as const);
+    const complete = fields.every(([, value]) => isComplete(value));
+    error.textContent = complete ? '' : 'Enter valid numbers.';
+    return complete ? resultOf(Object.fromEntries(fields)) : null;
+  };
+  let closed = false;
+  const update = (): void => {
+    const result = closed ? null : read();
+    if (!result) return;
+    drawBrushPreview(preview, { ...brush, ...result } as Brush, {
+      w: Math.min(420, Math.max(240, previewBox.clientWidth || 360)),
+      h: brush.type === 'pattern' ? 96 : 72,
+      path: brush.type === 'pattern' ? 'step' : 'wave',
+      color: elementTextColor(previewBox),
+    });
+    onPreview?.(onArtwork?.read() ? result : null);
+  };
+  const changed = oncePerFrame(update);
+  body.addEventListener('input', changed);
+  body.addEventListener('change', changed);
+
+  const chosen = await app.dialogs.open({
+    title: title ?? `${brushTypeLabel(brush)} Options`,
+    className: 'brush-options',
+    body,
+    ...(onPreview && { beside: () => selectionOnScreen(app) }),
+    buttons: [{ label: 'Cancel' }, { label: okLabel, primary: true, value: read, validate: () => !!read() }],
+    onOpen: update,
+    onClose: () => {
+      closed = true;
+    },
+  });
+  return (chosen as Result | undefined) ?? null;
+}
+
+/** What titles call a brush of its type. */
+export function brushTypeLabel({ type }: Pick<Brush, 'type'>): string {
+  return BRUSH_TYPES.find(({ id }) => id === type)!.label;
+}

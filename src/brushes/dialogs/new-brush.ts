@@ -1,0 +1,86 @@
+import { randomToken } from '../../base/random';
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
+import { setCurrentBrush } from '../brush-state';
+import { captureBrushArt } from '../capture-brush-art';
+import { uniqueBrushName } from '../document-brushes';
+import { insertBrush, makeBrush } from '../edit-brushes';
+import type { Brush, BrushArt, BrushType } from '../model/brush';
+import { BRUSH_TYPES, brushTypeDefaults } from '../model/brush-types';
+import { brushOptionsDialog } from './brush-options-dialog';
+
+const DESCRIPTIONS: Readonly<Record<BrushType, string>> = {
+  calligraphic: 'A pen nib with an angle, roundness and size.',
+  scatter: 'Copies of the selected artwork scattered along the path.',
+  art: 'The selected artwork stretched along the path.',
+  pattern: 'The selected artwork repeated as tiles along the path.',
+  bristle: 'A paintbrush made of many soft bristles.',
+};
+
+const needsArt = (type: BrushType) => type === 'scatter' || type === 'art' || type === 'pattern';
+
+/** Asks for a new brush, of the selected artwork where it takes any. Answers it, or null. */
+export async function newBrushFlow(app: App, given?: BrushType): Promise<Brush | null> {
+  const { editor } = app;
+  if (!editor) return null;
+  const { art, skipped } = selectionArt(editor);
+  const type = given ?? (await newBrushChooser(app, !!art));
+  if (!type) return null;
+  const { label, shortLabel } = BRUSH_TYPES.find(({ id }) => id === type)!;
+  if (needsArt(type) && !art) {
+    app.notify(`Select artwork to make ${type === 'art' ? 'an' : 'a'} ${label.toLowerCase()}.`);
+    return null;
+  }
+  if (needsArt(type) && skipped)
+    app.notify('Type and images cannot be part of a brush; they were left out.', { polite: true });
+  const name = uniqueBrushName(editor.doc, `${shortLabel} Brush`);
+  const brush = await brushOptionsDialog(app, newBrush(type, name, art), {
+    title: `New ${label}`,
+    okLabel: 'Create',
+    selectionArt: art,
+  });
+  if (!brush) return null;
+  editor.doc.transact('New Brush', () => insertBrush(editor.doc, brush));
+  setCurrentBrush(app, brush.id);
+  return brush;
+}
+
+/** The selected artwork as a brush can paint with it. */
+export function selectionArt(editor: Editor): ReturnType<typeof captureBrushArt> {
+  const { doc } = editor;
+  return captureBrushArt(
+    doc,
+    editor.topSelection().map(id => doc.get(id)),
+  );
+}
+
+function newBrush(type: BrushType, name: string, art: BrushArt | null): Brush {
+  if (type === 'scatter' || type === 'art') return makeBrush({ type, name, art });
+  if (type !== 'pattern') return makeBrush({ type, name });
+  return makeBrush({ type, name, tiles: { ...brushTypeDefaults(type).tiles, side: art } });
+}
+
+/** Asks which type of brush to make; those that take artwork are only offered when there is some. */
+async function newBrushChooser(app: App, hasArt: boolean): Promise<BrushType | null> {
+  const name = `brush-type-${randomToken()}`;
+  const first: BrushType = hasArt ? 'art' : 'calligraphic';
+  const choices = BRUSH_TYPES.map(({ id, label }) => {
+    const disabled = needsArt(id) && !hasArt;
+    return buildElement(
+      'label.brush-type',
+      { class: disabled ? 'brush-type disabled' : 'brush-type' },
+      buildElement('input', { type: 'radio', name, value: id, checked: id === first, disabled }),
+      buildElement('strong', label),
+      buildElement('span', DESCRIPTIONS[id] + (disabled ? ' Select artwork first.' : '')),
+    );
+  });
+  const body = buildElement('div.brush-types', { role: 'radiogroup', 'aria-label': 'Brush type' }, choices);
+  const chosen = () => body.querySelector<HTMLInputElement>('input:checked')!.value;
+  const type = await app.dialogs.open({
+    title: 'New Brush',
+    body,
+    buttons: [{ label: 'Cancel' }, { label: 'Continue', primary: true, value: chosen }],
+  });
+  return (type as BrushType | undefined) ?? null;
+}

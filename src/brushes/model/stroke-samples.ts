@@ -1,0 +1,75 @@
+import { roundTo } from '../../base/numbers';
+import type { Point } from '../../core/geometry/types';
+import type { StrokeSamples } from './brush';
+
+/** How many places of a stroke are remembered. */
+const COUNT = 24;
+/** Screen pixels per millisecond that count as full speed. */
+const FULL_SPEED = 2.5;
+
+/** Values that were measured at points of a line, at places that are evenly spaced along it; nothing without a length. */
+export function resampleAlongPath(
+  points: readonly Point[],
+  values: readonly number[],
+  count = COUNT,
+): StrokeSamples | undefined {
+  const places = placesAlong(points);
+  const length = places.at(-1) ?? 0;
+  if (!(length > 0) || values.length !== points.length) return undefined;
+  let i = 1;
+  return Array.from({ length: count }, (_, k) => {
+    const place = (length * k) / (count - 1);
+    while (i < points.length - 1 && places[i] < place) i++;
+    const gap = places[i] - places[i - 1];
+    const u = gap ? (place - places[i - 1]) / gap : 1;
+    return [roundTo(place / length, 3), roundTo(values[i - 1] + (values[i] - values[i - 1]) * u, 3)] as const;
+  });
+}
+
+/** How hard the pen was pressed along a line. */
+export function penPressure(points: readonly (Point & { pressure: number })[]): StrokeSamples | undefined {
+  return resampleAlongPath(
+    points,
+    points.map(({ pressure }) => pressure),
+  );
+}
+
+/** How fast a line was drawn, from 0 to 1 along it. The times of its points are milliseconds. */
+export function strokeVelocity(
+  points: readonly (Point & { time: number })[],
+  zoom: number,
+): StrokeSamples | undefined {
+  const places = placesAlong(points);
+  const last = points.length - 1;
+  const speeds = places.map((_, i) => {
+    const [from, to] = [Math.max(0, i - 2), Math.min(last, i + 2)];
+    const pixels = (places[to] - places[from]) * zoom;
+    return Math.min(1, pixels / Math.max(1, points[to].time - points[from].time) / FULL_SPEED);
+  });
+  const steady = speeds.map((_, i) => {
+    const around = speeds.slice(Math.max(0, i - 3), i + 4);
+    return around.reduce((sum, speed) => sum + speed, 0) / around.length;
+  });
+  return resampleAlongPath(points, steady);
+}
+
+/** The samples of a line and of one that leads it on. The first has that part of the whole length that `share` says. */
+export function joinSamples(first: StrokeSamples, second: StrokeSamples, share: number): StrokeSamples {
+  return [
+    ...first.map(([place, value]) => [roundTo(place * share, 4), value] as const),
+    ...second.map(([place, value]) => [roundTo(share + place * (1 - share), 4), value] as const),
+  ];
+}
+
+/** The samples of the same line run the other way. */
+export function reverseSamples(samples: StrokeSamples): StrokeSamples {
+  return samples.map(([place, value]) => [roundTo(1 - place, 4), value] as const).reverse();
+}
+
+function placesAlong(points: readonly Point[]): number[] {
+  let length = 0;
+  return points.map(({ x, y }, i) => {
+    if (i) length += Math.hypot(x - points[i - 1].x, y - points[i - 1].y);
+    return length;
+  });
+}

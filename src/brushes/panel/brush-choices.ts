@@ -1,0 +1,15 @@
+import type { SelectOption } from '../../shell/ui/small-controls';
+import type { Brush } from '../model/brush';
+import { BRUSH_TYPES } from '../model/brush-types';
+
+/** What stands for strokes without a brush. */
+export const NO_BRUSH_LABEL = 'Basic stroke (no brush)';
+
+/** Brushes as entries of a drop-down list, under their types. */
+export function brushChoices(brushes: readonly Brush[]): SelectOption[] {
+  return BRUSH_TYPES.flatMap(({ id, label }) =>
+    brushes
+      .filter(({ type }) => type === id)
+      .map(brush => ({ value: brush.id, label: brush.name, group: label })),
+  );
+}

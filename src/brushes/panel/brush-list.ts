@@ -1,0 +1,207 @@
+import { clamp } from '../../base/numbers';
+import { setListContent } from '../../shell/panels/list-content';
+import { buildElement } from '../../shell/ui/build-element';
+import { emptyNote } from '../../shell/ui/small-controls';
+import { setTabStop } from '../../shell/ui/tab-stop';
+import type { Brush, BrushType } from '../model/brush';
+import { BRUSH_TYPES } from '../model/brush-types';
+import { drawBrushPreview } from './brush-preview';
+
+/** The types of brushes in the order in which the panel shows them. */
+export const BRUSH_TYPE_ORDER: readonly BrushType[] = [
+  'calligraphic',
+  'scatter',
+  'art',
+  'bristle',
+  'pattern',
+];
+
+export type BrushView = 'thumbnail' | 'list';
+
+const PICTURES = { thumbnail: { w: 76, h: 30 }, list: { w: 110, h: 24 } } as const;
+/** From one thumbnail to the next. */
+const PITCH = 84;
+/** How long the page can spare at a time for drawing pictures, in milliseconds. */
+const SLICE = 8;
+
+export interface BrushListActions {
+  /** `adds` says that the others stay selected. */
+  press(brush: Brush, adds: boolean): void;
+  open(brush: Brush): void;
+  remove(brush: Brush): void;
+}
+
+export interface ShownBrushes {
+  brushes: readonly Brush[];
+  view: BrushView;
+  hiddenTypes: readonly BrushType[];
+  /** Of the strokes in the pictures. */
+  color: string;
+  /** Whether brushes can be dragged to other places. */
+  movable: boolean;
+}
+
+/** Brushes under their types, as pictures or with their names. A picture is drawn when it comes into sight. */
+export class BrushList {
+  readonly el = buildElement('div.brush-list', {
+    role: 'listbox',
+    'aria-label': 'Brushes',
+    'aria-multiselectable': 'true',
+    onkeydown: event => this.onKeyDown(event),
+  });
+  /** The brush with the tab stop. */
+  focusId: string | null = null;
+  private readonly actions: BrushListActions;
+  private shown: ShownBrushes | null = null;
+  private marks: unknown[] = [];
+  /** In the order in which the arrow keys pass them. */
+  private items = new Map<Brush, HTMLElement>();
+  private readonly brushOf = new WeakMap<Element, Brush>();
+  private readonly undrawn = new Set<Element>();
+  private readonly sight = new IntersectionObserver(entries => this.follow(entries), { rootMargin: '60px' });
+
+  constructor(actions: BrushListActions) {
+    this.actions = actions;
+  }
+
+  /** Shows brushes; those that were shown before keep their elements and pictures. */
+  show(next: ShownBrushes): void {
+    const before = this.shown;
+    const keys = Object.keys(next) as (keyof ShownBrushes)[];
+    if (before && keys.every(key => next[key] === before[key])) return;
+    const old = this.items;
+    const known = before?.view === next.view && before.color === next.color ? old : null;
+    this.shown = next;
+    this.items = new Map();
+    const groups = BRUSH_TYPE_ORDER.flatMap(type => {
+      const brushes = next.brushes.filter(brush => brush.type === type);
+      if (!brushes.length || next.hiddenTypes.includes(type)) return [];
+      const { label, shortLabel } = BRUSH_TYPES.find(({ id }) => id === type)!;
+      for (const brush of brushes) this.items.set(brush, known?.get(brush) ?? this.makeItem(brush, next));
+      return buildElement(
+        'div.brush-group',
+        { role: 'group', 'aria-label': label },
+        buildElement('div.brush-group-title', { 'aria-hidden': 'true' }, shortLabel),
+        brushes.map(brush => this.items.get(brush)!),
+      );
+    });
+    for (const [brush, item] of old) if (this.items.get(brush) !== item) this.forget(item);
+    const focused = this.el.contains(document.activeElement);
+    this.el.dataset.view = next.view;
+    const nothing = next.brushes.length
+      ? 'All brush types are hidden.'
+      : 'No brushes. Open a library or make a new brush.';
+    setListContent(this.el, groups, emptyNote(nothing));
+    for (const item of this.items.values()) item.draggable = next.movable;
+    if (focused) this.itemOf(this.focusId)?.focus();
+    this.marks = [];
+  }
+
+  /** Tells the selected brushes, that of the selected strokes, and that of new ones. */
+  mark(selected: ReadonlySet<string>, used: string | null, current: string | null): void {
+    const marks = [selected, used, current];
+    if (marks.every((mark, i) => mark === this.marks[i])) return;
+    this.marks = marks;
+    for (const [{ id }, item] of this.items) {
+      item.ariaSelected = String(selected.has(id));
+      item.ariaCurrent = id === used ? 'true' : null;
+      item.classList.toggle('current', id === current);
+    }
+    const stop = this.itemOf(this.focusId) ?? this.itemOf(used) ?? this.items.values().next().value;
+    setTabStop([...this.items.values()], stop);
+  }
+
+  focus(id: string): void {
+    this.focusId = id;
+    const item = this.itemOf(id);
+    setTabStop([...this.items.values()], item);
+    item?.focus();
+  }
+
+  private itemOf(id: string | null): HTMLElement | undefined {
+    for (const [brush, item] of this.items) if (brush.id === id) return item;
+    return undefined;
+  }
+
+  private makeItem(brush: Brush, { view }: ShownBrushes): HTMLElement {
+    const { w, h } = PICTURES[view];
+    const { label } = BRUSH_TYPES.find(({ id }) => id === brush.type)!;
+    const item = buildElement(
+      'button.brush-item',
+      {
+        type: 'button',
+        role: 'option',
+        'aria-label': `${brush.name}, ${label}`,
+        'data-tip': view === 'thumbnail' ? brush.name : null,
+        'data-id': brush.id,
+        onclick: event => this.press(brush, event),
+        ondblclick: () => this.actions.open(brush),
+      },
+      buildElement('canvas.brush-thumb', {
+        'aria-hidden': 'true',
+        style: { width: `${w}px`, height: `${h}px` },
+      }),
+      view === 'list' && buildElement('span.brush-name', brush.name),
+    );
+    this.brushOf.set(item, brush);
+    this.sight.observe(item);
+    return item;
+  }
+
+  private forget(item: HTMLElement): void {
+    this.sight.unobserve(item);
+    this.undrawn.delete(item);
+  }
+
+  private follow(entries: readonly IntersectionObserverEntry[]): void {
+    for (const { target, isIntersecting } of entries) {
+      if (isIntersecting) this.undrawn.add(target);
+      else this.undrawn.delete(target);
+    }
+    this.drawSome();
+  }
+
+  private drawSome(): void {
+    const end = performance.now() + SLICE;
+    for (const item of this.undrawn) {
+      if (performance.now() > end) {
+        requestAnimationFrame(() => this.drawSome());
+        return;
+      }
+      this.undrawn.delete(item);
+      this.sight.unobserve(item);
+      const { view, color } = this.shown!;
+      const brush = this.brushOf.get(item)!;
+      const path = brush.type === 'pattern' ? 'step' : 'wave';
+      drawBrushPreview(item.querySelector('canvas')!, brush, { ...PICTURES[view], color, path });
+    }
+  }
+
+  private press(brush: Brush, { shiftKey, metaKey, ctrlKey }: MouseEvent): void {
+    this.focusId = brush.id;
+    this.actions.press(brush, shiftKey || metaKey || ctrlKey);
+  }
+
+  private onKeyDown(event: KeyboardEvent): void {
+    const brushes = [...this.items.keys()];
+    const at = brushes.findIndex(brush => this.items.get(brush) === event.target);
+    if (at < 0) return;
+    const row = this.shown!.view === 'list' ? 1 : Math.max(1, Math.round(this.el.clientWidth / PITCH));
+    const last = brushes.length - 1;
+    const goals: Readonly<Record<string, number>> = {
+      ArrowLeft: at - 1,
+      ArrowRight: at + 1,
+      ArrowUp: at - row,
+      ArrowDown: at + row,
+      Home: 0,
+      End: last,
+    };
+    if (event.key in goals) this.focus(brushes[clamp(goals[event.key], 0, last)].id);
+    else if (event.key === 'Enter' || event.key === ' ') this.actions.press(brushes[at], false);
+    else if ((event.key === 'Delete' || event.key === 'Backspace') && this.shown!.movable)
+      this.actions.remove(brushes[at]);
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
+}

@@ -1,0 +1,166 @@
+import { createPath } from '../../core/document/create-node';
+import type { DocumentView } from '../../core/document/document-view';
+import type { PathNode } from '../../core/document/node';
+import { makeAnchor } from '../../core/geometry/curves';
+import { lineAnchors } from '../../core/geometry/shapes';
+import type { Anchor } from '../../core/geometry/types';
+import { drawNode } from '../../core/render/draw-node';
+import { parseCssColor } from '../../paint/model/color';
+import { buildElement } from '../../shell/ui/build-element';
+import { orientedBrushArt } from '../generators/brush-art';
+import type { Brush, BrushOverrides } from '../model/brush';
+import { asBrushArt } from '../model/brush-types';
+
+type SamplePath = 'wave' | 'step' | 'line';
+
+export interface BrushPreviewOptions {
+  w: number;
+  h: number;
+  /** Of the stroke, as `#rrggbb`. */
+  color?: string;
+  /** What the stroke follows: a wave by default, for pattern brushes with tiles at corners a step. */
+  path?: SamplePath;
+  /** Settings that only this stroke has. */
+  overrides?: BrushOverrides;
+}
+
+/** Fixed, so that a brush that leaves something to chance looks the same everywhere. */
+const SEED = 7;
+
+/** A picture of a stroke that the brush has drawn. */
+export function brushThumbnail(brush: Brush, options: BrushPreviewOptions): HTMLCanvasElement {
+  return drawBrushPreview(buildElement('canvas.brush-thumb', { 'aria-hidden': 'true' }), brush, options);
+}
+
+/** Draws a stroke of the brush into a canvas, smaller where it would be too thick. */
+export function drawBrushPreview(
+  canvas: HTMLCanvasElement,
+  brush: Brush,
+  options: BrushPreviewOptions,
+): HTMLCanvasElement {
+  const { w, h, color = '#000000', path = 'wave', overrides } = options;
+  const ratio = window.devicePixelRatio || 1;
+  canvas.width = Math.round(w * ratio);
+  canvas.height = Math.round(h * ratio);
+  Object.assign(canvas.style, { width: `${w}px`, height: `${h}px` });
+  const context = canvas.getContext('2d');
+  if (!context) return canvas;
+  const drawn = (overrides ? { ...brush, ...overrides } : brush) as Brush;
+  const fit = previewFitScale(drawn, h);
+  const scale = ratio * fit;
+  context.setTransform(scale, 0, 0, scale, 0, 0);
+  try {
+    const { doc, stroke } = sampleOf(drawn, path, w / fit, h / fit, color);
+    drawNode(context, doc, stroke, { scale, hairline: 1 / scale });
+  } catch (error) {
+    console.warn('Brush preview failed', error);
+    context.clearRect(0, 0, w / fit, h / fit);
+  }
+  return canvas;
+}
+
+/** The colour in which an element shows text: previews are drawn in it, so that they fit every theme. */
+export function elementTextColor(element: Element): string {
+  return parseCssColor(getComputedStyle(element).color)?.hex ?? '#000000';
+}
+
+/** What a brush has drawn is kept with the records that it was drawn from. */
+const samples = new WeakMap<Brush, { doc: DocumentView; strokes: Map<string, PathNode> }>();
+
+function sampleOf(
+  brush: Brush,
+  path: SamplePath,
+  w: number,
+  h: number,
+  color: string,
+): { doc: DocumentView; stroke: PathNode } {
+  let known = samples.get(brush);
+  if (!known) samples.set(brush, (known = { doc: previewDocument(brush), strokes: new Map() }));
+  const key = `${path} ${w} ${h} ${color}`;
+  let stroke = known.strokes.get(key);
+  if (!stroke) {
+    stroke = createPath(
+      SAMPLE_PATHS[path](w, h),
+      false,
+      { fill: null, stroke: { type: 'solid', color }, strokeWidth: 1 },
+      { id: `thumb-${brush.id}`, brush: { id: brush.id, seed: SEED } },
+    );
+    known.strokes.set(key, stroke);
+  }
+  return { doc: known.doc, stroke };
+}
+
+/** A document that has nothing but the brush. */
+function previewDocument(brush: Brush): DocumentView {
+  return {
+    root: { id: 'root', type: 'root', children: [], brushes: [brush] } as unknown as DocumentView['root'],
+    name: '',
+    artboards: [],
+    assets: new Map(),
+    get: () => undefined,
+    has: () => false,
+    walk: () => {},
+  };
+}
+
+/** How much smaller a stroke is shown that would fill more than this part of the height. */
+const FILLED = 0.7;
+
+function previewFitScale(brush: Brush, height: number): number {
+  const natural = naturalHeight(brush);
+  return natural > FILLED * height ? (FILLED * height) / natural : 1;
+}
+
+/** How thick a stroke of weight 1 is, in points. */
+function naturalHeight(brush: Brush): number {
+  switch (brush.type) {
+    case 'calligraphic':
+      return brush.size.value;
+    case 'bristle':
+      return brush.size * 1.4;
+    case 'art':
+      return brush.art
+        ? (orientedBrushArt(brush.art, brush.direction).bounds.h * brush.width.value) / 100
+        : 6;
+    case 'scatter': {
+      if (!brush.art) return 6;
+      const { w, h } = brush.art.bounds;
+      return (Math.max(w, h) * (1 + Math.abs(brush.scatter.max) / 50) * brush.size.max) / 100;
+    }
+    case 'pattern': {
+      const side = asBrushArt(brush.tiles.side);
+      return side ? (side.bounds.h * brush.scale.value) / 100 : 6;
+    }
+  }
+}
+
+const SAMPLE_PATHS: { readonly [P in SamplePath]: (w: number, h: number) => Anchor[] } = {
+  wave(w, h) {
+    const [left, right, middle] = [8, w - 8, h / 2];
+    const swing = Math.min(0.22 * h, 8);
+    const center = (left + right) / 2;
+    const reach = (right - left) / 6;
+    const start = middle + 0.6 * swing;
+    const end = middle - 0.6 * swing;
+    return [
+      makeAnchor(left, start, left, start, left + reach, middle - swing),
+      makeAnchor(center, middle, center - reach, middle + 1.1 * swing, center + reach, middle - 1.1 * swing),
+      makeAnchor(right, end, right - reach, middle + swing, right, end),
+    ];
+  },
+  step(w, h) {
+    const [left, right] = [14, w - 14];
+    const [low, high] = [0.72 * h, 0.28 * h];
+    const [up, down] = [0.3, 0.7].map(share => left + share * (right - left));
+    const corners = [
+      [left, low],
+      [up, low],
+      [up, high],
+      [down, high],
+      [down, low],
+      [right, low],
+    ];
+    return corners.map(([x, y]) => makeAnchor(x, y));
+  },
+  line: (w, h) => lineAnchors(8, h / 2, w - 8, h / 2),
+};

@@ -1,0 +1,22 @@
+import { UserError } from '../base/user-error';
+import type { Editor } from '../core/editor/editor';
+import { isPathOrCompound } from '../core/live/appearance';
+import { brushRefsOf, findBrush } from './document-brushes';
+import type { BrushType } from './model/brush';
+
+/** Selects everything in reach that is painted with a brush, or with one of a type. Answers how much that is. */
+export function selectBrushStrokes(editor: Editor, type?: BrushType): number {
+  const { doc } = editor;
+  const found: string[] = [];
+  doc.walk(node => {
+    if (node.hidden || node.locked) return false;
+    if (!isPathOrCompound(node)) return true;
+    const isWanted = brushRefsOf(node).some(({ id }) => !type || findBrush(doc, id)?.type === type);
+    if (isWanted && editor.inIsolation(node.id)) found.push(node.id);
+    return false;
+  });
+  if (!found.length)
+    throw new UserError(type === 'bristle' ? 'No objects use a bristle brush.' : 'No objects use a brush.');
+  editor.select(found);
+  return found.length;
+}

@@ -1,0 +1,160 @@
+import type { StyleFields } from '../../core/document/node';
+import { declarePreferences } from '../../core/document/preferences';
+import type { Editor } from '../../core/editor/editor';
+import type { PointerSample, ToolEvent } from '../../core/editor/tool-event';
+import { OPTIONS_HEADING } from '../../shell/ui/form-dialog';
+import { newArtStyle } from '../../tools/base/new-art-style';
+import { reshapePath } from '../../tools/base/reshape-path';
+import type { PathEnd } from '../../tools/drawing/path-ends';
+import { fidelityField } from '../../tools/freehand/fidelity';
+import { PaintbrushTool } from '../../tools/freehand/paintbrush-tool';
+import type { ToolSettings } from '../../tools/options/tool-settings';
+import { brushState, setCurrentBrush } from '../brush-state';
+import { documentBrushes, findBrush } from '../document-brushes';
+import type { BrushRef, StrokeSamples } from '../model/brush';
+import { brushUsesPressure, hasVariationMode, newBrushSeed } from '../model/brush-types';
+import { penPressure, strokeVelocity } from '../model/stroke-samples';
+import { brushChoices, NO_BRUSH_LABEL } from '../panel/brush-choices';
+import { redrawnPath, spliceAnchors } from './redraw-stretch';
+
+interface PaintbrushOptions {
+  /** 0 follows the hand, 100 draws the smoothest line. */
+  fidelity: number;
+  /** New strokes get the current fill. */
+  fill: boolean;
+  keepSelected: boolean;
+  /** What is drawn along a selected path changes it. */
+  editSelected: boolean;
+  /** How near to a selected path that has to begin, in screen pixels. */
+  within: number;
+}
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    paintbrushOptions: Partial<PaintbrushOptions>;
+  }
+}
+declarePreferences({ paintbrushOptions: {} });
+
+const DEFAULTS: Readonly<PaintbrushOptions> = {
+  fidelity: 50,
+  fill: false,
+  keepSelected: true,
+  editSelected: true,
+  within: 12,
+};
+
+type PaintedStyle = Partial<StyleFields> & { brush?: BrushRef; brushPressure?: StrokeSamples };
+
+/** Paints strokes with the current brush, as hard and as fast as they are drawn, and redraws parts of selected paths. */
+export class BrushPaintbrushTool extends PaintbrushTool {
+  private byPen = false;
+
+  get options(): PaintbrushOptions {
+    return { ...DEFAULTS, ...this.app.prefs.get('paintbrushOptions') };
+  }
+
+  override activate(): void {
+    Object.assign(this, this.ownOptions());
+    super.activate();
+  }
+
+  override onPointerDown(event: ToolEvent): void {
+    this.byPen = event.pointerType === 'pen';
+    super.onPointerDown(event);
+  }
+
+  override settings(): ToolSettings {
+    const { fidelity, fill, keepSelected, editSelected } = this.options;
+    const brushes = this.editor ? documentBrushes(this.editor.doc) : [];
+    const { currentId } = brushState(this.app);
+    return {
+      fields: [
+        {
+          key: 'brush',
+          label: 'Brush',
+          type: 'select',
+          value: brushes.some(({ id }) => id === currentId) ? currentId : '',
+          options: [{ value: '', label: NO_BRUSH_LABEL }, ...brushChoices(brushes)],
+        },
+        fidelityField(fidelity),
+        { key: 'keepSelected', label: 'Keep selected', type: 'checkbox', value: keepSelected },
+        { key: 'fill', label: 'Fill new brush strokes', type: 'checkbox', value: fill },
+        { key: 'editSelected', label: 'Edit selected paths', type: 'checkbox', value: editSelected },
+      ],
+      set: (key, value) => {
+        if (key === 'brush') setCurrentBrush(this.app, String(value) || null);
+        else this.setOptions({ [key]: value });
+      },
+    };
+  }
+
+  override async openOptions(): Promise<void> {
+    const { fidelity, fill, keepSelected, editSelected, within } = this.options;
+    const answer = await this.app.dialogs.form({
+      title: 'Paintbrush Tool Options',
+      fields: [
+        fidelityField(fidelity),
+        OPTIONS_HEADING,
+        { key: 'fill', label: 'Fill new brush strokes', type: 'checkbox', value: fill },
+        { key: 'keepSelected', label: 'Keep selected', type: 'checkbox', value: keepSelected },
+        { key: 'editSelected', label: 'Edit selected paths', type: 'checkbox', value: editSelected },
+        { key: 'within', label: 'Within (pixels)', type: 'range', min: 2, max: 20, value: within },
+      ],
+      extraButtons: [{ label: 'Reset', action: 'reset', left: true }],
+    });
+    if (!answer) return;
+    const { __action, ...options } = answer;
+    this.setOptions(__action ? DEFAULTS : (options as Partial<PaintbrushOptions>));
+    if (__action) await this.openOptions();
+  }
+
+  protected override finish(
+    editor: Editor,
+    points: readonly PointerSample[],
+    event: ToolEvent,
+    continued: PathEnd | null,
+  ): void {
+    const { editSelected, within } = this.options;
+    const redrawing = editSelected && redrawnPath(editor, points, within * editor.view.unit);
+    if (!redrawing) {
+      super.finish(editor, points, event, continued);
+      return;
+    }
+    const { path, from, to } = redrawing;
+    const line = [from, ...points.slice(1, -1), to ?? points[points.length - 1]];
+    reshapePath(editor.doc, path, spliceAnchors(redrawing, this.fit(editor, line)));
+    if (path.brushPressure) editor.doc.update(path.id, { brushPressure: undefined });
+    editor.select([path.id]);
+  }
+
+  protected override pathStyle(editor: Editor, points: readonly PointerSample[]): PaintedStyle {
+    const current = newArtStyle(editor);
+    const style: PaintedStyle = {
+      ...current,
+      fill: this.options.fill ? current.fill : null,
+      stroke: current.stroke ?? current.fill ?? { type: 'solid', color: '#000000' },
+      strokeWidth: current.strokeWidth > 0 ? current.strokeWidth : 1,
+    };
+    const brush = findBrush(editor.doc, brushState(this.app).currentId);
+    if (!brush) return { ...style, strokeCap: 'round', strokeJoin: 'round' };
+    const velocity = hasVariationMode(brush, 'velocity') && strokeVelocity(points, editor.view.zoom);
+    const brushPressure = this.byPen && brushUsesPressure(brush) ? penPressure(points) : undefined;
+    return {
+      ...style,
+      brush: { id: brush.id, seed: newBrushSeed(), ...(velocity && { velocity }) },
+      ...(brushPressure && { brushPressure }),
+    };
+  }
+
+  private setOptions(changes: Partial<PaintbrushOptions>): void {
+    this.app.prefs.set('paintbrushOptions', { ...this.options, ...changes });
+    Object.assign(this, this.ownOptions());
+  }
+
+  /** What every tool that draws by hand can be set to. */
+  private ownOptions(): Pick<PaintbrushOptions, 'fidelity' | 'keepSelected'> {
+    const { fidelity, keepSelected } = this.options;
+    return { fidelity, keepSelected };
+  }
+}
