@@ -5,6 +5,7 @@ import { installFiles } from './files/install';
 import { installGeometryFeatures, installReshapeTools } from './geometry/install';
 import { installIO } from './io/install';
 import { installLayerCommands, installLayers } from './layers/install';
+import { installRepeat } from './live/repeat/install';
 import { installAssetExport } from './output/assets/install';
 import { installPaintPanels } from './paint/install';
 import { installPreferences } from './preferences/install';
@@ -40,6 +41,7 @@ export const INSTALLERS: readonly Installer[] = [
   installArrangeFeatures,
   installTaskbar,
   installReshapeTools,
+  installRepeat,
   installBrushes,
   installVectorEffects,
   installViewAndWindow,

@@ -40,7 +40,7 @@ export function transformNode(
     const inner = transformContainer(doc, node, matrix, options, patches);
     for (const id of node.children) {
       const child = doc.get(id);
-      if (child) transformNode(doc, child, inner ?? matrix, options, patches);
+      if (child) transformNode(doc, child, inner?.(id) ?? matrix, options, patches);
     }
   } else if (node.type === 'compound') {
     addPatch(
@@ -103,9 +103,9 @@ export function transformSubtreePaints(
   const handedDown = new Map<string, Matrix>();
   for (const node of start.values()) {
     const own = handedDown.get(node.id) ?? matrix;
-    let inner = own;
+    let inner: ((child: string) => Matrix) | null = null;
     if (node.type === 'group' || node.type === 'layer') {
-      inner = transformContainer(view, node, own, options, patches) ?? own;
+      inner = transformContainer(view, node, own, options, patches);
     } else if (node.type === 'compound') {
       addPatch(
         patches,
@@ -115,7 +115,7 @@ export function transformSubtreePaints(
     } else {
       addPatch(patches, node, leafPatch(doc, node, own, options));
     }
-    if (inner !== matrix) for (const id of node.children ?? []) handedDown.set(id, inner);
+    if (inner || own !== matrix) for (const id of node.children ?? []) handedDown.set(id, inner?.(id) ?? own);
     applyHooks(view, node, own, options, patches);
   }
   restoreEarlierFields(doc, start, patches);
@@ -150,20 +150,21 @@ export function frameAnglePatch(node: Node, matrix: Readonly<Matrix>): { frameAn
   return node.frameAngle === undefined && Math.abs(frameAngle - old) < 1e-9 ? {} : { frameAngle };
 }
 
-/** Adds a container's own patch; answers the matrix for its children when its live kind gives them another. */
+/** Adds a container's own patch; answers the matrices of its children when its live kind gives them others. */
 function transformContainer(
   doc: DocumentView,
   node: Node,
   matrix: Matrix,
   options: TransformOptions,
   patches: Patches,
-): Matrix | null {
+): ((child: string) => Matrix) | null {
   if (node.type !== 'group') return null;
   const kind = liveGeneratorOf(node);
   const taken = kind?.transform?.(doc, node, matrix, options);
   if (taken) {
     if (taken.patch) addPatch(patches, node, taken.patch);
-    return taken.matrix ?? null;
+    const inner = taken.matrix;
+    return typeof inner === 'function' ? inner : inner ? () => inner : null;
   }
   addPatch(patches, node, {
     ...frameAnglePatch(node, matrix),

@@ -60,13 +60,16 @@ export interface LiveKind {
   expandArtwork?(doc: DocumentView, node: Node): GeneratedArtwork;
   /** `source`: bounds are those of the node's own children and geometry, not of the generated artwork. */
   bounds?: 'source';
-  /** How a matrix changes a group: its own patch, and the matrix that its children get. Null for the usual way. */
+  /**
+   * How a matrix changes a group: its own patch, and the matrix that its children get, or each of them. Null for the
+   * usual way.
+   */
   transform?(
     doc: DocumentView,
     node: Node,
     matrix: Matrix,
     options: TransformOptions,
-  ): { patch?: NodePatch; matrix?: Matrix } | null;
+  ): { patch?: NodePatch; matrix?: Matrix | ((child: string) => Matrix) } | null;
   /** The fields that follow a matrix. A `transform` of the node does so by itself. */
   transformParams?(node: Node, matrix: Matrix, options: TransformOptions): NodePatch | null;
   /** The node's children live in a space of their own: outlines and hit tests don't descend into them. */

@@ -206,7 +206,7 @@ export class BlendPanel extends Panel {
 
   private action(id: string, label: string): { id: string; el: HTMLButtonElement } {
     const run = () => this.app.commands.run(id);
-    return { id, el: buildElement('button', { type: 'button', onclick: run }, label) };
+    return { id, el: buildElement('button.btn', { type: 'button', onclick: run }, label) };
   }
 }
 

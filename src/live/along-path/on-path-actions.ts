@@ -1,0 +1,107 @@
+import { expandLiveNode } from '../../core/live/expand-live';
+import { artworkSettled } from '../../core/live/settled-artwork';
+import type { App } from '../../shell/app/app';
+import { leaveIsolated } from '../leave-isolated';
+import { openOptionsDialog } from '../options-dialog';
+import { selectedLiveGroups } from '../selected-live-groups';
+import { onPathControls } from './on-path-controls';
+import { attachToPath, releaseOnPath } from './on-path-operations';
+import { isOnPath, type OnPathOptions, onPathOptionsOf, onPathPrefs } from './on-path-options';
+import { pickAttachPath } from './pick-attach-path';
+
+/** Asks how the selected objects on a path stand there, or those that come; answers whether OK was pressed. */
+export async function onPathOptionsDialog(app: App): Promise<boolean> {
+  const { editor } = app;
+  const targets = selectedLiveGroups(editor, isOnPath);
+  const applyToAll = (options: OnPathOptions) => {
+    for (const { id, live } of targets) editor!.doc.update(id, { live: { ...live, ...options } });
+  };
+  const before = targets.length ? onPathOptionsOf(targets[0].live) : onPathPrefs(app);
+  const options = await askOptions(app, before, {
+    title: 'Objects on Path Options',
+    step: 'Objects on Path Options',
+    ...(targets.length
+      ? { apply: applyToAll }
+      : { note: 'No objects on a path are selected: these options apply when you attach objects.' }),
+  });
+  if (options && targets.length) editor!.doc.transact('Objects on Path Options', () => applyToAll(options));
+  return !!options;
+}
+
+/** Has the selected objects stand along the path among them, as the person says in a dialog. */
+export async function attachDialog(app: App): Promise<boolean> {
+  const editor = app.editor!;
+  const ids = [...editor.topSelection()];
+  const path = pickAttachPath(editor.doc, ids, app.alignKey);
+  if (!path) {
+    app.notify('Select a path and the objects to place along it.');
+    return false;
+  }
+  const options = await askOptions(app, onPathPrefs(app), {
+    title: 'Attach Objects to Path',
+    okLabel: 'Attach',
+    step: 'Attach to Path',
+    previewsAtOnce: true,
+    apply: options => attachToPath(editor, ids, path, options),
+  });
+  if (!options) return false;
+  editor.doc.transact('Attach to Path', () => {
+    const group = attachToPath(editor, ids, path, options);
+    editor.select(group ? [group] : []);
+  });
+  return true;
+}
+
+export async function releaseOnPaths(app: App): Promise<void> {
+  const { doc } = app.editor!;
+  await dissolveSelected(app, 'Release Objects on Path', id => releaseOnPath(doc, id));
+}
+
+export async function expandOnPaths(app: App): Promise<void> {
+  const { doc } = app.editor!;
+  await dissolveSelected(app, 'Expand Objects on Path', id => expandLiveNode(doc, id)?.id ?? []);
+}
+
+async function dissolveSelected(
+  app: App,
+  label: string,
+  edit: (id: string) => string | string[],
+): Promise<void> {
+  const editor = app.editor!;
+  const ids = selectedLiveGroups(editor, isOnPath).map(({ id }) => id);
+  await artworkSettled(editor.doc, ids);
+  await leaveIsolated(app, ids);
+  editor.doc.transact(label, () => editor.select(ids.flatMap(edit)));
+}
+
+interface Question {
+  title: string;
+  okLabel?: string;
+  step: string;
+  apply?(options: OnPathOptions): unknown;
+  note?: string;
+  previewsAtOnce?: boolean;
+}
+
+/** The options that the person confirms, kept for next time; null when the person cancels. */
+async function askOptions(
+  app: App,
+  before: OnPathOptions,
+  { apply, ...question }: Question,
+): Promise<OnPathOptions | null> {
+  let options = before;
+  const controls = onPathControls(app.editor?.doc.root.units, change => {
+    options = { ...options, ...change };
+    controls.set(options);
+    dialog.changed();
+  });
+  controls.set(options);
+  const dialog = openOptionsDialog(app, {
+    ...question,
+    controls: controls.el,
+    ...(apply && { preview: () => apply(options) }),
+  });
+  if (!(await dialog.confirmed)) return null;
+  app.prefs.set('onPathOptions', options);
+  return options;
+}

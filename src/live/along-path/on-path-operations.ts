@@ -1,0 +1,34 @@
+import { transformNodes } from '../../core/bounds/transform-nodes';
+import { createGroup } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import type { Editor } from '../../core/editor/editor';
+import { dissolve } from '../../tools/operations/grouping';
+import { gatherInto } from '../../tools/operations/selected-objects';
+import { onPathPlacements } from './on-path-artwork';
+import { isOnPath, type OnPathOptions, type OnPathRecord, onPathOptionsOf } from './on-path-options';
+
+/** These change the document inside a transaction that the caller has opened. */
+
+/** Has objects stand along one of them, a path; answers the new group, or null where there is nothing to place. */
+export function attachToPath(
+  editor: Editor,
+  ids: readonly string[],
+  path: string,
+  options: Partial<OnPathOptions> = {},
+): string | null {
+  const { doc } = editor;
+  const objects = doc.sortByPaintOrder(ids).filter(id => doc.has(id));
+  if (objects.length < 2 || !objects.includes(path)) return null;
+  const live: OnPathRecord = { kind: 'onPath', path, ...onPathOptionsOf(options) };
+  const inOrder = [path, ...objects.filter(id => id !== path)];
+  return gatherInto(editor, createGroup([], { live }), objects, inOrder);
+}
+
+/** Leaves the objects where they are shown, and answers them with their path. */
+export function releaseOnPath(doc: Document, id: string): string[] {
+  const group = doc.get(id);
+  if (!isOnPath(group)) return [];
+  for (const { node, matrix } of onPathPlacements(doc, group))
+    if (matrix) transformNodes(doc, [node.id], matrix);
+  return dissolve(doc, [id]);
+}

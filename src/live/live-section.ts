@@ -1,0 +1,23 @@
+import type { App } from '../shell/app/app';
+import { buildElement } from '../shell/ui/build-element';
+import './live-controls.css';
+
+/** Buttons for commands, each enabled with its own; `refresh` brings them up to the selection. */
+export function commandButtons(
+  app: App,
+  commands: Readonly<Record<string, string>>,
+): { el: HTMLElement; refresh(): void } {
+  const buttons = Object.entries(commands).map(([id, label]) => {
+    const run = () => app.commands.run(id);
+    return { id, el: buildElement('button.btn', { type: 'button', onclick: run }, label) };
+  });
+  return {
+    el: buildElement(
+      'div.section-buttons',
+      buttons.map(({ el }) => el),
+    ),
+    refresh() {
+      for (const { id, el } of buttons) el.disabled = !app.commands.isEnabled(id);
+    },
+  };
+}

@@ -1,0 +1,53 @@
+import { PreviewTransaction } from '../core/document/preview-transaction';
+import type { App } from '../shell/app/app';
+import { selectionOnScreen } from '../shell/app/selection-on-screen';
+import { buildElement } from '../shell/ui/build-element';
+import './live-controls.css';
+
+export interface OptionsDialog {
+  title: string;
+  okLabel?: string;
+  /** The undo text of what is previewed. */
+  step: string;
+  controls: HTMLElement;
+  /** Shows on the artwork what the controls say; absent when they stand for nothing yet, which `note` explains. */
+  preview?(): unknown;
+  note?: string;
+  /** Shows it from the start. */
+  previewsAtOnce?: boolean;
+}
+
+/**
+ * Shows controls in a dialog and, while its box is checked, what they do on the artwork. `changed` is to be called
+ * whenever they say something else; `confirmed` tells whether the person pressed OK, the preview taken back.
+ */
+export function openOptionsDialog(
+  app: App,
+  { title, okLabel = 'OK', step, controls, preview, note, previewsAtOnce }: OptionsDialog,
+): { changed(): void; confirmed: Promise<boolean> } {
+  const shown = preview && new PreviewTransaction(app.editor!.doc, step);
+  const changed = (): void => {
+    if (box.checked) shown?.show(preview!);
+    else shown?.clear();
+  };
+  const box: HTMLInputElement = buildElement('input', { type: 'checkbox', checked: true, onchange: changed });
+  const commitTyped = () => {
+    for (const input of controls.querySelectorAll('input')) input.dispatchEvent(new FocusEvent('blur'));
+    return true;
+  };
+  const closed = app.dialogs.open({
+    title,
+    body: buildElement(
+      'div.dialog-form',
+      controls,
+      shown
+        ? buildElement('label.check-row', box, 'Preview')
+        : buildElement('p.form-description', note ?? ''),
+    ),
+    buttons: [{ label: 'Cancel' }, { label: okLabel, primary: true, value: true, validate: commitTyped }],
+    ...(shown && { beside: () => selectionOnScreen(app) }),
+    onOpen: () => previewsAtOnce && changed(),
+  });
+  const confirmed = closed.then(answer => answer === true).finally(() => shown?.dispose());
+  return { changed, confirmed };
+}

@@ -1,0 +1,109 @@
+import { artworkModule, now } from '../../base/artwork-modules';
+import { loadOnce } from '../../base/load-once';
+import { plug } from '../../base/plug';
+import type { Node } from '../../core/document/node';
+import { registerLiveKind } from '../../core/live/live-kinds';
+import { overlayPainters } from '../../core/render/canvas-hooks';
+import { hasNumbers, isNumberList, type Raw } from '../../files/format/check-values';
+import { registerNodeCheck } from '../../files/format/node-checks';
+import type { App } from '../../shell/app/app';
+import type { Command } from '../../shell/commands/command';
+import { hasEditor, hasSelectedObjects, onEditor } from '../../shell/commands/conditions';
+import { extraSections, lateSection } from '../../shell/panels/properties-section';
+import { addIcons } from '../../shell/ui/icons';
+import { canvasWidgets } from '../../tools/selection/canvas-widgets';
+import { installObjectsOnPath } from '../along-path/install';
+import { selectedLiveGroups, singleLiveGroup } from '../selected-live-groups';
+import { REPEAT_ICONS } from './repeat-icons';
+import { isRepeat, type RepeatMode } from './repeat-options';
+
+const artwork = artworkModule(() => import('./repeat-artwork'));
+const actions = loadOnce(() => import('./repeat-actions'));
+
+/** Installs repeats around a centre, in rows and columns and across an axis, and objects along paths. */
+export function installRepeat(app: App): void {
+  addIcons(REPEAT_ICONS);
+  registerLiveKind('repeat', {
+    label: labelOf,
+    typeName: 'Repeat',
+    icon: 'repeat-radial',
+    generate: (doc, node) => now(artwork)?.generateRepeat(doc, node) ?? { items: node.children ?? [] },
+    transformParams: (node, matrix) => now(artwork)?.transformRepeatParams(node, matrix) ?? null,
+  });
+  registerNodeCheck('group', withSoundRepeat);
+  app.commands.register(COMMANDS);
+  const overlay = loadOnce(
+    () => import('./repeat-overlay'),
+    () => app.editor?.emit('overlay'),
+  );
+  app.own(
+    plug(overlayPainters, (...painting) => overlay.value?.paintRepeatOverlay(app, ...painting)),
+    plug(canvasWidgets, { hit: (editor, event) => overlay.value?.repeatHandleAt(app, editor, event) }),
+    plug(extraSections, {
+      id: 'repeat',
+      title: 'Repeat Options',
+      when: editor => singleLiveGroup(editor, isRepeat),
+      build: lateSection(async () => (await import('./repeat-section')).repeatSection),
+    }),
+  );
+  installObjectsOnPath(app);
+}
+
+function labelOf({ live }: Node): string {
+  const names: Record<string, string> = { radial: 'Radial ', grid: 'Grid ', mirror: 'Mirror ' };
+  const mode = String(live?.mode);
+  return `<${Object.hasOwn(names, mode) ? names[mode] : ''}Repeat>`;
+}
+
+const NUMBERS = 'count span cx cy cols rows hSpacing vSpacing x1 y1 x2 y2'.split(' ');
+
+/** A repeat whose numbers are none becomes a plain group of its sources. */
+function withSoundRepeat(node: Raw): Raw {
+  const live = node.live as Raw | undefined;
+  if (live?.kind !== 'repeat') return node;
+  const { frame } = live;
+  const isSound = hasNumbers(live, NUMBERS) && (frame == null || (isNumberList(frame) && frame.length === 4));
+  return isSound ? node : { ...node, live: undefined };
+}
+
+const repeatIsSelected = ({ editor }: App) => selectedLiveGroups(editor, isRepeat).length > 0;
+
+const make = (mode: RepeatMode, label: string): Command => ({
+  id: `repeat.${mode}`,
+  label,
+  enabled: hasSelectedObjects,
+  run: onEditor(async (_, app) => (await actions()).repeatSelection(app, mode)),
+});
+
+const COMMANDS: Command[] = [
+  make('radial', 'Radial'),
+  make('grid', 'Grid'),
+  make('mirror', 'Mirror'),
+  {
+    id: 'repeat.release',
+    label: 'Release',
+    enabled: repeatIsSelected,
+    run: async app => (await actions()).releaseRepeats(app),
+  },
+  {
+    id: 'repeat.options',
+    label: 'Options...',
+    enabled: hasEditor,
+    run: async app => (await import('./repeat-dialog')).repeatOptionsDialog(app),
+  },
+  {
+    id: 'repeat.edit',
+    label: 'Edit Repeat Source',
+    enabled({ editor }) {
+      const [repeat, ...others] = selectedLiveGroups(editor, isRepeat);
+      return repeat && !others.length && repeat.id !== editor!.isolation;
+    },
+    run: async app => (await actions()).editSources(app),
+  },
+  {
+    id: 'repeat.expand',
+    label: 'Expand Repeat',
+    enabled: repeatIsSelected,
+    run: async app => (await actions()).expandRepeats(app),
+  },
+];

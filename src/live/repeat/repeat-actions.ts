@@ -1,0 +1,54 @@
+import { expandLiveNode } from '../../core/live/expand-live';
+import { artworkSettled } from '../../core/live/settled-artwork';
+import type { App } from '../../shell/app/app';
+import { selectedObjects } from '../../tools/operations/selected-objects';
+import { leaveIsolated } from '../leave-isolated';
+import { selectedLiveGroups } from '../selected-live-groups';
+import { makeRepeat, releaseRepeat } from './repeat-operations';
+import { isRepeat, type RepeatMode, repeatPrefs } from './repeat-options';
+
+const UNDO_TEXTS: Record<RepeatMode, string> = {
+  radial: 'Radial Repeat',
+  grid: 'Grid Repeat',
+  mirror: 'Mirror Repeat',
+};
+
+/** Has the selected objects repeated. Of a mirror one goes on with the half that was drawn. */
+export async function repeatSelection(app: App, mode: RepeatMode): Promise<void> {
+  const editor = app.editor!;
+  const { doc } = editor;
+  const ids = selectedObjects(editor).filter(id => !doc.isLocked(id) && doc.get(id)!.type !== 'layer');
+  if (!ids.length) return;
+  const id = doc.transact(UNDO_TEXTS[mode], () => {
+    const made = makeRepeat(editor, ids, mode, repeatPrefs(app)[mode]);
+    if (made) editor.select([made]);
+    return made;
+  });
+  if (id && mode === 'mirror') await editSources(app, id);
+}
+
+export async function editSources(
+  app: App,
+  id = selectedLiveGroups(app.editor, isRepeat)[0].id,
+): Promise<void> {
+  const editor = app.editor!;
+  await app.commands.run('object.isolate', { id });
+  editor.select(editor.doc.get(id)!.children!);
+}
+
+export async function releaseRepeats(app: App): Promise<void> {
+  const editor = app.editor!;
+  const { doc } = editor;
+  const ids = selectedLiveGroups(editor, isRepeat).map(({ id }) => id);
+  await leaveIsolated(app, ids);
+  doc.transact('Release Repeat', () => editor.select(ids.flatMap(id => releaseRepeat(doc, id))));
+}
+
+export async function expandRepeats(app: App): Promise<void> {
+  const editor = app.editor!;
+  const { doc } = editor;
+  const ids = selectedLiveGroups(editor, isRepeat).map(({ id }) => id);
+  await artworkSettled(doc, ids);
+  await leaveIsolated(app, ids);
+  doc.transact('Expand', () => editor.select(ids.flatMap(id => expandLiveNode(doc, id)?.id ?? [])));
+}

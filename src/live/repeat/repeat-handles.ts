@@ -1,0 +1,167 @@
+import { clamp } from '../../base/numbers';
+import type { Editor } from '../../core/editor/editor';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { applyMatrix } from '../../core/geometry/matrix';
+import type { Point } from '../../core/geometry/types';
+import type { App } from '../../shell/app/app';
+import { reachOf } from '../../tools/base/gesture';
+import type { WidgetHandle } from '../../tools/selection/canvas-widgets';
+import { showsWidgets } from '../../tools/widgets/widget-drag';
+import { singleLiveGroup } from '../selected-live-groups';
+import { dragRepeatHandle } from './drag-repeat-handle';
+import { gridLayout, radialGeometry } from './repeat-geometry';
+import { isRepeat, type RepeatNode } from './repeat-options';
+
+export type RepeatHandleId =
+  'radius' | 'count' | 'span' | 'hspace' | 'vspace' | 'cols' | 'rows' | 'axis-a' | 'axis-b' | 'axis-mid';
+
+/** A handle of a repeat on screen. */
+export interface RepeatHandle extends Point {
+  id: RepeatHandleId;
+  kind: 'dot' | 'diamond' | 'bar' | 'slider';
+  /** Of bars and sliders, in radians. */
+  angle: number;
+  cursor: string;
+  tip: string;
+}
+
+/** How far outside of the circle the handle of the span goes round. */
+export const SPAN_RING_OFFSET = 18;
+
+/** The circle of a radial repeat on screen. */
+export interface RadialRing {
+  center: Point;
+  radius: number;
+  /** Where the source stands, and where the last instance would, in radians. */
+  start: number;
+  end: number;
+  isWhole: boolean;
+  ccw: boolean;
+}
+
+/** The repeat whose handles show: the selected one, else the one whose sources are being edited. */
+export function handleRepeat(app: App, editor: Editor): RepeatNode | null {
+  if (app.toolId !== 'selection' || !showsWidgets(app, editor)) return null;
+  const { doc, isolation } = editor;
+  const selected = singleLiveGroup(editor, isRepeat);
+  if (selected && !doc.isLocked(selected.id) && !doc.isHidden(selected.id)) return selected;
+  const isolated = isolation ? doc.get(isolation) : null;
+  return isRepeat(isolated) ? isolated : null;
+}
+
+export function radialRing({ doc, view }: Editor, group: RepeatNode): RadialRing {
+  const { c, src } = radialGeometry(doc, group);
+  const [center, source] = [view.toScreen(c.x, c.y), view.toScreen(src.x, src.y)];
+  const { span = 360, ccw = false } = group.live;
+  const radius = Math.hypot(source.x - center.x, source.y - center.y);
+  const start = radius ? Math.atan2(source.y - center.y, source.x - center.x) : -Math.PI / 2;
+  const end = start + ((ccw ? -1 : 1) * clamp(span, 0, 360) * Math.PI) / 180;
+  return { center, radius, start, end, isWhole: span >= 360, ccw };
+}
+
+export function repeatHandles(editor: Editor, group: RepeatNode): RepeatHandle[] {
+  if (group.live.mode === 'radial') return radialHandles(radialRing(editor, group));
+  return group.live.mode === 'grid' ? gridHandles(editor, group) : mirrorHandles(editor, group);
+}
+
+export function repeatHandleAt(app: App, editor: Editor, event: ToolEvent): WidgetHandle | null {
+  const group = handleRepeat(app, editor);
+  const hit = group && repeatHandles(editor, group).findLast(handle => isOnHandle(handle, event));
+  if (!hit) return null;
+  const { id, cursor, tip } = hit;
+  return { id: `repeat:${id}`, cursor, tip, begin: press => dragRepeatHandle(editor, group, hit, press) };
+}
+
+function isOnHandle({ x, y, kind }: RepeatHandle, event: ToolEvent): boolean {
+  const reach = kind === 'bar' || kind === 'slider' ? 11 : 8;
+  return Math.hypot(event.sx - x, event.sy - y) <= reachOf(event, reach);
+}
+
+function radialHandles({ center, radius, start, end }: RadialRing): RepeatHandle[] {
+  const at = (angle: number, r: number) => ({
+    x: center.x + r * Math.cos(angle),
+    y: center.y + r * Math.sin(angle),
+    angle,
+  });
+  return [
+    { ...at(start, radius), id: 'radius', kind: 'dot', cursor: 'move', tip: 'Drag to change the radius' },
+    {
+      ...at(start, -radius),
+      id: 'count',
+      kind: 'slider',
+      cursor: 'ew-resize',
+      tip: 'Drag along the circle to add or remove instances',
+    },
+    {
+      ...at(end, radius + SPAN_RING_OFFSET),
+      id: 'span',
+      kind: 'diamond',
+      cursor: 'grab',
+      tip: 'Drag around the circle to change the angle the instances span | Shift: 15° steps',
+    },
+  ];
+}
+
+function gridHandles({ doc, view }: Editor, group: RepeatNode): RepeatHandle[] {
+  const layout = gridLayout(doc, group);
+  if (!layout) return [];
+  const { box, frame } = layout;
+  const at = (u: number, v: number) => {
+    const { x, y } = applyMatrix(frame, box.x + u * box.w, box.y + v * box.h);
+    return view.toScreen(x, y);
+  };
+  const [left, right] = [at(0, 0), at(1, 0)];
+  const angle = Math.atan2(right.y - left.y, right.x - left.x);
+  const [ew, ns] = ['ew-resize', 'ns-resize'];
+  return [
+    {
+      ...at(0.5, 0),
+      id: 'hspace',
+      kind: 'dot',
+      angle,
+      cursor: ew,
+      tip: 'Drag to change the horizontal spacing',
+    },
+    {
+      ...at(0, 0.5),
+      id: 'vspace',
+      kind: 'dot',
+      angle,
+      cursor: ns,
+      tip: 'Drag to change the vertical spacing',
+    },
+    {
+      ...at(1, 0.5),
+      id: 'cols',
+      kind: 'bar',
+      angle: angle + Math.PI / 2,
+      cursor: ew,
+      tip: 'Drag to add or remove columns',
+    },
+    { ...at(0.5, 1), id: 'rows', kind: 'bar', angle, cursor: ns, tip: 'Drag to add or remove rows' },
+  ];
+}
+
+function mirrorHandles({ view }: Editor, { live }: RepeatNode): RepeatHandle[] {
+  const a = view.toScreen(live.x1 ?? 0, live.y1 ?? 0);
+  const b = view.toScreen(live.x2 ?? 0, live.y2 ?? 0);
+  const end = {
+    kind: 'dot',
+    angle: 0,
+    cursor: 'grab',
+    tip: 'Drag to turn the mirror axis | Shift: 15° steps',
+  } as const;
+  return [
+    { ...a, id: 'axis-a', ...end },
+    { ...b, id: 'axis-b', ...end },
+    {
+      x: (a.x + b.x) / 2,
+      y: (a.y + b.y) / 2,
+      id: 'axis-mid',
+      kind: 'diamond',
+      angle: 0,
+      cursor: 'move',
+      tip: 'Drag to move the mirror axis | Shift: across the axis only',
+    },
+  ];
+}

@@ -1,0 +1,163 @@
+import { clamp } from '../../base/numbers';
+import { transformNodes } from '../../core/bounds/transform-nodes';
+import { visibleChildrenBounds } from '../../core/bounds/virtual-copies';
+import { createGroup } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Editor } from '../../core/editor/editor';
+import {
+  cosDegrees,
+  identityMatrix,
+  multiplyMatrix,
+  rotateMatrix,
+  sinDegrees,
+  translateMatrix,
+} from '../../core/geometry/matrix';
+import { dissolve } from '../../tools/operations/grouping';
+import { gatherInto } from '../../tools/operations/selected-objects';
+import {
+  cellCount,
+  halfTurn,
+  initialRepeatParams,
+  instanceCount,
+  radialGeometry,
+  startAngleOf,
+} from './repeat-geometry';
+import {
+  isRepeat,
+  REPEAT_DEFAULTS,
+  type RepeatMode,
+  type RepeatNode,
+  type RepeatOptions,
+  type RepeatRecord,
+} from './repeat-options';
+
+/** All but `repeatOptionsOf` change the document inside a transaction that the caller has opened. */
+
+/** Has objects repeated; answers the new group, or null where nothing of them shows. */
+export function makeRepeat(
+  editor: Editor,
+  ids: readonly string[],
+  mode: RepeatMode,
+  options: RepeatOptions = {},
+): string | null {
+  const { doc } = editor;
+  const sources = doc.sortByPaintOrder(ids).filter(id => doc.has(id));
+  const bounds = visibleChildrenBounds(doc, null, sources);
+  if (!bounds) return null;
+  const live: RepeatRecord = {
+    kind: 'repeat',
+    ...initialRepeatParams(mode, bounds, options),
+  } as RepeatRecord;
+  return gatherInto(editor, createGroup([], { live }), sources);
+}
+
+/** What the interface shows of a repeat. */
+export function repeatOptionsOf(doc: DocumentView, group: RepeatNode): RepeatOptions {
+  const { live } = group;
+  const { mode } = live;
+  if (mode === 'radial') {
+    const { radius, angle } = radialGeometry(doc, group);
+    const { count, span = 360, reverse } = live;
+    return { mode, count, radius, angle: startAngleOf(angle), span, reverse: !!reverse };
+  }
+  if (mode === 'grid') {
+    const options: RepeatOptions = { mode };
+    for (const key of Object.keys(REPEAT_DEFAULTS.grid) as (keyof typeof REPEAT_DEFAULTS.grid)[])
+      Object.assign(options, { [key]: live[key] ?? REPEAT_DEFAULTS.grid[key] });
+    return options;
+  }
+  const { x1 = 0, y1 = 0, x2 = 0, y2 = 0 } = live;
+  return { mode, axisAngle: axisAngleOf(Math.atan2(y2 - y1, x2 - x1)) };
+}
+
+/** A direction in radians as people see that of an axis: 0 up to 180 degrees, counter-clockwise on screen. */
+export function axisAngleOf(direction: number): number {
+  const angle = ((((-direction * 180) / Math.PI) % 180) + 180) % 180;
+  return Math.abs(angle - 180) <= 1e-9 ? 0 : angle;
+}
+
+/** Changes a repeat as far as the options say anything; a radial one moves its sources around the centre. */
+export function applyRepeatOptions(doc: Document, id: string, options: RepeatOptions): void {
+  if (!isRepeat(doc.get(id))) return;
+  if (options.mode) convertRepeatMode(doc, id, options.mode, options);
+  const group = doc.get(id) as RepeatNode;
+  const { mode } = group.live;
+  if (mode === 'radial') {
+    moveRadialSources(doc, group, options);
+    updateLive(doc, id, radialPatch(options));
+  } else if (mode === 'grid') updateLive(doc, id, gridPatch(options));
+  else if (options.axisAngle !== undefined) updateLive(doc, id, axisAt(group.live, options.axisAngle));
+}
+
+/** Puts the sources in the place of the repeat, and answers them. */
+export function releaseRepeat(doc: Document, id: string): string[] {
+  return isRepeat(doc.get(id)) ? dissolve(doc, [id]) : [];
+}
+
+/** Merges fields into the `live` record of a node. */
+export function updateLive(doc: Document, id: string, patch: object): void {
+  const live = doc.get(id)?.live;
+  if (live && Object.keys(patch).length) doc.update(id, { live: { ...live, ...patch } });
+}
+
+function convertRepeatMode(doc: Document, id: string, mode: RepeatMode, options: RepeatOptions): void {
+  const group = doc.get(id);
+  if (!isRepeat(group) || group.live.mode === mode) return;
+  const bounds = visibleChildrenBounds(doc, group);
+  if (bounds)
+    doc.update(id, {
+      live: { kind: 'repeat', ...initialRepeatParams(mode, bounds, options) } as RepeatRecord,
+    });
+}
+
+/** The radius and the start angle are where the sources are. */
+function moveRadialSources(
+  doc: Document,
+  group: RepeatNode,
+  { radius, angle: startAngle }: RepeatOptions,
+): void {
+  const { radius: r, angle: from, c } = radialGeometry(doc, group);
+  let angle = from;
+  let matrix = identityMatrix();
+  if (startAngle !== undefined && Math.abs(halfTurn(startAngle - startAngleOf(from))) > 1e-6) {
+    angle = -startAngle - 90;
+    matrix = rotateMatrix(angle - from, c.x, c.y);
+  }
+  const further = radius === undefined ? 0 : Math.max(0, radius) - r;
+  if (Math.abs(further) > 1e-6)
+    matrix = multiplyMatrix(
+      translateMatrix(further * cosDegrees(angle), further * sinDegrees(angle)),
+      matrix,
+    );
+  if (matrix.some((value, i) => value !== identityMatrix()[i])) transformNodes(doc, group.children, matrix);
+}
+
+function radialPatch({ count, span, reverse }: RepeatOptions): Partial<RepeatRecord> {
+  return {
+    ...(count !== undefined && { count: instanceCount(count) }),
+    ...(span !== undefined && { span: clamp(span, 1, 360) }),
+    ...(reverse !== undefined && { reverse: !!reverse }),
+  };
+}
+
+function gridPatch(options: RepeatOptions): Partial<RepeatRecord> {
+  const patch: Record<string, unknown> = {};
+  for (const key of Object.keys(REPEAT_DEFAULTS.grid) as (keyof typeof REPEAT_DEFAULTS.grid)[]) {
+    const value = options[key];
+    if (value !== undefined)
+      patch[key] = key === 'cols' || key === 'rows' ? cellCount(value as number) : value;
+  }
+  return patch;
+}
+
+function axisAt({ x1 = 0, y1 = 0, x2 = 0, y2 = 0 }: RepeatRecord, axisAngle: number): Partial<RepeatRecord> {
+  const half = Math.hypot(x2 - x1, y2 - y1) / 2 || 50;
+  return axisThrough((x1 + x2) / 2, (y1 + y2) / 2, half, (-axisAngle * Math.PI) / 180);
+}
+
+/** The two points of an axis around its middle, in a direction in radians. */
+export function axisThrough(x: number, y: number, half: number, direction: number): Partial<RepeatRecord> {
+  const [dx, dy] = [half * Math.cos(direction), half * Math.sin(direction)];
+  return { x1: x - dx, y1: y - dy, x2: x + dx, y2: y + dy };
+}

@@ -1,0 +1,135 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { type Hand, startHand } from '../../../test/fixtures/hand';
+import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
+import { createPath } from '../../core/document/create-node';
+import { makeAnchor } from '../../core/geometry/curves';
+import { isOnPath } from '../along-path/on-path-options';
+import { installRepeat } from './install';
+import { isRepeat, type RepeatNode } from './repeat-options';
+
+let hand: Hand;
+afterEach(() => hand.close());
+beforeEach(async () => {
+  hand = await startHand(
+    drawing(
+      rectPath('a', 200, 100, 20, 20),
+      rectPath('b', 300, 300, 20, 20),
+      createPath([makeAnchor(100, 350), makeAnchor(500, 350)], false, {}, { id: 'line' }),
+    ),
+    installRepeat,
+  );
+  hand.app.setTool('selection');
+  hand.editor.select(['a']);
+});
+const repeat = () => hand.editor.doc.children('layer').find(isRepeat) as RepeatNode;
+const run = (command: string) => hand.app.commands.run(command);
+const field = (label: string) =>
+  vi.waitFor(() => {
+    const found = topDialog()?.querySelector<HTMLInputElement>(`[aria-label="${label}"]`);
+    if (!found) throw new Error(`No ${label}`);
+    return found;
+  });
+
+test('handles change how a radial repeat runs', async () => {
+  hand.app.prefs.set('repeatOptions', { radial: { count: 4 } });
+  await run('repeat.radial');
+  const { cx, cy } = repeat().live as { cx: number; cy: number };
+  const radius = cy - 110;
+  hand.hover([cx, cy + radius]);
+  expect(hand.editor.widgetHover).toBe('repeat:count');
+  hand.drag([
+    [cx, cy + radius],
+    [cx + 24, cy + radius],
+  ]);
+  expect(repeat().live.count).toBe(6);
+  hand.drag([
+    [cx, 110],
+    [cx, cy - 80],
+    [cx, cy - 60],
+  ]);
+  expect(hand.editor.nodeBounds('a')).toMatchObject({ y: cy - 70 });
+  hand.drag(
+    [
+      [cx, cy - 78],
+      [cx + 76, cy + 4],
+    ],
+    { shift: true },
+  );
+  expect(repeat().live.span).toBe(90);
+  expect(hand.steps()).toEqual(['Radial Repeat', 'Repeat Instances', 'Repeat Radius', 'Repeat Span']);
+});
+
+test('grids grow by their edges and spread by their gaps; a mirror turns about its middle', async () => {
+  await run('repeat.grid');
+  hand.drag([
+    [280, 140],
+    [340, 140],
+  ]);
+  expect(repeat().live).toMatchObject({ cols: 5, rows: 3 });
+  hand.drag([
+    [270, 100],
+    [290, 100],
+  ]);
+  expect(repeat().live.hSpacing).toBe(20);
+  await run('repeat.release');
+  expect(hand.editor.topSelection()).toEqual(['a']);
+  await run('repeat.mirror');
+  expect(hand.editor.isolation).toBe(repeat().id);
+  expect(hand.editor.topSelection()).toEqual(['a']);
+  hand.drag([
+    [220, 132],
+    [250, 110],
+  ]);
+  expect(repeat().live.y1).toBeCloseTo(repeat().live.y2!, 0);
+  await run('repeat.release');
+  expect(hand.editor.isolation).toBeNull();
+  expect(hand.editor.topSelection()).toEqual(['a']);
+});
+
+test('the dialog shows what it does, takes it back, and keeps what new repeats begin with', async () => {
+  await run('repeat.radial');
+  let done = run('repeat.options');
+  (await field('Grid')).click();
+  expect(repeat().live).toMatchObject({ mode: 'grid', cols: 3 });
+  await pressInDialog('Cancel');
+  await done;
+  expect(repeat().live).toMatchObject({ mode: 'radial', count: 8 });
+  hand.editor.clearSelection();
+  done = run('repeat.options');
+  const count = await field('Instances');
+  expect(topDialog()!.textContent).toContain('No repeat is selected');
+  count.focus();
+  count.value = '12';
+  await pressInDialog('OK');
+  await done;
+  expect(hand.app.prefs.get('repeatOptions')).toEqual({ radial: { count: 12, span: 360, reverse: false } });
+  expect(hand.steps()).toEqual(['Radial Repeat']);
+});
+
+test('objects are attached to a path, shown before they are, and a copy follows its own path', async () => {
+  const { editor } = hand;
+  const { doc } = editor;
+  editor.select(['a', 'b', 'line']);
+  let done = run('objectsOnPath.attach');
+  await vi.waitFor(() => expect(doc.children('layer').some(isOnPath)).toBe(true));
+  await pressInDialog('Cancel');
+  await done;
+  expect(doc.get('layer')!.children).toEqual(['a', 'b', 'line']);
+  done = run('objectsOnPath.attach');
+  await pressInDialog('Attach');
+  await done;
+  const [group] = doc.children('layer').filter(isOnPath);
+  expect(editor.topSelection()).toEqual([group.id]);
+  hand.drag([
+    [100, 350],
+    [300, 340],
+  ]);
+  expect(doc.get(group.id)!.live).toMatchObject({ offset: 0.5 });
+  const { node, descendants } = doc.cloneSubtree(group.id);
+  expect(isOnPath(node) && descendants.find(({ id }) => id === node.live.path)).toMatchObject({
+    type: 'path',
+  });
+  await run('objectsOnPath.release');
+  expect(editor.topSelection()).toEqual(['line', 'a', 'b']);
+});

@@ -1,0 +1,154 @@
+import { beforeEach, describe, expect, test } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { geometricBounds } from '../../core/bounds/node-bounds';
+import { transformNodes } from '../../core/bounds/transform-nodes';
+import { createGroup } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import { Preferences } from '../../core/document/preferences';
+import { Editor } from '../../core/editor/editor';
+import { applyMatrix, rotateMatrix, scaleMatrix } from '../../core/geometry/matrix';
+import { expandLiveNode } from '../../core/live/expand-live';
+import { generateLive } from '../../core/live/generate-live';
+import { registerLiveKind } from '../../core/live/live-kinds';
+import { generateRepeat } from './repeat-artwork';
+import { radialGeometry, repeatTransforms, transformRepeatParams } from './repeat-geometry';
+import { applyRepeatOptions, makeRepeat, releaseRepeat, repeatOptionsOf } from './repeat-operations';
+import type { RepeatMode, RepeatNode, RepeatOptions } from './repeat-options';
+
+registerLiveKind('repeat', { generate: generateRepeat, transformParams: transformRepeatParams });
+
+let doc: Document;
+let editor: Editor;
+let id: string;
+const change = <T>(edit: () => T) => doc.transact('Edit', edit);
+const group = () => doc.get(id) as RepeatNode;
+const make = (mode: RepeatMode, options?: RepeatOptions) => {
+  id = change(() => makeRepeat(editor, ['a'], mode, options))!;
+};
+/** Where the middle of the source comes to lie. */
+const places = () =>
+  repeatTransforms(doc, group()).map(matrix => {
+    const { src } = radialGeometry(doc, group());
+    const { x, y } = matrix ? applyMatrix(matrix, src.x, src.y) : src;
+    return [Math.round(x), Math.round(y)];
+  });
+
+beforeEach(() => {
+  doc = drawing(rectPath('below', 0, 0, 9, 9), rectPath('a', 0, 0, 100, 40));
+  editor = new Editor(doc, new Preferences(null));
+});
+
+describe('radial', () => {
+  test('begins with neighbours that touch, the source on top of the circle', () => {
+    make('radial');
+    expect(repeatOptionsOf(doc, group())).toMatchObject({ count: 8, angle: 0, span: 360, reverse: false });
+    expect(repeatOptionsOf(doc, group()).radius).toBeCloseTo(100 / (2 * Math.sin(Math.PI / 8)));
+    expect(generateLive(doc, group()).items).toHaveLength(8);
+  });
+
+  test('reaches to the ends of a part of the circle, and limits whatever count a file has', () => {
+    make('radial', { count: 5, span: 180, radius: 100 });
+    expect(places()).toEqual([
+      [50, 20],
+      [121, 49],
+      [150, 120],
+      [121, 191],
+      [50, 220],
+    ]);
+    for (const [count, drawn] of [
+      [0, 1],
+      [2.6, 3],
+      [5000, 1000],
+    ])
+      expect(repeatTransforms(doc, { ...group(), live: { ...group().live, count } })).toHaveLength(drawn);
+  });
+
+  test('radius and start angle move the source, the centre stays', () => {
+    make('radial', { radius: 100 });
+    change(() => applyRepeatOptions(doc, id, { radius: 50, angle: 90, count: 2 }));
+    expect(places()).toEqual([
+      [0, 120],
+      [100, 120],
+    ]);
+    expect(repeatOptionsOf(doc, group())).toMatchObject({ count: 2, radius: 50 });
+    change(() => applyRepeatOptions(doc, id, { radius: 0 }));
+    expect(places()).toEqual([
+      [50, 120],
+      [50, 120],
+    ]);
+  });
+
+  test('a reflection turns the order round, a second one back', () => {
+    make('radial', { count: 4, radius: 100 });
+    const before = places();
+    const mirror = scaleMatrix(-1, 1, 50);
+    change(() => transformNodes(doc, [id], mirror));
+    expect(group().live.ccw).toBe(true);
+    expect(places()).toEqual(before.map(([x, y]) => [100 - x, y]));
+    change(() => transformNodes(doc, [id], mirror));
+    expect(places()).toEqual(before);
+  });
+});
+
+describe('grid', () => {
+  test('shifts and flips every other row and column', () => {
+    make('grid', {
+      cols: 2,
+      rows: 2,
+      hSpacing: 20,
+      vSpacing: 10,
+      gridType: 'brickRow',
+      flipRowH: true,
+      flipColH: true,
+    });
+    const transforms = repeatTransforms(doc, group());
+    expect(places()).toEqual([
+      [50, 20],
+      [170, 20],
+      [110, 70],
+      [230, 70],
+    ]);
+    expect(transforms.map(matrix => matrix?.[0] ?? 1)).toEqual([1, -1, -1, 1]);
+  });
+
+  test('turns and stretches with what it holds', () => {
+    make('grid', { cols: 2, rows: 1, hSpacing: 20 });
+    change(() => transformNodes(doc, [id], scaleMatrix(2, 1)));
+    change(() => transformNodes(doc, [id], rotateMatrix(90)));
+    expect(group().live).toMatchObject({ frame: [0, 1, -1, 0], hSpacing: 40, vSpacing: 10 });
+    expect(places()).toEqual([
+      [-20, 100],
+      [-20, 340],
+    ]);
+  });
+});
+
+test('a mirror stands at the right edge until its axis is turned', () => {
+  make('mirror');
+  expect(group().live).toMatchObject({ x1: 100, y1: -12, x2: 100, y2: 52 });
+  expect(repeatOptionsOf(doc, group())).toEqual({ mode: 'mirror', axisAngle: 90 });
+  expect(places()).toEqual([
+    [50, 20],
+    [150, 20],
+  ]);
+  change(() => applyRepeatOptions(doc, id, { axisAngle: 0 }));
+  expect(repeatOptionsOf(doc, group()).axisAngle).toBe(0);
+});
+
+test('a repeat changes its mode, comes back as its sources or as plain objects that look the same', () => {
+  make('radial');
+  const other = createGroup([], { id: 'plain' });
+  change(() => doc.insert(other, 'layer'));
+  change(() => applyRepeatOptions(doc, id, { mode: 'grid', cols: 2, rows: 3 }));
+  expect(group().live).toEqual(expect.not.objectContaining({ cx: expect.anything() }));
+  change(() => doc.update(id, { opacity: 0.5 }));
+  const before = geometricBounds(doc, group());
+  const expanded = change(() => expandLiveNode(doc, id))!;
+  expect(geometricBounds(doc, expanded)).toEqual(before);
+  expect(expanded).toMatchObject({ opacity: 0.5, children: { length: 6 } });
+  doc.undo();
+  expect(change(() => releaseRepeat(doc, id))).toEqual(['a']);
+  expect(doc.get('layer')!.children).toEqual(['below', 'a', 'plain']);
+  change(() => doc.update('a', { hidden: true }));
+  expect(change(() => makeRepeat(editor, ['a'], 'grid'))).toBeNull();
+});

@@ -1,0 +1,87 @@
+import { makeAnchor } from '../../src/core/geometry/curves';
+import { lineAnchors, starAnchors } from '../../src/core/geometry/shapes';
+import type { Gallery } from './gallery';
+import { BLACK, BLUE, box, disc, GREEN, gradient, group, RED, shape, solid, YELLOW } from './parts';
+
+const steps = (count: number, more = {}) => ({ blend: { spacing: 'steps' as const, steps: count, ...more } });
+const wave = [makeAnchor(15, 95, 15, 95, 50, 60), makeAnchor(165, 95, 130, 125, 165, 95)];
+
+/** What is generated from objects and a few numbers. */
+export const documents: Gallery = {
+  blends: () => [
+    group(
+      steps(4),
+      disc(18, 18, 12, { fill: RED, stroke: BLACK, strokeWidth: 1 }),
+      shape(starAnchors(160, 20, 16, 7), { fill: YELLOW, stroke: BLUE, strokeWidth: 4 }),
+    ),
+    group(
+      { ...steps(5, { colorMode: 'hue', easing: 'in' }), opacity: 0.6 },
+      box(5, 42, 16, 16, { fill: RED }),
+      box(150, 42, 24, 10, { fill: BLUE }),
+    ),
+    group(
+      steps(6, { orientation: 'path' }),
+      shape(wave, { blendSpine: true, fill: null, stroke: null }, false),
+      box(10, 85, 6, 20, { fill: gradient('linear') }),
+      box(162, 85, 6, 20, { fill: gradient('linear', { angle: 90 }) }),
+    ),
+  ],
+
+  repeats: () => [
+    group(
+      { live: { kind: 'repeat', mode: 'radial', count: 9, span: 360, cx: 40, cy: 40 } },
+      group(
+        {},
+        disc(40, 14, 9, { fill: solid('#e03131', 0.6) }),
+        box(37, 20, 6, 12, { fill: gradient('linear') }),
+      ),
+    ),
+    group(
+      {
+        opacity: 0.7,
+        live: {
+          kind: 'repeat',
+          mode: 'grid',
+          cols: 4,
+          rows: 3,
+          hSpacing: 4,
+          vSpacing: 3,
+          gridType: 'brickRow',
+          flipRowV: true,
+        },
+      },
+      shape([...lineAnchors(90, 8, 104, 8), makeAnchor(97, 22)], {
+        fill: GREEN,
+        stroke: BLACK,
+        strokeWidth: 1,
+      }),
+    ),
+    group(
+      { live: { kind: 'repeat', mode: 'mirror', x1: 60, y1: 80, x2: 60, y2: 110 } },
+      shape(starAnchors(35, 100, 14, 6), { fill: YELLOW, stroke: BLUE }),
+      box(20, 90, 20, 4, { fill: BLUE, hidden: true }),
+    ),
+    group(
+      { clip: true },
+      group(
+        { live: { kind: 'repeat', mode: 'grid', cols: 6, rows: 4, hSpacing: 2, vSpacing: 2 } },
+        group(steps(1), box(110, 75, 3, 8, { fill: RED }), box(118, 75, 3, 8, { fill: BLUE })),
+      ),
+      disc(140, 95, 20),
+    ),
+  ],
+
+  'objects-on-path': () => {
+    const guide = shape(wave, { fill: null, stroke: BLACK, strokeWidth: 1 }, false);
+    return [
+      group(
+        { live: { kind: 'onPath', path: guide.id, align: 'above' } },
+        guide,
+        box(0, 0, 12, 8, { fill: RED }),
+        disc(6, 6, 6, { fill: GREEN, stroke: BLACK }),
+        shape(starAnchors(10, 10, 9, 4), { fill: YELLOW }),
+        box(0, 0, 6, 14, { fill: gradient('linear') }),
+      ),
+    ];
+  },
+};
