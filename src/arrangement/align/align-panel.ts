@@ -104,6 +104,7 @@ export class AlignPanel extends Panel {
       '-',
       ...TARGETS.map(({ value, label }) => ({
         label,
+        choice: true,
         checked: target === value,
         enabled: value !== 'key' || !!editor?.hasSelection(),
         run: () => setAlignTarget(app, value),

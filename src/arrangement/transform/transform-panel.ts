@@ -107,6 +107,7 @@ export class TransformPanel extends Panel {
       '-',
       ...MODES.map(({ value, label }) => ({
         label,
+        choice: true,
         checked: prefs.get('transformMode') === value,
         run: change(() => prefs.set('transformMode', value)),
       })),

@@ -110,6 +110,7 @@ export class GraphicStylesPanel extends Panel {
       '-',
       ...GRAPHIC_STYLE_VIEWS.map(({ id, label }) => ({
         label,
+        choice: true,
         checked: view.id === id,
         run: () => {
           app.prefs.set('graphicStylesView', id);

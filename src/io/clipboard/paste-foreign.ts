@@ -2,6 +2,7 @@ import { localBounds } from '../../core/bounds/node-bounds';
 import type { App } from '../../shell/app/app';
 import { clipboardStore, isNewestCopy } from '../../tools/operations/clipboard-hooks';
 import { pasteClipboard } from '../../tools/operations/paste-clipboard';
+import { cleanText } from '../../type/engine/characters';
 import { newTextNode } from '../../type/tools/new-type';
 import { fileKindOf } from '../file-kinds';
 import { placeHandlers } from '../importers';
@@ -42,7 +43,7 @@ async function pasteOwn(app: App): Promise<boolean> {
 }
 
 function pasteWords(app: App, given: string): boolean {
-  const text = given.replace(/\r\n?/g, '\n').slice(0, MOST_CHARACTERS);
+  const text = cleanText(given).slice(0, MOST_CHARACTERS);
   const node = newTextNode(app, false, 0, 0, { text });
   const items = [{ root: node.id, nodes: [node] }];
   return pasteClipboard(app.editor!, 'center', {

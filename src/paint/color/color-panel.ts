@@ -153,6 +153,7 @@ export class ColorPanel extends Panel {
       '-',
       ...COLOR_MODE_ORDER.map(id => ({
         label: COLOR_MODES[id].label,
+        choice: true,
         checked: this.mode === id,
         run: () => this.setMode(id),
       })),

@@ -118,6 +118,7 @@ export class GradientPanel extends Panel {
       '-',
       ...TYPES.map(({ value, label }) => ({
         label,
+        choice: true,
         checked: paint.type === value,
         enabled: !!editor,
         run: () => this.setType(value),

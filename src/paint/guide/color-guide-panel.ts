@@ -71,6 +71,7 @@ export class ColorGuidePanel extends Panel {
     return [
       ...COLOR_VARIATIONS.map(({ id, label }) => ({
         label: `Show ${label}`,
+        choice: true,
         checked: settings.variation === id,
         run: () => this.set({ variation: id }),
       })),
@@ -79,6 +80,7 @@ export class ColorGuidePanel extends Panel {
         label: 'Harmony Rules',
         submenu: HARMONY_RULES.map(({ id, label }) => ({
           label,
+          choice: true,
           checked: harmonyRule(settings.rule).id === id,
           run: () => this.setRule(id),
         })),
@@ -87,6 +89,7 @@ export class ColorGuidePanel extends Panel {
         label: 'Limit Colors to Swatch Library',
         submenu: this.limits().map(({ value, label }) => ({
           label,
+          choice: true,
           checked: settings.limit === value,
           run: () => this.set({ limit: value }),
         })),

@@ -15,6 +15,7 @@ const KINDS = [
 export function swatchKindsMenu(panel: SwatchesPanel): MenuSpec[] {
   return KINDS.map(({ show, label }) => ({
     label,
+    choice: true,
     checked: panel.show === show,
     run: () => panel.setShow(show),
   }));
@@ -63,6 +64,7 @@ export function swatchesMenu(panel: SwatchesPanel): MenuSpec[] {
     '-',
     ...SWATCH_VIEWS.map(({ id, label }) => ({
       label,
+      choice: true,
       checked: panel.view === id,
       run: () => panel.setView(id),
     })),

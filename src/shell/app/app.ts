@@ -38,6 +38,7 @@ import { renderIsolationBar, renderTabs } from './document-tabs';
 import { scheduleSelectionAnnouncement, watchEditor } from './editor-events';
 import { showExpectedErrors } from './expected-errors';
 import { installKeyboard } from './keyboard';
+import { revealAbovePanels } from './reveal-above-panels';
 import { SELECTION_TOOLS } from './selection-tools';
 import { applyTheme } from './themes';
 import { showToast } from './toasts';
@@ -256,7 +257,10 @@ export class App extends Emitter<AppEvents> {
     if (!isCompactWindow()) this.prefs.set('dockOpen', open);
     this.root.classList.toggle('dock-closed', !open);
     this.statusbar.refresh();
-    if (open) this.dock.update();
+    if (open) {
+      this.dock.update();
+      revealAbovePanels(this);
+    }
   }
 
   openPanel(id: string): void {

@@ -100,6 +100,8 @@ function buildTopBar(app: App): HTMLElement {
     icon('ellipsis-vertical', 16),
     'Menu',
   );
+  // On phones only, where there are no keys for it.
+  const undo = iconButton('undo', 'Undo', () => app.commands.run('edit.undo'), { className: 'compact-undo' });
   return buildElement(
     'header.topbar',
     { 'data-tip-below': true },
@@ -107,7 +109,7 @@ function buildTopBar(app: App): HTMLElement {
     app.menubar,
     menuButton,
     app.titleEl,
-    buildElement('div.topbar-right', app.themeBtn, app.accountEl),
+    buildElement('div.topbar-right', undo, app.themeBtn, app.accountEl),
   );
 }
 

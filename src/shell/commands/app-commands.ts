@@ -48,6 +48,7 @@ export const APP_COMMANDS: readonly Command[] = [
     ({ value, label }): Command => ({
       id: `theme.${value}`,
       label,
+      choice: true,
       checked: app => app.prefs.get('theme') === value,
       run: app => {
         app.prefs.set('theme', value);

@@ -12,5 +12,9 @@ export interface Command<Argument = unknown> {
   defaultAltShortcuts?: string[];
   enabled?(app: App, argument?: Argument): unknown;
   checked?(app: App, argument?: Argument): unknown;
+  /** Of several commands one is checked at a time. */
+  choice?: boolean;
+  /** The label itself says whether it is checked, so that menus put no tick beside it. */
+  labelTells?: boolean;
   run(app: App, argument?: Argument): unknown;
 }

@@ -77,6 +77,7 @@ function alignTo(target: AlignTarget, id: string, label: string, enabled: Comman
     id,
     label,
     enabled,
+    choice: true,
     checked: app => alignTarget(app) === target,
     run: app => setAlignTarget(app, target),
   };

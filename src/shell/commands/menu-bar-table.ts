@@ -392,6 +392,7 @@ function openDocuments(app: App): MenuItem[] {
     label: `${editor.name}${editor.doc.dirty ? '*' : ''}`,
     shortcut: '',
     enabled: true,
+    choice: true,
     checked: editor === app.editor,
     run: () => app.activate(editor),
   }));

@@ -14,6 +14,7 @@ beforeEach(() => {
     { id: 'on', label: 'On', shortcut: 'Mod+O', run: () => {} },
     { id: 'off', label: 'Off', enabled: () => false, run: () => {} },
     { id: 'toggle', label: () => 'Toggle', checked: () => true, run: () => {} },
+    { id: 'hide', label: () => 'Hide', checked: () => true, labelTells: true, run: () => {} },
   ]);
 });
 
@@ -64,7 +65,7 @@ test('a source is asked when the menu opens; one that nobody registered has no e
 });
 
 test('only commands that can be checked carry a check', () => {
-  expect(menuItems(app, ['on', 'toggle']).map(item => item.checked)).toEqual([null, true]);
+  expect(menuItems(app, ['on', 'toggle', 'hide']).map(item => item.checked)).toEqual([null, true, null]);
   expect(menuItems(app, ['on'])[0]?.shortcut).toMatch(/O$/);
 });
 

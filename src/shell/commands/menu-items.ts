@@ -50,8 +50,8 @@ function resolve(app: App, entry: Exclude<MenuSpec, '-'>): MenuItem | null {
   }
   if ('items' in entry) return filled(entry.label, entry.items(app));
   if ('run' in entry) {
-    const { label, run, enabled, checked = null, shortcut = '' } = entry;
-    return { type: 'cmd', label, run, enabled: enabled !== false, checked, shortcut };
+    const { label, run, enabled, checked = null, choice, shortcut = '' } = entry;
+    return { type: 'cmd', label, run, enabled: enabled !== false, checked, choice, shortcut };
   }
   return null;
 }
@@ -66,7 +66,8 @@ function commandItem(app: App, id: string, label?: string): MenuItem | null {
     label: label || commands.label(id),
     shortcut: commands.shortcutLabel(id),
     enabled: commands.isEnabled(id),
-    checked: command.checked ? commands.isChecked(id) : null,
+    checked: command.checked && !command.labelTells ? commands.isChecked(id) : null,
+    choice: command.choice,
   };
 }
 

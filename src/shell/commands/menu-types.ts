@@ -15,6 +15,7 @@ export type MenuSpec =
       run: (app: App) => unknown;
       enabled?: boolean;
       checked?: boolean | null;
+      choice?: boolean;
       /** As it is shown. */
       shortcut?: string;
     };
@@ -28,6 +29,8 @@ export interface MenuItem {
   enabled?: boolean;
   /** Null for an item that can't be checked. */
   checked?: boolean | null;
+  /** Of several items one is checked at a time. */
+  choice?: boolean;
   run?: (app: App) => unknown;
   items?: MenuItem[];
 }

@@ -177,12 +177,12 @@ class PopupMenu implements MenuHandle {
 
   private makeRow(item: MenuItem): HTMLElement {
     if (item.type === 'sep') return buildElement('div.menu-separator', { role: 'separator' });
-    const { label = '', checked = null } = item;
+    const { label = '', checked = null, choice } = item;
     const isSubmenu = item.type === 'sub';
     const row: HTMLElement = buildElement(
       'div.menu-item',
       {
-        role: checked === null ? 'menuitem' : 'menuitemcheckbox',
+        role: checked === null ? 'menuitem' : choice ? 'menuitemradio' : 'menuitemcheckbox',
         tabindex: '-1',
         'aria-checked': checked === null ? null : String(checked),
         'aria-disabled': !isSubmenu && item.enabled === false ? 'true' : null,

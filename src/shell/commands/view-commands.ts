@@ -23,6 +23,7 @@ export function toggle(
     shortcut,
     enabled: hasEditor,
     checked: isOn,
+    labelTells: typeof label !== 'string',
     run: onEditor(editor => editor.setViewOption(option, !editor.viewOptions[option])),
   };
 }

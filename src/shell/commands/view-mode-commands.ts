@@ -25,6 +25,7 @@ const rotateTo = (angle: number): Command => ({
   id: `view.rotate.${angle}`,
   label: `${angle}°`,
   enabled: hasEditor,
+  choice: true,
   checked: ({ editor }) => !!editor && Math.abs(turn(editor.view.rotation) - turn(angle)) < 1e-6,
   run: onEditor(editor => {
     editor.view.rotateView(turn(angle));
@@ -39,6 +40,7 @@ const proof = (key: string): Command => ({
     return typeof label === 'function' ? label(app) : label;
   },
   enabled: app => app.editor && (!PROOF_SETUPS[key]!.needsHook || proofHooks.body),
+  choice: true,
   checked: ({ editor }) => (editor?.viewOptions.proof || 'cmyk') === key,
   run: onEditor((editor, app) => {
     editor.viewOptions = { ...editor.viewOptions, proof: key, proofColors: true };

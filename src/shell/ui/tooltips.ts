@@ -54,7 +54,8 @@ export function installTooltips(root: Document | HTMLElement = document, signal?
   on<PointerEvent>('pointerover', event => {
     const target = tipTarget(event);
     if (target !== pressed) pressed = null;
-    if (!target || event.pointerType === 'touch') hide();
+    // After a tap, touch screens tell of a mouse that isn't there.
+    if (!target || event.pointerType === 'touch' || matchMedia('(hover: none)').matches) hide();
     else if (target !== shownFor && target !== pressed) showSoon(target, POINTER_DELAY);
   });
   on<PointerEvent>('pointerout', event => {

@@ -1,4 +1,5 @@
 import type { App } from '../app/app';
+import { isCompactWindow } from '../app/compact-window';
 import type { MenuHandle } from '../commands/popup-menu';
 import type { Panel, PanelClass } from '../panels/panel';
 import { buildElement } from '../ui/build-element';
@@ -120,6 +121,8 @@ export function createDock(app: App): Dock {
 
   const openPanel = (id: string, { focus = true } = {}): void => {
     if (tabs.has(id)) {
+      // On a phone it lies over the tabs.
+      if (isCompactWindow()) closeFlyout();
       app.setDockOpen(true);
       showTab(id);
       return;

@@ -2,7 +2,7 @@ import { wrap } from '../../base/plug';
 import type { Editor } from '../../core/editor/editor';
 import type { CanvasRenderer } from '../../core/render/canvas-renderer';
 import type { App } from '../app/app';
-import { windowFrame } from './window-frame';
+import { keepInside, windowFrame } from './window-frame';
 import './document-windows.css';
 
 declare module '../app/app' {
@@ -141,6 +141,7 @@ function placeFrame(app: App, editor: Editor, { host }: CanvasRenderer, floats: 
     const step = 24 + 24 * [...floatingWindows(app)].indexOf(editor);
     Object.assign(host.style, { left: `${step}px`, top: `${step}px`, width: '50%', height: '55%' });
   }
+  keepInside(host);
   if (frame) frame.firstElementChild!.textContent = editor.name;
   else
     host.append(
@@ -154,7 +155,6 @@ function placeFrame(app: App, editor: Editor, { host }: CanvasRenderer, floats: 
 /** Has canvases follow the active document, and windows of one document close without a question. */
 export function installDocumentWindows(app: App): void {
   wrap(app, 'closeDocument', close => (editor = app.editor, options) => {
-    if (editor) app.floating?.delete(editor);
     const shownElsewhere = app.editors.some(other => other !== editor && other.doc === editor?.doc);
     return close(editor, shownElsewhere ? { force: true } : options);
   });
@@ -163,8 +163,14 @@ export function installDocumentWindows(app: App): void {
     editor?.bindDocumentSelection();
     updateArrangement(app);
   });
-  app.on('closed', () => updateArrangement(app));
+  app.on('closed', editor => {
+    floatingWindows(app).delete(editor);
+    updateArrangement(app);
+  });
   app.on('started', () => {
+    new ResizeObserver(() => {
+      for (const { host } of app.views.values()) if (host.matches('.floating')) keepInside(host);
+    }).observe(app.canvasHost);
     // Before the canvas itself hears of it, so that the tool already works on the document under the pointer.
     const activate = ({ target }: Event): void => {
       for (const [editor, { host }] of app.views)

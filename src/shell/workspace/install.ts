@@ -50,6 +50,7 @@ function savedWorkspacesMenu(app: App): MenuSpec[] {
     const key = savedKey(workspace.name);
     return {
       label: workspace.name,
+      choice: true,
       checked: currentWorkspaceKey(app) === key,
       run: () => applyWorkspace(app, workspace, key),
     };

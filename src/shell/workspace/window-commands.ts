@@ -30,6 +30,7 @@ const isArranged = (app: App): boolean =>
 const screenMode = (mode: ScreenMode, label: string): Command => ({
   id: `window.screenMode.${mode}`,
   label,
+  choice: true,
   checked: app => (app.screenMode ?? 'normal') === mode,
   run: app => setScreenMode(app, mode),
 });
@@ -40,6 +41,7 @@ export const WINDOW_COMMANDS: readonly Command[] = [
     ([key, workspace]): Command => ({
       id: `window.workspace.${key}`,
       label: workspace.name,
+      choice: true,
       checked: app => currentWorkspaceKey(app) === key,
       run: app => applyWorkspace(app, workspace, key),
     }),
@@ -62,12 +64,14 @@ export const WINDOW_COMMANDS: readonly Command[] = [
   {
     id: 'window.toolbar.basic',
     label: 'Basic',
+    choice: true,
     checked: app => toolbarSet(app) === 'basic',
     run: app => setToolbarSet(app, 'basic'),
   },
   {
     id: 'window.toolbar.advanced',
     label: 'Advanced',
+    choice: true,
     checked: app => toolbarSet(app) === 'advanced',
     run: app => setToolbarSet(app, 'advanced'),
   },

@@ -4,6 +4,14 @@ import { iconButton } from '../ui/small-controls';
 
 const LEAST = { width: 160, height: 120 };
 
+/** Moves a floating canvas back to where all of it can be reached, and makes it no larger than the room it has. */
+export function keepInside(host: HTMLElement): void {
+  const room = host.parentElement!;
+  const place = (at: number, size: number, all: number) => `${Math.max(0, Math.min(at, all - size))}px`;
+  host.style.left = place(host.offsetLeft, host.offsetWidth, room.clientWidth);
+  host.style.top = place(host.offsetTop, host.offsetHeight, room.clientHeight);
+}
+
 /** The title bar and the grip of a floating canvas, by which it is moved and sized. */
 export function windowFrame(
   host: HTMLElement,
@@ -22,8 +30,9 @@ export function windowFrame(
     activate();
     const { offsetLeft, offsetTop } = host;
     followPointer(head, press, event => {
-      host.style.left = `${Math.max(0, offsetLeft + event.clientX - press.clientX)}px`;
-      host.style.top = `${Math.max(0, offsetTop + event.clientY - press.clientY)}px`;
+      host.style.left = `${offsetLeft + event.clientX - press.clientX}px`;
+      host.style.top = `${offsetTop + event.clientY - press.clientY}px`;
+      keepInside(host);
     });
   });
   grip.addEventListener('pointerdown', press => {
@@ -33,6 +42,7 @@ export function windowFrame(
     followPointer(grip, press, event => {
       host.style.width = `${Math.max(LEAST.width, offsetWidth + event.clientX - press.clientX)}px`;
       host.style.height = `${Math.max(LEAST.height, offsetHeight + event.clientY - press.clientY)}px`;
+      keepInside(host);
     });
   });
   return [head, grip];

@@ -87,6 +87,17 @@ describe('the pen', () => {
     expect(hand.editor.topSelection()).toEqual([path().id]);
   });
 
+  test('what Undo leaves of a finished path goes with the pen, and Redo brings all of it', () => {
+    clicks([100, 100], [200, 100]);
+    hand.key('Enter');
+    hand.editor.doc.undo();
+    hand.app.setTool('selection');
+    expect(hand.editor.doc.children('layer')).toEqual([]);
+    hand.editor.doc.redo();
+    hand.editor.doc.redo();
+    expect(points()).toHaveLength(2);
+  });
+
   test('Undo during a drag takes back the point that is being placed', async () => {
     clicks([100, 100], [200, 100]);
     hand.press([200, 200]);

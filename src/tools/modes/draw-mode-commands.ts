@@ -34,6 +34,7 @@ export function drawModeCommands(changed: () => void): Command[] {
         id: `view.drawMode.${mode}`,
         label: DRAW_MODE_LABELS[mode],
         enabled: mode === 'inside' ? canDrawInside : hasEditor,
+        choice: true,
         checked: ({ editor }) => drawModeOf(editor) === mode,
         run: app => choose(app, mode),
       }),

@@ -12,6 +12,7 @@ export function fontMenuItems(app: App): MenuItem[] {
     type: 'cmd',
     label: family,
     enabled: true,
+    choice: true,
     checked: family === current,
     run: () => applyFontFamily(app, family),
   }));
@@ -24,6 +25,7 @@ export function sizeMenuItems(app: App): MenuItem[] {
       type: 'cmd',
       label: `${size} pt`,
       enabled: true,
+      choice: true,
       checked: size === current,
       run: () => setFontSize(app, size),
     }),

@@ -5,20 +5,19 @@ import type { Point } from '../../core/geometry/types';
 import { layerColorOf } from '../../core/render/selection-outlines';
 import { tracedPath } from '../../core/render/trace-path';
 import { hasAreaShape } from '../engine/area-shape';
-import { caretGeometry, selectionRects } from '../engine/caret';
-import type { TextLayout } from '../engine/layout-types';
+import { type CaretGeometry, caretGeometry, selectionRects } from '../engine/caret';
 import type { TypeSession } from './type-session';
 
 /** Draws the frames of the edited text, and its range or its caret. */
 export function drawSession(context: CanvasRenderingContext2D, session: TypeSession): void {
-  const { node, layout, editor, range, caret, blinkOn } = session;
+  const { node, layout, editor, range, blinkOn } = session;
   if (!node || !layout) return;
   const color = layerColorOf(editor, node.id);
   for (const frame of layout.frames ?? [node])
     inNodeSpace(context, editor, frame, pixel => strokeFrame(context, frame, color, pixel));
   inNodeSpace(context, editor, node, pixel => {
     if (range.end > range.start) fillRange(context, selectionRects(layout, range.start, range.end), color);
-    else if (blinkOn) strokeCaret(context, layout, caret, pixel);
+    else if (blinkOn) strokeCaret(context, caretGeometry(layout, session.caret, session.endsLine), pixel);
   });
 }
 
@@ -61,13 +60,7 @@ function fillRange(context: CanvasRenderingContext2D, polygons: readonly Point[]
 }
 
 /** Black with a white halo beneath, so that it shows on any ground. */
-function strokeCaret(
-  context: CanvasRenderingContext2D,
-  layout: TextLayout,
-  offset: number,
-  pixel: number,
-): void {
-  const { top, bottom } = caretGeometry(layout, offset);
+function strokeCaret(context: CanvasRenderingContext2D, { top, bottom }: CaretGeometry, pixel: number): void {
   context.beginPath();
   context.moveTo(top.x, top.y);
   context.lineTo(bottom.x, bottom.y);

@@ -8,6 +8,7 @@ import { PARA_DEFAULTS } from '../../core/document/node-defaults';
 import { applyStyleToSelection, commonStyleValue } from '../../tools/operations/apply-paint';
 import { clipboardStore } from '../../tools/operations/clipboard-hooks';
 import { getCharAttrs, setCharAttrs } from '../attributes/type-attributes';
+import { caretGeometry } from '../engine/caret';
 import { installType } from '../install';
 import type { TypeTool } from '../tools/type-tool';
 import type { TypeSession } from './type-session';
@@ -143,6 +144,23 @@ describe('keys', () => {
     expect(third.start).toBeGreaterThan(second.start);
   });
 
+  test('where a word breaks, End and a click beyond the line stay on it', async () => {
+    await edit('w'.repeat(60), area);
+    const { lines } = session.layout!;
+    const caretLine = () => caretGeometry(session.layout!, session.caret, session.endsLine).line;
+    session.move(lines[1].start + 1);
+    await userEvent.keyboard('{End}');
+    expect([session.caret, caretLine()]).toEqual([lines[1].end, 1]);
+    await userEvent.keyboard('{ArrowUp}');
+    expect([session.caret, caretLine()]).toEqual([lines[0].end, 0]);
+    await userEvent.keyboard('{Home}');
+    expect(session.caret).toBe(0);
+    session.moveToPoint({ x: 5000, y: lines[0].y });
+    expect(caretLine()).toBe(0);
+    await userEvent.keyboard('{ArrowRight}');
+    expect(caretLine()).toBe(1);
+  });
+
   test('in vertical text, the arrows go where they point', async () => {
     await edit('ab\ncd', { vertical: true });
     await userEvent.keyboard('{ArrowUp}');
@@ -217,8 +235,8 @@ describe('the clipboard', () => {
     expect(shown()).toBe('a|d');
     clip('paste', 'bc');
     expect([node().text, node().runs]).toEqual(['abcd', styled.runs]);
-    clip('paste', 'x\r\ny');
-    expect([node().text, node().runs?.at(-1)?.len]).toEqual(['abcx\nyd', 5]);
+    clip('paste', 'x\r\n\0y\v');
+    expect([node().text, node().runs?.at(-1)?.len]).toEqual(['abcx\ny\u2028d', 6]);
     expect(hand.steps()).toEqual(['Cut', 'Paste', 'Paste']);
   });
 

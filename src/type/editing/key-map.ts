@@ -136,10 +136,12 @@ function moveOrEdit(session: TypeSession, event: KeyboardEvent, actions: KeyActi
       return true;
     }
     case 'Home':
-      session.move(mod ? 0 : session.lineStartOf(caret), extend);
+      if (mod) session.move(0, extend);
+      else session.moveToLineEdge('start', extend);
       return true;
     case 'End':
-      session.move(mod ? text.length : session.lineEndOf(caret), extend);
+      if (mod) session.move(text.length, extend);
+      else session.moveToLineEdge('end', extend);
       return true;
     case 'PageUp':
       session.move(0, extend);

@@ -5,9 +5,11 @@ import type { TextNode } from '../../core/document/node';
 import type { RunOverrides } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
 import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
+import type { Point } from '../../core/geometry/types';
 import type { App } from '../../shell/app/app';
 import { changeInStep } from '../../tools/operations/held-step';
-import { caretGeometry, charIndexAtPoint, charIndexAtX, lineIndexOfChar } from '../engine/caret';
+import { caretAtPoint, caretGeometry, charIndexAtX, lineIndexOfChar } from '../engine/caret';
+import { cleanText } from '../engine/characters';
 import { clusterEndAfter, clusterStartBefore } from '../engine/clusters';
 import { storyEditLayout } from '../engine/layout';
 import type { TextLayout, TextLine } from '../engine/layout-types';
@@ -61,6 +63,8 @@ export class TypeSession {
   caret: number;
   /** The other end of the range; equal to `caret` where nothing is selected. */
   anchor: number;
+  /** Whether the caret shows at the end of a line that breaks there, instead of at the start of the next one. */
+  endsLine = false;
   /** Attributes chosen at the caret, for the next typed text. */
   pending: RunOverrides | null = null;
   /** Place along the line that successive moves up and down aim for. */
@@ -173,7 +177,7 @@ export class TypeSession {
   insert(given: string, kind: 'typing' | 'paste' = 'typing'): void {
     const { node, range } = this;
     if (!node) return;
-    let text = String(given).replace(/\r\n?|\u2029/g, '\n');
+    let text = cleanText(given);
     if (kind === 'typing') text = smartQuote(this.doc.root, node.text, range.start, text);
     this.continueBurst(kind);
     const patch = replaceText(node, range.start, range.end, text, this.insertOverrides(node, range.start));
@@ -200,11 +204,7 @@ export class TypeSession {
     if (range.end > range.start || !node || caret === 0) return;
     const before = clusterStartBefore(node.text, caret);
     const start =
-      kind === 'word'
-        ? wordStartBefore(node.text, caret)
-        : kind === 'line'
-          ? this.lineStartOf(caret)
-          : before;
+      kind === 'word' ? wordStartBefore(node.text, caret) : kind === 'line' ? this.lineStart : before;
     this.deleteRange(Math.min(start, before), caret);
   }
 
@@ -216,17 +216,17 @@ export class TypeSession {
     this.deleteRange(caret, kind === 'word' ? Math.max(after, wordEndAfter(node.text, caret)) : after);
   }
 
-  /** The start of the composed line that shows an offset. */
-  lineStartOf(offset: number): number {
+  /** The start of the composed line that shows the caret. */
+  private get lineStart(): number {
     const { layout } = this;
-    const line = layout?.lines[lineIndexOfChar(layout, offset)];
+    const line = layout?.lines[lineIndexOfChar(layout, this.caret, this.endsLine)];
     return line?.start ?? 0;
   }
 
-  /** The last caret of the line that shows an offset: where it is wrapped, in front of the space at its end. */
-  lineEndOf(offset: number): number {
+  /** The last caret of the line that shows the caret: where it is wrapped, in front of the space at its end. */
+  private get lineEnd(): number {
     const { layout } = this;
-    const index = layout ? lineIndexOfChar(layout, offset) : -1;
+    const index = layout ? lineIndexOfChar(layout, this.caret, this.endsLine) : -1;
     const line = layout?.lines[index];
     if (!line) return 0;
     const wraps = layout.lines[index + 1]?.start === line.end && line.end > line.start;
@@ -238,24 +238,38 @@ export class TypeSession {
     this.setSelection(extend ? this.anchor : offset, offset);
   }
 
+  /** Moves the caret to the start or the end of its line. */
+  moveToLineEdge(edge: 'start' | 'end', extend = false): void {
+    const offset = edge === 'start' ? this.lineStart : this.lineEnd;
+    this.setSelection(extend ? this.anchor : offset, offset, { endsLine: edge === 'end' });
+  }
+
+  /** Moves the caret to the place nearest to a document point. */
+  moveToPoint({ x, y }: Point, extend = false): void {
+    const { offset, ends } = this.caretAt(x, y);
+    this.setSelection(extend ? this.anchor : offset, offset, { endsLine: ends });
+  }
+
   /** Moves the caret by lines: 1 is down. Through shorter lines it keeps to the column where it began. */
   moveVertical(direction: 1 | -1, extend = false): void {
     const { layout } = this;
     if (!layout?.lines.length) return;
-    const at = caretGeometry(layout, this.caret);
+    const at = caretGeometry(layout, this.caret, this.endsLine);
     const line = layout.lines[at.line + direction];
     this.goalU ??= at.u;
     // In another column the caret keeps its distance from the column's edge.
     if (line) this.goalU += cellStart(layout, line) - cellStart(layout, layout.lines[at.line]);
     const past = direction < 0 ? 0 : (this.node?.text.length ?? 0);
     const offset = line ? charIndexAtX(layout, at.line + direction, this.goalU) : past;
-    this.setSelection(extend ? this.anchor : offset, offset, { keepGoal: true });
+    const endsLine = !!line && offset > line.start;
+    this.setSelection(extend ? this.anchor : offset, offset, { keepGoal: true, endsLine });
   }
 
-  setSelection(anchor: number, caret: number, { keepGoal = false } = {}): void {
+  setSelection(anchor: number, caret: number, { keepGoal = false, endsLine = false } = {}): void {
     const length = this.node?.text.length ?? 0;
     this.anchor = clamp(anchor, 0, length);
     this.caret = clamp(caret, 0, length);
+    this.endsLine = endsLine;
     if (!keepGoal) this.goalU = null;
     this.endBurst();
     this.sync();
@@ -279,10 +293,14 @@ export class TypeSession {
 
   /** The offset whose caret is nearest to a document point. */
   indexAt(x: number, y: number): number {
+    return this.caretAt(x, y).offset;
+  }
+
+  private caretAt(x: number, y: number): { offset: number; ends: boolean } {
     const { node, layout } = this;
-    if (!node || !layout) return 0;
+    if (!node || !layout) return { offset: 0, ends: false };
     const at = applyMatrix(invertMatrix(node.transform), x, y);
-    return charIndexAtPoint(layout, at.x, at.y);
+    return caretAtPoint(layout, at.x, at.y);
   }
 
   /** Undoes or redoes a step of the document, and takes the caret to where the text has changed. */
@@ -402,6 +420,7 @@ export class TypeSession {
   collapseTo(offset: number): void {
     this.caret = offset;
     this.anchor = offset;
+    this.endsLine = false;
     this.goalU = null;
   }
 
@@ -451,7 +470,7 @@ export class TypeSession {
     const { node, layout, input } = this;
     if (!node || !layout) return;
     const { view } = this.editor;
-    const caret = caretGeometry(layout, this.caret);
+    const caret = caretGeometry(layout, this.caret, this.endsLine);
     const inDocument = applyMatrix(node.transform, caret.x, caret.y);
     const { x, y } = view.toScreen(inDocument.x, inDocument.y);
     input.style.left = `${Math.round(clamp(x, 0, Math.max(0, view.width - 2)))}px`;

@@ -13,8 +13,11 @@ export interface CaretGeometry extends Point {
   bottom: Point;
 }
 
-/** The line that shows the caret at an offset; where two lines meet, that is the later one. */
-export function lineIndexOfChar(layout: TextLayout, offset: number): number {
+/**
+ * The line that shows the caret at an offset. Where two lines meet, within a hyphenated word for one, that is the later
+ * one, or with `ends` the one that ends there.
+ */
+export function lineIndexOfChar(layout: TextLayout, offset: number, ends = false): number {
   const { lines } = layout;
   let low = 0;
   let high = lines.length - 1;
@@ -23,11 +26,12 @@ export function lineIndexOfChar(layout: TextLayout, offset: number): number {
     if (lines[middle].start <= offset) low = middle;
     else high = middle - 1;
   }
-  return high < 0 ? -1 : low;
+  if (high < 0) return -1;
+  return ends && lines[low].start === offset && lines[low - 1]?.end === offset ? low - 1 : low;
 }
 
-export function caretGeometry(layout: TextLayout, offset: number): CaretGeometry {
-  const index = lineIndexOfChar(layout, offset);
+export function caretGeometry(layout: TextLayout, offset: number, ends = false): CaretGeometry {
+  const index = lineIndexOfChar(layout, offset, ends);
   if (index < 0) return caretWithoutLine(layout);
   const line = layout.lines[index];
   const u = line.xs[Math.max(0, Math.min(line.end, offset) - line.start)];
@@ -63,9 +67,15 @@ export function charIndexAtX(layout: TextLayout, lineIndex: number, u: number): 
 
 /** The offset whose caret is nearest to a point in the node's own space. */
 export function charIndexAtPoint(layout: TextLayout, x: number, y: number): number {
+  return caretAtPoint(layout, x, y).offset;
+}
+
+/** The caret nearest to a point in the node's own space; `ends` as in `lineIndexOfChar`. */
+export function caretAtPoint(layout: TextLayout, x: number, y: number): { offset: number; ends: boolean } {
   const { lines } = layout;
-  if (!lines.length) return 0;
-  if (layout.kind === 'path') return charIndexAtX(layout, 0, layout.fromLocal(x, y).u);
+  if (!lines.length) return { offset: 0, ends: false };
+  if (layout.kind === 'path')
+    return { offset: charIndexAtX(layout, 0, layout.fromLocal(x, y).u), ends: false };
   let best = { index: 0, u: 0, score: Number.POSITIVE_INFINITY };
   lines.forEach((line, index) => {
     const { u, v } = (line.fromLocal ?? layout.fromLocal)(x, y);
@@ -74,7 +84,8 @@ export function charIndexAtPoint(layout: TextLayout, x: number, y: number): numb
     const score = across * 1000 + along;
     if (score < best.score) best = { index, u, score };
   });
-  return charIndexAtX(layout, best.index, best.u);
+  const offset = charIndexAtX(layout, best.index, best.u);
+  return { offset, ends: offset > lines[best.index].start };
 }
 
 /** The polygons that highlight [start, end) in the node's own space. */

@@ -37,3 +37,9 @@ export function isLetter(c: string): boolean {
   if (code < 128) return (code >= 97 && code <= 122) || (code >= 65 && code <= 90);
   return LETTER.test(c);
 }
+
+/** Text from a key, the clipboard or another program as a text object holds it: nothing in it that no one can see. */
+export function cleanText(given: string): string {
+  const text = given.replace(/\r\n?|[\u0085\u2029]/g, '\n').replaceAll('\v', LINE_BREAK);
+  return text.replace(/(?![\t\n])\p{Cc}/gu, '');
+}

@@ -303,9 +303,8 @@ export class TypeTool extends GestureTool {
 }
 
 /** One click sets the caret, with Shift the range's end; two select a word, more the paragraph. */
-function placeCaret(session: TypeSession, { x, y, shift }: Point & { shift: boolean }, count: number): void {
-  const offset = session.indexAt(x, y);
-  if (count >= 3) session.selectParagraph(offset);
-  else if (count === 2) session.selectWord(offset);
-  else session.move(offset, shift);
+function placeCaret(session: TypeSession, at: Point & { shift: boolean }, count: number): void {
+  if (count >= 3) session.selectParagraph(session.indexAt(at.x, at.y));
+  else if (count === 2) session.selectWord(session.indexAt(at.x, at.y));
+  else session.moveToPoint(at, at.shift);
 }
