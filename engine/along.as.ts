@@ -1,5 +1,5 @@
 import { blossom, solve } from './cubic.as';
-import { boundCross, cross, cut, near, pieceFrom, pieceTo } from './cuts.as';
+import { EXACT, boundCross, cross, cut, near, pieceFrom, pieceTo } from './cuts.as';
 import { piecePoints } from './segments.as';
 
 /**
@@ -10,9 +10,6 @@ import { piecePoints } from './segments.as';
 /** A stretch to look at: u and v of both parts (8 + 8), their parameter ranges (4), and whether they touch at its ends (2). */
 const FRAME = 22;
 const frames = new Float64Array(FRAME * 80);
-
-/** Nearer to each other than this share of what counts as near, no sign tells which part lies on which side. */
-const EXACT: f64 = 1e-3;
 
 /** Cuts two pieces that run the same way (1 or -1) wherever they meet. */
 export function meetAlong(i: i32, k: i32, way: i32): void {

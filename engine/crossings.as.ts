@@ -1,7 +1,7 @@
 import { meetAlong } from './along.as';
 import { at, solve } from './cubic.as';
-import { boundCross, clearCuts, cross, cut, near, pieceFrom, pieceTo, wasTooMuch } from './cuts.as';
-import { piecePoints, pieceSegment, pieceWay } from './segments.as';
+import { EXACT, boundCross, clearCuts, cross, cut, near, pieceFrom, pieceTo, wasTooMuch } from './cuts.as';
+import { piecePoints, pieceSegment, pieceWay, segLine } from './segments.as';
 import { buildTree, visitPairs } from './tree.as';
 import { clearVertices, vertexAt } from './vertices.as';
 
@@ -67,10 +67,106 @@ function meet(i: i32, k: i32): bool {
     // Only lines along an axis can share more than that one point.
     if (wa != 0 || wb != 0 || (width <= near && height <= near)) return true;
   }
+  if (unchecked(segLine.a[pieceSegment.a[i]]) && unchecked(segLine.a[pieceSegment.a[k]])) {
+    meetLines(i, k);
+    return !wasTooMuch();
+  }
+  if (!joined && (wa != 0 && wa == wb ? runsBeside(a, b, wa) : liesBeyond(a, b) || liesBeyond(b, a))) return true;
   if (wa * wb < 0) {
     if (!joined) meetOpposite(i, k);
   } else meetAlong(i, k, wa + wb < 0 ? -1 : 1);
   return !wasTooMuch();
+}
+
+/** Cuts two straight pieces where they cross or where one ends on the other; parallel ones meet at their ends only. */
+function meetLines(i: i32, k: i32): void {
+  const p = piecePoints.a;
+  const a = i << 3;
+  const b = k << 3;
+  const ax = unchecked(p[a]);
+  const ay = unchecked(p[a + 1]);
+  const bx = unchecked(p[b]);
+  const by = unchecked(p[b + 1]);
+  const dx = unchecked(p[a + 6]) - ax;
+  const dy = unchecked(p[a + 7]) - ay;
+  const ex = unchecked(p[b + 6]) - bx;
+  const ey = unchecked(p[b + 7]) - by;
+  const sizeA = dx * dx + dy * dy;
+  const sizeB = ex * ex + ey * ey;
+  const gapX = bx - ax;
+  const gapY = by - ay;
+  const turn = dx * ey - dy * ex;
+  // How far each end lies beside the other line, times the length of that.
+  const a0 = gapY * ex - gapX * ey;
+  const a1 = a0 + turn;
+  const b0 = gapX * dy - gapY * dx;
+  const b1 = b0 - turn;
+  const nearA = near * Math.sqrt(sizeA);
+  const nearB = near * Math.sqrt(sizeB);
+  if (abs(a0) <= nearB) endOn(k, -(gapX * ex + gapY * ey) / sizeB, unchecked(pieceFrom.a[i]));
+  if (abs(a1) <= nearB) endOn(k, ((dx - gapX) * ex + (dy - gapY) * ey) / sizeB, unchecked(pieceTo.a[i]));
+  if (abs(b0) <= nearA) endOn(i, (gapX * dx + gapY * dy) / sizeA, unchecked(pieceFrom.a[k]));
+  if (abs(b1) <= nearA) endOn(i, ((gapX + ex) * dx + (gapY + ey) * dy) / sizeA, unchecked(pieceTo.a[k]));
+  if (a0 < 0 == a1 < 0 || b0 < 0 == b1 < 0) return;
+  if (min(abs(a0), abs(a1)) <= nearB * EXACT || min(abs(b0), abs(b1)) <= nearA * EXACT) return;
+  const t = a0 / (a0 - a1);
+  const vertex = vertexAt(ax + t * dx, ay + t * dy);
+  cut(i, t, vertex);
+  cut(k, b0 / (b0 - b1), vertex);
+}
+
+/** Cuts a straight piece where another one ends on it. */
+function endOn(piece: i32, t: f64, vertex: i32): void {
+  if (t > 0 && t < 1) cut(piece, t, vertex);
+}
+
+/** Whether all of piece b lies on the other side of the chord of piece a than its bulge. */
+function liesBeyond(a: i32, b: i32): bool {
+  const p = piecePoints.a;
+  const x = unchecked(p[a]);
+  const y = unchecked(p[a + 1]);
+  const dx = unchecked(p[a + 6]) - x;
+  const dy = unchecked(p[a + 7]) - y;
+  const least = near * (abs(dx) + abs(dy));
+  const first = (unchecked(p[a + 2]) - x) * dy - (unchecked(p[a + 3]) - y) * dx;
+  const second = (unchecked(p[a + 4]) - x) * dy - (unchecked(p[a + 5]) - y) * dx;
+  const low = min(min(first, second), 0) - least;
+  const high = max(max(first, second), 0) + least;
+  const b0 = (unchecked(p[b]) - x) * dy - (unchecked(p[b + 1]) - y) * dx;
+  const b1 = (unchecked(p[b + 2]) - x) * dy - (unchecked(p[b + 3]) - y) * dx;
+  const b2 = (unchecked(p[b + 4]) - x) * dy - (unchecked(p[b + 5]) - y) * dx;
+  const b3 = (unchecked(p[b + 6]) - x) * dy - (unchecked(p[b + 7]) - y) * dx;
+  return min(min(b0, b1), min(b2, b3)) > high || max(max(b0, b1), max(b2, b3)) < low;
+}
+
+/**
+ * Whether one of two pieces that run the same way (1 or -1) stays on one side of the other: each place on it lies
+ * across that way from the place at the same parameter. That holds for most rings, offsets and copies.
+ */
+function runsBeside(a: i32, b: i32, way: i32): bool {
+  const p = piecePoints.a;
+  const turned = unchecked(p[a]) < unchecked(p[a + 6]) != unchecked(p[b]) < unchecked(p[b + 6]);
+  const step = turned ? -2 : 2;
+  const from = turned ? b + 6 : b;
+  const to = turned ? b : b + 6;
+  let side: f64 = 0;
+  for (let i = a, o = from; i < a + 8; i += 2, o += step) {
+    const dx = unchecked(p[o]) - unchecked(p[i]);
+    const dy = way * (unchecked(p[i + 1]) - unchecked(p[o + 1]));
+    if (side == 0) side = dx + dy < 0 ? -1 : 1;
+    if (dx * side < 0 || dy * side < 0) return false;
+  }
+  // At their ends they may still all but touch, where one sets out towards the end of the other.
+  return isAside(a, a + 2, from) && isAside(from, from + step, a) && isAside(a + 6, a + 4, to) && isAside(to, to - step, a + 6);
+}
+
+/** Whether a point lies away from the line on which a piece leaves its end. */
+function isAside(end: i32, handle: i32, point: i32): bool {
+  const p = piecePoints.a;
+  const dx = unchecked(p[handle]) - unchecked(p[end]);
+  const dy = unchecked(p[handle + 1]) - unchecked(p[end + 1]);
+  const off = (unchecked(p[point]) - unchecked(p[end])) * dy - (unchecked(p[point + 1]) - unchecked(p[end + 1])) * dx;
+  return abs(off) > near * (abs(dx) + abs(dy));
 }
 
 // Opposite ways: one crossing at most.

@@ -60,6 +60,7 @@ function approach(
   start: f64,
 ): f64 {
   let t = start;
+  let before: f64 = 1;
   for (let step = 0; step < 80; step++) {
     const off = at(p0, p1, p2, p3, t) - value;
     if (off == 0) return t;
@@ -67,7 +68,10 @@ function approach(
     else high = t;
     let next = t - off / slopeAt(p0, p1, p2, p3, t);
     if (!(next > low && next < high)) next = (low + high) * 0.5;
-    if (abs(next - t) < 1e-15) return next;
+    // Each step is about the square of the one before, so that the next would change nothing; not where it is steep.
+    const size = abs(next - t);
+    if (size < 1e-15 || (size < 1e-9 && size < before * 1e-3)) return next;
+    before = size;
     t = next;
   }
   return t;

@@ -16,6 +16,8 @@ export const cutVertex = new Ints(2048);
 
 /** How near a point must lie to a curve to lie on it. */
 export let near: f64 = 1e-7;
+/** Nearer than this share of that, no sign tells on which side of each other two curves lie. */
+export const EXACT: f64 = 1e-3;
 
 export function clearCuts(nearness: f64): void {
   near = nearness;

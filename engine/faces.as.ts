@@ -1,5 +1,6 @@
 import { follow, quarterOf, sortAt } from './angles.as';
 import { blossom, sweepArea } from './cubic.as';
+import { near } from './cuts.as';
 import {
   edgeFrom,
   edgeHidden,
@@ -150,7 +151,7 @@ function outerBorder(v: i32): i32 {
   // the outside runs the other way.
   const isClear =
     end - first == 2 && quarterOf(unchecked(spokes.a[first])) != quarterOf(unchecked(spokes.a[first + 1]));
-  if (isClear || areaAlong(h) <= 0) return unchecked(border.a[h]);
+  if (isClear || areaAlong(h) < -4 * near * extent) return unchecked(border.a[h]);
   let outer = unchecked(border.a[h]);
   let least: f64 = 0;
   const part = partOf(outer);
@@ -164,6 +165,9 @@ function outerBorder(v: i32): i32 {
   return outer;
 }
 
+/** How far the border that was measured last leads away from where it began. */
+let extent: f64 = 0;
+
 /** The signed area inside the border on which a half-edge lies. */
 function areaAlong(start: i32): f64 {
   const v = originOf(start);
@@ -171,9 +175,12 @@ function areaAlong(start: i32): f64 {
   const y = unchecked(vertexY.a[v]);
   let sum: f64 = 0;
   let h = start;
+  extent = 0;
   do {
     const area = edgeArea(h >> 1, x, y);
     sum += h & 1 ? -area : area;
+    const w = originOf(h);
+    extent = max(extent, abs(unchecked(vertexX.a[w]) - x) + abs(unchecked(vertexY.a[w]) - y));
     h = follow(h);
   } while (h != start);
   return sum;

@@ -1,4 +1,4 @@
-import { at, bendAt, blossom, slopeAt } from './cubic.as';
+import { blossom } from './cubic.as';
 import { Floats } from './growable.as';
 
 /** Fits one cubic to several that follow each other, by least squares along the directions in which they begin and end. */
@@ -8,8 +8,9 @@ export const old = new Floats(1024);
 /** The cubic that `fit` has found. */
 export const tried = new Float64Array(8);
 
-/** Places on each old segment that the new curve is held against. */
+/** Places on each old segment that the new curve is held against, and the fewest in all: it may swing out between them. */
 const SAMPLES = 2;
+const FEWEST: f64 = 8;
 /** The cosine of the angle by which a line may differ from the directions that it replaces. */
 const STRAIGHT = 0.9998;
 
@@ -116,16 +117,17 @@ function samplePoints(i: i32, count: i32): void {
   let way: f64 = 0;
   let time: f64 = 1;
   let arriving: f64 = 0;
+  const samples = max(SAMPLES, Math.ceil(FEWEST / (count as f64)) as i32);
   for (let s = i; s < i + count; s++) {
     const o = s * 8;
     const leaving = handle(p, o, o + 2);
     if (arriving > 0 && leaving > 0) time *= leaving / arriving;
     arriving = handle(p, o + 4, o + 6);
-    for (let k = 1; k <= SAMPLES; k++) {
-      const t = (k as f64) / SAMPLES;
+    for (let k = 1; k <= samples; k++) {
+      const t = (k as f64) / samples;
       const nx = blossom(p[o], p[o + 2], p[o + 4], p[o + 6], t, t, t);
       const ny = blossom(p[o + 1], p[o + 3], p[o + 5], p[o + 7], t, t, t);
-      way += rejoins ? time / SAMPLES : Math.sqrt((nx - x) * (nx - x) + (ny - y) * (ny - y));
+      way += rejoins ? time / samples : Math.sqrt((nx - x) * (nx - x) + (ny - y) * (ny - y));
       x = nx;
       y = ny;
       pointX.push(x);
@@ -187,33 +189,36 @@ function solveHandles(
   unchecked((tried[5] = y3 + b * by));
 }
 
-/** The largest distance of a point from the cubic; moves every parameter to the place nearest to its point. */
+/** The largest distance of a point from the cubic; moves every parameter towards the place nearest to its point. */
 function strayed(): f64 {
+  // As sums of powers, which take half as long as anything finer.
   const x0 = unchecked(tried[0]);
   const y0 = unchecked(tried[1]);
-  const x1 = unchecked(tried[2]);
-  const y1 = unchecked(tried[3]);
-  const x2 = unchecked(tried[4]);
-  const y2 = unchecked(tried[5]);
-  const x3 = unchecked(tried[6]);
-  const y3 = unchecked(tried[7]);
+  const x1 = 3 * (unchecked(tried[2]) - x0);
+  const y1 = 3 * (unchecked(tried[3]) - y0);
+  const x2 = 3 * (unchecked(tried[4]) - x0) - 2 * x1;
+  const y2 = 3 * (unchecked(tried[5]) - y0) - 2 * y1;
+  const x3 = unchecked(tried[6]) - x0 - x1 - x2;
+  const y3 = unchecked(tried[7]) - y0 - y1 - y2;
+  const xs = pointX.a;
+  const ys = pointY.a;
+  const ts = pointT.a;
   let most: f64 = 0;
   for (let k = 0; k < pointT.n; k++) {
-    const px = unchecked(pointX.a[k]);
-    const py = unchecked(pointY.a[k]);
-    let t = unchecked(pointT.a[k]);
-    for (let step = 0; step < 1; step++) {
-      const dx = at(x0, x1, x2, x3, t) - px;
-      const dy = at(y0, y1, y2, y3, t) - py;
-      const ux = slopeAt(x0, x1, x2, x3, t);
-      const uy = slopeAt(y0, y1, y2, y3, t);
-      const down = ux * ux + uy * uy + dx * bendAt(x0, x1, x2, x3, t) + dy * bendAt(y0, y1, y2, y3, t);
-      if (down <= 0) break;
+    const px = unchecked(xs[k]) - x0;
+    const py = unchecked(ys[k]) - y0;
+    let t = unchecked(ts[k]);
+    let dx = t * (x1 + t * (x2 + t * x3)) - px;
+    let dy = t * (y1 + t * (y2 + t * y3)) - py;
+    const ux = x1 + t * (2 * x2 + 3 * t * x3);
+    const uy = y1 + t * (2 * y2 + 3 * t * y3);
+    const down = ux * ux + uy * uy + dx * (2 * x2 + 6 * t * x3) + dy * (2 * y2 + 6 * t * y3);
+    if (down > 0) {
       t = min(max(t - (dx * ux + dy * uy) / down, 0), 1);
+      unchecked((ts[k] = t));
+      dx = t * (x1 + t * (x2 + t * x3)) - px;
+      dy = t * (y1 + t * (y2 + t * y3)) - py;
     }
-    unchecked((pointT.a[k] = t));
-    const dx = at(x0, x1, x2, x3, t) - px;
-    const dy = at(y0, y1, y2, y3, t) - py;
     most = max(most, dx * dx + dy * dy);
   }
   return Math.sqrt(most);

@@ -82,16 +82,28 @@ function judgeCovered(face: i32): void {
   if (covering.n > 0) unchecked((faceClass.a[face] = 0));
 }
 
+const placeOf = new Ints(128);
+
+/** Takes over all segments, those of each shape together. */
 function takeTable(): void {
-  points.n = 0;
-  owners.n = 0;
-  flags.n = 0;
-  keys.n = 0;
-  for (let i = 0; i < segPoints.n; i++) points.push(unchecked(segPoints.a[i]));
-  for (let i = 0; i < segShape.n; i++) owners.push(unchecked(segShape.a[i]));
-  for (let i = 0; i < shapeKey.n; i++) {
-    flags.push(unchecked(shapeFlags.a[i]));
-    keys.push(unchecked(shapeKey.a[i]));
+  const shapes = shapeFlags.n;
+  const count = segShape.n;
+  flags.resize(shapes);
+  keys.resize(shapes);
+  for (let s = 0; s < shapes; s++) {
+    unchecked((flags.a[s] = shapeFlags.a[s]));
+    unchecked((keys.a[s] = shapeKey.a[s]));
+  }
+  placeOf.fill(shapes + 1, 0);
+  for (let i = 0; i < count; i++) unchecked(placeOf.a[segShape.a[i] + 1]++);
+  for (let s = 0; s < shapes; s++) unchecked((placeOf.a[s + 1] += placeOf.a[s]));
+  points.resize(count * 8);
+  owners.resize(count);
+  for (let i = 0; i < count; i++) {
+    const shape = unchecked(segShape.a[i]);
+    const place = unchecked(placeOf.a[shape]++);
+    unchecked((owners.a[place] = shape));
+    for (let k = 0; k < 8; k++) unchecked((points.a[place * 8 + k] = segPoints.a[i * 8 + k]));
   }
 }
 

@@ -1,4 +1,5 @@
-import { FILLED, addLine, addSegment, addShape } from './segments.as';
+import { addAcross, band, endBand, startBand } from './band.as';
+import { addLine, addSegment } from './segments.as';
 
 /** The pen that draws a stroke: what it leaves at corners and ends. */
 
@@ -24,31 +25,32 @@ export function setPen(width: f64, join: i32, cap: i32, limit: f64, tolerance: f
 
 /** Adds what a pen leaves that is set down without being moved: nothing but its two caps. */
 export function sweepDot(x: f64, y: f64, alongX: f64, alongY: f64): void {
+  startBand();
   addCap(x, y, alongX, alongY);
   addCap(x, y, -alongX, -alongY);
+  endBand();
 }
 
 /** Adds the cap of an end at which the path looks in the given direction. */
 export function addCap(x: f64, y: f64, dx: f64, dy: f64): void {
   if (capKind != ROUND && capKind != SQUARE) return;
-  const shape = addShape(FILLED, -1);
   const nx = -dy * reach;
   const ny = dx * reach;
   if (capKind == SQUARE) {
     const ex = dx * reach;
     const ey = dy * reach;
-    addLine(shape, x - nx, y - ny, x - nx + ex, y - ny + ey);
-    addLine(shape, x - nx + ex, y - ny + ey, x + nx + ex, y + ny + ey);
-    addLine(shape, x + nx + ex, y + ny + ey, x + nx, y + ny);
+    addLine(band, x - nx, y - ny, x - nx + ex, y - ny + ey);
+    addLine(band, x - nx + ex, y - ny + ey, x + nx + ex, y + ny + ey);
+    addLine(band, x + nx + ex, y + ny + ey, x + nx, y + ny);
   } else {
-    addArc(shape, x, y, -nx, -ny, dx * reach, dy * reach);
-    addArc(shape, x, y, dx * reach, dy * reach, nx, ny);
+    addArc(x, y, -nx, -ny, dx * reach, dy * reach);
+    addArc(x, y, dx * reach, dy * reach, nx, ny);
   }
-  addLine(shape, x + nx, y + ny, x - nx, y - ny);
+  addAcross(x + nx, y + ny, x - nx, y - ny);
 }
 
 /** Adds an arc of at most a right angle around (x, y), between two points given from there. */
-function addArc(shape: i32, x: f64, y: f64, ax: f64, ay: f64, bx: f64, by: f64): void {
+function addArc(x: f64, y: f64, ax: f64, ay: f64, bx: f64, by: f64): void {
   const radius = reach * reach;
   const cosine = min(max((ax * bx + ay * by) / radius, -1), 1);
   const side: f64 = ax * by - ay * bx < 0 ? -1 : 1;
@@ -56,7 +58,7 @@ function addArc(shape: i32, x: f64, y: f64, ax: f64, ay: f64, bx: f64, by: f64):
   const half = Math.sqrt((1 + cosine) / 2);
   const k = (side * 4 * Math.sqrt(max((1 - half) / (1 + half), 0))) / 3;
   addSegment(
-    shape,
+    band,
     x + ax,
     y + ay,
     x + ax - k * ay,
@@ -68,16 +70,22 @@ function addArc(shape: i32, x: f64, y: f64, ax: f64, ay: f64, bx: f64, by: f64):
   );
 }
 
+/** Whether a corner ends in a point, given the cosine by which the path turns there. */
+export function hasTip(ahead: f64): bool {
+  return joinKind == MITER && 2 / (1 + ahead) <= miterLimit * miterLimit;
+}
+
 /** Fills the gap on the outer side of a corner. */
 export function addJoin(x: f64, y: f64, ax: f64, ay: f64, bx: f64, by: f64, kind: i32): void {
-  const side: f64 = ax * by - ay * bx > 0 ? -reach : reach;
-  const nx = -ay * side;
-  const ny = ax * side;
-  const mx = -by * side;
-  const my = bx * side;
+  // The corner is bordered the same way round as the rest of the stroke, whichever way the path turns.
+  const turnsLeft = ax * by - ay * bx > 0;
+  const side = turnsLeft ? -reach : reach;
+  const nx = -(turnsLeft ? ay : by) * side;
+  const ny = (turnsLeft ? ax : bx) * side;
+  const mx = -(turnsLeft ? by : ay) * side;
+  const my = (turnsLeft ? bx : ax) * side;
   const ahead = ax * bx + ay * by;
-  const shape = addShape(FILLED, -1);
-  addLine(shape, x, y, x + nx, y + ny);
+  addAcross(x, y, x + nx, y + ny);
   const tip = 2 / (1 + ahead);
   if (kind == ROUND) {
     // The middle of the arc lies between both directions; on the way back it lies straight ahead.
@@ -91,25 +99,21 @@ export function addJoin(x: f64, y: f64, ax: f64, ay: f64, bx: f64, by: f64, kind
       cx *= reach / length;
       cy *= reach / length;
     }
-    if (ahead > -0.2) addArc(shape, x, y, nx, ny, mx, my);
+    if (ahead > -0.2) addArc(x, y, nx, ny, mx, my);
     else {
-      addArc(shape, x, y, nx, ny, cx, cy);
-      addArc(shape, x, y, cx, cy, mx, my);
+      addArc(x, y, nx, ny, cx, cy);
+      addArc(x, y, cx, cy, mx, my);
     }
   } else if (kind == MITER && tip <= miterLimit * miterLimit) {
     const tx = x + ((nx + mx) * tip) / 2;
     const ty = y + ((ny + my) * tip) / 2;
-    addLine(shape, x + nx, y + ny, tx, ty);
-    addLine(shape, tx, ty, x + mx, y + my);
-  } else addLine(shape, x + nx, y + ny, x + mx, y + my);
-  addLine(shape, x + mx, y + my, x, y);
+    addLine(band, x + nx, y + ny, tx, ty);
+    addLine(band, tx, ty, x + mx, y + my);
+  } else addLine(band, x + nx, y + ny, x + mx, y + my);
+  addAcross(x + mx, y + my, x, y);
 }
 
-/**
- * Adds what the pen leaves where it turns on the spot. Both of its ends swing round: mostly the path covers one of
- * them, but not where it stops soon.
- */
+/** Adds what the pen leaves where it turns on the spot. Both of its ends swing round; the path itself covers one. */
 export function addTurn(x: f64, y: f64, ax: f64, ay: f64, bx: f64, by: f64): void {
   addJoin(x, y, ax, ay, bx, by, ROUND);
-  //X addJoin(x, y, -ax, -ay, -bx, -by, ROUND);
 }

@@ -8,6 +8,8 @@ export let sideAX: f64 = 0;
 export let sideAY: f64 = 0;
 export let sideBX: f64 = 0;
 export let sideBY: f64 = 0;
+/** Whether it runs the other way than the cubic. */
+export let sideRunsBack: bool = false;
 /** Where to take the cubic apart when that side didn't fit. */
 export let splitAt: f64 = 0.5;
 
@@ -88,6 +90,7 @@ export function fitSide(ux: f64, uy: f64, vx: f64, vy: f64, distance: f64, coars
   const chordX = x3 - x0;
   const chordY = y3 - y0;
   const back = (qx - px) * chordX + (qy - py) * chordY <= 0;
+  sideRunsBack = back;
   const turn = ax * by - ay * bx;
   let a: f64 = 0;
   let b: f64 = 0;
@@ -111,6 +114,9 @@ export function fitSide(ux: f64, uy: f64, vx: f64, vy: f64, distance: f64, coars
     return false;
   }
   if (back && !meetsInOne()) return false;
+  // What little one end runs the other way can't be seen, and would only make the side turn back twice.
+  a = back ? min(a, 0) : max(a, 0);
+  b = back ? min(b, 0) : max(b, 0);
   const cx = px + a * ax;
   const cy = py + a * ay;
   const dx = qx - b * bx;

@@ -1,8 +1,8 @@
 import { at, solveBetween } from './cubic.as';
 import { edgeFrom, edgeHidden, edgePiece, edgeRange, edgeTo, firstEdge } from './edges.as';
 import { Ints } from './growable.as';
-import { piecePoints, pieceSegment } from './segments.as';
-import { LEAF_SHIFT, treeBoxes, treeLeaves } from './tree.as';
+import { piecePoints } from './segments.as';
+import { leafEnd, leafFirst, treeBoxes, treeLeaves } from './tree.as';
 import { vertexX, vertexY } from './vertices.as';
 
 /**
@@ -59,15 +59,16 @@ function look(counts: (edge: i32) => bool): void {
     const node = unchecked(nodeStack.a[--nodeStack.n]);
     if (!isInSight(node << 2)) continue;
     if (node < treeLeaves) {
-      nodeStack.push(node << 1);
-      nodeStack.push((node << 1) + 1);
+      // What begins farther right is mostly nearer, and hides what comes later.
+      const first = node << 1;
+      const isNearer = unchecked(treeBoxes.a[first << 2]) > unchecked(treeBoxes.a[(first << 2) + 4]);
+      nodeStack.push(isNearer ? first + 1 : first);
+      nodeStack.push(isNearer ? first : first + 1);
       continue;
     }
-    const firstPiece = (node - treeLeaves) << LEAF_SHIFT;
-    const endPiece = min(firstPiece + (1 << LEAF_SHIFT), pieceSegment.n);
-    if (firstPiece >= endPiece) continue;
-    const endEdge = unchecked(firstEdge.a[endPiece]);
-    for (let e = unchecked(firstEdge.a[firstPiece]); e < endEdge; e++) {
+    const leaf = node - treeLeaves;
+    const endEdge = unchecked(firstEdge.a[leafEnd.a[leaf]]);
+    for (let e = unchecked(firstEdge.a[leafFirst.a[leaf]]); e < endEdge; e++) {
       if (!unchecked(edgeHidden.a[e]) && counts(e)) lookAt(e);
     }
   }
@@ -108,6 +109,14 @@ function lookAt(e: i32): void {
   const p1 = heightOf(unchecked(p[o + 2]), unchecked(p[o + 3]));
   const p2 = heightOf(unchecked(p[o + 4]), unchecked(p[o + 5]));
   const p3 = heightOf(unchecked(p[o + 6]), unchecked(p[o + 7]));
+  const x0 = unchecked(p[o]);
+  const x1 = unchecked(p[o + 2]);
+  const x2 = unchecked(p[o + 4]);
+  const x3 = unchecked(p[o + 6]);
+  // No curve goes beyond the lines between its control points.
+  let farthest = max(reachOf(p0, x0, p3, x3), max(reachOf(p0, x0, p1, x1), reachOf(p0, x0, p2, x2)));
+  farthest = max(farthest, max(reachOf(p1, x1, p2, x2), max(reachOf(p1, x1, p3, x3), reachOf(p2, x2, p3, x3))));
+  if (farthest < seenX - blur) return;
   let t = unchecked(edgeRange.a[e * 2]);
   const end = unchecked(edgeRange.a[e * 2 + 1]);
   let height = first;
@@ -131,6 +140,12 @@ function lookAt(e: i32): void {
     }
   }
   if (height < 0 != last < 0) see(e, placeOn(o, solveBetween(p0, p1, p2, p3, 0, t, end)), last > height);
+}
+
+/** Where the line of sight passes between two points of the given heights, or far to the left. */
+function reachOf(height: f64, x: f64, otherHeight: f64, otherX: f64): f64 {
+  if (height < 0 == otherHeight < 0) return -Infinity;
+  return x + ((otherX - x) * height) / (height - otherHeight);
 }
 
 function placeOn(o: i32, t: f64): f64 {

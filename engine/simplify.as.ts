@@ -137,6 +137,10 @@ function fitRun(from: i32, end: i32, isLoop: bool, tolerance: f64): void {
   const start = fitted.n;
   let segments: i32 = 0;
   for (let i = from; i < end; i++) if (unchecked(begun.a[i]) >= 0) segments++;
+  if (countBends(from, end) >= segments) {
+    keepGiven(from, end);
+    return;
+  }
   const free = countPieces(from, end, isLoop, tolerance, LARGEST_BEND);
   thinLevels(from, end, tolerance);
   let upright: i32 = 0;
@@ -147,17 +151,27 @@ function fitRun(from: i32, end: i32, isLoop: bool, tolerance: f64): void {
   }
   // Of a stroke's sides even the ends of an ellipse should be alike.
   const isUpright = upright * 3 <= free * (task == TIDY ? 4 : 3);
-  if ((isUpright ? upright : free) >= segments) {
-    for (let i = from; i < end; i++) {
-      const o = unchecked(begun.a[i]) * 8;
-      if (o >= 0) for (let k = 0; k < 8; k++) fitted.push(unchecked(given.a[o + k]));
-    }
-  } else if (isUpright) {
+  if ((isUpright ? upright : free) >= segments) keepGiven(from, end);
+  else if (isUpright) {
     let k: i32 = 0;
     for (let i = from; i < end; i = nextLevel(i, end)) {
       fitEvenly(i, nextLevel(i, end), false, tolerance, unchecked(counts.a[k++]));
     }
   } else fitEvenly(from, end, isLoop, tolerance, free);
+}
+
+function keepGiven(from: i32, end: i32): void {
+  for (let i = from; i < end; i++) {
+    const o = unchecked(begun.a[i]) * 8;
+    if (o >= 0) for (let k = 0; k < 8; k++) fitted.push(unchecked(given.a[o + k]));
+  }
+}
+
+/** How many curves it takes at least, since none may bend too far. */
+function countBends(from: i32, end: i32): i32 {
+  let count: i32 = 0;
+  for (let i = from; i < end; i += mostFrom(i, end, LARGEST_BEND)) count++;
+  return count;
 }
 
 /** Of places right beside each other that are all next to level or upright, only the one that is most so gets an anchor. */

@@ -1,8 +1,20 @@
 import { at, blossom } from './cubic.as';
+import { addAcross, addTip, band, endBand, startBand, startPart } from './band.as';
 import { Floats, Ints } from './growable.as';
-import { accuracy, addCap, addJoin, addTurn, joinKind, reach } from './pen.as';
-import { FILLED, addLine, addSegment, addShape } from './segments.as';
-import { fitSide, followCubic, sideAX, sideAY, sideBX, sideBY, splitAt, turnsLittle } from './sides.as';
+import { addCorner, noteStraight, startCorners } from './corners.as';
+import { accuracy, addCap, addTurn, reach } from './pen.as';
+import { FILLED, addLine, addSegment, addShape, segLine, segShape } from './segments.as';
+import {
+  fitSide,
+  followCubic,
+  sideAX,
+  sideAY,
+  sideBX,
+  sideBY,
+  sideRunsBack,
+  splitAt,
+  turnsLittle,
+} from './sides.as';
 
 /**
  * The band that a pen of a given width leaves along a path. Each stretch of the path, each corner and each end
@@ -78,11 +90,14 @@ export function sweepPath(path: Floats, count: i32, closed: bool): void {
     unchecked((corners.a[i] = 1));
     if (i == 0) unchecked((corners.a[count] = 1));
   }
+  startBand();
+  startCorners(count);
   for (let i = 0; i < count; i++) {
     const o = i * 8;
     const k = i * 4;
-    const before = (i > 0 ? i : count) * 4 - 2;
-    if (unchecked(corners.a[i])) addJoin(p[o], p[o + 1], d[before], d[before + 1], d[k], d[k + 1], joinKind);
+    const first = segShape.n;
+    const dx = p[o + 6] - p[o];
+    const dy = p[o + 7] - p[o + 1];
     sweepCubic(
       p[o],
       p[o + 1],
@@ -104,12 +119,16 @@ export function sweepPath(path: Floats, count: i32, closed: bool): void {
       unchecked(corners.a[i + 1]) != 0,
       0,
     );
+    if (segShape.n == first + 2 && unchecked(segLine.a[first])) noteStraight(i, first, Math.sqrt(dx * dx + dy * dy));
+    if (i > 0 && unchecked(corners.a[i])) addCorner(i - 1, i, p[o], p[o + 1], d[k - 2], d[k - 1], d[k], d[k + 1]);
   }
-  if (closed || count == 0) return;
-  const end = count * 8 - 2;
-  const last = count * 4 - 2;
-  addCap(p[0], p[1], -d[0], -d[1]);
-  addCap(p[end], p[end + 1], d[last], d[last + 1]);
+  const end = count * 4 - 2;
+  if (count > 0 && unchecked(corners.a[0])) addCorner(count - 1, 0, p[0], p[1], d[end], d[end + 1], d[0], d[1]);
+  if (!closed && count > 0) {
+    addCap(p[end * 2 + 2], p[end * 2 + 3], d[end], d[end + 1]);
+    addCap(p[0], p[1], -d[0], -d[1]);
+  }
+  endBand();
 }
 
 const MOST_HALVINGS = 9;
@@ -155,6 +174,8 @@ function sweepCubic(
   let rightAY = ry0;
   let rightBX = rx3;
   let rightBY = ry3;
+  let leftRunsBack = false;
+  let rightRunsBack = false;
   if (!line) followCubic(x0, y0, x1, y1, x2, y2, x3, y3, ax, ay, bx, by);
   if (!line && turnsLittle()) {
     const last = depth >= MOST_HALVINGS;
@@ -163,12 +184,14 @@ function sweepCubic(
     leftAY = sideAY;
     leftBX = sideBX;
     leftBY = sideBY;
+    leftRunsBack = sideRunsBack;
     if (fits || last) {
       fits = fitSide(ux, uy, vx, vy, -reach, depth >= 5) && fits;
       rightAX = sideAX;
       rightAY = sideAY;
       rightBX = sideBX;
       rightBY = sideBY;
+      rightRunsBack = sideRunsBack;
     }
     t = splitAt;
   }
@@ -188,24 +211,67 @@ function sweepCubic(
     let cy = -dirY;
     if (!aim(mx, my, rx, ry, sx, sy, x3, y3)) return;
     const cusp = cx * dirX + cy * dirY < 0.99;
-    if (cusp) addTurn(mx, my, cx, cy, dirX, dirY);
-    else {
+    const tx = cx;
+    const ty = cy;
+    if (!cusp) {
       cx = dirX;
       cy = dirY;
     }
     const ex = dirX;
     const ey = dirY;
     sweepCubic(x0, y0, px, py, qx, qy, mx, my, ax, ay, cx, cy, ux, uy, cx, cy, cornerBefore, cusp, depth + 1);
+    if (cusp) addTurn(mx, my, tx, ty, ex, ey);
     sweepCubic(mx, my, rx, ry, sx, sy, x3, y3, ex, ey, bx, by, ex, ey, vx, vy, cusp, cornerAfter, depth + 1);
     return;
   }
   // A turn that no halving took apart is as good as a cusp: the pen goes round it.
   if (!fits) addTurn(x3, y3, ax, ay, bx, by);
-  const shape = addShape(FILLED, -1);
-  addSegment(shape, rx0, ry0, rightAX, rightAY, rightBX, rightBY, rx3, ry3);
-  addSide(shape, rx3, ry3, x3, y3, lx3, ly3, cornerAfter);
-  addSegment(shape, lx3, ly3, leftBX, leftBY, leftAX, leftAY, lx0, ly0);
-  addSide(shape, lx0, ly0, x0, y0, rx0, ry0, cornerBefore);
+  startPart();
+  if (!fits) {
+    const shape = addShape(FILLED, -1);
+    addSegment(shape, rx0, ry0, rightAX, rightAY, rightBX, rightBY, rx3, ry3);
+    addSide(shape, rx3, ry3, x3, y3, lx3, ly3, cornerAfter);
+    addSegment(shape, lx3, ly3, leftBX, leftBY, leftAX, leftAY, lx0, ly0);
+    addSide(shape, lx0, ly0, x0, y0, rx0, ry0, cornerBefore);
+    return;
+  }
+  if (rightRunsBack && findApex(x3 - x0, y3 - y0, ux, uy, vx, vy, -reach)) {
+    addSegment(band, rx3, ry3, rightBX, rightBY, rightAX, rightAY, rx0, ry0);
+    addTip(x0 + apexX, y0 + apexY, rx0, ry0, rx3, ry3, false);
+  } else addSegment(band, rx0, ry0, rightAX, rightAY, rightBX, rightBY, rx3, ry3);
+  if (leftRunsBack && findApex(x3 - x0, y3 - y0, ux, uy, vx, vy, reach)) {
+    addSegment(band, lx0, ly0, leftAX, leftAY, leftBX, leftBY, lx3, ly3);
+    addTip(x0 + apexX, y0 + apexY, lx0, ly0, lx3, ly3, true);
+  } else addSegment(band, lx3, ly3, leftBX, leftBY, leftAX, leftAY, lx0, ly0);
+  if (cornerBefore) {
+    addAcross(lx0, ly0, x0, y0);
+    addAcross(x0, y0, rx0, ry0);
+  } else addAcross(lx0, ly0, rx0, ry0);
+  if (cornerAfter) {
+    addAcross(rx3, ry3, x3, y3);
+    addAcross(x3, y3, lx3, ly3);
+  } else addAcross(rx3, ry3, lx3, ly3);
+}
+
+let apexX: f64 = 0;
+let apexY: f64 = 0;
+
+/**
+ * Finds where the lines across both ends of a part cross, as seen from its start. False when they don't between the
+ * path and its side at this distance: then that side doesn't stray to the other side of them.
+ */
+function findApex(dx: f64, dy: f64, ux: f64, uy: f64, vx: f64, vy: f64, distance: f64): bool {
+  const turn = ux * vy - uy * vx;
+  if (abs(turn) < 1e-6) return false;
+  const first = (dx * vx + dy * vy) / turn;
+  const last = (dx * ux + dy * uy) / turn;
+  apexX = -uy * first;
+  apexY = ux * first;
+  return isBetween(first / distance) && isBetween(last / distance);
+}
+
+function isBetween(share: f64): bool {
+  return share > 0 && share < 1;
 }
 
 /** Adds the line across the band; at a corner it stops at the path, where the corner's own shape begins. */

@@ -1,33 +1,77 @@
-import { Floats } from './growable.as';
+import { Floats, Ints } from './growable.as';
 import { piecePoints, pieceSegment } from './segments.as';
 
 /**
- * A tree of boxes over the pieces in their order along the outlines, where neighbours lie close together. It spares
- * comparing each piece with every other one.
+ * A tree of boxes over the pieces, which spares comparing each piece with every other one. A leaf holds a few pieces
+ * that follow each other along an outline, and leaves that lie close together on the plane are close in the tree.
  */
 
-/** Each leaf holds two pieces to this power. */
-export const LEAF_SHIFT = 2;
-/** Four numbers a node: left, top, right, bottom. */
+const MOST_IN_LEAF = 4;
+/** Four numbers a node: left, top, right, bottom. The children of node k are 2k and 2k + 1; 1 is the root. */
 export const treeBoxes = new Floats(8192);
+/** The leaves are the nodes from this one on. */
 export let treeLeaves: i32 = 1;
+/** The first piece of each leaf, and the one after its last. */
+export const leafFirst = new Ints(1024);
+export const leafEnd = new Ints(1024);
 
 /** Builds the tree; boxes count as meeting when they come this near to each other. */
 export function buildTree(near: f64): void {
-  const count = pieceSegment.n;
+  gatherLeaves();
+  const leaves = groupStart.n;
   treeLeaves = 1;
-  while (treeLeaves << LEAF_SHIFT < count) treeLeaves <<= 1;
+  while (treeLeaves < leaves) treeLeaves <<= 1;
   treeBoxes.resize(treeLeaves * 8);
+  sortLeaves();
+  leafFirst.fill(treeLeaves, 0);
+  leafEnd.fill(treeLeaves, 0);
   const b = treeBoxes.a;
-  const p = piecePoints.a;
+  const g = groupBoxes.a;
   for (let leaf = 0; leaf < treeLeaves; leaf++) {
+    const k = (treeLeaves + leaf) << 2;
+    if (leaf >= leaves) {
+      unchecked((b[k] = Infinity));
+      unchecked((b[k + 1] = Infinity));
+      unchecked((b[k + 2] = -Infinity));
+      unchecked((b[k + 3] = -Infinity));
+      continue;
+    }
+    const group = unchecked(order.a[leaf]);
+    const o = group << 2;
+    unchecked((leafFirst.a[leaf] = groupStart.a[group]));
+    unchecked((leafEnd.a[leaf] = group + 1 < leaves ? groupStart.a[group + 1] : pieceSegment.n));
+    unchecked((b[k] = g[o] - near));
+    unchecked((b[k + 1] = g[o + 1] - near));
+    unchecked((b[k + 2] = g[o + 2] + near));
+    unchecked((b[k + 3] = g[o + 3] + near));
+  }
+  for (let node = treeLeaves - 1; node >= 1; node--) {
+    const k = node << 2;
+    const c = k << 1;
+    unchecked((b[k] = min(b[c], b[c + 4])));
+    unchecked((b[k + 1] = min(b[c + 1], b[c + 5])));
+    unchecked((b[k + 2] = max(b[c + 2], b[c + 6])));
+    unchecked((b[k + 3] = max(b[c + 3], b[c + 7])));
+  }
+}
+
+/** The pieces in groups of a few, in their order along the outlines, and the boxes of these. */
+const groupStart = new Ints(1024);
+const groupBoxes = new Floats(4096);
+
+function gatherLeaves(): void {
+  const count = pieceSegment.n;
+  const p = piecePoints.a;
+  groupStart.n = 0;
+  groupBoxes.n = 0;
+  let first: i32 = 0;
+  while (first < count) {
     let left: f64 = Infinity;
     let top: f64 = Infinity;
     let right: f64 = -Infinity;
     let bottom: f64 = -Infinity;
-    const first = leaf << LEAF_SHIFT;
-    const end = min(first + (1 << LEAF_SHIFT), count);
-    for (let i = first; i < end; i++) {
+    let i = first;
+    do {
       const o = i << 3;
       const x0 = unchecked(p[o]);
       const y0 = unchecked(p[o + 1]);
@@ -37,20 +81,82 @@ export function buildTree(near: f64): void {
       top = min(top, min(y0, y3));
       right = max(right, max(x0, x3));
       bottom = max(bottom, max(y0, y3));
-    }
-    const k = (treeLeaves + leaf) << 2;
-    unchecked((b[k] = left - near));
-    unchecked((b[k + 1] = top - near));
-    unchecked((b[k + 2] = right + near));
-    unchecked((b[k + 3] = bottom + near));
+      i++;
+      // Where the next piece begins elsewhere, one box around both would cover all that lies between.
+      if (i < count && (unchecked(p[o + 8]) != x3 || unchecked(p[o + 9]) != y3)) break;
+    } while (i < count && i - first < MOST_IN_LEAF);
+    groupStart.push(first);
+    groupBoxes.push(left);
+    groupBoxes.push(top);
+    groupBoxes.push(right);
+    groupBoxes.push(bottom);
+    first = i;
   }
-  for (let node = treeLeaves - 1; node >= 1; node--) {
-    const k = node << 2;
-    const c = k << 1;
-    unchecked((b[k] = min(b[c], b[c + 4])));
-    unchecked((b[k + 1] = min(b[c + 1], b[c + 5])));
-    unchecked((b[k + 2] = max(b[c + 2], b[c + 6])));
-    unchecked((b[k + 3] = max(b[c + 3], b[c + 7])));
+}
+
+/** The groups in the order of the leaves. */
+const order = new Ints(1024);
+const spare = new Ints(1024);
+const keys = new Ints(1024);
+const BITS = 10;
+const tally = new Int32Array(1 << BITS);
+
+/** Puts the groups in order along a curve that winds through the whole plane, so that neighbours stay together. */
+function sortLeaves(): void {
+  const leaves = groupStart.n;
+  const g = groupBoxes.a;
+  order.resize(leaves);
+  spare.resize(leaves);
+  keys.resize(leaves);
+  let left: f64 = Infinity;
+  let top: f64 = Infinity;
+  let right: f64 = -Infinity;
+  let bottom: f64 = -Infinity;
+  for (let i = 0; i < leaves; i++) {
+    const o = i << 2;
+    const x = unchecked(g[o]) + unchecked(g[o + 2]);
+    const y = unchecked(g[o + 1]) + unchecked(g[o + 3]);
+    left = min(left, x);
+    top = min(top, y);
+    right = max(right, x);
+    bottom = max(bottom, y);
+  }
+  const scale = (((1 << BITS) - 1) as f64) / max(max(right - left, bottom - top), 1e-9);
+  for (let i = 0; i < leaves; i++) {
+    const o = i << 2;
+    const x = ((unchecked(g[o]) + unchecked(g[o + 2]) - left) * scale) as i32;
+    const y = ((unchecked(g[o + 1]) + unchecked(g[o + 3]) - top) * scale) as i32;
+    unchecked((keys.a[i] = spread(x) | (spread(y) << 1)));
+    unchecked((spare.a[i] = i));
+  }
+  sortBy(spare, order, 0);
+  sortBy(order, spare, BITS);
+  for (let i = 0; i < leaves; i++) unchecked((order.a[i] = spare.a[i]));
+}
+
+/** Puts a gap after each of the lowest ten bits. */
+function spread(value: i32): i32 {
+  let v = value;
+  v = (v | (v << 8)) & 0x00ff00ff;
+  v = (v | (v << 4)) & 0x0f0f0f0f;
+  v = (v | (v << 2)) & 0x33333333;
+  return (v | (v << 1)) & 0x55555555;
+}
+
+/** Sorts groups by some bits of their keys and leaves those alike in the order in which they were. */
+function sortBy(from: Ints, to: Ints, shift: i32): void {
+  const count = from.n;
+  const mask = (1 << BITS) - 1;
+  tally.fill(0);
+  for (let i = 0; i < count; i++) unchecked(tally[(keys.a[i] >> shift) & mask]++);
+  for (let k = 0, sum = 0; k <= mask; k++) {
+    const size = unchecked(tally[k]);
+    unchecked((tally[k] = sum));
+    sum += size;
+  }
+  for (let i = 0; i < count; i++) {
+    const group = unchecked(from.a[i]);
+    unchecked((to.a[tally[(keys.a[group] >> shift) & mask]++] = group));
   }
 }
 
@@ -102,12 +208,23 @@ export function visitPairs(meet: (i: i32, k: i32) => bool): bool {
 }
 
 function visitLeaves(l: i32, r: i32, meet: (i: i32, k: i32) => bool): bool {
-  const count = pieceSegment.n;
-  const iEnd = min((l + 1) << LEAF_SHIFT, count);
-  const kEnd = min((r + 1) << LEAF_SHIFT, count);
-  for (let i = l << LEAF_SHIFT; i < iEnd; i++) {
-    for (let k = l == r ? i + 1 : r << LEAF_SHIFT; k < kEnd; k++) {
-      if (!meet(i, k)) return false;
+  const iEnd = unchecked(leafEnd.a[l]);
+  const kEnd = unchecked(leafEnd.a[r]);
+  const b = treeBoxes.a;
+  const o = (treeLeaves + r) << 2;
+  const left = unchecked(b[o]);
+  const top = unchecked(b[o + 1]);
+  const right = unchecked(b[o + 2]);
+  const bottom = unchecked(b[o + 3]);
+  const p = piecePoints.a;
+  for (let i = unchecked(leafFirst.a[l]); i < iEnd; i++) {
+    const x0 = unchecked(p[i << 3]);
+    const y0 = unchecked(p[(i << 3) + 1]);
+    const x3 = unchecked(p[(i << 3) + 6]);
+    const y3 = unchecked(p[(i << 3) + 7]);
+    if (max(x0, x3) < left || min(x0, x3) > right || max(y0, y3) < top || min(y0, y3) > bottom) continue;
+    for (let k = l == r ? i + 1 : unchecked(leafFirst.a[r]); k < kEnd; k++) {
+      if (!(i < k ? meet(i, k) : meet(k, i))) return false;
     }
   }
   return true;

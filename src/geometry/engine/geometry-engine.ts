@@ -11,6 +11,15 @@ interface EngineExports {
   geom_free(ptr: number, n: number): void;
 }
 
+/** What a person is told who asked for too much; sketches and patterns cross themselves millions of times. */
+export const TOO_INTRICATE =
+  'These shapes are too intricate to compute. Select fewer of them or simplify their paths, then try again.';
+const OUT_OF_REACH =
+  'Some points of these shapes lie too far out to compute. Bring the shapes nearer to the artboards, then try again.';
+
+/** The status of a job without a solution; others say that the numbers themselves won't do. */
+const NO_ANSWER = 2;
+
 /** An instance that has grown beyond this many bytes is given up, since its memory never shrinks. */
 const MOST_MEMORY = 2 ** 28;
 
@@ -35,9 +44,8 @@ export class GeometryEngine {
       const n = input.length;
       const ptr = engine.geom_alloc(n);
       new Float64Array(engine.memory.buffer, ptr, n).set(input);
-      if (engine.geom_run(op, ptr, n, tol) !== 0) {
-        throw new UserError('The geometry engine rejected the input.');
-      }
+      const status = engine.geom_run(op, ptr, n, tol);
+      if (status) throw new UserError(status === NO_ANSWER ? TOO_INTRICATE : OUT_OF_REACH);
       const output = new Float64Array(
         engine.memory.buffer,
         engine.geom_out_ptr(),
@@ -49,7 +57,7 @@ export class GeometryEngine {
     } catch (error) {
       this.exports = this.instantiate();
       if (!(error instanceof WebAssembly.RuntimeError)) throw error;
-      throw new UserError('The geometry engine could not process these shapes.', { cause: error });
+      throw new UserError(TOO_INTRICATE, { cause: error });
     }
   }
 

@@ -1,4 +1,5 @@
 import { UserError } from '../../base/user-error';
+import { TOO_INTRICATE } from './geometry-engine';
 import type { GeometryReply, GeometryRequest } from './geometry-worker';
 
 /**
@@ -121,7 +122,7 @@ function replaceWorker(module: WebAssembly.Module): void {
   const [stuck] = pending;
   if (stuck?.[1].repeated) {
     pending.delete(stuck[0]);
-    stuck[1].reject(new UserError('The geometry engine could not process these shapes.'));
+    stuck[1].reject(new UserError(TOO_INTRICATE));
   } else if (stuck) stuck[1].repeated = true;
   for (const id of [...pending.keys()]) send(module, id);
 }

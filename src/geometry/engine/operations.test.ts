@@ -10,8 +10,8 @@ import {
   signedArea,
   transformAnchors,
 } from '../../core/geometry/curves';
-import { rotateMatrix, scaleMatrix } from '../../core/geometry/matrix';
-import { ellipseAnchors } from '../../core/geometry/shapes';
+import { rotateMatrix, scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
+import { ellipseAnchors, polygonAnchors } from '../../core/geometry/shapes';
 import type { Anchor, Matrix, Subpath } from '../../core/geometry/types';
 import { GeomOp, type GeomResult, type GeomShape } from './geometry-codec';
 import { isInside } from './planar-map/inside';
@@ -144,6 +144,10 @@ describe('operations on all shapes together', () => {
     const scaled = [1, 1.0002, 1.0001].map(factor => copy(bent, scaleMatrix(factor, factor, 80, 80)));
     const alone = areas(runGeometrySync(GeomOp.UNITE, scaled.slice(0, 1)));
     expect(areas(runGeometrySync(GeomOp.UNITE, scaled))).toEqual(alone);
+    // Corners beside each other by hardly more than what counts as one point.
+    const octagon = polygonAnchors(50, 50, 35, 8);
+    const beside = copy(octagon, translateMatrix(1.05e-7, 0));
+    expect(areas(runGeometrySync(GeomOp.UNITE, [shape(octagon), beside]))).toEqual([3465]);
   });
 
   test('hairs that stand out from a shape leave it whole', () => {
@@ -355,8 +359,10 @@ describe('strokes and offsets', () => {
   });
 });
 
-test('broken input is refused', () => {
-  const broken = shape(polygon([0, 0], [Number.NaN, 1], [1, 1]));
-  expect(() => runGeometrySync(GeomOp.UNITE, [broken])).toThrow('The geometry engine rejected the input.');
+test('what can not be computed is refused with advice', () => {
+  for (const far of [Number.NaN, 1e9]) {
+    const broken = shape(polygon([0, 0], [far, 1], [1, 1]));
+    expect(() => runGeometrySync(GeomOp.UNITE, [broken])).toThrow('Bring the shapes nearer to the artboards');
+  }
   expect(areas(runGeometrySync(GeomOp.UNITE, [left]))).toEqual([100]);
 });

@@ -93,7 +93,7 @@ test('a silent worker is replaced, and a job that silences two is given up', asy
   };
   const first = client.runGeometry(GeomOp.UNITE, [ring(5)], [], { worker: true });
   const second = client.runGeometry(GeomOp.UNITE, [ring(6)], [], { worker: true });
-  const failed = expect(first).rejects.toThrow('The geometry engine could not process these shapes.');
+  const failed = expect(first).rejects.toThrow('These shapes are too intricate');
   await vi.advanceTimersByTimeAsync(61_000);
   expect(await second).toEqual([]);
   expect(StagedWorker.started.map(worker => worker.terminated)).toEqual([true, false]);
