@@ -1,7 +1,7 @@
 import { childRecords, type DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';
 import { GenerationCount, GenerationLimitError, generationHooks } from './generation-count';
-import { isLiveNode, liveGeneratorOf, type RegisteredLiveKind } from './live-kinds';
+import { isLiveNode, liveGeneratorOf, liveGeneratorsVersion, type RegisteredLiveKind } from './live-kinds';
 import { VirtualDocument, virtualDocument } from './virtual-document';
 
 /** The artwork that stands for a live node. */
@@ -24,6 +24,8 @@ export const EMPTY_LIVE_RESULT: LiveResult = Object.freeze({
 /** A result with all that it was made from, compared by identity. */
 interface Generated {
   kind: string;
+  /** The version of the kinds by which it was made. */
+  kinds: number;
   doc: DocumentView;
   /** The version of the document for which the records below the node were last found unchanged. */
   version: number | undefined;
@@ -134,7 +136,7 @@ export function generationOf(doc: DocumentView): GenerationCount | null {
 
 function knownResult(kind: RegisteredLiveKind, doc: DocumentView, node: Node): LiveResult | null {
   const known = generated.get(node);
-  if (known?.doc !== doc || known.kind !== kind.key) return null;
+  if (known?.doc !== doc || known.kind !== kind.key || known.kinds !== liveGeneratorsVersion()) return null;
   const version = doc.nodesVersion;
   if (version === undefined || known.version !== version) {
     if (!sameValues(known.below, recordsBelow(doc, node))) return null;
@@ -151,7 +153,10 @@ function newResult(kind: RegisteredLiveKind, doc: DocumentView, node: Node): Liv
   const below = recordsBelow(doc, node);
   const dependences = dependencesOf(doc, node, below);
   const result = generate(kind, doc, node, count);
-  generated.set(node, { kind: kind.key, doc, version: doc.nodesVersion, below, dependences, result, count });
+  generated.set(node, {
+    ...{ kind: kind.key, kinds: liveGeneratorsVersion(), doc, version: doc.nodesVersion },
+    ...{ below, dependences, result, count },
+  });
   return result;
 }
 

@@ -1,3 +1,4 @@
+import { onArtworkModule } from '../../base/artwork-modules';
 import type { TransformOptions } from '../bounds/transform-options';
 import type { Document } from '../document/document';
 import type { DocumentView } from '../document/document-view';
@@ -19,11 +20,16 @@ export interface GeneratedArtwork {
  *     registerLiveKind('echo', {
  *       label: '<Echo>',
  *       icon: 'copy',
- *       generate: (doc, node) => ({ items: [...node.children!, keep(extra, copyOf(node))], extra }),
+ *       generate(doc, node) {
+ *         const extra = new Map<string, Node>();
+ *         const copies = childRecords(doc, node).map(child => transformIntoVirtual(doc, child, ASIDE, extra));
+ *         for (const copy of copies) extra.set(copy.id, copy);
+ *         return { items: [...copies, ...node.children!], extra };
+ *       },
  *     });
  *
  * A group with `live: { kind: 'echo' }` is then drawn with what `generate` answers. Generated records have ids made by
- * `newVirtualId`, and as `source` the id of the node that a click on them means. What is generated is kept for as long
+ * `newVirtualId`, and as `source` the id of the node that a click on them means; `transformIntoVirtual` sees to both. What is generated is kept for as long
  * as the node and all records below it are the same, and so are its bounds, by which artwork out of sight is passed
  * over: a generator that reads anything else has to name that in `deps`.
  */
@@ -115,6 +121,9 @@ export function forgetLiveGenerators(): void {
   found = new WeakMap();
   tries++;
 }
+
+// A kind whose module is still missing answers something provisional.
+onArtworkModule(forgetLiveGenerators);
 
 /** Rises whenever `liveGeneratorOf` may answer otherwise for the same record. */
 export function liveGeneratorsVersion(): number {

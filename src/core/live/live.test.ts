@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, type MockInstance, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { artworkModule, now } from '../../base/artwork-modules';
 import './core-live-kinds';
 import { geometricBounds, visualBounds } from '../bounds/node-bounds';
 import { createCompound, createGroup, createImage } from '../document/create-node';
@@ -139,6 +140,17 @@ describe('live artwork', () => {
     expect(generateLive(doc, doc.get('g'))).toBe(first);
     doc.transact('Edit', () => doc.update('a', { name: 'other' }));
     expect(generateLive(doc, doc.get('g'))).not.toBe(first);
+  });
+
+  it('is made again when the module that makes it has come', async () => {
+    const late = artworkModule(async () => ({ times: 2 }));
+    registerLiveKind('late', {
+      generate: (_, { children }) => ({ items: Array(now(late)?.times ?? 1).fill(children![0]) }),
+    });
+    const doc = drawing([createGroup([], { id: 'g', live: { kind: 'late' } }), rectPath('a', 0, 0, 10, 10)]);
+    expect(generateLive(doc, doc.get('g')).items).toHaveLength(1);
+    await late();
+    expect(generateLive(doc, doc.get('g')).items).toHaveLength(2);
   });
 
   it('follows what live objects in it, or those that it draws, depend on', () => {
