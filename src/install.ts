@@ -5,6 +5,7 @@ import { installFiles } from './files/install';
 import { installGeometryFeatures, installReshapeTools } from './geometry/install';
 import { installIO } from './io/install';
 import { installLayerCommands, installLayers } from './layers/install';
+import { installMesh } from './live/mesh-tools/install';
 import { installRepeat } from './live/repeat/install';
 import { installAssetExport } from './output/assets/install';
 import { installPaintPanels } from './paint/install';
@@ -50,6 +51,7 @@ export const INSTALLERS: readonly Installer[] = [
   installSelectCommands,
   installAssetExport,
   installLayerCommands,
+  installMesh,
   installCornerWidgets,
   installShapeWidgets,
   installCustomToolbars,

@@ -1,0 +1,99 @@
+import { clamp } from '../../base/numbers';
+import { declarePreferences } from '../../core/document/preferences';
+import { PreviewTransaction } from '../../core/document/preview-transaction';
+import type { App } from '../../shell/app/app';
+import { convertPathToMesh } from '../mesh/convert-path';
+import type { MeshAppearance, MeshOptions } from '../mesh/mesh-from-path';
+import { meshTargetPaths } from './mesh-targets';
+
+interface MeshCreateOptions {
+  rows: number;
+  cols: number;
+  appearance: MeshAppearance;
+  /** Percent. */
+  highlight: number;
+}
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    meshCreate: Partial<MeshCreateOptions>;
+  }
+}
+declarePreferences({ meshCreate: {} });
+
+export const MESH_CREATE_DEFAULTS: MeshCreateOptions = {
+  rows: 4,
+  cols: 4,
+  appearance: 'flat',
+  highlight: 100,
+};
+
+const LABEL = 'Create Gradient Mesh';
+const MOST_LINES = 50;
+
+/** Asks how fine the meshes shall be and puts them in the place of the selected paths. */
+export async function createGradientMeshDialog(app: App): Promise<boolean> {
+  const { editor, prefs } = app;
+  if (!editor) return false;
+  const { doc } = editor;
+  const targets = meshTargetPaths(editor).map(({ id }) => id);
+  if (!targets.length) {
+    app.notify('Select a path to turn into a gradient mesh.');
+    return false;
+  }
+  const stored = { ...MESH_CREATE_DEFAULTS, ...prefs.get('meshCreate') };
+  const convert = (options: MeshCreateOptions) =>
+    editor.select(targets.flatMap(id => convertPathToMesh(doc, id, meshOptions(options))?.id ?? []));
+
+  const preview = new PreviewTransaction(doc, LABEL);
+  const answer = await app.dialogs.form<MeshCreateOptions & { preview: boolean }>({
+    title: LABEL,
+    fields: [
+      { key: 'rows', label: 'Rows', type: 'number', value: stored.rows, min: 1, max: MOST_LINES },
+      { key: 'cols', label: 'Columns', type: 'number', value: stored.cols, min: 1, max: MOST_LINES },
+      {
+        key: 'appearance',
+        label: 'Appearance',
+        type: 'select',
+        value: stored.appearance,
+        options: [
+          { value: 'flat', label: 'Flat' },
+          { value: 'center', label: 'Highlight to Center' },
+          { value: 'edge', label: 'Highlight to Edge' },
+        ],
+      },
+      {
+        key: 'highlight',
+        label: 'Highlight',
+        type: 'percent',
+        value: stored.highlight,
+        min: 0,
+        max: 100,
+        help: 'How close the highlight gets to white.',
+      },
+      { key: 'preview', label: 'Preview', type: 'checkbox', value: true },
+    ],
+    previewToggle: true,
+    onChange: form => {
+      if (form.preview) preview.show(() => convert(form));
+      else preview.clear();
+    },
+  });
+  preview.dispose();
+  if (!answer) return false;
+  doc.transact(LABEL, () => convert(answer));
+  const { rows, cols } = meshOptions(answer);
+  prefs.set('meshCreate', { rows, cols, appearance: answer.appearance, highlight: answer.highlight });
+  return true;
+}
+
+/** What was entered, within its limits. */
+export function meshOptions({
+  rows,
+  cols,
+  appearance,
+  highlight,
+}: MeshCreateOptions): Required<Pick<MeshOptions, 'rows' | 'cols' | 'appearance' | 'highlight'>> {
+  const lines = (value: number) => clamp(Math.round(value) || 1, 1, MOST_LINES);
+  return { rows: lines(rows), cols: lines(cols), appearance, highlight: clamp(highlight, 0, 100) / 100 };
+}

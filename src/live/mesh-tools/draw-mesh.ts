@@ -1,0 +1,193 @@
+import { commonRect, unionRect } from '../../core/bounds/rects';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
+import type { Matrix, Rect } from '../../core/geometry/types';
+import { contextMatrix, devicePixelRect } from '../../core/render/device-rect';
+import type { DrawOptions } from '../../core/render/draw-options';
+import { tracedPath } from '../../core/render/trace-path';
+import { averageMeshColor } from '../mesh/expand-mesh';
+import {
+  isMesh,
+  type MeshGrid,
+  type MeshNode,
+  type MeshPoint,
+  meshBounds,
+  meshCellPoints,
+  meshOutline,
+  meshPatch,
+  transformMeshPoints,
+} from '../mesh/mesh-node';
+import { patchBox, rasterizeMesh } from '../mesh/mesh-raster';
+
+/** What was last drawn of a mesh at one scale: the colours of a rectangle of whole pixels. */
+interface MeshPicture {
+  grid: MeshGrid;
+  matrix: Matrix;
+  rect: Rect;
+  canvas: HTMLCanvasElement;
+}
+
+/** The pictures drawn last, the latest one at the end. */
+const pictures = new Map<string, MeshPicture>();
+/** Pixels that they may have together. */
+const MOST_PIXELS = 16_000_000;
+/** As far as colours are made up beyond the border of a mesh, which clips them. */
+const FRINGE = 2;
+
+const outlinePaths = new WeakMap<readonly MeshPoint[], Path2D>();
+
+/** Draws the colours of a mesh, or its border in outline view. */
+export function drawMesh(
+  context: CanvasRenderingContext2D,
+  _doc: DocumentView,
+  node: Node,
+  { outline, outlineColor = '#000', hairline = 1 }: DrawOptions,
+): void {
+  if (!isMesh(node)) return;
+  const border = meshOutlinePath2D(node);
+  if (outline) {
+    context.strokeStyle = outlineColor;
+    context.lineWidth = hairline;
+    context.setLineDash([]);
+    context.stroke(border);
+    return;
+  }
+  const rect = devicePixelRect(context, meshBounds(node), 0);
+  if (!rect) return;
+  const picture = pictureOf(node, contextMatrix(context), rect);
+  context.save();
+  context.clip(border);
+  if (picture) {
+    context.resetTransform();
+    context.drawImage(picture.canvas, picture.rect.x, picture.rect.y);
+  } else {
+    context.fillStyle = averageMeshColor(node);
+    context.fill(border);
+  }
+  context.restore();
+}
+
+export function meshOutlinePath2D({ rows, cols, points }: MeshGrid): Path2D {
+  let path = outlinePaths.get(points);
+  if (!path) {
+    path = tracedPath([{ anchors: meshOutline({ rows, cols, points }), closed: true }]);
+    outlinePaths.set(points, path);
+  }
+  return path;
+}
+
+/**
+ * The colours of a mesh in a rectangle of the bitmap. What was drawn before at the same scale moves along with the view,
+ * so that only what comes into sight and the patches around changed points are painted.
+ */
+function pictureOf({ id, rows, cols, points }: MeshNode, matrix: Matrix, rect: Rect): MeshPicture | null {
+  if (typeof document === 'undefined') return null;
+  const grid = { rows, cols, points };
+  const key = [id, ...matrix.slice(0, 4)].join();
+  const earlier = pictures.get(key);
+  const known = earlier && rows === earlier.grid.rows && cols === earlier.grid.cols ? earlier : undefined;
+  const moved = known ? moveBy(known, matrix) : { matrix, rect: { x: 0, y: 0, w: 0, h: 0 } };
+  const changed = known ? changedArea(known.grid, grid, moved.matrix) : null;
+
+  const missing = [...outside(rect, moved.rect), ...(changed ? [commonRect(rect, changed)] : [])];
+  const stale = missing.filter(part => !!part).flatMap(part => wholePixels(part, rect) ?? []);
+  // Its own bitmap can be painted on as long as it has the right place and size.
+  const keeps = known && (!stale.length || sameRect(rect, moved.rect));
+  const canvas = keeps ? known.canvas : emptyCanvas(rect);
+  const picture: MeshPicture = { grid, matrix: moved.matrix, rect: keeps ? moved.rect : rect, canvas };
+  const context = stale.length ? canvas.getContext('2d') : null;
+  if (stale.length && !context) return null;
+  if (known && !keeps) context?.drawImage(known.canvas, moved.rect.x - rect.x, moved.rect.y - rect.y);
+  for (const part of stale) paintPart(context!, picture, part);
+  pictures.delete(key);
+  pictures.set(key, picture);
+  forgetOldPictures();
+  return picture;
+}
+
+/**
+ * Where a picture lies under another view of the same scale. It moves by whole pixels: that its colours are up to half a
+ * pixel off can't be seen, unlike the border, which is drawn anew.
+ */
+function moveBy(
+  { matrix: [a, b, c, d, e, f], rect }: MeshPicture,
+  to: Matrix,
+): Pick<MeshPicture, 'matrix' | 'rect'> {
+  const [dx, dy] = [Math.round(to[4] - e), Math.round(to[5] - f)];
+  return { matrix: [a, b, c, d, e + dx, f + dy], rect: { ...rect, x: rect.x + dx, y: rect.y + dy } };
+}
+
+/** The device rectangle around all patches with a changed corner, as they were and as they are. */
+function changedArea(before: MeshGrid, after: MeshGrid, matrix: Matrix): Rect | null {
+  if (before.points === after.points) return null;
+  let area: Rect | null = null;
+  for (let i = 0; i < after.rows; i++)
+    for (let j = 0; j < after.cols; j++) {
+      const corners = meshCellPoints(after, i, j);
+      if (corners.every(k => before.points[k] === after.points[k])) continue;
+      for (const { points } of [before, after]) {
+        const mapped = transformMeshPoints(
+          corners.map(k => points[k]),
+          matrix,
+        );
+        // The corners come clockwise, the points of a grid row by row.
+        const [A, B, C, D] = mapped;
+        area = unionRect(area, patchBox(meshPatch({ rows: 1, cols: 1, points: [A, B, D, C] }, 0, 0)));
+      }
+    }
+  return area;
+}
+
+/** The parts of a rectangle that another one doesn't cover. */
+function outside(rect: Rect, cover: Rect): Rect[] {
+  const shared = commonRect(rect, cover);
+  if (!shared || !(shared.w > 0 && shared.h > 0)) return [rect];
+  const { x, y, w, h } = rect;
+  const [right, bottom] = [shared.x + shared.w, shared.y + shared.h];
+  return [
+    { x, y, w, h: shared.y - y },
+    { x, y: bottom, w, h: y + h - bottom },
+    { x, y: shared.y, w: shared.x - x, h: shared.h },
+    { x: right, y: shared.y, w: x + w - right, h: shared.h },
+  ].filter(part => part.w > 0 && part.h > 0);
+}
+
+/** The whole pixels of a rectangle that a part of it touches, with a fringe for what spreads to neighbours. */
+function wholePixels(part: Rect, within: Rect): Rect | null {
+  const x = Math.floor(part.x) - FRINGE;
+  const y = Math.floor(part.y) - FRINGE;
+  const w = Math.ceil(part.x + part.w) + FRINGE - x;
+  const h = Math.ceil(part.y + part.h) + FRINGE - y;
+  return commonRect({ x, y, w, h }, within);
+}
+
+/** Paints a part anew; a fringe around it is painted along, from which colours spread into it. */
+function paintPart(context: CanvasRenderingContext2D, { grid, matrix, rect }: MeshPicture, part: Rect): void {
+  const [a, b, c, d, e, f] = matrix;
+  const [x, y] = [part.x - FRINGE, part.y - FRINGE];
+  const size = [part.w + 2 * FRINGE, part.h + 2 * FRINGE] as const;
+  const raster = rasterizeMesh(grid, [a, b, c, d, e - x, f - y], ...size);
+  const image = new ImageData(raster.data, raster.width, raster.height);
+  context.putImageData(image, x - rect.x, y - rect.y, FRINGE, FRINGE, part.w, part.h);
+}
+
+function sameRect(a: Rect, b: Rect): boolean {
+  return a.x === b.x && a.y === b.y && a.w === b.w && a.h === b.h;
+}
+
+function emptyCanvas({ w, h }: Rect): HTMLCanvasElement {
+  const canvas = document.createElement('canvas');
+  canvas.width = w;
+  canvas.height = h;
+  return canvas;
+}
+
+function forgetOldPictures(): void {
+  let pixels = 0;
+  for (const { canvas } of pictures.values()) pixels += canvas.width * canvas.height;
+  for (const [key, { canvas }] of pictures) {
+    if (pixels <= MOST_PIXELS || pictures.size === 1) return;
+    pictures.delete(key);
+    pixels -= canvas.width * canvas.height;
+  }
+}

@@ -1,0 +1,64 @@
+import { artworkModule, now } from '../../base/artwork-modules';
+import { loadOnce } from '../../base/load-once';
+import { plug, wrap } from '../../base/plug';
+import { overlayPainters } from '../../core/render/canvas-hooks';
+import type { App } from '../../shell/app/app';
+import { lazyTool } from '../../tools/base/lazy-tool';
+import { paintStyleHooks } from '../../tools/operations/paint-style-hooks';
+import { directSelectionPlugins } from '../../tools/selection/direct-selection-hooks';
+import { eyedropperHooks } from '../../tools/view/eyedropper-hooks';
+import { registerMeshes } from './mesh-kind';
+import { meshTargetPaths } from './mesh-targets';
+
+const editing = artworkModule(() => import('./mesh-editing'));
+const dialog = loadOnce(() => import('./create-mesh-dialog'));
+
+/** Installs gradient meshes with their tool and command, and has other tools work on their points. */
+export function installMesh(app: App): void {
+  registerMeshes();
+  app.registerTool(
+    lazyTool(
+      {
+        id: 'mesh',
+        label: 'Mesh Tool',
+        shortcut: 'U',
+        icon: 'tool-mesh',
+        hint: 'Click a filled object or mesh to add mesh lines | Click a mesh line to add one line | Option+Click to remove lines | Drag points and handles | Shift slides along a line',
+      },
+      async () => (await import('./mesh-tool')).MeshTool,
+    ),
+  );
+  app.commands.register([
+    {
+      id: 'mesh.create',
+      label: 'Create Gradient Mesh...',
+      enabled: ({ editor }) => !!editor && meshTargetPaths(editor).length > 0,
+      run: async app => (await dialog()).createGradientMeshDialog(app),
+    },
+  ]);
+  app.commands.wrap('edit.clear', ({ run }) => ({
+    run: (app, argument) => (app.editor && now(editing)?.clearMeshPoints(app.editor)) || run(app, argument),
+  }));
+  app.own(
+    plug(overlayPainters, (context, editor) => now(editing)?.drawMeshOverlay(context, editor)),
+    plug(directSelectionPlugins, {
+      pointerDown: (tool, event) => now(editing)?.meshDirectPointerDown(tool, event),
+      marquee: (...marquee) => now(editing)?.meshMarquee(...marquee),
+    }),
+    plug(eyedropperHooks, {
+      sample: (_, node, event) => now(editing)?.sampleMesh(node, event),
+      apply: (editor, style) => now(editing)?.applyToMeshPoints(editor, style),
+    }),
+    wrap(
+      paintStyleHooks,
+      'applyStyle',
+      earlier => (editor, patch, label, coalesce) =>
+        !!earlier?.(editor, patch, label, coalesce) ||
+        !!now(editing)?.applyMeshStyle(editor, patch, label, coalesce),
+    ),
+    wrap(paintStyleHooks, 'commonStyle', earlier => (editor, key) => {
+      const answer = now(editing)?.meshCommonStyle(editor, key);
+      return answer === undefined ? earlier?.(editor, key) : answer;
+    }),
+  );
+}

@@ -1,0 +1,18 @@
+import { createPath } from '../../core/document/create-node';
+import { newVirtualId } from '../../core/document/ids';
+import type { Node } from '../../core/document/node';
+import type { GeneratedArtwork } from '../../core/live/live-kinds';
+import { type MeshNode, meshOutline } from '../mesh/mesh-node';
+
+export { convertPathToMesh } from '../mesh/convert-path';
+export { meshToPatchPaths } from '../mesh/expand-mesh';
+export { transformMeshPoints } from '../mesh/mesh-node';
+export { drawMesh } from './draw-mesh';
+export { writeMeshPdf } from './write-mesh-pdf';
+
+/** The outline of a mesh as a filled path. It is measured and clicked, but never drawn. */
+export function meshHitArtwork(mesh: MeshNode): GeneratedArtwork {
+  const style = { fill: { type: 'solid' as const, color: '#808080' }, stroke: null, strokeWidth: 0 };
+  const item: Node = createPath(meshOutline(mesh), true, style, { id: newVirtualId(mesh.id) });
+  return { items: [item] };
+}

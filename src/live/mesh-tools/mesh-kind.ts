@@ -1,0 +1,50 @@
+import { artworkModule, now } from '../../base/artwork-modules';
+import { isFiniteNumber } from '../../base/numbers';
+import { registerLiveKind } from '../../core/live/live-kinds';
+import { registerNodeCheck } from '../../files/format/check-nodes';
+import { isColor } from '../../files/format/check-paints';
+import { hasNumbers, type Raw } from '../../files/format/check-values';
+import { gradientMeshHook } from '../../geometry/commands/expand-gradients';
+import { nodeTypeWriters } from '../../io/export-hooks';
+import type { MeshNode } from '../mesh/mesh-node';
+
+const artwork = artworkModule(() => import('./mesh-artwork'));
+const svg = artworkModule(() => import('./write-mesh-svg'));
+
+/** Has meshes drawn, measured, moved, expanded, written to files and read from them. */
+export function registerMeshes(): void {
+  registerLiveKind('mesh', {
+    label: '<Mesh>',
+    icon: 'tool-mesh',
+    test: ({ type }) => type === 'mesh',
+    exportSelf: true,
+    generate: (_, node) => now(artwork)?.meshHitArtwork(node as MeshNode) ?? { items: [] },
+    draw: (...drawn) => now(artwork)?.drawMesh(...drawn),
+    expandArtwork: (_, node) => now(artwork)?.meshToPatchPaths(node as MeshNode) ?? { items: [] },
+    transformParams(node, matrix) {
+      const points = now(artwork)?.transformMeshPoints((node as MeshNode).points, matrix);
+      return points ? { points } : null;
+    },
+  });
+  registerNodeCheck('mesh', checkMesh);
+  registerMeshWriters();
+  gradientMeshHook.createMeshFromPath = (doc, id, size) =>
+    now(artwork)?.convertPathToMesh(doc, id, size) ?? null;
+}
+
+export function registerMeshWriters(): void {
+  nodeTypeWriters.svg.mesh = (...mesh) => now(svg)?.writeMeshSvg(...mesh) ?? '';
+  nodeTypeWriters.pdf.mesh = (...mesh) => now(artwork)?.writeMeshPdf(...mesh);
+}
+
+const PLACES = ['x', 'y', 'lx', 'ly', 'rx', 'ry', 'ux', 'uy', 'dx', 'dy'];
+
+/** A mesh from outside is one only with a point at every crossing of its grid. */
+function checkMesh(node: Raw): Raw | null {
+  const { rows, cols, points } = node;
+  const isSize = (value: unknown): value is number => Number.isInteger(value) && (value as number) >= 1;
+  if (!isSize(rows) || !isSize(cols) || !Array.isArray(points)) return null;
+  const isSound = (point: unknown) =>
+    hasNumbers(point, ['a']) && PLACES.every(key => isFiniteNumber(point[key])) && isColor(point.c);
+  return points.length === (rows + 1) * (cols + 1) && points.every(isSound) ? node : null;
+}

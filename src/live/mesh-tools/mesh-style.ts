@@ -1,0 +1,144 @@
+import { isEqual } from '../../base/equal';
+import type { Node, NodePatch, StyleFields } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { rgbToHex } from '../../paint/model/color';
+import { MIXED } from '../../paint/model/paint';
+import { commonValue } from '../../tools/operations/apply-paint';
+import { changeInStep } from '../../tools/operations/held-step';
+import type { StylePatch } from '../../tools/operations/paint-style-hooks';
+import { meshColorAt } from '../mesh/coons';
+import { meshPatchAt } from '../mesh/mesh-hits';
+import { isMesh, type MeshNode, type MeshPoint } from '../mesh/mesh-node';
+import { selectedMeshPoints } from './mesh-selection';
+
+/**
+ * Colours the selected points, or without any all points of the selected meshes. Opacity is only for selected points: a
+ * mesh has one of its own. Answers whether there was anything to colour.
+ */
+export function setMeshColor(
+  editor: Editor,
+  { color, opacity }: { color?: string; opacity?: number },
+  label = 'Mesh Color',
+  coalesce: string | null = null,
+): boolean {
+  const { doc } = editor;
+  let targets: readonly (readonly [string, ReadonlySet<number> | null])[] = [...selectedMeshPoints(editor)];
+  if (!targets.length && color) targets = selectedMeshes(editor).map(({ id }) => [id, null]);
+  const patches = new Map<string, NodePatch>();
+  for (const [id, indexes] of targets) {
+    const mesh = doc.get(id);
+    if (!isMesh(mesh)) continue;
+    const points = mesh.points.map((point, k): MeshPoint => {
+      if (indexes && !indexes.has(k)) return point;
+      const recolored = {
+        ...point,
+        ...(color && { c: color }),
+        ...(opacity !== undefined && { a: opacity }),
+      };
+      return isEqual(point, recolored) ? point : recolored;
+    });
+    if (points.some((point, k) => point !== mesh.points[k])) patches.set(id, { points });
+  }
+  if (patches.size) changeInStep(doc, label, coalesce, () => doc.updateAll(patches));
+  return targets.length > 0;
+}
+
+/** What style controls show of the selected points, or of meshes that are all that is selected. */
+export function meshCommonStyle(editor: Editor, key: string): unknown {
+  const chosen = [...selectedMeshPoints(editor)].flatMap(([id, indexes]) => {
+    const { points } = editor.doc.get(id) as MeshNode;
+    return [...indexes].map(k => points[k]);
+  });
+  if (chosen.length) {
+    if (key === 'fill') return commonColor(chosen);
+    if (key === 'opacity') return commonValue(chosen.map(({ a = 1 }) => a));
+    return key === 'stroke' ? null : undefined;
+  }
+  const meshes = selectedMeshes(editor);
+  if (!meshes.length || meshes.length < editor.topSelection().length) return undefined;
+  if (key === 'fill') return commonColor(meshes.flatMap(({ points }) => points));
+  if (key === 'stroke') return null;
+  if (key === 'opacity') return commonValue(meshes.map(({ opacity = 1 }) => opacity));
+  return key === 'blendMode' ? commonValue(meshes.map(({ blendMode }) => blendMode)) : undefined;
+}
+
+/** Applies what a patch says about meshes. Answers whether nothing is left of it for other objects. */
+export function applyMeshStyle(
+  editor: Editor,
+  patch: StylePatch,
+  label: string,
+  coalesce: string | null = null,
+): boolean {
+  const color = patch.fill?.type === 'solid' ? patch.fill.color : undefined;
+  const { opacity } = patch;
+  const given = label === 'Change Appearance' ? 'Mesh Color' : label;
+  if (selectedMeshPoints(editor).size) {
+    if (color === undefined && opacity === undefined) return false;
+    editor.setStyle(patch as Partial<StyleFields>);
+    setMeshColor(editor, { color, opacity }, given, coalesce);
+    return true;
+  }
+  const meshes = selectedMeshes(editor);
+  if (!meshes.length) return false;
+  if (color !== undefined) setMeshColor(editor, { color }, given, coalesce);
+  compositeMeshes(editor, meshes, patch, label, coalesce);
+  if (meshes.length < editor.topSelection().length) return false;
+  editor.setStyle(patch as Partial<StyleFields>);
+  return true;
+}
+
+/** The colour and opacity of a mesh under a document point. */
+export function meshColorAtPoint(
+  mesh: MeshNode,
+  x: number,
+  y: number,
+): { color: string; opacity: number } | null {
+  const at = meshPatchAt(mesh, x, y);
+  if (!at) return null;
+  const [r, g, b, opacity] = meshColorAt(mesh, at.i, at.j, at.s, at.t);
+  return { color: rgbToHex({ r, g, b }), opacity };
+}
+
+/** The eyedropper picks up what colour a mesh has under it. */
+export function sampleMesh(node: Node, { x, y }: ToolEvent): StylePatch | null {
+  const sample = isMesh(node) ? meshColorAtPoint(node, x, y) : null;
+  return sample && { fill: { type: 'solid', color: sample.color } };
+}
+
+/** The eyedropper colours the selected points. */
+export function applyToMeshPoints(editor: Editor, { fill }: StylePatch): boolean {
+  if (fill?.type !== 'solid' || !selectedMeshPoints(editor).size) return false;
+  return setMeshColor(editor, { color: fill.color }, 'Eyedropper');
+}
+
+function selectedMeshes(editor: Editor): MeshNode[] {
+  return editor
+    .topSelection()
+    .map(id => editor.doc.get(id))
+    .filter(isMesh);
+}
+
+function commonColor(points: readonly MeshPoint[]): unknown {
+  const color = commonValue(points.map(({ c }) => c));
+  return color === MIXED ? MIXED : { type: 'solid', color };
+}
+
+/** Opacity and blend mode are those of whole meshes. */
+function compositeMeshes(
+  editor: Editor,
+  meshes: readonly MeshNode[],
+  { opacity, blendMode }: StylePatch,
+  label: string,
+  coalesce: string | null,
+): void {
+  const patches = new Map<string, NodePatch>();
+  for (const mesh of meshes) {
+    const patch = {
+      ...(opacity !== undefined && opacity !== mesh.opacity && { opacity }),
+      ...(blendMode !== undefined && blendMode !== mesh.blendMode && { blendMode }),
+    };
+    if (Object.keys(patch).length) patches.set(mesh.id, patch);
+  }
+  if (patches.size) changeInStep(editor.doc, label, coalesce, () => editor.doc.updateAll(patches));
+}

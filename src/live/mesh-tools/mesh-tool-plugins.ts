@@ -1,0 +1,12 @@
+import type { ToolEvent } from '../../core/editor/tool-event';
+import type { Gesture } from '../../tools/base/gesture';
+import type { Tool } from '../../tools/base/tool';
+
+/** A feature whose own grids the Mesh tool edits as well. */
+export interface MeshToolPlugin {
+  /** Answers what follows the pointer, true for a press that is done, or nothing to leave it to others. */
+  pointerDown(tool: Tool, event: ToolEvent): Gesture | true | null | undefined;
+}
+
+/** Asked in order before the tool looks at meshes and paths. */
+export const meshToolPlugins: MeshToolPlugin[] = [];

@@ -1,0 +1,57 @@
+import type { Document } from '../../core/document/document';
+import { addMeshPoint, deleteMeshColumn, deleteMeshRow, withoutLinesThrough } from './mesh-edits';
+import { isMesh, type MeshGrid, type MeshGridCurve, type MeshNode } from './mesh-node';
+
+/*
+ * Edits of the grid of a mesh in a document, inside an open transaction.
+ */
+
+/**
+ * Adds a point, and with it the lines through it. It takes the colour, fully opaque, or the one that is there. Answers
+ * its index, or -1 beside the mesh.
+ */
+export function addMeshPointToNode(
+  doc: Document,
+  id: string,
+  x: number,
+  y: number,
+  { tolerance = 0, color = null }: { tolerance?: number; color?: string | null } = {},
+): number {
+  const node = doc.get(id);
+  const added = isMesh(node) ? addMeshPoint(node, x, y, tolerance) : null;
+  if (!added) return -1;
+  const { mesh, k } = added;
+  const points = color ? mesh.points.with(k, { ...mesh.points[k], c: color, a: 1 }) : mesh.points;
+  writeMeshGrid(doc, id, { ...mesh, points });
+  return k;
+}
+
+/** Removes the lines through a point, or one line of the grid. Lines of the border stay. Answers whether any went. */
+export function deleteMeshLines(
+  doc: Document,
+  id: string,
+  at: number | Pick<MeshGridCurve, 'kind' | 'i' | 'j'>,
+): boolean {
+  if (typeof at === 'number') return deleteMeshPoints(doc, id, [at]);
+  return changeGrid(doc, id, mesh =>
+    at.kind === 'h' ? deleteMeshRow(mesh, at.i) : deleteMeshColumn(mesh, at.j),
+  );
+}
+
+/** Removes all inner lines through the points. Answers whether there were any. */
+export function deleteMeshPoints(doc: Document, id: string, indexes: Iterable<number>): boolean {
+  return changeGrid(doc, id, mesh => withoutLinesThrough(mesh, indexes));
+}
+
+export function writeMeshGrid(doc: Document, id: string, { rows, cols, points }: MeshGrid): void {
+  doc.update(id, { rows, cols, points });
+}
+
+function changeGrid(doc: Document, id: string, change: (mesh: MeshNode) => MeshGrid): boolean {
+  const mesh = doc.get(id);
+  if (!isMesh(mesh)) return false;
+  const changed = change(mesh);
+  if (changed === mesh) return false;
+  writeMeshGrid(doc, id, changed);
+  return true;
+}

@@ -1,0 +1,96 @@
+import type { Document } from '../../core/document/document';
+import type { Node, PathNode } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
+import { applyLiveCorners } from '../../core/geometry/corners';
+import { subpathBounds } from '../../core/geometry/curves';
+import type { Anchor, Rect } from '../../core/geometry/types';
+import {
+  type GradientColor,
+  gradientColorAt,
+  gradientGeometry,
+  isGradientPaint,
+} from '../../paint/model/gradient';
+import { type MeshOptions, meshFromPath } from './mesh-from-path';
+import { type MeshNode, makeMeshNode } from './mesh-node';
+
+/** Whether a node is a path that can be edited, and so become a mesh. */
+export function isEditablePath(node: Node | null | undefined): node is PathNode {
+  return node?.type === 'path' && node.anchors.length >= 2 && !node.locked;
+}
+
+/**
+ * Puts a mesh in the place of a path, inside an open transaction, and answers it. Without a colour of its own it is
+ * coloured as the path is filled. Null where a mesh can't stand in: in a compound path, or for what clips a group.
+ */
+export function convertPathToMesh(doc: Document, id: string, options: MeshOptions = {}): MeshNode | null {
+  const node = doc.get(id);
+  const parent = node && doc.parentOf(id);
+  if (!isEditablePath(node) || parent?.type === 'compound') return null;
+  if (parent?.type === 'group' && parent.clip && parent.children.at(-1) === id) return null;
+  const outline = drawnOutline(node);
+  const bounds = subpathBounds(outline, true);
+  if (!bounds?.w || !bounds.h) return null;
+
+  const { fill } = node;
+  const solid = fill?.type === 'solid' ? fill : null;
+  const color = options.color ?? solid?.color;
+  const grid = meshFromPath(outline, { opacity: solid?.opacity, ...options, color });
+  const isFlat = (options.appearance ?? 'flat') === 'flat';
+  const points =
+    options.color || !fill || solid
+      ? grid.points
+      : grid.points.map(point => {
+          const sample = samplePaintAt(fill, bounds, point.x, point.y);
+          return { ...point, a: sample.opacity, ...(isFlat && { c: sample.color }) };
+        });
+  const mesh = makeMeshNode(grid.rows, grid.cols, points, lookAsAWhole(node));
+  const index = parent?.children?.indexOf(id) ?? -1;
+  doc.remove(id);
+  return doc.insert(mesh, parent?.id ?? 'root', index < 0 ? undefined : index) as MeshNode;
+}
+
+/** The colour of a paint at a place on an object with these bounds; white for what has no colour of its own there. */
+export function samplePaintAt(
+  paint: Paint | null | undefined,
+  bounds: Rect,
+  x: number,
+  y: number,
+): Required<GradientColor> {
+  if (paint?.type === 'solid') return { color: paint.color, opacity: paint.opacity ?? 1 };
+  if (!isGradientPaint(paint)) return { color: '#ffffff', opacity: 1 };
+  const { x1, y1, x2, y2, r } = gradientGeometry(paint, bounds);
+  const [dx, dy] = [x2 - x1, y2 - y1];
+  const length = Math.hypot(dx, dy);
+  const [ux, uy] = length ? [dx / length, dy / length] : [1, 0];
+  const along = (x - x1) * ux + (y - y1) * uy;
+  const across = (y - y1) * ux - (x - x1) * uy;
+  if (paint.type === 'linear') return gradientColorAt(paint.stops, clamp01(along / (length || 1)));
+  const aspect = paint.aspect && paint.aspect > 0 ? paint.aspect : 1;
+  return gradientColorAt(paint.stops, clamp01(Math.hypot(along, across / aspect) / Math.max(r, 1e-9)));
+}
+
+/** The closed outline that the fill of a path has: live corners are rounded, an open end is closed by a line. */
+function drawnOutline({ anchors, closed }: PathNode): Anchor[] {
+  const drawn = applyLiveCorners(anchors, closed);
+  if (closed) return drawn;
+  return drawn.map((anchor, i) => ({
+    ...anchor,
+    ...(i === 0 && { ix: anchor.x, iy: anchor.y }),
+    ...(i === drawn.length - 1 && { ox: anchor.x, oy: anchor.y }),
+  }));
+}
+
+/** What a path and the mesh in its place have in common: all but paints and geometry. */
+function lookAsAWhole(node: PathNode): Partial<MeshNode> {
+  const { name, opacity, blendMode, effects, hidden, locked, frameAngle, opacityMask } = node;
+  const { isolate, knockout, knockoutShape } = node;
+  const given = { frameAngle, opacityMask, isolate, knockout, knockoutShape };
+  return {
+    ...{ name, opacity, blendMode, effects, hidden, locked },
+    ...Object.fromEntries(Object.entries(given).filter(([, value]) => value !== undefined)),
+  };
+}
+
+function clamp01(value: number): number {
+  return Math.min(1, Math.max(0, value));
+}

@@ -1,0 +1,105 @@
+import { nearestOnSegment, segmentBounds } from '../../core/geometry/curves';
+import type { Point, Rect } from '../../core/geometry/types';
+import { invertCoonsPatch } from './coons';
+import {
+  hasMeshHandle,
+  type MeshDirection,
+  type MeshGrid,
+  type MeshGridCurve,
+  meshGridCurves,
+  meshHandle,
+  meshHandleDirections,
+  meshPatch,
+} from './mesh-node';
+
+/** Turns a document point into the space in which something is hit, such as screen pixels. */
+export type PointMapping = (x: number, y: number) => Point;
+
+const asItIs: PointMapping = (x, y) => ({ x, y });
+
+/** A place on an edge of the grid. */
+export interface MeshLineHit extends Omit<MeshGridCurve, 'curve'>, Point {
+  t: number;
+  /** The distance from what was pointed at. */
+  d: number;
+}
+
+/** The patch under a point and the place on it; where patches overlap, the one that is painted last. */
+export function meshPatchAt(
+  mesh: MeshGrid,
+  x: number,
+  y: number,
+): { i: number; j: number; s: number; t: number } | null {
+  for (let i = mesh.rows - 1; i >= 0; i--)
+    for (let j = mesh.cols - 1; j >= 0; j--) {
+      const patch = meshPatch(mesh, i, j);
+      const edges = [patch.top, patch.bottom, patch.left, patch.right].map(segmentBounds);
+      const left = Math.min(...edges.map(box => box.x));
+      const top = Math.min(...edges.map(box => box.y));
+      const w = Math.max(...edges.map(box => box.x + box.w)) - left;
+      const h = Math.max(...edges.map(box => box.y + box.h)) - top;
+      if (!isNear({ x: left, y: top, w, h }, x, y, 1e-6)) continue;
+      const at = invertCoonsPatch(patch, x, y);
+      if (at) return { i, j, ...at };
+    }
+  return null;
+}
+
+/** The index of the nearest point within reach, or -1; of several on one place the last. */
+export function hitMeshPoint(
+  { points }: MeshGrid,
+  x: number,
+  y: number,
+  tolerance: number,
+  map = asItIs,
+): number {
+  let best = -1;
+  let least = tolerance;
+  points.forEach((point, index) => {
+    const at = map(point.x, point.y);
+    const distance = Math.hypot(at.x - x, at.y - y);
+    if (distance > least) return;
+    least = distance;
+    best = index;
+  });
+  return best;
+}
+
+/** The nearest handle within reach among those of the given points. */
+export function hitMeshHandle(
+  mesh: MeshGrid,
+  indexes: Iterable<number>,
+  x: number,
+  y: number,
+  tolerance: number,
+  map = asItIs,
+): { k: number; dir: MeshDirection } | null {
+  let best: { k: number; dir: MeshDirection } | null = null;
+  let least = tolerance;
+  for (const k of indexes)
+    for (const dir of meshHandleDirections(mesh, k)) {
+      if (!hasMeshHandle(mesh.points[k], dir)) continue;
+      const end = meshHandle(mesh.points[k], dir);
+      const at = map(end.x, end.y);
+      const distance = Math.hypot(at.x - x, at.y - y);
+      if (distance > least) continue;
+      least = distance;
+      best = { k, dir };
+    }
+  return best;
+}
+
+/** The nearest place on the lines of the grid within reach. */
+export function hitMeshLine(mesh: MeshGrid, x: number, y: number, tolerance: number): MeshLineHit | null {
+  let best: MeshLineHit | null = null;
+  for (const { curve, ...edge } of meshGridCurves(mesh)) {
+    if (!isNear(segmentBounds(curve), x, y, tolerance)) continue;
+    const nearest = nearestOnSegment(curve, x, y);
+    if (nearest.d <= tolerance && (!best || nearest.d < best.d)) best = { ...edge, ...nearest };
+  }
+  return best;
+}
+
+function isNear(box: Rect, x: number, y: number, reach: number): boolean {
+  return x >= box.x - reach && x <= box.x + box.w + reach && y >= box.y - reach && y <= box.y + box.h + reach;
+}

@@ -1,0 +1,43 @@
+import { toBase64 } from '../../base/bytes';
+import { encodePng } from '../../base/encode-png';
+import type { Rect } from '../../core/geometry/types';
+import { type MeshGrid, meshBounds } from './mesh-node';
+import { type MeshRaster, rasterizeMesh } from './mesh-raster';
+
+/** A picture of a mesh for files, with the rectangle of the document that it covers. */
+export interface MeshPng extends Rect {
+  dataUrl: string;
+  pxW: number;
+  pxH: number;
+}
+
+/** A canvas with the pixels of a raster, or null where there is none. */
+export function rasterToCanvas(raster: MeshRaster): HTMLCanvasElement | null {
+  if (typeof document === 'undefined') return null;
+  const canvas = document.createElement('canvas');
+  canvas.width = raster.width;
+  canvas.height = raster.height;
+  const context = canvas.getContext('2d');
+  if (!context) return null;
+  context.putImageData(new ImageData(raster.data, raster.width, raster.height), 0, 0);
+  return canvas;
+}
+
+/** The whole mesh as a PNG, at `scale` pixels a point while no side gets longer than `largest`; null for an empty one. */
+export function meshPngDataUrl(mesh: MeshGrid, scale = 4, largest = 4096): MeshPng | null {
+  const { x, y, w, h } = meshBounds(mesh);
+  if (!(w > 0 && h > 0)) return null;
+  const perPoint = Math.min(scale, largest / Math.max(w, h));
+  const pxW = Math.max(1, Math.ceil(w * perPoint));
+  const pxH = Math.max(1, Math.ceil(h * perPoint));
+  const [sx, sy] = [pxW / w, pxH / h];
+  const raster = rasterizeMesh(mesh, [sx, 0, 0, sy, -x * sx, -y * sy], pxW, pxH);
+  return { dataUrl: pngDataUrl(raster), x, y, w, h, pxW, pxH };
+}
+
+function pngDataUrl(raster: MeshRaster): string {
+  const encoded = rasterToCanvas(raster)?.toDataURL('image/png') ?? '';
+  // A canvas that is too large for the platform answers an empty address.
+  if (encoded.startsWith('data:image/png') && encoded.length >= 64) return encoded;
+  return `data:image/png;base64,${toBase64(encodePng(raster.data, raster.width, raster.height))}`;
+}

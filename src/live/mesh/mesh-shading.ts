@@ -1,0 +1,74 @@
+import { clamp } from '../../base/numbers';
+import type { Rect, Segment } from '../../core/geometry/types';
+import { type MeshGrid, meshBounds, meshPatch, meshPointRgba } from './mesh-node';
+
+/** Bytes of a patch without its colours: the flag, and twelve points of two 32-bit numbers. */
+const PLACES = 1 + 12 * 8;
+
+/**
+ * The patches of a mesh as a PDF shading of type 6 keeps them, with their colours or, for a mask, their opacities.
+ * `decode` says between which numbers the coordinates lie.
+ */
+export function meshShadingData(
+  mesh: MeshGrid,
+  gray = false,
+): { bytes: Uint8Array<ArrayBuffer>; decode: [xmin: number, xmax: number, ymin: number, ymax: number] } {
+  const { rows, cols } = mesh;
+  const [xmin, xmax, ymin, ymax] = coordinateRange(mesh);
+  const bytes = new Uint8Array((PLACES + (gray ? 8 : 24)) * rows * cols);
+  const view = new DataView(bytes.buffer);
+  let at = 0;
+  const place = (value: number, min: number, max: number) => {
+    const share = clamp((value - min) / (max - min), 0, 1);
+    view.setUint32(at, Math.round(share * 0xffffffff));
+    at += 4;
+  };
+  const level = (value: number) => {
+    view.setUint16(at, Math.round(clamp(value, 0, 1) * 0xffff));
+    at += 2;
+  };
+
+  for (let i = 0; i < rows; i++)
+    for (let j = 0; j < cols; j++) {
+      const { top, right, bottom, left, A, B, C, D } = meshPatch(mesh, i, j);
+      // Every patch is given in full.
+      view.setUint8(at++, 0);
+      const border = [
+        ...top,
+        ...after(right),
+        ...after(reversed(bottom)),
+        ...after(reversed(left)).slice(0, 4),
+      ];
+      for (let k = 0; k < border.length; k += 2) {
+        place(border[k], xmin, xmax);
+        place(border[k + 1], ymin, ymax);
+      }
+      for (const [r, g, b, a] of [A, B, C, D].map(meshPointRgba))
+        for (const value of gray ? [a] : [r / 255, g / 255, b / 255]) level(value);
+    }
+  return { bytes, decode: [xmin, xmax, ymin, ymax] };
+}
+
+/** Points, handles and edges lie in it; it is never so narrow that numbers between its ends would be lost. */
+function coordinateRange(mesh: MeshGrid): [number, number, number, number] {
+  const { x, y, w, h }: Rect = meshBounds(mesh);
+  let [xmin, xmax, ymin, ymax] = [x, x + w, y, y + h];
+  for (const point of mesh.points) {
+    xmin = Math.min(xmin, point.x, point.lx, point.rx, point.ux, point.dx);
+    xmax = Math.max(xmax, point.x, point.lx, point.rx, point.ux, point.dx);
+    ymin = Math.min(ymin, point.y, point.ly, point.ry, point.uy, point.dy);
+    ymax = Math.max(ymax, point.y, point.ly, point.ry, point.uy, point.dy);
+  }
+  if (xmax - xmin < 1e-6) xmax = xmin + 1;
+  if (ymax - ymin < 1e-6) ymax = ymin + 1;
+  return [xmin, xmax, ymin, ymax];
+}
+
+/** An edge without its start, which the one before has ended on. */
+function after(edge: Segment): number[] {
+  return edge.slice(2);
+}
+
+function reversed([x0, y0, ax, ay, bx, by, x1, y1]: Segment): Segment {
+  return [x1, y1, bx, by, ax, ay, x0, y0];
+}
