@@ -1,11 +1,11 @@
 import { artworkModule, now } from '../../base/artwork-modules';
 import { isFiniteNumber } from '../../base/numbers';
 import { registerLiveKind } from '../../core/live/live-kinds';
-import { registerNodeCheck } from '../../files/format/check-nodes';
-import { isColor } from '../../files/format/check-paints';
-import { hasNumbers, type Raw } from '../../files/format/check-values';
+import { hasNumbers, isText, type Raw } from '../../files/format/check-values';
+import { registerNodeCheck } from '../../files/format/node-checks';
 import { gradientMeshHook } from '../../geometry/commands/expand-gradients';
 import { nodeTypeWriters } from '../../io/export-hooks';
+import { isHexColor } from '../../paint/model/color';
 import type { MeshNode } from '../mesh/mesh-node';
 
 const artwork = artworkModule(() => import('./mesh-artwork'));
@@ -45,6 +45,9 @@ function checkMesh(node: Raw): Raw | null {
   const isSize = (value: unknown): value is number => Number.isInteger(value) && (value as number) >= 1;
   if (!isSize(rows) || !isSize(cols) || !Array.isArray(points)) return null;
   const isSound = (point: unknown) =>
-    hasNumbers(point, ['a']) && PLACES.every(key => isFiniteNumber(point[key])) && isColor(point.c);
+    hasNumbers(point, ['a']) &&
+    PLACES.every(key => isFiniteNumber(point[key])) &&
+    isText(point.c) &&
+    isHexColor(point.c);
   return points.length === (rows + 1) * (cols + 1) && points.every(isSound) ? node : null;
 }
