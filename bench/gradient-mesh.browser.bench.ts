@@ -23,9 +23,12 @@ it('gradient meshes', async () => {
   const { app, editor } = hand;
   const { doc, view } = editor;
   const canvas = app.views.get(editor)!;
+  const shown = app.canvasHost.querySelector('canvas')!.getContext('2d')!;
   const draw = () => {
     canvas.invalidateArt();
     canvas.renderNow();
+    // Waits until the pixels are there.
+    shown.getImageData(0, 0, 1, 1);
   };
   const measure = async (name: string, run: () => unknown, bound?: number) =>
     rows.push({ name, ms: await bestTime(run), baseline: FRAME, bound });
@@ -34,16 +37,18 @@ it('gradient meshes', async () => {
     view.set({ zoom: 1 + (++step % 50) / 1000, panX: 0, panY: 0 });
     draw();
   });
-  view.set({ zoom: 1, panX: 0, panY: 0 });
+  // Larger than the canvas, so that every step brings more of it into sight.
+  step = 0;
   await measure(
     'a step of panning',
     () => {
-      const by = ++step % 50;
-      view.set({ zoom: 1, panX: 8 * by, panY: 5 * by });
+      step++;
+      view.set({ zoom: 2, panX: -8 * step, panY: -5 * step });
       draw();
     },
     1,
   );
+  view.set({ zoom: 1, panX: 0, panY: 0 });
   await measure(
     "a step of a point's drag",
     () => {
