@@ -1,5 +1,5 @@
 /** The 32-bit FNV-1a hash of a text's UTF-16 units: a short key for caches, not for security. */
-function fnv1a(text: string): number {
+export function fnv1a(text: string): number {
   let hash = 0x811c9dc5;
   for (let i = 0; i < text.length; i++) {
     hash ^= text.charCodeAt(i);

@@ -1,4 +1,5 @@
 import { clamp, isFiniteNumber, roundTo } from '../../base/numbers';
+import { smoothValues, type ValueAt } from './smooth-values';
 
 /**
  * How wide a stroke is at a place from 0 to 1 along its path. `l` and `r` multiply half of the stroke weight on the left
@@ -107,11 +108,11 @@ export function widthProfileMaxFactor(profile: WidthProfile | null | undefined):
     : Math.max(...normalizeWidthProfile(profile).flatMap(({ l, r }) => [l, r]));
 }
 
-/** The points between two steps, with the slopes in which each side passes them. */
+/** What lies between two steps. */
 interface SmoothRun {
-  points: readonly WidthPoint[];
-  l: readonly number[];
-  r: readonly number[];
+  end: number;
+  l: ValueAt;
+  r: ValueAt;
 }
 
 function makeEvaluator(points: readonly WidthPoint[]): WidthEvaluator {
@@ -123,59 +124,18 @@ function makeEvaluator(points: readonly WidthPoint[]): WidthEvaluator {
   }
   const runs = parts.map((part): SmoothRun => {
     const places = part.map(({ t }) => t);
-    const slopes = (side: 'l' | 'r') =>
-      widthProfileSlopes(
+    const side = (key: 'l' | 'r') =>
+      smoothValues(
         places,
-        part.map(point => point[side]),
+        part.map(point => point[key]),
       );
-    return { points: part, l: slopes('l'), r: slopes('r') };
+    return { end: places.at(-1)!, l: side('l'), r: side('r') };
   });
   return t => {
     // At a step, the widths before it hold.
-    const run = runs.find(({ points }) => points.at(-1)!.t + 1e-12 >= t) ?? runs[runs.length - 1];
-    const last = run.points.length - 1;
-    if (!last) return run.points[0];
-    let i = 0;
-    while (i < last - 1 && t > run.points[i + 1].t) i++;
-    const [from, to] = [run.points[i], run.points[i + 1]];
-    const length = to.t - from.t;
-    const u = clamp((t - from.t) / length, 0, 1);
-    const side = (key: 'l' | 'r') =>
-      Math.max(0, hermite(from[key], to[key], run[key][i] * length, run[key][i + 1] * length, u));
-    return { l: side('l'), r: side('r') };
+    const { l, r } = runs.find(({ end }) => end + 1e-12 >= t) ?? runs[runs.length - 1];
+    return { l: Math.max(0, l(t)), r: Math.max(0, r(t)) };
   };
-}
-
-/** Slopes for a curve through values that never overshoots them (Fritsch and Carlson, 1980). */
-export function widthProfileSlopes(places: readonly number[], values: readonly number[]): number[] {
-  const count = places.length;
-  if (count < 2) return values.map(() => 0);
-  const secants = Array.from(
-    { length: count - 1 },
-    (_, i) => (values[i + 1] - values[i]) / (places[i + 1] - places[i]),
-  );
-  const slopes = values.map((_, i) => {
-    const [before, after] = [secants[i - 1], secants[i]];
-    if (before === undefined || after === undefined) return before ?? after;
-    return before * after <= 0 ? 0 : (before + after) / 2;
-  });
-  secants.forEach((secant, i) => {
-    if (secant === 0) {
-      slopes[i] = slopes[i + 1] = 0;
-      return;
-    }
-    const steepness = Math.hypot(slopes[i], slopes[i + 1]) / Math.abs(secant);
-    if (steepness <= 3) return;
-    slopes[i] *= 3 / steepness;
-    slopes[i + 1] *= 3 / steepness;
-  });
-  return slopes;
-}
-
-/** The cubic from one value to another with the given slopes at its ends. */
-function hermite(from: number, to: number, slopeFrom: number, slopeTo: number, u: number): number {
-  const v = 1 - u;
-  return v * v * ((1 + 2 * u) * from + u * slopeFrom) + u * u * ((1 + 2 * v) * to - v * slopeTo);
 }
 
 const preset = (id: string, name: string, ...points: [t: number, l: number, r?: number][]) => ({

@@ -1,0 +1,63 @@
+import { fnv1a } from '../../base/hash';
+import { seededRandom } from '../../base/random';
+import type { BrushRange, BrushVariation, ResolvedBrush, StrokeSamples, VariationMode } from '../model/brush';
+import { smoothValues, type ValueAt } from '../model/smooth-values';
+
+/** Uniform numbers from 0 up to 1, the same ones for the same seed. */
+export const brushRandom = seededRandom;
+
+/** A seed for a stroke that has none of its own. */
+export const brushSeedHash = fnv1a;
+
+/** What the samples of a stroke say of every place; without any it is half of everything. */
+export function sampleProfile(samples: StrokeSamples | null | undefined): ValueAt {
+  const rising = samples?.filter(([place], i) => i === 0 || place > samples[i - 1][0] + 1e-9);
+  if (!rising?.length) return () => 0.5;
+  return smoothValues(
+    rising.map(([place]) => place),
+    rising.map(([, value]) => value),
+  );
+}
+
+/** What settings may follow at one place of a stroke, each from 0 to 1. */
+export interface StrokeInput {
+  random: number;
+  pressure: number;
+  velocity?: number;
+}
+
+export function evalVariation(
+  setting: Partial<BrushVariation> | number | null | undefined,
+  input: StrokeInput,
+): number {
+  if (typeof setting !== 'object' || !setting) return setting ?? 0;
+  const { mode = 'fixed', value = 0, variation = 0 } = setting;
+  const u = inputFor(mode, input);
+  return u === null ? value : value + variation * (2 * u - 1);
+}
+
+export function evalRange(
+  setting: Partial<BrushRange> | number | null | undefined,
+  input: StrokeInput,
+): number {
+  if (typeof setting !== 'object' || !setting) return setting ?? 0;
+  const { mode = 'fixed', min = 0, max = min } = setting;
+  const u = inputFor(mode, input);
+  return u === null ? min : min + (max - min) * u;
+}
+
+/** The pressure and the speed all along one stroke. */
+export function strokeInput(
+  brush: Pick<ResolvedBrush, 'velocity'>,
+  pressure: StrokeSamples | null | undefined,
+): (place: number, random: number) => StrokeInput {
+  const pressureAt = sampleProfile(pressure);
+  const velocityAt = sampleProfile(brush.velocity);
+  return (place, random) => ({ random, pressure: pressureAt(place), velocity: velocityAt(place) });
+}
+
+function inputFor(mode: VariationMode, { random, pressure, velocity = 0.5 }: StrokeInput): number | null {
+  if (mode === 'random') return random;
+  if (mode === 'pressure') return pressure;
+  return mode === 'velocity' ? velocity : null;
+}

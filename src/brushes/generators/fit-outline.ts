@@ -1,0 +1,78 @@
+import { makeAnchor } from '../../core/geometry/curves';
+import { fitCurves } from '../../core/geometry/fit-curves';
+import type { Anchor, Point } from '../../core/geometry/types';
+import type { OutlinePoint } from './stroke-outline';
+
+/** The anchors of a closed path along an outline, smooth everywhere but at its corners. */
+export function fitOutlinePolygon(points: readonly OutlinePoint[], tolerance = 0.05): Anchor[] {
+  const count = points.length;
+  if (count < 3) return points.map(({ x, y }) => makeAnchor(x, y));
+  const first = points.findIndex(({ corner }) => corner);
+  if (first < 0) {
+    const across = directionOf(points[count - 1], points[1]);
+    const ends = { start: across, end: { x: -across.x, y: -across.y } };
+    return closeRing(fitCurves([...points, points[0]], tolerance * tolerance, ends));
+  }
+  const anchors: Anchor[] = [makeAnchor(points[first].x, points[first].y)];
+  let piece: OutlinePoint[] = [points[first]];
+  for (let i = 1; i <= count; i++) {
+    const point = points[(first + i) % count];
+    piece.push(point);
+    if (!point.corner) continue;
+    const fitted = fitPiece(piece, tolerance);
+    const last = anchors[anchors.length - 1];
+    last.ox = fitted[0].ox;
+    last.oy = fitted[0].oy;
+    for (let k = 1; k < fitted.length; k++) anchors.push(fitted[k]);
+    piece = [point];
+  }
+  return closeRing(anchors);
+}
+
+function fitPiece(piece: readonly OutlinePoint[], tolerance: number): Anchor[] {
+  if (piece.length === 2 || isStraight(piece)) {
+    const [a, b] = [piece[0], piece[piece.length - 1]];
+    return [makeAnchor(a.x, a.y), makeAnchor(b.x, b.y)];
+  }
+  const start = endDirection(piece[0], piece[1], piece[2]);
+  const end = endDirection(piece.at(-1)!, piece.at(-2)!, piece.at(-3)!);
+  return fitCurves(piece, tolerance * tolerance, { start, end });
+}
+
+/** The list without its last anchor, which lies on the first one and gives it its handle. */
+function closeRing(anchors: Anchor[]): Anchor[] {
+  if (anchors.length < 2) return anchors;
+  const { ix, iy } = anchors.pop()!;
+  anchors[0] = { ...anchors[0], ix, iy };
+  return anchors;
+}
+
+function isStraight(piece: readonly Point[]): boolean {
+  const [a, b] = [piece[0], piece[piece.length - 1]];
+  const [dx, dy] = [b.x - a.x, b.y - a.y];
+  const length = Math.sqrt(dx * dx + dy * dy);
+  if (length < 1e-9) return false;
+  return piece.every(({ x, y }) => {
+    const along = ((x - a.x) * dx + (y - a.y) * dy) / length;
+    return (
+      Math.abs((x - a.x) * dy - (y - a.y) * dx) < 1e-6 * length && along > -1e-6 && along < length + 1e-6
+    );
+  });
+}
+
+/** The direction of the parabola through three points at the first of them. */
+function endDirection(a: Point, b: Point, c: Point): Point {
+  const [near, far] = [Math.hypot(b.x - a.x, b.y - a.y), Math.hypot(c.x - b.x, c.y - b.y)];
+  if (near < 1e-9 || far < 1e-9) return directionOf(a, b);
+  const back = near / (near + far);
+  const slope = (from: number, middle: number, to: number) =>
+    ((middle - from) / near) * (1 + back) - ((to - middle) / far) * back;
+  const direction = { x: slope(a.x, b.x, c.x), y: slope(a.y, b.y, c.y) };
+  return directionOf({ x: 0, y: 0 }, direction);
+}
+
+function directionOf(from: Point, to: Point): Point {
+  const [x, y] = [to.x - from.x, to.y - from.y];
+  const length = Math.sqrt(x * x + y * y) || 1;
+  return { x: x / length, y: y / length };
+}

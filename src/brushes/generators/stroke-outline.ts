@@ -1,0 +1,166 @@
+import type { Point } from '../../core/geometry/types';
+import {
+  fromLongestStretch,
+  removeOffsetLoops,
+  type SidePoint,
+  type Stretch,
+  signedArea,
+} from './offset-loops';
+import { SideTracer } from './side-tracer';
+import { arcLengthSpine, clipSpineRange, type Spine, type SpinePoint } from './spine';
+
+/** A point of an outline beside a path. Curves that follow the outline keep those that are corners. */
+export interface OutlinePoint extends Point {
+  /** How far along the path it lies. */
+  s: number;
+  corner: boolean;
+}
+
+/** A closed outline. */
+export interface OutlinePolygon {
+  pts: OutlinePoint[];
+}
+
+export type StrokeSide = 'l' | 'r';
+
+/**
+ * The way from the path to the edge of its stroke, on one side of a place `s` along it. (`nx`, `ny`) is the unit vector
+ * that points out of the stroke there: a plain stroke answers it times half its width, a nib the point of its own edge
+ * that lies farthest in that direction.
+ */
+export type OffsetFunction = (side: StrokeSide, s: number, nx: number, ny: number) => Point;
+
+export interface StrokeOutlineOptions {
+  offset: OffsetFunction;
+  cap?: 'butt' | 'round' | 'square';
+  join?: 'miter' | 'round' | 'bevel';
+  miterLimit?: number;
+  /** The part of the path to outline; all of a closed path gets no ends. */
+  range?: readonly [from: number, to: number] | null;
+  /** The largest width that the stroke has anywhere. */
+  maxWidth?: number;
+  /** Where the width may start to change in another way. Two at the same place are a step. */
+  stops?: readonly number[];
+}
+
+/** The edge of a stroke along a path, to be filled with the nonzero rule. */
+export function strokeOutline(spine: Spine, options: StrokeOutlineOptions): OutlinePolygon[] {
+  const { length, closed, segs } = spine;
+  if (!(length > 0)) return [];
+  const { range, maxWidth = 1 } = options;
+  const whole = !range || (range[0] <= 1e-9 && range[1] >= length - 1e-9);
+  const ring = closed && whole;
+  // The seam of a ring lies on a smooth stretch.
+  const seam = ring ? middleOf(segs[0]) : 0;
+  const [from, to] = ring ? [seam, seam + length] : whole ? [0, length] : range!;
+  const runs = clipSpineRange(spine, from, to);
+  if (!runs.length) return [];
+  const tracer = new SideTracer(spine, options);
+  const edges = ([1, -1] as const).map(sign => {
+    const edge = tracer.trace(runs, sign);
+    return ring ? fromLongestStretch(edge, length) : edge;
+  });
+  const join = (sides: readonly SidePoint[][]) =>
+    ring ? ringPolygons(spine, sides) : openPolygon(tracer, runs, sides, options.cap);
+  const window = Math.min(8 * maxWidth, ring ? length / 4 : Infinity);
+  const cuts = edges.map(edge => removeOffsetLoops(edge, window));
+  const clean = join(cuts.map(({ edge }) => edge));
+  const isWhole = cuts.every(each => each.cuts.every(cut => coversPath(clean, spine, cut, tracer)));
+  return isWhole ? clean : join(edges);
+}
+
+/** The outer and the inner edge of a stroke without ends. */
+function ringPolygons(spine: Spine, sides: readonly SidePoint[][]): OutlinePolygon[] {
+  const [left, right] = sides;
+  const edges = [left, right.toReversed()];
+  const shown = isSmallerThanStroke(spine, sides) ? [largestOf(edges)] : edges;
+  return shown.flatMap(closedOutline);
+}
+
+function openPolygon(
+  tracer: SideTracer,
+  runs: readonly SpinePoint[][],
+  [left, right]: readonly SidePoint[][],
+  cap: StrokeOutlineOptions['cap'],
+): OutlinePolygon[] {
+  if (cap !== 'round')
+    for (const edge of [left, right]) for (const point of [edge[0], edge.at(-1)!]) point.corner = true;
+  const start = tracer.capPoints(runs[0][0], -1);
+  const end = tracer.capPoints(runs.at(-1)!.at(-1)!, 1);
+  return closedOutline([...left, ...end, ...right.toReversed(), ...start]);
+}
+
+/** Whether a stroke still lies on a part of its path beside which an edge was cut. */
+function coversPath(
+  stroke: readonly OutlinePolygon[],
+  spine: Spine,
+  [from, to]: Stretch,
+  tracer: SideTracer,
+): boolean {
+  const path = arcLengthSpine(spine);
+  return [0.1, 0.5, 0.9].every(u => {
+    const place = path.at(from + (to - from) * u);
+    return !tracer.isOnBothSides(place) || isFilled(stroke, place.x, place.y);
+  });
+}
+
+/** Whether a place lies in the area of the outlines. */
+function isFilled(polygons: readonly OutlinePolygon[], x: number, y: number): boolean {
+  let winding = 0;
+  for (const { pts } of polygons) {
+    let a = pts[pts.length - 1];
+    for (const b of pts) {
+      if (a.y <= y !== b.y <= y) {
+        const right = a.x + ((y - a.y) / (b.y - a.y)) * (b.x - a.x) > x;
+        if (right) winding += b.y > a.y ? 1 : -1;
+      }
+      a = b;
+    }
+  }
+  return winding !== 0;
+}
+
+/** Whether a closed path lies in so small a place that its stroke leaves no hole. */
+function isSmallerThanStroke({ segs }: Spine, sides: readonly SidePoint[][]): boolean {
+  const path = segs.flat();
+  const middle = (values: number[]) => (Math.min(...values) + Math.max(...values)) / 2;
+  const [cx, cy] = [middle(path.map(({ x }) => x)), middle(path.map(({ y }) => y))];
+  const size = Math.max(...path.map(({ x, y }) => Math.hypot(x - cx, y - cy)));
+  return sides.every(side => side.every(({ reach, pivot }) => pivot || reach > size));
+}
+
+function largestOf(edges: readonly SidePoint[][]): SidePoint[] {
+  const [a, b] = edges.map(edge => Math.abs(signedArea(edge)));
+  return edges[a > b ? 0 : 1];
+}
+
+function middleOf(run: readonly SpinePoint[]): number {
+  return run.length > 2 ? run[run.length >> 1].s : (run[0].s + run[run.length - 1].s) / 2;
+}
+
+/** The cosine of a turn (20 degrees) that no smooth edge makes from one of its points to the next. */
+const SHARP = 0.9396926207859084;
+
+/** A closed outline without points that lie on the one before, and with all its corners marked. */
+function closedOutline(points: readonly OutlinePoint[]): OutlinePolygon[] {
+  const pts: OutlinePoint[] = [];
+  const add = (point: OutlinePoint, last: OutlinePoint | undefined) => {
+    if (!last || !isSamePlace(last, point)) return true;
+    last.corner ||= point.corner;
+    return false;
+  };
+  for (const point of points) if (add(point, pts.at(-1))) pts.push(point);
+  while (pts.length > 1 && !add(pts[pts.length - 1], pts[0])) pts.pop();
+  if (pts.length < 3) return [];
+  let [before, point] = [pts[pts.length - 2], pts[pts.length - 1]];
+  for (const after of pts) {
+    const [ax, ay] = [point.x - before.x, point.y - before.y];
+    const [bx, by] = [after.x - point.x, after.y - point.y];
+    const lengths = Math.sqrt((ax * ax + ay * ay) * (bx * bx + by * by));
+    if (ax * bx + ay * by < SHARP * lengths) point.corner = true;
+    [before, point] = [point, after];
+  }
+  return [{ pts }];
+}
+
+const isSamePlace = (a: Point, b: Point) => Math.abs(a.x - b.x) < 1e-7 && Math.abs(a.y - b.y) < 1e-7;

@@ -1,0 +1,111 @@
+import type { Paint } from '../../core/document/paint-types';
+import { signedArea } from '../../core/geometry/curves';
+import type { Subpath } from '../../core/geometry/types';
+import type { StyledItem } from '../model/brush';
+import { type WidthProfile, widthProfileAt, widthProfileMaxFactor } from '../model/width-profile';
+import { fitOutlinePolygon } from './fit-outline';
+import { type StrokeAttributes, strokeSpines } from './stroke-attributes';
+import { type OffsetFunction, type OutlinePolygon, strokeOutline } from './stroke-outline';
+
+/** The strokes of a path as wide as their profile says, as filled outlines; arrowheads come with them as they are. */
+export function variableWidthOutline(
+  subpaths: readonly Subpath[],
+  attributes: StrokeAttributes,
+  { arrows = [], dash }: { arrows?: readonly Subpath[]; dash?: readonly number[] | null } = {},
+): StyledItem[] {
+  const { stroke, strokeWidth = 0, strokeCap, strokeJoin, miterLimit, dashOffset, widthProfile } = attributes;
+  if (!stroke || !(strokeWidth > 0)) return [];
+  const half = strokeWidth / 2;
+  const widthsAt = widthProfileAt(widthProfile);
+  const maxWidth = strokeWidth * widthProfileMaxFactor(widthProfile);
+  const polygons = strokeSpines(subpaths).flatMap(({ subpath, spine }) => {
+    const { length } = spine;
+    const aligned = alignedSide(subpath, attributes);
+    const offset: OffsetFunction = (side, s, nx, ny) => {
+      const { l, r } = widthsAt(s / length);
+      const factor = aligned ? (side === aligned ? l + r : 0) : side === 'l' ? l : r;
+      return { x: nx * factor * half, y: ny * factor * half };
+    };
+    const ranges = dash?.length
+      ? dashRanges(length, dash, dashOffset, (strokeCap ?? 'butt') !== 'butt')
+      : [null];
+    return ranges.flatMap(range =>
+      strokeOutline(spine, {
+        offset,
+        cap: strokeCap ?? 'butt',
+        join: strokeJoin ?? 'miter',
+        miterLimit: miterLimit ?? 10,
+        range,
+        maxWidth: aligned ? 2 * maxWidth : maxWidth,
+        stops: profileStops(widthProfile, length),
+      }),
+    );
+  });
+  const outline = outlineItem(polygons, stroke, maxWidth);
+  const heads: StyledItem = { subpaths: [...arrows], fill: stroke, stroke: null, fillRule: 'nonzero' };
+  return [...(outline ? [outline] : []), ...(arrows.length ? [heads] : [])];
+}
+
+/** The side of a closed path that has all of a stroke which isn't centred. */
+function alignedSide({ anchors, closed }: Subpath, { strokeAlign }: StrokeAttributes): 'l' | 'r' | null {
+  if (!closed || !strokeAlign || strokeAlign === 'center') return null;
+  const inside = signedArea(anchors) > 0 ? 'r' : 'l';
+  if (strokeAlign === 'inside') return inside;
+  return inside === 'r' ? 'l' : 'r';
+}
+
+/** Where along a path its width may change in another way than before. */
+export function profileStops(profile: WidthProfile | null | undefined, length: number): number[] {
+  return (profile ?? []).map(({ t }) => t * length);
+}
+
+const MOST_DASHES = 10_000;
+/** How long a dash of no length is, so that its round or square ends make a dot. */
+const DOT = 1e-4;
+
+/** The parts of a line that are painted. Dashes so fine that there would be far too many are left a line. */
+export function dashRanges(
+  length: number,
+  dash: readonly number[],
+  offset = 0,
+  dots = false,
+): [from: number, to: number][] {
+  const pattern = dash.length % 2 ? [...dash, ...dash] : dash;
+  const period = pattern.reduce((sum, entry) => sum + entry, 0);
+  if (!(period > 0)) return [[0, length]];
+  const ranges: [number, number][] = [];
+  let place = -(((offset % period) + period) % period);
+  for (let i = 0; place < length; i++) {
+    const entry = Math.max(0, pattern[i % pattern.length]);
+    const end = place + entry;
+    if (i % 2 === 0) {
+      const [from, to] = [Math.max(0, place), Math.min(length, end)];
+      if (to - from > 1e-9) ranges.push([from, to]);
+      else if (dots && entry <= 1e-9 && place >= 0) ranges.push([Math.min(place, length - DOT), place + DOT]);
+    }
+    if (i >= 2 * MOST_DASHES) {
+      if (ranges.length) ranges.push([Math.max(0, end), length]);
+      break;
+    }
+    place = end;
+  }
+  return ranges;
+}
+
+/** Outlines in one paint, as smooth curves. */
+export function outlineItem(
+  polygons: readonly OutlinePolygon[],
+  fill: Paint,
+  maxWidth: number,
+): StyledItem | null {
+  // What is thin is looked at from near.
+  const tolerance = Math.min(0.04, Math.max(0.002, maxWidth / 200));
+  const subpaths = polygons.flatMap(({ pts }) => {
+    const anchors = fitOutlinePolygon(pts, tolerance);
+    return anchors.length > 2 || anchors.some(isBent) ? { anchors, closed: true } : [];
+  });
+  return subpaths.length ? { subpaths, fill, stroke: null, fillRule: 'nonzero' } : null;
+}
+
+const isBent = ({ x, y, ox, oy, ix, iy }: Subpath['anchors'][number]) =>
+  ox !== x || oy !== y || ix !== x || iy !== y;
