@@ -1,6 +1,6 @@
-import { artworkModule } from '../base/artwork-modules';
+import { registerStrokeKinds } from './stroke-kinds';
 
-/** What brushes draw, and the built-in ones, come with the first document that needs them. */
-export const brushArtwork = artworkModule(() => import('./brush-artwork'));
-
-export function installBrushes(): void {}
+/** Brushes, and strokes that are wider at some places than at others. */
+export function installBrushes(): void {
+  registerStrokeKinds();
+}

@@ -21,6 +21,13 @@ export function brushArtBounds(items: readonly StyledItem[]): Rect {
   return x0 <= x1 ? { x: x0, y: y0, w: x1 - x0, h: y1 - y0 } : { x: 0, y: 0, w: 1, h: 1 };
 }
 
+/** How many anchors one copy of the artwork has. */
+export function anchorCount({ items }: BrushArt): number {
+  let count = 0;
+  for (const { subpaths } of items) for (const { anchors } of subpaths) count += anchors.length;
+  return count;
+}
+
 /** Turns artwork whose length runs another way so that it runs to the right. */
 const TURNS: { readonly [D in ArtBrush['direction']]?: Matrix } = {
   left: [-1, 0, 0, -1, 0, 0],

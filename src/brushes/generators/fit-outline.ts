@@ -13,30 +13,42 @@ export function fitOutlinePolygon(points: readonly OutlinePoint[], tolerance = 0
     const ends = { start: across, end: { x: -across.x, y: -across.y } };
     return closeRing(fitCurves([...points, points[0]], tolerance * tolerance, ends));
   }
-  const anchors: Anchor[] = [makeAnchor(points[first].x, points[first].y)];
-  let piece: OutlinePoint[] = [points[first]];
+  const pieces: OutlinePoint[][] = [[points[first]]];
   for (let i = 1; i <= count; i++) {
     const point = points[(first + i) % count];
-    piece.push(point);
-    if (!point.corner) continue;
-    const fitted = fitPiece(piece, tolerance);
+    pieces[pieces.length - 1].push(point);
+    if (point.corner && i < count) pieces.push([point]);
+  }
+  const anchors: Anchor[] = [makeAnchor(points[first].x, points[first].y)];
+  pieces.forEach((piece, i) => {
+    const fitted = fitPiece(piece, pieces.at(i - 1)!, pieces[(i + 1) % pieces.length], tolerance);
     const last = anchors[anchors.length - 1];
     last.ox = fitted[0].ox;
     last.oy = fitted[0].oy;
     for (let k = 1; k < fitted.length; k++) anchors.push(fitted[k]);
-    piece = [point];
-  }
+  });
   return closeRing(anchors);
 }
 
-function fitPiece(piece: readonly OutlinePoint[], tolerance: number): Anchor[] {
+function fitPiece(
+  piece: readonly OutlinePoint[],
+  before: readonly OutlinePoint[],
+  after: readonly OutlinePoint[],
+  tolerance: number,
+): Anchor[] {
   if (piece.length === 2 || isStraight(piece)) {
     const [a, b] = [piece[0], piece[piece.length - 1]];
     return [makeAnchor(a.x, a.y), makeAnchor(b.x, b.y)];
   }
-  const start = endDirection(piece[0], piece[1], piece[2]);
-  const end = endDirection(piece.at(-1)!, piece.at(-2)!, piece.at(-3)!);
+  const start = smoothDirection(endDirection(piece[0], piece[1], piece[2]), before.at(-1)!, before.at(-2)!);
+  const end = smoothDirection(endDirection(piece.at(-1)!, piece.at(-2)!, piece.at(-3)!), after[0], after[1]);
   return fitCurves(piece, tolerance * tolerance, { start, end });
+}
+
+/** The direction in which a line from `near` to `far` goes on, if that is all but the given one. */
+function smoothDirection(direction: Point, near: Point, far: Point): Point {
+  const straight = directionOf(far, near);
+  return straight.x * direction.x + straight.y * direction.y > 0.998 ? straight : direction;
 }
 
 /** The list without its last anchor, which lies on the first one and gives it its handle. */

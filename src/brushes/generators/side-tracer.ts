@@ -93,12 +93,22 @@ export class SideTracer {
     points.push(last);
     for (let i = 1; i < run.length; i++) {
       const next = this.edge(run[i], sign);
-      if (run[i].s - run[i - 1].s <= STEP) {
+      const isStep = run[i].s - run[i - 1].s <= STEP;
+      // Curves are fitted to what lies beside straight parts, and not across them.
+      if (isStep || this.isStraight(run[i - 1], last, run[i], next, sign)) {
         last.corner = next.corner = true;
         points.push(next);
       } else refine(run[i - 1], last, run[i], next, 0);
       last = next;
     }
+  }
+
+  private isStraight(a: SpinePoint, from: SidePoint, b: SpinePoint, to: SidePoint, sign: SideSign): boolean {
+    const most = 1e-7 * (b.s - a.s);
+    return [0.5, 0.25].every(u => {
+      const between = this.edge(pointBetween(a, b, a.s + (b.s - a.s) * u), sign);
+      return distanceToChord(between, from, to) < most;
+    });
   }
 
   /** The run with a point wherever the width may start to change, and with two points at a step. */

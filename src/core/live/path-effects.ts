@@ -153,12 +153,15 @@ export function applyPathEffects(
 const TOO_MANY_ANCHORS =
   'An effect is left out, since it would make more points than can be drawn. Reduce its copies or its detail.';
 
-/** Effects keep to limits of their own, but effects upon effects and copies of copies multiply. */
-function claimFor(doc: DocumentView): ClaimAnchors {
+/**
+ * Counts the anchors that are made for an object. Whatever multiplies outlines keeps to limits of its own, but effects
+ * upon effects and copies of copies multiply.
+ */
+export function claimFor(doc: DocumentView, message = TOO_MANY_ANCHORS): ClaimAnchors {
   const object = generationOf(doc)?.outermost() ?? {};
   return count => {
     const total = (claimed.get(object) ?? 0) + count;
-    if (total > generationLimit.anchors) throw new GenerationLimitError(TOO_MANY_ANCHORS);
+    if (total > generationLimit.anchors) throw new GenerationLimitError(message);
     claimed.set(object, total);
   };
 }

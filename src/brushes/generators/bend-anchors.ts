@@ -1,0 +1,151 @@
+import { valueAt } from '../../core/geometry/cubic';
+import { makeAnchor, segmentAt, segmentCount, splitCubic } from '../../core/geometry/curves';
+import type { Anchor, Point, Segment } from '../../core/geometry/types';
+
+/** How artwork is bent: a place for every point of it. */
+export interface Bend {
+  place(x: number, y: number): Point;
+  /** By how many radians what it is bent along turns up to artwork at `x`. */
+  turned(x: number): number;
+  /** Where along x the bent artwork may have corners. */
+  breaks: readonly number[];
+  /** How far the result may lie beside the exact one. */
+  tolerance: number;
+}
+
+/** No more than 2 to this power pieces are made of one segment between two breaks. */
+const MOST_HALVINGS = 8;
+const MOST_TURN = Math.PI / 3;
+
+/** The anchors of an outline after every point of it was moved: as few as it takes to follow the bend closely. */
+export function mapAnchorsThrough(anchors: readonly Anchor[], closed: boolean, bend: Bend): Anchor[] {
+  if (!anchors.length) return [];
+  const count = segmentCount(anchors, closed);
+  if (!count) {
+    const { x, y } = bend.place(anchors[0].x, anchors[0].y);
+    return [makeAnchor(x, y)];
+  }
+  const curves: Segment[] = [];
+  for (let i = 0; i < count; i++)
+    for (const piece of cutAtBreaks(evenly(segmentAt(anchors, i)), bend.breaks))
+      bendPiece(piece, bend, 0, curves);
+  return joined(curves, closed);
+}
+
+/** A straight segment without handles as one that runs at an even pace, so that it can be bent. */
+function evenly(segment: Segment): Segment {
+  const [x0, y0, c1x, c1y, c2x, c2y, x1, y1] = segment;
+  const [dx, dy] = [(x1 - x0) / 3, (y1 - y0) / 3];
+  const atRest = Math.abs(c1x - x0) + Math.abs(c1y - y0) + Math.abs(c2x - x1) + Math.abs(c2y - y1) < 1e-9;
+  return atRest ? [x0, y0, x0 + dx, y0 + dy, x1 - dx, y1 - dy, x1, y1] : segment;
+}
+
+function cutAtBreaks(segment: Segment, breaks: readonly number[]): Segment[] {
+  const [from, to] = [Math.min(segment[0], segment[6]), Math.max(segment[0], segment[6])];
+  const margin = 1e-6 * (to - from);
+  const at = breaks.find(x => x > from + margin && x < to - margin);
+  if (at === undefined) return [segment];
+  let [low, high] = segment[0] < segment[6] ? [0, 1] : [1, 0];
+  for (let round = 0; round < 40; round++) {
+    const t = (low + high) / 2;
+    if (valueAt(segment[0], segment[2], segment[4], segment[6], t) < at) low = t;
+    else high = t;
+  }
+  const rest = breaks.filter(x => x !== at);
+  return splitCubic(segment, (low + high) / 2).flatMap(piece => cutAtBreaks(piece, rest));
+}
+
+function bendPiece(piece: Segment, bend: Bend, halvings: number, curves: Segment[]): void {
+  const isLast = halvings === MOST_HALVINGS;
+  const bent =
+    isLast || Math.abs(bend.turned(piece[6]) - bend.turned(piece[0])) <= MOST_TURN
+      ? bentCubic(piece, bend)
+      : null;
+  if (bent && (isLast || isClose(bent, piece, bend))) {
+    curves.push(bent);
+    return;
+  }
+  for (const half of splitCubic(piece, 0.5)) bendPiece(half, bend, halvings + 1, curves);
+}
+
+/** The cubic with the ends of the bent piece, and its directions there. */
+function bentCubic([x0, y0, c1x, c1y, c2x, c2y, x1, y1]: Segment, bend: Bend): Segment {
+  const [start, out] = bentEnd(x0, y0, c1x, c1y, c2x, c2y, bend);
+  const [end, into] = bentEnd(x1, y1, c2x, c2y, c1x, c1y, bend);
+  return [start.x, start.y, out.x, out.y, into.x, into.y, end.x, end.y];
+}
+
+/** A bent end point with its handle. Both are measured a little inside the piece, since the artwork may break at its end. */
+function bentEnd(
+  x: number,
+  y: number,
+  handleX: number,
+  handleY: number,
+  beyondX: number,
+  beyondY: number,
+  { place }: Bend,
+): [end: Point, handle: Point] {
+  let [dx, dy] = [handleX - x, handleY - y];
+  const isHandle = Math.abs(dx) + Math.abs(dy) > 1e-9;
+  if (!isHandle) [dx, dy] = [beyondX - x, beyondY - y];
+  const [near, far] = [1e-7, 1e-4];
+  const end = place(x + dx * near, y + dy * near);
+  if (!isHandle) return [end, end];
+  const ahead = place(x + dx * far, y + dy * far);
+  const scale = 1 / (far - near);
+  return [end, { x: end.x + (ahead.x - end.x) * scale, y: end.y + (ahead.y - end.y) * scale }];
+}
+
+/** Whether a cubic runs where the bent piece should. */
+function isClose(bent: Segment, piece: Segment, { place, tolerance }: Bend): boolean {
+  for (const t of [0.25, 0.5, 0.75]) {
+    const wanted = place(
+      valueAt(piece[0], piece[2], piece[4], piece[6], t),
+      valueAt(piece[1], piece[3], piece[5], piece[7], t),
+    );
+    const dx = valueAt(bent[0], bent[2], bent[4], bent[6], t) - wanted.x;
+    const dy = valueAt(bent[1], bent[3], bent[5], bent[7], t) - wanted.y;
+    if (dx * dx + dy * dy > tolerance * tolerance) return false;
+  }
+  return true;
+}
+
+/** One outline of curves, with a straight line wherever the next doesn't begin at the end of the last. */
+function joined(curves: readonly Segment[], closed: boolean): Anchor[] {
+  const anchors: Anchor[] = [];
+  const add = (x: number, y: number) => {
+    const last = anchors.at(-1);
+    if (last && Math.abs(last.x - x) < 1e-5 && Math.abs(last.y - y) < 1e-5) return last;
+    const anchor = makeAnchor(x, y);
+    anchors.push(anchor);
+    return anchor;
+  };
+  for (const [x0, y0, c1x, c1y, c2x, c2y, x1, y1] of curves) {
+    const start = add(x0, y0);
+    const end = makeAnchor(x1, y1);
+    anchors.push(end);
+    if (isFlat(x0, y0, c1x, c1y, x1, y1) && isFlat(x0, y0, c2x, c2y, x1, y1)) continue;
+    [start.ox, start.oy] = [c1x, c1y];
+    [end.ix, end.iy] = [c2x, c2y];
+  }
+  const [first, last] = [anchors[0], anchors[anchors.length - 1]];
+  if (
+    closed &&
+    anchors.length > 2 &&
+    Math.abs(first.x - last.x) < 1e-5 &&
+    Math.abs(first.y - last.y) < 1e-5
+  ) {
+    anchors.pop();
+    [first.ix, first.iy] = [last.ix, last.iy];
+  }
+  return anchors;
+}
+
+/** Whether a control point lies on the way from one end to the other. */
+function isFlat(x0: number, y0: number, x: number, y: number, x1: number, y1: number): boolean {
+  const [dx, dy] = [x1 - x0, y1 - y0];
+  const length = Math.sqrt(dx * dx + dy * dy);
+  if (length < 1e-9) return true;
+  const along = ((x - x0) * dx + (y - y0) * dy) / length;
+  return Math.abs((x - x0) * dy - (y - y0) * dx) < 1e-5 * length && along > -1e-6 && along < length + 1e-6;
+}

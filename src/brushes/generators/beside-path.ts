@@ -1,0 +1,150 @@
+import type { Point } from '../../core/geometry/types';
+import { arcLengthSpine, type Spine, type SpineCorner, type SpinePoint, type SpineSampler } from './spine';
+
+/** A path with all that lies beside it, so that artwork can be bent along it. */
+export interface BesidePath {
+  length: number;
+  /**
+   * The place beside `s` at a distance from the path, positive to its left. At a corner, lines at one distance run round
+   * it on the outer side and meet in a corner of their own on the inner side: nothing is torn or folded.
+   */
+  place(s: number, distance: number): Point;
+  /** By how many radians the path has turned until `s`, whichever way. */
+  turned(s: number): number;
+  /** How sharply it bends at `s`, positive to the right; corners don't count. */
+  curvature(s: number): number;
+  /** Where lines beside the path may have corners or change their pace. */
+  breaks: readonly number[];
+}
+
+/** A corner with the parts of the path before and after it along which artwork gives way to it. */
+interface WideCorner {
+  corner: SpineCorner;
+  before: number;
+  after: number;
+}
+
+/** Prepares a path for artwork that reaches so far from it. `corners` are those that the artwork runs round. */
+export function besidePath(
+  spine: Spine,
+  reach: number,
+  corners: readonly SpineCorner[] = spine.corners,
+): BesidePath {
+  const path = arcLengthSpine(spine);
+  const { length, closed } = spine;
+  const wide = corners.map((corner, i) => widen(corner, i, corners, spine, reach));
+  const places = corners.map(({ s }) => s);
+  const place = (given: number, distance: number): Point => {
+    const s = closed ? ((given % length) + length) % length : given;
+    const next = firstFrom(places, s);
+    const ahead = wide[next] ?? (closed ? wide[0] : undefined);
+    const behind = wide[next - 1] ?? (closed ? wide.at(-1) : undefined);
+    if (ahead) {
+      const rest = ahead.corner.s - s + (next < wide.length ? 0 : length);
+      if (rest > 0 && rest < ahead.before)
+        return besideCorner(path, ahead, ahead.before - rest, -1, distance);
+    }
+    if (behind) {
+      const past = s - behind.corner.s + (next > 0 ? 0 : length);
+      if (past < behind.after) return besideCorner(path, behind, behind.after - past, 1, distance);
+    }
+    return beside(path.at(s), distance);
+  };
+  const breaks = wide.flatMap(({ corner: { s }, before, after }) =>
+    [s - before, s, s + after].map(each => (closed ? (each + length) % length : each)),
+  );
+  return { length, place, turned: turnMeter(spine), curvature: s => curvatureAt(path, places, s), breaks };
+}
+
+/** The curvature on the smooth stretch that a place lies on. */
+function curvatureAt({ at, length }: SpineSampler, corners: readonly number[], s: number): number {
+  const next = firstFrom(corners, s);
+  const [least, most] = [(corners[next - 1] ?? 0) + 1e-6, (corners[next] ?? length) - 1e-6];
+  const [from, to] = [Math.max(least, s - 0.5), Math.min(most, s + 0.5)];
+  if (to - from < 1e-3) return 0;
+  const [a, b] = [at(from), at(to)];
+  return (a.tx * b.ty - a.ty * b.tx) / (to - from);
+}
+
+function beside({ x, y, tx, ty }: SpinePoint, distance: number): Point {
+  return { x: x + ty * distance, y: y - tx * distance };
+}
+
+/** The index of the first number beyond `limit` in a rising list. */
+function firstFrom(list: readonly number[], limit: number): number {
+  let [low, high] = [0, list.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (list[middle] <= limit) low = middle + 1;
+    else high = middle;
+  }
+  return low;
+}
+
+function widen(
+  corner: SpineCorner,
+  i: number,
+  corners: readonly SpineCorner[],
+  { length, closed }: Spine,
+  reach: number,
+): WideCorner {
+  const turn = Math.abs(corner.turn);
+  const wanted = reach * Math.max(1, turn, 1.5 * Math.min(Math.tan(turn / 2), 20));
+  const previous = corners[i - 1]?.s ?? (closed ? corners.at(-1)!.s - length : -corner.s);
+  const next = corners[i + 1]?.s ?? (closed ? corners[0].s + length : 2 * length - corner.s);
+  return {
+    corner,
+    before: Math.min(wanted, (corner.s - previous) / 2),
+    after: Math.min(wanted, (next - corner.s) / 2),
+  };
+}
+
+/**
+ * The place beside a path near one of its corners. `along` tells how far it has come from where the path begins to give
+ * way, and `way` on which side of the corner it is. A line on the outer side is longer than the path, one on the inner
+ * side shorter; both are followed in proportion.
+ */
+function besideCorner(
+  path: SpineSampler,
+  { corner, before, after }: WideCorner,
+  along: number,
+  way: 1 | -1,
+  distance: number,
+): Point {
+  const room = way < 0 ? before : after;
+  const turn = Math.abs(corner.turn);
+  const away = Math.abs(distance);
+  const onLeg = (rest: number) => beside(path.at(corner.s + way * Math.max(rest, 1e-9)), distance);
+  if (distance * corner.turn <= 0)
+    return onLeg(room - (along / room) * Math.max(0, room - away * Math.tan(turn / 2)));
+  const followed = (along / room) * (room + (away * turn) / 2);
+  if (followed <= room) return onLeg(room - followed);
+  // Round the corner: from the direction of this leg towards that of the other one.
+  const { x: tx, y: ty } = way < 0 ? corner.tin : corner.tout;
+  const angle = (-way * Math.sign(corner.turn) * (followed - room)) / away;
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+  return {
+    x: corner.x + (tx * sin + ty * cos) * distance,
+    y: corner.y - (tx * cos - ty * sin) * distance,
+  };
+}
+
+/** Adds up how much a path turns. */
+function turnMeter({ segs, length, closed }: Spine): (s: number) => number {
+  const places: number[] = [];
+  const turns: number[] = [];
+  let total = 0;
+  let last: SpinePoint | null = null;
+  for (const run of segs)
+    for (const point of run) {
+      if (last) total += Math.acos(Math.min(1, Math.max(-1, last.tx * point.tx + last.ty * point.ty)));
+      places.push(point.s);
+      turns.push(total);
+      last = point;
+    }
+  return given => {
+    const rounds = closed ? Math.floor(given / length) : 0;
+    const next = firstFrom(places, given - rounds * length);
+    return rounds * total + (next ? turns[next - 1] : 0);
+  };
+}

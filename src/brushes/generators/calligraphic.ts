@@ -1,0 +1,65 @@
+import { clamp } from '../../base/numbers';
+import { cosDegrees, sinDegrees } from '../../core/geometry/matrix';
+import type { CalligraphicBrush, StrokeSamples, StyledItem } from '../model/brush';
+import { widthProfileAt, widthProfileMaxFactor } from '../model/width-profile';
+import { brushRandom, evalVariation, strokeInput } from './brush-values';
+import type { GenerateStroke } from './generate-stroke';
+import { strokeSpines, strokeWeight } from './stroke-attributes';
+import { type OffsetFunction, strokeOutline } from './stroke-outline';
+import { outlineItem, profileStops } from './variable-width';
+
+/** The area that an elliptical nib sweeps over. */
+export const calligraphicStroke: GenerateStroke<CalligraphicBrush> = (
+  subpaths,
+  attributes,
+  brush,
+  options,
+) => {
+  const { stroke, widthProfile } = attributes;
+  if (!stroke) return [];
+  const random = brushRandom(options.seed ?? 1);
+  // What is left to chance is the same all along a stroke.
+  const [angleDraw, roundnessDraw, sizeDraw] = [random(), random(), random()];
+  const weight = strokeWeight(attributes);
+  const inputAt = strokeInput(brush, options.pressure);
+  const widthsAt = widthProfileAt(widthProfile);
+  const sizeAt = (pressure: number) =>
+    Math.max(0, evalVariation(brush.size, { random: sizeDraw, pressure, velocity: pressure })) * weight;
+  const maxWidth = Math.max(sizeAt(0), sizeAt(1), 0.1) * widthProfileMaxFactor(widthProfile);
+
+  const polygons = strokeSpines(subpaths).flatMap(({ spine }) => {
+    const { length } = spine;
+    const offset: OffsetFunction = (side, s, nx, ny) => {
+      const place = s / length;
+      const half = (Math.max(0, evalVariation(brush.size, inputAt(place, sizeDraw))) * weight) / 2;
+      const roundness = clamp(evalVariation(brush.roundness, inputAt(place, roundnessDraw)), 0, 100) / 100;
+      const edge = nibEdge(nx, ny, half, roundness, evalVariation(brush.angle, inputAt(place, angleDraw)));
+      const factor = widthsAt(place)[side];
+      return { x: edge.x * factor, y: edge.y * factor };
+    };
+    const stops = [
+      ...profileStops(widthProfile, length),
+      ...sampleStops([options.pressure, brush.velocity], length),
+    ];
+    stops.sort((a, b) => a - b);
+    return strokeOutline(spine, { offset, cap: 'round', join: 'round', maxWidth, stops });
+  });
+  const item: StyledItem | null = outlineItem(polygons, stroke, maxWidth);
+  return item ? [item] : [];
+};
+
+/** The point of an elliptical nib that lies farthest in a direction. Its angle turns counter-clockwise on screen. */
+function nibEdge(nx: number, ny: number, half: number, roundness: number, angle: number) {
+  const [ux, uy] = [cosDegrees(angle), -sinDegrees(angle)];
+  const across = Math.max(0.0001, half * roundness);
+  const along = half * (nx * ux + ny * uy);
+  const beside = across * (ny * ux - nx * uy);
+  const reach = Math.sqrt(along * along + beside * beside) || 1;
+  const [a, b] = [(half * along) / reach, (across * beside) / reach];
+  return { x: a * ux - b * uy, y: a * uy + b * ux };
+}
+
+/** Where along a path the pressure or the speed was measured. */
+function sampleStops(lists: readonly (StrokeSamples | null | undefined)[], length: number): number[] {
+  return lists.flatMap(samples => (samples ?? []).map(([place]) => place * length));
+}

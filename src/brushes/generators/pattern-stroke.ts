@@ -1,0 +1,178 @@
+import { clamp } from '../../base/numbers';
+import { transformAnchors } from '../../core/geometry/curves';
+import type { Matrix } from '../../core/geometry/types';
+import type { BrushArt, PatternBrush, StyledItem } from '../model/brush';
+import { asBrushArt } from '../model/brush-types';
+import { type WidthEvaluator, widthProfileAt, widthProfileMaxFactor } from '../model/width-profile';
+import { type Bend, mapAnchorsThrough } from './bend-anchors';
+import { type BesidePath, besidePath } from './beside-path';
+import { type ArtColors, anchorCount, mapBrushArt } from './brush-art';
+import { brushRandom, evalVariation, strokeInput } from './brush-values';
+import { strokeKeyColor } from './colorize';
+import type { BrushStrokeOptions, GenerateStroke } from './generate-stroke';
+import type { Spine, SpineCorner } from './spine';
+import { strokeSpines, strokeWeight } from './stroke-attributes';
+import { profileStops } from './variable-width';
+
+/** A corner of the path at which the side tiles stop. */
+interface TiledCorner {
+  corner: SpineCorner;
+  tile: BrushArt | null;
+  /** How much of the path on each side belongs to it. */
+  reach: number;
+}
+
+/** Where along the path a tile begins and ends. */
+type Slot = readonly [from: number, to: number];
+
+/** No more side tiles are made along one outline. */
+const MOST_TILES = 4000;
+
+/** Tiles repeated along each outline, with others at its corners and ends. */
+export const patternBrushStroke: GenerateStroke<PatternBrush> = (subpaths, attributes, brush, options) => {
+  const side = asBrushArt(brush.tiles?.side);
+  if (!side) return [];
+  const draw = brushRandom(options.seed ?? 1)();
+  const input = strokeInput(brush, options.pressure)(0.5, draw);
+  const scale = (Math.max(1, evalVariation(brush.scale, input)) / 100) * strokeWeight(attributes);
+  const colors = { colorize: brush.colorize, strokeColor: strokeKeyColor(attributes.stroke) };
+  const { widthProfile } = attributes;
+  return strokeSpines(subpaths).flatMap(({ spine }) => {
+    const tiling = tilePath(spine, brush, side, scale);
+    const thickness = side.bounds.h * scale * widthProfileMaxFactor(widthProfile);
+    const smooth = spine.corners.filter(corner => !tiling.corners.some(tiled => tiled.corner === corner));
+    const layout: TileLayout = {
+      path: besidePath(spine, thickness / 2, smooth),
+      widthsAt: widthProfileAt(widthProfile),
+      stops: profileStops(widthProfile, spine.length),
+      tolerance: clamp(thickness / 200, 0.002, 0.03),
+      scale,
+      colors,
+      brush,
+      options,
+    };
+    options.claim?.(tiling.sides.length * anchorCount(side));
+    return [
+      ...tiling.sides.flatMap(slot => bentTile(side, slot, layout)),
+      ...tiling.ends.flatMap(([tile, slot]) => bentTile(tile, slot, layout)),
+      ...tiling.corners.flatMap(corner => cornerTile(corner, layout)),
+    ];
+  });
+};
+
+interface Tiling {
+  sides: Slot[];
+  ends: [tile: BrushArt, slot: Slot][];
+  corners: TiledCorner[];
+}
+
+function tilePath(spine: Spine, brush: PatternBrush, side: BrushArt, scale: number): Tiling {
+  const { length, closed } = spine;
+  const { tiles, flipAlong, flipAcross } = brush;
+  const corners = spine.corners.flatMap((corner): TiledCorner[] => {
+    const field = corner.turn > 0 === !!flipAcross ? tiles.inner : tiles.outer;
+    if (field === 'auto') return [];
+    const tile = asBrushArt(field);
+    return [{ corner, tile, reach: tile ? (side.bounds.h * scale) / 2 : 0 }];
+  });
+  const [first, last] = (flipAlong ? [tiles.end, tiles.start] : [tiles.start, tiles.end]).map(tile =>
+    closed ? null : asBrushArt(tile),
+  );
+  const [firstLength, lastLength] = [first, last].map(tile => (tile ? tile.bounds.w * scale : 0));
+  const stops = corners.map(({ corner, reach }) => ({ s: corner.s, reach }));
+  if (!closed) stops.splice(0, 0, { s: 0, reach: firstLength });
+  stops.push(
+    closed
+      ? { s: (stops[0]?.s ?? 0) + length, reach: stops[0]?.reach ?? 0 }
+      : { s: length, reach: lastLength },
+  );
+  if (closed && !corners.length) stops.unshift({ s: 0, reach: 0 });
+  const sides: Slot[] = [];
+  for (let i = 1; i < stops.length; i++) {
+    const [from, to] = [stops[i - 1].s + stops[i - 1].reach, stops[i].s - stops[i].reach];
+    sides.push(...sideSlots(from, to, side.bounds.w * scale, brush, MOST_TILES - sides.length));
+  }
+  const ends: Tiling['ends'] = [];
+  if (first) ends.push([first, [0, firstLength]]);
+  if (last) ends.push([last, [length - lastLength, length]]);
+  return { sides, ends, corners };
+}
+
+/** Spreads tiles over a stretch. Artwork without any length can't fill one. */
+function sideSlots(
+  from: number,
+  to: number,
+  width: number,
+  { spacing, fit }: PatternBrush,
+  most: number,
+): Slot[] {
+  const room = to - from;
+  const gap = (width * Math.max(0, spacing || 0)) / 100;
+  const pitch = width + gap;
+  if (room <= 1e-6 || pitch < 1e-6 || most < 1) return [];
+  const fitting = (room + gap) / pitch;
+  const count = Math.min(
+    most,
+    Math.max(1, fit === 'space' ? Math.floor(fitting + 1e-9) : Math.round(fitting)),
+  );
+  const slot = room / count;
+  let tile = width;
+  if (fit === 'space') tile = Math.min(width, slot);
+  else if (fit !== 'approximate') tile = (slot * width) / pitch;
+  return Array.from({ length: count }, (_, i): Slot => {
+    const start = from + i * slot + (slot - tile) / 2;
+    return [start, start + tile];
+  });
+}
+
+interface TileLayout {
+  path: BesidePath;
+  widthsAt: WidthEvaluator;
+  /** Where along the path its width may change abruptly. */
+  stops: readonly number[];
+  tolerance: number;
+  scale: number;
+  colors: ArtColors;
+  brush: PatternBrush;
+  options: BrushStrokeOptions;
+}
+
+function bentTile(tile: BrushArt, [from, to]: Slot, layout: TileLayout): StyledItem[] {
+  const { path, widthsAt, stops, tolerance, scale, colors, brush } = layout;
+  const { x: left, y: top, w, h } = tile.bounds;
+  const width = Math.max(w, 1e-6);
+  const along = (x: number) => {
+    const u = (x - left) / width;
+    return from + (brush.flipAlong ? 1 - u : u) * (to - from);
+  };
+  const inverse = (s: number) => {
+    const u = (s - from) / (to - from);
+    return left + (brush.flipAlong ? 1 - u : u) * width;
+  };
+  const places = [...path.breaks, ...stops].flatMap(s => [s, s + path.length]);
+  const bend: Bend = {
+    place(x, y) {
+      const s = along(x);
+      const height = (top + h / 2 - y) * (brush.flipAcross ? -1 : 1);
+      const { l, r } = widthsAt((((s % path.length) + path.length) % path.length) / path.length);
+      return path.place(s, height * scale * (height >= 0 ? l : r));
+    },
+    turned: x => path.turned(along(x)),
+    breaks: places.filter(s => s > from && s < to).map(inverse),
+    tolerance,
+  };
+  return mapBrushArt(tile, (anchors, closed) => mapAnchorsThrough(anchors, closed, bend), colors, scale);
+}
+
+/** A corner tile isn't bent, but turned half-way between the directions of both sides. */
+function cornerTile({ corner, tile }: TiledCorner, { scale, colors, brush }: TileLayout): StyledItem[] {
+  if (!tile) return [];
+  const { x, y, turn, tin } = corner;
+  const angle = Math.atan2(tin.y, tin.x) + turn / 2 - (Math.sign(turn) * Math.PI) / 4;
+  const [cos, sin] = [Math.cos(angle) * scale, Math.sin(angle) * scale];
+  const [along, across] = [brush.flipAlong ? -1 : 1, brush.flipAcross ? -1 : 1];
+  const [cx, cy] = [tile.bounds.x + tile.bounds.w / 2, tile.bounds.y + tile.bounds.h / 2];
+  const [a, b, c, d] = [cos * along, sin * along, -sin * across, cos * across];
+  const matrix: Matrix = [a, b, c, d, x - a * cx - c * cy, y - b * cx - d * cy];
+  return mapBrushArt(tile, anchors => transformAnchors(anchors, matrix), colors, scale);
+}

@@ -1,0 +1,186 @@
+import { geometricBounds } from '../core/bounds/node-bounds';
+import { createCompound, createPath } from '../core/document/create-node';
+import type { Document } from '../core/document/document';
+import type { DocumentView } from '../core/document/document-view';
+import { newVirtualId } from '../core/document/ids';
+import type { Effect, Node, PathNode } from '../core/document/node';
+import type { Subpath } from '../core/geometry/types';
+import { expandLiveToNodes, replaceNode } from '../core/live/expand-live';
+import { GenerationLimitError, generationHooks } from '../core/live/generation-count';
+import type { GeneratedArtwork } from '../core/live/live-kinds';
+import { hasPathEffectType } from '../core/live/path-effect-registry';
+import { claimFor, effectSubpaths } from '../core/live/path-effects';
+import { arrowheadInsets, nodeArrowheadPaths, trimPathEnds } from '../paint/model/arrowheads';
+import { dashPatternOf } from '../paint/model/dash-alignment';
+import { absoluteGradient, isGradientPaint } from '../paint/model/gradient';
+import { setBrushCatalog } from './brush-catalog';
+import { BRUSH_LIBRARIES, DEFAULT_BRUSHES } from './built-in/brush-libraries';
+import { resolveBrush } from './document-brushes';
+import { generateBrushStroke } from './generators/brush-stroke';
+import { brushSeedHash } from './generators/brush-values';
+import { type StrokeAttributes, strokeAttributes } from './generators/stroke-attributes';
+import { variableWidthOutline } from './generators/variable-width';
+import type { ResolvedBrush, StyledItem } from './model/brush';
+
+setBrushCatalog(() => ({ defaults: DEFAULT_BRUSHES, libraries: BRUSH_LIBRARIES }));
+
+/** The fill of a path or compound path, and what the brush makes of its stroke. */
+export function generateBrushed(doc: DocumentView, node: Node): GeneratedArtwork {
+  const extra = new Map<string, Node>();
+  const fill = keepFill(doc, node, extra);
+  const brush = resolveBrush(doc, node);
+  if (!brush) return { items: [...fill, keep(extra, plainStroke(node))], extra };
+  try {
+    return {
+      items: [...fill, ...styledItemsToNodes(brushStrokeItems(doc, node, brush), node, extra)],
+      extra,
+    };
+  } catch (error) {
+    if (!(error instanceof GenerationLimitError)) throw error;
+    generationHooks.exceeded?.(node, error);
+    return { items: [...fill, keep(extra, plainStroke(node))], extra };
+  }
+}
+
+/** The fill, and the stroke as wide as its profile says. */
+export function generateVariableWidth(doc: DocumentView, node: Node): GeneratedArtwork {
+  const extra = new Map<string, Node>();
+  const fill = keepFill(doc, node, extra);
+  return { items: [...fill, ...styledItemsToNodes(variableWidthItems(doc, node), node, extra)], extra };
+}
+
+const TOO_MUCH_PAINT =
+  'A stroke is drawn without its brush, since it would make more points than can be drawn. Make the brush larger or its artwork simpler.';
+
+/** What a brush paints along a node, with the arrowheads of its stroke. */
+export function brushStrokeItems(
+  doc: DocumentView,
+  node: Node,
+  brush: ResolvedBrush | null = resolveBrush(doc, node),
+): StyledItem[] {
+  if (!brush || !node.stroke) return [];
+  const { subpaths, arrows } = strokeSubpathsOf(doc, node);
+  const attributes = placedAttributes(doc, node);
+  const items = generateBrushStroke(subpaths, attributes, brush, {
+    seed: node.brush?.seed ?? brushSeedHash(node.source ?? node.id ?? 'brush'),
+    pressure: node.brushPressure,
+    claim: claimFor(doc, TOO_MUCH_PAINT),
+  });
+  if (arrows.length)
+    items.push({ subpaths: arrows, fill: attributes.stroke!, stroke: null, fillRule: 'nonzero' });
+  return items;
+}
+
+export function variableWidthItems(doc: DocumentView, node: Node): StyledItem[] {
+  const { subpaths, arrows } = strokeSubpathsOf(doc, node);
+  const { dash, offset } = dashPatternOf(node) ?? {};
+  const attributes = { ...placedAttributes(doc, node), dashOffset: offset };
+  return variableWidthOutline(subpaths, attributes, { arrows, dash });
+}
+
+/**
+ * The outlines that a stroke follows after all path effects, and its arrowheads. What effects have painted themselves
+ * isn't part of the stroke.
+ */
+export function strokeSubpathsOf(
+  doc: DocumentView,
+  node: Node,
+): { subpaths: readonly Subpath[]; arrows: Subpath[] } {
+  const subpaths = effectSubpaths(doc, node).filter(({ paint }) => (paint?.stroke ?? 'stroke') === 'stroke');
+  const [first] = subpaths;
+  if (node.type !== 'path' || subpaths.length !== 1 || first.closed || !(node.arrowStart || node.arrowEnd))
+    return { subpaths, arrows: [] };
+  const bent: PathNode = { ...node, anchors: first.anchors };
+  const { start, end } = arrowheadInsets(bent);
+  const anchors = start || end ? trimPathEnds(first.anchors, start, end) : first.anchors;
+  return { subpaths: [{ anchors, closed: false }], arrows: nodeArrowheadPaths(bent) };
+}
+
+/** The stroke with a gradient that lies where it would on the whole path, however many pieces are painted with it. */
+function placedAttributes(doc: DocumentView, node: Node): StrokeAttributes {
+  const attributes = strokeAttributes(node);
+  const { stroke } = attributes;
+  const bounds = isGradientPaint(stroke) && geometricBounds(doc, node);
+  return bounds ? { ...attributes, stroke: absoluteGradient(stroke, bounds) } : attributes;
+}
+
+const NO_STROKE = { stroke: null, strokeWidth: 0, arrowStart: null, arrowEnd: null } as const;
+
+function keepFill(doc: DocumentView, node: Node, extra: Map<string, Node>): string[] {
+  const fill = brushFillCopy(doc, node);
+  return fill ? [keep(extra, fill)] : [];
+}
+
+/** The node without its stroke, if anything is left to be drawn: its fill, or what its effects paint. */
+export function brushFillCopy(doc: DocumentView, node: Node): Node | null {
+  const isPainted = node.fill || effectSubpaths(doc, node).some(({ paint }) => paint);
+  return isPainted ? copyWithout(node, NO_STROKE) : null;
+}
+
+/** The stroke as it is without a brush that is missing. */
+const plainStroke = (node: Node) => copyWithout(node, { fill: null });
+
+/** A copy that is drawn as part of the node: what concerns the whole stays with the node itself. */
+function copyWithout(node: Node, changes: Partial<PathNode>): Node {
+  const { brush: _, widthProfile: __, brushPressure: ___, ...plain } = node;
+  return {
+    ...plain,
+    ...changes,
+    id: newVirtualId(node.id),
+    source: node.source ?? node.id,
+    opacity: 1,
+    blendMode: 'normal',
+    opacityMask: undefined,
+    effects: pathEffectsOf(node),
+  } as Node;
+}
+
+function pathEffectsOf({ effects = [] }: Node): Effect[] {
+  return effects.filter(effect => hasPathEffectType(effect.type));
+}
+
+const PLAIN_MEMBER = { type: 'path', name: '', hidden: false, locked: false } as const;
+
+/** Keeps nodes that show painted outlines, and answers the ids of those on top. */
+export function styledItemsToNodes(
+  items: readonly StyledItem[],
+  node: Node,
+  extra: Map<string, Node>,
+): string[] {
+  const source = node.source ?? node.id;
+  return items.map(({ subpaths, fillRule = 'nonzero', ...style }) => {
+    const id = newVirtualId(source);
+    if (subpaths.length === 1) {
+      const [{ anchors, closed }] = subpaths;
+      return keep(extra, createPath(anchors, closed, style, { id, source }));
+    }
+    const members = subpaths.map(({ anchors, closed }) =>
+      keep(extra, { ...PLAIN_MEMBER, id: newVirtualId(source), parent: id, anchors, closed, source } as Node),
+    );
+    return keep(extra, createCompound(members, style, { id, source, fillRule }));
+  });
+}
+
+/** Puts the artwork of a stroke in the place of its node; a single piece needs no group around it. */
+export function expandBrushStroke(doc: Document, node: Node): Node {
+  const subtree = expandLiveToNodes(doc, node);
+  const [group, ...parts] = subtree.nodes;
+  if (group.children?.length !== 1) return replaceNode(doc, node, subtree);
+  const { id: _, type: __, children: ___, clip: ____, ...look } = group as typeof group & { clip?: boolean };
+  const nodes = parts.map(part => {
+    if (part.id !== group.children![0]) return part;
+    const opacity = (group.opacity ?? 1) * (part.opacity ?? 1);
+    return {
+      ...part,
+      ...look,
+      opacity,
+      effects: [...(group.effects ?? []), ...(part.effects ?? [])],
+    } as Node;
+  });
+  return replaceNode(doc, node, { root: group.children[0], nodes });
+}
+
+function keep(extra: Map<string, Node>, node: Node): string {
+  extra.set(node.id, node);
+  return node.id;
+}

@@ -1,0 +1,36 @@
+import { artworkModule, now } from '../base/artwork-modules';
+import type { Node } from '../core/document/node';
+import { isPathOrCompound } from '../core/live/appearance';
+import { registerLiveKind } from '../core/live/live-kinds';
+import { pathEffectState } from '../core/live/path-effects';
+import { findBrush } from './document-brushes';
+import { isUniformProfile } from './model/width-profile';
+
+/** What brushes and width profiles draw, and the built-in brushes; it comes before the first document that has some. */
+const artwork = artworkModule(() => import('./stroke-artwork'));
+
+/** Draws strokes with brushes and strokes of varying width as artwork of their own. */
+export function registerStrokeKinds(): void {
+  registerLiveKind('brush', {
+    bounds: 'source',
+    test: node => isPathOrCompound(node) && !!node.brush?.id,
+    deps: (doc, node) => [pathEffectState(), findBrush(doc, node.brush?.id)],
+    generate: (doc, node) => now(artwork)?.generateBrushed(doc, node) ?? { items: [] },
+    expand: (doc, node) => now(artwork)?.expandBrushStroke(doc, node) ?? null,
+  });
+  registerLiveKind('variableWidth', {
+    bounds: 'source',
+    test: hasVariableWidth,
+    deps: () => [pathEffectState()],
+    generate: (doc, node) => now(artwork)?.generateVariableWidth(doc, node) ?? { items: [] },
+    expand: (doc, node) => now(artwork)?.expandBrushStroke(doc, node) ?? null,
+  });
+}
+
+/** Whether a plain stroke is wider at some places than at others. */
+export function hasVariableWidth(node: Node): boolean {
+  const { stroke, strokeWidth = 0, brush, widthProfile } = node;
+  return (
+    isPathOrCompound(node) && !brush?.id && !isUniformProfile(widthProfile) && !!stroke && strokeWidth > 0
+  );
+}
