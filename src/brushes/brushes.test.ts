@@ -3,7 +3,7 @@ import { drawing, rectPath } from '../../test/fixtures/drawing';
 import { createGroup, createText } from '../core/document/create-node';
 import type { Document } from '../core/document/document';
 import type { Node, PathNode } from '../core/document/node';
-import './stroke-artwork';
+import './brush-artwork';
 import { brushLibraries } from './brush-catalog';
 import { captureBrushArt } from './capture-brush-art';
 import {

@@ -7,7 +7,7 @@ import { findBrush } from './document-brushes';
 import { isUniformProfile } from './model/width-profile';
 
 /** What brushes and width profiles draw, and the built-in brushes; it comes before the first document that has some. */
-const artwork = artworkModule(() => import('./stroke-artwork'));
+const artwork = artworkModule(() => import('./brush-artwork'));
 
 /** Draws strokes with brushes and strokes of varying width as artwork of their own. */
 export function registerStrokeKinds(): void {

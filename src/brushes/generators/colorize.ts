@@ -31,6 +31,8 @@ export function colorizeBrushColor(
   }
 }
 
+const OF_ONE_COLOR = ['cmyk', 'swatchId', 'tint', 'mode'] as const;
+
 /** A paint of a brush's artwork in the colours that the stroke gives it. Patterns stay as they are. */
 export function colorizePaint(
   paint: Paint | null | undefined,
@@ -43,9 +45,14 @@ export function colorizePaint(
   const recolored = <C extends ColorFields>(part: C): C => {
     const color = colorizeBrushColor(part.color, method, strokeColor.color, key);
     if (color === part.color) return part;
-    // Inks and swatch belong to one colour: where artwork has just that of the stroke, it is printed in the same inks.
-    const { cmyk, swatchId, tint, mode } = color === strokeColor.color ? strokeColor : ({} as ColorFields);
-    return { ...part, color, cmyk, swatchId, tint, mode };
+    const recoloredPart = { ...part, color };
+    // Inks and swatch belong to one colour: what has just that of the stroke is printed in the same inks.
+    const inks: ColorFields | null = color === strokeColor.color ? strokeColor : null;
+    for (const key of OF_ONE_COLOR) {
+      delete recoloredPart[key];
+      if (inks?.[key] !== undefined) Object.assign(recoloredPart, { [key]: inks[key] });
+    }
+    return recoloredPart;
   };
   if (paint.type === 'solid') return recolored(paint);
   return isGradientPaint(paint) ? { ...paint, stops: paint.stops.map(recolored) } : paint;

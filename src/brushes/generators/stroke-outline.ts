@@ -141,26 +141,33 @@ function middleOf(run: readonly SpinePoint[]): number {
 /** The cosine of a turn (20 degrees) that no smooth edge makes from one of its points to the next. */
 const SHARP = 0.9396926207859084;
 
-/** A closed outline without points that lie on the one before, and with all its corners marked. */
+/** A closed outline without needless points, and with all its corners marked. */
 function closedOutline(points: readonly OutlinePoint[]): OutlinePolygon[] {
-  const pts: OutlinePoint[] = [];
-  const add = (point: OutlinePoint, last: OutlinePoint | undefined) => {
-    if (!last || !isSamePlace(last, point)) return true;
-    last.corner ||= point.corner;
+  const apart = points.filter((point, i) => {
+    const before = points[i - 1] ?? points[points.length - 1];
+    if (!isSamePlace(before, point)) return true;
+    before.corner ||= point.corner;
     return false;
-  };
-  for (const point of points) if (add(point, pts.at(-1))) pts.push(point);
-  while (pts.length > 1 && !add(pts[pts.length - 1], pts[0])) pts.pop();
+  });
+  const pts = apart.filter((point, i) => !isOnWay(apart.at(i - 1)!, point, apart[(i + 1) % apart.length]));
   if (pts.length < 3) return [];
-  let [before, point] = [pts[pts.length - 2], pts[pts.length - 1]];
-  for (const after of pts) {
-    const [ax, ay] = [point.x - before.x, point.y - before.y];
-    const [bx, by] = [after.x - point.x, after.y - point.y];
-    const lengths = Math.sqrt((ax * ax + ay * ay) * (bx * bx + by * by));
-    if (ax * bx + ay * by < SHARP * lengths) point.corner = true;
-    [before, point] = [point, after];
-  }
+  pts.forEach((point, i) => {
+    const [before, after] = [pts.at(i - 1)!, pts[(i + 1) % pts.length]];
+    point.corner ||= cosineOfTurn(before, point, after) < SHARP;
+  });
   return [{ pts }];
+}
+
+/** Whether a point changes nothing on the straight way from the one before to the one after. */
+function isOnWay(a: Point, { x, y }: Point, b: Point): boolean {
+  const [ax, ay, bx, by] = [x - a.x, y - a.y, b.x - x, b.y - y];
+  const along = ax * bx + ay * by;
+  return along > 0 && Math.abs(ax * by - ay * bx) < 1e-7 * along;
+}
+
+function cosineOfTurn(a: Point, { x, y }: Point, b: Point): number {
+  const [ax, ay, bx, by] = [x - a.x, y - a.y, b.x - x, b.y - y];
+  return (ax * bx + ay * by) / Math.sqrt((ax * ax + ay * ay) * (bx * bx + by * by));
 }
 
 const isSamePlace = (a: Point, b: Point) => Math.abs(a.x - b.x) < 1e-7 && Math.abs(a.y - b.y) < 1e-7;
