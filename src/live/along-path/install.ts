@@ -4,6 +4,7 @@ import { plug } from '../../base/plug';
 import { copyHooks } from '../../core/document/copy-subtrees';
 import type { Node } from '../../core/document/node';
 import { registerLiveKind } from '../../core/live/live-kinds';
+import { pathEffectState } from '../../core/live/path-effects';
 import { overlayPainters } from '../../core/render/canvas-hooks';
 import { type Raw, soundLike } from '../../files/format/check-values';
 import { registerNodeCheck } from '../../files/format/node-checks';
@@ -23,6 +24,7 @@ export function installObjectsOnPath(app: App): void {
   registerLiveKind('onPath', {
     label: '<Objects on Path>',
     icon: 'objects-on-path',
+    deps: () => [pathEffectState()],
     generate: (doc, node) => now(artwork)?.generateOnPath(doc, node) ?? { items: node.children ?? [] },
     transform: (doc, node, matrix) => now(artwork)?.transformOnPath(doc, node, matrix) ?? null,
   });

@@ -85,7 +85,7 @@ export class BlendPanel extends Panel {
   override build(): void {
     const { reverse, replace, expand, release, make } = this.actions;
     const buttons = (...content: ElementChild[]) => buildElement('div.toggle-row', content);
-    this.el.append(
+    const general = [
       this.note,
       propertyRow('Spacing', this.spacing.el),
       this.steps.el,
@@ -98,6 +98,9 @@ export class BlendPanel extends Panel {
         ),
       ),
       propertyRow('Direction', this.direction),
+    ];
+    this.el.append(
+      buildElement('section.panel-section', general),
       panelSection(
         'Easing',
         propertyRow('Spacing curve', this.easing.el),

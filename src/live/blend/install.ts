@@ -2,6 +2,7 @@ import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
 import type { Editor } from '../../core/editor/editor';
 import { registerLiveKind } from '../../core/live/live-kinds';
+import { pathEffectState } from '../../core/live/path-effects';
 import { soundLike } from '../../files/format/check-values';
 import { keptStyleFields, registerNodeCheck } from '../../files/format/node-checks';
 import type { App } from '../../shell/app/app';
@@ -23,6 +24,7 @@ export function installBlends(app: App): void {
     label: '<Blend>',
     icon: 'tool-blend',
     test: isBlend,
+    deps: () => [pathEffectState()],
     generate: (doc, node) => now(artwork)?.generateBlend(doc, node) ?? { items: node.children ?? [] },
     expand: (doc, node) => now(artwork)?.expandBlendGroup(doc, node.id) ?? null,
   });

@@ -3,6 +3,7 @@ import { loadOnce } from '../../base/load-once';
 import { plug } from '../../base/plug';
 import type { Node } from '../../core/document/node';
 import { registerLiveKind } from '../../core/live/live-kinds';
+import { pathEffectState } from '../../core/live/path-effects';
 import { overlayPainters } from '../../core/render/canvas-hooks';
 import { hasNumbers, isNumberList, type Raw } from '../../files/format/check-values';
 import { registerNodeCheck } from '../../files/format/node-checks';
@@ -27,6 +28,7 @@ export function installRepeat(app: App): void {
     label: labelOf,
     typeName: 'Repeat',
     icon: 'repeat-radial',
+    deps: () => [pathEffectState()],
     generate: (doc, node) => now(artwork)?.generateRepeat(doc, node) ?? { items: node.children ?? [] },
     transformParams: (node, matrix) => now(artwork)?.transformRepeatParams(node, matrix) ?? null,
   });

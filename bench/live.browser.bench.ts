@@ -1,0 +1,81 @@
+import { it } from 'vitest';
+import { createGroup } from '../src/core/document/create-node';
+import type { Node } from '../src/core/document/node';
+import { makeAnchor } from '../src/core/geometry/curves';
+import { generateBlend } from '../src/live/blend/blend-steps';
+import { installRepeat } from '../src/live/repeat/install';
+import { drawing, rectPath } from '../test/fixtures/drawing';
+import { startHand } from '../test/fixtures/hand';
+import { bestTime, type Ratio, report } from './measure';
+
+const solid = (color: string) => ({ type: 'solid' as const, color });
+
+/** A wavy closed path of so many anchors. */
+function ring(id: string, x: number, count: number, color: string) {
+  const anchors = Array.from({ length: count }, (_, i) => {
+    const angle = (i / count) * 2 * Math.PI;
+    const radius = 80 + 15 * Math.sin(angle * 7);
+    const [px, py] = [x + radius * Math.cos(angle), 150 + radius * Math.sin(angle)];
+    return makeAnchor(px, py, px + 3, py - 3, px - 3, py + 3);
+  });
+  return rectPath(id, 0, 0, 1, 1, { anchors, fill: solid(color) });
+}
+
+const requestFrame = window.requestAnimationFrame.bind(window);
+
+/** Runs moves of the pointer, each of them shown, and answers how long scripts ran for one on average. */
+async function scriptTime(moves: number, move: (n: number) => void): Promise<number> {
+  let spent = 0;
+  const timed = (run: () => void) => {
+    const start = performance.now();
+    run();
+    spent += performance.now() - start;
+  };
+  window.requestAnimationFrame = callback => requestFrame(time => timed(() => callback(time)));
+  for (let n = 0; n < moves; n++) {
+    timed(() => move(n));
+    await new Promise(resolve => requestFrame(resolve));
+  }
+  window.requestAnimationFrame = requestFrame;
+  return spent / moves;
+}
+
+it('live groups', async () => {
+  const rows: Ratio[] = [];
+  const blend = createGroup([], { id: 'blend', blend: { spacing: 'steps', steps: 256 } });
+  for (const [count, kind] of [
+    [50, 'as many'],
+    [43, 'fewer'],
+  ] as const) {
+    const doc = drawing([blend, ring('from', 100, 50, '#ff0000'), ring('to', 400, count, '#0000ff')]);
+    rows.push({
+      name: `256 steps between a path of 50 anchors and one of ${kind}, against 30 ms`,
+      ms: await bestTime(() => generateBlend(doc, doc.get('blend')!)),
+      baseline: 30,
+      bound: 1,
+    });
+  }
+  const sources: Node[] = Array.from({ length: 50 }, (_, i) =>
+    rectPath(`s${i}`, 280 + (i % 10) * 4, 40 + Math.floor(i / 10) * 4, 3, 3, { fill: solid('#3366cc') }),
+  );
+  const live = { kind: 'repeat', mode: 'radial', count: 200, cx: 300, cy: 300 };
+  const hand = await startHand(
+    drawing([createGroup([], { id: 'repeat', live }), [createGroup([], { id: 'source' }), ...sources]]),
+    installRepeat,
+  );
+  await hand.app.commands.run('object.isolate', { id: 'repeat' });
+  hand.app.setTool('selection');
+  hand.editor.select(['source']);
+  hand.press([281, 41]);
+  const move = (n: number) => hand.move([285 + (n % 50), 45 + (n % 31)]);
+  await scriptTime(5, move);
+  rows.push({
+    name: 'scripts of a frame while the source of 200 copies of 50 paths is dragged, against 16 ms',
+    ms: await scriptTime(40, move),
+    baseline: 16,
+    bound: 1,
+  });
+  hand.release([300, 50]);
+  hand.close();
+  report('Live groups', rows);
+});
