@@ -253,6 +253,9 @@ function inkBounds(node: TextNode): Rect {
 }
 
 function sharedLiveBounds(doc: DocumentView, node: Node, kind: BoundsKind): Rect | null {
+  const told = artworkKindOf(node)?.bounds;
+  const bounds = typeof told === 'function' ? told(doc, node, kind) : undefined;
+  if (bounds !== undefined) return bounds;
   const result = generateLive(doc, node);
   const measured = remembered(liveResults, result);
   if (measured[kind] === undefined) {

@@ -1,9 +1,10 @@
 import { onArtworkModule } from '../../base/artwork-modules';
+import type { BoundsKind } from '../bounds/node-bounds';
 import type { TransformOptions } from '../bounds/transform-options';
 import type { Document } from '../document/document';
 import type { DocumentView } from '../document/document-view';
 import type { GroupNode, Node, NodePatch } from '../document/node';
-import type { Matrix } from '../geometry/types';
+import type { Matrix, Point, Rect } from '../geometry/types';
 import type { DrawOptions } from '../render/draw-options';
 
 /** Generated artwork: records or ids in drawing order, and the generated records by id. */
@@ -64,8 +65,11 @@ export interface LiveKind {
   expandNode?(node: Node): Node;
   /** The artwork to expand into, when it differs from what is drawn. */
   expandArtwork?(doc: DocumentView, node: Node): GeneratedArtwork;
-  /** `source`: bounds are those of the node's own children and geometry, not of the generated artwork. */
-  bounds?: 'source';
+  /**
+   * `source`: bounds are those of the node's own children and geometry, not of the generated artwork. A function can
+   * tell them without making the artwork; where it answers nothing, that is measured.
+   */
+  bounds?: 'source' | ((doc: DocumentView, node: Node, kind: BoundsKind) => Rect | null | undefined);
   /**
    * How a matrix changes a group: its own patch, and the matrix that its children get, or each of them. Null for the
    * usual way.
@@ -82,8 +86,16 @@ export interface LiveKind {
   ownSpace?: boolean;
   /** `bounds`: the selection shows the node's box instead of outlines. */
   highlight?: 'bounds';
-  /** Draws the node instead of its generated items, which still serve clicks and bounds. */
-  draw?(context: CanvasRenderingContext2D, doc: DocumentView, node: Node, options: DrawOptions): void;
+  /**
+   * Draws the node instead of its generated items, which still serve clicks and bounds. Answers false, having drawn
+   * nothing, to have them drawn after all.
+   */
+  draw?(context: CanvasRenderingContext2D, doc: DocumentView, node: Node, options: DrawOptions): unknown;
+  /**
+   * For a point near the artwork, all places among the node's own children that show there, topmost first: a click
+   * then asks these instead of the generated items. Nothing has the items asked.
+   */
+  placesAt?(doc: DocumentView, node: Node, point: Point, tolerance: number): Point[] | undefined;
   /** Output writers take the node as it is instead of its generated artwork. */
   exportSelf?: boolean;
 }

@@ -237,10 +237,7 @@ function drawLive(
 ): void {
   if (options.leafFilter && !options.leafFilter(node.id)) return;
   const inner = options.leafFilter ? { ...options, leafFilter: null, paintRange: null } : options;
-  if (kind.draw) {
-    restoringStates(context, () => kind.draw!(context, doc, node, inner));
-    return;
-  }
+  if (kind.draw && restoringStates(context, () => kind.draw!(context, doc, node, inner)) !== false) return;
   const { items, vdoc } = options.strict ? generateLiveStrictly(doc, node) : generateLive(doc, node);
   const view = vdoc ?? doc;
   if (node.knockout && !options.outline && !hasAppearance(node))
@@ -304,7 +301,7 @@ function isLeaf(node: Node): boolean {
 }
 
 /** Runs a feature's own drawing; what it leaves saved when it throws is restored. */
-function restoringStates(context: CanvasRenderingContext2D, draw: () => void): void {
+function restoringStates(context: CanvasRenderingContext2D, draw: () => unknown): unknown {
   const { save, restore } = context;
   let depth = 0;
   context.save = () => {
@@ -317,7 +314,7 @@ function restoringStates(context: CanvasRenderingContext2D, draw: () => void): v
   };
   save.call(context);
   try {
-    draw();
+    return draw();
   } finally {
     for (; depth > 0; depth--) restore.call(context);
     restore.call(context);

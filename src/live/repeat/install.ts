@@ -30,6 +30,9 @@ export function installRepeat(app: App): void {
     icon: 'repeat-radial',
     deps: () => [pathEffectState()],
     generate: (doc, node) => now(artwork)?.generateRepeat(doc, node) ?? { items: node.children ?? [] },
+    draw: (...drawing) => now(artwork)?.drawRepeat(...drawing) ?? false,
+    bounds: (...measuring) => now(artwork)?.repeatBounds(...measuring),
+    placesAt: (...asked) => now(artwork)?.repeatPlacesAt(...asked),
     transformParams: (node, matrix) => now(artwork)?.transformRepeatParams(node, matrix) ?? null,
   });
   registerNodeCheck('group', withSoundRepeat);

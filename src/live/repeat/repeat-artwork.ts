@@ -6,6 +6,7 @@ import { repeatTransforms } from './repeat-geometry';
 import { isRepeat } from './repeat-options';
 
 export { transformRepeatParams } from './repeat-geometry';
+export { drawRepeat, repeatBounds, repeatPlacesAt } from './repeat-in-place';
 
 /** The sources, and a copy of each for every other place. */
 export function generateRepeat(doc: DocumentView, group: Node): GeneratedArtwork {

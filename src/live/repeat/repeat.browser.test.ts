@@ -36,6 +36,12 @@ test('handles change how a radial repeat runs', async () => {
   await run('repeat.radial');
   const { cx, cy } = repeat().live as { cx: number; cy: number };
   const radius = cy - 110;
+  // A click on a copy takes the whole, one beside them nothing.
+  hand.app.setTool('selection');
+  hand.click([cx + 22, cy + 22]);
+  expect(hand.editor.topSelection()).toEqual([]);
+  hand.click([cx + radius, cy + 3]);
+  expect(hand.editor.topSelection()).toEqual([repeat().id]);
   hand.hover([cx, cy + radius]);
   expect(hand.editor.widgetHover).toBe('repeat:count');
   hand.drag([

@@ -1,16 +1,19 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { geometricBounds } from '../../core/bounds/node-bounds';
+import { unionRect } from '../../core/bounds/rects';
 import { transformNodes } from '../../core/bounds/transform-nodes';
-import { createGroup } from '../../core/document/create-node';
+import { createGroup, createPath } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { applyMatrix, rotateMatrix, scaleMatrix } from '../../core/geometry/matrix';
+import { ellipseAnchors } from '../../core/geometry/shapes';
+import type { Rect } from '../../core/geometry/types';
 import { expandLiveNode } from '../../core/live/expand-live';
 import { generateLive } from '../../core/live/generate-live';
 import { registerLiveKind } from '../../core/live/live-kinds';
-import { generateRepeat } from './repeat-artwork';
+import { generateRepeat, repeatBounds } from './repeat-artwork';
 import { radialGeometry, repeatTransforms, transformRepeatParams } from './repeat-geometry';
 import { applyRepeatOptions, makeRepeat, releaseRepeat, repeatOptionsOf } from './repeat-operations';
 import type { RepeatMode, RepeatNode, RepeatOptions } from './repeat-options';
@@ -151,4 +154,27 @@ test('a repeat changes its mode, comes back as its sources or as plain objects t
   expect(doc.get('layer')!.children).toEqual(['below', 'a', 'plain']);
   change(() => doc.update('a', { hidden: true }));
   expect(change(() => makeRepeat(editor, ['a'], 'grid'))).toBeNull();
+});
+
+test('bounds told without copies are those of the copies', () => {
+  const ellipse = (name: string, x: number, extra = {}) =>
+    createPath(ellipseAnchors(x, 0, 70, 20), true, {}, { id: name, ...extra });
+  const live = { kind: 'repeat', mode: 'radial', count: 7, span: 250, cx: 90, cy: 140 };
+  doc = drawing([
+    createGroup([], { id: 'repeat', live }),
+    ellipse('free', 60),
+    ellipse('hidden', 900, { hidden: true }),
+    [createGroup([], { id: 'clip', clip: true }), ellipse('clipped', -300), ellipse('clipping', 0)],
+  ]);
+  const repeat = doc.get('repeat')!;
+  const { items, vdoc } = generateLive(doc, repeat);
+  const copies = items.reduce<Rect | null>(
+    (all, item) => unionRect(all, geometricBounds(vdoc!, item)),
+    null,
+  )!;
+  const told = repeatBounds(doc, repeat, 'geometric')!;
+  for (const side of ['x', 'y', 'w', 'h'] as const) expect(told[side]).toBeCloseTo(copies[side], 6);
+  // What is measured in the frame of the page doesn't turn with a copy.
+  change(() => doc.update('free', { effects: [{ type: 'dropShadow' }] }));
+  expect(repeatBounds(doc, doc.get('repeat')!, 'geometric')).toBeUndefined();
 });

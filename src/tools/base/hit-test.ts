@@ -114,6 +114,14 @@ export function hitLiveItems(
   tolerance: number,
   options: HitOptions = {},
 ): Node | null {
+  const places = liveGeneratorOf(node)?.placesAt?.(doc, node, { x, y }, tolerance);
+  if (places) {
+    for (const place of places) {
+      const hit = hitTestContainer(doc, node, place.x, place.y, tolerance, options);
+      if (hit) return hit;
+    }
+    return null;
+  }
   const { items, vdoc } = generateLive(doc, node);
   for (let i = items.length - 1; i >= 0; i--) {
     const item = items[i];

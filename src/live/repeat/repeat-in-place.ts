@@ -1,0 +1,167 @@
+import { type BoundsKind, clippingPath, localBounds, sharedBounds } from '../../core/bounds/node-bounds';
+import {
+  containsRect,
+  inflateRect,
+  rectsIntersect,
+  transformRectBounds,
+  unionRect,
+} from '../../core/bounds/rects';
+import { childRecords, type DocumentView } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
+import { subpathBounds, transformAnchors } from '../../core/geometry/curves';
+import { applyMatrix, IDENTITY_MATRIX, invertMatrix, multiplyMatrix } from '../../core/geometry/matrix';
+import type { Matrix, Point, Rect } from '../../core/geometry/types';
+import { generationLimit } from '../../core/live/generation-count';
+import { isPlainGroup, liveGeneratorOf } from '../../core/live/live-kinds';
+import { VirtualDocument } from '../../core/live/virtual-document';
+import { drawNode } from '../../core/render/draw-node';
+import type { DrawOptions } from '../../core/render/draw-options';
+import { repeatTransforms } from './repeat-geometry';
+import { isRepeat } from './repeat-options';
+
+/**
+ * Most sources look the same whether their copies are transformed or the canvas is. Then nothing has to be copied to
+ * draw and measure a repeat, which keeps up with the pointer while its sources are being dragged.
+ */
+interface InPlace {
+  sources: Node[];
+  /** All that has an outline of its own. */
+  leaves: Node[];
+  matrices: readonly Readonly<Matrix>[];
+}
+
+/** The repeats that were looked at in the state of the document that they were found in. */
+const known = new WeakMap<Node, { doc: DocumentView; version: number | undefined; found: InPlace | null }>();
+
+/** Draws the sources once for each place; answers false when they have to be copied. */
+export function drawRepeat(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  group: Node,
+  options: DrawOptions,
+): boolean {
+  const repeat = group.knockout || group.appearance ? null : inPlace(doc, group);
+  if (!repeat) return false;
+  const { viewRect } = options;
+  const area = sourceBounds(doc, repeat, 'painted');
+  for (const matrix of repeat.matrices) {
+    const isSource = matrix === IDENTITY_MATRIX;
+    if (viewRect && !(area && rectsIntersect(transformRectBounds(area, matrix), viewRect))) continue;
+    context.save();
+    context.transform(...(matrix as Matrix));
+    const own = {
+      ...options,
+      // A source that is left out, or shown in other colours, is one of its copies.
+      ...(!isSource && { skip: undefined, repaint: null }),
+      ...(viewRect && { viewRect: transformRectBounds(viewRect, invertMatrix(matrix)) }),
+    };
+    for (const source of repeat.sources) drawNode(context, doc, source, own);
+    context.restore();
+  }
+  return true;
+}
+
+/** The bounds of all places, or nothing when only the copies themselves can tell. */
+export function repeatBounds(doc: DocumentView, group: Node, kind: BoundsKind): Rect | null | undefined {
+  const repeat = inPlace(doc, group);
+  if (!repeat) return undefined;
+  const { matrices, leaves } = repeat;
+  if (kind !== 'geometric') {
+    if (kind === 'visual' && !matrices.every(isUpright)) return undefined;
+    const area = sourceBounds(doc, repeat, kind);
+    return (
+      area && matrices.reduce<Rect | null>((all, m) => unionRect(all, transformRectBounds(area, m)), null)
+    );
+  }
+  let union: Rect | null = null;
+  for (const leaf of leaves) {
+    const box = sharedBounds(doc, leaf, 'geometric');
+    if (!box) continue;
+    for (const matrix of matrices) {
+      // Of a turned box only what reaches further than all others is worth an exact look.
+      const around = transformRectBounds(box, matrix);
+      if (!union || !containsRect(union, around))
+        union = unionRect(union, isUpright(matrix) ? around : turnedBounds(leaf, matrix));
+    }
+  }
+  return union;
+}
+
+/** Where among the sources a point lies that shows one of their copies, topmost first. */
+export function repeatPlacesAt(
+  doc: DocumentView,
+  group: Node,
+  { x, y }: Point,
+  tolerance: number,
+): Point[] | undefined {
+  const repeat = inPlace(doc, group);
+  if (!repeat) return undefined;
+  const area = sourceBounds(doc, repeat, 'painted');
+  if (!area) return [];
+  const { x: left, y: top, w, h } = inflateRect(area, tolerance);
+  const places: Point[] = [];
+  for (let i = repeat.matrices.length - 1; i >= 0; i--) {
+    const place = applyMatrix(invertMatrix(repeat.matrices[i]), x, y);
+    if (place.x >= left && place.x <= left + w && place.y >= top && place.y <= top + h) places.push(place);
+  }
+  return places;
+}
+
+function inPlace(doc: DocumentView, group: Node): InPlace | null {
+  // What is generated for other live objects counts against their limit.
+  if (doc instanceof VirtualDocument) return null;
+  const version = doc.nodesVersion;
+  const before = known.get(group);
+  if (before && version !== undefined && before.doc === doc && before.version === version)
+    return before.found;
+  const found = look(doc, group);
+  known.set(group, { doc, version, found });
+  return found;
+}
+
+function look(doc: DocumentView, group: Node): InPlace | null {
+  if (!isRepeat(group)) return null;
+  const sources = childRecords(doc, group).filter(node => !node.hidden);
+  const leaves: Node[] = [];
+  if (!sources.every(source => collectLeaves(doc, source, leaves))) return null;
+  const matrices = repeatTransforms(doc, group).map(matrix => matrix ?? IDENTITY_MATRIX);
+  return matrices.length * leaves.length > generationLimit.nodes ? null : { sources, leaves, matrices };
+}
+
+/** Collects the outlines in a node; answers false when something in it wouldn't look the same on a turned canvas. */
+function collectLeaves(doc: DocumentView, node: Node, leaves: Node[]): boolean {
+  if (node.hidden) return true;
+  const isStill =
+    !!node.effects?.length ||
+    !!node.appearance ||
+    !!node.opacityMask ||
+    node.fill?.type === 'freeform' ||
+    node.stroke?.type === 'freeform';
+  if (isStill || (node.type === 'group' ? !isPlainGroup(node) : liveGeneratorOf(node))) return false;
+  if (node.type === 'group') {
+    const inner: Node[] = [];
+    if (!childRecords(doc, node).every(child => collectLeaves(doc, child, inner))) return false;
+    const clipping = node.clip && clippingPath(doc, node);
+    if (!clipping) for (const leaf of inner) leaves.push(leaf);
+    else return collectLeaves(doc, { ...clipping, hidden: false } as Node, leaves);
+    return true;
+  }
+  if (node.type === 'compound') for (const member of childRecords(doc, node)) leaves.push(member);
+  else if (node.type === 'path' || node.type === 'text' || node.type === 'image') leaves.push(node);
+  else return false;
+  return true;
+}
+
+function sourceBounds(doc: DocumentView, { sources }: InPlace, kind: BoundsKind): Rect | null {
+  return sources.reduce<Rect | null>((all, source) => unionRect(all, sharedBounds(doc, source, kind)), null);
+}
+
+function turnedBounds(leaf: Node, matrix: Readonly<Matrix>): Rect | null {
+  if (leaf.type === 'path') return subpathBounds(transformAnchors(leaf.anchors, matrix), leaf.closed);
+  if (leaf.type !== 'text' && leaf.type !== 'image') return null;
+  return transformRectBounds(localBounds(leaf), multiplyMatrix(matrix, leaf.transform));
+}
+
+function isUpright([a, b, c, d]: Readonly<Matrix>): boolean {
+  return (b === 0 && c === 0) || (a === 0 && d === 0);
+}
