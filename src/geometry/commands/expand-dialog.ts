@@ -5,7 +5,8 @@ import type { App } from '../../shell/app/app';
 import { withGeometryBusy } from '../geometry-busy';
 import { hasStroke, selectedPathItems, undoStep } from './edit-paths';
 import { expandLive, readyToExpand } from './expand-appearance';
-import { expandGradients, type GradientTarget, gradientMeshHook, hasGradientFill } from './expand-gradients';
+import { expandGradients, type GradientTarget, hasGradientFill } from './expand-gradients';
+import { gradientMeshHook } from './gradient-mesh-hook';
 import { expandShape } from './live-shape-commands';
 import { outlineStroke } from './outline-stroke';
 

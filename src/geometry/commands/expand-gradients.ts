@@ -11,14 +11,9 @@ import { dividedLook } from './divided-look';
 import { addToStep, placeEach, selectedPathItems, undoStep } from './edit-paths';
 import { expandLooks } from './expand-appearance';
 import { gradientBands } from './gradient-bands';
+import { gradientMeshHook } from './gradient-mesh-hook';
 
 export type GradientTarget = 'mesh' | 'steps';
-
-/** What the feature for gradient meshes adds, so that a gradient can become one. */
-export const gradientMeshHook: {
-  /** Puts a mesh in the place of a path, coloured as that is, and answers it. */
-  createMeshFromPath?(doc: Document, id: string, size: { rows: number; cols: number }): Node | null;
-} = {};
 
 /** Turns the gradients that fill the selected paths into meshes or into bands of solid colours. */
 export async function expandGradients(

@@ -28,7 +28,7 @@ interface MeshPicture {
 }
 
 /** The pictures drawn last, the latest one at the end. */
-const pictures = new Map<string, MeshPicture>();
+const meshRasterCache = new Map<string, MeshPicture>();
 /** Pixels that they may have together. */
 const MOST_PIXELS = 16_000_000;
 /** As far as colours are made up beyond the border of a mesh, which clips them. */
@@ -84,7 +84,7 @@ function pictureOf({ id, rows, cols, points }: MeshNode, matrix: Matrix, rect: R
   if (typeof document === 'undefined') return null;
   const grid = { rows, cols, points };
   const key = [id, ...matrix.slice(0, 4)].join();
-  const earlier = pictures.get(key);
+  const earlier = meshRasterCache.get(key);
   const known = earlier && rows === earlier.grid.rows && cols === earlier.grid.cols ? earlier : undefined;
   const moved = known ? moveBy(known, matrix) : { matrix, rect: { x: 0, y: 0, w: 0, h: 0 } };
   const changed = known ? changedArea(known.grid, grid, moved.matrix) : null;
@@ -99,8 +99,8 @@ function pictureOf({ id, rows, cols, points }: MeshNode, matrix: Matrix, rect: R
   if (stale.length && !context) return null;
   if (known && !keeps) context?.drawImage(known.canvas, moved.rect.x - rect.x, moved.rect.y - rect.y);
   for (const part of stale) paintPart(context!, picture, part);
-  pictures.delete(key);
-  pictures.set(key, picture);
+  meshRasterCache.delete(key);
+  meshRasterCache.set(key, picture);
   forgetOldPictures();
   return picture;
 }
@@ -184,10 +184,10 @@ function emptyCanvas({ w, h }: Rect): HTMLCanvasElement {
 
 function forgetOldPictures(): void {
   let pixels = 0;
-  for (const { canvas } of pictures.values()) pixels += canvas.width * canvas.height;
-  for (const [key, { canvas }] of pictures) {
-    if (pixels <= MOST_PIXELS || pictures.size === 1) return;
-    pictures.delete(key);
+  for (const { canvas } of meshRasterCache.values()) pixels += canvas.width * canvas.height;
+  for (const [key, { canvas }] of meshRasterCache) {
+    if (pixels <= MOST_PIXELS || meshRasterCache.size === 1) return;
+    meshRasterCache.delete(key);
     pixels -= canvas.width * canvas.height;
   }
 }

@@ -5,8 +5,11 @@ import { overlayPainters } from '../../core/render/canvas-hooks';
 import type { App } from '../../shell/app/app';
 import { lazyTool } from '../../tools/base/lazy-tool';
 import { paintStyleHooks } from '../../tools/operations/paint-style-hooks';
-import { directSelectionPlugins } from '../../tools/selection/direct-selection-hooks';
-import { eyedropperHooks } from '../../tools/view/eyedropper-hooks';
+import {
+  type DirectSelectionPlugin,
+  directSelectionPlugins,
+} from '../../tools/selection/direct-selection-hooks';
+import { type EyedropperHook, eyedropperHooks } from '../../tools/view/eyedropper-hooks';
 import { registerMeshes } from './mesh-kind';
 import { meshTargetPaths } from './mesh-targets';
 
@@ -41,24 +44,34 @@ export function installMesh(app: App): void {
   }));
   app.own(
     plug(overlayPainters, (context, editor) => now(editing)?.drawMeshOverlay(context, editor)),
-    plug(directSelectionPlugins, {
-      pointerDown: (tool, event) => now(editing)?.meshDirectPointerDown(tool, event),
-      marquee: (...marquee) => now(editing)?.meshMarquee(...marquee),
-    }),
-    plug(eyedropperHooks, {
-      sample: (_, node, event) => now(editing)?.sampleMesh(node, event),
-      apply: (editor, style) => now(editing)?.applyToMeshPoints(editor, style),
-    }),
-    wrap(
-      paintStyleHooks,
-      'applyStyle',
-      earlier => (editor, patch, label, coalesce) =>
-        !!earlier?.(editor, patch, label, coalesce) ||
-        !!now(editing)?.applyMeshStyle(editor, patch, label, coalesce),
-    ),
-    wrap(paintStyleHooks, 'commonStyle', earlier => (editor, key) => {
-      const answer = now(editing)?.meshCommonStyle(editor, key);
-      return answer === undefined ? earlier?.(editor, key) : answer;
-    }),
+    plug(directSelectionPlugins, meshDirectSelectionPlugin),
+    plug(eyedropperHooks, meshEyedropperHook),
   );
+  installMeshStyleHooks(app);
+}
+
+const meshDirectSelectionPlugin: DirectSelectionPlugin = {
+  pointerDown: (tool, event) => now(editing)?.meshDirectPointerDown(tool, event),
+  marquee: (...marquee) => now(editing)?.meshMarquee(...marquee),
+};
+
+const meshEyedropperHook: EyedropperHook = {
+  sample: (_, node, event) => now(editing)?.sampleMesh(node, event),
+  apply: (editor, style) => now(editing)?.applyToMeshPoints(editor, style),
+};
+
+/** Has the paint controls show and change the colours of meshes. */
+function installMeshStyleHooks(app: App): void {
+  const applyStyle = wrap(
+    paintStyleHooks,
+    'applyStyle',
+    earlier => (editor, patch, label, coalesce) =>
+      !!earlier?.(editor, patch, label, coalesce) ||
+      !!now(editing)?.applyMeshStyle(editor, patch, label, coalesce),
+  );
+  const commonStyle = wrap(paintStyleHooks, 'commonStyle', earlier => (editor, key) => {
+    const answer = now(editing)?.meshCommonStyle(editor, key);
+    return answer === undefined ? earlier?.(editor, key) : answer;
+  });
+  app.own(applyStyle, commonStyle);
 }

@@ -4,10 +4,10 @@ import type { Node } from '../../core/document/node';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
 import { type MeshNode, meshOutline } from '../mesh/mesh-node';
 
-export { convertPathToMesh } from '../mesh/convert-path';
 export { meshToPatchPaths } from '../mesh/expand-mesh';
 export { transformMeshPoints } from '../mesh/mesh-node';
 export { drawMesh } from './draw-mesh';
+export { meshFromGradient } from './mesh-from-gradient';
 export { writeMeshPdf } from './write-mesh-pdf';
 
 /** The outline of a mesh as a filled path. It is measured and clicked, but never drawn. */

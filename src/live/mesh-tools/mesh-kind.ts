@@ -3,7 +3,7 @@ import { isFiniteNumber } from '../../base/numbers';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { hasNumbers, isText, type Raw } from '../../files/format/check-values';
 import { registerNodeCheck } from '../../files/format/node-checks';
-import { gradientMeshHook } from '../../geometry/commands/expand-gradients';
+import { gradientMeshHook } from '../../geometry/commands/gradient-mesh-hook';
 import { nodeTypeWriters } from '../../io/export-hooks';
 import { isHexColor } from '../../paint/model/color';
 import type { MeshNode } from '../mesh/mesh-node';
@@ -29,7 +29,7 @@ export function registerMeshes(): void {
   registerNodeCheck('mesh', checkMesh);
   registerMeshWriters();
   gradientMeshHook.createMeshFromPath = (doc, id, size) =>
-    now(artwork)?.convertPathToMesh(doc, id, size) ?? null;
+    now(artwork)?.meshFromGradient(doc, id, size) ?? null;
 }
 
 export function registerMeshWriters(): void {

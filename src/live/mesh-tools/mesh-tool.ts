@@ -36,8 +36,6 @@ export class MeshTool extends GestureTool {
     editor.setHover(node?.id ?? null);
     const grip = meshHandleOrPointAt(editor, event, editableMeshes(editor, isMesh(node) ? node : null));
     this.setCursor(node && event.alt ? 'not-allowed' : grip ? 'pointer' : node ? 'crosshair' : 'default');
-    // The grid of what the pointer is over belongs to this tool's own picture.
-    this.overlay();
   }
 
   override onPointerDown(event: ToolEvent): void {

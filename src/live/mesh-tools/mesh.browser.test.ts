@@ -5,6 +5,7 @@ import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import type { Document } from '../../core/document/document';
 import { drawLayers } from '../../core/render/draw-node';
+import { expandGradients } from '../../geometry/commands/expand-gradients';
 import { installGeometryFeatures } from '../../geometry/install';
 import { applyStyleToSelection, commonStyleValue } from '../../tools/operations/apply-paint';
 import { isMesh, type MeshNode } from '../mesh/mesh-node';
@@ -130,6 +131,21 @@ test('the dialog shows the meshes and makes them in one step', async () => {
   await app.commands.run('object.expand');
   await vi.waitFor(() => expect(mesh()).toBeUndefined());
   expect(pixelAt(editor.doc, 145, 145)).toEqual([255, 0, 0, 255]);
+});
+
+test('a gradient expands into a mesh below its stroke', async () => {
+  const stops = ['#ff0000', '#0000ff'].map((color, offset) => ({ offset, color }));
+  const fill = { type: 'linear' as const, angle: 0, stops };
+  const stroke = { type: 'solid' as const, color: '#00ff00' };
+  const look = { fill, stroke, strokeWidth: 10, opacity: 0.5 };
+  const { app, editor } = await start('selection', drawing(rectPath('a', 100, 100, 90, 90, look)));
+  const before = [100, 122, 166].map(x => pixelAt(editor.doc, x, 145));
+  editor.select(['a']);
+  await expandGradients(app, 'mesh');
+  expect(mesh()).toMatchObject({ rows: 1, cols: 3 });
+  const after = [100, 122, 166].map(x => pixelAt(editor.doc, x, 145));
+  const unlike = after.flat().map((value, k) => Math.abs(value - before.flat()[k]));
+  expect(Math.max(...unlike)).toBeLessThan(4);
 });
 
 test('what moved or changed only in part is drawn as if it were new', async () => {

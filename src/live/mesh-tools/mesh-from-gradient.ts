@@ -1,0 +1,30 @@
+import { createGroup, createPath } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import type { Node, PathNode } from '../../core/document/node';
+import { lookOfPaints } from '../../geometry/commands/divided-look';
+import { convertPathToMesh } from '../mesh/convert-path';
+import { makeMeshNode } from '../mesh/mesh-node';
+
+/**
+ * Puts a mesh in the place of a path that a gradient fills, inside an open transaction. A stroke stays above it, in a
+ * group that has the look of the path as a whole.
+ */
+export function meshFromGradient(
+  doc: Document,
+  id: string,
+  size: { rows: number; cols: number },
+): Node | null {
+  const path = doc.get(id) as PathNode;
+  const mesh = convertPathToMesh(doc, id, size);
+  if (!mesh || !path.stroke || !(path.strokeWidth > 0)) return mesh;
+  const { whole, part } = lookOfPaints(path);
+  const parent = doc.parentOf(mesh.id)!;
+  const index = parent.children!.indexOf(mesh.id);
+  const outline = createPath(path.anchors, path.closed, {}, { ...(part as Partial<PathNode>), fill: null });
+  const { opacity, blendMode } = outline;
+  const colors = makeMeshNode(mesh.rows, mesh.cols, mesh.points, { opacity, blendMode });
+  const group = createGroup([colors.id, outline.id], whole);
+  doc.remove(mesh.id);
+  const members = [colors, outline].map(member => ({ ...member, parent: group.id }));
+  return doc.insert(group, parent.id, index, members);
+}

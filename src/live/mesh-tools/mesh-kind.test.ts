@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import { roundedRectAnchors } from '../../core/geometry/shapes';
+import { checkNode } from '../../files/format/check-nodes';
+import { meshFromPath } from '../mesh/mesh-from-path';
+import { makeMeshNode } from '../mesh/mesh-node';
+import { registerMeshes } from './mesh-kind';
+
+test('files bring only meshes that are whole', () => {
+  registerMeshes();
+  const { rows, cols, points } = meshFromPath(roundedRectAnchors(0, 0, 9, 9));
+  const mesh = makeMeshNode(rows, cols, points);
+  expect(checkNode(mesh)).toBe(mesh);
+  const broken: object[] = [
+    { rows: 2 },
+    { rows: 0, points: points.slice(2) },
+    { cols: 1.5 },
+    { points: null },
+    { points: points.with(1, { ...points[1], lx: Number.NaN }) },
+    { points: points.with(1, { ...points[1], c: 'url(x)' }) },
+    { points: [...points.slice(1), null] },
+  ];
+  for (const patch of broken) expect(checkNode({ ...mesh, ...patch }), JSON.stringify(patch)).toBeNull();
+});

@@ -1,0 +1,87 @@
+import { expect, test } from 'vitest';
+import { drawing } from '../../../test/fixtures/drawing';
+import { ellipseAnchors } from '../../core/geometry/shapes';
+import type { Subpath } from '../../core/geometry/types';
+import type { PdfContext, PdfPainter } from '../../io/pdf-painter';
+import { meshFromPath } from '../mesh/mesh-from-path';
+import { makeMeshNode } from '../mesh/mesh-node';
+import { writeMeshPdf } from './write-mesh-pdf';
+
+/** Just enough of a PDF writer to see what a mesh asks of one. */
+function paper() {
+  const objects: (string | Uint8Array)[][] = [];
+  const add = (...parts: (string | Uint8Array)[]) => objects.push(parts);
+  const f = (value: number) => String(Math.round(value * 1000) / 1000);
+  const painter = {
+    doc: drawing(),
+    warnings: new Set<string>(),
+    w: {
+      add: (body: string) => add(body),
+      addStream: (dictionary: string, data: string | Uint8Array) =>
+        add(`<< ${dictionary} /Length ${data.length} >>\nstream\n`, data, '\nendstream'),
+    },
+    f,
+    pathOps: (subpaths: readonly Subpath[]) =>
+      subpaths
+        .map(({ anchors: [first, ...rest] }) => {
+          let last = first;
+          const curves = [...rest, first].map(to => {
+            const curve = [last.ox, last.oy, to.ix, to.iy, to.x, to.y].map(f).join(' ');
+            last = to;
+            return `${curve} c`;
+          });
+          return `${f(first.x)} ${f(first.y)} m ${curves.join(' ')} h`;
+        })
+        .join(' '),
+    extGState: (opacity: number) => (opacity < 1 ? add(`<< /Type /ExtGState /ca ${opacity} >>`) : null),
+    pixelsXObject: () => 0,
+  } satisfies PdfPainter;
+  const names = new Map<number, string>();
+  const map = () => new Map<string, number>();
+  const context: PdfContext = {
+    ops: [],
+    res: {
+      ext: map(),
+      xobject: map(),
+      shading: map(),
+      name(into, prefix, object) {
+        const name = names.get(object) ?? `${prefix}${object}`;
+        names.set(object, name);
+        into.set(name, object);
+        return name;
+      },
+    },
+  };
+  return { objects, painter, context };
+}
+
+test('a mesh is a shading clipped by its outline, and masked where it is transparent', () => {
+  const { rows, cols, points } = meshFromPath(ellipseAnchors(20, 20, 160, 110), { rows: 2, cols: 2 });
+  const colored = points.map((point, k) => ({ ...point, c: ['#ff0000', '#ffff00', '#0000ff'][k % 3] }));
+  const opaque = paper();
+  writeMeshPdf(opaque.painter, opaque.context, makeMeshNode(rows, cols, colored));
+  expect(opaque.objects).toHaveLength(1);
+  expect(opaque.context.ops.map(line => line.replace(/.* h/, 'outline'))).toEqual([
+    'q',
+    'outline W n',
+    '/Sh1 sh',
+    'Q',
+  ]);
+
+  const clear = paper();
+  const faded = colored.with(4, { ...colored[4], a: 0 });
+  writeMeshPdf(
+    clear.painter,
+    clear.context,
+    makeMeshNode(rows, cols, faded, { opacity: 0.5, blendMode: 'multiply' }),
+  );
+  const texts = clear.objects.map(parts => String(parts[0]));
+  expect(texts.map(text => /ShadingType|Form|SMask|Shading/.exec(text)?.[0])).toEqual([
+    'ShadingType',
+    'ShadingType',
+    'Shading',
+    'Form',
+    'SMask',
+  ]);
+  expect(texts.at(-1)).toContain('/ca 0.5 /CA 0.5 /BM /Multiply');
+});
