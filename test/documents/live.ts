@@ -1,5 +1,6 @@
 import { makeAnchor } from '../../src/core/geometry/curves';
 import { lineAnchors, starAnchors } from '../../src/core/geometry/shapes';
+import { rectPath } from '../fixtures/drawing';
 import type { Gallery } from './gallery';
 import { BLACK, BLUE, box, disc, GREEN, gradient, group, RED, shape, solid, YELLOW } from './parts';
 
@@ -81,6 +82,43 @@ export const documents: Gallery = {
         disc(6, 6, 6, { fill: GREEN, stroke: BLACK }),
         shape(starAnchors(10, 10, 9, 4), { fill: YELLOW }),
         box(0, 0, 6, 14, { fill: gradient('linear') }),
+      ),
+    ];
+  },
+
+  'live-groups-in-each-other': () => {
+    const guide = shape(lineAnchors(5, 30, 60, 30), { fill: null, stroke: BLACK }, false);
+    const flower = (x: number, y: number, color: string, count: number) =>
+      group(
+        { live: { kind: 'repeat', mode: 'radial', count, cx: x, cy: y } },
+        disc(x, y - 8, 5, { fill: solid(color, 0.7) }),
+        box(x - 2, y - 12, 30, 4, { hidden: true }),
+      );
+    return [
+      // A repeat of objects on a path.
+      group(
+        {
+          live: { kind: 'repeat', mode: 'grid', cols: 2, rows: 2, hSpacing: 20, vSpacing: 6, flipColV: true },
+        },
+        group(
+          { live: { kind: 'onPath', path: guide.id, align: 'above' } },
+          guide,
+          box(0, 0, 8, 12, { fill: RED }),
+          group(steps(2), box(0, 0, 3, 8, { fill: GREEN }), box(12, 4, 3, 8, { fill: BLUE })),
+        ),
+      ),
+      // A blend of repeats, faded by a mask.
+      group(
+        {
+          ...steps(3),
+          opacityMask: {
+            art: { root: 'm', nodes: [rectPath('m', 0, 70, 150, 50, { fill: gradient('linear') })] },
+            transform: [1, 0, 0, 1, 0, 0],
+            clip: true,
+          },
+        },
+        flower(20, 95, '#e03131', 5),
+        flower(150, 95, '#1c7ed6', 7),
       ),
     ];
   },

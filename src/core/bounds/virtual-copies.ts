@@ -1,3 +1,4 @@
+import { relinked } from '../document/copy-subtrees';
 import { childRecords, type DocumentView } from '../document/document-view';
 import { newVirtualId } from '../document/ids';
 import type { Node, NodePatch } from '../document/node';
@@ -28,6 +29,7 @@ export function transformIntoVirtual(
   { base = 'copy', patch }: VirtualCopyOptions = {},
 ): Node {
   const patches = isIdentityMatrix(matrix) ? UNCHANGED : transformNode(doc, node, matrix as Matrix);
+  const copies = new Map<string, string>();
   const copy = (record: Node, parent: string | null | undefined): Node => {
     const id = newVirtualId(base);
     const made = {
@@ -37,13 +39,14 @@ export function transformIntoVirtual(
       parent,
       source: record.source ?? record.id,
     } as Node;
+    copies.set(record.id, id);
     if (!record.children) return made;
     made.children = childRecords(doc, record).map(child => {
       const childCopy = copy(child, id);
       extra.set(childCopy.id, childCopy);
       return childCopy.id;
     });
-    return made;
+    return record.live ? relinked(made, child => copies.get(child)) : made;
   };
   const top = copy(node, node.parent);
   return patch ? ({ ...top, ...patch } as Node) : top;

@@ -45,14 +45,18 @@ export function copySubtrees(subtrees: readonly Subtree[], ids: Map<string, stri
   const own = subtrees.map(({ nodes }) => new Map(nodes.map(({ id, type }) => [id, newId(type[0])])));
   for (const copies of own) for (const [id, copy] of copies) ids.set(id, copy);
   const links = [...copyHooks].flatMap(hook => hook.links);
-  const relinks = [...copyHooks].flatMap(hook => hook.relink ?? []);
   return subtrees.map(({ nodes }, i) => {
     const idOf = (id: string) => own[i].get(id) ?? ids.get(id);
-    const [node, ...descendants] = nodes.map(each =>
-      relinks.reduce((copy, relink) => relink(copy, idOf), copyOf(each, links, own[i], ids)),
-    );
+    const [node, ...descendants] = nodes.map(each => relinked(copyOf(each, links, own[i], ids), idOf));
     return { node, descendants };
   });
+}
+
+/** A copy in which also what stands deeper in the record names copies. */
+export function relinked(copy: Node, copyOf: (id: string) => string | undefined): Node {
+  let linked = copy;
+  for (const { relink } of copyHooks) if (relink) linked = relink(linked, copyOf);
+  return linked;
 }
 
 function copyOf(

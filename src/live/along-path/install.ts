@@ -16,7 +16,10 @@ import { canvasWidgets } from '../../tools/selection/canvas-widgets';
 import { selectedLiveGroups, singleLiveGroup } from '../selected-live-groups';
 import { isGuide, isOnPath, ON_PATH_DEFAULTS } from './on-path-options';
 
-const artwork = artworkModule(() => import('./on-path-artwork'));
+const artwork = artworkModule(async () => ({
+  ...(await import('./on-path-artwork')),
+  ...(await import('./on-path-operations')),
+}));
 const actions = loadOnce(() => import('./on-path-actions'));
 
 /** Installs what places objects along a path. */
@@ -26,6 +29,7 @@ export function installObjectsOnPath(app: App): void {
     icon: 'objects-on-path',
     deps: () => [pathEffectState()],
     generate: (doc, node) => now(artwork)?.generateOnPath(doc, node) ?? { items: node.children ?? [] },
+    release: (doc, node) => now(artwork)?.keepPlaces(doc, node),
     transform: (doc, node, matrix) => now(artwork)?.transformOnPath(doc, node, matrix) ?? null,
   });
   registerNodeCheck('group', withSoundOptions);

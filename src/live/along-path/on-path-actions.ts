@@ -1,11 +1,12 @@
 import { expandLiveNode } from '../../core/live/expand-live';
 import { artworkSettled } from '../../core/live/settled-artwork';
 import type { App } from '../../shell/app/app';
+import { dissolve } from '../../tools/operations/grouping';
 import { leaveIsolated } from '../leave-isolated';
 import { openOptionsDialog } from '../options-dialog';
 import { selectedLiveGroups } from '../selected-live-groups';
 import { onPathControls } from './on-path-controls';
-import { attachToPath, releaseOnPath } from './on-path-operations';
+import { attachToPath } from './on-path-operations';
 import { isOnPath, type OnPathOptions, onPathOptionsOf, onPathPrefs } from './on-path-options';
 import { pickAttachPath } from './pick-attach-path';
 
@@ -54,7 +55,7 @@ export async function attachDialog(app: App): Promise<boolean> {
 
 export async function releaseOnPaths(app: App): Promise<void> {
   const { doc } = app.editor!;
-  await dissolveSelected(app, 'Release Objects on Path', id => releaseOnPath(doc, id));
+  await dissolveSelected(app, 'Release Objects on Path', id => dissolve(doc, [id]));
 }
 
 export async function expandOnPaths(app: App): Promise<void> {

@@ -33,7 +33,9 @@ const samplers = new WeakMap<PathNode, ArcLengthSampler>();
 
 /** The path that leads a group's objects, which must be one of its children. */
 export function guideOf(doc: DocumentView, { live, children }: OnPathNode): PathNode | null {
-  const path = children.includes(live.path) ? doc.get(live.path) : null;
+  // In generated copies it may be known only by what it was copied from.
+  const id = children.find(child => child === live.path || doc.get(child)?.source === live.path);
+  const path = id ? doc.get(id) : null;
   return isGuide(path) ? path : null;
 }
 
@@ -74,7 +76,8 @@ export function onPathPositions(
 
 /** Where the visible objects of a group stand, in the order of its children. */
 export function onPathPlacements(doc: DocumentView, group: OnPathNode): Placement[] {
-  const objects = childRecords(doc, group).filter(({ id, hidden }) => id !== group.live.path && !hidden);
+  const guide = guideOf(doc, group);
+  const objects = childRecords(doc, group).filter(node => node !== guide && !node.hidden);
   const sampler = onPathSampler(doc, group);
   if (!sampler) return objects.map(node => ({ node, matrix: null }));
   const options = onPathOptionsOf(group.live);

@@ -1,8 +1,8 @@
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
+import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { dissolve } from '../../tools/operations/grouping';
 import { gatherInto } from '../../tools/operations/selected-objects';
 import { onPathPlacements } from './on-path-artwork';
 import { isOnPath, type OnPathOptions, type OnPathRecord, onPathOptionsOf } from './on-path-options';
@@ -24,11 +24,9 @@ export function attachToPath(
   return gatherInto(editor, createGroup([], { live }), objects, inOrder);
 }
 
-/** Leaves the objects where they are shown, and answers them with their path. */
-export function releaseOnPath(doc: Document, id: string): string[] {
-  const group = doc.get(id);
-  if (!isOnPath(group)) return [];
+/** Has the objects of a group stay where they are shown when it is no more. */
+export function keepPlaces(doc: Document, group: Node): void {
+  if (!isOnPath(group)) return;
   for (const { node, matrix } of onPathPlacements(doc, group))
     if (matrix) transformNodes(doc, [node.id], matrix);
-  return dissolve(doc, [id]);
 }

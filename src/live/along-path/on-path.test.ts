@@ -14,12 +14,13 @@ import { ellipseAnchors } from '../../core/geometry/shapes';
 import type { Matrix } from '../../core/geometry/types';
 import { generateLive } from '../../core/live/generate-live';
 import { registerLiveKind } from '../../core/live/live-kinds';
+import { dissolve } from '../../tools/operations/grouping';
 import { generateOnPath, onPathPositions, transformOnPath } from './on-path-artwork';
-import { attachToPath, releaseOnPath } from './on-path-operations';
+import { attachToPath, keepPlaces } from './on-path-operations';
 import type { OnPathNode, OnPathOptions } from './on-path-options';
 import { pickAttachPath } from './pick-attach-path';
 
-registerLiveKind('onPath', { generate: generateOnPath, transform: transformOnPath });
+registerLiveKind('onPath', { generate: generateOnPath, transform: transformOnPath, release: keepPlaces });
 
 const line = (id: string, ...points: [number, number][]) =>
   createPath(
@@ -117,7 +118,7 @@ test.each<[string, Matrix]>([
 test('released objects stay where they are shown; without a path they never left', () => {
   attach({ spacing: 'distance', distance: 80 });
   const before = boxes();
-  expect(change(() => releaseOnPath(doc, id))).toEqual(['line', 'a', 'b', 'c']);
+  expect(change(() => dissolve(doc, [id]))).toEqual(['line', 'a', 'b', 'c']);
   const released = doc
     .children('layer')
     .slice(1)

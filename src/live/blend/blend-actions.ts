@@ -1,10 +1,10 @@
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
+import { dissolve } from '../../tools/operations/grouping';
 import { selectedObjects } from '../../tools/operations/selected-objects';
 import {
   expandBlendGroup,
   makeBlendGroup,
-  releaseBlend,
   replaceSpine,
   reverseBlendStack,
   reverseSpine,
@@ -26,7 +26,7 @@ export function makeBlend(app: App, ids = selectedObjects(app.editor!)): void {
 export function releaseBlends(editor: Editor): void {
   const { doc } = editor;
   const blends = selectedBlendGroups(editor);
-  doc.transact('Release Blend', () => editor.select(blends.flatMap(id => releaseBlend(doc, id))));
+  doc.transact('Release Blend', () => editor.select(dissolve(doc, blends)));
 }
 
 export function expandBlends(editor: Editor): void {

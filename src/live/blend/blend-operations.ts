@@ -2,7 +2,7 @@ import { geometricBounds } from '../../core/bounds/node-bounds';
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
-import type { GroupNode, Node, PathNode } from '../../core/document/node';
+import type { GroupNode, Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { arcLengthSampler } from '../../core/geometry/arc-length';
 import { reverseAnchors } from '../../core/geometry/curves';
@@ -10,10 +10,11 @@ import { translateMatrix } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
 import { standInGroup } from '../../core/live/expand-live';
 import { generateLiveStrictly } from '../../core/live/generate-live';
-import { dissolve } from '../../tools/operations/grouping';
 import { gatherInto, stopClipping } from '../../tools/operations/selected-objects';
 import { BLEND_DEFAULTS, type BlendOptions } from './blend-options';
-import { blendKeyObjects, blendSpinePath, centerOf, stationOf } from './blend-steps';
+import { blendKeyObjects, blendSpinePath, centerOf, isSpine, stationOf } from './blend-steps';
+
+const PLAIN_SPINE = { fill: null, stroke: { type: 'solid', color: '#000000' }, strokeWidth: 1 } as const;
 
 /** All of these change the document inside a transaction that the caller has opened. */
 
@@ -27,10 +28,13 @@ export function makeBlendGroup(
   return gatherInto(editor, blend, editor.doc.sortByPaintOrder(ids));
 }
 
-/** Puts the objects of a blend in its place, the spine painted as before; answers all of them. */
-export function releaseBlend(doc: Document, id: string): string[] {
-  for (const node of doc.children(id)) if (node.type === 'path' && node.blendSpine) repaintSpine(doc, node);
-  return dissolve(doc, [id]);
+/** Paints the spine of a blend that is no more as it was before. */
+export function repaintSpines(doc: Document, blend: Node): void {
+  for (const node of doc.children(blend.id)) {
+    if (node.type !== 'path' || !node.blendSpine) continue;
+    const { fill = null, stroke = null, strokeWidth = 0 } = node.spineStyle ?? PLAIN_SPINE;
+    doc.update(node.id, { fill, stroke, strokeWidth, blendSpine: undefined, spineStyle: undefined });
+  }
 }
 
 /** Has the steps follow a path, onto which the objects move. It shows no longer, and an earlier spine goes. */
@@ -82,7 +86,6 @@ export function reverseSpine(doc: Document, id: string): boolean {
 
 /** Turns the stacking order round; objects and steps stay where they are. */
 export function reverseBlendStack(doc: Document, id: string): void {
-  const isSpine = (node: Node) => node.type === 'path' && !!node.blendSpine;
   const children = doc.children(id);
   const others = children.filter(node => !isSpine(node)).reverse();
   doc.update(id, { children: [...children.filter(isSpine), ...others].map(node => node.id) });
@@ -109,18 +112,6 @@ export function expandBlendGroup(doc: Document, id: string): Node | null {
   // Effects on outlines don't reach into blends, and mustn't begin to.
   const { effects } = standInGroup(blend);
   return doc.update(id, { blend: undefined, ...(blend.effects && { effects: effects ?? [] }) });
-}
-
-function repaintSpine(doc: Document, spine: PathNode): void {
-  const {
-    fill = null,
-    stroke = null,
-    strokeWidth = 0,
-  } = spine.spineStyle ?? {
-    stroke: { type: 'solid', color: '#000000' },
-    strokeWidth: 1,
-  };
-  doc.update(spine.id, { fill, stroke, strokeWidth, blendSpine: undefined, spineStyle: undefined });
 }
 
 function centerOfNode(doc: Document, node: Node): Point | null {

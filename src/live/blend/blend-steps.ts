@@ -25,15 +25,20 @@ const MAX_SMOOTH_STEPS = 256;
 
 /** The path that a blend's steps follow. */
 export function blendSpinePath(doc: DocumentView, blend: Node): PathNode | null {
-  const isSpine = (node: Node): node is PathNode =>
-    node.type === 'path' && !!node.blendSpine && node.anchors.length >= 2;
-  return childRecords(doc, blend).find(isSpine) ?? null;
+  return (
+    childRecords(doc, blend)
+      .filter(isSpine)
+      .find(({ anchors }) => anchors.length >= 2) ?? null
+  );
+}
+
+export function isSpine(node: Node): node is PathNode {
+  return node.type === 'path' && !!node.blendSpine;
 }
 
 /** The objects that are joined, bottom to top. */
 export function blendKeyObjects(doc: DocumentView, blend: Node): Node[] {
-  const spine = blendSpinePath(doc, blend);
-  return childRecords(doc, blend).filter(node => !node.hidden && node !== spine);
+  return childRecords(doc, blend).filter(node => !node.hidden && !isSpine(node));
 }
 
 /** The children of a blend, each followed by the steps that lead to the next one. */

@@ -9,10 +9,11 @@ import { Editor } from '../../core/editor/editor';
 import { makeAnchor } from '../../core/geometry/curves';
 import { generateLive } from '../../core/live/generate-live';
 import { registerLiveKind } from '../../core/live/live-kinds';
+import { dissolve } from '../../tools/operations/grouping';
 import {
   expandBlendGroup,
   makeBlendGroup,
-  releaseBlend,
+  repaintSpines,
   replaceSpine,
   reverseBlendStack,
   reverseSpine,
@@ -21,7 +22,11 @@ import { applyEasing, type BlendOptions } from './blend-options';
 import { blendStepCount, generateBlend } from './blend-steps';
 import { blendMixColors, interpolatePaint } from './mix-style';
 
-registerLiveKind('blend', { test: node => node.type === 'group' && !!node.blend, generate: generateBlend });
+registerLiveKind('blend', {
+  test: node => node.type === 'group' && !!node.blend,
+  generate: generateBlend,
+  release: repaintSpines,
+});
 
 const solid = (color: string) => ({ type: 'solid' as const, color });
 const square = (id: string, x: number, color: string, extra: Partial<PathNode> = {}) =>
@@ -132,7 +137,7 @@ describe('changing a blend', () => {
     expect(centers(shown().slice(1))).toEqual([200, 100, 0]);
     change(() => reverseSpine(doc, 'blend'));
     expect(centers(shown().slice(1))).toEqual([0, 100, 200]);
-    expect(change(() => releaseBlend(doc, 'blend'))).toEqual(['path', 'a', 'b']);
+    expect(change(() => dissolve(doc, ['blend']))).toEqual(['path', 'a', 'b']);
     expect(doc.get('path')).toMatchObject({ strokeWidth: 3, stroke: solid('#000000'), parent: 'layer' });
     expect(doc.get('path')).not.toHaveProperty('blendSpine', true);
   });

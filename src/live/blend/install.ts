@@ -26,6 +26,7 @@ export function installBlends(app: App): void {
     test: isBlend,
     deps: () => [pathEffectState()],
     generate: (doc, node) => now(artwork)?.generateBlend(doc, node) ?? { items: node.children ?? [] },
+    release: (doc, node) => now(artwork)?.repaintSpines(doc, node),
     expand: (doc, node) => now(artwork)?.expandBlendGroup(doc, node.id) ?? null,
   });
   keptStyleFields.add('spineStyle');

@@ -38,7 +38,7 @@ test('handles change how a radial repeat runs', async () => {
   const radius = cy - 110;
   // A click on a copy takes the whole, one beside them nothing.
   hand.app.setTool('selection');
-  hand.click([cx + 22, cy + 22]);
+  hand.click([cx + 80, cy + 60]);
   expect(hand.editor.topSelection()).toEqual([]);
   hand.click([cx + radius, cy + 3]);
   expect(hand.editor.topSelection()).toEqual([repeat().id]);

@@ -1,7 +1,7 @@
 import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
-import { isPlainGroup } from '../../core/live/live-kinds';
+import { contentsKindOf, isPlainGroup } from '../../core/live/live-kinds';
 import { gatherInto, selectedObjects, stopClipping } from './selected-objects';
 
 /** Makes a group of the selected objects, at the place of the topmost one. */
@@ -52,6 +52,7 @@ export function ungroupAll(editor: Editor): readonly string[] {
 
 /** Puts what groups or compound paths hold in their places, and answers it. One of them may stand in another. */
 export function dissolve(doc: Document, ids: readonly string[]): string[] {
+  for (const id of ids) contentsKindOf(doc.get(id)!)?.release?.(doc, doc.get(id)!);
   const groups = new Set(ids);
   const contents = (id: string): string[] =>
     doc.get(id)!.children!.flatMap(child => (groups.has(child) ? contents(child) : child));
