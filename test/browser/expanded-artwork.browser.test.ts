@@ -1,0 +1,32 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { artworkSettled } from '../../src/core/live/settled-artwork';
+import { expandAppearance } from '../../src/geometry/commands/expand-appearance';
+import { installFeatures } from '../../src/install';
+import type { App } from '../../src/shell/app/app';
+import { canvasPicture, type Gallery, galleryDocument } from '../documents/gallery';
+import { openApp } from '../fixtures/open-app';
+import { unlikePixels } from '../fixtures/pictures';
+
+const modules = import.meta.glob<{ documents?: Gallery }>('../documents/*.ts', { eager: true });
+const gallery = Object.values(modules).flatMap(({ documents = {} }) => Object.entries(documents));
+
+let app: App;
+
+beforeAll(async () => {
+  app = await openApp(installFeatures);
+});
+afterAll(() => app.destroy());
+
+test.each(gallery)('%s looks the same when its appearance is expanded', async (_, nodes) => {
+  const doc = await galleryDocument(nodes());
+  const editor = app.addDocument(doc);
+  editor.select(doc.get('layer')!.children!);
+  const pixels = () => {
+    const canvas = canvasPicture(doc);
+    return canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
+  };
+  await artworkSettled(doc);
+  const before = pixels();
+  await expandAppearance(editor);
+  expect(unlikePixels(before, pixels())).toBeLessThan(0.001);
+});
