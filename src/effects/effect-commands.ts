@@ -23,8 +23,10 @@ export async function openEffectDialog(
   type: string,
   options: EffectDialogOptions = {},
 ): Promise<boolean> {
-  const { openDialog } = EFFECT_TYPES.get(type) ?? {};
-  return openDialog ? openDialog(app, options) : (await dialogs()).openFormOfEffect(app, type, options);
+  const known = EFFECT_TYPES.get(type);
+  // A later version may have stored it.
+  if (!known) return false;
+  return known.openDialog?.(app, options) ?? (await dialogs()).openFormOfEffect(app, type, options);
 }
 
 /** Registers a command for every type of effect; features that have better ones for theirs replace them later. */

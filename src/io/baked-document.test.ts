@@ -99,8 +99,8 @@ describe('a baked document', () => {
     expect(view.get('three')).toMatchObject({ opacity: 0.5, effects: [effects[1]], fillRule: 'nonzero' });
     const parts = view.get('paints')!.children!.map(id => view.get(id)!);
     expect(parts.map(({ fill, opacity }) => [fill, opacity])).toEqual([
-      [red, 1],
-      [blue, 1],
+      [red, 0.5],
+      [blue, 0.5],
     ]);
     expect(view.get('round')).toMatchObject({ shape: undefined, anchors: { length: 8 } });
   });

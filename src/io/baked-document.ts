@@ -1,3 +1,4 @@
+import { paintsInPlace } from '../core/bounds/paints-in-place';
 import type { DocumentView, NodeVisitor } from '../core/document/document-view';
 import { newVirtualId } from '../core/document/ids';
 import type {
@@ -18,6 +19,7 @@ import { liveGeneratorOf } from '../core/live/live-kinds';
 import { hasPathEffectType } from '../core/live/path-effect-registry';
 import { effectSubpaths, groupSubpathsByPaint, hasPathEffects } from '../core/live/path-effects';
 import { VirtualDocument } from '../core/live/virtual-document';
+import { isPaintedAsOne } from '../core/render/painted-as-one';
 import { type ExportBaker, exportBakers } from './export-hooks';
 
 export interface BakeOptions {
@@ -146,17 +148,21 @@ class BakedDocument implements DocumentView {
   }
 
   /** A path with the outline that its effects give it, or a group where they paint parts of it differently. */
-  private reshape(node: PathNode | CompoundNode, home: DocumentView): Node {
-    const subpaths = effectSubpaths(home, node);
+  private reshape(source: PathNode | CompoundNode, home: DocumentView): Node {
+    const node = { ...source, ...paintsInPlace(home, source) };
+    const subpaths = effectSubpaths(home, source);
     const parts = groupSubpathsByPaint(node, subpaths);
     if (!parts) return this.withOutline({ ...node, effects: withoutPathEffects(node) }, subpaths);
+    const { opacity, blendMode } = node;
+    const opaque = { opacity: 1, blendMode: 'normal' } as const;
+    const [whole, part] = isPaintedAsOne(node) ? [{}, opaque] : [opaque, { opacity, blendMode }];
     const children = parts.map(({ style, subpaths: own }) => {
       const id = newVirtualId(node.id);
-      const look = { ...PART_OF_A_NODE, id, parent: node.id };
+      const look = { ...PART_OF_A_NODE, ...part, id, parent: node.id };
       this.extra.set(id, this.withOutline({ ...node, ...style, ...look } as PathNode, own));
       return id;
     });
-    return { ...withoutOwnArtwork(node), type: 'group', clip: false, children } as Node;
+    return { ...withoutOwnArtwork(node), ...whole, type: 'group', clip: false, children } as Node;
   }
 
   private withOutline(node: PathNode | CompoundNode, subpaths: readonly Subpath[]): Node {
@@ -186,8 +192,6 @@ class BakedDocument implements DocumentView {
 const PART_OF_A_NODE: Partial<PathNode> = {
   name: '',
   effects: [],
-  opacity: 1,
-  blendMode: 'normal',
   opacityMask: undefined,
   arrowStart: null,
   arrowEnd: null,

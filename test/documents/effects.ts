@@ -1,7 +1,21 @@
 import { ellipseAnchors } from '../../src/core/geometry/shapes';
 import { makeEffect } from '../../src/effects/effect-types';
 import type { Gallery } from './gallery';
-import { BLACK, BLUE, box, disc, GREEN, group, HEIGHT, RED, shape, WIDTH, words, YELLOW } from './parts';
+import {
+  BLACK,
+  BLUE,
+  box,
+  disc,
+  GREEN,
+  gradient,
+  group,
+  HEIGHT,
+  RED,
+  shape,
+  WIDTH,
+  words,
+  YELLOW,
+} from './parts';
 
 const effect = (type: string, params: object = {}) => ({ effects: [makeEffect(type, { ...params })!] });
 
@@ -15,6 +29,17 @@ export const documents: Gallery = {
     words('Warped', 70, 100, { fill: RED, ...effect('warp') }, { fontSize: 26, fontWeight: 700 }),
     shape(ellipseAnchors(10, 112, 4, 4), { fill: YELLOW }),
   ],
+  'paints-on-new-outlines': () => {
+    const wide = { stroke: BLACK, strokeWidth: 6, opacity: 0.5 };
+    const smaller = { scaleH: 0.6, scaleV: 0.6, moveH: 10, seed: 1 };
+    return [
+      box(10, 10, 45, 40, { fill: gradient('linear'), ...effect('transform', smaller) }),
+      disc(90, 32, 20, { fill: gradient('radial'), ...effect('zigzag', { size: 5 }) }),
+      box(125, 15, 35, 30, { fill: gradient('linear'), ...wide, ...effect('offsetPath', { offset: 4 }) }),
+      box(30, 75, 40, 25, { fill: YELLOW, ...wide, ...effect('cropMarks', { gap: 5, length: 6 }) }),
+      disc(130, 87, 18, { fill: GREEN, ...wide, ...effect('scribble', { seed: 1 }) }),
+    ];
+  },
   'pixel-effects': () => [
     disc(30, 30, 20, { fill: YELLOW, stroke: RED, ...effect('rasterize') }),
     disc(85, 30, 20, { fill: GREEN, ...effect('rasterize', CHECKED) }),
@@ -37,6 +62,7 @@ export const documents: Gallery = {
         box(125, 15, 15, 30, { fill: RED }),
       ),
       words('Aa', 10, 105, { fill: BLUE, ...effect('dropShadow', shadow) }, { fontSize: 36 }),
+      box(60, 62, 25, 10, { fill: GREEN, blendMode: 'multiply', ...effect('dropShadow') }),
       box(80, 75, 30, 30, {
         fill: GREEN,
         effects: [makeEffect('dropShadow', { blur: 0 })!, makeEffect('outerGlow', { mode: 'hue' })!],

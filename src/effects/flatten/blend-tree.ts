@@ -7,10 +7,9 @@ import { roundedRectAnchors } from '../../core/geometry/shapes';
 import type { Rect, Subpath } from '../../core/geometry/types';
 import { isPathOrCompound } from '../../core/live/appearance';
 import { isLiveNode } from '../../core/live/live-kinds';
-import { isMasked } from '../../core/live/mask-art';
 import { effectSubpaths, groupSubpathsByPaint } from '../../core/live/path-effects';
 import { fillRuleOf } from '../../core/render/node-path';
-import { activeRasterEffects } from '../../core/render/raster-effects';
+import { isPaintedAsOne } from '../../core/render/painted-as-one';
 import type { GeomShape } from '../../geometry/engine/geometry-codec';
 import type { TextOutlines } from '../../io/text-outlines';
 import { hexToRgb } from '../../paint/model/color';
@@ -118,7 +117,7 @@ export function isPlainGroup(node: Node): node is GroupNode {
 
 /** Whether effects or a mask make more of a node than its paints. */
 export function hasOwnPicture(node: Node): boolean {
-  return isMasked(node) || !!node.knockout || activeRasterEffects(node) !== null;
+  return !!node.knockout || isPaintedAsOne(node);
 }
 
 function flatPaint(paint: Paint, nodeOpacity: number): FlatShape['paint'] {

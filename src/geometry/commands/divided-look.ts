@@ -1,10 +1,6 @@
-import { geometricBounds } from '../../core/bounds/node-bounds';
-import type { DocumentView } from '../../core/document/document-view';
 import type { GroupNode, NodePatch } from '../../core/document/node';
-import type { Paint } from '../../core/document/paint-types';
-import { mapAppearancePaints } from '../../core/live/appearance';
 import { standInGroup } from '../../core/live/expand-live';
-import { absoluteGradient, isGradientPaint } from '../../paint/model/gradient';
+import { isPaintedAsOne } from '../../core/render/painted-as-one';
 import type { PathItem } from '../engine/engine-shapes';
 import { lookOf } from '../engine/results';
 
@@ -25,7 +21,7 @@ export function dividedLook(node: PathItem): { whole: Partial<GroupNode>; part: 
  */
 export function lookOfPaints(node: PathItem): ReturnType<typeof dividedLook> {
   const { whole, part } = dividedLook(node);
-  if (whole.effects || whole.opacityMask) return { whole, part };
+  if (isPaintedAsOne(node)) return { whole, part };
   const { opacity, blendMode } = node;
   return { whole: { ...whole, opacity: 1, blendMode: 'normal' }, part: { ...part, opacity, blendMode } };
 }
@@ -33,13 +29,4 @@ export function lookOfPaints(node: PathItem): ReturnType<typeof dividedLook> {
 /** What decides where the parts of a compound path cut holes into each other; nothing for a single path. */
 export function fillRuleField(node: PathItem): Pick<NodePatch, 'fillRule'> {
   return node.type === 'compound' ? { fillRule: node.fillRule } : {};
-}
-
-/** The paints of an object, with gradients where they lie on it now: over a part, or a larger outline, they would shift. */
-export function paintsInPlace(doc: DocumentView, node: PathItem): NodePatch {
-  const bounds = geometricBounds(doc, node);
-  const fixed = <P extends Paint | null>(paint: P): P =>
-    bounds && isGradientPaint(paint) ? (absoluteGradient(paint, bounds) as P) : paint;
-  const appearance = mapAppearancePaints(node, fixed);
-  return { fill: fixed(node.fill), stroke: fixed(node.stroke), ...(appearance && { appearance }) };
 }

@@ -1,5 +1,6 @@
+import { paintsInPlace } from '../../core/bounds/paints-in-place';
 import type { Document } from '../../core/document/document';
-import type { Node } from '../../core/document/node';
+import type { Node, NodePatch } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { hasAppearance } from '../../core/live/appearance';
 import { expandLiveNode } from '../../core/live/expand-live';
@@ -17,7 +18,7 @@ import { dissolve } from '../../tools/operations/grouping';
 import { isPathItem, type PathItem } from '../engine/engine-shapes';
 import { type BuiltItem, groupItems, lookOf, nodesFromSubpaths, transactionsEnded } from '../engine/results';
 import { withGeometryBusy } from '../geometry-busy';
-import { dividedLook, fillRuleField } from './divided-look';
+import { fillRuleField, lookOfPaints } from './divided-look';
 import { addToStep, liveGroupAround, replaceInPlace, selectedPathItems, type UndoStep } from './edit-paths';
 import { hasExpandableAppearance } from './expandable';
 
@@ -83,24 +84,35 @@ function isBare(node: Node): boolean {
 export function bakePathEffects(doc: Document, node: PathItem): Node {
   const subpaths = effectSubpaths(doc, node);
   const effects = node.effects.filter(effect => !hasPathEffectType(effect.type));
-  const painted = groupSubpathsByPaint(node, subpaths);
+  const paints = paintsInPlace(doc, node);
+  const painted = groupSubpathsByPaint(paints, subpaths);
   if (!painted && node.type === 'path' && subpaths.length === 1) {
     const [{ anchors, closed }] = subpaths;
-    return doc.update(node.id, { anchors, closed, effects, ...(node.shape && { shape: undefined }) })!;
+    return doc.update(node.id, {
+      ...paints,
+      anchors,
+      closed,
+      effects,
+      ...(node.shape && { shape: undefined }),
+    })!;
   }
-  const look = { ...lookOf(node), ...fillRuleField(node), effects };
-  const built = painted ? groupOfPaints(node, painted) : nodesFromSubpaths(subpaths, {}, look);
+  const look = { ...lookOf(node), ...fillRuleField(node), ...paints, effects };
+  const built = painted ? groupOfPaints(node, paints, painted) : nodesFromSubpaths(subpaths, {}, look);
   // Effects may leave nothing to see; the object itself is better than nothing at all.
   if (!built) return node;
   return doc.get(replaceInPlace(doc, node, [built])[0])!;
 }
 
 /** A part for each paint. What the object has as a whole, such as its opacity, goes to the group around them. */
-function groupOfPaints(node: PathItem, painted: readonly PaintedGroup[]): BuiltItem | null {
-  const { whole, part } = dividedLook(node);
+function groupOfPaints(
+  node: PathItem,
+  paints: NodePatch,
+  painted: readonly PaintedGroup[],
+): BuiltItem | null {
+  const { whole, part } = lookOfPaints(node);
   const parts = painted.flatMap(({ style, subpaths }) => {
     const plain = subpaths.map(({ anchors, closed }) => ({ anchors, closed }));
-    return nodesFromSubpaths(plain, {}, { ...part, ...style }) ?? [];
+    return nodesFromSubpaths(plain, {}, { ...part, ...paints, ...style }) ?? [];
   });
   return parts.length ? groupItems(parts, whole) : null;
 }

@@ -1,4 +1,5 @@
 import { mapInSlices } from '../../base/time-slices';
+import { paintsInPlace } from '../../core/bounds/paints-in-place';
 import type { Document } from '../../core/document/document';
 import type { Node, NodePatch } from '../../core/document/node';
 import { applyLiveCorners } from '../../core/geometry/corners';
@@ -11,7 +12,7 @@ import { GeomOp } from '../engine/geometry-codec';
 import { type BuiltItem, groupItems, lookOf, nodesFromSubpaths } from '../engine/results';
 import { runGeometry } from '../engine/run-geometry';
 import { strokeEngineParams } from '../engine/stroke-params';
-import { lookOfPaints, paintsInPlace } from './divided-look';
+import { lookOfPaints } from './divided-look';
 import { editPaths, hasStroke, placeEach, placementAbove, selectedPathItems, undoStep } from './edit-paths';
 import { expandLooks } from './expand-appearance';
 

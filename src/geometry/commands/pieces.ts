@@ -1,3 +1,4 @@
+import { paintsInPlace } from '../../core/bounds/paints-in-place';
 import type { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
 import type { Subpath } from '../../core/geometry/types';
@@ -5,7 +6,6 @@ import { clipsItsGroup } from '../../tools/base/placement';
 import { removeObjects } from '../../tools/operations/selected-objects';
 import type { GeomResult } from '../engine/geometry-codec';
 import { type BuiltItem, lookOf, nodesFromSubpaths } from '../engine/results';
-import { paintsInPlace } from './divided-look';
 import { placeEach } from './edit-paths';
 import type { Operand } from './operands';
 

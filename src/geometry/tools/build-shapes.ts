@@ -1,6 +1,6 @@
+import { paintsInPlace } from '../../core/bounds/paints-in-place';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
-import { paintsInPlace } from '../commands/divided-look';
 import { editPaths } from '../commands/edit-paths';
 import type { Operand } from '../commands/operands';
 import { type Pieces, replaceByPieces } from '../commands/pieces';

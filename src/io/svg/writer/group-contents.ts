@@ -1,8 +1,7 @@
 import { childRecords, type DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
-import { isMasked } from '../../../core/live/mask-art';
 import { blendOperation } from '../../../core/render/blend-modes';
-import { activeRasterEffects } from '../../../core/render/raster-effects';
+import { isPaintedAsOne } from '../../../core/render/painted-as-one';
 import type { Markup } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
 import { blendAttr, group } from './write-compositing';
@@ -35,8 +34,7 @@ export function blendsThrough(doc: DocumentView, group: Node): boolean {
     blendOperation(group.blendMode) !== 'source-over' ||
     group.isolate ||
     group.knockout ||
-    isMasked(group) ||
-    activeRasterEffects(group);
+    isPaintedAsOne(group);
   if (isApart) return false;
   return children.some(id => {
     const node = doc.get(id);

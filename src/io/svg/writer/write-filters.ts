@@ -50,11 +50,13 @@ export function splitFilterOf(
 ): { filter: WrittenFilter | null; blended: readonly BlendedShadow[] } {
   const effects = node.effects?.filter(isWritten) ?? [];
   const shadows = effects.flatMap(shadowsOf);
-  const blended = shadows.filter(blends).map(shadow => ({
-    filter: defineFilter(writer, node, effects, [shadow], false)!,
-    mode: blendOperation(shadow.effect.mode as string),
-  }));
-  const plain = blended.length ? shadows.filter(shadow => !blends(shadow)) : shadows;
+  const plain: Shadow[] = [];
+  const blended: BlendedShadow[] = [];
+  for (const shadow of shadows) {
+    const mode = modeApart(shadow, node);
+    if (mode) blended.push({ filter: defineFilter(writer, node, effects, [shadow], false)!, mode });
+    else plain.push(shadow);
+  }
   return { filter: objectFilter(writer, node, effects, plain), blended };
 }
 
@@ -106,14 +108,20 @@ function shadowsOf(effect: Effect): Shadow[] {
   return [{ effect, deviation: Math.max(0, numberOf(effect, 'blur', 0)) / 2, offset }];
 }
 
-/** Whether a shadow looks other than laid over the drawing: black that is multiplied and white that is screened don't. */
-function blends({ effect }: Shadow): boolean {
-  const operation = blendOperation(effect.mode as string);
-  if (operation === 'source-over') return false;
+/** How a shadow blends with the drawing; null where it may as well be laid beneath the object first. */
+function modeApart({ effect }: Shadow, node: Node): string | null {
+  const modeOfNode = blendOperation(node.blendMode);
+  const own = blendOperation(effect.mode as string);
+  const mode = own === 'source-over' ? modeOfNode : own;
+  // What shines through the object shows the shadow, too.
+  if (modeOfNode !== 'source-over') return mode;
+  // Black that is multiplied and white that is screened look like plain paint.
   const color = effect.shadowFrom === 'darkness' ? null : colorOf(effect);
   const isPlain =
-    operation === 'multiply' ? color === '#000000' : operation === 'screen' && color === '#ffffff';
-  return !isPlain;
+    mode === 'source-over' ||
+    (mode === 'multiply' && color === '#000000') ||
+    (mode === 'screen' && color === '#ffffff');
+  return isPlain ? null : mode;
 }
 
 function colorOf({ type, color }: Effect): string {

@@ -1,10 +1,9 @@
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import type { CompoundNode, Node, PathNode } from '../../../core/document/node';
 import type { Subpath } from '../../../core/geometry/types';
-import { isMasked } from '../../../core/live/mask-art';
 import { rawSubpaths } from '../../../core/live/path-effects';
 import { isOpaquePaint } from '../../../core/render/paint-style';
-import { activeRasterEffects } from '../../../core/render/raster-effects';
+import { isPaintedAsOne } from '../../../core/render/painted-as-one';
 import { arrowheadInsets, nodeArrowheadPaths, strokeAnchorsOf } from '../../../paint/model/arrowheads';
 import { unbaked } from '../../baked-document';
 import type { Markup } from '../../export-hooks';
@@ -29,7 +28,7 @@ export function writePath(writer: SvgFileWriter, node: PathNode | CompoundNode, 
   const arrowheads = hasArrowheads(node) ? nodeArrowheadPaths(unbaked(node)) : [];
   // The paints of an object lie on the drawing one by one: where it is transparent, they show through each other.
   const paints = [node.fill, node.stroke && node.strokeWidth > 0, arrowheads.length].filter(Boolean).length;
-  const oneByOne = paints > 1 && !activeRasterEffects(node) && !isMasked(node);
+  const oneByOne = paints > 1 && !isPaintedAsOne(node);
   const opacity = oneByOne ? (node.opacity ?? 1) : 1;
   const blend = oneByOne ? blendAttr(node) : '';
   const pieces = piecesOf(writer, node, subpaths, arrowheads, { opacity, isSplit: !!blend });

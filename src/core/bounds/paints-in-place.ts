@@ -1,0 +1,22 @@
+import { absoluteGradient, isGradientPaint } from '../../paint/model/gradient';
+import type { DocumentView } from '../document/document-view';
+import type { Node, StyleFields } from '../document/node';
+import type { Paint } from '../document/paint-types';
+import { mapAppearancePaints } from '../live/appearance';
+import { geometricBounds } from './node-bounds';
+
+/** The paints of an object, with gradients where they lie on it now: on any other outline they would shift. */
+export function paintsInPlace(
+  doc: DocumentView,
+  node: Node,
+): Pick<StyleFields, 'fill' | 'stroke'> & Pick<Node, 'appearance'> {
+  const bounds = geometricBounds(doc, node);
+  const fixed = <P extends Paint | null>(paint: P): P =>
+    bounds && isGradientPaint(paint) ? (absoluteGradient(paint, bounds) as P) : paint;
+  const appearance = mapAppearancePaints(node, fixed);
+  return {
+    fill: fixed(node.fill ?? null),
+    stroke: fixed(node.stroke ?? null),
+    ...(appearance && { appearance }),
+  };
+}
