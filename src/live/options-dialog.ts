@@ -25,7 +25,8 @@ export function openOptionsDialog(
   app: App,
   { title, okLabel = 'OK', step, controls, preview, note, previewsAtOnce }: OptionsDialog,
 ): { changed(): void; confirmed: Promise<boolean> } {
-  const shown = preview && new PreviewTransaction(app.editor!.doc, step);
+  const doc = app.editor?.doc;
+  const shown = preview && doc && !doc.readOnly ? new PreviewTransaction(doc, step) : null;
   const changed = (): void => {
     if (box.checked) shown?.show(preview!);
     else shown?.clear();
@@ -42,7 +43,7 @@ export function openOptionsDialog(
       controls,
       shown
         ? buildElement('label.check-row', box, 'Preview')
-        : buildElement('p.form-description', note ?? ''),
+        : note && buildElement('p.form-description', note),
     ),
     buttons: [{ label: 'Cancel' }, { label: okLabel, primary: true, value: true, validate: commitTyped }],
     ...(shown && { beside: () => selectionOnScreen(app) }),

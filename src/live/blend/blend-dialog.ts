@@ -21,7 +21,7 @@ interface Answer extends Pick<BlendOptions, 'spacing' | 'steps' | 'distance' | '
 export async function openBlendOptionsDialog(app: App): Promise<void> {
   const { editor } = app;
   const targets = selectedBlendGroups(editor);
-  const preview = editor && new PreviewTransaction(editor.doc, 'Blend Options');
+  const preview = editor && !editor.doc.readOnly && new PreviewTransaction(editor.doc, 'Blend Options');
   const before = targets.length ? blendOptionsOf(editor!.doc.get(targets[0])) : currentBlendOptions(app);
   const edited = ({ preview: _, steps, ...values }: Answer): BlendOptions => ({
     ...before,
@@ -55,19 +55,21 @@ export async function openBlendOptionsDialog(app: App): Promise<void> {
       value: before.orientation,
     },
   ];
-  if (targets.length) fields.push({ key: 'preview', label: 'Preview', type: 'checkbox', value: false });
+  if (targets.length && preview)
+    fields.push({ key: 'preview', label: 'Preview', type: 'checkbox', value: false });
   const answer = await app.dialogs.form<Answer>({
     title: 'Blend Options',
     fields,
     ...(!targets.length && { description: 'No blend is selected: these options apply to new blends.' }),
-    ...(targets.length && {
-      onChange(values) {
-        if (values.preview) preview!.show(() => changeBlends(editor!, targets, edited(values)));
-        else preview!.clear();
-      },
-    }),
+    ...(targets.length > 0 &&
+      preview && {
+        onChange(values) {
+          if (values.preview) preview.show(() => changeBlends(editor, targets, edited(values)));
+          else preview.clear();
+        },
+      }),
   });
-  preview?.dispose();
+  if (preview) preview.dispose();
   if (!answer) return;
   const options = edited(answer);
   app.prefs.set('blendOptions', options);

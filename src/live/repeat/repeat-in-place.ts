@@ -1,4 +1,10 @@
-import { type BoundsKind, clippingPath, localBounds, sharedBounds } from '../../core/bounds/node-bounds';
+import {
+  type BoundsKind,
+  boundsVersion,
+  clippingPath,
+  localBounds,
+  sharedBounds,
+} from '../../core/bounds/node-bounds';
 import {
   containsRect,
   inflateRect,
@@ -11,6 +17,7 @@ import type { Node } from '../../core/document/node';
 import { subpathBounds, transformAnchors } from '../../core/geometry/curves';
 import { applyMatrix, IDENTITY_MATRIX, invertMatrix, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Point, Rect } from '../../core/geometry/types';
+import { recordsBelow, sameValues } from '../../core/live/generate-live';
 import { generationLimit } from '../../core/live/generation-count';
 import { isPlainGroup, liveGeneratorOf } from '../../core/live/live-kinds';
 import { VirtualDocument } from '../../core/live/virtual-document';
@@ -28,10 +35,21 @@ interface InPlace {
   /** All that has an outline of its own. */
   leaves: Node[];
   matrices: readonly Readonly<Matrix>[];
+  /** As far as they were asked for. */
+  bounds: Partial<Record<BoundsKind, Rect | null | undefined>>;
 }
 
-/** The repeats that were looked at in the state of the document that they were found in. */
-const known = new WeakMap<Node, { doc: DocumentView; version: number | undefined; found: InPlace | null }>();
+interface Known {
+  doc: DocumentView;
+  /** The version of the document for which the records below the repeat were last found unchanged. */
+  version: number | undefined;
+  below: readonly Node[];
+  /** Texts measure otherwise once their font is there. */
+  epoch: number;
+  found: InPlace | null;
+}
+
+const known = new WeakMap<Node, Known>();
 
 /** Draws the sources once for each place; answers false when they have to be copied. */
 export function drawRepeat(
@@ -65,6 +83,12 @@ export function drawRepeat(
 export function repeatBounds(doc: DocumentView, group: Node, kind: BoundsKind): Rect | null | undefined {
   const repeat = inPlace(doc, group);
   if (!repeat) return undefined;
+  const { bounds } = repeat;
+  if (!(kind in bounds)) bounds[kind] = measured(doc, repeat, kind);
+  return bounds[kind];
+}
+
+function measured(doc: DocumentView, repeat: InPlace, kind: BoundsKind): Rect | null | undefined {
   const { matrices, leaves } = repeat;
   if (kind !== 'geometric') {
     if (kind === 'visual' && !matrices.every(isUpright)) return undefined;
@@ -111,11 +135,17 @@ function inPlace(doc: DocumentView, group: Node): InPlace | null {
   // What is generated for other live objects counts against their limit.
   if (doc instanceof VirtualDocument) return null;
   const version = doc.nodesVersion;
+  const epoch = boundsVersion();
   const before = known.get(group);
-  if (before && version !== undefined && before.doc === doc && before.version === version)
+  const isSame = before?.doc === doc && before.epoch === epoch;
+  if (isSame && version !== undefined && before.version === version) return before.found;
+  const below = recordsBelow(doc, group);
+  if (isSame && sameValues(before.below, below)) {
+    before.version = version;
     return before.found;
+  }
   const found = look(doc, group);
-  known.set(group, { doc, version, found });
+  known.set(group, { doc, version, below, epoch, found });
   return found;
 }
 
@@ -125,7 +155,9 @@ function look(doc: DocumentView, group: Node): InPlace | null {
   const leaves: Node[] = [];
   if (!sources.every(source => collectLeaves(doc, source, leaves))) return null;
   const matrices = repeatTransforms(doc, group).map(matrix => matrix ?? IDENTITY_MATRIX);
-  return matrices.length * leaves.length > generationLimit.nodes ? null : { sources, leaves, matrices };
+  return matrices.length * leaves.length > generationLimit.nodes
+    ? null
+    : { sources, leaves, matrices, bounds: {} };
 }
 
 /** Collects the outlines in a node; answers false when something in it wouldn't look the same on a turned canvas. */
