@@ -1,4 +1,5 @@
 import { it } from 'vitest';
+import { transformNodes } from '../src/core/bounds/transform-nodes';
 import { ellipseAnchors } from '../src/core/geometry/shapes';
 import { meshFromPath } from '../src/live/mesh/mesh-from-path';
 import { type MeshNode, makeMeshNode, translateMeshPoint } from '../src/live/mesh/mesh-node';
@@ -58,6 +59,14 @@ it('gradient meshes', async () => {
       draw();
     },
     2,
+  );
+  await measure(
+    'a step of the drag of all of it',
+    () => {
+      doc.transact('Move', () => transformNodes(doc, ['mesh'], [1, 0, 0, 1, ++step % 2 ? 5 : -5, 0]));
+      draw();
+    },
+    1,
   );
   hand.close();
   report('gradient meshes of 20 by 20 patches', rows);

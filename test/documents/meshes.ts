@@ -29,7 +29,11 @@ export const documents: Gallery = {
       },
     }),
     group({ clip: true }, mesh(roundedRectAnchors(75, 65, 60, 50), 3), disc(105, 90, 24)),
-    mesh(ellipseAnchors(140, 70, 35, 45), 2, { blendMode: 'multiply' }),
-    box(150, 75, 20, 10, { fill: BLUE }),
+    box(140, 80, 35, 10, { fill: BLUE }),
+    mesh(ellipseAnchors(145, 75, 25, 25), 2, { blendMode: 'multiply' }),
+    group(
+      { live: { kind: 'repeat', mode: 'radial', count: 8, span: 360, cx: 157, cy: 88 } },
+      mesh(ellipseAnchors(152, 65, 10, 12), 1),
+    ),
   ],
 };

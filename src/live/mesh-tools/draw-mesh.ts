@@ -1,7 +1,8 @@
 import { commonRect, unionRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
-import type { Matrix, Rect } from '../../core/geometry/types';
+import { applyLinear } from '../../core/geometry/matrix';
+import type { Matrix, Point, Rect } from '../../core/geometry/types';
 import { contextMatrix, devicePixelRect } from '../../core/render/device-rect';
 import type { DrawOptions } from '../../core/render/draw-options';
 import { tracedPath } from '../../core/render/trace-path';
@@ -77,8 +78,8 @@ export function meshOutlinePath2D({ rows, cols, points }: MeshGrid): Path2D {
 }
 
 /**
- * The colours of a mesh in a rectangle of the bitmap. What was drawn before at the same scale moves along with the view,
- * so that only what comes into sight and the patches around changed points are painted.
+ * The colours of a mesh in a rectangle of the bitmap. What was drawn before at the same scale moves along with mesh and
+ * view, so that only what comes into sight and the patches around changed points are painted.
  */
 function pictureOf({ id, rows, cols, points }: MeshNode, matrix: Matrix, rect: Rect): MeshPicture | null {
   if (typeof document === 'undefined') return null;
@@ -86,8 +87,11 @@ function pictureOf({ id, rows, cols, points }: MeshNode, matrix: Matrix, rect: R
   const key = [id, ...matrix.slice(0, 4)].join();
   const earlier = meshRasterCache.get(key);
   const known = earlier && rows === earlier.grid.rows && cols === earlier.grid.cols ? earlier : undefined;
-  const moved = known ? moveBy(known, matrix) : { matrix, rect: { x: 0, y: 0, w: 0, h: 0 } };
-  const changed = known ? changedArea(known.grid, grid, moved.matrix) : null;
+  const offset = known ? offsetOfAll(known.grid.points, points) : null;
+  const moved = known
+    ? moveTo(known, matrix, offset ?? { x: 0, y: 0 })
+    : { matrix, rect: { x: 0, y: 0, w: 0, h: 0 } };
+  const changed = known && !offset ? changedArea(known.grid, grid, moved.matrix) : null;
 
   const missing = [...outside(rect, moved.rect), ...(changed ? [commonRect(rect, changed)] : [])];
   const stale = missing.filter(part => !!part).flatMap(part => wholePixels(part, rect) ?? []);
@@ -106,20 +110,36 @@ function pictureOf({ id, rows, cols, points }: MeshNode, matrix: Matrix, rect: R
 }
 
 /**
- * Where a picture lies under another view of the same scale. It moves by whole pixels: that its colours are up to half a
- * pixel off can't be seen, unlike the border, which is drawn anew.
+ * Where a picture lies under another view of the same scale, for a mesh that was moved by an offset. It moves by whole
+ * pixels: that its colours are up to half a pixel off can't be seen, unlike the border, which is drawn anew.
  */
-function moveBy(
+function moveTo(
   { matrix: [a, b, c, d, e, f], rect }: MeshPicture,
   to: Matrix,
+  offset: Point,
 ): Pick<MeshPicture, 'matrix' | 'rect'> {
-  const [dx, dy] = [Math.round(to[4] - e), Math.round(to[5] - f)];
-  return { matrix: [a, b, c, d, e + dx, f + dy], rect: { ...rect, x: rect.x + dx, y: rect.y + dy } };
+  const by = applyLinear(to, offset.x, offset.y);
+  const [dx, dy] = [Math.round(to[4] + by.x - e), Math.round(to[5] + by.y - f)];
+  const matrix: Matrix = [a, b, c, d, e + dx - by.x, f + dy - by.y];
+  return { matrix, rect: { ...rect, x: rect.x + dx, y: rect.y + dy } };
+}
+
+const PLACES = ['x', 'lx', 'rx', 'ux', 'dx', 'y', 'ly', 'ry', 'uy', 'dy'] as const;
+
+/** By how much a mesh was moved that is otherwise the same; null for one that has changed. */
+function offsetOfAll(before: readonly MeshPoint[], after: readonly MeshPoint[]): Point | null {
+  if (before === after) return { x: 0, y: 0 };
+  const [x, y] = [after[0].x - before[0].x, after[0].y - before[0].y];
+  const isMoved = after.every((point, k) => {
+    const old = before[k];
+    if (point.c !== old.c || point.a !== old.a) return false;
+    return PLACES.every((key, i) => Math.abs(point[key] - old[key] - (i < 5 ? x : y)) < 1e-6);
+  });
+  return isMoved ? { x, y } : null;
 }
 
 /** The device rectangle around all patches with a changed corner, as they were and as they are. */
 function changedArea(before: MeshGrid, after: MeshGrid, matrix: Matrix): Rect | null {
-  if (before.points === after.points) return null;
   let area: Rect | null = null;
   for (let i = 0; i < after.rows; i++)
     for (let j = 0; j < after.cols; j++) {

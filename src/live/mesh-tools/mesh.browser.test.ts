@@ -3,6 +3,7 @@ import { emptyPicture } from '../../../test/documents/gallery';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
+import { transformNodes } from '../../core/bounds/transform-nodes';
 import type { Document } from '../../core/document/document';
 import { drawLayers } from '../../core/render/draw-node';
 import { expandGradients } from '../../geometry/commands/expand-gradients';
@@ -160,7 +161,10 @@ test('what moved or changed only in part is drawn as if it were new', async () =
   picture(editor.doc, 0);
   selectMeshPoints(editor, mesh().id, [4]);
   applyStyleToSelection(editor, { fill: { type: 'solid', color: '#ffff00' } });
-  for (const dx of [40, 40, -70.5]) {
+  for (const dx of [40, 40, -70.5, 0]) {
+    // The last time the mesh itself moves.
+    if (!dx)
+      editor.doc.transact('Move', () => transformNodes(editor.doc, [mesh().id], [1, 0, 0, 1, 7.3, -5]));
     const shown = picture(editor.doc, dx);
     // The same artwork under another id has no picture yet.
     const fresh = drawing({ ...mesh(), id: `fresh${dx}${Math.random()}` });
