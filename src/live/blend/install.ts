@@ -1,6 +1,12 @@
 import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
+import { plug } from '../../base/plug';
+import { transformHooks } from '../../core/bounds/transform-hooks';
+import type { TransformOptions } from '../../core/bounds/transform-options';
+import { transformPaint } from '../../core/bounds/transform-paint';
+import type { Node, NodePatch } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import type { Matrix } from '../../core/geometry/types';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { pathEffectState } from '../../core/live/path-effects';
 import { soundLike } from '../../files/format/check-values';
@@ -29,6 +35,7 @@ export function installBlends(app: App): void {
     release: (doc, node) => now(artwork)?.repaintSpines(doc, node),
     expand: (doc, node) => now(artwork)?.expandBlendGroup(doc, node.id) ?? null,
   });
+  app.own(plug(transformHooks, moveSpineStyle));
   keptStyleFields.add('spineStyle');
   registerNodeCheck('group', withSoundBlend);
   app.registerTool(
@@ -50,6 +57,14 @@ export function installBlends(app: App): void {
     ),
   );
   app.commands.register(COMMANDS);
+}
+
+/** The paint that a spine gets back follows it. */
+function moveSpineStyle(node: Node, matrix: Matrix, options: TransformOptions): NodePatch | null {
+  if (node.type !== 'path' || !node.spineStyle) return null;
+  const { fill, stroke, ...kept } = node.spineStyle;
+  const follow = (paint: typeof fill) => transformPaint(paint, matrix, null, options);
+  return { spineStyle: { ...kept, fill: follow(fill), stroke: follow(stroke) } };
 }
 
 function withSoundBlend(node: Record<string, unknown>): Record<string, unknown> {
