@@ -7,7 +7,7 @@ import { densifyInBrush, subdivideForWarp } from './subdivide';
 
 const line = [makeAnchor(0, 0), makeAnchor(100, 0)];
 const square = [makeAnchor(0, 0), makeAnchor(10, 0), makeAnchor(10, 10), makeAnchor(0, 10)];
-const everywhere = { cx: 0, cy: 0, w: 5000, h: 10 };
+const everywhere = { x: -2500, y: -5, w: 5000, h: 10 };
 
 /** How far the outline of one list strays from that of the other. */
 function strays(a: Anchor[], b: Anchor[], closed: boolean): number {
@@ -25,10 +25,11 @@ describe('cutting segments', () => {
   });
 
   test('only segments near the brush are cut, and never into too many pieces', () => {
-    const away = densifyInBrush(line, false, { cx: 50, cy: 30, w: 59, h: 10 }, 10);
+    const away = densifyInBrush(line, false, { x: 20, y: 1, w: 60, h: 30 }, 10);
     expect(away).toEqual(line);
-    expect(densifyInBrush(line, false, { cx: 50, cy: 30, w: 60, h: 10 }, 10)).toHaveLength(11);
+    expect(densifyInBrush(line, false, { x: 20, y: 0, w: 60, h: 30 }, 10)).toHaveLength(11);
     expect(densifyInBrush(line, false, everywhere, 0.1)).toHaveLength(65);
+    expect(densifyInBrush(square, true, everywhere, 1, 15)).toHaveLength(19);
     expect(subdivideForWarp(line, false, 0.1)).toHaveLength(33);
     expect(densifyInBrush(line, false, everywhere, 0)).toBe(line);
   });

@@ -5,37 +5,32 @@ import {
   segmentLength,
   splitCubic,
 } from '../../core/geometry/curves';
-import type { Anchor, Point, Segment } from '../../core/geometry/types';
+import type { Anchor, Point, Rect, Segment } from '../../core/geometry/types';
 
 /** Cuts segments into short ones, so that a tool which moves single anchors can bend the outline anywhere. */
 
 const MOST_PIECES_IN_BRUSH = 64;
 const MOST_PIECES_FOR_WARP = 32;
 
-/** A round brush by its centre and its two diameters. */
-export interface BrushSize {
-  cx: number;
-  cy: number;
-  w: number;
-  h: number;
-}
-
 /**
- * Cuts the segments near the brush into pieces of at most `maxLength`; the outline stays where it is. Answers the list
- * itself when there is nothing to cut.
+ * Cuts the segments near a brush, of which `box` is the bounds, into pieces of at most `maxLength`; the outline stays
+ * where it is. At most `most` anchors are added. Answers the list itself when there is nothing to cut.
  */
 export function densifyInBrush(
   anchors: Anchor[],
   closed: boolean,
-  brush: BrushSize,
+  box: Rect,
   maxLength: number,
+  most = Number.POSITIVE_INFINITY,
 ): Anchor[] {
   if (!segmentCount(anchors, closed) || !(maxLength > 0)) return anchors;
+  let room = most;
   return cutSegments(anchors, closed, segment => {
-    if (!meetsBrush(segment, brush)) return null;
+    if (room < 1 || !meetsBox(segment, box)) return null;
     const straight = isStraightSegment(segment);
     const length = straight ? chord(segment) : segmentLength(segment, 0.5);
-    const pieces = Math.min(MOST_PIECES_IN_BRUSH, Math.ceil(length / maxLength));
+    const pieces = Math.min(MOST_PIECES_IN_BRUSH, room + 1, Math.ceil(length / maxLength));
+    if (pieces > 1) room -= pieces - 1;
     return pieces > 1 ? { segment: straight ? withHandles(segment) : segment, pieces } : null;
   });
 }
@@ -106,14 +101,13 @@ function withHandles([x0, y0, , , , , x3, y3]: Segment): Segment {
   return [x0, y0, x0 + dx, y0 + dy, x3 - dx, y3 - dy, x3, y3];
 }
 
-/** Whether the box of the segment's control points meets the square around the brush, if only by touching it. */
-export function meetsBrush(segment: Segment, { cx, cy, w, h }: BrushSize): boolean {
-  const reach = Math.max(w, h) / 2;
+/** Whether the box of the segment's control points meets another box, if only by touching it. */
+export function meetsBox(segment: Segment, { x, y, w, h }: Rect): boolean {
   const [x0, y0, x1, y1, x2, y2, x3, y3] = segment;
   return (
-    Math.min(x0, x1, x2, x3) <= cx + reach &&
-    Math.max(x0, x1, x2, x3) >= cx - reach &&
-    Math.min(y0, y1, y2, y3) <= cy + reach &&
-    Math.max(y0, y1, y2, y3) >= cy - reach
+    Math.min(x0, x1, x2, x3) <= x + w &&
+    Math.max(x0, x1, x2, x3) >= x &&
+    Math.min(y0, y1, y2, y3) <= y + h &&
+    Math.max(y0, y1, y2, y3) >= y
   );
 }

@@ -1,22 +1,32 @@
 import { segmentAt, segmentCount } from '../../../core/geometry/curves';
 import { cosDegrees, sinDegrees } from '../../../core/geometry/matrix';
 import type { Anchor, Point, Rect } from '../../../core/geometry/types';
-import { type BrushSize, meetsBrush } from '../../engine/subdivide';
+import { meetsBox } from '../../engine/subdivide';
 
 /** The elliptical brush of the Liquify tools at one place of the document. */
-export interface LiquifyBrush extends BrushSize {
+export interface LiquifyBrush {
+  cx: number;
+  cy: number;
+  /** The two diameters. */
+  w: number;
+  h: number;
   /** In degrees counter-clockwise on screen. */
   angle: number;
   /** What the angle comes to, worked out once for the thousands of points that are measured. */
   cos: number;
   sin: number;
+  /** Its bounds. A flat brush cuts only what it really comes near: all around it there would be thousands of anchors. */
+  box: Rect;
 }
 
 export function brushAt(
   { w, h, angle }: Pick<LiquifyBrush, 'w' | 'h' | 'angle'>,
   { x, y }: Point,
 ): LiquifyBrush {
-  return { cx: x, cy: y, w, h, angle, cos: cosDegrees(angle), sin: sinDegrees(angle) };
+  const [cos, sin] = [cosDegrees(angle), sinDegrees(angle)];
+  const [rx, ry] = [Math.hypot(w * cos, h * sin) / 2, Math.hypot(w * sin, h * cos) / 2];
+  const box = { x: x - rx, y: y - ry, w: 2 * rx, h: 2 * ry };
+  return { cx: x, cy: y, w, h, angle, cos, sin, box };
 }
 
 /** How far a point lies from the centre: 0 there, 1 on the rim. */
@@ -32,21 +42,20 @@ export function liquifyFalloff(brush: LiquifyBrush, x: number, y: number): numbe
   return r >= 1 ? 0 : (1 - r * r) ** 2;
 }
 
-/** The upright square that holds the brush however it is turned. */
-export function brushSquare({ cx, cy, w, h }: BrushSize): Rect {
-  const side = Math.max(w, h);
-  return { x: cx - side / 2, y: cy - side / 2, w: side, h: side };
+/** How far the brush reaches across its centre in a direction, which is a unit vector. */
+export function brushWidthAlong(brush: LiquifyBrush, dx: number, dy: number): number {
+  return 2 / brushDistance(brush, brush.cx + dx, brush.cy + dy);
 }
 
 export function pathTouchesBrush(anchors: readonly Anchor[], closed: boolean, brush: LiquifyBrush): boolean {
   if (anchors.length === 1) return liquifyFalloff(brush, anchors[0].x, anchors[0].y) > 0;
   for (let i = segmentCount(anchors, closed) - 1; i >= 0; i--)
-    if (meetsBrush(segmentAt(anchors, i), brush)) return true;
+    if (meetsBox(segmentAt(anchors, i), brush.box)) return true;
   return false;
 }
 
 /** How long the pieces are into which the brush cuts what it passes, in points; `detail` goes from 1 to 10. */
-export function detailPieceLength({ w, h }: Pick<BrushSize, 'w' | 'h'>, detail: number): number {
+export function detailPieceLength({ w, h }: Pick<LiquifyBrush, 'w' | 'h'>, detail: number): number {
   const parts = 1.5 + 1.5 * Math.min(10, Math.max(1, detail));
   return Math.max(0.5, Math.min(w, h) / 2 / parts);
 }

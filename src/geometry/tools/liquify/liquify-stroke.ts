@@ -1,3 +1,4 @@
+import { unionRect } from '../../../core/bounds/rects';
 import type { Transaction } from '../../../core/document/history';
 import type { PathNode } from '../../../core/document/node';
 import type { Editor } from '../../../core/editor/editor';
@@ -9,12 +10,18 @@ import { pathsInRect } from '../../../tools/base/paths-in-rect';
 import { reshapePath } from '../../../tools/base/reshape-path';
 import { mergeAnchorsAfterStroke } from '../../engine/merge-anchors';
 import { densifyInBrush } from '../../engine/subdivide';
-import { brushAt, brushSquare, detailPieceLength } from './brush';
+import { brushAt, brushWidthAlong, detailPieceLength } from './brush';
 import { isPatternOp, type LiquifyOp, type LiquifyParams, liquifyAnchors } from './distort-anchors';
 import { type BrushSettings, brushSettings, type LiquifyOptions, liquifyOptions } from './settings';
 
 /** How often a tool works on while the pointer rests, in milliseconds. */
 const REST = 40;
+
+/**
+ * How many anchors a stroke adds at most. A flat brush that turns throws points far out, and what lies between them would
+ * be cut again and again.
+ */
+const MOST_NEW_ANCHORS = 10_000;
 
 /** One touch of the brush: where, how far the pointer goes from there, and how much of the tool's strength it has. */
 interface Touch extends Point {
@@ -33,6 +40,7 @@ export class LiquifyStroke implements Gesture {
   /** The paths that the brush has changed, with the anchors that they had before. */
   private readonly touched = new Map<string, readonly Anchor[]>();
   private touches = 0;
+  private room = MOST_NEW_ANCHORS;
   private last: Point;
   private pressure: number;
 
@@ -51,12 +59,13 @@ export class LiquifyStroke implements Gesture {
 
   move({ x, y, pressure }: ToolEvent): void {
     const { last, op } = this;
-    const { w, h } = brushSettings(this.editor.prefs);
+    const brush = brushAt(brushSettings(this.editor.prefs), last);
     this.pressure = pressure;
     this.last = { x, y };
     const length = Math.hypot(x - last.x, y - last.y);
     if (!length) return;
-    const count = Math.ceil(length / Math.max(1, Math.min(w, h) / 8));
+    const width = brushWidthAlong(brush, (x - last.x) / length, (y - last.y) / length);
+    const count = Math.ceil(length / Math.max(1, width / 8));
     const [dx, dy] = [(x - last.x) / count, (y - last.y) / count];
     const scale = op === 'warp' ? 1 : 0.5 / count;
     this.touch(
@@ -81,7 +90,8 @@ export class LiquifyStroke implements Gesture {
     const { editor, touched } = this;
     const brush = brushSettings(editor.prefs);
     const options = liquifyOptions(editor.prefs, this.op);
-    for (const path of pathsInRect(editor, sweptSquare(brush, steps))) {
+    const [first, last] = [steps[0], steps[steps.length - 1]].map(step => brushAt(brush, step));
+    for (const path of pathsInRect(editor, unionRect(first.box, last.box)!)) {
       if (editor.hasSelection() && !isSelected(editor, path)) continue;
       // The corners as they are drawn, since the new anchors among them would leave them no room.
       const before = applyLiveCorners(path.anchors, path.closed);
@@ -110,11 +120,13 @@ export class LiquifyStroke implements Gesture {
     let anchors = before;
     for (const { x, y, dx, dy, scale } of steps) {
       const at = brushAt(brush, { x, y });
-      const cut = densifyInBrush(anchors, closed, at, pieces);
+      const cut = densifyInBrush(anchors, closed, at.box, pieces, this.room);
       const strength = this.op === 'warp' ? 1 : intensity * scale * 4;
       const seed = this.seed + ++this.touches * 7919;
       const moved = liquifyAnchors(cut, closed, this.op, at, strength, { ...params, dx, dy }, seed);
-      if (moved !== cut) anchors = moved;
+      if (moved === cut) continue;
+      this.room -= moved.length - anchors.length;
+      anchors = moved;
     }
     return anchors;
   }
@@ -134,18 +146,6 @@ export class LiquifyStroke implements Gesture {
       if (anchors !== path.anchors) reshapePath(editor.doc, path, anchors);
     }
   }
-}
-
-/** The box of all places where the brush is set down. */
-function sweptSquare(brush: BrushSettings, steps: readonly Touch[]) {
-  const first = brushSquare(brushAt(brush, steps[0]));
-  const last = brushSquare(brushAt(brush, steps.at(-1)!));
-  return {
-    x: Math.min(first.x, last.x),
-    y: Math.min(first.y, last.y),
-    w: first.w + Math.abs(last.x - first.x),
-    h: first.h + Math.abs(last.y - first.y),
-  };
 }
 
 /** How long the pieces are that the brush can bend. The more complex a pattern, the closer stand its spikes. */
