@@ -48,6 +48,10 @@ export function installMesh(app: App): void {
     plug(eyedropperHooks, meshEyedropperHook),
   );
   installMeshStyleHooks(app);
+  // The Selection tool is about whole objects and shows no selected points: what is deleted with it isn't a line.
+  app.on('tool', () => {
+    if (app.toolId === 'selection' && app.editor) now(editing)?.forgetMeshPoints(app.editor);
+  });
 }
 
 const meshDirectSelectionPlugin: DirectSelectionPlugin = {

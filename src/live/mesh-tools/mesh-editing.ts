@@ -4,6 +4,7 @@ import { selectedMeshPoints } from './mesh-selection';
 
 export { meshDirectPointerDown, meshMarquee } from './mesh-direct-selection';
 export { drawMeshOverlay } from './mesh-overlay';
+export { forgetMeshPoints } from './mesh-selection';
 export { applyMeshStyle, applyToMeshPoints, meshCommonStyle, sampleMesh } from './mesh-style';
 
 /** Removes the lines through the selected points. Answers whether any points were selected. */

@@ -48,9 +48,18 @@ export function selectMeshPoints(
   if (chosen.size) points.set(id, chosen);
   else points.delete(id);
   editor.select([id], { add: keeps });
+  selectMeshPointsOf(editor, points);
+}
+
+function selectMeshPointsOf(editor: Editor, points: Map<string, ReadonlySet<number>>): void {
   const { selection } = editor;
   meshPointSelections.set(editor, { selection, version: selection.version, points });
   editor.emit('selection');
+}
+
+/** Leaves the meshes selected as a whole. */
+export function forgetMeshPoints(editor: Editor): void {
+  if (selectedMeshPoints(editor).size) selectMeshPointsOf(editor, new Map());
 }
 
 /** The selected meshes that can be changed, and one more. */

@@ -109,6 +109,8 @@ test('points are selected, moved, coloured and removed with the tools for anchor
 
   await app.commands.run('edit.clear');
   expect([mesh().rows, mesh().cols]).toEqual([1, 1]);
+  selectMeshPoints(editor, mesh().id, [0]);
+  app.setTool('selection');
   await app.commands.run('edit.clear');
   expect(mesh()).toBeUndefined();
 });
