@@ -38,7 +38,7 @@ import { renderIsolationBar, renderTabs } from './document-tabs';
 import { scheduleSelectionAnnouncement, watchEditor } from './editor-events';
 import { showExpectedErrors } from './expected-errors';
 import { installKeyboard } from './keyboard';
-import { revealAbovePanels } from './reveal-above-panels';
+import { returnBelowPanels, revealAbovePanels } from './reveal-above-panels';
 import { SELECTION_TOOLS } from './selection-tools';
 import { applyTheme } from './themes';
 import { showToast } from './toasts';
@@ -260,7 +260,7 @@ export class App extends Emitter<AppEvents> {
     if (open) {
       this.dock.update();
       revealAbovePanels(this);
-    }
+    } else returnBelowPanels(this);
   }
 
   openPanel(id: string): void {
