@@ -1,4 +1,5 @@
 import { geometricBounds } from '../core/bounds/node-bounds';
+import { paintedStrokeOutset } from '../core/bounds/outsets';
 import { createCompound, createPath } from '../core/document/create-node';
 import type { Document } from '../core/document/document';
 import type { DocumentView } from '../core/document/document-view';
@@ -15,12 +16,15 @@ import { dashPatternOf } from '../paint/model/dash-alignment';
 import { absoluteGradient, isGradientPaint } from '../paint/model/gradient';
 import { setBrushCatalog } from './brush-catalog';
 import { BRUSH_LIBRARIES, DEFAULT_BRUSHES } from './built-in/brush-libraries';
-import { resolveBrush } from './document-brushes';
+import { findBrush, resolveBrush } from './document-brushes';
 import { generateBrushStroke } from './generators/brush-stroke';
 import { brushSeedHash } from './generators/brush-values';
+import type { BrushStrokeOptions } from './generators/generate-stroke';
 import { type StrokeAttributes, strokeAttributes } from './generators/stroke-attributes';
+import { brushReach } from './generators/stroke-reach';
 import { variableWidthOutline } from './generators/variable-width';
-import type { ResolvedBrush, StyledItem } from './model/brush';
+import type { Brush, ResolvedBrush, StyledItem } from './model/brush';
+import { widthProfileMaxFactor } from './model/width-profile';
 
 setBrushCatalog(() => ({ defaults: DEFAULT_BRUSHES, libraries: BRUSH_LIBRARIES }));
 
@@ -42,6 +46,33 @@ export function generateBrushed(doc: DocumentView, node: Node): GeneratedArtwork
   }
 }
 
+/** The same with every stroke as an outline. */
+export function expandedBrushed(doc: DocumentView, node: Node): GeneratedArtwork {
+  const extra = new Map<string, Node>();
+  const items = brushStrokeItems(doc, node, resolveBrush(doc, node), { strokes: false });
+  return { items: [...keepFill(doc, node, extra), ...styledItemsToNodes(items, node, extra)], extra };
+}
+
+/** Asked for on every pass. */
+const reaches = new WeakMap<Node, { brush: Brush | null; reach: number }>();
+
+/** How far a stroke is painted beside its path, in points. */
+export function brushedReach(doc: DocumentView, node: Node): number {
+  const brush = findBrush(doc, node.brush?.id);
+  const known = reaches.get(node);
+  if (known?.brush === brush) return known.reach;
+  const resolved = node.stroke && resolveBrush(doc, node);
+  const painted = resolved ? brushReach(resolved, strokeAttributes(node), effectSubpaths(doc, node)) : 0;
+  const reach = Math.max(painted, paintedStrokeOutset(node));
+  reaches.set(node, { brush, reach });
+  return reach;
+}
+
+/** The same for a stroke of varying width; one that isn't centred has all of it on one side. */
+export function variableWidthReach(node: Node): number {
+  return 2 * paintedStrokeOutset(node) * widthProfileMaxFactor(node.widthProfile);
+}
+
 /** The fill, and the stroke as wide as its profile says. */
 export function generateVariableWidth(doc: DocumentView, node: Node): GeneratedArtwork {
   const extra = new Map<string, Node>();
@@ -57,6 +88,7 @@ export function brushStrokeItems(
   doc: DocumentView,
   node: Node,
   brush: ResolvedBrush | null = resolveBrush(doc, node),
+  { strokes = true }: Pick<BrushStrokeOptions, 'strokes'> = {},
 ): StyledItem[] {
   if (!brush || !node.stroke) return [];
   const { subpaths, arrows } = strokeSubpathsOf(doc, node);
@@ -64,6 +96,7 @@ export function brushStrokeItems(
   const items = generateBrushStroke(subpaths, attributes, brush, {
     seed: node.brush?.seed ?? brushSeedHash(node.source ?? node.id ?? 'brush'),
     pressure: node.brushPressure,
+    strokes,
     claim: claimFor(doc, TOO_MUCH_PAINT),
   });
   if (arrows.length)

@@ -15,13 +15,16 @@ export function registerStrokeKinds(): void {
     bounds: 'source',
     test: node => isPathOrCompound(node) && !!node.brush?.id,
     deps: (doc, node) => [pathEffectState(), findBrush(doc, node.brush?.id)],
+    reach: (doc, node) => now(artwork)?.brushedReach(doc, node) ?? null,
     generate: (doc, node) => now(artwork)?.generateBrushed(doc, node) ?? { items: [] },
+    expandArtwork: (doc, node) => now(artwork)?.expandedBrushed(doc, node) ?? { items: [] },
     expand: (doc, node) => now(artwork)?.expandBrushStroke(doc, node) ?? null,
   });
   registerLiveKind('variableWidth', {
     bounds: 'source',
     test: hasVariableWidth,
     deps: () => [pathEffectState()],
+    reach: (_, node) => now(artwork)?.variableWidthReach(node) ?? null,
     generate: (doc, node) => now(artwork)?.generateVariableWidth(doc, node) ?? { items: [] },
     expand: (doc, node) => now(artwork)?.expandBrushStroke(doc, node) ?? null,
   });

@@ -48,7 +48,7 @@ export const artBrushStroke: GenerateStroke<ArtBrush> = (subpaths, attributes, b
       },
       turned: x => path.turned(along.place(x)),
       breaks: [...breaks.map(along.inverse), ...along.breaks],
-      tolerance: clamp(thickness / 2000, 0.001, 0.02),
+      tolerance: clamp(thickness / 500, 0.002, 0.02),
     };
     options.claim?.(anchorCount(art));
     return mapBrushArt(

@@ -1,4 +1,4 @@
-import { valueAt } from '../../core/geometry/cubic';
+import { slopeAt, valueAt } from '../../core/geometry/cubic';
 import { makeAnchor, segmentAt, segmentCount, splitCubic } from '../../core/geometry/curves';
 import type { Anchor, Point, Segment } from '../../core/geometry/types';
 
@@ -105,7 +105,12 @@ function isClose(bent: Segment, piece: Segment, { place, tolerance }: Bend): boo
     );
     const dx = valueAt(bent[0], bent[2], bent[4], bent[6], t) - wanted.x;
     const dy = valueAt(bent[1], bent[3], bent[5], bent[7], t) - wanted.y;
-    if (dx * dx + dy * dy > tolerance * tolerance) return false;
+    // It may be early or late there, but not beside the way.
+    const vx = slopeAt(bent[0], bent[2], bent[4], bent[6], t);
+    const vy = slopeAt(bent[1], bent[3], bent[5], bent[7], t);
+    const speed = Math.sqrt(vx * vx + vy * vy) || 1;
+    const along = Math.abs(dx * vx + dy * vy) / speed;
+    if (Math.abs(dx * vy - dy * vx) > tolerance * speed || along > 10 * tolerance) return false;
   }
   return true;
 }

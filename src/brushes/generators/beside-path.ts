@@ -9,6 +9,8 @@ export interface BesidePath {
    * it on the outer side and meet in a corner of their own on the inner side: nothing is torn or folded.
    */
   place(s: number, distance: number): Point;
+  /** Whether lines beside the path give way to a corner there; elsewhere they just run along. */
+  isNearCorner(s: number): boolean;
   /** By how many radians the path has turned until `s`, whichever way. */
   turned(s: number): number;
   /** How sharply it bends at `s`, positive to the right; corners don't count. */
@@ -34,26 +36,34 @@ export function besidePath(
   const { length, closed } = spine;
   const wide = corners.map((corner, i) => widen(corner, i, corners, spine, reach));
   const places = corners.map(({ s }) => s);
-  const place = (given: number, distance: number): Point => {
-    const s = closed ? ((given % length) + length) % length : given;
+  const onRound = (s: number) => (closed ? ((s % length) + length) % length : s);
+
+  /** The corner that a place gives way to, and how far it has come from where that begins. */
+  const approach = (s: number): Approach | null => {
     const next = firstFrom(places, s);
     const ahead = wide[next] ?? (closed ? wide[0] : undefined);
+    const rest = ahead ? ahead.corner.s - s + (next < wide.length ? 0 : length) : 0;
+    if (ahead && rest > 0 && rest < ahead.before) return { to: ahead, along: ahead.before - rest, way: -1 };
     const behind = wide[next - 1] ?? (closed ? wide.at(-1) : undefined);
-    if (ahead) {
-      const rest = ahead.corner.s - s + (next < wide.length ? 0 : length);
-      if (rest > 0 && rest < ahead.before)
-        return besideCorner(path, ahead, ahead.before - rest, -1, distance);
-    }
-    if (behind) {
-      const past = s - behind.corner.s + (next > 0 ? 0 : length);
-      if (past < behind.after) return besideCorner(path, behind, behind.after - past, 1, distance);
-    }
-    return beside(path.at(s), distance);
+    const past = behind ? s - behind.corner.s + (next > 0 ? 0 : length) : 0;
+    return behind && past < behind.after ? { to: behind, along: behind.after - past, way: 1 } : null;
+  };
+  const place = (given: number, distance: number): Point => {
+    const s = onRound(given);
+    const near = wide.length ? approach(s) : null;
+    return near ? besideCorner(path, near, distance) : beside(path.at(s), distance);
   };
   const breaks = wide.flatMap(({ corner: { s }, before, after }) =>
     [s - before, s, s + after].map(each => (closed ? (each + length) % length : each)),
   );
-  return { length, place, turned: turnMeter(spine), curvature: s => curvatureAt(path, places, s), breaks };
+  return {
+    length,
+    place,
+    isNearCorner: s => wide.length > 0 && approach(onRound(s)) !== null,
+    turned: turnMeter(spine),
+    curvature: s => curvatureAt(path, places, s),
+    breaks,
+  };
 }
 
 /** The curvature on the smooth stretch that a place lies on. */
@@ -99,16 +109,21 @@ function widen(
   };
 }
 
+interface Approach {
+  to: WideCorner;
+  /** How far it has come from where the path begins to give way. */
+  along: number;
+  /** -1 before the corner, 1 after it. */
+  way: 1 | -1;
+}
+
 /**
- * The place beside a path near one of its corners. `along` tells how far it has come from where the path begins to give
- * way, and `way` on which side of the corner it is. A line on the outer side is longer than the path, one on the inner
+ * The place beside a path near one of its corners. A line on the outer side is longer than the path, one on the inner
  * side shorter; both are followed in proportion.
  */
 function besideCorner(
   path: SpineSampler,
-  { corner, before, after }: WideCorner,
-  along: number,
-  way: 1 | -1,
+  { to: { corner, before, after }, along, way }: Approach,
   distance: number,
 ): Point {
   const room = way < 0 ? before : after;

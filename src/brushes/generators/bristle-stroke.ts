@@ -8,7 +8,7 @@ import { widthProfileAt, widthProfileMaxFactor } from '../model/width-profile';
 import { type BesidePath, besidePath } from './beside-path';
 import { brushRandom, sampleProfile } from './brush-values';
 import type { GenerateStroke } from './generate-stroke';
-import { arcLengthSpine, type Spine, type SpineSampler } from './spine';
+import { arcLengthSpine, type Spine, type SpinePoint, type SpineSampler } from './spine';
 import { strokeSpines, strokeWeight } from './stroke-attributes';
 
 interface ShapeParams {
@@ -75,16 +75,12 @@ export const bristleBrushStroke: GenerateStroke<BristleBrush> = (subpaths, attri
 
   return strokeSpines(subpaths).flatMap(({ spine }) => {
     const { length } = spine;
-    const follower: BristlePath = {
-      beside: besidePath(spine, widest),
-      path: arcLengthSpine(spine),
-      spreadAt(s, nx, ny) {
-        const { l, r } = widthsAt(s / length);
-        const pressed = pressureAt ? 0.4 + 1.2 * pressureAt(s / length) : 1;
-        return (head.flat ? flatSpread(head.half, nx, ny) : head.half) * pressed * ((l + r) / 2);
-      },
-      pieceLength: piecesOf(spine, head),
+    const spreadAt = (s: number, nx: number, ny: number) => {
+      const { l, r } = widthsAt(s / length);
+      const pressed = pressureAt ? 0.4 + 1.2 * pressureAt(s / length) : 1;
+      return (head.flat ? flatSpread(head.half, nx, ny) : head.half) * pressed * ((l + r) / 2);
     };
+    const follower = bristlePath(spine, widest, spreadAt, head);
     const items: StyledItem[] = [];
     for (let i = 0; i < head.count; i++)
       items.push(...bristle(i, head, follower, random, stroke, pressureAt));
@@ -92,13 +88,41 @@ export const bristleBrushStroke: GenerateStroke<BristleBrush> = (subpaths, attri
   });
 };
 
+/** A place of the path with half of what the brush covers there. */
+interface BrushPlace extends SpinePoint {
+  spread: number;
+  /** Whether bristles just run along the path there. */
+  free: boolean;
+}
+
+/** The path with all that its many bristles share. */
 interface BristlePath {
+  length: number;
+  closed: boolean;
   beside: BesidePath;
-  path: SpineSampler;
-  /** How far the brush reaches to both sides at a place, across a unit vector. */
-  spreadAt(s: number, nx: number, ny: number): number;
-  /** Bristles are cut into such pieces where paint is to build up on paint; 0 for none. */
-  pieceLength: number;
+  at(s: number): BrushPlace;
+  /** Even places from the start to the end. */
+  places: readonly BrushPlace[];
+  /** Where bristles are cut, so that paint builds up on paint. */
+  cuts: readonly number[];
+}
+
+function bristlePath(
+  spine: Spine,
+  reach: number,
+  spreadAt: (s: number, nx: number, ny: number) => number,
+  { half }: BrushHead,
+): BristlePath {
+  const { length, closed } = spine;
+  const path = arcLengthSpine(spine);
+  const beside = besidePath(spine, reach);
+  const at = (s: number): BrushPlace => {
+    const place = path.at(s);
+    return { ...place, s, spread: spreadAt(s, place.ty, -place.tx), free: !beside.isNearCorner(s) };
+  };
+  const count = Math.max(2, Math.ceil(length / clamp(length / 120, 1, 4)));
+  const places = Array.from({ length: count + 1 }, (_, i) => at((length * i) / count));
+  return { length, closed, beside, at, places, cuts: closed ? [] : overlapCuts(path, 2 * half, 4 * half) };
 }
 
 /** A brush that is flat reaches less far across its edge, which rises to the right. */
@@ -111,43 +135,44 @@ function flatSpread(half: number, nx: number, ny: number): number {
 function bristle(
   index: number,
   head: BrushHead,
-  { beside, path, spreadAt, pieceLength }: BristlePath,
+  path: BristlePath,
   random: () => number,
   stroke: Paint,
   pressureAt: ValueAt | null,
 ): StyledItem[] {
   const { count, flat } = head;
-  const { length, closed } = path;
+  const { length, closed, beside, places, cuts } = path;
   const place = -1 + (2 * (index + 0.5)) / count + ((random() - 0.5) * 1.6) / count;
   const across = flat ? place : Math.sin((place * Math.PI) / 2);
   const [start, end] = closed ? [0, length] : bristleEnds(place, head, length, random);
   if (end - start < 0.5) return [];
   const stray = bristleWobble(random);
   const straying = head.looseness * head.half * 0.35;
-  const step = clamp(length / 120, 1, 4);
-  const steps = Math.max(2, Math.ceil((end - start) / step));
-  const points: Point[] = [];
-  for (let j = 0; j <= steps; j++) {
-    const s = start + ((end - start) * j) / steps;
-    const { tx, ty } = path.at(s);
-    points.push(beside.place(s, across * spreadAt(s, ty, -tx) + straying * stray(s)));
-  }
+  const step = length / (places.length - 1);
+  const between = places.slice(Math.floor(start / step + 1.01), Math.ceil(end / step - 0.01));
+  const followed = [path.at(start), ...between, path.at(end)];
+  const points = followed.map(({ x, y, s, tx, ty, spread, free }): Point => {
+    const distance = across * spread + straying * stray(s);
+    return free ? { x: x + ty * distance, y: y - tx * distance } : beside.place(s, distance);
+  });
   const opacity = head.opacity * (0.45 + random() * 0.45);
   const strokeWidth = head.width * (0.7 + random() * 0.6);
-  const pieceSteps = pieceLength ? Math.max(2, Math.round((pieceLength / (end - start)) * steps)) : steps;
+  const stops = cuts.map(cut => followed.findIndex(({ s }) => s >= cut));
   const items: StyledItem[] = [];
-  for (let from = 0; from < steps; from += pieceSteps) {
-    const to = Math.min(steps, from + pieceSteps);
-    const middle = start + ((end - start) * (from + to)) / (2 * steps);
+  let from = 0;
+  for (const to of [...stops, followed.length - 1]) {
+    if (to <= from) continue;
+    const middle = (followed[from].s + followed[to].s) / 2;
     const pressed = pressureAt ? 0.55 + 0.9 * pressureAt(middle / length) : 1;
     items.push({
       subpaths: [{ anchors: fitCurves(points.slice(from, to + 1), 0.05), closed: false }],
       fill: null,
       ...translucent(stroke, Math.min(1, opacity * pressed)),
       strokeWidth,
-      strokeCap: pieceSteps < steps ? 'butt' : 'round',
+      strokeCap: cuts.length ? 'butt' : 'round',
       strokeJoin: 'round',
     });
+    from = to;
   }
   return items;
 }
@@ -184,35 +209,31 @@ function translucent(stroke: Paint, opacity: number): Pick<StyledItem, 'stroke' 
   return { stroke: { ...stroke, opacity: (stroke.opacity ?? 1) * opacity } };
 }
 
-function piecesOf(spine: Spine, { half }: BrushHead): number {
-  const { length, closed } = spine;
-  const isCrossed = !closed && spineSelfOverlaps(arcLengthSpine(spine), length, 2 * half, 4 * half);
-  return isCrossed ? Math.max(4 * half, length / 40) : 0;
-}
-
-/** Whether a path comes back within `radius` of itself, leaving out what lies less than `gap` behind. */
-export function spineSelfOverlaps(
-  { at }: SpineSampler,
-  length: number,
-  radius: number,
-  gap: number,
-): boolean {
+/**
+ * Where bristles are cut because the path comes back near itself: no part between two cuts does, so that paint lies on
+ * paint. What lies less than `gap` behind on the path doesn't count.
+ */
+export function overlapCuts({ at, length }: SpineSampler, radius: number, gap: number): number[] {
+  const cuts: number[] = [];
   const size = Math.max(radius, 0.001);
-  const cells = new Map<number, { x: number; y: number; s: number }[]>();
+  const cells = new Map<number, SpinePoint[]>();
   const step = Math.max(radius / 2, length / 600);
   for (let s = 0; s <= length; s += step) {
-    const { x, y } = at(s);
-    const [column, row] = [Math.floor(x / size), Math.floor(y / size)];
-    for (let dx = -1; dx <= 1; dx++)
-      for (let dy = -1; dy <= 1; dy++)
-        for (const other of cells.get(cellKey(column + dx, row + dy)) ?? [])
-          if (s - other.s > gap && Math.hypot(x - other.x, y - other.y) < radius) return true;
+    const place = at(s);
+    const [column, row] = [Math.floor(place.x / size), Math.floor(place.y / size)];
+    const isNear = (other: SpinePoint) =>
+      s - other.s > gap && Math.hypot(place.x - other.x, place.y - other.y) < radius;
+    const around = [-1, 0, 1].flatMap(dx => [-1, 0, 1].map(dy => cells.get(cellKey(column + dx, row + dy))));
+    if (around.some(cell => cell?.some(isNear))) {
+      cuts.push(s);
+      cells.clear();
+    }
     const key = cellKey(column, row);
     const cell = cells.get(key);
-    if (cell) cell.push({ x, y, s });
-    else cells.set(key, [{ x, y, s }]);
+    if (cell) cell.push(place);
+    else cells.set(key, [place]);
   }
-  return false;
+  return cuts;
 }
 
 /** A number for each cell of a grid with two million rows on both sides of the origin. */

@@ -1,9 +1,9 @@
 import { clamp } from '../../base/numbers';
 import { cosDegrees, sinDegrees } from '../../core/geometry/matrix';
-import type { CalligraphicBrush, StrokeSamples, StyledItem } from '../model/brush';
-import { widthProfileAt, widthProfileMaxFactor } from '../model/width-profile';
+import type { BrushRef, CalligraphicBrush, StrokeSamples, StyledItem } from '../model/brush';
+import { isUniformProfile, widthProfileAt, widthProfileMaxFactor } from '../model/width-profile';
 import { brushRandom, evalVariation, strokeInput } from './brush-values';
-import type { GenerateStroke } from './generate-stroke';
+import type { BrushStrokeOptions, GenerateStroke } from './generate-stroke';
 import { strokeSpines, strokeWeight } from './stroke-attributes';
 import { type OffsetFunction, strokeOutline } from './stroke-outline';
 import { outlineItem, profileStops } from './variable-width';
@@ -27,6 +27,14 @@ export const calligraphicStroke: GenerateStroke<CalligraphicBrush> = (
     Math.max(0, evalVariation(brush.size, { random: sizeDraw, pressure, velocity: pressure })) * weight;
   const maxWidth = Math.max(sizeAt(0), sizeAt(1), 0.1) * widthProfileMaxFactor(widthProfile);
 
+  if (options.strokes && isRoundPen(brush, options) && isUniformProfile(widthProfile)) {
+    const input = inputAt(0, sizeDraw);
+    const strokeWidth = Math.max(0, evalVariation(brush.size, input)) * weight;
+    const painted = subpaths.filter(({ anchors }) => anchors.length > 1);
+    const look = { fill: null, stroke, strokeWidth, strokeCap: 'round', strokeJoin: 'round' } as const;
+    return painted.length ? [{ ...look, subpaths: painted }] : [];
+  }
+
   const polygons = strokeSpines(subpaths).flatMap(({ spine }) => {
     const { length } = spine;
     const offset: OffsetFunction = (side, s, nx, ny) => {
@@ -47,6 +55,16 @@ export const calligraphicStroke: GenerateStroke<CalligraphicBrush> = (
   const item: StyledItem | null = outlineItem(polygons, stroke, maxWidth);
   return item ? [item] : [];
 };
+
+/** Whether the nib is round and keeps its size all along the stroke. */
+function isRoundPen(
+  { roundness, size, velocity }: CalligraphicBrush & Pick<BrushRef, 'velocity'>,
+  { pressure }: BrushStrokeOptions,
+): boolean {
+  const varies =
+    (size.mode === 'pressure' && !!pressure?.length) || (size.mode === 'velocity' && !!velocity?.length);
+  return roundness.mode === 'fixed' && roundness.value >= 100 && !varies;
+}
 
 /** The point of an elliptical nib that lies farthest in a direction. Its angle turns counter-clockwise on screen. */
 function nibEdge(nx: number, ny: number, half: number, roundness: number, angle: number) {

@@ -141,9 +141,13 @@ function intersect(a: Point, b: Point, c: Point, d: Point): Point | null {
  * path itself have edges that can be seen.
  */
 function isInsideStroke(edge: readonly SidePoint[], crossing: Point): boolean {
-  return samplesOf(edge.slice(1, -1), 12).every(
-    ({ x, y, reach }) => Math.hypot(x - crossing.x, y - crossing.y) < reach / 10 || isCovered(edge, x, y),
-  );
+  const step = Math.max(1, Math.floor(edge.length / 12));
+  for (let i = 1 + (step >> 1); i < edge.length - 1; i += step) {
+    const { x, y, reach, pivot } = edge[i];
+    const isNear = pivot || Math.hypot(x - crossing.x, y - crossing.y) < reach / 10;
+    if (!isNear && !isCovered(edge, x, y)) return false;
+  }
+  return true;
 }
 
 /** Whether a point is nearer to the path than the stroke reaches there. */
@@ -158,12 +162,6 @@ function isCovered(edge: readonly SidePoint[], x: number, y: number): boolean {
     if (ox * ox + oy * oy < reach * reach) return true;
   }
   return false;
-}
-
-/** A few points of an edge, evenly spread. */
-function samplesOf(edge: readonly SidePoint[], count: number): SidePoint[] {
-  const step = Math.max(1, Math.floor(edge.length / count));
-  return edge.filter(({ pivot }, i) => !pivot && i % step === step >> 1);
 }
 
 /** The area that an outline runs round, positive when it runs clockwise on screen. */

@@ -45,7 +45,7 @@ export const patternBrushStroke: GenerateStroke<PatternBrush> = (subpaths, attri
       path: besidePath(spine, thickness / 2, smooth),
       widthsAt: widthProfileAt(widthProfile),
       stops: profileStops(widthProfile, spine.length),
-      tolerance: clamp(thickness / 2000, 0.001, 0.02),
+      tolerance: clamp(thickness / 500, 0.002, 0.02),
       scale,
       colors,
       brush,

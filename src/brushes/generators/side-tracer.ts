@@ -81,34 +81,42 @@ export class SideTracer {
 
   /** Goes along a smooth stretch, with more points wherever the edge bends more than the path. */
   private follow(points: SidePoint[], run: readonly SpinePoint[], sign: SideSign): void {
-    const refine = (a: SpinePoint, from: SidePoint, b: SpinePoint, to: SidePoint, depth: number) => {
-      const middle = pointBetween(a, b, (a.s + b.s) / 2);
-      const between = this.edge(middle, sign);
-      if (depth < MOST_REFINEMENTS && distanceToChord(between, from, to) > this.flatness) {
-        refine(a, from, middle, between, depth + 1);
-        refine(middle, between, b, to, depth + 1);
-      } else points.push(to);
-    };
     let last = this.edge(run[0], sign);
     points.push(last);
     for (let i = 1; i < run.length; i++) {
       const next = this.edge(run[i], sign);
-      const isStep = run[i].s - run[i - 1].s <= STEP;
-      // Curves are fitted to what lies beside straight parts, and not across them.
-      if (isStep || this.isStraight(run[i - 1], last, run[i], next, sign)) {
+      if (run[i].s - run[i - 1].s <= STEP) {
         last.corner = next.corner = true;
         points.push(next);
-      } else refine(run[i - 1], last, run[i], next, 0);
+      } else this.refine(points, run[i - 1], last, run[i], next, sign, 0);
       last = next;
     }
   }
 
-  private isStraight(a: SpinePoint, from: SidePoint, b: SpinePoint, to: SidePoint, sign: SideSign): boolean {
-    const most = 1e-7 * (b.s - a.s);
-    return [0.5, 0.25].every(u => {
-      const between = this.edge(pointBetween(a, b, a.s + (b.s - a.s) * u), sign);
-      return distanceToChord(between, from, to) < most;
-    });
+  private refine(
+    points: SidePoint[],
+    a: SpinePoint,
+    from: SidePoint,
+    b: SpinePoint,
+    to: SidePoint,
+    sign: SideSign,
+    depth: number,
+  ): void {
+    const middle = pointBetween(a, b, (a.s + b.s) / 2);
+    const between = this.edge(middle, sign);
+    const away = distanceToChord(between, from, to);
+    if (depth < MOST_REFINEMENTS && away > this.flatness) {
+      this.refine(points, a, from, middle, between, sign, depth + 1);
+      this.refine(points, middle, between, b, to, sign, depth + 1);
+      return;
+    }
+    const straight = 1e-7 * (b.s - a.s);
+    if (away < straight) {
+      // Curves are fitted to what lies beside straight parts, and not across them.
+      const quarter = this.edge(pointBetween(a, b, a.s + (b.s - a.s) / 4), sign);
+      if (distanceToChord(quarter, from, to) < straight) from.corner = to.corner = true;
+    }
+    points.push(to);
   }
 
   /** The run with a point wherever the width may start to change, and with two points at a step. */

@@ -1,3 +1,4 @@
+import { clamp } from '../../base/numbers';
 import type { Paint } from '../../core/document/paint-types';
 import { signedArea } from '../../core/geometry/curves';
 import type { Subpath } from '../../core/geometry/types';
@@ -99,7 +100,7 @@ export function outlineItem(
   maxWidth: number,
 ): StyledItem | null {
   // What is thin is looked at from near.
-  const tolerance = Math.min(0.04, Math.max(0.002, maxWidth / 200));
+  const tolerance = clamp(maxWidth / 100, 0.005, 0.04);
   const subpaths = polygons.flatMap(({ pts }) => {
     const anchors = fitOutlinePolygon(pts, tolerance);
     return anchors.length > 2 || anchors.some(isBent) ? { anchors, closed: true } : [];

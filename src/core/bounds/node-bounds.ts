@@ -207,9 +207,14 @@ function measureGeometric(doc: DocumentView, node: Node): Rect | null {
 }
 
 function measurePaint(doc: DocumentView, node: Node, kind: 'visual' | 'painted'): Rect | null {
-  if (node.type !== 'image' && artworkKindOf(node))
-    return grown(sharedLiveBounds(doc, node, kind), effectMargin(node));
   const painted = kind === 'painted';
+  const live = node.type === 'image' ? null : artworkKindOf(node);
+  if (live) {
+    const reach = painted ? (live.reach?.(doc, node) ?? null) : null;
+    const bounds =
+      reach === null ? sharedLiveBounds(doc, node, kind) : grown(outlineBounds(doc, node), reach);
+    return grown(bounds, effectMargin(node));
+  }
   const outset = painted ? paintedStrokeOutset : strokeOutset;
   switch (node.type) {
     case 'path':
@@ -243,6 +248,13 @@ function measurePaint(doc: DocumentView, node: Node, kind: 'visual' | 'painted')
     default:
       return null;
   }
+}
+
+/** The bounds of a path after its path effects, with what these paint. */
+function outlineBounds(doc: DocumentView, node: Node): Rect | null {
+  if (!activePathEffects(node)) return sharedBounds(doc, node, 'geometric');
+  const bounds = subpathsBounds(effectSubpaths(doc, node));
+  return bounds && grown(bounds, pathEffectOutset(node, bounds));
 }
 
 function inkBounds(node: TextNode): Rect {

@@ -73,6 +73,11 @@ export interface LiveKind {
    */
   bounds?: 'source' | ((doc: DocumentView, node: Node, kind: BoundsKind) => Rect | null | undefined);
   /**
+   * How far the artwork of a path can reach beyond its outline, in points: what is out of sight then needs no artwork.
+   * Absent or null means that only the artwork tells.
+   */
+  reach?(doc: DocumentView, node: Node): number | null;
+  /**
    * How a matrix changes a group: its own patch, and the matrix that its children get, or each of them. Null for the
    * usual way.
    */

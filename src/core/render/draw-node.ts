@@ -18,6 +18,7 @@ import { contextMatrix, devicePixelRect } from './device-rect';
 import { drawChildTable } from './draw-children';
 import { drawHooks } from './draw-hooks';
 import { drawImageNode } from './draw-image';
+import { drawItems } from './draw-items';
 import type { DrawOptions } from './draw-options';
 import { drawPath } from './draw-path';
 import { drawKnockout } from './knockout-group';
@@ -242,7 +243,7 @@ function drawLive(
   const view = vdoc ?? doc;
   if (node.knockout && !options.outline && !hasAppearance(node))
     drawKnockout(context, view, items, inner, paintNode);
-  else for (const item of items) paintNode(context, view, item, inner);
+  else drawItems(context, view, items, inner, paintNode);
 }
 
 function drawGroup(

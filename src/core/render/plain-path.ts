@@ -1,10 +1,10 @@
 import type { DocumentView } from '../document/document-view';
-import type { Node, PathNode } from '../document/node';
+import type { CompoundNode, Node, PathNode } from '../document/node';
 import type { Paint } from '../document/paint-types';
 import { liveGeneratorOf } from '../live/live-kinds';
 import { hasPathEffects } from '../live/path-effects';
 import { blendOperation } from './blend-modes';
-import { nodePath } from './node-path';
+import { fillRuleOf, nodePath } from './node-path';
 import { type CanvasStyle, isElliptical, resolvePaint } from './paint-style';
 import { activeRasterEffects } from './raster-effects';
 
@@ -24,17 +24,18 @@ interface StrokePen {
 export interface PlainPath {
   path: Path2D;
   fill: CanvasStyle | null;
+  fillRule: CanvasFillRule;
   stroke: CanvasStyle | null;
   width: number;
   pen: StrokePen;
   alpha: number;
 }
 
-/** Whether a path needs neither effects nor masks nor any feature's help. */
-export function isPlainPath(node: Node): node is PathNode {
+/** Whether a path or compound path needs neither effects nor masks nor any feature's help. */
+export function isPlainPath(node: Node): node is PathNode | CompoundNode {
   return (
-    node.type === 'path' &&
-    (!node.strokeAlign || node.strokeAlign === 'center' || !node.closed) &&
+    (node.type === 'path' || node.type === 'compound') &&
+    (!node.strokeAlign || node.strokeAlign === 'center' || (node.type === 'path' && !node.closed)) &&
     !node.arrowStart &&
     !node.arrowEnd &&
     !node.dashAlign &&
@@ -50,11 +51,16 @@ export function isPlainPath(node: Node): node is PathNode {
   );
 }
 
-export function plainPath(context: CanvasRenderingContext2D, doc: DocumentView, node: PathNode): PlainPath {
+export function plainPath(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  node: PathNode | CompoundNode,
+): PlainPath {
   const stroked = !!node.stroke && node.strokeWidth > 0;
   return {
     path: nodePath(doc, node)!,
     fill: resolvePaint(context, doc, node, node.fill),
+    fillRule: fillRuleOf(node),
     stroke: stroked ? resolvePaint(context, doc, node, node.stroke) : null,
     width: node.strokeWidth,
     pen: penOf(node),
@@ -79,7 +85,7 @@ export class PlainPathPainter {
     if (plain.alpha !== this.alpha) this.setAlpha(plain.alpha);
     if (plain.fill) {
       context.fillStyle = plain.fill;
-      context.fill(plain.path);
+      context.fill(plain.path, plain.fillRule);
     }
     if (!plain.stroke) return;
     if (plain.pen !== this.pen) this.setPen(plain.pen);
@@ -114,7 +120,7 @@ const pens = new Map<string, StrokePen>();
 const MOST_PENS = 1000;
 
 /** One record for all strokes with the same line settings, so that comparing them is one comparison. */
-function penOf({ strokeCap, strokeJoin, miterLimit, dash, dashOffset }: PathNode): StrokePen {
+function penOf({ strokeCap, strokeJoin, miterLimit, dash, dashOffset }: PathNode | CompoundNode): StrokePen {
   const key = `${strokeCap} ${strokeJoin} ${miterLimit} ${dashOffset} ${dash ?? ''}`;
   let pen = pens.get(key);
   if (!pen) {

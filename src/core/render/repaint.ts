@@ -48,14 +48,11 @@ export class PathRepainter {
 
   repainted(node: Node, plain: PlainPath): PlainPath {
     if (!this.repaint.ids.has(node.id)) return plain;
-    const { path, fill, stroke, width, pen, alpha } = plain;
+    const { fill, stroke } = plain;
     return {
-      path,
+      ...plain,
       fill: fill && this.style(node, 'fill', fill),
       stroke: stroke && this.style(node, 'stroke', stroke),
-      width,
-      pen,
-      alpha,
     };
   }
 

@@ -1,0 +1,61 @@
+import { subpathLength } from '../../core/geometry/curves';
+import type { Subpath } from '../../core/geometry/types';
+import type { BrushArt, BrushRange, BrushVariation, ResolvedBrush } from '../model/brush';
+import { asBrushArt } from '../model/brush-types';
+import { widthProfileMaxFactor } from '../model/width-profile';
+import { BRISTLE_SHAPE_PARAMS } from './bristle-stroke';
+import { type StrokeAttributes, strokeWeight } from './stroke-attributes';
+
+/** How far a brush can paint beside its path, in points: rather too much than too little. */
+export function brushReach(
+  brush: ResolvedBrush,
+  attributes: StrokeAttributes,
+  subpaths: readonly Subpath[],
+): number {
+  const factor = strokeWeight(attributes) * widthProfileMaxFactor(attributes.widthProfile);
+  switch (brush.type) {
+    case 'calligraphic':
+      return (mostOf(brush.size) / 2) * factor;
+    case 'bristle': {
+      const { fan } = BRISTLE_SHAPE_PARAMS[brush.shape] ?? BRISTLE_SHAPE_PARAMS.roundPoint;
+      // Pressed hard, with straying bristles that are as thick as they get.
+      return Math.max(0.1, brush.size) * fan * 1.6 * factor + 1;
+    }
+    case 'scatter': {
+      const art = asBrushArt(brush.art);
+      return art
+        ? diagonalOf(art) * (1 + mostOf(brush.scatter) / 100) * (mostOf(brush.size) / 100) * factor
+        : 0;
+    }
+    case 'art': {
+      const art = asBrushArt(brush.art);
+      if (!art) return 0;
+      const isProportional = brush.scaling === 'proportional';
+      const longest = isProportional
+        ? Math.max(...subpaths.map(({ anchors, closed }) => subpathLength(anchors, closed)))
+        : 0;
+      const across = brush.direction === 'up' || brush.direction === 'down' ? art.bounds.w : art.bounds.h;
+      const along = across === art.bounds.h ? art.bounds.w : art.bounds.h;
+      return (
+        across * (mostOf(brush.width) / 100) * (isProportional ? longest / Math.max(along, 1e-6) : 1) * factor
+      );
+    }
+    case 'pattern': {
+      const { side, outer, inner, start, end } = brush.tiles;
+      const largest = Math.max(
+        0,
+        ...[side, outer, inner, start, end].map(tile => diagonalOf(asBrushArt(tile))),
+      );
+      return largest * Math.max(0.01, mostOf(brush.scale) / 100) * factor;
+    }
+  }
+}
+
+function diagonalOf(art: BrushArt | null): number {
+  return art ? Math.hypot(art.bounds.w, art.bounds.h) : 0;
+}
+
+function mostOf(setting: BrushVariation | BrushRange): number {
+  if ('value' in setting) return Math.abs(setting.value) + Math.abs(setting.variation || 0);
+  return Math.max(Math.abs(setting.min), Math.abs(setting.max ?? 0));
+}

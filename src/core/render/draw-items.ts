@@ -1,0 +1,44 @@
+import type { DocumentView } from '../document/document-view';
+import type { Node } from '../document/node';
+import type { DrawOptions } from './draw-options';
+import type { PaintNode } from './knockout-group';
+import { isPlainPath, type PlainPath, PlainPathPainter, plainPath } from './plain-path';
+
+/** What the plain paths among generated items are drawn with, for as long as the items live; null for all others. */
+const prepared = new WeakMap<readonly Node[], (PlainPath | null)[]>();
+
+/** Draws generated items one after the other: some are made of thousands of plain paths. */
+export function drawItems(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  items: readonly Node[],
+  options: DrawOptions,
+  paintNode: PaintNode,
+): void {
+  // Outlines and simulated inks change how paths look; node drawing knows about them.
+  if (options.outline || options.overprint || options.skip?.size) {
+    for (const item of items) paintNode(context, doc, item, options);
+    return;
+  }
+  let plain = prepared.get(items);
+  if (!plain) prepared.set(items, (plain = items.map(item => prepare(context, doc, item))));
+  const painter = new PlainPathPainter(context);
+  for (let i = 0; i < items.length; i++) {
+    const ready = plain[i];
+    if (ready) painter.draw(ready);
+    else {
+      painter.pause();
+      paintNode(context, doc, items[i], options);
+    }
+  }
+  painter.pause();
+}
+
+/** A damaged path is left to node drawing, which knows what to do. */
+function prepare(context: CanvasRenderingContext2D, doc: DocumentView, item: Node): PlainPath | null {
+  try {
+    return !item.hidden && isPlainPath(item) ? plainPath(context, doc, item) : null;
+  } catch {
+    return null;
+  }
+}
