@@ -1,6 +1,92 @@
-import { registerStrokeKinds } from './stroke-kinds';
+import { plug } from '../base/plug';
+import type { Editor } from '../core/editor/editor';
+import { extraSections as strokeSections } from '../paint/strokes/stroke-section';
+import type { App } from '../shell/app/app';
+import { lazyPanel } from '../shell/panels/lazy-panel';
+import { extraSections, lateSection } from '../shell/panels/properties-section';
+import { lazyTool } from '../tools/base/lazy-tool';
+import { clipboardHooks } from '../tools/operations/clipboard-hooks';
+import { brushClipboardHook } from './brush-clipboard';
+import { BRUSH_COMMANDS, clearWidthPoints } from './brush-commands';
+import { registerBrushIcons } from './brush-icons';
+import { brushLibraryMenu } from './brush-library-menu';
+import { brushTargets } from './brush-targets';
+import type { BrushesPanel } from './panel/brushes-panel';
+import { brushArtwork, registerStrokeKinds } from './stroke-kinds';
 
-/** Brushes, and strokes that are wider at some places than at others. */
-export function installBrushes(): void {
+/** Installs brushes and variable widths: what draws them, their panel, tools and commands. */
+export function installBrushes(app: App): void {
   registerStrokeKinds();
+  registerBrushIcons();
+  app.registerPanel(
+    lazyPanel({ id: 'brushes', title: 'Brushes', icon: 'brushes', shortcut: 'F5' }, async () => {
+      await brushArtwork();
+      return (await import('./panel/brushes-panel')).BrushesPanel;
+    }),
+  );
+  app.registerTool(
+    lazyTool(
+      {
+        id: 'width',
+        label: 'Width Tool',
+        shortcut: 'Shift+W',
+        icon: 'tool-width',
+        hint:
+          'Drag a stroke to change its width | Alt-drag changes one side | Drag a point’s center to move it | ' +
+          'Double-click a point to edit it',
+      },
+      async () => (await import('./tools/width-tool')).WidthTool,
+    ),
+  );
+  app.registerTool(
+    lazyTool(
+      {
+        id: 'paintbrush',
+        label: 'Paintbrush Tool',
+        shortcut: 'B',
+        icon: 'tool-paintbrush',
+        hint:
+          'Drag to paint with the current brush | Draw along a selected path to reshape it | ' +
+          '[ and ] change the stroke weight | Double-click the tool for options',
+        cursor: 'var(--cursor-brush)',
+      },
+      async () => {
+        await brushArtwork();
+        return (await import('./tools/brush-paintbrush-tool')).BrushPaintbrushTool;
+      },
+    ),
+  );
+  app.menuSources.set('brushLibraries', () => brushLibraryMenu(app, id => showBrushSource(app, id)));
+  app.own(
+    plug(strokeSections, {
+      id: 'width-profile',
+      build: lateSection(async () => (await import('./panel/width-profile-picker')).widthProfileSection),
+    }),
+    plug(extraSections, {
+      id: 'brush-stroke',
+      title: 'Brush & Width',
+      when: editor => brushTargets(editor).length > 0 && !hasLiveGroup(editor),
+      build: lateSection(async () => (await import('./panel/brush-stroke-section')).brushStrokeSection),
+    }),
+    plug(clipboardHooks, brushClipboardHook),
+  );
+  app.commands.register(BRUSH_COMMANDS);
+  clearWidthPoints(app);
+  app.on('brushes', () => app.dock.update());
+}
+
+/** Shows a library in the Brushes panel. */
+async function showBrushSource(app: App, sourceId: string): Promise<void> {
+  app.openPanel('brushes');
+  const panel = (await app.dock.panels.get('brushes')?.loaded()) as BrushesPanel | undefined;
+  panel?.showSource(sourceId);
+}
+
+function hasLiveGroup(editor: Editor): boolean {
+  return editor.summarize(
+    'liveGroup',
+    'all',
+    nodes => nodes.some(({ type, live }) => type === 'group' && live),
+    parts => parts.includes(true),
+  );
 }

@@ -7,7 +7,7 @@ import { findBrush } from './document-brushes';
 import { isUniformProfile } from './model/width-profile';
 
 /** What brushes and width profiles draw, and the built-in brushes; it comes before the first document that has some. */
-const artwork = artworkModule(() => import('./brush-artwork'));
+export const brushArtwork = artworkModule(() => import('./brush-artwork'));
 
 /** Draws strokes with brushes and strokes of varying width as artwork of their own. */
 export function registerStrokeKinds(): void {
@@ -15,18 +15,18 @@ export function registerStrokeKinds(): void {
     bounds: 'source',
     test: node => isPathOrCompound(node) && !!node.brush?.id,
     deps: (doc, node) => [pathEffectState(), findBrush(doc, node.brush?.id)],
-    reach: (doc, node) => now(artwork)?.brushedReach(doc, node) ?? null,
-    generate: (doc, node) => now(artwork)?.generateBrushed(doc, node) ?? { items: [] },
-    expandArtwork: (doc, node) => now(artwork)?.expandedBrushed(doc, node) ?? { items: [] },
-    expand: (doc, node) => now(artwork)?.expandBrushStroke(doc, node) ?? null,
+    reach: (doc, node) => now(brushArtwork)?.brushedReach(doc, node) ?? null,
+    generate: (doc, node) => now(brushArtwork)?.generateBrushed(doc, node) ?? { items: [] },
+    expandArtwork: (doc, node) => now(brushArtwork)?.expandedBrushed(doc, node) ?? { items: [] },
+    expand: (doc, node) => now(brushArtwork)?.expandBrushStroke(doc, node) ?? null,
   });
   registerLiveKind('variableWidth', {
     bounds: 'source',
     test: hasVariableWidth,
     deps: () => [pathEffectState()],
-    reach: (_, node) => now(artwork)?.variableWidthReach(node) ?? null,
-    generate: (doc, node) => now(artwork)?.generateVariableWidth(doc, node) ?? { items: [] },
-    expand: (doc, node) => now(artwork)?.expandBrushStroke(doc, node) ?? null,
+    reach: (_, node) => now(brushArtwork)?.variableWidthReach(node) ?? null,
+    generate: (doc, node) => now(brushArtwork)?.generateVariableWidth(doc, node) ?? { items: [] },
+    expand: (doc, node) => now(brushArtwork)?.expandBrushStroke(doc, node) ?? null,
   });
 }
 

@@ -11,7 +11,9 @@ import { PaintbrushTool } from '../../tools/freehand/paintbrush-tool';
 import type { ToolSettings } from '../../tools/options/tool-settings';
 import { brushState, setCurrentBrush } from '../brush-state';
 import { documentBrushes, findBrush } from '../document-brushes';
-import type { BrushRef, StrokeSamples } from '../model/brush';
+import { orientedBrushArt } from '../generators/brush-art';
+import { evalVariation } from '../generators/brush-values';
+import type { Brush, BrushRef, StrokeSamples } from '../model/brush';
 import { brushUsesPressure, hasVariationMode, newBrushSeed } from '../model/brush-types';
 import { penPressure, strokeVelocity } from '../model/stroke-samples';
 import { brushChoices, NO_BRUSH_LABEL } from '../panel/brush-choices';
@@ -49,6 +51,8 @@ type PaintedStyle = Partial<StyleFields> & { brush?: BrushRef; brushPressure?: S
 /** Paints strokes with the current brush, as hard and as fast as they are drawn, and redraws parts of selected paths. */
 export class BrushPaintbrushTool extends PaintbrushTool {
   private byPen = false;
+  /** What paints the stroke that is under way. */
+  private brush: Brush | null = null;
 
   get options(): PaintbrushOptions {
     return { ...DEFAULTS, ...this.app.prefs.get('paintbrushOptions') };
@@ -61,6 +65,7 @@ export class BrushPaintbrushTool extends PaintbrushTool {
 
   override onPointerDown(event: ToolEvent): void {
     this.byPen = event.pointerType === 'pen';
+    this.brush = this.doc && findBrush(this.doc, brushState(this.app).currentId);
     super.onPointerDown(event);
   }
 
@@ -136,7 +141,7 @@ export class BrushPaintbrushTool extends PaintbrushTool {
       stroke: current.stroke ?? current.fill ?? { type: 'solid', color: '#000000' },
       strokeWidth: current.strokeWidth > 0 ? current.strokeWidth : 1,
     };
-    const brush = findBrush(editor.doc, brushState(this.app).currentId);
+    const { brush } = this;
     if (!brush) return { ...style, strokeCap: 'round', strokeJoin: 'round' };
     const velocity = hasVariationMode(brush, 'velocity') && strokeVelocity(points, editor.view.zoom);
     const brushPressure = this.byPen && brushUsesPressure(brush) ? penPressure(points) : undefined;
@@ -145,6 +150,18 @@ export class BrushPaintbrushTool extends PaintbrushTool {
       brush: { id: brush.id, seed: newBrushSeed(), ...(velocity && { velocity }) },
       ...(brushPressure && { brushPressure }),
     };
+  }
+
+  /** As wide as the brush will paint; strokes that artwork is strewn or repeated along are a thin line until then. */
+  protected override shownWidth(editor: Editor, sample: PointerSample): number {
+    const { brush } = this;
+    const input = { random: 0.5, pressure: this.byPen ? sample.pressure : 0.5 };
+    const weight = super.shownWidth(editor, sample);
+    if (brush?.type === 'calligraphic') return weight * evalVariation(brush.size, input);
+    if (brush?.type === 'bristle') return weight * brush.size * (0.4 + 1.2 * input.pressure);
+    if (brush?.type !== 'art' || !brush.art) return weight;
+    const { h } = orientedBrushArt(brush.art, brush.direction).bounds;
+    return (weight * h * evalVariation(brush.width, input)) / 100;
   }
 
   private setOptions(changes: Partial<PaintbrushOptions>): void {

@@ -40,6 +40,14 @@ export function passedSamples(event: ToolEvent): readonly PointerSample[] {
 
 /** What a device has reported at a place. */
 export function sampleOf({ x, y }: Point, event: PointerEvent | MouseEvent): PointerSample {
-  const { pressure, tiltX = 0, tiltY = 0 } = event as Partial<PointerEvent>;
-  return { x, y, pressure: pressure || 0.5, tiltX, tiltY, time: event.timeStamp };
+  const { pressure = 0.5, tiltX = 0, tiltY = 0, pointerType } = event as Partial<PointerEvent>;
+  // A pen that hardly touches says 0; so do devices that feel nothing.
+  return {
+    x,
+    y,
+    pressure: pointerType === 'pen' ? pressure : pressure || 0.5,
+    tiltX,
+    tiltY,
+    time: event.timeStamp,
+  };
 }

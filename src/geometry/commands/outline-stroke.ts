@@ -32,19 +32,28 @@ interface OutlinedStroke {
 export async function outlineStroke(app: App, step = undoStep('Outline Stroke')): Promise<boolean> {
   const { editor } = app;
   if (!editor) return false;
+  const selected = new Set(editor.topSelection());
   await expandLooks(app, editor, step, node => hasStroke(node) || hasAppearanceStroke(node));
+  // What brushes draw are shapes already.
+  const expanded = editor.topSelection().filter(id => !selected.has(id));
   const sources = selectedPathItems(editor).filter(hasStroke);
   if (!sources.length) {
-    app.notify('Select a path with a stroke.');
-    return false;
+    if (!expanded.length) app.notify('Select a path with a stroke.');
+    return expanded.length > 0;
   }
   const { doc } = editor;
+  const around = new Set(sources.flatMap(({ id }) => [id, ...doc.ancestors(id).map(each => each.id)]));
   const ids = await editPaths(app, editor, {
     ...step,
     sources,
     compute: () => mapInSlices(sources, node => outlineOf(app, doc, node)),
     apply: strokes => replaceStrokes(doc, strokes),
   });
+  if (ids)
+    editor.select(
+      expanded.filter(id => !around.has(id)),
+      { add: true },
+    );
   return !!ids;
 }
 

@@ -5,7 +5,7 @@ import { isGradientPaint } from '../../paint/model/gradient';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor, onEditor, selectionHas } from '../../shell/commands/conditions';
 import { cachedSelectedPathItems } from '../engine/engine-shapes';
-import { hasStroke, somePathItem, type UndoStep } from './edit-paths';
+import { hasStroke, somePathItem } from './edit-paths';
 
 const anchors = loadOnce(() => import('./anchor-commands'));
 const outlines = loadOnce(() => import('./outline-stroke'));
@@ -25,8 +25,7 @@ export const PATH_COMMANDS: readonly Command[] = [
     enabled: app =>
       somePathItem(item => hasStroke(item) || hasAppearanceStroke(item))(app) ||
       selectionHas(hasAppearanceStroke)(app),
-    // Another feature may have begun the undo step.
-    run: async (app, step) => (await outlines()).outlineStroke(app, step as UndoStep | undefined),
+    run: async app => (await outlines()).outlineStroke(app),
   },
   {
     id: 'path.offset',

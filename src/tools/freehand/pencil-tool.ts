@@ -31,8 +31,9 @@ export class PencilTool extends Tool {
   /** 0 follows the hand, 100 draws the smoothest line. */
   fidelity = 50;
   keepSelected = true;
-  /** The drawn line as it is shown; it grows with the points. */
-  private line = new Path2D();
+  /** The drawn line as it is shown, by its widths in screen pixels; it grows with the points. */
+  private readonly lines = new Map<number, Path2D>();
+  private lastWidth = 0;
   /** Open from the press on, so that nothing can refuse what was drawn. */
   private tx: Transaction | null = null;
 
@@ -78,7 +79,8 @@ export class PencilTool extends Tool {
     const found = selectedPathEnd(editor, event);
     this.continueFrom = found && { id: found.path.id, end: found.end };
     this.points = [];
-    this.line = new Path2D();
+    this.lines.clear();
+    this.lastWidth = 0;
     this.follow(event);
   }
 
@@ -102,14 +104,16 @@ export class PencilTool extends Tool {
 
   override drawOverlay(...overlay: Parameters<OverlayPainter>): void {
     const [context, { view, style }] = overlay;
-    const { points, line } = this;
+    const { points, lines } = this;
     if (!points || points.length < 2) return;
     context.save();
     context.transform(...view.matrix);
     context.strokeStyle = style.stroke?.type === 'solid' ? style.stroke.color : '#000000';
-    context.lineWidth = Math.max(1 / view.zoom, style.strokeWidth || 1);
     context.lineCap = context.lineJoin = 'round';
-    context.stroke(line);
+    for (const [width, line] of lines) {
+      context.lineWidth = width / view.zoom;
+      context.stroke(line);
+    }
     context.restore();
   }
 
@@ -147,13 +151,28 @@ export class PencilTool extends Tool {
     return { ...style, fill, stroke: style.stroke ?? { type: 'solid', color: '#000000' } };
   }
 
+  /** How wide the line is shown while it is drawn, in points. */
+  protected shownWidth({ style }: Editor, _sample: PointerSample): number {
+    return style.strokeWidth || 1;
+  }
+
   private follow(event: ToolEvent): void {
     for (const sample of passedSamples(event)) {
       const last = this.points!.at(-1);
       if (last?.x === sample.x && last.y === sample.y) continue;
       this.points!.push(sample);
-      this.line.lineTo(sample.x, sample.y);
+      if (last) this.showLine(last, sample);
     }
+  }
+
+  private showLine(from: Point, to: PointerSample): void {
+    const editor = this.editor!;
+    const width = Math.max(1, Math.round(2 * this.shownWidth(editor, to) * editor.view.zoom) / 2);
+    let line = this.lines.get(width);
+    if (!line) this.lines.set(width, (line = new Path2D()));
+    if (width !== this.lastWidth) line.moveTo(from.x, from.y);
+    line.lineTo(to.x, to.y);
+    this.lastWidth = width;
   }
 
   protected fit(editor: Editor, points: readonly Point[], isLoop = false): Anchor[] {

@@ -1,0 +1,55 @@
+import { loadOnce } from '../base/load-once';
+import type { App } from '../shell/app/app';
+import type { Command } from '../shell/commands/command';
+import { hasEditor, onEditor } from '../shell/commands/conditions';
+import { brushTargets } from './brush-targets';
+import { selectBrushStrokes } from './select-brush-strokes';
+
+const making = loadOnce(() => import('./dialogs/new-brush'));
+const editing = loadOnce(() => import('./dialogs/edit-brush'));
+
+export const BRUSH_COMMANDS: readonly Command[] = [
+  {
+    id: 'select.object.brushStrokes',
+    label: 'Brush Strokes',
+    enabled: hasEditor,
+    run: onEditor(editor => selectBrushStrokes(editor)),
+  },
+  {
+    id: 'select.object.bristleStrokes',
+    label: 'Bristle Brush Strokes',
+    enabled: hasEditor,
+    run: onEditor(editor => selectBrushStrokes(editor, 'bristle')),
+  },
+  {
+    id: 'brush.new',
+    label: 'New Brush...',
+    enabled: hasEditor,
+    run: async app => (await making()).newBrushFlow(app),
+  },
+  {
+    id: 'brush.strokeOptions',
+    label: 'Options of Selected Object...',
+    enabled: ({ editor }) => brushTargets(editor).some(({ brush }) => brush),
+    run: async app => (await editing()).strokeOptionsFlow(app),
+  },
+];
+
+/** While points of a width profile are selected, Clear means them. */
+export function clearWidthPoints({ commands }: App): void {
+  commands.wrap('edit.clear', ({ enabled, run }) => ({
+    enabled: (app, argument) => widthToolWithPoints(app) || enabled?.(app, argument),
+    run: (app, argument) => widthToolWithPoints(app)?.deleteSelected() ?? run(app, argument),
+  }));
+}
+
+/** What Clear asks the Width tool, once its module has come. */
+interface WidthPoints {
+  hasSelectedPoints(): boolean;
+  deleteSelected(): boolean;
+}
+
+function widthToolWithPoints({ toolId, tool }: App): WidthPoints | null {
+  const points = toolId === 'width' ? (tool as unknown as Partial<WidthPoints>) : null;
+  return points?.hasSelectedPoints?.() ? (points as WidthPoints) : null;
+}

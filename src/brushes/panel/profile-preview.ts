@@ -1,0 +1,33 @@
+import { lineAnchors } from '../../core/geometry/shapes';
+import { writePathData } from '../../io/svg/primitives/write-path-data';
+import { svgElement } from '../../shell/ui/svg-element';
+import { variableWidthOutline } from '../generators/variable-width';
+import { type WidthProfile, widthProfileMaxFactor } from '../model/width-profile';
+
+/** How thick a picture shows a stroke of full width, as a part of its height; thinner where it is wider elsewhere. */
+const THICKNESS = 0.62;
+const INSET = 3;
+
+/** A small picture of a stroke with a width profile; null is an even one. */
+export function profilePreview(profile: WidthProfile | null, { w = 96, h = 18 } = {}): SVGSVGElement {
+  const subpaths = [{ anchors: lineAnchors(INSET, h / 2, w - INSET, h / 2), closed: false }];
+  const [outline] = variableWidthOutline(subpaths, {
+    stroke: { type: 'solid', color: '#000000' },
+    strokeWidth: h * Math.min(THICKNESS, 1 / widthProfileMaxFactor(profile)),
+    strokeCap: 'butt',
+    widthProfile: profile ?? undefined,
+  });
+  return svgElement(
+    'svg',
+    {
+      class: 'profile-preview',
+      viewBox: `0 0 ${w} ${h}`,
+      width: w,
+      height: h,
+      // Where there is little room it gets shorter, not thinner.
+      preserveAspectRatio: 'none',
+      'aria-hidden': 'true',
+    },
+    svgElement('path', { d: writePathData(outline?.subpaths ?? [], { precision: 2 }), fill: 'currentColor' }),
+  );
+}

@@ -1,0 +1,88 @@
+import type { Transaction } from '../../core/document/history';
+import type { Editor } from '../../core/editor/editor';
+import { formatDocLength } from '../../core/editor/measures';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { type Gesture, isDragged } from '../../tools/base/gesture';
+import type { WidthPoint } from '../model/width-profile';
+import type { WidthPart } from './width-parts';
+import { nearestPlace, offsetFrom, storeWidths, type WidthLine, widthLines } from './width-strokes';
+
+/** In screen pixels. */
+const DRAG_THRESHOLD = 2;
+
+/** A width point that the pointer has taken hold of. */
+export interface GrabbedPoint {
+  part: WidthPart;
+  /** The whole profile at the press, from which everything is told. */
+  points: readonly WidthPoint[];
+  index: number;
+  /** The point is a copy, which goes with the pointer at once. */
+  copies: boolean;
+  from: ToolEvent;
+  /** Is told which points are the dragged ones now, and how wide they are; without a text the drag is over. */
+  follow(selected: readonly number[], status?: string): void;
+}
+
+/** Slides a point along the stroke by its centre, or makes the stroke as wide as the pointer is away from it. */
+export function dragWidthPoint(editor: Editor, tx: Transaction, grabbed: GrabbedPoint): Gesture {
+  const { part, points, index, copies, from, follow } = grabbed;
+  const { doc } = editor;
+  const { id, strokeWidth } = part.node;
+  const half = strokeWidth / 2;
+  const line = widthLines(doc, part.node)[part.line];
+  let dragged: number[] | null = null;
+
+  const cancel = (): void => {
+    tx.cancel();
+    follow(part.kind === 'stroke' ? [] : [index]);
+  };
+  return {
+    move(event) {
+      if (!dragged && !copies && !isDragged(editor, from, event, DRAG_THRESHOLD)) return;
+      const point = part.kind === 'center' ? slide(grabbed, line, event) : widen(grabbed, line, half, event);
+      // An end that is pulled inwards leaves a point behind, so that the indexes change.
+      const stored = storeWidths(doc, id, points.with(index, point));
+      dragged = [stored.findIndex(each => isSame(each, point))].filter(found => found >= 0);
+      const [left, right, total] = [point.l, point.r, point.l + point.r].map(width =>
+        formatDocLength(editor, width * half),
+      );
+      follow(dragged, `Side 1: ${left}  Side 2: ${right}  Width: ${total}`);
+    },
+    end() {
+      if (!dragged) {
+        cancel();
+        return;
+      }
+      tx.commit();
+      follow(dragged);
+    },
+    cancel,
+  };
+}
+
+/** The point at the place nearest to the pointer, between its neighbours. */
+function slide({ points, index }: GrabbedPoint, line: WidthLine, event: ToolEvent): WidthPoint {
+  const [least, most] = [points[index - 1]?.t ?? 0, points[index + 1]?.t ?? 1];
+  return { ...points[index], t: Math.min(most, Math.max(least, nearestPlace(line, event))) };
+}
+
+/** The point with one side at the pointer. The other side changes by as much, unless Alt is held. */
+function widen(
+  { part, points, index }: GrabbedPoint,
+  line: WidthLine,
+  half: number,
+  event: ToolEvent,
+): WidthPoint {
+  const point = points[index];
+  const offset = offsetFrom(line, point.t, event);
+  const side = part.kind === 'side' ? part.side : offset >= 0 ? 'l' : 'r';
+  const width = Math.max(0, (side === 'l' ? offset : -offset) / half);
+  if (event.alt) return { ...point, [side]: width };
+  const other = side === 'l' ? 'r' : 'l';
+  return { ...point, [side]: width, [other]: Math.max(0, point[other] + width - point[side]) };
+}
+
+function isSame(a: WidthPoint, b: WidthPoint): boolean {
+  const near = (one: number, other: number) => Math.abs(one - other) < 1e-5;
+  return near(a.t, b.t) && near(a.l, b.l) && near(a.r, b.r);
+}

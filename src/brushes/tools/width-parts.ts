@@ -1,0 +1,54 @@
+import type { CompoundNode, PathNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { hitTolerance } from '../../core/editor/measures';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import type { Point } from '../../core/geometry/types';
+import { reachOf } from '../../tools/base/gesture';
+import { hitTestDocument } from '../../tools/base/hit-test';
+import { isUniformProfile, normalizeWidthProfile } from '../model/width-profile';
+import { hasEditableWidths, placeOnStroke, pointPlaces, type WidthSide, widthLines } from './width-strokes';
+
+/** What the Width tool can take hold of: a point of the profile, one of its sides, or the stroke between them. */
+export type WidthPart = { node: PathNode | CompoundNode; line: number } & (
+  | { kind: 'side'; index: number; side: WidthSide }
+  | { kind: 'center'; index: number }
+  | { kind: 'stroke'; t: number }
+);
+
+/** In screen pixels. */
+const HANDLE_REACH = 6;
+const OBJECT_REACH = 3;
+const STROKE_MARGIN = 4;
+
+/** What lies under the pointer. Points are shown, and found, on the nodes with the given ids. */
+export function widthPartAt(editor: Editor, event: ToolEvent, shown: Iterable<string>): WidthPart | null {
+  const { doc } = editor;
+  for (const id of shown) {
+    const node = doc.get(id);
+    const part = hasEditableWidths(node) && !doc.isLocked(id) && pointPartAt(editor, event, node);
+    if (part) return part;
+  }
+  const reach = (pixels: number) => hitTolerance(editor, reachOf(event, pixels));
+  const node = hitTestDocument(doc, event.x, event.y, reach(OBJECT_REACH), {
+    filter: each => hasEditableWidths(each) && editor.inIsolation(each.id),
+  });
+  if (!hasEditableWidths(node)) return null;
+  const place = placeOnStroke(doc, node, event, reach(STROKE_MARGIN));
+  return place && { kind: 'stroke', node, ...place };
+}
+
+function pointPartAt(editor: Editor, event: ToolEvent, node: PathNode | CompoundNode): WidthPart | null {
+  if (isUniformProfile(node.widthProfile)) return null;
+  const reach = hitTolerance(editor, reachOf(event, HANDLE_REACH));
+  const isNear = ({ x, y }: Point) => Math.hypot(x - event.x, y - event.y) <= reach;
+  const points = normalizeWidthProfile(node.widthProfile);
+  const lines = widthLines(editor.doc, node);
+  for (let line = 0; line < lines.length; line++)
+    for (let index = points.length - 1; index >= 0; index--) {
+      const places = pointPlaces(lines[line], node, points[index]);
+      if (isNear(places.l)) return { kind: 'side', node, line, index, side: 'l' };
+      if (isNear(places.r)) return { kind: 'side', node, line, index, side: 'r' };
+      if (isNear(places.center)) return { kind: 'center', node, line, index };
+    }
+  return null;
+}

@@ -1,0 +1,100 @@
+import type { CompoundNode, PathNode } from '../../core/document/node';
+import { PreviewTransaction } from '../../core/document/preview-transaction';
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import { selectionOnScreen } from '../../shell/app/selection-on-screen';
+import { buildElement } from '../../shell/ui/build-element';
+import { fieldControl } from '../../shell/ui/form-fields';
+import type { WidthPoint } from '../model/width-profile';
+import { storeWidths } from './width-strokes';
+
+interface EditedPoint {
+  node: PathNode | CompoundNode;
+  points: readonly WidthPoint[];
+  index: number;
+  /** The point isn't in the document yet. */
+  inserted: boolean;
+}
+
+/** Asks for the exact widths of a point, which the artwork shows at once. Answers null on Cancel. */
+export async function widthPointDialog(
+  app: App,
+  { doc }: Editor,
+  { node, points, index, inserted }: EditedPoint,
+): Promise<'ok' | 'delete' | null> {
+  const half = node.strokeWidth / 2;
+  const { l, r } = points[index];
+  const unit = doc.root.units ?? 'pt';
+  const length = (label: string, value: number) => {
+    const { el, input, get, set } = fieldControl({ label, type: 'length', value: value * half }, unit);
+    return { el, input, get: () => (get() as number) / half, set: (factor: number) => set(factor * half) };
+  };
+  const check = (label: string, value: boolean) => fieldControl({ label, type: 'checkbox', value }, unit);
+  const sides = [length('Side 1', l), length('Side 2', r)] as const;
+  const equal = check('Keep sides equal', Math.abs(l - r) < 1e-6);
+  const total = length('Total Width', l + r);
+  const adjoining = check('Adjust adjoining width points', false);
+  const error = buildElement('p.form-error', { role: 'alert' });
+  const rows = [sides[0], sides[1], equal, total, adjoining].map(({ el }) => el);
+  const body = buildElement('div.dialog-form', buildElement('div.form-rows', rows), error);
+
+  const preview = new PreviewTransaction(doc, inserted ? 'Add Width Point' : 'Width Point');
+  const apply = (): boolean => {
+    const [left, right] = sides.map(({ get }) => get());
+    const valid = left >= 0 && right >= 0;
+    error.textContent = valid ? '' : 'Enter widths of 0 or more.';
+    if (!valid) return false;
+    const widths = { l: left, r: right };
+    const edited = adjoining.get() ? withNeighbours(points, index, widths) : [...points];
+    preview.show(() => storeWidths(doc, node.id, edited.with(index, { ...points[index], ...widths })));
+    return true;
+  };
+  body.addEventListener('input', ({ target }) => {
+    const side = sides.findIndex(({ input }) => input === target);
+    const [left, right] = sides.map(({ get }) => get());
+    if (side >= 0) {
+      if (equal.get()) sides[1 - side].set(sides[side].get());
+      total.set(sides[0].get() + sides[1].get());
+    } else if (target === total.input && total.get() >= 0) {
+      const sum = left + right;
+      sides[0].set(sum > 0 ? (total.get() * left) / sum : total.get() / 2);
+      sides[1].set(sum > 0 ? (total.get() * right) / sum : total.get() / 2);
+    }
+    apply();
+  });
+
+  try {
+    if (inserted) apply();
+    const answer = await app.dialogs.open({
+      title: 'Width Point',
+      body,
+      beside: () => selectionOnScreen(app),
+      buttons: [
+        ...(inserted ? [] : [{ label: 'Delete', value: 'delete', danger: true, left: true }]),
+        { label: 'Cancel' },
+        { label: 'OK', value: 'ok', primary: true, validate: apply },
+      ],
+    });
+    if (answer === 'delete') preview.show(() => storeWidths(doc, node.id, points.toSpliced(index, 1)));
+    if (answer) preview.commit();
+    return (answer as 'ok' | 'delete' | undefined) ?? null;
+  } finally {
+    preview.dispose();
+  }
+}
+
+/** The points with those beside one changed by half as much, in proportion, as that one is about to. */
+function withNeighbours(
+  points: readonly WidthPoint[],
+  index: number,
+  widths: Pick<WidthPoint, 'l' | 'r'>,
+): WidthPoint[] {
+  const follow = (side: 'l' | 'r', neighbour: WidthPoint): number => {
+    const old = points[index][side];
+    if (old < 1e-9) return neighbour[side];
+    return Math.max(0, neighbour[side] * (1 + (widths[side] / old - 1) / 2));
+  };
+  return points.map((point, i) =>
+    Math.abs(i - index) === 1 ? { ...point, l: follow('l', point), r: follow('r', point) } : point,
+  );
+}

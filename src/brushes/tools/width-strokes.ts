@@ -1,0 +1,94 @@
+import type { Document } from '../../core/document/document';
+import type { CompoundNode, Node, PathNode } from '../../core/document/node';
+import type { Point } from '../../core/geometry/types';
+import { isPathOrCompound } from '../../core/live/appearance';
+import { pathEffectState } from '../../core/live/path-effects';
+import { hasStroke, storedProfile } from '../apply-width-profile';
+import { strokeSubpathsOf } from '../brush-artwork';
+import { arcLengthSpine, nearestOnSpine, type Spine, type SpineSampler } from '../generators/spine';
+import { strokeSpines } from '../generators/stroke-attributes';
+import {
+  normalizeWidthProfile,
+  type WidthPoint,
+  type WidthProfile,
+  widthProfileAt,
+} from '../model/width-profile';
+
+export type WidthSide = 'l' | 'r';
+
+/** One outline of a path, ready for being followed. */
+export interface WidthLine {
+  spine: Spine;
+  sampler: SpineSampler;
+}
+
+/** Where a width point lies on an outline, with the places on both edges of the stroke that are dragged. */
+export interface WidthPointPlaces extends Record<WidthSide, Point> {
+  center: Point;
+}
+
+export function hasEditableWidths(node: Node | null | undefined): node is PathNode | CompoundNode {
+  return isPathOrCompound(node) && hasStroke(node);
+}
+
+const known = new WeakMap<Node, { state: unknown; lines: WidthLine[] }>();
+
+/** The outlines that a node's stroke follows; each has all of the width profile. */
+export function widthLines(doc: Document, node: Node): readonly WidthLine[] {
+  const state = pathEffectState();
+  let found = known.get(node);
+  if (found?.state !== state) {
+    const lines = strokeSpines(strokeSubpathsOf(doc, node).subpaths).map(({ spine }) => ({
+      spine,
+      sampler: arcLengthSpine(spine),
+    }));
+    known.set(node, (found = { state, lines }));
+  }
+  return found.lines;
+}
+
+/** Gives a stroke other widths, inside a transaction. Answers the points as they are kept. */
+export function storeWidths(doc: Document, id: string, points: WidthProfile): WidthPoint[] {
+  const node = doc.get(id)!;
+  const changed = doc.update(id, { widthProfile: storedProfile(points) });
+  // Its outlines are the same, and needn't be measured again with every move of the pointer.
+  const lines = known.get(node);
+  if (changed && lines) known.set(changed, lines);
+  return normalizeWidthProfile(changed?.widthProfile);
+}
+
+export function pointPlaces({ sampler }: WidthLine, node: Node, { t, l, r }: WidthPoint): WidthPointPlaces {
+  const { x, y, tx, ty } = sampler.at(t * sampler.length);
+  const half = node.strokeWidth! / 2;
+  const beside = (offset: number) => ({ x: x + ty * offset, y: y - tx * offset });
+  return { center: { x, y }, l: beside(l * half), r: beside(-r * half) };
+}
+
+/** How far a point lies to the left of an outline at a place from 0 to 1; to the right it is negative. */
+export function offsetFrom({ sampler }: WidthLine, t: number, { x, y }: Point): number {
+  const at = sampler.at(t * sampler.length);
+  return (x - at.x) * at.ty - (y - at.y) * at.tx;
+}
+
+/** The place from 0 to 1 on an outline that is nearest to a point. */
+export function nearestPlace({ spine }: WidthLine, { x, y }: Point): number {
+  return (nearestOnSpine(spine, x, y)?.s ?? 0) / spine.length;
+}
+
+/** Where a point lies on a node's stroke; null beside it. `margin` counts as the stroke. */
+export function placeOnStroke(
+  doc: Document,
+  node: Node,
+  { x, y }: Point,
+  margin: number,
+): { line: number; t: number } | null {
+  let best: { line: number; t: number; d: number } | null = null;
+  widthLines(doc, node).forEach(({ spine }, line) => {
+    const near = nearestOnSpine(spine, x, y);
+    if (near && !(best && best.d <= near.d)) best = { line, t: near.s / spine.length, d: near.d };
+  });
+  if (!best) return null;
+  const { line, t, d } = best as { line: number; t: number; d: number };
+  const { l, r } = widthProfileAt(node.widthProfile)(t);
+  return d <= (Math.max(l, r) * node.strokeWidth!) / 2 + margin ? { line, t } : null;
+}
