@@ -2,6 +2,7 @@ import { describe, expect, it, vi } from 'vitest';
 import { drawing, rectPath } from '../../test/fixtures/drawing';
 import { artworkReady } from '../base/artwork-modules';
 import { visualBounds } from '../core/bounds/node-bounds';
+import { transformNodes } from '../core/bounds/transform-nodes';
 import { createPath } from '../core/document/create-node';
 import type { Node, PathNode } from '../core/document/node';
 import { lineAnchors } from '../core/geometry/shapes';
@@ -112,5 +113,30 @@ describe('a stroke of varying width', () => {
       children: [expect.any(String), expect.any(String)],
       ...look,
     });
+  });
+});
+
+describe('a mirrored stroke', () => {
+  const MIRROR = [-1, 0, 0, 1, 0, 0] as const;
+  const mirror = (node: PathNode) => {
+    const doc = drawing(node);
+    doc.transact('Reflect', () => transformNodes(doc, ['a'], [...MIRROR]));
+    return doc.get('a')!;
+  };
+
+  it('looks mirrored: its sides change places', () => {
+    const keel = [{ t: 0, l: 1.6, r: 0.4 }];
+    expect(mirror(stroke({ widthProfile: keel })).widthProfile![0]).toMatchObject({ l: 0.4, r: 1.6 });
+    const scallops = stroke({ brush: { id: 'lib.pattern.scallop', seed: 3 } });
+    expect(mirror(scallops).brush).toEqual({ id: 'lib.pattern.scallop', seed: 3, flipAcross: true });
+    expect(mirror(mirror(scallops) as PathNode).brush).toEqual({ id: 'lib.pattern.scallop', seed: 3 });
+    const item = { type: 'stroke', stroke: RED, strokeWidth: 2, widthProfile: keel } as const;
+    expect(mirror(stroke({ appearance: [item] })).appearance![0].widthProfile![0].l).toBe(0.4);
+  });
+
+  it('keeps them where the path runs the same way again', () => {
+    const shape = { kind: 'rect', cx: 25, cy: 25, w: 50, h: 50, radii: 5 } as const;
+    const brush = { id: 'lib.pattern.scallop' };
+    expect(mirror(rectPath('a', 0, 0, 50, 50, { shape, stroke: RED, brush })).brush).toEqual(brush);
   });
 });

@@ -1,9 +1,11 @@
 import { artworkModule, now } from '../base/artwork-modules';
+import { transformHooks } from '../core/bounds/transform-hooks';
 import type { Node } from '../core/document/node';
 import { isPathOrCompound } from '../core/live/appearance';
 import { registerLiveKind } from '../core/live/live-kinds';
 import { pathEffectState } from '../core/live/path-effects';
 import { findBrush } from './document-brushes';
+import { mirrorStroke } from './mirror-stroke';
 import { isUniformProfile } from './model/width-profile';
 
 /** What brushes and width profiles draw, and the built-in brushes; it comes before the first document that has some. */
@@ -11,6 +13,7 @@ export const brushArtwork = artworkModule(() => import('./brush-artwork'));
 
 /** Draws strokes with brushes and strokes of varying width as artwork of their own. */
 export function registerStrokeKinds(): void {
+  if (!transformHooks.includes(mirrorStroke)) transformHooks.push(mirrorStroke);
   registerLiveKind('brush', {
     bounds: 'source',
     test: node => isPathOrCompound(node) && !!node.brush?.id,

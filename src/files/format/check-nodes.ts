@@ -2,6 +2,7 @@ import { isFiniteNumber } from '../../base/numbers';
 import type { Node, Subtree } from '../../core/document/node';
 import { DEFAULT_STYLE } from '../../core/document/node-defaults';
 import { repairTree } from '../../core/document/repair-tree';
+import { BRUSHED_STROKE_FIELDS } from './check-brushes';
 import { isColor, isPaint } from './check-paints';
 import { checkPath } from './check-path';
 import { checkText } from './check-text';
@@ -63,6 +64,7 @@ export const STYLE_FIELDS: readonly Field[] = [
   ['opacity', isFiniteNumber, DEFAULT_STYLE.opacity],
   ['blendMode', isText, DEFAULT_STYLE.blendMode],
   ['effects', value => Array.isArray(value) && value.every(isEffect), DEFAULT_STYLE.effects],
+  ...BRUSHED_STROKE_FIELDS,
 ];
 
 const COMMON_FIELDS: readonly Field[] = [

@@ -145,6 +145,8 @@ describe('repairs', () => {
     ['a text with bad attributes', { x: { type: 'text', text: 'a', char: { fontSize: '9' } } }, 1],
     ['a text with bad options', { x: { type: 'text', text: 'a', areaOptions: { rows: '9' } } }, 1],
     ['a run whose colour is none', { x: { type: 'text', text: 'a', runs: [{ len: 1, fill: 'url(x)' }] } }, 1],
+    ['a brush whose size is no number', { x: path({ brush: { id: 'b', size: { value: '9' } } }) }, 1],
+    ['widths that are none', { x: path({ widthProfile: [{ t: 0, l: 1 }] }) }, 1],
     ['a star with a billion points', { x: path({ shape: { ...star, points: 1e9 } }) }, 1],
     ['a mask whose art runs in circles', { x: path({ opacityMask: circularMask() }) }, 1],
   ])('%s', async (_, nodes, count) => {
@@ -170,6 +172,23 @@ describe('repairs', () => {
       swatches: [{ name: '' }],
       grid: { spacing: 72 },
     });
+  });
+
+  it('gives brushes all that they need', async () => {
+    const art = { items: [{ subpaths: [{ anchors: [{ x: 'a' }], closed: true }] }], bounds: {} };
+    const good = {
+      id: 'n',
+      type: 'calligraphic',
+      name: 'Nib',
+      size: { mode: 'random', value: 9, variation: 2 },
+    };
+    const brushes = [{ id: 'x', type: 'spray' }, { id: 's', type: 'pattern', tiles: { side: art } }, good];
+    const { doc } = await parseDocument(file({ root: { type: 'root', children: ['l'], brushes } }));
+    const auto = { side: null, outer: 'auto', inner: 'auto', start: null, end: null };
+    expect(doc.root.brushes).toMatchObject([
+      { name: '', spacing: 0, tiles: auto },
+      { ...good, angle: { value: 0 } },
+    ]);
   });
 
   function circularMask() {

@@ -4,6 +4,7 @@ import { DEFAULT_SWATCHES } from '../../core/document/node-defaults';
 import { repairTree } from '../../core/document/repair-tree';
 import { readPattern } from '../../symbols/patterns/pattern-definitions';
 import { TYPE_OPTIONS_DEFAULTS } from '../../type/options/type-options';
+import { soundBrushes } from './check-brushes';
 import { checkNode, isSoundSubtree } from './check-nodes';
 import { isPaint } from './check-paints';
 import { isNamedLook, soundLook } from './check-styles';
@@ -122,6 +123,7 @@ function soundRoot(raw: Raw): RootRecord {
       patterns: (soundList(patterns, isNamed) ?? []).flatMap(each => readPattern(each) ?? []),
     }),
     ...(graphicStyles !== undefined && { graphicStyles: soundGraphicStyles(graphicStyles) }),
+    ...(raw.brushes !== undefined && { brushes: soundBrushes(raw.brushes) }),
     paraStyles: withNames(soundList(paraStyles, isNamed) ?? []).map(withSoundAttributes),
     units: isText(units) ? units : 'pt',
     grid: isGrid(grid) ? grid : { spacing: 72, subdivisions: 8 },

@@ -1,5 +1,6 @@
 import { isFiniteNumber } from '../../../base/numbers';
 import { APPEARANCE_STROKE_KEYS } from '../../../core/live/appearance';
+import { isBrushRef, isSamples, isWidthProfile } from '../../../files/format/check-brushes';
 
 type Check = (value: unknown) => boolean;
 type Entries = Readonly<Record<string, unknown>>;
@@ -15,8 +16,6 @@ const isListOf =
   (check: Check): Check =>
   value =>
     Array.isArray(value) && value.every(check);
-const isPlain: Check = value =>
-  isFiniteNumber(value) || typeof value === 'string' || typeof value === 'boolean';
 
 const isArrowhead: Check = value =>
   isEntries(value) &&
@@ -35,9 +34,9 @@ const CHECKS: Readonly<Record<(typeof APPEARANCE_STROKE_KEYS)[number], Check>> =
   dashAlign: isOneOf('corners'),
   arrowStart: isArrowhead,
   arrowEnd: isArrowhead,
-  widthProfile: isListOf(point => isEntries(point) && [point.t, point.l, point.r].every(isFiniteNumber)),
-  brush: value => isEntries(value) && typeof value.id === 'string' && Object.values(value).every(isPlain),
-  brushPressure: isListOf(sample => isListOf(isFiniteNumber)(sample) && (sample as unknown[]).length === 2),
+  widthProfile: isWidthProfile,
+  brush: isBrushRef,
+  brushPressure: isSamples,
 };
 
 /** The stroke attributes that a record from outside may set; whatever is of another kind is left out. */

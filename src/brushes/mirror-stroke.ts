@@ -1,0 +1,48 @@
+import type { TransformHook } from '../core/bounds/transform-hooks';
+import { liveShapeTransform } from '../core/bounds/transform-live-shape';
+import type { TransformOptions } from '../core/bounds/transform-options';
+import type { DocumentView } from '../core/document/document-view';
+import type { AppearanceItem, Node } from '../core/document/node';
+import type { Matrix } from '../core/geometry/types';
+import { transformAppearancePaints } from '../core/live/appearance-kind';
+import { findBrush, resolveBrush } from './document-brushes';
+import type { BrushRef } from './model/brush';
+import { flipProfileAcross } from './model/width-profile';
+
+type BrushedStroke = Pick<AppearanceItem, 'brush' | 'widthProfile'>;
+
+/** Has the sides of a stroke change places when its path is mirrored: they are counted along the path, not on screen. */
+export const mirrorStroke: TransformHook = (node, matrix, options, doc) => {
+  const [a, b, c, d] = matrix;
+  if (a * d - b * c >= 0 || keepsDirection(node, matrix, options)) return null;
+  const hasStack = node.appearance?.some(({ brush, widthProfile }) => brush || widthProfile);
+  // Another hook transforms the stack as well.
+  const stack =
+    hasStack && (transformAppearancePaints(node, matrix, options, doc)?.appearance ?? node.appearance);
+  return {
+    ...mirrored(doc, node),
+    ...(stack && { appearance: stack.map(item => ({ ...item, ...mirrored(doc, item) })) }),
+  };
+};
+
+function mirrored(doc: DocumentView, { brush, widthProfile }: BrushedStroke): BrushedStroke {
+  return {
+    ...(widthProfile && { widthProfile: flipProfileAcross(widthProfile) }),
+    ...(brush && { brush: mirroredBrush(doc, brush) }),
+  };
+}
+
+/** Artwork along a path has a side that looks up. */
+function mirroredBrush(doc: DocumentView, ref: BrushRef): BrushRef {
+  const [own, resolved] = [findBrush(doc, ref.id), resolveBrush(doc, { brush: ref })];
+  if (!own || !resolved || !('flipAcross' in own && 'flipAcross' in resolved)) return ref;
+  const { flipAcross: _, ...others } = ref;
+  const flipAcross = !resolved.flipAcross;
+  return flipAcross === own.flipAcross ? others : { ...others, flipAcross };
+}
+
+/** Rectangles with round corners are drawn anew in any direction, always clockwise. */
+function keepsDirection(node: Node, matrix: Matrix, options: TransformOptions): boolean {
+  const shape = node.type === 'path' ? liveShapeTransform(node.shape, matrix, options) : undefined;
+  return shape?.kind === 'rect' && [shape.radii ?? 0].flat().some(radius => radius > 0);
+}
