@@ -2,6 +2,7 @@ import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point, Subpath } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
+import type { ToolSettings } from '../../tools/options/tool-settings';
 import { GeomOp } from '../engine/geometry-codec';
 import { runGeometry } from '../engine/run-geometry';
 import { strokeEngineParams } from '../engine/stroke-params';
@@ -73,6 +74,7 @@ export abstract class BrushSizeTool extends EngineStrokeTool {
     const { size } = this;
     this.size = size + way * (size < 10 ? 1 : size < 50 ? 5 : 10);
     this.app.notify(`${this.title} size ${this.size} pt`, { polite: true });
+    this.app.dock.update();
     return true;
   }
 
@@ -82,12 +84,19 @@ export abstract class BrushSizeTool extends EngineStrokeTool {
     this.ring.draw(context, editor, { w: this.size, least: 1.5 });
   }
 
-  override async openOptions(): Promise<void> {
-    const values = await this.app.dialogs.form<{ size: number }>({
-      title: `${this.title} Tool Options`,
+  override settings(): ToolSettings {
+    return {
       fields: [{ key: 'size', label: 'Size', type: 'length', value: this.size, min: 0.5, max: 1000 }],
-    });
-    if (values) this.size = values.size;
+      set: (_key, value) => {
+        this.size = Number(value);
+      },
+    };
+  }
+
+  override async openOptions(): Promise<void> {
+    const { fields } = this.settings();
+    const values = await this.app.dialogs.form({ title: `${this.title} Tool Options`, fields });
+    if (values) this.size = Number(values.size);
   }
 
   protected get title(): string {

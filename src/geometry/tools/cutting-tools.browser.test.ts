@@ -208,6 +208,8 @@ test('the brackets change the size of a brush in steps that grow with it', async
   };
   const sizes = [sizeAfter(9, '['), sizeAfter(9, ']'), sizeAfter(10, ']'), sizeAfter(50, ']')];
   expect([...sizes, sizeAfter(1000, ']'), sizeAfter(1, '[')]).toEqual([8, 10, 15, 60, 1000, 0.5]);
+  hand.app.tool!.settings!().set('size', 24);
+  expect(hand.app.tool!.settings!().fields).toMatchObject([{ label: 'Size', value: 24 }]);
 });
 
 test('Scissors open a closed path and part an open one, also in a compound path', async () => {
