@@ -6,6 +6,7 @@ import { installGeometryFeatures, installReshapeTools } from './geometry/install
 import { installIO } from './io/install';
 import { installLayerCommands, installLayers } from './layers/install';
 import { installMesh } from './live/mesh-tools/install';
+import { installPaintRegions } from './live/regions/install';
 import { installRepeat } from './live/repeat/install';
 import { installAssetExport } from './output/assets/install';
 import { installPaintPanels } from './paint/install';
@@ -47,6 +48,7 @@ export const INSTALLERS: readonly Installer[] = [
   installVectorEffects,
   installViewAndWindow,
   installType,
+  installPaintRegions,
   installPanelPack,
   installSelectCommands,
   installAssetExport,

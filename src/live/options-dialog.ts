@@ -15,6 +15,10 @@ export interface OptionsDialog {
   note?: string;
   /** Shows it from the start. */
   previewsAtOnce?: boolean;
+  /** Whether it is shown even while the box isn't checked. */
+  previewsAnyway?(): boolean;
+  /** Further buttons, which leave the dialog open. What is being typed counts for them. */
+  actions?: Readonly<Record<string, () => void>>;
 }
 
 /**
@@ -23,12 +27,22 @@ export interface OptionsDialog {
  */
 export function openOptionsDialog(
   app: App,
-  { title, okLabel = 'OK', step, controls, preview, note, previewsAtOnce }: OptionsDialog,
+  {
+    title,
+    okLabel = 'OK',
+    step,
+    controls,
+    preview,
+    note,
+    previewsAtOnce,
+    previewsAnyway,
+    actions = {},
+  }: OptionsDialog,
 ): { changed(): void; confirmed: Promise<boolean> } {
   const doc = app.editor?.doc;
   const shown = preview && doc && !doc.readOnly ? new PreviewTransaction(doc, step) : null;
   const changed = (): void => {
-    if (box.checked) shown?.show(preview!);
+    if (box.checked || previewsAnyway?.()) shown?.show(preview!);
     else shown?.clear();
   };
   const box: HTMLInputElement = buildElement('input', { type: 'checkbox', checked: true, onchange: changed });
@@ -36,6 +50,11 @@ export function openOptionsDialog(
     for (const input of controls.querySelectorAll('input')) input.dispatchEvent(new FocusEvent('blur'));
     return true;
   };
+  const left = Object.entries(actions).map(([label, run]) => ({
+    label,
+    left: true,
+    validate: () => void (commitTyped() && run()),
+  }));
   const closed = app.dialogs.open({
     title,
     body: buildElement(
@@ -45,7 +64,11 @@ export function openOptionsDialog(
         ? buildElement('label.check-row', box, 'Preview')
         : note && buildElement('p.form-description', note),
     ),
-    buttons: [{ label: 'Cancel' }, { label: okLabel, primary: true, value: true, validate: commitTyped }],
+    buttons: [
+      ...left,
+      { label: 'Cancel' },
+      { label: okLabel, primary: true, value: true, validate: commitTyped },
+    ],
     ...(shown && { beside: () => selectionOnScreen(app) }),
     onOpen: () => previewsAtOnce && changed(),
   });

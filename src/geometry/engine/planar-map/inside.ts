@@ -18,3 +18,16 @@ export function isInside(poly: readonly Pair[], x: number, y: number): boolean {
   });
   return inside;
 }
+
+/** How often closed polygons run around a point, those that run the other way counted off. */
+export function windingAt(polys: readonly (readonly Pair[])[], x: number, y: number): number {
+  let winding = 0;
+  for (const poly of polys) {
+    let [x0, y0] = poly[poly.length - 1] ?? [0, 0];
+    for (const [x1, y1] of poly) {
+      if (y0 > y !== y1 > y && x0 + ((y - y0) * (x1 - x0)) / (y1 - y0) > x) winding += y1 > y0 ? 1 : -1;
+      [x0, y0] = [x1, y1];
+    }
+  }
+  return winding;
+}

@@ -1,6 +1,8 @@
 import { roundTo } from '../../../base/numbers';
-import { cubicPoint, flattenSegment, makeAnchor } from '../../../core/geometry/curves';
-import type { Rect, Subpath } from '../../../core/geometry/types';
+import { cubicPoint, flattenSegment } from '../../../core/geometry/curves';
+import { joinCubics } from '../../../core/geometry/fit-curves';
+import type { Rect, Segment, Subpath } from '../../../core/geometry/types';
+import { BoxGrid } from './box-grid';
 import { crossLevel, isInside } from './inside';
 import { controlBox } from './intersect-cubics';
 import type { Pair, PlanarEdge, PlanarFace, PlanarMap } from './planar-types';
@@ -9,10 +11,33 @@ import { halfEdgeCubic } from './trace-faces';
 const EDGE_TOLERANCE = 0.1;
 const NARROWEST_SPAN = 1e-6;
 
+interface Grids {
+  faces?: BoxGrid;
+  edges?: BoxGrid;
+}
+
+/** Made when a map is first asked for a place. */
+const grids = new WeakMap<PlanarMap, Grids>();
+
+function gridsOf(map: PlanarMap): Grids {
+  const known = grids.get(map) ?? {};
+  grids.set(map, known);
+  return known;
+}
+
+function edgeBox({ c }: PlanarEdge): Rect {
+  const [left, top, right, bottom] = controlBox(c);
+  return { x: left, y: top, w: right - left, h: bottom - top };
+}
+
 /** The smallest face at a point, or null. */
 export function faceAt(map: PlanarMap, x: number, y: number): PlanarFace | null {
+  const known = gridsOf(map);
+  known.faces ??= new BoxGrid(map.faces.map(({ bounds }) => bounds));
+  const near = known.faces.near(x, y);
   let found: PlanarFace | null = null;
-  for (const face of map.faces) {
+  for (let i = 0; i < near.length; i++) {
+    const face = map.faces[near[i]];
     const { bounds } = face;
     if (x < bounds.x || x > bounds.x + bounds.w || y < bounds.y || y > bounds.y + bounds.h) continue;
     if (found && face.area >= found.area) continue;
@@ -44,9 +69,13 @@ export function edgeAt(
   tolerance: number,
   { gaps = false } = {},
 ): PlanarEdge | null {
+  const known = gridsOf(map);
+  known.edges ??= new BoxGrid(map.edges.map(edgeBox));
+  const near = known.edges.near(x, y, tolerance);
   let found: PlanarEdge | null = null;
   let least = tolerance;
-  for (const edge of map.edges) {
+  for (let i = 0; i < near.length; i++) {
+    const edge = map.edges[near[i]];
     if (edge.kind === 'gap' && !gaps) continue;
     const [left, top, right, bottom] = controlBox(edge.c);
     if (x < left - tolerance || x > right + tolerance || y < top - tolerance || y > bottom + tolerance)
@@ -130,18 +159,18 @@ export function edgeSamplePoints(edge: PlanarEdge): Pair[] {
 /** The face as closed subpaths, its outer boundary first. */
 export function faceSubpaths(map: PlanarMap, face: PlanarFace): Subpath[] {
   return face.cycles.map(halves => {
-    const [x, y] = halfEdgeCubic(map.edges, halves[0]);
-    const anchors = [makeAnchor(x, y)];
-    for (const half of halves) {
-      const [, , ox, oy, ix, iy, endX, endY] = halfEdgeCubic(map.edges, half);
-      const previous = anchors[anchors.length - 1];
-      previous.ox = ox;
-      previous.oy = oy;
-      anchors.push(makeAnchor(endX, endY, ix, iy));
-    }
+    const cubics = halves.map(half => halfEdgeCubic(map.edges, half));
+    return subpathThrough(cubics, true);
+  });
+}
+
+/** A subpath through curves that follow each other; a closed one ends where it began. */
+export function subpathThrough(cubics: readonly Segment[], closed: boolean): Subpath {
+  const anchors = joinCubics(cubics);
+  if (closed) {
     const last = anchors.pop()!;
     anchors[0].ix = last.ix;
     anchors[0].iy = last.iy;
-    return { anchors, closed: true };
-  });
+  }
+  return { anchors, closed };
 }

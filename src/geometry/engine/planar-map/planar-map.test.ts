@@ -14,7 +14,8 @@ import type { Anchor, Segment } from '../../../core/geometry/types';
 import { edgeAt, edgeSamplePoints, faceAt, faceSamplePoints, faceSubpaths } from './planar-lookup';
 import { buildPlanarMap } from './planar-map';
 import type { PlanarMap, PlanarSegment } from './planar-types';
-import { regionGapSize, regionMap } from './region-map';
+import { regionGapSize } from './region-gaps';
+import { regionMap } from './region-map';
 
 const corners = (...points: [number, number][]) => points.map(([x, y]) => makeAnchor(x, y));
 const rect = (x: number, y: number, w: number, h = w) =>

@@ -1,42 +1,11 @@
 import type { DocumentView } from '../../../core/document/document-view';
 import { childRecords } from '../../../core/document/document-view';
-import type { GroupNode, LiveObject, Node } from '../../../core/document/node';
+import type { GroupNode, Node } from '../../../core/document/node';
 import { segmentAt, segmentCount } from '../../../core/geometry/curves';
 import { isPathItem, nodeSubpaths, type PathItem } from '../engine-shapes';
 import { buildPlanarMap } from './planar-map';
 import type { PlanarMap, PlanarSegment } from './planar-types';
-
-/** How a Paint Regions group closes gaps. */
-export interface RegionGapOptions {
-  on: boolean;
-  size: string;
-  /** Points; counts when `size` is `custom`. */
-  custom: number;
-  /** The colour in which closed gaps are shown. */
-  color: string;
-}
-
-export const REGION_GAP_DEFAULTS: Readonly<RegionGapOptions> = Object.freeze({
-  on: true,
-  size: 'small',
-  custom: 3,
-  color: '#ff4f6d',
-});
-
-export const REGION_GAP_SIZES: Readonly<Record<'small' | 'medium' | 'large', number>> = Object.freeze({
-  small: 3,
-  medium: 6,
-  large: 12,
-});
-
-/** The largest gap, in points, that the group closes. */
-export function regionGapSize(live: LiveObject | undefined): number {
-  const options: RegionGapOptions = { ...REGION_GAP_DEFAULTS, ...(live?.gaps as Partial<RegionGapOptions>) };
-  if (!options.on) return 0;
-  if (options.size === 'custom') return Math.max(0, Number(options.custom)) || 0;
-  const preset = Object.entries(REGION_GAP_SIZES).find(([name]) => name === options.size);
-  return preset?.[1] ?? REGION_GAP_SIZES.small;
-}
+import { regionGapSize } from './region-gaps';
 
 interface KnownMap {
   gap: number;
@@ -73,7 +42,8 @@ export function regionSources(doc: DocumentView, group: Node): PathItem[] {
   });
 }
 
-function sourceSegments(doc: DocumentView, source: PathItem): PlanarSegment[] {
+/** The outline of a source as segments that divide the plane. */
+export function sourceSegments(doc: DocumentView, source: PathItem): PlanarSegment[] {
   return nodeSubpaths(doc, source).flatMap(({ anchors, closed }) =>
     Array.from({ length: segmentCount(anchors, closed) }, (_, i): PlanarSegment => {
       return { c: segmentAt(anchors, i), owner: source.id, kind: 'path' };

@@ -1,0 +1,33 @@
+import type { LiveObject } from '../../../core/document/node';
+
+/** How a Paint Regions group closes gaps. */
+export interface RegionGapOptions {
+  on: boolean;
+  size: string;
+  /** Points; counts when `size` is `custom`. */
+  custom: number;
+  /** The colour in which closed gaps are shown. */
+  color: string;
+}
+
+export const REGION_GAP_DEFAULTS: Readonly<RegionGapOptions> = Object.freeze({
+  on: true,
+  size: 'small',
+  custom: 3,
+  color: '#ff4f6d',
+});
+
+export const REGION_GAP_SIZES: Readonly<Record<'small' | 'medium' | 'large', number>> = Object.freeze({
+  small: 3,
+  medium: 6,
+  large: 12,
+});
+
+/** The largest gap, in points, that the group closes. */
+export function regionGapSize(live: LiveObject | undefined): number {
+  const options: RegionGapOptions = { ...REGION_GAP_DEFAULTS, ...(live?.gaps as Partial<RegionGapOptions>) };
+  if (!options.on) return 0;
+  if (options.size === 'custom') return Math.max(0, Number(options.custom)) || 0;
+  const preset = Object.entries(REGION_GAP_SIZES).find(([name]) => name === options.size);
+  return preset?.[1] ?? REGION_GAP_SIZES.small;
+}

@@ -1,0 +1,130 @@
+import { formatLength } from '../../core/document/units';
+import {
+  REGION_GAP_SIZES,
+  type RegionGapOptions,
+  regionGapSize,
+} from '../../geometry/engine/planar-map/region-gaps';
+import { regionMap } from '../../geometry/engine/planar-map/region-map';
+import type { App } from '../../shell/app/app';
+import { announce } from '../../shell/ui/announce';
+import { buildElement } from '../../shell/ui/build-element';
+import { numberField } from '../../shell/ui/number-field';
+import { propertyRow, selectField } from '../../shell/ui/small-controls';
+import { openOptionsDialog } from '../options-dialog';
+import { selectedLiveGroups } from '../selected-live-groups';
+import { closeGapsWithPaths, updateRecord } from './region-edits';
+import { isPaintRegions, type PaintRegionsNode, regionGapDefaults, regionGapsOf } from './region-records';
+
+const LARGEST_GAP = 720;
+
+/** Asks which gaps the selected groups close, or those that come; answers whether the person pressed OK. */
+export async function openGapOptions(app: App): Promise<boolean> {
+  const { doc } = app.editor!;
+  const unit = doc.root.units || 'pt';
+  const selected = selectedLiveGroups(app.editor, isPaintRegions);
+  const targets = () =>
+    selected.map(({ id }) => doc.get(id)).filter((node): node is PaintRegionsNode => isPaintRegions(node));
+  let options = selected.length ? regionGapsOf(selected[0]) : regionGapDefaults(app);
+  let closesGaps = false;
+
+  const apply = (): void => {
+    for (const group of targets()) {
+      updateRecord(doc, group, { gaps: options });
+      if (closesGaps) closeGapsWithPaths(doc, group.id);
+    }
+  };
+  const change = (patch: Partial<RegionGapOptions>): void => {
+    options = { ...options, ...patch };
+    dialog.changed();
+    refresh();
+  };
+
+  const on: HTMLInputElement = buildElement('input', {
+    type: 'checkbox',
+    onchange: () => change({ on: on.checked }),
+  });
+  const presets = Object.entries({
+    small: 'Small gaps',
+    medium: 'Medium gaps',
+    large: 'Large gaps',
+  } as const);
+  const sizes = presets.map(([value, label]) => {
+    const length = formatLength(REGION_GAP_SIZES[value as keyof typeof REGION_GAP_SIZES], unit);
+    return { value, label: `${label} (${length})` };
+  });
+  const size = selectField(
+    'Paint stops at',
+    [...sizes, { value: 'custom', label: 'Custom' }],
+    options.size,
+    value => change({ size: value }),
+  );
+  const custom = numberField({
+    ariaLabel: 'Custom gap size',
+    label: 'Custom gap size',
+    icon: 'regions-gaps',
+    unit,
+    min: 0,
+    max: LARGEST_GAP,
+    onCommit: value => change({ custom: value, size: 'custom' }),
+  });
+  const color: HTMLInputElement = buildElement('input', {
+    type: 'color',
+    'aria-label': 'Gap preview color',
+    oninput: () => change({ color: color.value }),
+  });
+  const found = buildElement('span', { 'aria-live': 'polite' });
+  const close = buildElement(
+    'button.btn',
+    {
+      type: 'button',
+      onclick() {
+        closesGaps = true;
+        change({});
+      },
+    },
+    'Close Gaps with Paths',
+  );
+
+  const refresh = (): void => {
+    on.checked = options.on;
+    size.set(options.size);
+    size.el.disabled = !options.on;
+    custom.input.disabled = !options.on || options.size !== 'custom';
+    custom.set(regionGapSize({ kind: 'paintRegions', gaps: { ...options, on: true } }));
+    color.value = options.color;
+    const gaps = targets().reduce((sum, group) => sum + regionMap(doc, group).gaps.length, 0);
+    const text = `Gaps found: ${gaps}`;
+    if (found.textContent !== text) found.textContent = text;
+    close.disabled = !gaps;
+  };
+
+  const dialog = openOptionsDialog(app, {
+    title: 'Gap Options',
+    step: 'Gap Options',
+    controls: buildElement(
+      'div.live-controls',
+      buildElement('label.check-row', on, 'Gap detection'),
+      propertyRow('Paint stops at', buildElement('div.field-pair', size.el, custom.el)),
+      propertyRow('Gap preview color', color),
+      selected.length ? buildElement('div.field-pair', found, close) : null,
+    ),
+    ...(selected.length
+      ? {
+          preview: apply,
+          previewsAnyway: () => closesGaps,
+          actions: {
+            Reset: () => change(regionGapDefaults(app)),
+            'Set Default'() {
+              app.prefs.set('regionGaps', { ...options });
+              announce('These gap options are now the defaults for new Paint Regions groups.');
+            },
+          },
+        }
+      : { note: 'No Paint Regions group is selected: these options apply to new groups.' }),
+  });
+  refresh();
+  if (!(await dialog.confirmed)) return false;
+  if (selected.length) doc.transact('Gap Options', apply);
+  else app.prefs.set('regionGaps', options);
+  return true;
+}

@@ -1,0 +1,165 @@
+import { artworkModule, now } from '../../base/artwork-modules';
+import { loadOnce } from '../../base/load-once';
+import { plug, wrap } from '../../base/plug';
+import { registerLiveKind } from '../../core/live/live-kinds';
+import { overlayPainters } from '../../core/render/canvas-hooks';
+import { isPaint } from '../../files/format/check-paints';
+import { isNumberList, isRecord, type Raw, soundLike, soundList } from '../../files/format/check-values';
+import { registerNodeCheck } from '../../files/format/node-checks';
+import { REGION_GAP_DEFAULTS } from '../../geometry/engine/planar-map/region-gaps';
+import { isHexColor } from '../../paint/model/color';
+import type { App } from '../../shell/app/app';
+import type { Command } from '../../shell/commands/command';
+import { hasEditor, onEditor } from '../../shell/commands/conditions';
+import { extraSections, lateSection } from '../../shell/panels/properties-section';
+import { addIcons } from '../../shell/ui/icons';
+import { lazyTool } from '../../tools/base/lazy-tool';
+import { paintStyleHooks } from '../../tools/operations/paint-style-hooks';
+import { REPEAT_ICONS } from '../repeat/repeat-icons';
+import { selectedLiveGroups, singleLiveGroup } from '../selected-live-groups';
+import { isPaintableSource, isPaintRegions } from './region-records';
+import './cursors.css';
+
+const artwork = artworkModule(() => import('./region-artwork'));
+const editing = artworkModule(() => import('./region-editing'));
+const actions = loadOnce(() => import('./region-actions'));
+
+/** Installs groups in which the areas between overlapping paths are painted like a colouring page. */
+export function installPaintRegions(app: App): void {
+  addIcons(REPEAT_ICONS);
+  registerLiveKind('paintRegions', {
+    label: '<Paint Regions>',
+    icon: 'tool-paint-bucket',
+    generate: (doc, node) => now(artwork)?.generatePaintRegions(doc, node) ?? { items: node.children ?? [] },
+    transformParams: (node, matrix, options) =>
+      isPaintRegions(node) ? (now(artwork)?.transformRegionPaint(node, matrix, options) ?? null) : null,
+  });
+  registerNodeCheck('group', withSoundPaint);
+  registerTools(app);
+  app.commands.register(COMMANDS);
+  app.commands.wrap('edit.clear', ({ enabled, run }) => ({
+    enabled: (app, argument) =>
+      !!(app.editor?.regionSelection && editing.value?.resolveRegionSelection(app.editor)) ||
+      (enabled?.(app, argument) ?? true),
+    run: (app, argument) =>
+      (app.editor?.regionSelection && editing.value?.clearRegionPaint(app.editor)) || run(app, argument),
+  }));
+  app.own(
+    plug(overlayPainters, (...painting) => editing.value?.drawRegionOverlay(...painting)),
+    plug(extraSections, {
+      id: 'paintRegions',
+      title: 'Paint Regions',
+      when: editor => singleLiveGroup(editor, isPaintRegions),
+      build: lateSection(async () => (await import('./regions-section')).paintRegionsSection),
+    }),
+    wrap(
+      paintStyleHooks,
+      'applyStyle',
+      earlier => (editor, patch, label, coalesce) =>
+        !!editing.value?.applyRegionStyle(editor, patch, label, coalesce) ||
+        !!earlier?.(editor, patch, label, coalesce),
+    ),
+    wrap(paintStyleHooks, 'commonStyle', earlier => (editor, key) => {
+      const answer = editing.value?.regionCommonStyle(editor, key);
+      return answer === undefined ? earlier?.(editor, key) : answer;
+    }),
+  );
+}
+
+function registerTools(app: App): void {
+  app.registerTool(
+    lazyTool(
+      {
+        id: 'paint-bucket',
+        label: 'Paint Bucket Tool',
+        shortcut: 'K',
+        icon: 'tool-paint-bucket',
+        hint: 'Click a region to fill it | Shift+Click an edge to stroke it | Double-click to fill across unstroked edges | Option+Click to pick up paint | Left/Right Arrow: swatches',
+        cursor: 'var(--cursor-paint-bucket)',
+        ownKeys: ['ArrowLeft', 'ArrowRight'],
+      },
+      async () => (await import('./paint-bucket-tool')).PaintBucketTool,
+    ),
+  );
+  app.registerTool(
+    lazyTool(
+      {
+        id: 'region-select',
+        label: 'Region Selection Tool',
+        shortcut: 'Shift+L',
+        icon: 'tool-region-select',
+        hint: 'Click a region or an edge to select it | Shift+Click to add or remove | Double-click to select connected regions of the same fill | Delete removes paint',
+        cursor: 'var(--cursor-region-select)',
+      },
+      async () => (await import('./region-select-tool')).RegionSelectTool,
+    ),
+  );
+}
+
+/** Paint from outside is kept as far as it can be drawn. */
+function withSoundPaint(node: Raw): Raw {
+  const live = node.live as Raw | undefined;
+  if (live?.kind !== 'paintRegions') return node;
+  const isPoint = (value: unknown) => isNumberList(value) && value.length === 2;
+  const hasPoints = (entry: unknown): entry is Raw =>
+    isRecord(entry) && Array.isArray(entry.pts) && entry.pts.every(isPoint);
+  const isFace = (entry: unknown): entry is Raw => hasPoints(entry) && isPaint(entry.fill ?? null);
+  const isEdge = (entry: unknown): entry is Raw =>
+    hasPoints(entry) && isPaint(entry.stroke ?? null) && Number.isFinite(entry.strokeWidth);
+  const faces = soundList(live.faces, isFace) ?? [];
+  const edges = soundList(live.edges, isEdge) ?? [];
+  const named = soundLike(live.gaps, REGION_GAP_DEFAULTS);
+  const gaps = isHexColor(named.color ?? '#000') ? named : { ...named, color: REGION_GAP_DEFAULTS.color };
+  if (faces === live.faces && edges === live.edges && gaps === live.gaps) return node;
+  return { ...node, live: { ...live, faces, edges, gaps } };
+}
+
+const groupIsSelected = ({ editor }: App) => selectedLiveGroups(editor, isPaintRegions).length > 0;
+
+const COMMANDS: Command[] = [
+  {
+    id: 'paintRegions.make',
+    label: 'Make',
+    shortcut: 'Alt+Mod+X',
+    enabled: ({ editor }) =>
+      editor?.topSelection().some(id => isPaintableSource(editor.doc, editor.doc.get(id))),
+    run: async app => app.editor && (await actions()).makeSelectionPaintable(app),
+  },
+  {
+    id: 'paintRegions.merge',
+    label: 'Merge',
+    enabled({ editor }) {
+      const nodes = editor?.topSelection().map(id => editor.doc.get(id)) ?? [];
+      const groups = nodes.filter(isPaintRegions);
+      return groups.length === 1 && nodes.some(node => isPaintableSource(editor!.doc, node));
+    },
+    run: onEditor(async editor => (await actions()).mergeSelection(editor)),
+  },
+  {
+    id: 'paintRegions.release',
+    label: 'Release',
+    enabled: groupIsSelected,
+    run: async app => (await actions()).releaseRegions(app),
+  },
+  {
+    id: 'paintRegions.gapOptions',
+    label: 'Gap Options...',
+    enabled: hasEditor,
+    run: async app => app.editor && (await import('./gap-options-dialog')).openGapOptions(app),
+  },
+  {
+    id: 'paintRegions.expand',
+    label: 'Expand',
+    enabled: groupIsSelected,
+    run: async app => (await actions()).expandRegions(app),
+  },
+  {
+    id: 'view.paintRegionGaps',
+    label: ({ editor }) =>
+      editor?.viewOptions.paintRegionsGaps ? 'Hide Paint Region Gaps' : 'Show Paint Region Gaps',
+    enabled: hasEditor,
+    checked: ({ editor }) => !!editor?.viewOptions.paintRegionsGaps,
+    labelTells: true,
+    run: onEditor(editor => editor.setViewOption('paintRegionsGaps', !editor.viewOptions.paintRegionsGaps)),
+  },
+];

@@ -1,0 +1,218 @@
+import { isEqual } from '../../base/equal';
+import type { Transaction } from '../../core/document/history';
+import type { StyleFields } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
+import type { Editor } from '../../core/editor/editor';
+import { hitTolerance } from '../../core/editor/measures';
+import { passedSamples, type ToolEvent } from '../../core/editor/tool-event';
+import type { Point } from '../../core/geometry/types';
+import type { ThemeColors } from '../../core/render/canvas-hooks';
+import { regionMap } from '../../geometry/engine/planar-map/region-map';
+import { paintFromSwatch } from '../../paint/swatches/swatches';
+import { type Gesture, reachOf } from '../../tools/base/gesture';
+import { GestureTool } from '../../tools/base/gesture-tool';
+import { drawPaintChip, drawRegionHighlight } from './draw-regions';
+import { makePaintRegions, setEdgePaint, setFacePaint } from './region-edits';
+import { connectedEdges, connectedFaces, type RegionPaint, resolveRegionPaint } from './region-paint';
+import { regionGapDefaults } from './region-records';
+import { type RegionTarget, regionCandidates, regionTargetAt } from './region-targets';
+
+const REACH = 4;
+/** The pointer skips places when it is quick; of these, none is farther from the next, in screen pixels. */
+const STEP = 3;
+const CANDIDATE_HINT = 'Click to make the selected paths a Paint Regions group and fill this region';
+
+/** Pours the current paint into the areas between overlapping paths, or with Shift along their outlines. */
+export class PaintBucketTool extends GestureTool {
+  /** What a click would paint. */
+  hot: RegionTarget | null = null;
+  private pointer: ToolEvent | null = null;
+  private shift = false;
+  private keys: AbortController | null = null;
+  /** The group under the last press before that changed it: the first click of a double click has painted already. */
+  private before: RegionPaint | null = null;
+
+  override activate(): void {
+    this.setCursor('var(--cursor-paint-bucket)');
+    this.status();
+    this.keys?.abort();
+    this.keys = new AbortController();
+    const { signal } = this.keys;
+    const follow = ({ key, shiftKey }: KeyboardEvent) => key === 'Shift' && this.followShift(shiftKey);
+    window.addEventListener('keydown', follow, { signal });
+    window.addEventListener('keyup', follow, { signal });
+  }
+
+  override deactivate(): void {
+    super.deactivate();
+    this.keys?.abort();
+    this.hot = this.pointer = this.keys = this.before = null;
+    this.overlay();
+  }
+
+  override onHover(event: ToolEvent): void {
+    const { editor } = this;
+    if (!editor) return;
+    this.pointer = event;
+    this.shift = event.shift;
+    this.hot = this.targetAt(editor, event, event.shift);
+    const isCandidate =
+      !this.hot && !event.alt && !event.shift && !!regionCandidates(editor, event.x, event.y);
+    const off = this.hot || isCandidate ? '' : '-off';
+    this.setCursor(event.alt ? 'var(--cursor-eyedropper)' : `var(--cursor-paint-bucket${off})`);
+    this.status(isCandidate ? CANDIDATE_HINT : undefined);
+    this.overlay();
+  }
+
+  override onPointerDown(event: ToolEvent): void {
+    const { editor } = this;
+    if (!editor) return;
+    this.pointer = event;
+    this.shift = event.shift;
+    if (event.alt) {
+      this.pickUp(editor, event);
+      return;
+    }
+    const target = this.targetAt(editor, event, event.shift);
+    this.before = target && resolveRegionPaint(editor.doc, target.group);
+    const ids = target || event.shift ? null : regionCandidates(editor, event.x, event.y);
+    if (!target && !ids) return;
+    const tx = this.beginChange(() => editor.doc.begin(event.shift ? 'Paint Edge' : 'Paint Region'));
+    if (!tx) return;
+    try {
+      const made = ids && makePaintRegions(editor, ids, regionGapDefaults(this.app));
+      if (made) editor.select([made]);
+      this.drag = this.pour(editor, event, tx);
+    } catch (error) {
+      tx.cancel();
+      throw error;
+    }
+  }
+
+  override onPointerUp(event: ToolEvent): void {
+    super.onPointerUp(event);
+    if (event.pointerType === 'touch') this.hot = this.pointer = null;
+    else this.onHover(event);
+  }
+
+  /** Floods what is connected: areas up to the next stroked outline, or outlines of one stroke. */
+  override onDoubleClick(event: ToolEvent): void {
+    const { editor } = this;
+    const target = editor && !event.alt && this.targetAt(editor, event, event.shift);
+    if (!target) return;
+    const { doc } = editor;
+    const { group, map, face, edge } = target;
+    const before = this.before?.map === map ? this.before : resolveRegionPaint(doc, group);
+    this.beginChange(() => {
+      if (face)
+        doc.transact('Paint Regions', () =>
+          setFacePaint(doc, group.id, connectedFaces(doc, group, face), editor.style.fill),
+        );
+      else if (edge)
+        doc.transact('Paint Edges', () =>
+          setEdgePaint(doc, group.id, connectedEdges(before, edge), currentStroke(editor)),
+        );
+    });
+  }
+
+  /** The arrow keys go through the swatches. */
+  override onKeyDown(event: KeyboardEvent): boolean {
+    const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
+    const { editor } = this;
+    if (!step || !editor || event.metaKey || event.ctrlKey || event.altKey) return super.onKeyDown(event);
+    const which = event.shiftKey ? 'stroke' : 'fill';
+    const { paints, index } = swatchesAround(editor, which);
+    if (!paints.length) return false;
+    const next = index < 0 ? 0 : (index + step + paints.length) % paints.length;
+    const width = which === 'stroke' && { strokeWidth: editor.style.strokeWidth || 1 };
+    editor.setStyle({ [which]: paints[next], ...width });
+    this.overlay();
+    return true;
+  }
+
+  override drawOverlay(context: CanvasRenderingContext2D, editor: Editor, colors: ThemeColors): void {
+    const { hot, pointer, shift } = this;
+    // The group may have changed since the pointer moved last.
+    const group = hot && editor.doc.get(hot.group.id);
+    if (hot && group?.type === 'group' && regionMap(editor.doc, group) === hot.map)
+      drawRegionHighlight(context, editor, hot, colors.selection || '#4f80ff', { width: hot.edge ? 4 : 2.5 });
+    if (!pointer) return;
+    const which = shift ? 'stroke' : 'fill';
+    const { paints, index } = swatchesAround(editor, which);
+    const { sx, sy } = pointer;
+    const outline = colors.artboardLabel || '#333333';
+    drawPaintChip(context, editor.style[which] ?? null, sx + 4, sy - 30, 16, 16, outline);
+    if (index < 0) return;
+    const around = (step: number) => paints[(index + step + paints.length) % paints.length];
+    drawPaintChip(context, around(-1), sx - 6, sy - 27, 10, 10, outline);
+    drawPaintChip(context, around(1), sx + 20, sy - 27, 10, 10, outline);
+  }
+
+  private targetAt(editor: Editor, event: Point & Pick<ToolEvent, 'pointerType'>, edges: boolean) {
+    return regionTargetAt(editor, event.x, event.y, hitTolerance(editor, reachOf(event, REACH)), { edges });
+  }
+
+  /** Paints everything that the pointer passes until it is released, each face or edge once. */
+  private pour(editor: Editor, press: ToolEvent, tx: Transaction): Gesture {
+    const { doc } = editor;
+    const { pointerType, shift: edges } = press;
+    const painted = new Set<string>();
+    let last: Point = press;
+    const paint = ({ x, y }: Point): void => {
+      this.hot = this.targetAt(editor, { x, y, pointerType }, edges);
+      if (!this.hot) return;
+      const { group, face, edge } = this.hot;
+      const key = `${group.id} ${(face ?? edge)!.id}`;
+      if (painted.has(key)) return;
+      painted.add(key);
+      if (face) setFacePaint(doc, group.id, [face], editor.style.fill);
+      else if (edge) setEdgePaint(doc, group.id, [edge], currentStroke(editor));
+    };
+    paint(press);
+    return {
+      move: event => {
+        this.pointer = event;
+        for (const { x, y } of passedSamples(event)) {
+          const count = Math.ceil((Math.hypot(x - last.x, y - last.y) * editor.view.zoom) / STEP);
+          const from = last;
+          for (let i = 1; i <= count; i++)
+            paint({ x: from.x + ((x - from.x) * i) / count, y: from.y + ((y - from.y) * i) / count });
+          last = { x, y };
+        }
+      },
+      end: () => tx.commit(),
+      cancel: () => tx.cancel(),
+    };
+  }
+
+  /** Makes what a face or edge is painted with the current paint. */
+  private pickUp(editor: Editor, event: ToolEvent): void {
+    const target = this.targetAt(editor, event, event.shift);
+    if (!target) return;
+    const { fills, strokes } = resolveRegionPaint(editor.doc, target.group);
+    if (target.face) editor.setStyle({ fill: fills[target.face.id] });
+    else if (target.edge) {
+      const style = strokes[target.edge.id];
+      editor.setStyle(style ? { stroke: style.stroke, strokeWidth: style.strokeWidth } : { stroke: null });
+    }
+    this.overlay();
+  }
+
+  private followShift(shift: boolean): void {
+    if (this.shift === shift || this.drag) return;
+    if (this.pointer) this.onHover({ ...this.pointer, shift });
+  }
+}
+
+function currentStroke({ style }: Editor): Pick<StyleFields, 'stroke' | 'strokeWidth'> {
+  return { stroke: style.stroke, strokeWidth: style.stroke ? style.strokeWidth || 1 : 0 };
+}
+
+/** The paints of the swatches, and which of them is the current one, or -1. */
+function swatchesAround(
+  { doc, style }: Editor,
+  which: 'fill' | 'stroke',
+): { paints: Paint[]; index: number } {
+  const paints = doc.root.swatches.flatMap(swatch => paintFromSwatch(swatch) ?? []);
+  return { paints, index: paints.findIndex(paint => isEqual(paint, style[which])) };
+}

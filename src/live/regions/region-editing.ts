@@ -1,0 +1,5 @@
+/** What the program asks about Paint Regions groups outside of their tools and commands. */
+export { drawRegionOverlay } from './draw-regions';
+export { clearRegionPaint } from './region-actions';
+export { resolveRegionSelection } from './region-selection';
+export { applyRegionStyle, regionCommonStyle } from './region-style';

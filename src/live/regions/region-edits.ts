@@ -1,0 +1,185 @@
+import { isEqual } from '../../base/equal';
+import { createGroup, createPath } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import type { DocumentView } from '../../core/document/document-view';
+import type { StyleFields } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
+import type { Editor } from '../../core/editor/editor';
+import { flattenSubpath, makeAnchor, subpathsBounds } from '../../core/geometry/curves';
+import type { Rect } from '../../core/geometry/types';
+import { nodeSubpaths, type PathItem } from '../../geometry/engine/engine-shapes';
+import { windingAt } from '../../geometry/engine/planar-map/inside';
+import { edgeSamplePoints, faceSamplePoints } from '../../geometry/engine/planar-map/planar-lookup';
+import type { Pair, PlanarEdge, PlanarFace, PlanarMap } from '../../geometry/engine/planar-map/planar-types';
+import { REGION_GAP_DEFAULTS, type RegionGapOptions } from '../../geometry/engine/planar-map/region-gaps';
+import { regionMap, regionSources } from '../../geometry/engine/planar-map/region-map';
+import { dissolve } from '../../tools/operations/grouping';
+import { gatherInto, moveObjects } from '../../tools/operations/selected-objects';
+import { entryEdges, entryFaces } from './region-paint';
+import {
+  type FaceEntry,
+  isPaintableSource,
+  isPaintRegions,
+  type PaintRegionsNode,
+  type PaintRegionsRecord,
+} from './region-records';
+
+/** Whatever changes the document here runs inside a transaction that the caller has opened. */
+
+/** Fills faces of a group's current map; null leaves them unpainted. */
+export function setFacePaint(
+  doc: Document,
+  id: string,
+  faces: readonly PlanarFace[],
+  fill: Paint | null,
+): void {
+  const group = doc.get(id);
+  if (!isPaintRegions(group) || !faces.length) return;
+  const map = regionMap(doc, group);
+  const kept = withoutPoints(group.live.faces, new Set(faces.map(face => face.id)), entry =>
+    entryFaces(map, entry),
+  );
+  const added = fill ? [{ fill, pts: faces.flatMap(face => faceSamplePoints(face)) }] : [];
+  updateRecord(doc, group, { faces: [...kept, ...added] });
+}
+
+/** Strokes edges of a group's current map. No stroke hides the one that an edge has from its source. */
+export function setEdgePaint(
+  doc: Document,
+  id: string,
+  edges: readonly PlanarEdge[],
+  { stroke = null, strokeWidth = 1 }: Partial<Pick<StyleFields, 'stroke' | 'strokeWidth'>>,
+): void {
+  const group = doc.get(id);
+  if (!isPaintRegions(group) || !edges.length) return;
+  const map = regionMap(doc, group);
+  const kept = withoutPoints(group.live.edges, new Set(edges.map(edge => edge.id)), entry =>
+    entryEdges(map, entry),
+  );
+  const added = { stroke, strokeWidth: stroke ? strokeWidth : 0, pts: edges.flatMap(edgeSamplePoints) };
+  updateRecord(doc, group, { edges: [...kept, added] });
+}
+
+/** Entries without the points that find one of `taken`, or nothing. Those that lose none stay the same records. */
+function withoutPoints<E extends { pts: Pair[] }>(
+  entries: readonly E[],
+  taken: ReadonlySet<number>,
+  find: (entry: E) => readonly number[],
+): E[] {
+  return entries.flatMap(entry => {
+    const ids = find(entry);
+    const isKept = (i: number) => ids[i] >= 0 && !taken.has(ids[i]);
+    if (ids.length && ids.every((_, i) => isKept(i))) return entry;
+    const pts = entry.pts.filter((_, i) => isKept(i));
+    return pts.length ? { ...entry, pts } : [];
+  });
+}
+
+export function updateRecord(
+  doc: Document,
+  { id, live }: PaintRegionsNode,
+  patch: Partial<PaintRegionsRecord>,
+): void {
+  doc.update(id, { live: { ...live, ...patch } as PaintRegionsRecord });
+}
+
+/** The fills that faces have from the topmost source around each of them. */
+export function initialFaceFills(
+  doc: DocumentView,
+  map: PlanarMap,
+  sources: readonly PathItem[],
+  faces: readonly PlanarFace[] = map.faces,
+): FaceEntry[] {
+  const areas = sources.filter(({ fill }) => fill).map(source => filledArea(doc, source));
+  const entries: FaceEntry[] = [];
+  const entryOf = new Map<Paint, FaceEntry>();
+  for (const face of faces) {
+    const points = faceSamplePoints(face);
+    if (!points.length) continue;
+    const [x, y] = points[0];
+    const fill = areas.findLast(area => area.contains(x, y))?.fill;
+    if (!fill) continue;
+    let entry = entryOf.get(fill) ?? entries.find(each => isEqual(each.fill, fill));
+    if (!entry) entries.push((entry = { fill, pts: [] }));
+    entryOf.set(fill, entry);
+    for (const point of points) entry.pts.push(point);
+  }
+  return entries;
+}
+
+function filledArea(doc: DocumentView, source: PathItem) {
+  const subpaths = nodeSubpaths(doc, source);
+  const polys = subpaths.map(({ anchors }) =>
+    flattenSubpath(anchors, true, 0.2).map(({ x, y }): Pair => [x, y]),
+  );
+  const bounds = subpathsBounds(subpaths.map(({ anchors }) => ({ anchors, closed: true })));
+  const isEvenOdd = source.type === 'compound' && source.fillRule === 'evenodd';
+  return {
+    fill: source.fill!,
+    contains(x: number, y: number): boolean {
+      if (!bounds || !isWithin(bounds, x, y)) return false;
+      const winding = windingAt(polys, x, y);
+      // Each time around changes the number by one, whichever way it goes.
+      return isEvenOdd ? winding % 2 !== 0 : winding !== 0;
+    },
+  };
+}
+
+const isWithin = ({ x, y, w, h }: Rect, px: number, py: number) =>
+  px >= x && px <= x + w && py >= y && py <= y + h;
+
+/** Makes a group of objects whose areas can be painted; answers it, or null when none of them has any. */
+export function makePaintRegions(
+  editor: Editor,
+  ids: readonly string[],
+  gaps: Partial<RegionGapOptions> = {},
+): string | null {
+  const { doc } = editor;
+  const sources = doc.sortByPaintOrder(ids).filter(id => isPaintableSource(doc, doc.get(id)));
+  if (!sources.length) return null;
+  const live: PaintRegionsRecord = {
+    kind: 'paintRegions',
+    faces: [],
+    edges: [],
+    gaps: { ...REGION_GAP_DEFAULTS, ...gaps },
+  };
+  const id = gatherInto(editor, createGroup([], { live }), sources);
+  const group = doc.get(id) as PaintRegionsNode;
+  const faces = initialFaceFills(doc, regionMap(doc, group), regionSources(doc, group));
+  updateRecord(doc, group, { faces });
+  return id;
+}
+
+/** Adds objects to a group, whose new areas take their fills; answers those that were added. */
+export function mergeIntoPaintRegions(editor: Editor, id: string, ids: readonly string[]): string[] {
+  const { doc, isolation } = editor;
+  if (!isPaintRegions(doc.get(id))) return [];
+  const added = doc
+    .sortByPaintOrder(ids)
+    .filter(each => each !== id && !doc.isAncestor(id, each) && isPaintableSource(doc, doc.get(each)));
+  if (!added.length) return [];
+  moveObjects(doc, added, id, isolation);
+  const group = doc.get(id) as PaintRegionsNode;
+  const sources = regionSources(doc, group).filter(source =>
+    added.some(each => each === source.id || doc.isAncestor(each, source.id)),
+  );
+  const fills = initialFaceFills(doc, regionMap(doc, group), sources);
+  updateRecord(doc, group, { faces: [...group.live.faces, ...fills] });
+  return added;
+}
+
+/** Puts the sources in the place of the group, with the look that they had before; answers them. */
+export function releasePaintRegions(doc: Document, id: string): string[] {
+  return isPaintRegions(doc.get(id)) ? dissolve(doc, [id]) : [];
+}
+
+/** Adds an invisible path for every gap, which keeps it closed whatever the options say; answers the paths. */
+export function closeGapsWithPaths(doc: Document, id: string): string[] {
+  const group = doc.get(id);
+  if (!isPaintRegions(group)) return [];
+  return regionMap(doc, group).gaps.map(({ c }) => {
+    const anchors = [makeAnchor(c[0], c[1]), makeAnchor(c[6], c[7])];
+    const path = createPath(anchors, false, { fill: null, stroke: null, strokeWidth: 0 }, { name: 'Gap' });
+    return doc.insert(path, id).id;
+  });
+}

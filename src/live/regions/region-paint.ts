@@ -1,0 +1,145 @@
+import { isEqual } from '../../base/equal';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Paint } from '../../core/document/paint-types';
+import { edgeAt, faceAt } from '../../geometry/engine/planar-map/planar-lookup';
+import type { Pair, PlanarEdge, PlanarFace, PlanarMap } from '../../geometry/engine/planar-map/planar-types';
+import { regionMap } from '../../geometry/engine/planar-map/region-map';
+import {
+  type EdgeEntry,
+  type EdgeStyle,
+  type FaceEntry,
+  type PaintRegionsNode,
+  STROKE_STYLE_KEYS,
+} from './region-records';
+
+/** How near a stored point has to lie to its edge, in points. */
+export const EDGE_PICK_TOLERANCE = 0.25;
+
+/** What a Paint Regions group shows: one fill for each face of its map, one stroke for each edge. */
+export interface RegionPaint {
+  map: PlanarMap;
+  fills: readonly (Paint | null)[];
+  strokes: readonly (EdgeStyle | null)[];
+}
+
+const resolved = new WeakMap<PaintRegionsNode, RegionPaint>();
+
+export function resolveRegionPaint(doc: DocumentView, group: PaintRegionsNode): RegionPaint {
+  const map = regionMap(doc, group);
+  const known = resolved.get(group);
+  if (known?.map === map) return known;
+  const paint = { map, fills: resolveFills(map, group), strokes: resolveStrokes(doc, map, group) };
+  resolved.set(group, paint);
+  return paint;
+}
+
+/** The stroke that an edge has from its source, as long as nothing else is said about it. */
+export function inheritedEdgeStroke(doc: DocumentView, edge: PlanarEdge): EdgeStyle | null {
+  const owner = edge.kind === 'gap' || !edge.owner ? undefined : doc.get(edge.owner);
+  if (!owner?.stroke || !(owner.strokeWidth! > 0)) return null;
+  const style: Record<string, unknown> = { stroke: owner.stroke, strokeWidth: owner.strokeWidth };
+  for (const key of STROKE_STYLE_KEYS) if (owner[key] !== undefined) style[key] = owner[key];
+  return style as unknown as EdgeStyle;
+}
+
+function resolveFills(map: PlanarMap, { live }: PaintRegionsNode): (Paint | null)[] {
+  const fills: (Paint | null)[] = map.faces.map(() => null);
+  for (const entry of live.faces)
+    for (const face of entryFaces(map, entry)) if (face >= 0) fills[face] = entry.fill ?? null;
+  return fills;
+}
+
+function resolveStrokes(doc: DocumentView, map: PlanarMap, { live }: PaintRegionsNode): (EdgeStyle | null)[] {
+  // Edges of one source share the record of their style, by which equal ones are found quickly.
+  const ofOwners = new Map<string | null, EdgeStyle | null>();
+  const inherited = map.edges.map(edge => {
+    const owner = edge.kind === 'gap' ? null : edge.owner;
+    if (!ofOwners.has(owner)) ofOwners.set(owner, inheritedEdgeStroke(doc, edge));
+    return ofOwners.get(owner) ?? null;
+  });
+  const strokes = [...inherited];
+  for (const entry of live.edges) {
+    const { stroke, strokeWidth } = entry;
+    const restyled = new Map<EdgeStyle | null, EdgeStyle>();
+    const isPainted = stroke && strokeWidth > 0;
+    for (const edge of new Set(entryEdges(map, entry))) {
+      if (edge < 0) continue;
+      const before = strokes[edge] ?? inherited[edge];
+      if (isPainted && !restyled.has(before)) restyled.set(before, { ...before, stroke, strokeWidth });
+      strokes[edge] = isPainted ? restyled.get(before)! : null;
+    }
+  }
+  return strokes;
+}
+
+interface Found {
+  map: PlanarMap;
+  ids: readonly number[];
+}
+
+/** Entries stay the same records while others are added, so that only new points have to be looked up. */
+const foundOf = new WeakMap<FaceEntry | EdgeEntry, Found>();
+
+/** The face at each point of an entry, or -1. */
+export function entryFaces(map: PlanarMap, entry: FaceEntry): readonly number[] {
+  return found(map, entry, ([x, y]) => faceAt(map, x, y)?.id ?? -1);
+}
+
+/** The edge at each point of an entry, or -1. */
+export function entryEdges(map: PlanarMap, entry: EdgeEntry): readonly number[] {
+  return found(map, entry, ([x, y]) => edgeAt(map, x, y, EDGE_PICK_TOLERANCE)?.id ?? -1);
+}
+
+function found(
+  map: PlanarMap,
+  entry: FaceEntry | EdgeEntry,
+  find: (point: Pair) => number,
+): readonly number[] {
+  const known = foundOf.get(entry);
+  if (known?.map === map) return known.ids;
+  const ids = entry.pts.map(find);
+  foundOf.set(entry, { map, ids });
+  return ids;
+}
+
+export interface ConnectedOptions {
+  /** Goes on beyond stroked edges. */
+  acrossStrokes?: boolean;
+  /** Only faces with the fill of the first one. */
+  sameFill?: boolean;
+}
+
+/** The faces that paint would flow into from one of them. */
+export function connectedFaces(
+  doc: DocumentView,
+  group: PaintRegionsNode,
+  start: PlanarFace,
+  { acrossStrokes = false, sameFill = false }: ConnectedOptions = {},
+): PlanarFace[] {
+  const { map, fills, strokes } = resolveRegionPaint(doc, group);
+  const reached = new Set([start.id]);
+  // The set grows while it is walked through.
+  for (const id of reached) {
+    for (const half of map.faces[id].cycles.flat()) {
+      const next = map.faceOfHalf[half ^ 1];
+      if (next < 0 || reached.has(next) || (!acrossStrokes && strokes[half >> 1])) continue;
+      if (!sameFill || isEqual(fills[next], fills[start.id])) reached.add(next);
+    }
+  }
+  return [...reached].map(id => map.faces[id]);
+}
+
+/** The edges that run on from one of them with the same stroke. */
+export function connectedEdges({ map, strokes }: RegionPaint, start: PlanarEdge): PlanarEdge[] {
+  const atVertex: PlanarEdge[][] = map.vertices.map(() => []);
+  for (const edge of map.edges) {
+    if (edge.kind === 'gap' || !isEqual(strokes[edge.id], strokes[start.id])) continue;
+    atVertex[edge.a].push(edge);
+    atVertex[edge.b].push(edge);
+  }
+  const chain = new Set([start]);
+  // The set grows while it is walked through.
+  for (const { a, b } of chain)
+    for (const vertex of [a, b]) for (const edge of atVertex[vertex].splice(0)) chain.add(edge);
+  return [...chain];
+}

@@ -1,0 +1,146 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { type Hand, startHand } from '../../../test/fixtures/hand';
+import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
+import { createPath } from '../../core/document/create-node';
+import { makeAnchor } from '../../core/geometry/curves';
+import { faceAt } from '../../geometry/engine/planar-map/planar-lookup';
+import { regionMap } from '../../geometry/engine/planar-map/region-map';
+import { applyStyleToSelection, commonStyleValue } from '../../tools/operations/apply-paint';
+import { installPaintRegions } from './install';
+import { resolveRegionPaint } from './region-paint';
+import { isPaintRegions, type PaintRegionsNode } from './region-records';
+
+const solid = (color: string) => ({ type: 'solid' as const, color });
+const [RED, BLUE, GREEN] = ['#ff0000', '#0000ff', '#00ff00'].map(solid);
+
+let hand: Hand;
+afterEach(() => hand.close());
+beforeEach(async () => {
+  const open = [makeAnchor(300, 100), makeAnchor(400, 100), makeAnchor(400, 200), makeAnchor(300, 200)];
+  hand = await startHand(
+    drawing(
+      rectPath('a', 100, 100, 100, 100, { fill: RED, stroke: RED, strokeWidth: 1 }),
+      rectPath('b', 150, 100, 100, 100, { fill: null, stroke: RED, strokeWidth: 1 }),
+      createPath([...open, makeAnchor(300, 108)], false, { fill: null }, { id: 'open' }),
+    ),
+    installPaintRegions,
+  );
+  hand.app.setTool('paint-bucket');
+  hand.editor.setStyle({ fill: BLUE, stroke: GREEN, strokeWidth: 3 });
+  hand.editor.select(['a', 'b']);
+});
+const group = () => [...hand.editor.doc.nodes.values()].find(isPaintRegions) as PaintRegionsNode;
+const paint = () => resolveRegionPaint(hand.editor.doc, group());
+const fillAt = (x: number, y: number) => paint().fills[faceAt(regionMap(hand.editor.doc, group()), x, y)!.id];
+const run = (command: string) => hand.app.commands.run(command);
+
+test('a click between selected paths makes a group and fills; a drag fills on, in one step each', () => {
+  const { editor, click, drag, steps, key, press, move } = hand;
+  click([20, 20]);
+  expect(steps()).toEqual([]);
+  click([175, 150]);
+  expect([fillAt(120, 150), fillAt(175, 150), fillAt(220, 150)]).toEqual([RED, BLUE, null]);
+  expect([steps(), editor.topSelection()]).toEqual([['Paint Region'], [group().id]]);
+
+  // Another colour is for the next click: what is painted stays.
+  applyStyleToSelection(editor, { fill: GREEN });
+  expect(commonStyleValue(editor, 'fill')).toEqual(GREEN);
+  press([110, 150]);
+  move([240, 150]);
+  key('Escape');
+  expect([fillAt(120, 150), editor.doc.tx]).toEqual([RED, null]);
+  drag([
+    [110, 150],
+    [240, 150],
+    [110, 150],
+  ]);
+  expect([fillAt(120, 150), fillAt(175, 150), fillAt(220, 150)]).toEqual([GREEN, GREEN, GREEN]);
+  expect(steps()).toEqual(['Paint Region', 'Paint Region']);
+  click([120, 100], { shift: true });
+  expect(paint().strokes.filter(style => style?.strokeWidth === 3)).toHaveLength(1);
+  hand.doubleClick([120, 100], { shift: true });
+  expect(steps().slice(2)).toEqual(['Paint Edge', 'Paint Edges']);
+
+  editor.setStyle({ fill: RED });
+  click([175, 150], { alt: true });
+  expect(editor.style.fill).toEqual(GREEN);
+  key('ArrowRight');
+  expect(editor.style.fill).toMatchObject(editor.doc.root.swatches[0].paint);
+  while (editor.doc.undoStack.length) editor.doc.undo();
+  expect(editor.doc.get('layer')!.children).toEqual(['a', 'b', 'open']);
+});
+
+test('selected regions are painted by the controls and cleared by Delete', async () => {
+  const { app, editor, click, drag, key } = hand;
+  await run('paintRegions.make');
+  app.setTool('region-select');
+  click([120, 150]);
+  click([220, 150], { shift: true });
+  expect([editor.topSelection(), commonStyleValue(editor, 'fill')]).toEqual([[group().id], 'mixed']);
+  applyStyleToSelection(editor, { fill: BLUE });
+  expect([fillAt(120, 150), fillAt(175, 150), fillAt(220, 150)]).toEqual([BLUE, RED, BLUE]);
+  await run('edit.clear');
+  expect([fillAt(120, 150), fillAt(175, 150), fillAt(220, 150)]).toEqual([null, RED, null]);
+  key('Escape');
+  expect(editor.regionSelection).toBeNull();
+  drag([
+    [90, 90],
+    [210, 210],
+  ]);
+  expect(editor.regionSelection!.faces).toHaveLength(2);
+  editor.select(['open']);
+  expect(editor.regionSelection).toBeNull();
+  editor.select([group().id]);
+  applyStyleToSelection(editor, { strokeWidth: 3 });
+  expect(
+    paint().strokes.every(style => style?.strokeWidth === 3 && style.stroke === paint().strokes[0]!.stroke),
+  );
+  await run('edit.clear');
+  expect(group()).toBeUndefined();
+});
+
+test('gaps are chosen in a dialog that shows them, as one step', async () => {
+  const { editor, steps } = hand;
+  editor.select(['open']);
+  await run('paintRegions.make');
+  const count = () => regionMap(editor.doc, group()).faces.length;
+  expect(count()).toBe(0);
+  const choose = async (value: string) => {
+    const size = await vi.waitFor(() => {
+      const select = topDialog()?.querySelector<HTMLSelectElement>('[aria-label="Paint stops at"]');
+      if (!select) throw new Error('No list');
+      return select;
+    });
+    size.value = value;
+    size.dispatchEvent(new Event('change'));
+  };
+  let done = run('paintRegions.gapOptions');
+  await choose('large');
+  expect(count()).toBe(1);
+  expect(topDialog()!.textContent).toContain('Gaps found: 1');
+  await pressInDialog('Cancel');
+  await done;
+  expect(count()).toBe(0);
+  done = run('paintRegions.gapOptions');
+  await choose('large');
+  const close = [...topDialog()!.querySelectorAll('button')].find(({ textContent }) =>
+    /Close Gaps/.test(textContent!),
+  );
+  close!.click();
+  expect(topDialog()!.textContent).toContain('Gaps found: 0');
+  await pressInDialog('OK');
+  await done;
+  expect(steps()).toEqual(['Make Paint Regions', 'Gap Options']);
+  expect([count(), editor.doc.children(group().id).map(({ name }) => name)]).toEqual([1, ['', 'Gap']]);
+
+  await run('object.isolate');
+  await run('paintRegions.release');
+  expect([editor.isolation, editor.topSelection().length]).toEqual([null, 2]);
+  editor.clearSelection();
+  done = run('paintRegions.gapOptions');
+  await choose('medium');
+  await pressInDialog('OK');
+  await done;
+  expect(hand.app.prefs.get('regionGaps')).toMatchObject({ size: 'medium' });
+});

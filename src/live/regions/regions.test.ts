@@ -1,0 +1,143 @@
+import { beforeEach, expect, test } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { transformNodes } from '../../core/bounds/transform-nodes';
+import { createPath } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import type { PathNode } from '../../core/document/node';
+import { Preferences } from '../../core/document/preferences';
+import { Editor } from '../../core/editor/editor';
+import { makeAnchor } from '../../core/geometry/curves';
+import { scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
+import { expandLiveNode } from '../../core/live/expand-live';
+import { generateLive } from '../../core/live/generate-live';
+import { registerLiveKind } from '../../core/live/live-kinds';
+import { edgeAt, faceAt } from '../../geometry/engine/planar-map/planar-lookup';
+import { regionMap } from '../../geometry/engine/planar-map/region-map';
+import { generatePaintRegions, transformRegionPaint } from './region-artwork';
+import {
+  closeGapsWithPaths,
+  makePaintRegions,
+  mergeIntoPaintRegions,
+  releasePaintRegions,
+  setEdgePaint,
+  setFacePaint,
+} from './region-edits';
+import { connectedEdges, connectedFaces, resolveRegionPaint } from './region-paint';
+import type { PaintRegionsNode } from './region-records';
+
+registerLiveKind('paintRegions', {
+  generate: generatePaintRegions,
+  transformParams: (node, ...rest) => transformRegionPaint(node as PaintRegionsNode, ...rest),
+});
+
+const solid = (color: string) => ({ type: 'solid' as const, color });
+const [RED, BLUE, GREEN, BLACK] = ['#ff0000', '#0000ff', '#00ff00', '#000000'].map(solid);
+
+let doc: Document;
+let editor: Editor;
+let id: string;
+const change = <T>(edit: () => T) => doc.transact('Edit', edit);
+const group = () => doc.get(id) as PaintRegionsNode;
+const face = (x: number, y: number) => faceAt(regionMap(doc, group()), x, y)!;
+const edge = (x: number, y: number) => edgeAt(regionMap(doc, group()), x, y, 1)!;
+const fillAt = (x: number, y: number) => resolveRegionPaint(doc, group()).fills[face(x, y).id];
+const strokeAt = (x: number, y: number) => resolveRegionPaint(doc, group()).strokes[edge(x, y).id];
+/** What is drawn, as the lines with their colours. */
+const lines = () => {
+  const { items, extra } = generateLive(doc, group());
+  return items
+    .flatMap(item => (item.name === 'Strokes' ? item.children! : []))
+    .map(child => extra.get(child) as PathNode);
+};
+
+beforeEach(() => {
+  doc = drawing(
+    rectPath('a', 0, 0, 100, 100, { fill: RED, stroke: BLACK, strokeWidth: 2 }),
+    rectPath('b', 50, 50, 100, 100, { fill: BLUE, stroke: GREEN, strokeWidth: 4, strokeCap: 'round' }),
+    rectPath('c', 300, 0, 20, 20, { fill: GREEN }),
+  );
+  editor = new Editor(doc, new Preferences(null));
+  id = change(() => makePaintRegions(editor, ['b', 'a']))!;
+});
+
+test('a new group looks like its sources, and its strokes aren’t cut where they cross', () => {
+  expect(doc.get('layer')!.children).toEqual([id, 'c']);
+  expect([fillAt(20, 20), fillAt(75, 75), fillAt(120, 120)]).toEqual([RED, BLUE, BLUE]);
+  expect(
+    lines().map(({ closed, anchors, stroke, source }) => [closed, anchors.length, stroke, source]),
+  ).toEqual([
+    [true, 6, BLACK, 'a'],
+    [true, 6, GREEN, 'b'],
+  ]);
+  expect(lines()[1]).toMatchObject({ strokeWidth: 4, strokeCap: 'round', fill: null });
+});
+
+test('paint stays where it was poured when the sources move, and nothing else changes', () => {
+  change(() => setFacePaint(doc, id, [face(75, 75)], GREEN));
+  const before = group().live.faces;
+  expect([fillAt(20, 20), fillAt(75, 75), fillAt(120, 120)]).toEqual([RED, GREEN, BLUE]);
+  // Of several entries that reach a face now, the last one has poured over the others.
+  change(() => transformNodes(doc, ['b'], translateMatrix(-10, -10)));
+  expect([fillAt(20, 20), fillAt(80, 80), fillAt(120, 120)]).toEqual([RED, GREEN, BLUE]);
+  change(() => setFacePaint(doc, id, [face(80, 80)], null));
+  expect([fillAt(20, 20), fillAt(80, 80)]).toEqual([RED, null]);
+  expect(group().live.faces.length).toBeLessThan(before.length);
+  // Points that find no face any more go with the next edit.
+  change(() => transformNodes(doc, ['b'], translateMatrix(500, 0)));
+  change(() => setFacePaint(doc, id, [face(20, 20)], GREEN));
+  expect(group().live.faces).toEqual([{ fill: GREEN, pts: expect.anything() }]);
+});
+
+test('an edge takes another stroke, or none, and scales with the group', () => {
+  change(() => setEdgePaint(doc, id, [edge(30, 0)], { stroke: RED, strokeWidth: 6 }));
+  change(() => setEdgePaint(doc, id, [edge(100, 75)], { stroke: null }));
+  expect(group().live.edges.at(-1)).toMatchObject({ stroke: null, strokeWidth: 0 });
+  expect([strokeAt(30, 0), strokeAt(100, 75), strokeAt(0, 50)]).toMatchObject([
+    { stroke: RED, strokeWidth: 6 },
+    null as never,
+    { stroke: BLACK, strokeWidth: 2 },
+  ]);
+  change(() => transformNodes(doc, [id], scaleMatrix(2), { scaleStrokes: true }));
+  expect(strokeAt(60, 0)).toMatchObject({ stroke: RED, strokeWidth: 12 });
+  expect(strokeAt(0, 100)).toMatchObject({ strokeWidth: 4 });
+  expect(fillAt(150, 150)).toEqual(BLUE);
+});
+
+test('a flood stops at stroked edges; a stroke runs on along edges like it', () => {
+  const reached = (options = {}) => connectedFaces(doc, group(), face(20, 20), options).length;
+  expect([
+    reached(),
+    reached({ acrossStrokes: true }),
+    reached({ acrossStrokes: true, sameFill: true }),
+  ]).toEqual([1, 3, 1]);
+  change(() => doc.update('b', { stroke: null }));
+  expect(reached()).toBe(2);
+  expect(connectedEdges(resolveRegionPaint(doc, group()), edge(30, 0)).map(each => each.owner)).toEqual(
+    expect.not.arrayContaining(['b']),
+  );
+});
+
+test('objects join with their fills; release and Expand give plain objects', () => {
+  change(() => transformNodes(doc, ['c'], translateMatrix(-290, 10)));
+  expect(change(() => mergeIntoPaintRegions(editor, id, ['c', id, 'a']))).toEqual(['c']);
+  expect([fillAt(15, 15), fillAt(80, 20)]).toEqual([GREEN, RED]);
+  const expanded = change(() => expandLiveNode(doc, id))!;
+  expect(doc.children(expanded.id).map(({ name }) => name)).toEqual(['Fills', 'Strokes']);
+  doc.undo();
+  expect(change(() => releasePaintRegions(doc, id))).toEqual(['a', 'b', 'c']);
+  expect(doc.get('a')).toMatchObject({ fill: RED, stroke: BLACK, parent: 'layer' });
+});
+
+test('gaps are bridged, and stay so once there are paths', () => {
+  const line = [makeAnchor(0, 0), makeAnchor(50, 0), makeAnchor(50, 50), makeAnchor(0, 50), makeAnchor(0, 2)];
+  doc = drawing(createPath(line, false, { stroke: BLACK }, { id: 'open' }));
+  editor = new Editor(doc, new Preferences(null));
+  id = change(() => makePaintRegions(editor, ['open']))!;
+  expect(face(25, 25)).toBeTruthy();
+  const paths = change(() => closeGapsWithPaths(doc, id));
+  expect(paths.map(path => doc.get(path)!.name)).toEqual(['Gap']);
+  change(() => doc.update(id, { live: { ...group().live, gaps: { on: false } } }));
+  expect(face(25, 25)).toBeTruthy();
+  expect(lines()).toHaveLength(1);
+  expect(change(() => makePaintRegions(editor, []))).toBeNull();
+});

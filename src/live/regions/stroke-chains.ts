@@ -1,0 +1,110 @@
+import { isEqual } from '../../base/equal';
+import type { Segment } from '../../core/geometry/types';
+import type { PlanarEdge, PlanarMap } from '../../geometry/engine/planar-map/planar-types';
+import { halfEdgeCubic } from '../../geometry/engine/planar-map/trace-faces';
+import type { EdgeStyle } from './region-records';
+
+/** Edges that follow each other and are drawn in one stroke. */
+export interface StrokeChain {
+  cubics: Segment[];
+  closed: boolean;
+  style: EdgeStyle;
+  /** A source of its edges. */
+  owner: string | null;
+}
+
+/**
+ * All stroked edges as lines that are as long as possible. At a crossing a line goes on along its own source, as
+ * straight as it can: so strokes look as they did on the whole paths, without ends where others cross them.
+ */
+export function strokeChains(map: PlanarMap, strokes: readonly (EdgeStyle | null)[]): StrokeChain[] {
+  const next = continuations(map, styleNumbers(strokes));
+  const isUsed = new Uint8Array(map.edges.length);
+  const chains: StrokeChain[] = [];
+  for (const { id, owner } of map.edges) {
+    const style = strokes[id];
+    if (!style || isUsed[id]) continue;
+    // Back to where the line begins, or once around.
+    let start = 2 * id + 1;
+    while (next[start] >= 0 && next[start] !== 2 * id + 1) start = next[start];
+    const closed = next[start] >= 0;
+    const cubics: Segment[] = [];
+    for (let half = closed ? 2 * id : start ^ 1; half >= 0 && !isUsed[half >> 1]; half = next[half]) {
+      isUsed[half >> 1] = 1;
+      cubics.push(halfEdgeCubic(map.edges, half));
+    }
+    chains.push({ cubics, closed, style, owner });
+  }
+  return chains;
+}
+
+/** Numbers styles so that equal ones have the same; 0 is none. */
+function styleNumbers(strokes: readonly (EdgeStyle | null)[]): Int32Array {
+  const numbers = new Map<EdgeStyle | null, number>([[null, 0]]);
+  const distinct: EdgeStyle[] = [];
+  return Int32Array.from(strokes, style => {
+    let number = numbers.get(style);
+    if (number === undefined) {
+      const equal = distinct.findIndex(each => isEqual(each, style));
+      number = equal < 0 ? distinct.push(style!) : equal + 1;
+      numbers.set(style, number);
+    }
+    return number;
+  });
+}
+
+/** For each half-edge the one that its line goes on with, or -1. */
+function continuations(map: PlanarMap, styles: Int32Array): Int32Array {
+  const next = new Int32Array(2 * map.edges.length).fill(-1);
+  const leaving: number[][] = map.vertices.map(() => []);
+  for (const { id, a, b } of map.edges) {
+    if (!styles[id]) continue;
+    leaving[a].push(2 * id);
+    leaving[b].push(2 * id + 1);
+  }
+  for (const halves of leaving) {
+    if (halves.length < 2) continue;
+    const pairs = pairsAt(map, halves, styles);
+    for (const { one, other } of pairs) {
+      if (next[one ^ 1] >= 0 || next[other ^ 1] >= 0) continue;
+      next[one ^ 1] = other;
+      next[other ^ 1] = one;
+    }
+  }
+  return next;
+}
+
+interface EdgePair {
+  one: number;
+  other: number;
+  /** Lower is better. */
+  bend: number;
+}
+
+function pairsAt({ edges }: PlanarMap, halves: readonly number[], styles: Int32Array): EdgePair[] {
+  const pairs: EdgePair[] = [];
+  for (const [i, one] of halves.entries())
+    for (const other of halves.slice(i + 1)) {
+      if (styles[one >> 1] !== styles[other >> 1]) continue;
+      const bend = halves.length > 2 ? bendBetween(edges, one, other) : 0;
+      pairs.push({ one, other, bend });
+    }
+  return pairs.length > 1 ? pairs.sort((a, b) => a.bend - b.bend) : pairs;
+}
+
+/** From -1 for straight on to 1 for straight back, and 3 more where no source runs along both. */
+function bendBetween(edges: readonly PlanarEdge[], one: number, other: number): number {
+  const [ax, ay] = directionOf(halfEdgeCubic(edges, one));
+  const [bx, by] = directionOf(halfEdgeCubic(edges, other));
+  const isOneSource = edges[one >> 1].owners.some(owner => edges[other >> 1].owners.includes(owner));
+  return ax * bx + ay * by + (isOneSource ? 0 : 3);
+}
+
+function directionOf([x, y, ...points]: Segment): [number, number] {
+  for (let i = 0; i < 6; i += 2) {
+    const [dx, dy] = [points[i] - x, points[i + 1] - y];
+    const length = Math.hypot(dx, dy);
+    if (length > 1e-9) return [dx / length, dy / length];
+  }
+  return [0, 0];
+}
