@@ -122,4 +122,43 @@ export const documents: Gallery = {
       ),
     ];
   },
+
+  'paint-regions': () => {
+    const open = [
+      ...lineAnchors(100, 15, 165, 15),
+      makeAnchor(165, 60, 165, 60, 140, 80),
+      makeAnchor(100, 60),
+    ];
+    return [
+      group(
+        {
+          live: {
+            kind: 'paintRegions',
+            faces: [
+              { fill: RED, pts: [[25, 50]] },
+              { fill: gradient('linear'), pts: [[50, 50]] },
+              // Around the hole that the small disc makes.
+              { fill: YELLOW, pts: [[76, 70]] },
+            ],
+            edges: [{ stroke: BLUE, strokeWidth: 5, pts: [[15, 50]] }],
+          },
+        },
+        disc(40, 50, 25, { fill: GREEN, stroke: BLACK, strokeWidth: 2 }),
+        disc(65, 50, 25, { fill: GREEN, stroke: BLACK, strokeWidth: 2, dash: [6, 3] }),
+        disc(77, 50, 6, { stroke: RED }),
+      ),
+      group(
+        {
+          opacity: 0.7,
+          live: {
+            kind: 'paintRegions',
+            faces: [{ fill: BLUE, pts: [[130, 40]] }],
+            edges: [],
+            gaps: { on: true, size: 'custom', custom: 50 },
+          },
+        },
+        shape(open, { fill: null, stroke: BLACK, strokeWidth: 3, strokeCap: 'round' }, false),
+      ),
+    ];
+  },
 };
