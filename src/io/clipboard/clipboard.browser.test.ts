@@ -117,4 +117,13 @@ test('SVG and files from elsewhere are placed, once somebody can read them', asy
   await app.commands.run('edit.paste');
   expect(seen).toEqual(['<svg viewBox="0 0 1 1"><path/></svg>']);
   expect(objects()).toEqual(['path']);
+
+  // What can't be placed isn't replaced by what was copied before.
+  const foreign = system;
+  editor.select([drawLine(editor)]);
+  await copy();
+  system = foreign;
+  placeHandlers.svg = async () => null;
+  await app.commands.run('edit.paste');
+  expect(objects()).toEqual(['path', 'path']);
 });

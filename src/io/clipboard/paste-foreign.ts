@@ -27,13 +27,16 @@ export async function pasteNewest(app: App, { text, html, files }: SystemClipboa
   if (!editor) return false;
   if (isNewestCopy(text + html)) return pasteOwn(app);
   const markup = svgMarkup(text) ?? svgMarkup(html);
+  const given = markup && placeHandlers.svg ? [svgFile(markup)] : files.filter(isPlaceable);
   const placed: string[] = [];
-  for (const file of markup && placeHandlers.svg ? [svgFile(markup)] : files.filter(isPlaceable)) {
+  for (const file of given) {
     const id = app.editor === editor ? await placeFile(app, editor, file) : null;
     if (id) placed.push(id);
   }
   if (placed.length) return true;
   if (!markup && text.trim()) return pasteWords(app, text);
+  // Whoever has cancelled, or was told what is wrong with a file, doesn't expect older objects in its place.
+  if (given.length) return true;
   return clipboardStore.data ? pasteOwn(app) : false;
 }
 
