@@ -1,3 +1,4 @@
+import { isEqual } from '../../base/equal';
 import { MIXED } from '../../paint/model/paint';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
@@ -13,6 +14,7 @@ export type AppearanceAct = 'hide' | 'fold' | 'paint' | 'open' | 'remove';
 export class AppearanceRowView {
   readonly el: HTMLElement;
   row: AppearanceRow;
+  private shown: { row: AppearanceRow; selected: boolean; unit: string } | null = null;
   private readonly fold = actButton('fold', 'chevron-right');
   private readonly swatch = paintSwatch(null);
   private readonly label = buildElement('button.ap-label', { type: 'button', dataset: { act: 'open' } });
@@ -49,7 +51,12 @@ export class AppearanceRowView {
     );
   }
 
+  /** The panel asks with every change of the document; only what says something else costs the browser work. */
   show(row: AppearanceRow, selected: boolean, unit: string): void {
+    const state = { row, selected, unit };
+    this.weight.set(row.weight);
+    if (isEqual(state, this.shown)) return;
+    this.shown = state;
     this.row = row;
     const { el, fold, label, paint, hide, remove, weight } = this;
     const { kind, text, item, effect } = row;
@@ -73,7 +80,6 @@ export class AppearanceRowView {
     this.badge.hidden = !row.holdsMore;
     weight.el.hidden = row.weight === null;
     weight.setUnit(unit);
-    weight.set(row.weight);
     hide.hidden = row.hidden === null;
     setLabel(hide, `${row.hidden ? 'Show' : 'Hide'} ${name}`);
     hide.replaceChildren(icon(row.hidden ? 'eye-off' : 'eye', 14));

@@ -36,25 +36,9 @@ export function appearanceSelection(editor: Editor): readonly string[] {
 
 /** What is selected without layers; a path inside a compound path stands for all of it, with which it is painted. */
 export function selectedObjects(editor: Editor): readonly string[] {
-  const { doc } = editor;
-  const areWhole = editor.summarize(
-    'areWhole',
-    'top',
-    nodes => areWholeObjects(doc, nodes),
-    parts => parts.every(Boolean),
-  );
   const top = editor.topSelection();
-  return areWhole ? top : editor.memo('wholeObjects', () => wholeObjects(doc, top));
-}
-
-function areWholeObjects(doc: Document, nodes: readonly Node[]): boolean {
-  let parent: Node['parent'];
-  return nodes.every(node => {
-    // Most stand in the same container as the one before.
-    const isNew = node.parent !== parent;
-    parent = node.parent;
-    return node.type !== 'layer' && !(isNew && parent && doc.get(parent)?.type === 'compound');
-  });
+  const { isPart = false } = commonLook(editor, top);
+  return isPart === false ? top : editor.memo('wholeObjects', () => wholeObjects(editor.doc, top));
 }
 
 function wholeObjects(doc: Document, ids: readonly string[]): readonly string[] {

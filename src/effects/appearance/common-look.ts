@@ -1,4 +1,5 @@
 import { isEqual } from '../../base/equal';
+import type { Document } from '../../core/document/document';
 import type { BlendMode, Effect, Node } from '../../core/document/node';
 import type { Mixed, Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
@@ -7,9 +8,13 @@ import { MIXED } from '../../paint/model/paint';
 
 /** What objects have in common: `MIXED` where they differ, absent where none of them says anything. */
 export interface CommonLook {
+  /** Whether something else is meant than the node itself: a path in a compound path is painted with all of that. */
+  isPart?: boolean | Mixed;
   effects?: readonly Effect[] | Mixed;
   opacity?: number | Mixed;
   blendMode?: BlendMode | Mixed;
+  /** The id of the graphic style that they were given. */
+  graphicStyle?: string | Mixed | null;
   /** The types of the items in their stacks, from bottom to top; those of their own fill and stroke with a star. */
   layout?: string | Mixed;
   fill?: Paint | Mixed | null;
@@ -19,7 +24,7 @@ export interface CommonLook {
 
 /** Of the selected objects, which `ids` names. */
 export function commonLook(editor: Editor, ids: readonly string[]): CommonLook {
-  return summarize(editor, 'look', ids, lookOf, joinLooks);
+  return summarize(editor, 'look', ids, nodes => lookOf(editor.doc, nodes), joinLooks);
 }
 
 /** What a question about single objects answers for all of them; undefined is no answer. */
@@ -36,13 +41,18 @@ export function commonAnswer(
 const NO_EFFECTS: readonly Effect[] = [];
 
 /** There may be tens of thousands of objects: they are gone through once for all that a panel shows of them. */
-function lookOf(nodes: readonly Node[]): CommonLook {
+function lookOf(doc: Document, nodes: readonly Node[]): CommonLook {
   const look: CommonLook = {};
+  let container: Node | undefined;
   for (const node of nodes) {
-    const { effects, opacity = 1, blendMode = 'normal' } = node;
+    const { parent, effects, opacity = 1, blendMode = 'normal', graphicStyle = null } = node;
+    // Most stand in the same container as the one before.
+    if (parent !== container?.id) container = doc.get(parent ?? '');
+    look.isPart = common(look.isPart, node.type === 'layer' || container?.type === 'compound');
     look.effects = common(look.effects, effects?.length ? effects : NO_EFFECTS);
     look.opacity = common(look.opacity, opacity);
     look.blendMode = common(look.blendMode, blendMode);
+    look.graphicStyle = common(look.graphicStyle, graphicStyle);
     if (!canCarryAppearance(node)) continue;
     const { fill = null, stroke = null, strokeWidth = null } = node;
     look.layout = common(look.layout, stackLayout(node));

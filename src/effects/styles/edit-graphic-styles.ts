@@ -1,7 +1,7 @@
 import { isEqual } from '../../base/equal';
 import type { Editor } from '../../core/editor/editor';
 import { selectedObjects } from '../appearance/appearance-target';
-import { commonAnswer } from '../appearance/common-look';
+import { commonAnswer, commonLook } from '../appearance/common-look';
 import { effectTargets } from '../appearance/effect-places';
 import {
   type GraphicStyle,
@@ -28,10 +28,10 @@ export function pickedGraphicStyles(editor: Editor): GraphicStyle[] {
 
 /** What the selected objects are linked to: one style, several or `MIXED`, or nothing. */
 export function linkOfSelection(editor: Editor): unknown {
+  const ids = selectedObjects(editor);
+  if (!commonLook(editor, ids).graphicStyle) return null;
   const styles = graphicStylesOf(editor.doc);
-  return commonAnswer(editor, `style:${numberOf(styles)}`, selectedObjects(editor), node =>
-    linkedGraphicStyle(editor.doc, node),
-  );
+  return commonAnswer(editor, `style:${numberOf(styles)}`, ids, node => linkedGraphicStyle(editor.doc, node));
 }
 
 /** Lists get a number each, for keys of what depends on them. */
