@@ -33,7 +33,7 @@ export async function brushOptionsFlow(app: App, id: string): Promise<boolean> {
   };
   const edited = await brushOptionsDialog(app, brush, {
     selectionArt: selectionArt(editor).art,
-    onPreview: users.length ? show : undefined,
+    onPreview: users.length && !doc.readOnly ? show : undefined,
   }).finally(() => preview.dispose());
   if (!edited) return false;
   if (isEqual(edited, brush)) return true;
@@ -113,7 +113,7 @@ export async function strokeOptionsFlow(app: App): Promise<boolean> {
   try {
     const settings = await strokeSettingsDialog(app, brush, {
       title: `${label} (${brushTypeLabel(brush)})`,
-      onPreview: show,
+      onPreview: doc.readOnly ? undefined : show,
     });
     if (!settings) return false;
     show(settings);

@@ -22,7 +22,7 @@ const PICTURES = { thumbnail: { w: 76, h: 30 }, list: { w: 110, h: 24 } } as con
 /** From one thumbnail to the next. */
 const PITCH = 84;
 /** How long the page can spare at a time for drawing pictures, in milliseconds. */
-const SLICE = 8;
+const SLICE = 16;
 
 export interface BrushListActions {
   /** `adds` says that the others stay selected. */

@@ -79,7 +79,7 @@ export class WidthTool extends GestureTool {
   override onDoubleClick(event: ToolEvent): void {
     const { editor } = this;
     const part = editor && this.point(editor, event);
-    if (part) void this.editPoint(editor, part);
+    if (part && !editor.doc.readOnly) void this.editPoint(editor, part);
   }
 
   override onKeyDown(event: KeyboardEvent): boolean {
