@@ -59,6 +59,10 @@ describe('reducing colours', () => {
     });
   });
 
+  it('gives colours that go with a black outline greys as bright as they look', () => {
+    expect([...reduceColorsMap(counts('#000000', '#ff0000'), 1).values()]).toEqual(['#000000', '#4c4c4c']);
+  });
+
   it('makes no more groups than there are colours', () => {
     expect(clusterColorsLab(reds, 99).centers).toHaveLength(5);
     expect(clusterColorsLab([], 3)).toEqual({ centers: [], assign: new Map() });

@@ -1,4 +1,5 @@
 import { colorMatcher, hexToHsv, hexToLab, hsvToHex, type Lab, labDistance } from '../../paint/model/color';
+import { grayscaleColor } from './color-changes';
 import { harmonyColors } from './harmonies';
 
 /** A colour in lower case and how often it occurs. */
@@ -18,6 +19,8 @@ export interface ColorClusters {
 }
 
 const MOST_ROUNDS = 20;
+/** Colours of less saturation, in percent, pass for grey. */
+const DULL = 15;
 
 interface Sample {
   color: string;
@@ -53,13 +56,17 @@ export function clusterColorsLab(colors: readonly ColorCount[], k: number): Colo
   };
 }
 
-/** Brings the colours down to `k`: all of a group take the hue and saturation of one, and keep their brightness. */
+/**
+ * Brings the colours down to `k`: all of a group take the hue and saturation of one, and keep their brightness. Of a
+ * grey or black one they take greys that look as bright: by its plain brightness, red would be all but white.
+ */
 export function reduceColorsMap(colors: readonly ColorCount[], k: number): ColorMap {
   const { centers, assign } = clusterColorsLab(colors, k);
   return mapColors(colors, color => {
     const center = centers[assign.get(color)!]!;
     const { h, s } = hexToHsv(center);
-    return color === center ? color : hsvToHex(h, s, hexToHsv(color).v);
+    const { v } = hexToHsv(s < DULL ? grayscaleColor(color) : color);
+    return color === center ? color : hsvToHex(h, s, v);
   });
 }
 
