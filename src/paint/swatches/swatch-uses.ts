@@ -1,8 +1,9 @@
 import type { Document } from '../../core/document/document';
+import type { Node, NodePatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { isGradientPaint } from '../model/gradient';
 import { repointPaint } from '../model/swatch-link';
-import { changeNodePaints, nodePaints } from '../recolor/node-paints';
+import { changeNodePaints, nodePaints, type PaintChange } from '../recolor/node-paints';
 
 export function documentPaints(doc: Document): Paint[] {
   return [...doc.nodes.values()].flatMap(nodePaints);
@@ -32,6 +33,25 @@ export function repointSwatchRefs(
   paintFor: (id: string) => Paint | null | undefined,
   newId?: string | null,
 ): void {
-  const patches = changeNodePaints(doc.nodes.values(), paint => repointPaint(paint, test, paintFor, newId));
-  doc.updateAll(patches);
+  doc.updateAll(withMasks([...doc.nodes.values()], paint => repointPaint(paint, test, paintFor, newId)));
+}
+
+/** The patches that change the paints of nodes, and of the artwork in their masks, which may come back one day. */
+function withMasks(nodes: readonly Node[], change: PaintChange): Map<string, NodePatch> {
+  const patches = changeNodePaints(nodes, change);
+  for (const { id, opacityMask } of nodes) {
+    if (!opacityMask) continue;
+    const { art } = opacityMask;
+    const changed = withMasks(art.nodes, change);
+    if (!changed.size) continue;
+    const artNodes = art.nodes.map(node => {
+      const patch = changed.get(node.id);
+      return patch ? ({ ...node, ...patch } as Node) : node;
+    });
+    patches.set(id, {
+      ...patches.get(id),
+      opacityMask: { ...opacityMask, art: { ...art, nodes: artNodes } },
+    });
+  }
+  return patches;
 }

@@ -83,6 +83,15 @@ describe('what follows a global swatch', () => {
     expect(fill('plain')).toEqual(solid('#ff0000', { swatchId: 'brand' }));
   });
 
+  it('takes its new colour in an opacity mask, too', () => {
+    const art = { root: 'plain', nodes: [doc.get('plain')!, doc.get('other')!] };
+    change(() => doc.update('other', { opacityMask: { art, transform: [1, 0, 0, 1, 0, 0] } }));
+    change(() => updateSwatch(doc, 'brand', { paint: solid('#000000') }));
+    expect(doc.get('other')).toMatchObject({
+      opacityMask: { art: { nodes: [{ fill: { color: '#000000' } }, { fill: { color: '#00ff00' } }] } },
+    });
+  });
+
   it.each([
     ['is deleted', () => deleteSwatches(doc, ['brand'])],
     ['is no longer global', () => updateSwatch(doc, 'brand', { global: undefined })],
