@@ -5,6 +5,7 @@ import { installFiles } from './files/install';
 import { installGeometryFeatures, installReshapeTools } from './geometry/install';
 import { installIO } from './io/install';
 import { installLayerCommands, installLayers } from './layers/install';
+import { installInterlace } from './live/interlace/install';
 import { installMesh } from './live/mesh-tools/install';
 import { installPaintRegions } from './live/regions/install';
 import { installRepeat } from './live/repeat/install';
@@ -44,6 +45,7 @@ export const INSTALLERS: readonly Installer[] = [
   installTaskbar,
   installReshapeTools,
   installRepeat,
+  installInterlace,
   installBrushes,
   installVectorEffects,
   installViewAndWindow,

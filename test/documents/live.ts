@@ -1,8 +1,8 @@
 import { makeAnchor } from '../../src/core/geometry/curves';
-import { lineAnchors, starAnchors } from '../../src/core/geometry/shapes';
+import { lineAnchors, roundedRectAnchors, starAnchors } from '../../src/core/geometry/shapes';
 import { rectPath } from '../fixtures/drawing';
 import type { Gallery } from './gallery';
-import { BLACK, BLUE, box, disc, GREEN, gradient, group, RED, shape, solid, YELLOW } from './parts';
+import { BLACK, BLUE, box, disc, GREEN, gradient, group, RED, shape, solid, words, YELLOW } from './parts';
 
 const steps = (count: number, more = {}) => ({ blend: { spacing: 'steps' as const, steps: count, ...more } });
 const wave = [makeAnchor(15, 95, 15, 95, 50, 60), makeAnchor(165, 95, 130, 125, 165, 95)];
@@ -160,5 +160,19 @@ export const documents: Gallery = {
         shape(open, { fill: null, stroke: BLACK, strokeWidth: 3, strokeCap: 'round' }, false),
       ),
     ];
+  },
+
+  interlace: () => {
+    const ring = (x: number, y: number, color: string) =>
+      disc(x, y, 26, { fill: null, stroke: solid(color), strokeWidth: 8 });
+    const rings = [ring(50, 45, '#e03131'), ring(85, 45, '#1c7ed6'), ring(67, 75, '#ffd43b')];
+    const label = words('Over', 90, 100, { fill: GREEN });
+    const [red, blue, yellow] = rings.map(({ id }) => id);
+    const zone = (x: number, y: number, order: string[]) => ({
+      subpaths: [{ anchors: roundedRectAnchors(x - 9, y - 9, 18, 18), closed: true }],
+      order,
+    });
+    const zones = [zone(67, 26, [blue, red]), zone(42, 70, [yellow, red]), zone(96, 92, [label.id, yellow])];
+    return [group({ opacity: 0.8, live: { kind: 'interlace', zones } }, ...rings, label)];
   },
 };

@@ -1,0 +1,108 @@
+import { artworkModule, now } from '../../base/artwork-modules';
+import { loadOnce } from '../../base/load-once';
+import { isFiniteNumber } from '../../base/numbers';
+import { plug } from '../../base/plug';
+import { copyHooks } from '../../core/document/copy-subtrees';
+import type { Node } from '../../core/document/node';
+import { registerLiveKind } from '../../core/live/live-kinds';
+import { overlayPainters } from '../../core/render/canvas-hooks';
+import { isRecord, isText, type Raw, soundList } from '../../files/format/check-values';
+import { registerNodeCheck } from '../../files/format/node-checks';
+import type { App } from '../../shell/app/app';
+import type { Command } from '../../shell/commands/command';
+import { addIcons } from '../../shell/ui/icons';
+import { lazyTool } from '../../tools/base/lazy-tool';
+import { REPEAT_ICONS } from '../repeat/repeat-icons';
+import { selectedLiveGroups } from '../selected-live-groups';
+import { type InterlaceRecord, isInterlace } from './interlace-records';
+
+const artwork = artworkModule(() => import('./interlace-artwork'));
+const actions = loadOnce(() => import('./interlace-actions'));
+
+/** Installs groups whose objects pass over each other in one place and under each other in another. */
+export function installInterlace(app: App): void {
+  addIcons(REPEAT_ICONS);
+  registerLiveKind('interlace', {
+    label: '<Interlace>',
+    icon: 'interlace',
+    generate: (doc, node) => now(artwork)?.generateInterlace(doc, node) ?? { items: node.children ?? [] },
+    transformParams: (node, matrix) =>
+      isInterlace(node) ? (now(artwork)?.transformZones(node, matrix) ?? null) : null,
+  });
+  registerNodeCheck('group', withSoundZones);
+  app.registerTool(
+    lazyTool(
+      {
+        id: 'interlace',
+        label: 'Interlace Tool',
+        icon: 'interlace',
+        hint: 'Click where objects overlap to bring the lower one to the front there | Option+Click to send the upper one back | Drag a loop to choose an area | Esc or Enter when done',
+        cursor: 'pointer',
+      },
+      async () => (await import('./interlace-tool')).InterlaceTool,
+    ),
+  );
+  app.commands.register(COMMANDS);
+  const overlay = loadOnce(
+    () => import('./draw-zones'),
+    () => app.editor?.emit('overlay'),
+  );
+  app.own(
+    plug(copyHooks, { links: [], detach: () => [], relink: relinkZones }),
+    plug(overlayPainters, (...painting) => overlay.value?.drawSelectedZones(...painting)),
+  );
+}
+
+/** The zones of a copied group are about the copies of its children. */
+function relinkZones(copy: Node, copyOf: (id: string) => string | undefined): Node {
+  if (!isInterlace(copy)) return copy;
+  const zones = copy.live.zones.map(zone => ({ ...zone, order: zone.order.map(id => copyOf(id) ?? id) }));
+  return { ...copy, live: { ...copy.live, zones } as InterlaceRecord };
+}
+
+/** Zones from outside are kept as far as they can be drawn. */
+function withSoundZones(node: Raw): Raw {
+  const live = node.live as Raw | undefined;
+  if (live?.kind !== 'interlace') return node;
+  const isAnchor = (value: unknown) =>
+    isRecord(value) && ['x', 'y', 'ix', 'iy', 'ox', 'oy'].every(key => isFiniteNumber(value[key]));
+  const isSubpath = (value: unknown) =>
+    isRecord(value) &&
+    Array.isArray(value.anchors) &&
+    !!value.anchors.length &&
+    value.anchors.every(isAnchor);
+  const isZone = (value: unknown): value is Raw =>
+    isRecord(value) &&
+    Array.isArray(value.subpaths) &&
+    value.subpaths.every(isSubpath) &&
+    Array.isArray(value.order) &&
+    value.order.every(isText);
+  const zones = soundList(live.zones, isZone) ?? [];
+  return zones === live.zones ? node : { ...node, live: { ...live, zones } };
+}
+
+const selectedGroups = ({ editor }: App) => selectedLiveGroups(editor, isInterlace);
+
+const COMMANDS: Command[] = [
+  {
+    id: 'interlace.make',
+    label: 'Make',
+    enabled({ editor }) {
+      let free = 0;
+      return editor?.topSelection().some(id => !editor.doc.get(id)!.locked && ++free > 1);
+    },
+    run: async app => app.editor && (await actions()).interlaceSelection(app),
+  },
+  {
+    id: 'interlace.release',
+    label: 'Release',
+    enabled: app => selectedGroups(app).length > 0,
+    run: async app => (await actions()).releaseInterlaced(app),
+  },
+  {
+    id: 'interlace.edit',
+    label: 'Edit',
+    enabled: app => selectedGroups(app).length === 1,
+    run: async app => (await actions()).editInterlaced(app),
+  },
+];

@@ -1,0 +1,36 @@
+import type { App } from '../../shell/app/app';
+import { selectedObjects } from '../../tools/operations/selected-objects';
+import { leaveIsolated } from '../leave-isolated';
+import { selectedLiveGroups } from '../selected-live-groups';
+import { makeInterlace, releaseInterlace } from './interlace-edits';
+import { isInterlace } from './interlace-records';
+
+/** What the Interlace commands do. */
+
+export function interlaceSelection(app: App): void {
+  const editor = app.editor!;
+  const { doc } = editor;
+  const ids = selectedObjects(editor).filter(id => doc.get(id)!.type !== 'layer');
+  const made = doc.transact('Make Interlace', () => {
+    const id = makeInterlace(editor, ids);
+    if (id) editor.select([id]);
+    return id;
+  });
+  if (made) app.setTool('interlace');
+}
+
+export async function releaseInterlaced(app: App): Promise<void> {
+  const editor = app.editor!;
+  const ids = selectedLiveGroups(editor, isInterlace).map(({ id }) => id);
+  if (app.toolId === 'interlace') app.setTool('selection');
+  await leaveIsolated(app, ids);
+  editor.doc.transact('Release Interlace', () =>
+    editor.select(ids.flatMap(id => releaseInterlace(editor.doc, id))),
+  );
+}
+
+export function editInterlaced(app: App): void {
+  const [group] = selectedLiveGroups(app.editor, isInterlace);
+  app.editor!.select([group.id]);
+  app.setTool('interlace');
+}
