@@ -46,10 +46,10 @@ export function generateBrushed(doc: DocumentView, node: Node): GeneratedArtwork
   }
 }
 
-/** The same with every stroke as an outline. */
+/** The same in pieces that can be edited. */
 export function expandedBrushed(doc: DocumentView, node: Node): GeneratedArtwork {
   const extra = new Map<string, Node>();
-  const items = brushStrokeItems(doc, node, resolveBrush(doc, node), { strokes: false });
+  const items = brushStrokeItems(doc, node, resolveBrush(doc, node), { drawn: false });
   return { items: [...keepFill(doc, node, extra), ...styledItemsToNodes(items, node, extra)], extra };
 }
 
@@ -88,7 +88,7 @@ export function brushStrokeItems(
   doc: DocumentView,
   node: Node,
   brush: ResolvedBrush | null = resolveBrush(doc, node),
-  { strokes = true }: Pick<BrushStrokeOptions, 'strokes'> = {},
+  { drawn = true }: Pick<BrushStrokeOptions, 'drawn'> = {},
 ): StyledItem[] {
   if (!brush || !node.stroke) return [];
   const { subpaths, arrows } = strokeSubpathsOf(doc, node);
@@ -96,7 +96,7 @@ export function brushStrokeItems(
   const items = generateBrushStroke(subpaths, attributes, brush, {
     seed: node.brush?.seed ?? brushSeedHash(node.source ?? node.id ?? 'brush'),
     pressure: node.brushPressure,
-    strokes,
+    drawn,
     claim: claimFor(doc, TOO_MUCH_PAINT),
   });
   if (arrows.length)

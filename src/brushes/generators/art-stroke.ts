@@ -3,7 +3,7 @@ import type { ArtBrush, BrushArt } from '../model/brush';
 import { asBrushArt } from '../model/brush-types';
 import { widthProfileAt, widthProfileMaxFactor } from '../model/width-profile';
 import { type Bend, mapAnchorsThrough } from './bend-anchors';
-import { type BesidePath, besidePath } from './beside-path';
+import { besidePath } from './beside-path';
 import { anchorCount, mapBrushArt, orientedBrushArt } from './brush-art';
 import { brushRandom, evalVariation, strokeInput } from './brush-values';
 import { strokeKeyColor } from './colorize';
@@ -44,7 +44,7 @@ export const artBrushStroke: GenerateStroke<ArtBrush> = (subpaths, attributes, b
         const height = brush.flipAcross ? y - middle : middle - y;
         const { l, r } = widthsAt(clamp(s / length, 0, 1));
         const distance = height * scaleAt(s) * (height >= 0 ? l : r);
-        return path.place(s, brush.overlap === 'adjust' ? withoutFold(path, s, distance) : distance);
+        return path.place(s, brush.overlap === 'adjust' ? path.withoutFold(s, distance) : distance);
       },
       turned: x => path.turned(along.place(x)),
       breaks: [...breaks.map(along.inverse), ...along.breaks],
@@ -99,12 +99,4 @@ function artAlongPath(art: BrushArt, brush: ArtBrush, length: number, scale: num
     },
     breaks: [flip(left + first), flip(left + last)],
   };
-}
-
-/** A distance from the path that stays on this side of the centre of a tight bend. */
-function withoutFold(path: BesidePath, s: number, distance: number): number {
-  const curvature = path.curvature(s);
-  if (Math.abs(curvature) < 1e-6 || distance * curvature >= 0) return distance;
-  const most = 0.95 / Math.abs(curvature);
-  return Math.sign(distance) * Math.min(Math.abs(distance), most);
 }

@@ -13,8 +13,8 @@ export interface BesidePath {
   isNearCorner(s: number): boolean;
   /** By how many radians the path has turned until `s`, whichever way. */
   turned(s: number): number;
-  /** How sharply it bends at `s`, positive to the right; corners don't count. */
-  curvature(s: number): number;
+  /** The distance, or less of it where lines beside the path would run back round the centre of a tight bend. */
+  withoutFold(s: number, distance: number): number;
   /** Where lines beside the path may have corners or change their pace. */
   breaks: readonly number[];
 }
@@ -61,12 +61,12 @@ export function besidePath(
     place,
     isNearCorner: s => wide.length > 0 && approach(onRound(s)) !== null,
     turned: turnMeter(spine),
-    curvature: s => curvatureAt(path, places, s),
+    withoutFold: (s, distance) => withinBend(curvatureAt(path, places, onRound(s)), distance),
     breaks,
   };
 }
 
-/** The curvature on the smooth stretch that a place lies on. */
+/** How sharply the smooth stretch bends that a place lies on, positive to the right. */
 function curvatureAt({ at, length }: SpineSampler, corners: readonly number[], s: number): number {
   const next = firstFrom(corners, s);
   const [least, most] = [(corners[next - 1] ?? 0) + 1e-6, (corners[next] ?? length) - 1e-6];
@@ -74,6 +74,12 @@ function curvatureAt({ at, length }: SpineSampler, corners: readonly number[], s
   if (to - from < 1e-3) return 0;
   const [a, b] = [at(from), at(to)];
   return (a.tx * b.ty - a.ty * b.tx) / (to - from);
+}
+
+/** A distance that stays on this side of the centre of a bend, whose curvature is positive to the right. */
+function withinBend(curvature: number, distance: number): number {
+  if (Math.abs(curvature) < 1e-6 || distance * curvature >= 0) return distance;
+  return Math.sign(distance) * Math.min(Math.abs(distance), 0.95 / Math.abs(curvature));
 }
 
 function beside({ x, y, tx, ty }: SpinePoint, distance: number): Point {

@@ -1,13 +1,13 @@
 import { clamp } from '../../base/numbers';
 import type { Paint } from '../../core/document/paint-types';
 import { fitCurves } from '../../core/geometry/fit-curves';
-import type { Point } from '../../core/geometry/types';
 import type { BristleBrush, BristleShape, StyledItem } from '../model/brush';
 import type { ValueAt } from '../model/smooth-values';
 import { widthProfileAt, widthProfileMaxFactor } from '../model/width-profile';
 import { type BesidePath, besidePath } from './beside-path';
 import { brushRandom, sampleProfile } from './brush-values';
 import type { GenerateStroke } from './generate-stroke';
+import { removeOffsetLoops, type SidePoint } from './offset-loops';
 import { arcLengthSpine, type Spine, type SpinePoint, type SpineSampler } from './spine';
 import { strokeSpines, strokeWeight } from './stroke-attributes';
 
@@ -75,10 +75,9 @@ export const bristleBrushStroke: GenerateStroke<BristleBrush> = (subpaths, attri
 
   return strokeSpines(subpaths).flatMap(({ spine }) => {
     const { length } = spine;
-    const spreadAt = (s: number, nx: number, ny: number) => {
+    const spreadAt = (s: number) => {
       const { l, r } = widthsAt(s / length);
-      const pressed = pressureAt ? 0.4 + 1.2 * pressureAt(s / length) : 1;
-      return (head.flat ? flatSpread(head.half, nx, ny) : head.half) * pressed * ((l + r) / 2);
+      return head.half * (pressureAt ? 0.4 + 1.2 * pressureAt(s / length) : 1) * ((l + r) / 2);
     };
     const follower = bristlePath(spine, widest, spreadAt, head);
     const items: StyledItem[] = [];
@@ -110,7 +109,7 @@ interface BristlePath {
 function bristlePath(
   spine: Spine,
   reach: number,
-  spreadAt: (s: number, nx: number, ny: number) => number,
+  spreadAt: (s: number) => number,
   { half }: BrushHead,
 ): BristlePath {
   const { length, closed } = spine;
@@ -118,19 +117,16 @@ function bristlePath(
   const beside = besidePath(spine, reach);
   const at = (s: number): BrushPlace => {
     const place = path.at(s);
-    return { ...place, s, spread: spreadAt(s, place.ty, -place.tx), free: !beside.isNearCorner(s) };
+    return { ...place, s, spread: spreadAt(s), free: !beside.isNearCorner(s) };
   };
   const count = Math.max(2, Math.ceil(length / clamp(length / 120, 1, 4)));
   const places = Array.from({ length: count + 1 }, (_, i) => at((length * i) / count));
   return { length, closed, beside, at, places, cuts: closed ? [] : overlapCuts(path, 2 * half, 4 * half) };
 }
 
-/** A brush that is flat reaches less far across its edge, which rises to the right. */
-function flatSpread(half: number, nx: number, ny: number): number {
-  const along = (half * (nx - ny)) / Math.SQRT2;
-  const across = (0.3 * half * (nx + ny)) / Math.SQRT2;
-  return Math.sqrt(along * along + across * across);
-}
+/** The edge of a flat brush rises to the right; across it, the brush is less than a third as thick. */
+const EDGE = { x: Math.SQRT1_2, y: -Math.SQRT1_2 };
+const THICKNESS = 0.3;
 
 function bristle(
   index: number,
@@ -141,9 +137,9 @@ function bristle(
   pressureAt: ValueAt | null,
 ): StyledItem[] {
   const { count, flat } = head;
-  const { length, closed, beside, places, cuts } = path;
+  const { length, closed, places, cuts } = path;
   const place = -1 + (2 * (index + 0.5)) / count + ((random() - 0.5) * 1.6) / count;
-  const across = flat ? place : Math.sin((place * Math.PI) / 2);
+  const across = Math.sin((place * Math.PI) / 2);
   const [start, end] = closed ? [0, length] : bristleEnds(place, head, length, random);
   if (end - start < 0.5) return [];
   const stray = bristleWobble(random);
@@ -151,18 +147,17 @@ function bristle(
   const step = length / (places.length - 1);
   const between = places.slice(Math.floor(start / step + 1.01), Math.ceil(end / step - 0.01));
   const followed = [path.at(start), ...between, path.at(end)];
-  const points = followed.map(({ x, y, s, tx, ty, spread, free }): Point => {
-    const distance = across * spread + straying * stray(s);
-    return free ? { x: x + ty * distance, y: y - tx * distance } : beside.place(s, distance);
-  });
+  const points = flat
+    ? flatBristle(followed, place, index % 2 ? 1 : -1, s => straying * stray(s))
+    : roundBristle(followed, path, (s, spread) => across * spread + straying * stray(s), head.half);
   const opacity = head.opacity * (0.45 + random() * 0.45);
   const strokeWidth = head.width * (0.7 + random() * 0.6);
-  const stops = cuts.map(cut => followed.findIndex(({ s }) => s >= cut));
+  const stops = cuts.map(cut => points.findIndex(({ s }) => s >= cut));
   const items: StyledItem[] = [];
   let from = 0;
-  for (const to of [...stops, followed.length - 1]) {
+  for (const to of [...stops, points.length - 1]) {
     if (to <= from) continue;
-    const middle = (followed[from].s + followed[to].s) / 2;
+    const middle = (points[from].s + points[to].s) / 2;
     const pressed = pressureAt ? 0.55 + 0.9 * pressureAt(middle / length) : 1;
     items.push({
       subpaths: [{ anchors: fitCurves(points.slice(from, to + 1), 0.05), closed: false }],
@@ -175,6 +170,40 @@ function bristle(
     from = to;
   }
   return items;
+}
+
+type BristlePoint = Pick<SpinePoint, 'x' | 'y' | 's'>;
+
+/** The hand holds a flat brush at one angle: each bristle moves as the whole brush does. */
+function flatBristle(
+  followed: readonly BrushPlace[],
+  along: number,
+  side: 1 | -1,
+  stray: ValueAt,
+): BristlePoint[] {
+  const across = side * THICKNESS * Math.sqrt(Math.max(0, 1 - along * along));
+  return followed.map(({ x, y, s, tx, ty, spread }) => ({
+    x: x + spread * (along * EDGE.x - across * EDGE.y) + ty * stray(s),
+    y: y + spread * (along * EDGE.y + across * EDGE.x) - tx * stray(s),
+    s,
+  }));
+}
+
+/** A round brush has no angle: its bristles keep their distance from the path. */
+function roundBristle(
+  followed: readonly BrushPlace[],
+  { beside }: BristlePath,
+  distanceAt: (s: number, spread: number) => number,
+  half: number,
+): BristlePoint[] {
+  const edge = followed.map((at): SidePoint => {
+    const { s, tx, ty, spread, free } = at;
+    const distance = distanceAt(s, spread);
+    const { x, y } = free ? { x: at.x + ty * distance, y: at.y - tx * distance } : beside.place(s, distance);
+    return { x, y, s, px: at.x, py: at.y, tx, ty, reach: Math.abs(distance), corner: false };
+  });
+  // In tight bends, bristles on the inner side would run back for a while.
+  return removeOffsetLoops(edge, 8 * half).edge;
 }
 
 /** Where a bristle touches the paper and where it leaves it. */

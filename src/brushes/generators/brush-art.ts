@@ -86,3 +86,18 @@ export function mapBrushArt(
     return mapped;
   });
 }
+
+/**
+ * All copies of artwork as one piece for each of its items: it is drawn much faster, and shows no seams between copies
+ * that touch. For copies that may as well be painted item by item.
+ */
+export function joinCopies(copies: readonly StyledItem[][]): StyledItem[] {
+  const [first = []] = copies;
+  if (copies.some(({ length }) => length !== first.length)) return copies.flat();
+  return first.map((item, i) => ({ ...item, subpaths: copies.flatMap(copy => copy[i].subpaths) }));
+}
+
+/** Whether all paints of the artwork are plain colours, which need no measure of what they paint. */
+export function isPlainArt({ items }: BrushArt): boolean {
+  return items.every(({ fill, stroke }) => [fill, stroke].every(paint => !paint || paint.type === 'solid'));
+}

@@ -27,7 +27,7 @@ export const calligraphicStroke: GenerateStroke<CalligraphicBrush> = (
     Math.max(0, evalVariation(brush.size, { random: sizeDraw, pressure, velocity: pressure })) * weight;
   const maxWidth = Math.max(sizeAt(0), sizeAt(1), 0.1) * widthProfileMaxFactor(widthProfile);
 
-  if (options.strokes && isRoundPen(brush, options) && isUniformProfile(widthProfile)) {
+  if (options.drawn && isRoundPen(brush, options) && isUniformProfile(widthProfile)) {
     const input = inputAt(0, sizeDraw);
     const strokeWidth = Math.max(0, evalVariation(brush.size, input)) * weight;
     const painted = subpaths.filter(({ anchors }) => anchors.length > 1);

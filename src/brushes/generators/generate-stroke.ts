@@ -8,8 +8,8 @@ export interface BrushStrokeOptions {
   seed?: number;
   /** The pressure of the pen. */
   pressure?: StrokeSamples | null;
-  /** Whether what has one width all along may be a stroke instead of an outline, which is drawn much faster. */
-  strokes?: boolean;
+  /** Nobody is going to edit the pieces: where it looks the same, there may be fewer of them, and plain strokes. */
+  drawn?: boolean;
   /** Told how many anchors are about to be made. */
   claim?: ClaimAnchors;
 }

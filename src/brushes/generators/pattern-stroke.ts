@@ -6,7 +6,7 @@ import { asBrushArt } from '../model/brush-types';
 import { type WidthEvaluator, widthProfileAt, widthProfileMaxFactor } from '../model/width-profile';
 import { type Bend, mapAnchorsThrough } from './bend-anchors';
 import { type BesidePath, besidePath } from './beside-path';
-import { type ArtColors, anchorCount, mapBrushArt } from './brush-art';
+import { type ArtColors, anchorCount, isPlainArt, joinCopies, mapBrushArt } from './brush-art';
 import { brushRandom, evalVariation, strokeInput } from './brush-values';
 import { strokeKeyColor } from './colorize';
 import type { BrushStrokeOptions, GenerateStroke } from './generate-stroke';
@@ -52,8 +52,11 @@ export const patternBrushStroke: GenerateStroke<PatternBrush> = (subpaths, attri
       options,
     };
     options.claim?.(tiling.sides.length * anchorCount(side));
+    const sides = tiling.sides.map(slot => bentTile(side, slot, layout));
+    // Tiles that keep their size may overlap.
+    const joined = options.drawn && brush.fit !== 'approximate' && isPlainArt(side);
     return [
-      ...tiling.sides.flatMap(slot => bentTile(side, slot, layout)),
+      ...(joined ? joinCopies(sides) : sides.flat()),
       ...tiling.ends.flatMap(([tile, slot]) => bentTile(tile, slot, layout)),
       ...tiling.corners.flatMap(corner => cornerTile(corner, layout)),
     ];
@@ -155,7 +158,7 @@ function bentTile(tile: BrushArt, [from, to]: Slot, layout: TileLayout): StyledI
       const s = along(x);
       const height = (top + h / 2 - y) * (brush.flipAcross ? -1 : 1);
       const { l, r } = widthsAt((((s % path.length) + path.length) % path.length) / path.length);
-      return path.place(s, height * scale * (height >= 0 ? l : r));
+      return path.place(s, path.withoutFold(s, height * scale * (height >= 0 ? l : r)));
     },
     turned: x => path.turned(along(x)),
     breaks: places.filter(s => s > from && s < to).map(inverse),

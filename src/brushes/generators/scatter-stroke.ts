@@ -1,8 +1,8 @@
 import { transformAnchors } from '../../core/geometry/curves';
 import type { Matrix } from '../../core/geometry/types';
-import type { ScatterBrush } from '../model/brush';
+import type { BrushArt, ScatterBrush } from '../model/brush';
 import { asBrushArt } from '../model/brush-types';
-import { anchorCount, mapBrushArt } from './brush-art';
+import { anchorCount, joinCopies, mapBrushArt } from './brush-art';
 import { brushRandom, evalRange, strokeInput } from './brush-values';
 import { strokeKeyColor } from './colorize';
 import type { GenerateStroke } from './generate-stroke';
@@ -57,7 +57,7 @@ export const scatterBrushStroke: GenerateStroke<ScatterBrush> = (subpaths, attri
     const path = arcLengthSpine(spine);
     const copies = place(spine);
     options.claim?.(copies.length * anchorCount(art));
-    return copies.flatMap(({ s, scale, distance, angle }) => {
+    const painted = copies.map(({ s, scale, distance, angle }) => {
       const { x: px, y: py, tx, ty } = path.at(s);
       const turned = angle + (brush.rotateRelative === 'path' ? Math.atan2(ty, tx) : 0);
       const [cos, sin] = [Math.cos(turned) * scale, Math.sin(turned) * scale];
@@ -65,5 +65,14 @@ export const scatterBrushStroke: GenerateStroke<ScatterBrush> = (subpaths, attri
       const matrix: Matrix = [cos, sin, -sin, cos, ox - cos * cx + sin * cy, oy - sin * cx - cos * cy];
       return mapBrushArt(art, anchors => transformAnchors(anchors, matrix), colors, scale);
     });
+    return options.drawn && isOneShape(art) ? joinCopies(painted) : painted.flat();
   });
 };
+
+/** Whether copies that overlap look like one shape. */
+function isOneShape({ items }: BrushArt): boolean {
+  const [{ fill, stroke, opacity = 1 }] = items;
+  return (
+    items.length === 1 && !stroke && opacity === 1 && fill?.type === 'solid' && (fill.opacity ?? 1) === 1
+  );
+}

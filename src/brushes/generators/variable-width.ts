@@ -5,6 +5,7 @@ import type { Subpath } from '../../core/geometry/types';
 import type { StyledItem } from '../model/brush';
 import { type WidthProfile, widthProfileAt, widthProfileMaxFactor } from '../model/width-profile';
 import { fitOutlinePolygon } from './fit-outline';
+import type { Spine } from './spine';
 import { type StrokeAttributes, strokeSpines } from './stroke-attributes';
 import { type OffsetFunction, type OutlinePolygon, strokeOutline } from './stroke-outline';
 
@@ -28,7 +29,7 @@ export function variableWidthOutline(
       return { x: nx * factor * half, y: ny * factor * half };
     };
     const ranges = dash?.length
-      ? dashRanges(length, dash, dashOffset, (strokeCap ?? 'butt') !== 'butt')
+      ? dashesOn(spine, dash, dashOffset, (strokeCap ?? 'butt') !== 'butt')
       : [null];
     return ranges.flatMap(range =>
       strokeOutline(spine, {
@@ -58,6 +59,19 @@ function alignedSide({ anchors, closed }: Subpath, { strokeAlign }: StrokeAttrib
 /** Where along a path its width may change in another way than before. */
 export function profileStops(profile: WidthProfile | null | undefined, length: number): number[] {
   return (profile ?? []).map(({ t }) => t * length);
+}
+
+/** The dashes of a path. On a closed one, a dash goes on beyond the end where another begins at the start. */
+function dashesOn(
+  { length, closed }: Spine,
+  dash: readonly number[],
+  offset: number | undefined,
+  dots: boolean,
+): [from: number, to: number][] {
+  const ranges = dashRanges(length, dash, offset, dots);
+  const last = ranges[ranges.length - 1];
+  if (!closed || ranges.length < 2 || ranges[0][0] > 0 || last[1] < length) return ranges;
+  return [...ranges.slice(1, -1), [last[0], length + ranges[0][1]]];
 }
 
 const MOST_DASHES = 10_000;
