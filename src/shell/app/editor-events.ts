@@ -1,13 +1,14 @@
 import type { Editor } from '../../core/editor/editor';
 import { announce } from '../ui/announce';
 import type { App } from './app';
+import { followInTime } from './follow-in-time';
 
 /** While a transaction is open, the window around the canvas follows this much later than a display frame. */
 const LIVE_REFRESH = 120;
 const TAB_REFRESH = 200;
 const ANNOUNCEMENT_DELAY = 250;
 
-const refreshing = new WeakSet<App>();
+const refreshers = new WeakMap<App, () => void>();
 const tabTimers = new WeakMap<App, ReturnType<typeof setTimeout>>();
 const announcements = new WeakMap<App, ReturnType<typeof setTimeout>>();
 
@@ -37,14 +38,14 @@ export function watchEditor(app: App, editor: Editor): void {
 
 /** However many events come, the chrome is brought up to date once a display frame. */
 function scheduleRefresh(app: App, editor: Editor): void {
-  if (editor !== app.editor || refreshing.has(app)) return;
-  refreshing.add(app);
-  const run = () => {
-    refreshing.delete(app);
-    if (app.root.isConnected) app.refreshChrome();
-  };
-  if (editor.doc.tx) setTimeout(run, LIVE_REFRESH);
-  else requestAnimationFrame(run);
+  if (editor !== app.editor) return;
+  const refresh =
+    refreshers.get(app) ??
+    followInTime(app, LIVE_REFRESH, () => {
+      if (app.root.isConnected) app.refreshChrome();
+    });
+  refreshers.set(app, refresh);
+  refresh();
 }
 
 function refreshView(app: App, editor: Editor): void {

@@ -1,5 +1,6 @@
 import type { App } from '../app/app';
 import { isCompactWindow } from '../app/compact-window';
+import { followInTime } from '../app/follow-in-time';
 import type { MenuHandle } from '../commands/popup-menu';
 import type { Panel, PanelClass } from '../panels/panel';
 import { buildElement } from '../ui/build-element';
@@ -180,7 +181,7 @@ export function createDock(app: App): Dock {
     isOpen: id => id === flyoutId || (id === active && tabs.has(id)),
     getLayout: () => ({ dock: [...tabs.keys()], strip: [...strip.ids], active }),
     setLayout,
-    update: updateInTime(app, () => {
+    update: followInTime(app, LIVE_UPDATE, () => {
       for (const panel of panels.values()) if (panel.visible) panel.update();
     }),
   };
@@ -221,22 +222,4 @@ function panelMenuButton(
     button.setAttribute('aria-label', button.dataset.tip);
   };
   return { button, refresh };
-}
-
-/** Has `run` called on the next display frame, but only now and then while a document is being changed. */
-function updateInTime(app: App, run: () => void): () => void {
-  let waiting = false;
-  let lastLive = Number.NEGATIVE_INFINITY;
-  return () => {
-    if (waiting) return;
-    waiting = true;
-    const live = !!app.editor?.doc.tx;
-    const update = (): void => {
-      waiting = false;
-      if (live) lastLive = performance.now();
-      run();
-    };
-    if (live) setTimeout(update, Math.max(0, LIVE_UPDATE - (performance.now() - lastLive)));
-    else requestAnimationFrame(update);
-  };
 }
