@@ -2,7 +2,7 @@ import { loadOnce } from '../base/load-once';
 import type { App } from '../shell/app/app';
 import type { Command } from '../shell/commands/command';
 import { hasEditor, onEditor } from '../shell/commands/conditions';
-import { brushTargets } from './brush-targets';
+import { currentBrushIdOf } from './brush-targets';
 import { selectBrushStrokes } from './select-brush-strokes';
 
 const making = loadOnce(() => import('./dialogs/new-brush'));
@@ -30,7 +30,7 @@ export const BRUSH_COMMANDS: readonly Command[] = [
   {
     id: 'brush.strokeOptions',
     label: 'Options of Selected Object...',
-    enabled: ({ editor }) => brushTargets(editor).some(({ brush }) => brush),
+    enabled: ({ editor }) => currentBrushIdOf(editor),
     run: async app => (await editing()).strokeOptionsFlow(app),
   },
 ];

@@ -10,7 +10,7 @@ import { brushClipboardHook } from './brush-clipboard';
 import { BRUSH_COMMANDS, clearWidthPoints } from './brush-commands';
 import { registerBrushIcons } from './brush-icons';
 import { brushLibraryMenu } from './brush-library-menu';
-import { brushTargets } from './brush-targets';
+import { currentBrushIdOf } from './brush-targets';
 import type { BrushesPanel } from './panel/brushes-panel';
 import { brushArtwork, registerStrokeKinds } from './stroke-kinds';
 
@@ -65,10 +65,15 @@ export function installBrushes(app: App): void {
     plug(extraSections, {
       id: 'brush-stroke',
       title: 'Brush & Width',
-      when: editor => brushTargets(editor).length > 0 && !hasLiveGroup(editor),
+      when: editor => currentBrushIdOf(editor) !== undefined && !hasLiveGroup(editor),
       build: lateSection(async () => (await import('./panel/brush-stroke-section')).brushStrokeSection),
     }),
     plug(clipboardHooks, brushClipboardHook),
+    // Panels list what the user has saved.
+    app.prefs.on(
+      'change',
+      ({ key }) => (key === 'widthProfiles' || key === 'userLibraries:brushes') && app.dock.update(),
+    ),
   );
   app.commands.register(BRUSH_COMMANDS);
   clearWidthPoints(app);

@@ -302,7 +302,7 @@ export class BrushesPanel extends Panel {
       title: 'Save Brush Library',
       items: picked.length ? picked : this.brushes(),
       defaultName: 'My Brushes',
-    }).then(() => this.update());
+    });
   }
 }
 

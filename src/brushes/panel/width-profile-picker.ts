@@ -25,7 +25,7 @@ export function widthProfilePicker(app: App): { el: HTMLElement; refresh(): void
   const flipAcross = iconButton('flip-across', 'Flip Across', () =>
     applyWidthProfile(app.editor!, flipProfileAcross, 'Flip Profile Across'),
   );
-  let shown: unknown;
+  let shown: unknown[] = [];
   const refresh = (): void => {
     const profile = currentWidthProfile(app.editor);
     const plain = !profile || profile === MIXED;
@@ -34,9 +34,8 @@ export function widthProfilePicker(app: App): { el: HTMLElement; refresh(): void
     flipAlong.disabled = flipAcross.disabled = plain;
     open.ariaLabel = `Width profile: ${name}`;
     open.dataset.tip = `Profile: ${name}`;
-    const key = plain ? name : profile;
-    if (key === shown) return;
-    shown = key;
+    if (profile === shown[0] && name === shown[1]) return;
+    shown = [profile, name];
     open.replaceChildren(
       profilePreview(plain ? null : profile, { w: 84, h: 16 }),
       buildElement('span', name),

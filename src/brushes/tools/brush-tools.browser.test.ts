@@ -4,7 +4,7 @@ import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { createPath } from '../../core/document/create-node';
 import type { PathNode } from '../../core/document/node';
-import { lineAnchors } from '../../core/geometry/shapes';
+import { ellipseAnchors, lineAnchors } from '../../core/geometry/shapes';
 import { setCurrentBrush } from '../brush-state';
 import { installBrushes } from '../install';
 
@@ -74,6 +74,21 @@ describe('the Width tool', () => {
     hand.key('Escape');
     hand.release([200, 80]);
     expect(widths()).toBeUndefined();
+  });
+
+  test('keeps a closed path as wide at its end as at its start', () => {
+    const ring = createPath(ellipseAnchors(400, 100, 100, 100), true, { strokeWidth: 4 }, { id: 'ring' });
+    hand.editor.doc.transact('Ring', () => hand.editor.doc.insert(ring, 'layer'));
+    const profile = () => node('ring').widthProfile!.map(({ l }) => l);
+    const [{ x, y }] = ring.anchors;
+    const outwards = (far: number) => [450 + (x - 450) * far, 150 + (y - 150) * far] as const;
+    hand.drag([
+      [450 - (x - 450), 150 - (y - 150)],
+      [450 - (x - 450) * 1.2, 150 - (y - 150) * 1.2],
+    ]);
+    expect(profile()).toEqual([1, 5, 1]);
+    hand.drag([outwards(1.04), outwards(1.2)]);
+    expect(profile()).toEqual([5, 5, 5]);
   });
 
   test('asks for exact widths', async () => {

@@ -5,7 +5,14 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 import { type Gesture, isDragged } from '../../tools/base/gesture';
 import type { WidthPoint } from '../model/width-profile';
 import type { WidthPart } from './width-parts';
-import { nearestPlace, offsetFrom, storeWidths, type WidthLine, widthLines } from './width-strokes';
+import {
+  nearestPlace,
+  offsetFrom,
+  storeWidths,
+  type WidthLine,
+  widthLines,
+  withPoint,
+} from './width-strokes';
 
 /** In screen pixels. */
 const DRAG_THRESHOLD = 2;
@@ -41,7 +48,7 @@ export function dragWidthPoint(editor: Editor, tx: Transaction, grabbed: Grabbed
       if (!dragged && !copies && !isDragged(editor, from, event, DRAG_THRESHOLD)) return;
       const point = part.kind === 'center' ? slide(grabbed, line, event) : widen(grabbed, line, half, event);
       // An end that is pulled inwards leaves a point behind, so that the indexes change.
-      const stored = storeWidths(doc, id, points.with(index, point));
+      const stored = storeWidths(doc, id, withPoint(points, index, point, line.spine.closed));
       dragged = [stored.findIndex(each => isSame(each, point))].filter(found => found >= 0);
       const [left, right, total] = [point.l, point.r, point.l + point.r].map(width =>
         formatDocLength(editor, width * half),

@@ -6,7 +6,7 @@ import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement } from '../../shell/ui/build-element';
 import { fieldControl } from '../../shell/ui/form-fields';
 import type { WidthPoint } from '../model/width-profile';
-import { storeWidths } from './width-strokes';
+import { storeWidths, withPoint } from './width-strokes';
 
 interface EditedPoint {
   node: PathNode | CompoundNode;
@@ -14,13 +14,15 @@ interface EditedPoint {
   index: number;
   /** The point isn't in the document yet. */
   inserted: boolean;
+  /** The outline that it was pressed on ends where it begins. */
+  closed: boolean;
 }
 
 /** Asks for the exact widths of a point, which the artwork shows at once. Answers null on Cancel. */
 export async function widthPointDialog(
   app: App,
   { doc }: Editor,
-  { node, points, index, inserted }: EditedPoint,
+  { node, points, index, inserted, closed }: EditedPoint,
 ): Promise<'ok' | 'delete' | null> {
   const half = node.strokeWidth / 2;
   const { l, r } = points[index];
@@ -45,8 +47,9 @@ export async function widthPointDialog(
     error.textContent = valid ? '' : 'Enter widths of 0 or more.';
     if (!valid) return false;
     const widths = { l: left, r: right };
-    const edited = adjoining.get() ? withNeighbours(points, index, widths) : [...points];
-    preview.show(() => storeWidths(doc, node.id, edited.with(index, { ...points[index], ...widths })));
+    const others = adjoining.get() ? withNeighbours(points, index, widths) : points;
+    const edited = withPoint(others, index, { ...points[index], ...widths }, closed);
+    preview.show(() => storeWidths(doc, node.id, edited));
     return true;
   };
   body.addEventListener('input', ({ target }) => {

@@ -57,6 +57,23 @@ export function storeWidths(doc: Document, id: string, points: WidthProfile): Wi
   return normalizeWidthProfile(changed?.widthProfile);
 }
 
+/** The points with another one at an index. Where a closed path ends as wide as it begins, it goes on to do so. */
+export function withPoint(
+  points: readonly WidthPoint[],
+  index: number,
+  point: WidthPoint,
+  closed: boolean,
+): WidthPoint[] {
+  const last = points.length - 1;
+  const changed = points.with(index, point);
+  const isSeam = closed && (index === 0 || index === last) && isSameWidth(points[0], points[last]);
+  if (!isSeam) return changed;
+  const { l, r } = point;
+  return changed.with(last - index, { ...points[last - index], l, r });
+}
+
+const isSameWidth = (a: WidthPoint, b: WidthPoint) => a.l === b.l && a.r === b.r;
+
 export function pointPlaces({ sampler }: WidthLine, node: Node, { t, l, r }: WidthPoint): WidthPointPlaces {
   const { x, y, tx, ty } = sampler.at(t * sampler.length);
   const half = node.strokeWidth! / 2;

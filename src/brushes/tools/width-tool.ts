@@ -11,7 +11,7 @@ import { dragWidthPoint } from './drag-width-point';
 import { drawWidthPoints } from './draw-width-points';
 import { type WidthPart, widthPartAt } from './width-parts';
 import { widthPointDialog } from './width-point-dialog';
-import { hasEditableWidths, storeWidths } from './width-strokes';
+import { hasEditableWidths, storeWidths, widthLines } from './width-strokes';
 import './width-tool.css';
 
 const CURSOR = 'var(--cursor-width, crosshair)';
@@ -140,8 +140,13 @@ export class WidthTool extends GestureTool {
     const { node } = part;
     const { points, index } = pointsWith(part);
     this.select(node.id, [index]);
-    const inserted = part.kind === 'stroke';
-    const answer = await widthPointDialog(this.app, editor, { node, points, index, inserted });
+    const answer = await widthPointDialog(this.app, editor, {
+      node,
+      points,
+      index,
+      inserted: part.kind === 'stroke',
+      closed: widthLines(editor.doc, node)[part.line].spine.closed,
+    });
     if (answer !== 'ok') this.selected = null;
     this.overlay();
   }
