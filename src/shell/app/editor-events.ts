@@ -1,14 +1,14 @@
 import type { Editor } from '../../core/editor/editor';
 import { announce } from '../ui/announce';
 import type { App } from './app';
-import { followInTime } from './follow-in-time';
+import { type Follower, followInTime } from './follow-in-time';
 
 /** While a transaction is open, the window around the canvas follows this much later than a display frame. */
 const LIVE_REFRESH = 120;
 const TAB_REFRESH = 200;
 const ANNOUNCEMENT_DELAY = 250;
 
-const refreshers = new WeakMap<App, () => void>();
+const refreshers = new WeakMap<App, Follower>();
 const tabTimers = new WeakMap<App, ReturnType<typeof setTimeout>>();
 const announcements = new WeakMap<App, ReturnType<typeof setTimeout>>();
 
@@ -46,6 +46,11 @@ function scheduleRefresh(app: App, editor: Editor): void {
     });
   refreshers.set(app, refresh);
   refresh();
+}
+
+/** Brings the window around the canvas up to date at once, if it has still to follow. */
+export function refreshNow(app: App): void {
+  refreshers.get(app)?.now();
 }
 
 function refreshView(app: App, editor: Editor): void {

@@ -26,6 +26,9 @@ test('a change is followed now and then, its end on the next frame', () => {
   follow();
   vi.advanceTimersByTime(16);
   expect(run).toHaveBeenCalledTimes(3);
+  follow();
+  follow.now();
+  follow.now();
   vi.advanceTimersByTime(1000);
-  expect(run).toHaveBeenCalledTimes(3);
+  expect(run).toHaveBeenCalledTimes(4);
 });

@@ -1,5 +1,6 @@
 import type { App } from '../app/app';
 import { isCompactWindow } from '../app/compact-window';
+import { refreshNow } from '../app/editor-events';
 import { followInTime } from '../app/follow-in-time';
 import type { MenuHandle } from '../commands/popup-menu';
 import type { Panel, PanelClass } from '../panels/panel';
@@ -165,6 +166,15 @@ export function createDock(app: App): Dock {
     showTab([layout.active, active].find(id => id && tabs.has(id)) ?? docked[0]!);
   };
 
+  const update = followInTime(app, LIVE_UPDATE, () => {
+    for (const panel of panels.values()) if (panel.visible) panel.update();
+  });
+  /** Who is quicker than the panels would else change what was selected before. */
+  const catchUp = (): void => {
+    refreshNow(app);
+    update.now();
+  };
+
   const dock: Dock = {
     el: buildElement('aside.dock', { 'aria-label': 'Panels' }),
     panels,
@@ -181,13 +191,12 @@ export function createDock(app: App): Dock {
     isOpen: id => id === flyoutId || (id === active && tabs.has(id)),
     getLayout: () => ({ dock: [...tabs.keys()], strip: [...strip.ids], active }),
     setLayout,
-    update: followInTime(app, LIVE_UPDATE, () => {
-      for (const panel of panels.values()) if (panel.visible) panel.update();
-    }),
+    update,
   };
   const strip = panelStrip(dock, app.ended);
   const head = buildElement('div.dock-head', tabList, tabMenu.button, closeSheet);
   dock.el.append(strip.el, buildElement('div.dock-main', head, body), flyout);
+  for (const event of ['pointerdown', 'focusin']) dock.el.addEventListener(event, catchUp, true);
   return dock;
 }
 
