@@ -180,6 +180,15 @@ test('nothing comes between a drag and its end', () => {
   expect(editor.view.zoom).toBe(2);
 });
 
+test('a drag goes on when another button is let go, also beside the canvas', () => {
+  send('pointerdown', 30, 40);
+  send('lostpointercapture', 30, 40, { buttons: 1 });
+  send('pointermove', 50, 40, { buttons: 1 });
+  const at = { bubbles: true, pointerId: 1, clientX: 170, clientY: 90 };
+  document.body.dispatchEvent(new PointerEvent('pointerup', at));
+  expect(log).toEqual(['PointerDown 10,10', 'PointerMove 20,10', 'PointerUp 30,10']);
+});
+
 test('a drag whose pointer is taken away is cancelled', () => {
   send('pointerdown', 30, 40);
   send('lostpointercapture', 30, 40);

@@ -75,10 +75,7 @@ export class PointerInput {
     host.addEventListener('pointermove', event => this.move(event));
     host.addEventListener('pointerup', event => this.release(event));
     host.addEventListener('pointercancel', event => this.cancel(event));
-    // Something has taken the pointer away in the middle of a press; after a release it is no longer known.
-    host.addEventListener('lostpointercapture', event => {
-      if (this.pointers.has(event.pointerId)) this.cancel(event);
-    });
+    host.addEventListener('lostpointercapture', event => this.lostCapture(event));
     host.addEventListener('pointerleave', () => this.leave());
     host.addEventListener('wheel', event => this.wheel(event), { passive: false });
     host.addEventListener('contextmenu', event => this.contextMenu(event));
@@ -132,6 +129,38 @@ export class PointerInput {
     if (this.active?.id === event.pointerId) this.cancelTool();
     this.endPan();
     if (this.pointers.size < 2) this.gesture = null;
+  }
+
+  /** Something has taken the pointer away in the middle of a press; after a release it is no longer known. */
+  private lostCapture(event: PointerEvent): void {
+    if (!this.pointers.has(event.pointerId)) return;
+    // Browsers let go of it with every button, also with one that was only pressed during the drag.
+    if (event.buttons) this.followAcrossPage(event.pointerId);
+    else this.cancel(event);
+  }
+
+  /** Hears of a pressed pointer beside the canvas, too, until it is released. */
+  private followAcrossPage(pointerId: number): void {
+    const following = new AbortController();
+    const options = { capture: true, signal: following.signal };
+    const listen = (
+      type: 'pointermove' | 'pointerup' | 'pointercancel',
+      hear: (event: PointerEvent) => void,
+    ) =>
+      window.addEventListener(
+        type,
+        event => {
+          if (event.pointerId !== pointerId) return;
+          if (!event.buttons) following.abort();
+          // A move without a button tells of a release outside of the window.
+          if (type === 'pointermove' && !event.buttons) this.release(event);
+          else if (!this.host.contains(event.target as Node)) hear(event);
+        },
+        options,
+      );
+    listen('pointermove', event => this.move(event));
+    listen('pointerup', event => this.release(event));
+    listen('pointercancel', event => this.cancel(event));
   }
 
   leave(): void {
