@@ -38,6 +38,10 @@ export const documents: Gallery = {
       box(125, 15, 35, 30, { fill: gradient('linear'), ...wide, ...effect('offsetPath', { offset: 4 }) }),
       box(30, 75, 40, 25, { fill: YELLOW, ...wide, ...effect('cropMarks', { gap: 5, length: 6 }) }),
       disc(130, 87, 18, { fill: GREEN, ...wide, ...effect('scribble', { seed: 1 }) }),
+      group(
+        { appearance: [{ type: 'stroke', stroke: RED, strokeWidth: 3, dash: [6, 3] }, { type: 'contents' }] },
+        words('a', 0, 0, { fill: BLUE, transform: [2, 0, 0, 2, 85, 110] }),
+      ),
     ];
   },
   'pixel-effects': () => [

@@ -119,6 +119,14 @@ describe('a stack', () => {
     expect(stroked.runs).toEqual([{ len: 2, fontSize: 20 }, { len: 2 }]);
   });
 
+  it('strokes a scaled text as wide as it says', () => {
+    const item = { ...stroke(2), dash: [6] };
+    const doc = drawing(
+      createText('A', 0, 20, { id: 'n', transform: [4, 0, 0, 4, 0, 0], appearance: [item] }),
+    );
+    expect(artwork(doc).items[1]).toMatchObject({ strokeWidth: 0.5, dash: [1.5], dashOffset: 0 });
+  });
+
   it('of a group repaints its paths and texts, but neither images nor its clipping path', () => {
     const group = createGroup([], { id: 'n', clip: true, appearance: [fill()] });
     const doc = drawing([

@@ -1,9 +1,10 @@
 import { dropRunKeys } from '../../type/engine/restyle-text';
 import type { DocumentView } from '../document/document-view';
 import { newVirtualId } from '../document/ids';
-import type { AppearanceItem, Effect, Node } from '../document/node';
+import type { AppearanceItem, Effect, Node, StyleFields } from '../document/node';
 import type { Paint } from '../document/paint-types';
 import { subpathsBounds } from '../geometry/curves';
+import { matrixScaleFactor } from '../geometry/matrix';
 import type { Rect } from '../geometry/types';
 import {
   appearanceItemPaint,
@@ -122,7 +123,21 @@ function itemPaints(copy: Node, owner: Node, item: AppearanceItem): Record<strin
     item.base && copy === owner
       ? {}
       : { ...NO_BRUSH, dashAlign: undefined, ...appearanceStrokeProps(owner, item) };
-  return { ...runs, ...props, fill: null, stroke: paint };
+  const scale = copy.type === 'text' ? matrixScaleFactor(copy.transform) : 1;
+  return { ...runs, ...props, ...(scale !== 1 && thinner(props, scale)), fill: null, stroke: paint };
+}
+
+/** A text that was scaled is drawn that much larger, with its strokes; those of a stack are as wide as they say. */
+function thinner(
+  { strokeWidth, dash, dashOffset }: Partial<StyleFields>,
+  scale: number,
+): Partial<StyleFields> {
+  const by = scale || 1;
+  return {
+    strokeWidth: (strokeWidth ?? 0) / by,
+    dash: dash?.map(length => length / by) ?? [],
+    dashOffset: (dashOffset ?? 0) / by,
+  };
 }
 
 function generated(node: Node, changes: Record<string, unknown>): Node {

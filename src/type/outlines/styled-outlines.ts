@@ -2,6 +2,7 @@ import { transformRectBounds } from '../../core/bounds/rects';
 import type { StyleFields, TextNode } from '../../core/document/node';
 import { DEFAULT_STYLE } from '../../core/document/node-defaults';
 import type { Paint } from '../../core/document/paint-types';
+import { matrixScaleFactor } from '../../core/geometry/matrix';
 import type { Subpath } from '../../core/geometry/types';
 import { absoluteGradient, isGradientPaint } from '../../paint/model/gradient';
 import { layoutText } from '../engine/layout';
@@ -43,6 +44,7 @@ export function outlineStyle(
     if (!isGradientPaint(paint) || paint.x1 !== undefined) return paint;
     return absoluteGradient(paint, transformRectBounds(layoutText(node).bounds, node.transform));
   };
+  const scale = matrixScaleFactor(node.transform);
   return {
     ...DEFAULT_STYLE,
     fill: spanning(fill),
@@ -51,7 +53,7 @@ export function outlineStyle(
     strokeJoin,
     strokeCap,
     miterLimit,
-    dash,
-    dashOffset,
+    dash: dash.map(length => length * scale),
+    dashOffset: dashOffset * scale,
   };
 }
