@@ -6,7 +6,13 @@ import type { StyledSubpaths } from '../document/styled-outlines';
 import type { Rect } from '../geometry/types';
 import type { GeneratedArtwork, LiveKind } from './live-kinds';
 import { pathEffectDefinition } from './path-effect-registry';
-import { activePathEffects, applyPathEffects, hasPathEffects, pathEffectState } from './path-effects';
+import {
+  activePathEffects,
+  applyPathEffects,
+  hasPathEffects,
+  leaveEffectOut,
+  pathEffectState,
+} from './path-effects';
 import { buildEffectArtwork, collectStyledSubpaths } from './styled-subpaths';
 
 /** A group whose path effects work on the artwork in it, all measured by the group's own frame. */
@@ -49,7 +55,7 @@ function combineEffects(
         if (!combined) break;
         entries = combined;
       } catch (error) {
-        console.warn(`Effect ${effect.type} failed`, error);
+        leaveEffectOut(group, effect, error);
       }
     } else {
       entries = entries.map(entry => {

@@ -30,6 +30,8 @@ interface EffectResult {
 }
 
 let results = new WeakMap<Node, EffectResult>();
+/** Nodes that are shown without one of their effects. */
+let incomplete = new WeakSet<Node>();
 /** How many anchors effects have added to an object, by the count of what is generated for it. */
 let claimed = new WeakMap<object, number>();
 let state: object = {};
@@ -46,6 +48,7 @@ export function pathEffectState(): object {
  */
 export function clearPathEffectCaches(): void {
   results = new WeakMap();
+  incomplete = new WeakSet();
   claimed = new WeakMap();
   renewProvisionalArtwork();
 }
@@ -143,11 +146,22 @@ export function applyPathEffects(
       });
       if (Array.isArray(next)) current = next.filter(subpath => subpath.anchors.length > 0);
     } catch (error) {
-      console.warn(`Effect ${effect.type} failed`, error);
-      if (error instanceof GenerationLimitError) generationHooks.exceeded?.(node, error);
+      leaveEffectOut(node, effect, error);
     }
   }
   return { subpaths: current, pending };
+}
+
+/** Tells of an effect that failed on a node, which is then shown without it. */
+export function leaveEffectOut(node: Node, effect: Effect, error: unknown): void {
+  console.warn(`Effect ${effect.type} failed`, error);
+  incomplete.add(node);
+  if (error instanceof GenerationLimitError) generationHooks.exceeded?.(node, error);
+}
+
+/** Whether a node was last shown without one of its effects: what it shows must not take the place of it. */
+export function lacksEffect(node: Node): boolean {
+  return incomplete.has(node);
 }
 
 const TOO_MANY_ANCHORS =

@@ -1,10 +1,11 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { Effect, PathNode } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
+import { registerPathEffect } from '../../core/live/path-effect-registry';
 import '../../effects/distort-effects';
 import { makeEffect } from '../../effects/effect-types';
 import { expandAppearance } from './expand-appearance';
@@ -57,4 +58,18 @@ test('parts with a paint of their own come apart in one group, and groups stay w
   ]);
   expect(group).toMatchObject({ id: 'group', opacity: 0.5, children: ['inner'] });
   expect((doc.get('inner') as PathNode).anchors).toHaveLength(8);
+});
+
+test('an effect that has failed stays one', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const fail = (): never => {
+    throw new Error('no answer');
+  };
+  registerPathEffect('testFailing', { apply: fail, combine: fail });
+  const failing = { effects: [{ type: 'testFailing' }] };
+  doc.transact('Fail', () => ['one', 'group'].forEach(id => void doc.update(id, failing)));
+  editor.select(['one', 'group']);
+  await expandAppearance(editor);
+  expect([doc.get('one'), doc.get('group')]).toMatchObject([failing, failing]);
+  warn.mockRestore();
 });

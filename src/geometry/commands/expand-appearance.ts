@@ -10,6 +10,7 @@ import {
   effectSubpaths,
   groupSubpathsByPaint,
   hasPathEffects,
+  lacksEffect,
   type PaintedGroup,
 } from '../../core/live/path-effects';
 import { artworkSettled } from '../../core/live/settled-artwork';
@@ -49,8 +50,13 @@ export function expandAppearanceOf(doc: Document, id: string): string {
   return id;
 }
 
-/** Replaces a live object by what it shows, inside such a transaction. Answers null for all others. */
+/**
+ * Replaces a live object by what it shows, inside such a transaction. Answers null for all others, and for a group whose
+ * effect has failed: that goes on being tried.
+ */
 export function expandLive(doc: Document, id: string): Node | null {
+  const node = doc.get(id);
+  if (node && lacksEffect(node)) return null;
   const expanded = expandLiveNode(doc, id);
   return expanded && unwrapped(doc, expanded.id);
 }
@@ -80,9 +86,13 @@ function isBare(node: Node): boolean {
   return opacity === 1 && blendMode === 'normal' && !effects.length && !opacityMask && !isolate && !knockout;
 }
 
-/** Makes the outlines that effects show a path's own. What isn't an outline, such as a shadow, stays an effect. */
+/**
+ * Makes the outlines that effects show a path's own. What isn't an outline, such as a shadow, stays an effect, and so do
+ * all where one has failed.
+ */
 export function bakePathEffects(doc: Document, node: PathItem): Node {
   const subpaths = effectSubpaths(doc, node);
+  if (lacksEffect(node)) return node;
   const effects = node.effects.filter(effect => !hasPathEffectType(effect.type));
   const paints = paintsInPlace(doc, node);
   const painted = groupSubpathsByPaint(paints, subpaths);

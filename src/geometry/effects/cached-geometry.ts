@@ -104,6 +104,15 @@ export function cachedGeometry(
   return last?.results ?? undefined;
 }
 
+/** The same for effects, which must not pass for done when the engine has failed. */
+export function geometryForEffect(
+  ...question: Parameters<typeof cachedGeometry>
+): readonly GeomResult[] | undefined {
+  const results = cachedGeometry(...question);
+  if (results === null) throw new Error('The geometry engine has no answer');
+  return results;
+}
+
 /** Names an input by two hashes over its bits, so that equal shapes share one answer. */
 export function geometryCacheKey(op: number, input: Float64Array, tol: number): string {
   const words = new Uint32Array(input.buffer, input.byteOffset, 2 * input.length);

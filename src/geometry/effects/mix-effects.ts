@@ -1,7 +1,7 @@
 import type { Node, StyleFields } from '../../core/document/node';
 import type { StyledSubpaths } from '../../core/document/styled-outlines';
 import { GeomOp, type GeomResult, type GeomShape } from '../engine/geometry-codec';
-import { cachedGeometry } from './cached-geometry';
+import { geometryForEffect } from './cached-geometry';
 import { hardMixColor, softMixColor, solidHex } from './mix-colors';
 import { ownerOf } from './path-effects';
 import { trapItems } from './trap-items';
@@ -27,7 +27,7 @@ export function addTraps(
 ): StyledSubpaths[] | null {
   const faces = divideItems(items, group);
   if (!faces) return faces === null ? items : null;
-  const traps = trapItems(faceItems(faces.results, faces.owners), options, cachedGeometry);
+  const traps = trapItems(faceItems(faces.results, faces.owners), options, geometryForEffect);
   return traps && [...items, ...traps];
 }
 
@@ -41,7 +41,7 @@ function mixItems(items: StyledSubpaths[], mix: MixColors, group: Node): StyledS
 function divideItems(items: readonly StyledSubpaths[], group: Node) {
   const { shapes, owners } = mixOperands(items);
   if (shapes.length < 2) return null;
-  const results = cachedGeometry(GeomOp.DIVIDE, shapes, [], { owner: ownerOf(group) });
+  const results = geometryForEffect(GeomOp.DIVIDE, shapes, [], { owner: ownerOf(group) });
   return results && { results, owners };
 }
 

@@ -7,7 +7,7 @@ import { nodeArrowheadPaths, strokeAnchorsOf } from '../../paint/model/arrowhead
 import { dashPatternOf } from '../../paint/model/dash-alignment';
 import { GeomOp, type GeomResult } from '../engine/geometry-codec';
 import { offsetEngineParams, strokeEngineParams } from '../engine/stroke-params';
-import { cachedGeometry } from './cached-geometry';
+import { geometryForEffect } from './cached-geometry';
 
 export interface OffsetPath {
   offset: number;
@@ -30,11 +30,11 @@ export function offsetPathEffect(
     const grown = (): PaintedSubpath[] => {
       const shape = { subpaths: closed, filled: true, evenodd };
       const params = offsetEngineParams(offset, joins, miterLimit);
-      return resultSubpaths(cachedGeometry(GeomOp.OFFSET, [shape], params, options)) ?? closed;
+      return resultSubpaths(geometryForEffect(GeomOp.OFFSET, [shape], params, options)) ?? closed;
     };
     const widened = (): PaintedSubpath[] => {
       const params = strokeEngineParams({ strokeWidth: 2 * offset, strokeJoin: joins, miterLimit });
-      return resultSubpaths(cachedGeometry(GeomOp.STROKE, [{ subpaths: open }], params, options)) ?? open;
+      return resultSubpaths(geometryForEffect(GeomOp.STROKE, [{ subpaths: open }], params, options)) ?? open;
     };
     return [...(closed.length ? grown() : []), ...(open.length && offset > 0 ? widened() : open)];
   });
@@ -58,7 +58,7 @@ export function outlineStrokeEffect(
     const arrowheads = isDrawn ? nodeArrowheadPaths(node) : [];
     const stroked = arrowheads.length ? [{ anchors: strokeAnchorsOf(node)!, closed: false }] : plain;
     const band = resultSubpaths(
-      cachedGeometry(GeomOp.STROKE, [{ ...shape, subpaths: stroked }], params, {
+      geometryForEffect(GeomOp.STROKE, [{ ...shape, subpaths: stroked }], params, {
         pending,
         owner: ownerOf(node),
       }),
@@ -92,7 +92,7 @@ export function perPaintGroup(
 }
 
 /** The outlines of all results together; null without an answer. */
-export function resultSubpaths(results: readonly GeomResult[] | null | undefined): PaintedSubpath[] | null {
+export function resultSubpaths(results: readonly GeomResult[] | undefined): PaintedSubpath[] | null {
   return results?.flatMap(({ subpaths }) => subpaths.filter(({ anchors }) => anchors.length > 1)) ?? null;
 }
 

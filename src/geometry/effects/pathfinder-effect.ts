@@ -9,7 +9,7 @@ import {
   type PathfinderKind,
   pathfinderShapes,
 } from '../engine/pathfinder-operations';
-import { cachedGeometry } from './cached-geometry';
+import { geometryForEffect } from './cached-geometry';
 import { ownerOf, resultSubpaths } from './path-effects';
 
 /** Combines the outlines of one path with each other. */
@@ -22,7 +22,7 @@ export function pathfinderPathEffect(
   if (plain.length < 2) return subpaths;
   const shapes = plain.map(subpath => ({ subpaths: [subpath], filled: true }));
   const combined = resultSubpaths(
-    cachedGeometry(PATHFINDER_OPS[kind], shapes, [], { pending, owner: ownerOf(node) }),
+    geometryForEffect(PATHFINDER_OPS[kind], shapes, [], { pending, owner: ownerOf(node) }),
   );
   return combined ? [...combined, ...subpaths.filter(({ paint }) => paint)] : subpaths;
 }
@@ -44,8 +44,8 @@ export function pathfinderGroupEffect(
   const overlapsItself = kind === 'unite' || kind === 'divide' || kind === 'outline';
   if (!shapes.length || (shapes.length === 1 && !(overlapsItself && shapes[0].subpaths.length > 1)))
     return items;
-  const results = cachedGeometry(PATHFINDER_OPS[kind], shapes, [], { owner: ownerOf(group) });
-  if (!results) return results === null ? items : null;
+  const results = geometryForEffect(PATHFINDER_OPS[kind], shapes, [], { owner: ownerOf(group) });
+  if (!results) return null;
 
   if (isCombining(kind)) {
     const [combined] = results;
