@@ -94,17 +94,20 @@ function pairsAt({ edges }: PlanarMap, halves: readonly number[], styles: Int32A
 
 /** From -1 for straight on to 1 for straight back, and 3 more where no source runs along both. */
 function bendBetween(edges: readonly PlanarEdge[], one: number, other: number): number {
-  const [ax, ay] = directionOf(halfEdgeCubic(edges, one));
-  const [bx, by] = directionOf(halfEdgeCubic(edges, other));
-  const isOneSource = edges[one >> 1].owners.some(owner => edges[other >> 1].owners.includes(owner));
-  return ax * bx + ay * by + (isOneSource ? 0 : 3);
+  const [first, second] = [edges[one >> 1], edges[other >> 1]];
+  const isOneSource = first.owners.some(owner => second.owners.includes(owner));
+  const turn = Math.cos(leavingAngle(first.c, one) - leavingAngle(second.c, other));
+  return turn + (isOneSource ? 0 : 3);
 }
 
-function directionOf([x, y, ...points]: Segment): [number, number] {
-  for (let i = 0; i < 6; i += 2) {
-    const [dx, dy] = [points[i] - x, points[i + 1] - y];
-    const length = Math.hypot(dx, dy);
-    if (length > 1e-9) return [dx / length, dy / length];
+/** The direction in which a half-edge sets out. */
+function leavingAngle(c: Segment, half: number): number {
+  const isBack = half & 1;
+  const [x, y] = isBack ? [c[6], c[7]] : [c[0], c[1]];
+  for (let k = 1; k < 4; k++) {
+    const at = 2 * (isBack ? 3 - k : k);
+    const [dx, dy] = [c[at] - x, c[at + 1] - y];
+    if (Math.abs(dx) + Math.abs(dy) > 1e-9) return Math.atan2(dy, dx);
   }
-  return [0, 0];
+  return 0;
 }

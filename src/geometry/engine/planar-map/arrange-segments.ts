@@ -1,6 +1,7 @@
 import { cubicPoint, nearestOnSegment, splitCubic } from '../../../core/geometry/curves';
 import type { Segment } from '../../../core/geometry/types';
-import { boxesMeet, controlBox, intersectCubics, selfIntersections } from './intersect-cubics';
+import { BoxGrid } from './box-grid';
+import { boxesMeet, controlBox, controlRect, crossingsOf, selfIntersections } from './intersect-cubics';
 import {
   PLANAR_EPS,
   type PlanarEdge,
@@ -36,11 +37,13 @@ export function arrangeSegments(segments: readonly PlanarSegment[]): Arrangement
   });
   // Outlines that all but touch may come to cross when their ends are moved onto one vertex. What then crosses near
   // an end is cut there too: it may belong to another vertex, a little further off.
+  let before: Arrangement | null = null;
   for (let round = 0; ; round++) {
-    const cuts = findCuts(outlines).map((list, i) => list.filter(t => isInner(outlines[i].c, t)));
     const shortest = round ? PLANAR_EPS / 4 : PLANAR_EPS;
-    const pieces = outlines.map(({ c }, i) => cutSegment(c, cuts[i], shortest));
-    const arrangement = joinPieces(outlines, cuts, pieces, round > 0);
+    const cuts = findCuts(outlines).map((list, i) => cutSegment(outlines[i].c, list, shortest));
+    if (before && cuts.every(({ isWhole }) => isWhole)) return before;
+    const arrangement = joinPieces(outlines, cuts, round > 0);
+    before = arrangement;
     const { edges, moved } = arrangement;
     if (!moved.size || round === MOST_ROUNDS) return arrangement;
     outlines = edges.map(edge => ({ ...edge, isMoved: moved.has(edge) }));
@@ -50,8 +53,7 @@ export function arrangeSegments(segments: readonly PlanarSegment[]): Arrangement
 /** Puts the ends of all pieces onto common vertices and lets one edge stand for those that lie on each other. */
 function joinPieces(
   outlines: readonly Outline[],
-  cuts: readonly number[][],
-  pieces: readonly Segment[][],
+  cuts: readonly Cut[],
   endsAreVertices: boolean,
 ): Arrangement & { moved: Set<PlanarEdge> } {
   const grid = new VertexGrid(PLANAR_EPS);
@@ -61,17 +63,22 @@ function joinPieces(
     grid.add(c[6], c[7]);
   }
   const edges: PlanarEdge[] = [];
-  const byEnds = new Map<string, PlanarEdge[]>();
+  /** By the end with the lower number. */
+  const byEnd: PlanarEdge[][] = [];
   const moved = new Set<PlanarEdge>();
   outlines.forEach((outline, i) => {
-    for (const piece of pieces[i]) {
+    const { pieces, isCrowded } = cuts[i];
+    for (const piece of pieces) {
       const a = grid.add(piece[0], piece[1]);
       const b = grid.add(piece[6], piece[7]);
       const c = moveEnds(piece, a, b);
       if (a === b && isSpeck(c)) continue;
-      const ends = a.id < b.id ? `${a.id},${b.id}` : `${b.id},${a.id}`;
-      const beside = byEnds.get(ends) ?? [];
-      const known = beside.find(edge => runsAlong(edge.c, c) && runsAlong(c, edge.c));
+      const low = Math.min(a.id, b.id);
+      const high = Math.max(a.id, b.id);
+      const beside = (byEnd[low] ??= []);
+      const known = beside.find(
+        edge => Math.max(edge.a, edge.b) === high && runsAlong(edge.c, c) && runsAlong(c, edge.c),
+      );
       if (known) {
         mergeInto(known, outline);
         continue;
@@ -79,12 +86,10 @@ function joinPieces(
       const { owner, owners, kind } = outline;
       const edge = { id: edges.length, c, a: a.id, b: b.id, owner, owners: [...owners], kind };
       edges.push(edge);
-      const isCrowded = pieces[i].length <= cuts[i].length;
       const way = Math.abs(c[0] - piece[0]) + Math.abs(c[1] - piece[1]);
       const endWay = Math.abs(c[6] - piece[6]) + Math.abs(c[7] - piece[7]);
       if (isCrowded || way + endWay > SETTLED) moved.add(edge);
       beside.push(edge);
-      byEnds.set(ends, beside);
     }
   });
   return { vertices: grid.vertices, edges, moved };
@@ -93,29 +98,57 @@ function joinPieces(
 /** The parameters at which each segment meets another or itself. */
 function findCuts(segments: readonly Outline[]): number[][] {
   const boxes = segments.map(({ c }) => controlBox(c));
-  const order = segments.map((_, i) => i).sort((i, k) => boxes[i][0] - boxes[k][0]);
+  const grid = new BoxGrid(segments.map(({ c }) => controlRect(c)));
   const cuts: number[][] = segments.map(() => []);
-  for (const [place, i] of order.entries()) {
-    for (let next = place + 1; next < order.length; next++) {
-      const k = order[next];
-      if (boxes[k][0] > boxes[i][2] + SEGMENT_EPS) break;
-      if (!segments[i].isMoved && !segments[k].isMoved) continue;
-      if (!boxesMeet(boxes[i], boxes[k], SEGMENT_EPS)) continue;
-      for (const [onFirst, onSecond] of intersectCubics(segments[i].c, segments[k].c)) {
+  for (const [i, { c, isMoved }] of segments.entries()) {
+    if (!isMoved) continue;
+    const near = grid.near(controlRect(c), 2 * SEGMENT_EPS);
+    for (let at = 0; at < near.length; at++) {
+      const k = near[at];
+      if (k === i || (k < i && segments[k].isMoved) || !boxesMeet(boxes[i], boxes[k], SEGMENT_EPS)) continue;
+      for (const [onFirst, onSecond] of crossingsOf(c, segments[k].c)) {
         cuts[i].push(onFirst);
         cuts[k].push(onSecond);
       }
     }
-    cuts[i].push(...selfIntersections(segments[i].c));
+    cuts[i].push(...selfIntersections(c));
   }
   return cuts;
 }
 
-/** The pieces between the cuts, without those cuts that lie too close to another one or to an end. */
-function cutSegment(c: Segment, cuts: readonly number[], shortest: number): Segment[] {
+interface Cut {
+  pieces: Segment[];
+  /** Nothing meets the segment but at its ends. */
+  isWhole: boolean;
+  /** Some places were too close to another one or to an end to cut there. */
+  isCrowded: boolean;
+}
+
+interface KnownCut extends Cut {
+  places: readonly number[];
+  shortest: number;
+}
+
+/** A segment that is cut as before has the same pieces, by which in turn more is remembered. */
+const knownCuts = new WeakMap<Segment, KnownCut[]>();
+/** A segment is cut once without and once with the gaps that are closed. */
+const CUTS_KEPT = 2;
+
+/** The pieces between some places on a segment. */
+function cutSegment(c: Segment, found: number[], shortest: number): Cut {
+  const places = found.sort((a, b) => a - b);
+  const cuts = knownCuts.get(c) ?? [];
+  const known = cuts.find(
+    cut =>
+      cut.shortest === shortest &&
+      cut.places.length === places.length &&
+      places.every((t, i) => t === cut.places[i]),
+  );
+  if (known) return known;
+  const inner = places.filter(t => isInner(c, t));
   const kept: number[] = [];
   let last = 0;
-  for (const t of [...cuts].sort((a, b) => a - b)) {
+  for (const t of inner) {
     if (isShort(c, last, t, shortest) || isShort(c, t, 1, shortest)) continue;
     kept.push(t);
     last = t;
@@ -130,7 +163,9 @@ function cutSegment(c: Segment, cuts: readonly number[], shortest: number): Segm
     from = t;
   }
   pieces.push(rest);
-  return pieces;
+  const cut = { places, shortest, pieces, isWhole: !inner.length, isCrowded: kept.length < inner.length };
+  knownCuts.set(c, [cut, ...cuts.slice(0, CUTS_KEPT - 1)]);
+  return cut;
 }
 
 const isInner = (c: Segment, t: number) => !isShort(c, 0, t, SETTLED) && !isShort(c, t, 1, SETTLED);
@@ -144,9 +179,16 @@ function isShort(c: Segment, from: number, to: number, shortest: number): boolea
   });
 }
 
-/** Moves the ends of a piece onto its vertices, each with its handle. */
-function moveEnds([x0, y0, x1, y1, x2, y2, x3, y3]: Segment, a: PlanarVertex, b: PlanarVertex): Segment {
-  return [a.x, a.y, x1 + a.x - x0, y1 + a.y - y0, x2 + b.x - x3, y2 + b.y - y3, b.x, b.y];
+const movedPieces = new WeakMap<Segment, Segment>();
+
+/** Moves the ends of a piece onto its vertices, each with its handle. The same move answers the same list. */
+function moveEnds(piece: Segment, a: PlanarVertex, b: PlanarVertex): Segment {
+  const known = movedPieces.get(piece);
+  if (known && known[0] === a.x && known[1] === a.y && known[6] === b.x && known[7] === b.y) return known;
+  const [x0, y0, x1, y1, x2, y2, x3, y3] = piece;
+  const c: Segment = [a.x, a.y, x1 + a.x - x0, y1 + a.y - y0, x2 + b.x - x3, y2 + b.y - y3, b.x, b.y];
+  movedPieces.set(piece, c);
+  return c;
 }
 
 /** Whether the middle of a piece lies on another. One line may be drawn at different speeds, so places don't pair up. */

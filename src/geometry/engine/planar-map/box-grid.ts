@@ -13,6 +13,9 @@ export class BoxGrid {
   /** Where the boxes of each cell begin in `filed`. */
   private readonly starts: Int32Array;
   private readonly filed: Int32Array;
+  /** For each box the number of the last question that found it, so that no answer has it twice. */
+  private readonly seen: Int32Array;
+  private asked = 0;
 
   constructor(boxes: readonly Rect[]) {
     let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
@@ -22,6 +25,7 @@ export class BoxGrid {
       right = Math.max(right, x + w);
       bottom = Math.max(bottom, y + h);
     }
+    this.seen = new Int32Array(boxes.length);
     this.side = Math.min(MOST_CELLS, Math.ceil(Math.sqrt(boxes.length)) || 1);
     if (boxes.length) [this.left, this.top] = [left, top];
     this.cellWidth = Math.max(right - left, 1e-6) / this.side;
@@ -34,14 +38,22 @@ export class BoxGrid {
     boxes.forEach((box, i) => void this.visit(box, 0, cell => void (this.filed[next[cell]++] = i)));
   }
 
-  /** The indexes of all boxes that may reach within `reach` of a point, in rising order. */
-  near(x: number, y: number, reach = 0): ArrayLike<number> {
+  /** The indexes of all boxes that may lie within `reach` of an area. */
+  near(area: Rect, reach = 0): ArrayLike<number> {
     const cells: number[] = [];
-    this.visit({ x, y, w: 0, h: 0 }, reach, cell => void cells.push(cell));
-    const lists = cells.map(cell => this.filed.subarray(this.starts[cell], this.starts[cell + 1]));
-    return lists.length === 1
-      ? lists[0]
-      : [...new Set(lists.flatMap(list => [...list]))].sort((a, b) => a - b);
+    this.visit(area, reach, cell => void cells.push(cell));
+    if (cells.length === 1) return this.filed.subarray(this.starts[cells[0]], this.starts[cells[0] + 1]);
+    const found: number[] = [];
+    this.asked++;
+    for (const cell of cells) {
+      for (let at = this.starts[cell]; at < this.starts[cell + 1]; at++) {
+        const box = this.filed[at];
+        if (this.seen[box] === this.asked) continue;
+        this.seen[box] = this.asked;
+        found.push(box);
+      }
+    }
+    return found;
   }
 
   private visit({ x, y, w, h }: Rect, reach: number, each: (cell: number) => void): void {

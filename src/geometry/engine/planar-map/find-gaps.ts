@@ -1,6 +1,8 @@
 import { nearestOnSegment } from '../../../core/geometry/curves';
+import type { Segment } from '../../../core/geometry/types';
 import type { Arrangement } from './arrange-segments';
-import { controlBox } from './intersect-cubics';
+import { BoxGrid } from './box-grid';
+import { controlBox, controlRect } from './intersect-cubics';
 import { PLANAR_EPS, type PlanarSegment } from './planar-types';
 
 interface Target {
@@ -19,12 +21,16 @@ export function findGapSegments({ vertices, edges }: Arrangement, size: number):
     degrees[b]++;
   }
   const loose = vertices.filter(({ id }) => degrees[id] === 1);
-  const boxes = edges.map(({ c }) => controlBox(c));
+  if (!loose.length) return [];
+  const looseGrid = new BoxGrid(loose.map(({ x, y }) => ({ x, y, w: 0, h: 0 })));
+  const edgeGrid = new BoxGrid(edges.map(({ c }) => controlRect(c)));
   const closed = new Set<string>();
   const gaps: PlanarSegment[] = [];
   for (const { id, x, y } of loose) {
     let target: Target | null = null;
-    for (const other of loose) {
+    const here = { x, y, w: 0, h: 0 };
+    for (const place of inOrder(looseGrid.near(here, size))) {
+      const other = loose[place];
       const distance = Math.hypot(other.x - x, other.y - y);
       if (other.id === id || distance > size || (target && distance >= target.distance)) continue;
       target = {
@@ -34,8 +40,9 @@ export function findGapSegments({ vertices, edges }: Arrangement, size: number):
         distance,
       };
     }
-    for (const edge of edges) {
-      const [left, top, right, bottom] = boxes[edge.id];
+    for (const place of inOrder(edgeGrid.near(here, size))) {
+      const edge = edges[place];
+      const [left, top, right, bottom] = controlBox(edge.c);
       if (edge.a === id || edge.b === id) continue;
       if (x < left - size || x > right + size || y < top - size || y > bottom + size) continue;
       const near = nearestOnSegment(edge.c, x, y);
@@ -44,8 +51,24 @@ export function findGapSegments({ vertices, edges }: Arrangement, size: number):
     }
     if (!target || closed.has(target.key)) continue;
     closed.add(target.key);
-    const c: PlanarSegment['c'] = [x, y, x, y, target.x, target.y, target.x, target.y];
+    const c = sameLine([x, y, x, y, target.x, target.y, target.x, target.y]);
     gaps.push({ c, owner: null, kind: 'gap', length: target.distance });
   }
   return gaps;
+}
+
+/** Of equally near places the first counts. */
+const inOrder = (found: ArrayLike<number>) => Int32Array.from(found).sort();
+
+const MOST_LINES = 5000;
+const lines = new Map<string, Segment>();
+
+/** The very list that the same gap had before, by which its crossings are remembered. */
+function sameLine(c: Segment): Segment {
+  const key = c.join();
+  const known = lines.get(key);
+  if (known) return known;
+  if (lines.size === MOST_LINES) lines.clear();
+  lines.set(key, c);
+  return c;
 }

@@ -5,7 +5,7 @@ import {
   nearestOnSegment,
   splitCubic,
 } from '../../../core/geometry/curves';
-import type { Segment } from '../../../core/geometry/types';
+import type { Rect, Segment } from '../../../core/geometry/types';
 import { MAX_SPLIT_DEPTH, SEGMENT_EPS } from './planar-types';
 
 /** Crossings of one pair of segments that lie closer together than this are one. */
@@ -31,6 +31,18 @@ interface Candidate {
   /** The parts in which the place was found. */
   first: Part;
   second: Part;
+}
+
+/** Most outlines stay where they are while one of them is dragged, and their crossings with them. */
+const known = new WeakMap<Segment, WeakMap<Segment, readonly Crossing[]>>();
+
+/** Where two segments meet; remembered for as long as both are the same lists. */
+export function crossingsOf(a: Segment, b: Segment): readonly Crossing[] {
+  let ofFirst = known.get(a);
+  if (!ofFirst) known.set(a, (ofFirst = new WeakMap()));
+  let crossings = ofFirst.get(b);
+  if (!crossings) ofFirst.set(b, (crossings = intersectCubics(a, b)));
+  return crossings;
 }
 
 /** Where two segments meet. */
@@ -151,6 +163,11 @@ export function controlBox(c: Segment): [number, number, number, number] {
     Math.max(c[0], c[2], c[4], c[6]),
     Math.max(c[1], c[3], c[5], c[7]),
   ];
+}
+
+export function controlRect(c: Segment): Rect {
+  const [left, top, right, bottom] = controlBox(c);
+  return { x: left, y: top, w: right - left, h: bottom - top };
 }
 
 /** Whether two boxes overlap once each has grown by `slack`. */

@@ -4,7 +4,7 @@ import { joinCubics } from '../../../core/geometry/fit-curves';
 import type { Rect, Segment, Subpath } from '../../../core/geometry/types';
 import { BoxGrid } from './box-grid';
 import { crossLevel, isInside } from './inside';
-import { controlBox } from './intersect-cubics';
+import { controlBox, controlRect } from './intersect-cubics';
 import type { Pair, PlanarEdge, PlanarFace, PlanarMap } from './planar-types';
 import { halfEdgeCubic } from './trace-faces';
 
@@ -25,16 +25,11 @@ function gridsOf(map: PlanarMap): Grids {
   return known;
 }
 
-function edgeBox({ c }: PlanarEdge): Rect {
-  const [left, top, right, bottom] = controlBox(c);
-  return { x: left, y: top, w: right - left, h: bottom - top };
-}
-
 /** The smallest face at a point, or null. */
 export function faceAt(map: PlanarMap, x: number, y: number): PlanarFace | null {
   const known = gridsOf(map);
   known.faces ??= new BoxGrid(map.faces.map(({ bounds }) => bounds));
-  const near = known.faces.near(x, y);
+  const near = known.faces.near({ x, y, w: 0, h: 0 });
   let found: PlanarFace | null = null;
   for (let i = 0; i < near.length; i++) {
     const face = map.faces[near[i]];
@@ -70,8 +65,8 @@ export function edgeAt(
   { gaps = false } = {},
 ): PlanarEdge | null {
   const known = gridsOf(map);
-  known.edges ??= new BoxGrid(map.edges.map(edgeBox));
-  const near = known.edges.near(x, y, tolerance);
+  known.edges ??= new BoxGrid(map.edges.map(({ c }) => controlRect(c)));
+  const near = known.edges.near({ x, y, w: 0, h: 0 }, tolerance);
   let found: PlanarEdge | null = null;
   let least = tolerance;
   for (let i = 0; i < near.length; i++) {
@@ -81,7 +76,7 @@ export function edgeAt(
     if (x < left - tolerance || x > right + tolerance || y < top - tolerance || y > bottom + tolerance)
       continue;
     const gap = distanceToLine(edgePolyline(edge), x, y);
-    if (gap > least) continue;
+    if (gap > least || (gap === least && found && found.id > edge.id)) continue;
     least = gap;
     found = edge;
   }

@@ -42,11 +42,23 @@ export function regionSources(doc: DocumentView, group: Node): PathItem[] {
   });
 }
 
+/** By path records: what is known about the segments of a path is remembered by them. */
+const segmentsOf = new WeakMap<Node, readonly PlanarSegment[]>();
+
 /** The outline of a source as segments that divide the plane. */
-export function sourceSegments(doc: DocumentView, source: PathItem): PlanarSegment[] {
-  return nodeSubpaths(doc, source).flatMap(({ anchors, closed }) =>
+export function sourceSegments(doc: DocumentView, source: PathItem): readonly PlanarSegment[] {
+  const paths = source.type === 'compound' ? childRecords(doc, source) : [source];
+  return paths.flatMap(path => {
+    let segments = segmentsOf.get(path);
+    if (!segments) segmentsOf.set(path, (segments = outlineSegments(doc, path, source.id)));
+    return segments;
+  });
+}
+
+function outlineSegments(doc: DocumentView, path: Node, owner: string): PlanarSegment[] {
+  return nodeSubpaths(doc, path).flatMap(({ anchors, closed }) =>
     Array.from({ length: segmentCount(anchors, closed) }, (_, i): PlanarSegment => {
-      return { c: segmentAt(anchors, i), owner: source.id, kind: 'path' };
+      return { c: segmentAt(anchors, i), owner, kind: 'path' };
     }),
   );
 }

@@ -48,5 +48,6 @@ export class VertexGrid {
   }
 }
 
-/** Far out, cells may share a key; they then only hold more vertices that are too far away. */
-const cellKey = (column: number, row: number) => column * 2 ** 26 + row;
+/** Small whole numbers are the quickest keys. Cells may share one; they then only hold more vertices that are too far away. */
+const cellKey = (column: number, row: number) =>
+  (Math.imul(column, 73856093) ^ Math.imul(row, 19349663)) >> 2;
