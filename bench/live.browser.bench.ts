@@ -1,8 +1,13 @@
 import { it } from 'vitest';
-import { createGroup } from '../src/core/document/create-node';
+import { seededRandom } from '../src/base/random';
+import { createGroup, createPath } from '../src/core/document/create-node';
 import type { Node } from '../src/core/document/node';
 import { makeAnchor } from '../src/core/geometry/curves';
 import { generateBlend } from '../src/live/blend/blend-steps';
+import { installPaintRegions } from '../src/live/regions/install';
+import { setFacePaint } from '../src/live/regions/region-edits';
+import { resolveRegionPaint } from '../src/live/regions/region-paint';
+import { isPaintRegions, type PaintRegionsNode } from '../src/live/regions/region-records';
 import { installRepeat } from '../src/live/repeat/install';
 import { drawing, rectPath } from '../test/fixtures/drawing';
 import { startHand } from '../test/fixtures/hand';
@@ -78,4 +83,50 @@ it('live groups', async () => {
   hand.release([300, 50]);
   hand.close();
   report('Live groups', rows);
+});
+
+it('paint regions', async () => {
+  const random = seededRandom(5);
+  const curves = Array.from({ length: 300 }, (_, i) => {
+    const [x, y, angle] = [random() * 600, random() * 400, random() * 2 * Math.PI];
+    const end = makeAnchor(x + 100 * Math.cos(angle), y + 100 * Math.sin(angle));
+    return createPath([makeAnchor(x, y, x, y, x + 30, y - 40), end], false, { fill: null }, { id: `c${i}` });
+  });
+  const hand = await startHand(drawing(...curves), installPaintRegions);
+  const { app, editor } = hand;
+  const { doc } = editor;
+  editor.select(curves.map(({ id }) => id));
+  await app.commands.run('paintRegions.make');
+  const group = () => [...doc.nodes.values()].find(isPaintRegions) as PaintRegionsNode;
+  const { map } = resolveRegionPaint(doc, group());
+  doc.transact('Paint', () => {
+    for (const color of ['#e03131', '#1c7ed6', '#ffd43b'])
+      setFacePaint(doc, group().id, map.faces.slice(map.faces.length * random()), solid(color));
+  });
+  const rows: Ratio[] = [];
+  app.setTool('paint-bucket');
+  const hover = (n: number) => hand.hover([100 + ((n * 37) % 400), 100 + ((n * 23) % 200)]);
+  await scriptTime(5, hover);
+  rows.push({
+    name: `scripts of a frame while the pointer passes ${map.faces.length} regions of 300 curves, against 16 ms`,
+    ms: await scriptTime(40, hover),
+    baseline: 16,
+    bound: 1,
+  });
+  await app.commands.run('object.isolate', { id: group().id });
+  app.setTool('selection');
+  editor.select(['c7']);
+  const { x, y } = curves[7].anchors[0];
+  hand.press([x, y]);
+  const drag = (n: number) => hand.move([x + 5 + (n % 50), y + 5 + (n % 31)]);
+  await scriptTime(5, drag);
+  rows.push({
+    name: 'scripts of a frame while one of the curves is dragged, against 33 ms',
+    ms: await scriptTime(40, drag),
+    baseline: 33,
+    bound: 1,
+  });
+  hand.release([x, y]);
+  hand.close();
+  report('Paint regions', rows);
 });

@@ -9,8 +9,12 @@ import type { Paint } from '../../core/document/paint-types';
 import { applyMatrix, matrixScaleFactor } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
-import { faceSubpaths, subpathThrough } from '../../geometry/engine/planar-map/planar-lookup';
-import type { Pair, PlanarFace, PlanarMap } from '../../geometry/engine/planar-map/planar-types';
+import {
+  type FaceOutline,
+  faceOutline,
+  subpathThrough,
+} from '../../geometry/engine/planar-map/face-outlines';
+import type { Pair } from '../../geometry/engine/planar-map/planar-types';
 import { resolveRegionPaint } from './region-paint';
 import { isPaintRegions, type PaintRegionsNode, type PaintRegionsRecord } from './region-records';
 import { strokeChains } from './stroke-chains';
@@ -27,43 +31,56 @@ export function generatePaintRegions(doc: DocumentView, group: Node): GeneratedA
     extra.set(node.id, node);
     return node.id;
   };
+  // The two groups keep their names, so that shapes that didn't change can stay in them.
+  const [fillsId, strokesId] = [`${group.id}~fills`, `${group.id}~strokes`];
   const faces = map.faces.flatMap(face => {
     const fill = fills[face.id];
-    return fill ? add(faceShape(map, face, fill, group.id, add)) : [];
+    if (!fill) return [];
+    const [shape, ...members] = faceShape(faceOutline(map, face), fill, group.id, fillsId);
+    members.forEach(add);
+    return add(shape);
   });
   const lines = strokeChains(map, strokes).map(({ cubics, closed, style, owner }) => {
     const { anchors } = subpathThrough(cubics, closed);
-    const source = owner ?? group.id;
-    return add(createPath(anchors, closed, { ...style, fill: null }, { id: newRegionId(), source }));
+    const place = { id: newRegionId(), parent: strokesId, source: owner ?? group.id };
+    return add(createPath(anchors, closed, { ...style, fill: null }, place));
   });
-  const items = [
-    { name: 'Fills', children: faces },
-    { name: 'Strokes', children: lines },
-  ].flatMap(({ name, children }) => {
-    if (!children.length) return [];
-    const id = newRegionId();
-    for (const child of children) extra.set(child, { ...extra.get(child)!, parent: id } as Node);
-    const plain = { opacity: 1, blendMode: 'normal' as const, effects: [] };
-    return add(createGroup(children, { id, name, parent: group.id, ...plain }));
-  });
+  const plain = { parent: group.id, opacity: 1, blendMode: 'normal' as const, effects: [] };
+  const items: string[] = [];
+  if (faces.length) items.push(add(createGroup(faces, { id: fillsId, name: 'Fills', ...plain })));
+  if (lines.length) items.push(add(createGroup(lines, { id: strokesId, name: 'Strokes', ...plain })));
   return { items, extra };
 }
 
-function faceShape(
-  map: PlanarMap,
-  face: PlanarFace,
+interface KnownShape {
+  fill: Paint;
+  parent: string;
+  nodes: readonly Node[];
+}
+
+const shapes = new WeakMap<FaceOutline, KnownShape>();
+
+/** The shape of a face, and its members if it has holes: the very same records for as long as it looks the same. */
+function faceShape(outline: FaceOutline, fill: Paint, source: string, parent: string): readonly Node[] {
+  const known = shapes.get(outline);
+  if (known?.fill === fill && known.parent === parent) return known.nodes;
+  const nodes = newFaceShape(outline, fill, { id: newRegionId(), source, parent });
+  shapes.set(outline, { fill, parent, nodes });
+  return nodes;
+}
+
+function newFaceShape(
+  { subpaths }: FaceOutline,
   fill: Paint,
-  source: string,
-  add: (node: Node) => string,
-): Node {
-  const subpaths = faceSubpaths(map, face);
-  const id = newRegionId();
+  place: { id: string; source: string; parent: string },
+): Node[] {
   const painted = { ...NO_PAINT, fill };
-  if (subpaths.length === 1) return createPath(subpaths[0].anchors, true, painted, { id, source });
-  const children = subpaths.map(({ anchors }) =>
-    add(createPath(anchors, true, NO_PAINT, { id: newRegionId(), parent: id })),
+  if (subpaths.length === 1) return [createPath(subpaths[0].anchors, true, painted, place)];
+  const members = subpaths.map(({ anchors }) =>
+    createPath(anchors, true, NO_PAINT, { id: newRegionId(), parent: place.id }),
   );
-  return createCompound(children, painted, { id, source, fillRule: 'evenodd' });
+  const ids = members.map(({ id }) => id);
+  return [createCompound(ids, painted, { ...place, fillRule: 'evenodd' }), ...members];
 }
 
 /** Has the stored paint follow the sources through a matrix. */

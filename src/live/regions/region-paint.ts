@@ -1,8 +1,9 @@
 import { isEqual } from '../../base/equal';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Paint } from '../../core/document/paint-types';
+import { faceOutline, facesByOutline } from '../../geometry/engine/planar-map/face-outlines';
 import { edgeAt, faceAt } from '../../geometry/engine/planar-map/planar-lookup';
-import type { Pair, PlanarEdge, PlanarFace, PlanarMap } from '../../geometry/engine/planar-map/planar-types';
+import type { PlanarEdge, PlanarFace, PlanarMap } from '../../geometry/engine/planar-map/planar-types';
 import { regionMap } from '../../geometry/engine/planar-map/region-map';
 import {
   type EdgeEntry,
@@ -74,6 +75,7 @@ function resolveStrokes(doc: DocumentView, map: PlanarMap, { live }: PaintRegion
 
 interface Found {
   map: PlanarMap;
+  /** The face or edge at each point, or -1. */
   ids: readonly number[];
 }
 
@@ -82,22 +84,35 @@ const foundOf = new WeakMap<FaceEntry | EdgeEntry, Found>();
 
 /** The face at each point of an entry, or -1. */
 export function entryFaces(map: PlanarMap, entry: FaceEntry): readonly number[] {
-  return found(map, entry, ([x, y]) => faceAt(map, x, y)?.id ?? -1);
+  return found(map, entry, ({ map: before, ids }) => {
+    const now = facesByOutline(map);
+    // In a face that is still the same, all points are where they were.
+    const moved = before.faces.map(face => now.get(faceOutline(before, face)) ?? -1);
+    return entry.pts.map(([x, y], i) => {
+      const same = ids[i] < 0 ? -1 : moved[ids[i]];
+      return same < 0 ? (faceAt(map, x, y)?.id ?? -1) : same;
+    });
+  });
 }
 
 /** The edge at each point of an entry, or -1. */
 export function entryEdges(map: PlanarMap, entry: EdgeEntry): readonly number[] {
-  return found(map, entry, ([x, y]) => edgeAt(map, x, y, EDGE_PICK_TOLERANCE)?.id ?? -1);
+  return found(map, entry, () => entry.pts.map(([x, y]) => edgeAt(map, x, y, EDGE_PICK_TOLERANCE)?.id ?? -1));
 }
+
+const NOWHERE: Found = {
+  map: { vertices: [], edges: [], faces: [], gaps: [], faceOfHalf: new Int32Array() },
+  ids: [],
+};
 
 function found(
   map: PlanarMap,
   entry: FaceEntry | EdgeEntry,
-  find: (point: Pair) => number,
+  find: (before: Found) => readonly number[],
 ): readonly number[] {
-  const known = foundOf.get(entry);
-  if (known?.map === map) return known.ids;
-  const ids = entry.pts.map(find);
+  const before = foundOf.get(entry);
+  if (before?.map === map) return before.ids;
+  const ids = find(before ?? { ...NOWHERE, ids: entry.pts.map(() => -1) });
   foundOf.set(entry, { map, ids });
   return ids;
 }

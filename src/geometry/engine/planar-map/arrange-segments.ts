@@ -1,7 +1,7 @@
 import { cubicPoint, nearestOnSegment, splitCubic } from '../../../core/geometry/curves';
 import type { Segment } from '../../../core/geometry/types';
 import { BoxGrid } from './box-grid';
-import { boxesMeet, controlBox, controlRect, crossingsOf, selfIntersections } from './intersect-cubics';
+import { boxesMeet, controlRect, crossingsOf, selfIntersections } from './intersect-cubics';
 import {
   PLANAR_EPS,
   type PlanarEdge,
@@ -40,8 +40,9 @@ export function arrangeSegments(segments: readonly PlanarSegment[]): Arrangement
   let before: Arrangement | null = null;
   for (let round = 0; ; round++) {
     const shortest = round ? PLANAR_EPS / 4 : PLANAR_EPS;
-    const cuts = findCuts(outlines).map((list, i) => cutSegment(outlines[i].c, list, shortest));
-    if (before && cuts.every(({ isWhole }) => isWhole)) return before;
+    const places = findCuts(outlines);
+    if (before && places.every((list, i) => !list.some(t => isInner(outlines[i].c, t)))) return before;
+    const cuts = places.map((list, i) => cutSegment(outlines[i].c, list, shortest));
     const arrangement = joinPieces(outlines, cuts, round > 0);
     before = arrangement;
     const { edges, moved } = arrangement;
@@ -95,31 +96,33 @@ function joinPieces(
   return { vertices: grid.vertices, edges, moved };
 }
 
+const NONE: readonly number[] = [];
+
 /** The parameters at which each segment meets another or itself. */
-function findCuts(segments: readonly Outline[]): number[][] {
-  const boxes = segments.map(({ c }) => controlBox(c));
-  const grid = new BoxGrid(segments.map(({ c }) => controlRect(c)));
-  const cuts: number[][] = segments.map(() => []);
-  for (const [i, { c, isMoved }] of segments.entries()) {
+function findCuts(segments: readonly Outline[]): (readonly number[])[] {
+  const boxes = segments.map(({ c }) => controlRect(c));
+  const grid = new BoxGrid(boxes);
+  const cuts: number[][] = [];
+  const add = (i: number, t: number) => void (cuts[i] ??= []).push(t);
+  for (let i = 0; i < segments.length; i++) {
+    const { c, isMoved } = segments[i];
     if (!isMoved) continue;
-    const near = grid.near(controlRect(c), 2 * SEGMENT_EPS);
+    const near = grid.near(boxes[i], 2 * SEGMENT_EPS);
     for (let at = 0; at < near.length; at++) {
       const k = near[at];
       if (k === i || (k < i && segments[k].isMoved) || !boxesMeet(boxes[i], boxes[k], SEGMENT_EPS)) continue;
       for (const [onFirst, onSecond] of crossingsOf(c, segments[k].c)) {
-        cuts[i].push(onFirst);
-        cuts[k].push(onSecond);
+        add(i, onFirst);
+        add(k, onSecond);
       }
     }
-    cuts[i].push(...selfIntersections(c));
+    for (const t of selfIntersections(c)) add(i, t);
   }
-  return cuts;
+  return segments.map((_, i) => cuts[i] ?? NONE);
 }
 
 interface Cut {
   pieces: Segment[];
-  /** Nothing meets the segment but at its ends. */
-  isWhole: boolean;
   /** Some places were too close to another one or to an end to cut there. */
   isCrowded: boolean;
 }
@@ -135,8 +138,8 @@ const knownCuts = new WeakMap<Segment, KnownCut[]>();
 const CUTS_KEPT = 2;
 
 /** The pieces between some places on a segment. */
-function cutSegment(c: Segment, found: number[], shortest: number): Cut {
-  const places = found.sort((a, b) => a - b);
+function cutSegment(c: Segment, found: readonly number[], shortest: number): Cut {
+  const places = found.length > 1 ? [...found].sort((a, b) => a - b) : found;
   const cuts = knownCuts.get(c) ?? [];
   const known = cuts.find(
     cut =>
@@ -163,7 +166,7 @@ function cutSegment(c: Segment, found: number[], shortest: number): Cut {
     from = t;
   }
   pieces.push(rest);
-  const cut = { places, shortest, pieces, isWhole: !inner.length, isCrowded: kept.length < inner.length };
+  const cut = { places, shortest, pieces, isCrowded: kept.length < inner.length };
   knownCuts.set(c, [cut, ...cuts.slice(0, CUTS_KEPT - 1)]);
   return cut;
 }

@@ -133,7 +133,7 @@ function search(a: Part, b: Part, depth: number, found: Candidate[], shared: rea
   if (isShared(a, b, shared)) return;
   const boxA = controlBox(a.c);
   const boxB = controlBox(b.c);
-  if (!boxesMeet(boxA, boxB, SEGMENT_EPS)) return;
+  if (!controlBoxesMeet(boxA, boxB, SEGMENT_EPS)) return;
   const flatA = flatness(a.c) <= SEGMENT_EPS;
   const flatB = flatness(b.c) <= SEGMENT_EPS;
   if ((flatA && flatB) || depth >= MAX_SPLIT_DEPTH) {
@@ -171,7 +171,17 @@ export function controlRect(c: Segment): Rect {
 }
 
 /** Whether two boxes overlap once each has grown by `slack`. */
-export function boxesMeet(a: readonly number[], b: readonly number[], slack: number): boolean {
+export function boxesMeet(a: Rect, b: Rect, slack: number): boolean {
+  const reach = 2 * slack;
+  return (
+    a.x <= b.x + b.w + reach &&
+    b.x <= a.x + a.w + reach &&
+    a.y <= b.y + b.h + reach &&
+    b.y <= a.y + a.h + reach
+  );
+}
+
+function controlBoxesMeet(a: readonly number[], b: readonly number[], slack: number): boolean {
   const reach = 2 * slack;
   return a[0] <= b[2] + reach && b[0] <= a[2] + reach && a[1] <= b[3] + reach && b[1] <= a[3] + reach;
 }

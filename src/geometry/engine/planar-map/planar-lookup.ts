@@ -1,14 +1,13 @@
 import { roundTo } from '../../../base/numbers';
-import { cubicPoint, flattenSegment } from '../../../core/geometry/curves';
-import { joinCubics } from '../../../core/geometry/fit-curves';
-import type { Rect, Segment, Subpath } from '../../../core/geometry/types';
+import { cubicPoint } from '../../../core/geometry/curves';
+import type { Rect, Subpath } from '../../../core/geometry/types';
 import { BoxGrid } from './box-grid';
+import { faceOutline } from './face-outlines';
 import { crossLevel, isInside } from './inside';
 import { controlBox, controlRect } from './intersect-cubics';
 import type { Pair, PlanarEdge, PlanarFace, PlanarMap } from './planar-types';
-import { halfEdgeCubic } from './trace-faces';
+import { edgePolyline } from './trace-faces';
 
-const EDGE_TOLERANCE = 0.1;
 const NARROWEST_SPAN = 1e-6;
 
 interface Grids {
@@ -40,20 +39,6 @@ export function faceAt(map: PlanarMap, x: number, y: number): PlanarFace | null 
     if (crossed % 2) found = face;
   }
   return found;
-}
-
-const polylines = new WeakMap<PlanarEdge, Pair[]>();
-
-/** The edge as straight pieces, kept with its record. */
-export function edgePolyline(edge: PlanarEdge): Pair[] {
-  let points = polylines.get(edge);
-  if (!points) {
-    const line: Pair[] = [[edge.c[0], edge.c[1]]];
-    flattenSegment(edge.c, EDGE_TOLERANCE, (_x0, _y0, x, y) => void line.push([x, y]));
-    polylines.set(edge, line);
-    points = line;
-  }
-  return points;
 }
 
 /** The nearest edge within `tolerance` of a point, or null. Closed gaps count only when asked for. */
@@ -152,20 +137,6 @@ export function edgeSamplePoints(edge: PlanarEdge): Pair[] {
 }
 
 /** The face as closed subpaths, its outer boundary first. */
-export function faceSubpaths(map: PlanarMap, face: PlanarFace): Subpath[] {
-  return face.cycles.map(halves => {
-    const cubics = halves.map(half => halfEdgeCubic(map.edges, half));
-    return subpathThrough(cubics, true);
-  });
-}
-
-/** A subpath through curves that follow each other; a closed one ends where it began. */
-export function subpathThrough(cubics: readonly Segment[], closed: boolean): Subpath {
-  const anchors = joinCubics(cubics);
-  if (closed) {
-    const last = anchors.pop()!;
-    anchors[0].ix = last.ix;
-    anchors[0].iy = last.iy;
-  }
-  return { anchors, closed };
+export function faceSubpaths(map: PlanarMap, face: PlanarFace): readonly Subpath[] {
+  return faceOutline(map, face).subpaths;
 }

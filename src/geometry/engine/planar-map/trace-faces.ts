@@ -80,17 +80,44 @@ function traceCycles(vertices: readonly PlanarVertex[], edges: readonly PlanarEd
       visited[half] = 1;
       halves.push(half);
     }
-    const first = halfEdgeCubic(edges, start);
-    const poly: Pair[] = [[first[0], first[1]]];
+    const poly: Pair[] = [];
     let area = 0;
     for (const half of halves) {
-      const c = halfEdgeCubic(edges, half);
-      flattenSegment(c, POLYGON_TOLERANCE, (_x0, _y0, x, y) => void poly.push([x, y]));
-      area += sweptArea(c);
+      const { line, swept } = curveOf(edges[half >> 1].c);
+      // The last point of each curve is the first of the next.
+      if (half & 1) for (let i = line.length - 1; i > 0; i--) poly.push(line[i]);
+      else for (let i = 0; i < line.length - 1; i++) poly.push(line[i]);
+      area += half & 1 ? -swept : swept;
     }
+    poly.push(poly[0]);
     cycles.push({ halves, poly, area, comp: comps[originOf(edges, start)] });
   }
   return cycles;
+}
+
+/** What stays the same about an edge for as long as its curve is the same list. */
+interface Curve {
+  line: Pair[];
+  swept: number;
+  /** As it leaves its start, and its end. */
+  spokes: [Spoke | null, Spoke | null];
+}
+
+const curves = new WeakMap<Segment, Curve>();
+
+function curveOf(c: Segment): Curve {
+  let curve = curves.get(c);
+  if (!curve) {
+    const line: Pair[] = [[c[0], c[1]]];
+    flattenSegment(c, POLYGON_TOLERANCE, (_x0, _y0, x, y) => void line.push([x, y]));
+    curves.set(c, (curve = { line, swept: sweptArea(c), spokes: [null, null] }));
+  }
+  return curve;
+}
+
+/** The edge as straight pieces. */
+export function edgePolyline({ c }: PlanarEdge): readonly Pair[] {
+  return curveOf(c).line;
 }
 
 /** For each half-edge the one that follows it around the face on its left. */
@@ -110,7 +137,7 @@ function successors(vertices: readonly PlanarVertex[], edges: readonly PlanarEdg
 /** The half-edges that leave a vertex in order of their angle. */
 function orderAround(vertex: PlanarVertex, edges: readonly PlanarEdge[], around: number[]): number[] {
   const spokes = around
-    .map(half => ({ half, ...measureSpoke(vertex, halfEdgeCubic(edges, half)) }))
+    .map(half => ({ half, ...spokeOf(vertex, edges, half) }))
     .sort((g, h) => g.angle - h.angle);
   // The list begins after a clear gap, so that those which set out alike stand next to each other.
   const start = spokes.findIndex(({ angle }, i) => angle - (spokes[i - 1]?.angle ?? angle) > ALIKE);
@@ -131,6 +158,12 @@ interface Spoke {
 }
 
 const STEPS = 32;
+
+function spokeOf(vertex: PlanarVertex, edges: readonly PlanarEdge[], half: number): Spoke {
+  const { spokes } = curveOf(edges[half >> 1].c);
+  const way = half & 1;
+  return (spokes[way] ??= measureSpoke(vertex, halfEdgeCubic(edges, half)));
+}
 
 function measureSpoke({ x, y }: PlanarVertex, c: Segment): Spoke {
   const [, , x1, y1, x2, y2, x3, y3] = c;
