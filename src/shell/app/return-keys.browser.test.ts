@@ -44,6 +44,24 @@ test('a field keeps the keys until Enter, and whoever came by keyboard keeps the
   expect(document.activeElement).toBe(field().element());
 });
 
+test('keys and fields are in time for whoever is quicker than the next frame', async () => {
+  await field().click();
+  const { editor } = hand;
+  const press = (key: string) =>
+    document.activeElement!.dispatchEvent(
+      new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }),
+    );
+  press('Enter');
+  press('ArrowRight');
+  expect(editor.nodeBounds('a')!.x).toBe(101);
+
+  editor.doc.transact('Add', () => editor.doc.insert(rectPath('b', 300, 100, 40, 50), 'layer'));
+  editor.select(['b']);
+  const input = field().element() as HTMLInputElement;
+  input.focus();
+  expect(input.value).toMatch(/^40\b/);
+});
+
 test('an arrow key that is held in a field makes one undo step, and each press its own', async () => {
   await field().click();
   const press = (type: string, repeat = false) =>

@@ -21,13 +21,17 @@ export function returnKeysToCanvas(app: App): void {
   /** There is hardly a keyboard then, but often a voice that reads out what has the focus. */
   let byFinger = false;
 
+  /** What is still to be decided; the next key may be quicker. */
+  let settling: (() => void) | null = null;
+
   const focusCanvas = (): void => {
     app.canvasHost.focus({ preventScroll: true });
     app.canvasHost.dataset.byPointer = '';
   };
   /** Once everybody has done what the event asks for, unless something now needs the keys; `done` no longer does. */
   const settle = (done?: EventTarget | null): void => {
-    setTimeout(() => {
+    const decide = (): void => {
+      if (settling === decide) settling = null;
       if (pressed || !app.root.isConnected || !app.editor || topDialog()) return;
       if (byFinger && !app.editor.textEdit) return;
       const focus = document.activeElement;
@@ -36,7 +40,9 @@ export function returnKeysToCanvas(app: App): void {
         if (focus.matches(HAS_OPEN_MENU) || focus.closest(`[role="menu"], ${KEEPS_KEYS}`)) return;
       }
       focusCanvas();
-    });
+    };
+    settling = decide;
+    setTimeout(() => settling === decide && decide());
   };
 
   const onRelease = (): void => {
@@ -45,6 +51,11 @@ export function returnKeysToCanvas(app: App): void {
   };
   const onKeyDown = (event: KeyboardEvent): void => {
     const { target, key } = event;
+    settling?.();
+    if (target !== document.activeElement && document.activeElement === app.canvasHost) {
+      redirect(event, app.canvasHost);
+      return;
+    }
     if (!(target instanceof HTMLElement) || topDialog()) return;
     const isLeft = target.matches('select')
       ? !target.matches(':open')
