@@ -31,6 +31,9 @@ export interface BrushListActions {
   remove(brush: Brush): void;
 }
 
+/** Stands for the brushes while no document is open. */
+export const NO_DOCUMENT: readonly Brush[] = [];
+
 export interface ShownBrushes {
   brushes: readonly Brush[];
   view: BrushView;
@@ -88,10 +91,7 @@ export class BrushList {
     for (const [brush, item] of old) if (this.items.get(brush) !== item) this.forget(item);
     const focused = this.el.contains(document.activeElement);
     this.el.dataset.view = next.view;
-    const nothing = next.brushes.length
-      ? 'All brush types are hidden.'
-      : 'No brushes. Open a library or make a new brush.';
-    setListContent(this.el, groups, emptyNote(nothing));
+    setListContent(this.el, groups, emptyNote(reasonForNothing(next.brushes)));
     for (const item of this.items.values()) item.draggable = next.movable;
     if (focused) this.itemOf(this.focusId)?.focus();
     this.marks = [];
@@ -204,4 +204,9 @@ export class BrushList {
     event.preventDefault();
     event.stopPropagation();
   }
+}
+
+function reasonForNothing(brushes: readonly Brush[]): string {
+  if (brushes === NO_DOCUMENT) return 'No document';
+  return brushes.length ? 'All brush types are hidden.' : 'No brushes. Open a library or make a new brush.';
 }

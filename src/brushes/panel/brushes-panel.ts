@@ -19,7 +19,7 @@ import { documentBrushes, findBrush, setDocumentBrushes, unusedBrushIds } from '
 import { duplicateBrushes, moveBrush } from '../edit-brushes';
 import type { Brush, BrushType } from '../model/brush';
 import { BRUSH_TYPES } from '../model/brush-types';
-import { BRUSH_TYPE_ORDER, BrushList, type BrushView } from './brush-list';
+import { BRUSH_TYPE_ORDER, BrushList, type BrushView, NO_DOCUMENT } from './brush-list';
 import { elementTextColor } from './brush-preview';
 import { savedLibraries } from './saved-libraries';
 import './brushes-panel.css';
@@ -34,7 +34,6 @@ declarePreferences({ brushesView: 'thumbnail', brushesHiddenTypes: [] });
 
 /** What the panel shows when it isn't a library. */
 const DOCUMENT = 'document';
-const NO_BRUSHES: readonly Brush[] = [];
 
 /** The brushes of the document or of a library: a click has one draw the selected strokes. */
 export class BrushesPanel extends Panel {
@@ -51,6 +50,8 @@ export class BrushesPanel extends Panel {
     onchange: () => this.showSource(this.sources.value),
   });
   private listed: readonly BrushLibrary[] | null = null;
+  /** Of the strokes in the pictures; looked up once for each theme, since that makes the page settle its styles. */
+  private color: string | null = null;
   private readonly status = buildElement('p.brushes-status', { role: 'status' });
   private readonly views = {
     thumbnail: iconButton('grid-view', 'Thumbnail View', () => this.setView('thumbnail')),
@@ -71,6 +72,11 @@ export class BrushesPanel extends Panel {
   private readonly remove = iconButton('trash', 'Delete Brush', () => this.deleteSelected());
 
   override build(): void {
+    const followTheme = (): void => {
+      this.color = null;
+      if (this.visible) this.update();
+    };
+    window.addEventListener('themechange', followTheme, { signal: this.app.ended });
     this.el.append(
       buildElement('div.brushes-head', this.sources, this.views.thumbnail, this.views.list),
       this.list.el,
@@ -99,11 +105,12 @@ export class BrushesPanel extends Panel {
     if ([...this.selected].some(id => !brushes.some(brush => brush.id === id)))
       this.selected = new Set(brushes.flatMap(({ id }) => (this.selected.has(id) ? id : [])));
     const used = currentBrushIdOf(editor);
+    this.color ??= elementTextColor(this.list.el);
     this.list.show({
       brushes,
       view,
       hiddenTypes: app.prefs.get('brushesHiddenTypes'),
-      color: elementTextColor(this.list.el),
+      color: this.color,
       movable: isDocument,
     });
     this.list.mark(this.selected, used === MIXED ? null : (used ?? null), brushState(app).currentId);
@@ -198,8 +205,8 @@ export class BrushesPanel extends Panel {
   /** What is shown. */
   private brushes(): readonly Brush[] {
     const { editor, source } = this;
-    if (this.isDocument) return editor ? documentBrushes(editor.doc) : NO_BRUSHES;
-    return this.shownLibraries().find(({ id }) => id === source)?.brushes ?? NO_BRUSHES;
+    if (this.isDocument) return editor ? documentBrushes(editor.doc) : NO_DOCUMENT;
+    return this.shownLibraries().find(({ id }) => id === source)?.brushes ?? [];
   }
 
   private shownLibraries(): readonly BrushLibrary[] {
