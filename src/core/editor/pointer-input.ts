@@ -53,6 +53,8 @@ export class PointerInput {
   gesture: Gesture | null = null;
   /** The tool that has the press, and the pointer that it follows. */
   active: Press | null = null;
+  /** What is to be done after the press. */
+  private waiting: (() => void) | null = null;
   pan: (Point & { panX: number; panY: number }) | null = null;
   /** Space is held; the application's key handling tells. */
   spaceDown = false;
@@ -119,6 +121,19 @@ export class PointerInput {
     this.app.editor?.emit('overlay');
   }
 
+  /** Does something once nothing is being dragged; of several things that wait for it, the last one. */
+  afterPress(act: () => void): void {
+    if (this.active) this.waiting = act;
+    else act();
+  }
+
+  private goOn(): void {
+    if (this.active) return;
+    const { waiting } = this;
+    this.waiting = null;
+    waiting?.();
+  }
+
   /** The platform has abandoned the pointer: so does whatever followed it. */
   cancel(event: PointerEvent): void {
     if (this.pendingTouch?.event.pointerId === event.pointerId) this.dropPendingTouch();
@@ -129,6 +144,7 @@ export class PointerInput {
     if (this.active?.id === event.pointerId) this.cancelTool();
     this.endPan();
     if (this.pointers.size < 2) this.gesture = null;
+    this.goOn();
   }
 
   /** Something has taken the pointer away in the middle of a press; after a release it is no longer known. */
@@ -368,8 +384,11 @@ export class PointerInput {
     this.pointers.delete(event.pointerId);
     if (this.pointers.size < 2) this.gesture = null;
     this.endPan();
-    if (this.active?.id !== event.pointerId) return;
-    const { tool, second } = this.active;
+    if (this.active?.id === event.pointerId) this.finishPress(event, this.active);
+    this.goOn();
+  }
+
+  private finishPress(event: PointerEvent, { tool, second }: Press): void {
     this.active = null;
     if (!this.app.editor) tool.cancel();
     else if (second) tool.onDoubleClick(second);

@@ -191,6 +191,19 @@ describe('keys', () => {
     expect(app.toolId).toBe('pen');
   });
 
+  test('choose a tool only when the drag under way has ended', () => {
+    app.newDocument();
+    const point = (type: string) =>
+      app.canvasHost.dispatchEvent(
+        new PointerEvent(type, { pointerId: 1, clientX: 400, clientY: 300, bubbles: true }),
+      );
+    point('pointerdown');
+    key('keydown', 'KeyP');
+    expect(app.toolId).toBe('selection');
+    point('pointerup');
+    expect(app.toolId).toBe('pen');
+  });
+
   test('Space lends the hand and Control the selection tool, but not on top of each other', () => {
     app.newDocument();
     app.setTool('pen');

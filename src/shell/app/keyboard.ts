@@ -201,7 +201,8 @@ function chooseTool(app: App, event: KeyboardEvent): void {
   const id = app.toolKeys.get(keys);
   if (!id) return;
   event.preventDefault();
-  app.setTool(id);
+  // The other hand is often quicker than the one that draws.
+  app.input.afterPress(() => app.setTool(id));
 }
 
 function onKeyUp(app: App, event: KeyboardEvent): void {
