@@ -72,15 +72,14 @@ function isStraight(piece: readonly Point[]): boolean {
   });
 }
 
-/** The direction of the parabola through three points at the first of them. */
+/** The direction of the circle through three points at the first of them. */
 function endDirection(a: Point, b: Point, c: Point): Point {
   const [near, far] = [Math.hypot(b.x - a.x, b.y - a.y), Math.hypot(c.x - b.x, c.y - b.y)];
-  if (near < 1e-9 || far < 1e-9) return directionOf(a, b);
-  const back = near / (near + far);
-  const slope = (from: number, middle: number, to: number) =>
-    ((middle - from) / near) * (1 + back) - ((to - middle) / far) * back;
-  const direction = { x: slope(a.x, b.x, c.x), y: slope(a.y, b.y, c.y) };
-  return directionOf({ x: 0, y: 0 }, direction);
+  const [first, next] = [directionOf(a, b), directionOf(b, c)];
+  const turn = Math.atan2(first.x * next.y - first.y * next.x, first.x * next.x + first.y * next.y);
+  const back = (-turn * near) / (near + far || 1);
+  const [cos, sin] = [Math.cos(back), Math.sin(back)];
+  return { x: first.x * cos - first.y * sin, y: first.x * sin + first.y * cos };
 }
 
 function directionOf(from: Point, to: Point): Point {

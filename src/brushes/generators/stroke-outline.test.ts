@@ -167,8 +167,8 @@ describe('a stroke of varying width', () => {
       5,
       true,
       [
-        [5, 5.0001],
-        [15, 15.0001],
+        [5, 5 + 1e-8],
+        [15, 15 + 1e-8],
       ],
     ],
   ])('is dashed: %s', (_, dash, offset, dots, ranges) => {

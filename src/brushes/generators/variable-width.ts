@@ -76,7 +76,7 @@ function dashesOn(
 
 const MOST_DASHES = 10_000;
 /** How long a dash of no length is, so that its round or square ends make a dot. */
-const DOT = 1e-4;
+const DOT = 1e-8;
 
 /** The parts of a line that are painted. Dashes so fine that there would be far too many are left a line. */
 export function dashRanges(
