@@ -1,4 +1,5 @@
 import type { Point } from '../../core/geometry/types';
+import { FilledArea } from './filled-area';
 import {
   fromLongestStretch,
   removeOffsetLoops,
@@ -62,11 +63,11 @@ export function strokeOutline(spine: Spine, options: StrokeOutlineOptions): Outl
   });
   const join = (sides: readonly SidePoint[][]) =>
     ring ? ringPolygons(spine, sides) : openPolygon(tracer, runs, sides, options.cap);
-  const window = Math.min(8 * maxWidth, ring ? length / 4 : Infinity);
+  const window = Math.min(6 * maxWidth, ring ? length / 4 : Infinity);
   const cuts = edges.map(edge => removeOffsetLoops(edge, window));
   const clean = join(cuts.map(({ edge }) => edge));
-  const isWhole = cuts.every(each => each.cuts.every(cut => coversPath(clean, spine, cut, tracer)));
-  return isWhole ? clean : join(edges);
+  const stretches = cuts.flatMap(each => each.cuts);
+  return !stretches.length || coversPath(clean, spine, stretches, tracer) ? clean : join(edges);
 }
 
 /** The outer and the inner edge of a stroke without ends. */
@@ -90,34 +91,21 @@ function openPolygon(
   return closedOutline([...left, ...end, ...right.toReversed(), ...start]);
 }
 
-/** Whether a stroke still lies on a part of its path beside which an edge was cut. */
+/** Whether a stroke still lies on the parts of its path beside which an edge was cut. */
 function coversPath(
   stroke: readonly OutlinePolygon[],
   spine: Spine,
-  [from, to]: Stretch,
+  cuts: readonly Stretch[],
   tracer: SideTracer,
 ): boolean {
   const path = arcLengthSpine(spine);
-  return [0.1, 0.5, 0.9].every(u => {
-    const place = path.at(from + (to - from) * u);
-    return !tracer.isOnBothSides(place) || isFilled(stroke, place.x, place.y);
-  });
-}
-
-/** Whether a place lies in the area of the outlines. */
-function isFilled(polygons: readonly OutlinePolygon[], x: number, y: number): boolean {
-  let winding = 0;
-  for (const { pts } of polygons) {
-    let a = pts[pts.length - 1];
-    for (const b of pts) {
-      if (a.y <= y !== b.y <= y) {
-        const right = a.x + ((y - a.y) / (b.y - a.y)) * (b.x - a.x) > x;
-        if (right) winding += b.y > a.y ? 1 : -1;
-      }
-      a = b;
-    }
-  }
-  return winding !== 0;
+  const area = new FilledArea(stroke.map(({ pts }) => pts));
+  return cuts.every(([from, to]) =>
+    [0.1, 0.5, 0.9].every(u => {
+      const place = path.at(from + (to - from) * u);
+      return !tracer.isOnBothSides(place) || area.holds(place.x, place.y);
+    }),
+  );
 }
 
 /** Whether a closed path lies in so small a place that its stroke leaves no hole. */
