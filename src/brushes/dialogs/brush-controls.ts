@@ -7,6 +7,7 @@ import { fieldControl } from '../../shell/ui/form-fields';
 import { numericText } from '../../shell/ui/numeric-text';
 import { selectField } from '../../shell/ui/small-controls';
 import type { BrushRange, BrushVariation, VariationMode } from '../model/brush';
+import { makeBrushRange, makeBrushVariation } from '../model/brush-types';
 
 /** A setting of a brush in a dialog. What it reads says NaN where a field says no number. */
 export interface BrushControl<T = unknown> {
@@ -78,12 +79,13 @@ export function numberInput(
 /** A value that may follow something, by as much as the second field says in both directions. */
 export function variationControl(
   label: string,
-  setting: BrushVariation,
+  setting: Partial<BrushVariation> | number,
   range: NumberRange,
 ): BrushControl<BrushVariation> {
-  const value = numberInput(label, setting.value, range);
-  const variation = numberInput(`${label} variation`, setting.variation, { ...range, min: 0 });
-  const mode = modeSelect(`${label} variation mode`, setting.mode, variation.el);
+  const given = { ...makeBrushVariation(0), ...(typeof setting === 'number' ? { value: setting } : setting) };
+  const value = numberInput(label, given.value, range);
+  const variation = numberInput(`${label} variation`, given.variation, { ...range, min: 0 });
+  const mode = modeSelect(`${label} variation mode`, given.mode, variation.el);
   return {
     el: controlRow(label, value.el, mode.el, buildElement('span', 'Variation'), variation.el),
     read: () => ({
@@ -97,12 +99,14 @@ export function variationControl(
 /** A value that may follow something, from one number to another. */
 export function rangeControl(
   label: string,
-  setting: BrushRange,
+  setting: Partial<BrushRange> | number,
   range: NumberRange,
 ): BrushControl<BrushRange> {
-  const min = numberInput(`${label} minimum`, setting.min, range);
-  const max = numberInput(`${label} maximum`, setting.max, range);
-  const mode = modeSelect(`${label} mode`, setting.mode, max.el);
+  const { min: least = 0, max: most, mode: given } = typeof setting === 'number' ? { min: setting } : setting;
+  const start = makeBrushRange(least, most, given);
+  const min = numberInput(`${label} minimum`, start.min, range);
+  const max = numberInput(`${label} maximum`, start.max, range);
+  const mode = modeSelect(`${label} mode`, start.mode, max.el);
   return {
     el: controlRow(label, min.el, buildElement('span', 'to'), max.el, mode.el),
     read: () => ({

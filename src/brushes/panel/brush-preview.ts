@@ -8,6 +8,7 @@ import { drawNode } from '../../core/render/draw-node';
 import { parseCssColor } from '../../paint/model/color';
 import { buildElement } from '../../shell/ui/build-element';
 import { orientedBrushArt } from '../generators/brush-art';
+import { evalRange, evalVariation } from '../generators/brush-values';
 import type { Brush, BrushOverrides } from '../model/brush';
 import { asBrushArt } from '../model/brush-types';
 
@@ -111,28 +112,33 @@ function previewFitScale(brush: Brush, height: number): number {
   return natural > FILLED * height ? (FILLED * height) / natural : 1;
 }
 
+const MIDDLE = { random: 0.5, pressure: 0.5 };
+const MOST = { random: 1, pressure: 1, velocity: 1 };
+
 /** How thick a stroke of weight 1 is, in points. */
 function naturalHeight(brush: Brush): number {
   switch (brush.type) {
     case 'calligraphic':
-      return brush.size.value;
+      return evalVariation(brush.size, MIDDLE);
     case 'bristle':
       return brush.size * 1.4;
-    case 'art':
-      return brush.art
-        ? (orientedBrushArt(brush.art, brush.direction).bounds.h * brush.width.value) / 100
-        : 6;
+    case 'art': {
+      const { h } = brush.art ? orientedBrushArt(brush.art, brush.direction).bounds : NO_ART;
+      return (h * evalVariation(brush.width, MIDDLE)) / 100;
+    }
     case 'scatter': {
-      if (!brush.art) return 6;
-      const { w, h } = brush.art.bounds;
-      return (Math.max(w, h) * (1 + Math.abs(brush.scatter.max) / 50) * brush.size.max) / 100;
+      const { w, h } = brush.art?.bounds ?? NO_ART;
+      const spread = 1 + Math.abs(evalRange(brush.scatter, MOST)) / 50;
+      return (Math.max(w, h) * spread * evalRange(brush.size, MOST)) / 100;
     }
     case 'pattern': {
-      const side = asBrushArt(brush.tiles.side);
-      return side ? (side.bounds.h * brush.scale.value) / 100 : 6;
+      const { h } = asBrushArt(brush.tiles.side)?.bounds ?? NO_ART;
+      return (h * evalVariation(brush.scale, MIDDLE)) / 100;
     }
   }
 }
+
+const NO_ART = { w: 6, h: 6 };
 
 const SAMPLE_PATHS: { readonly [P in SamplePath]: (w: number, h: number) => Anchor[] } = {
   wave(w, h) {

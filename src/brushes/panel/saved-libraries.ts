@@ -1,9 +1,9 @@
+import { soundBrushes } from '../../files/format/check-brushes';
 import type { UserLibrary } from '../../files/libraries/user-libraries';
 import type { App } from '../../shell/app/app';
 import type { BrushLibrary } from '../brush-catalog';
 import { userSourceId } from '../brush-library-menu';
 import type { Brush } from '../model/brush';
-import { BRUSH_TYPES, brushTypeDefaults } from '../model/brush-types';
 
 const read = new WeakMap<readonly UserLibrary[], readonly BrushLibrary[]>();
 
@@ -15,16 +15,9 @@ export function savedLibraries({ prefs }: App): readonly BrushLibrary[] {
     libraries = stored.map(({ id, name, items }) => ({
       id: userSourceId(id),
       name,
-      brushes: items.flatMap(readBrush),
+      brushes: soundBrushes(items) as unknown as Brush[],
     }));
     read.set(stored, libraries);
   }
   return libraries;
-}
-
-/** A stored brush with all fields of its type. */
-function readBrush(item: unknown): Brush | [] {
-  const { id, type } = (item ?? {}) as Partial<Brush>;
-  const isBrush = typeof id === 'string' && BRUSH_TYPES.some(each => each.id === type);
-  return isBrush ? ({ ...brushTypeDefaults(type!), ...(item as Brush) } as Brush) : [];
 }
