@@ -65,9 +65,7 @@ export class GraphicStylesPanel extends Panel {
     const { editor } = this;
     this.el.inert = !editor;
     if (!editor) return;
-    const { doc } = editor;
-    const drawn = this.list.show(doc, graphicStylesOf(doc), this.view);
-    this.list.mark(new Set(this.picked.map(({ id }) => id)));
+    const drawn = this.showStyles(editor);
     this.unlink.disabled = !linkOfSelection(editor);
     this.remove.disabled = !this.picked.length;
     if (drawn) void this.finishPreviews(editor);
@@ -148,8 +146,13 @@ export class GraphicStylesPanel extends Panel {
   private async finishPreviews(editor: Editor): Promise<void> {
     const drawn = pathEffectState();
     await artworkSettled(editor.doc, []);
-    if (drawn === pathEffectState() || editor !== this.editor) return;
-    this.list.show(editor.doc, graphicStylesOf(editor.doc), this.view, true);
+    if (drawn !== pathEffectState() && editor === this.editor) this.showStyles(editor, true);
+  }
+
+  private showStyles({ doc }: Editor, anew = false): boolean {
+    const drawn = this.list.show(doc, graphicStylesOf(doc), this.view, anew);
+    this.list.mark(new Set(this.picked.map(({ id }) => id)));
+    return drawn;
   }
 
   private press(
