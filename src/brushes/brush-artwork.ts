@@ -53,7 +53,7 @@ export function expandedBrushed(doc: DocumentView, node: Node): GeneratedArtwork
   return { items: [...keepFill(doc, node, extra), ...styledItemsToNodes(items, node, extra)], extra };
 }
 
-/** Asked for on every pass. */
+/** Asked for on every pass. Compound paths change with their members. */
 const reaches = new WeakMap<Node, { brush: Brush | null; reach: number }>();
 
 /** How far a stroke is painted beside its path, in points. */
@@ -64,7 +64,7 @@ export function brushedReach(doc: DocumentView, node: Node): number {
   const resolved = node.stroke && resolveBrush(doc, node);
   const painted = resolved ? brushReach(resolved, strokeAttributes(node), effectSubpaths(doc, node)) : 0;
   const reach = Math.max(painted, paintedStrokeOutset(node));
-  reaches.set(node, { brush, reach });
+  if (node.type === 'path') reaches.set(node, { brush, reach });
   return reach;
 }
 
