@@ -25,29 +25,28 @@ export interface Arrangement {
 }
 
 /** An outline on its way: a segment, or an edge of an earlier round that may be cut once more. */
-interface Outline extends Pick<PlanarEdge, 'c' | 'owner' | 'owners' | 'kind'> {
-  /** Whether it may cross others where it didn't before. */
-  isMoved: boolean;
-}
+type Outline = Pick<PlanarEdge, 'c' | 'owner' | 'owners' | 'kind'>;
 
 /** Cuts the segments where they meet and joins what then lies on each other. */
 export function arrangeSegments(segments: readonly PlanarSegment[]): Arrangement {
   let outlines: readonly Outline[] = segments.map(({ c, owner, kind }) => {
-    return { c, owner, kind, owners: owner === null ? [] : [owner], isMoved: true };
+    return { c, owner, kind, owners: owner === null ? [] : [owner] };
   });
+  /** The outlines that may cross others where they didn't before. */
+  let moved: ReadonlySet<Outline> = new Set(outlines);
   // Outlines that all but touch may come to cross when their ends are moved onto one vertex. What then crosses near
   // an end is cut there too: it may belong to another vertex, a little further off.
   let before: Arrangement | null = null;
   for (let round = 0; ; round++) {
     const shortest = round ? PLANAR_EPS / 4 : PLANAR_EPS;
-    const places = findCuts(outlines);
+    const places = findCuts(outlines, moved);
     if (before && places.every((list, i) => !list.some(t => isInner(outlines[i].c, t)))) return before;
     const cuts = places.map((list, i) => cutSegment(outlines[i].c, list, shortest));
-    const arrangement = joinPieces(outlines, cuts, round > 0);
-    before = arrangement;
-    const { edges, moved } = arrangement;
-    if (!moved.size || round === MOST_ROUNDS) return arrangement;
-    outlines = edges.map(edge => ({ ...edge, isMoved: moved.has(edge) }));
+    const { vertices, edges, ...joined } = joinPieces(outlines, cuts, round > 0);
+    before = { vertices, edges };
+    moved = joined.moved;
+    if (!moved.size || round === MOST_ROUNDS) return before;
+    outlines = edges;
   }
 }
 
@@ -69,10 +68,11 @@ function joinPieces(
   const moved = new Set<PlanarEdge>();
   outlines.forEach((outline, i) => {
     const { pieces, isCrowded } = cuts[i];
-    for (const piece of pieces) {
+    for (const each of pieces) {
+      const piece = each.c;
       const a = grid.add(piece[0], piece[1]);
       const b = grid.add(piece[6], piece[7]);
-      const c = moveEnds(piece, a, b);
+      const c = moveEnds(each, a, b);
       if (a === b && isSpeck(c)) continue;
       const low = Math.min(a.id, b.id);
       const high = Math.max(a.id, b.id);
@@ -99,18 +99,19 @@ function joinPieces(
 const NONE: readonly number[] = [];
 
 /** The parameters at which each segment meets another or itself. */
-function findCuts(segments: readonly Outline[]): (readonly number[])[] {
+function findCuts(segments: readonly Outline[], moved: ReadonlySet<Outline>): (readonly number[])[] {
   const boxes = segments.map(({ c }) => controlRect(c));
   const grid = new BoxGrid(boxes);
   const cuts: number[][] = [];
   const add = (i: number, t: number) => void (cuts[i] ??= []).push(t);
   for (let i = 0; i < segments.length; i++) {
-    const { c, isMoved } = segments[i];
-    if (!isMoved) continue;
+    const { c } = segments[i];
+    if (!moved.has(segments[i])) continue;
     const near = grid.near(boxes[i], 2 * SEGMENT_EPS);
     for (let at = 0; at < near.length; at++) {
       const k = near[at];
-      if (k === i || (k < i && segments[k].isMoved) || !boxesMeet(boxes[i], boxes[k], SEGMENT_EPS)) continue;
+      if (k === i || !boxesMeet(boxes[i], boxes[k], SEGMENT_EPS)) continue;
+      if (k < i && moved.has(segments[k])) continue;
       for (const [onFirst, onSecond] of crossingsOf(c, segments[k].c)) {
         add(i, onFirst);
         add(k, onSecond);
@@ -121,8 +122,14 @@ function findCuts(segments: readonly Outline[]): (readonly number[])[] {
   return segments.map((_, i) => cuts[i] ?? NONE);
 }
 
+interface Piece {
+  c: Segment;
+  /** As it was when its ends lay on their vertices. */
+  placed?: Segment;
+}
+
 interface Cut {
-  pieces: Segment[];
+  pieces: Piece[];
   /** Some places were too close to another one or to an end to cut there. */
   isCrowded: boolean;
 }
@@ -156,16 +163,16 @@ function cutSegment(c: Segment, found: readonly number[], shortest: number): Cut
     kept.push(t);
     last = t;
   }
-  const pieces: Segment[] = [];
+  const pieces: Piece[] = [];
   let rest = c;
   let from = 0;
   for (const t of kept) {
     const [piece, other] = splitCubic(rest, (t - from) / (1 - from));
-    pieces.push(piece);
+    pieces.push({ c: piece });
     rest = other;
     from = t;
   }
-  pieces.push(rest);
+  pieces.push({ c: rest });
   const cut = { places, shortest, pieces, isCrowded: kept.length < inner.length };
   knownCuts.set(c, [cut, ...cuts.slice(0, CUTS_KEPT - 1)]);
   return cut;
@@ -182,16 +189,13 @@ function isShort(c: Segment, from: number, to: number, shortest: number): boolea
   });
 }
 
-const movedPieces = new WeakMap<Segment, Segment>();
-
 /** Moves the ends of a piece onto its vertices, each with its handle. The same move answers the same list. */
-function moveEnds(piece: Segment, a: PlanarVertex, b: PlanarVertex): Segment {
-  const known = movedPieces.get(piece);
+function moveEnds(piece: Piece, a: PlanarVertex, b: PlanarVertex): Segment {
+  const known = piece.placed;
   if (known && known[0] === a.x && known[1] === a.y && known[6] === b.x && known[7] === b.y) return known;
-  const [x0, y0, x1, y1, x2, y2, x3, y3] = piece;
-  const c: Segment = [a.x, a.y, x1 + a.x - x0, y1 + a.y - y0, x2 + b.x - x3, y2 + b.y - y3, b.x, b.y];
-  movedPieces.set(piece, c);
-  return c;
+  const [x0, y0, x1, y1, x2, y2, x3, y3] = piece.c;
+  piece.placed = [a.x, a.y, x1 + a.x - x0, y1 + a.y - y0, x2 + b.x - x3, y2 + b.y - y3, b.x, b.y];
+  return piece.placed;
 }
 
 /** Whether the middle of a piece lies on another. One line may be drawn at different speeds, so places don't pair up. */

@@ -34,14 +34,19 @@ interface Candidate {
 }
 
 /** Most outlines stay where they are while one of them is dragged, and their crossings with them. */
-const known = new WeakMap<Segment, WeakMap<Segment, readonly Crossing[]>>();
+const known = new WeakMap<Segment, Map<Segment, readonly Crossing[]>>();
+/** A dragged outline leaves crossings behind that nobody asks for again. */
+const MOST_KNOWN = 2000;
 
 /** Where two segments meet; remembered for as long as both are the same lists. */
 export function crossingsOf(a: Segment, b: Segment): readonly Crossing[] {
   let ofFirst = known.get(a);
-  if (!ofFirst) known.set(a, (ofFirst = new WeakMap()));
+  if (!ofFirst) known.set(a, (ofFirst = new Map()));
   let crossings = ofFirst.get(b);
-  if (!crossings) ofFirst.set(b, (crossings = intersectCubics(a, b)));
+  if (!crossings) {
+    if (ofFirst.size >= MOST_KNOWN) ofFirst.clear();
+    ofFirst.set(b, (crossings = intersectCubics(a, b)));
+  }
   return crossings;
 }
 
