@@ -64,8 +64,7 @@ function continuations(map: PlanarMap, styles: Int32Array): Int32Array {
   }
   for (const halves of leaving) {
     if (halves.length < 2) continue;
-    const pairs = pairsAt(map, halves, styles);
-    for (const { one, other } of pairs) {
+    for (const { one, other } of sourcePairs(map, halves, styles) ?? pairsAt(map, halves, styles)) {
       if (next[one ^ 1] >= 0 || next[other ^ 1] >= 0) continue;
       next[one ^ 1] = other;
       next[other ^ 1] = one;
@@ -79,6 +78,26 @@ interface EdgePair {
   other: number;
   /** Lower is better. */
   bend: number;
+}
+
+/** Where each source comes in and goes out once, as at nearly all crossings, no angles are needed. */
+function sourcePairs(
+  { edges }: PlanarMap,
+  halves: readonly number[],
+  styles: Int32Array,
+): Omit<EdgePair, 'bend'>[] | null {
+  const pairs: Omit<EdgePair, 'bend'>[] = [];
+  for (const one of halves) {
+    let other = -1;
+    for (const half of halves) {
+      if (half === one || edges[half >> 1].owner !== edges[one >> 1].owner) continue;
+      if (other >= 0 || styles[half >> 1] !== styles[one >> 1]) return null;
+      other = half;
+    }
+    if (other < 0) return null;
+    if (one < other) pairs.push({ one, other });
+  }
+  return pairs;
 }
 
 function pairsAt({ edges }: PlanarMap, halves: readonly number[], styles: Int32Array): EdgePair[] {

@@ -98,28 +98,32 @@ function joinPieces(
 
 const NONE: readonly number[] = [];
 
-/** The parameters at which each segment meets another or itself. */
+/** The parameters at which each segment meets another or itself, as far as one of them has moved. */
 function findCuts(segments: readonly Outline[], moved: ReadonlySet<Outline>): (readonly number[])[] {
   const boxes = segments.map(({ c }) => controlRect(c));
-  const grid = new BoxGrid(boxes);
-  const cuts: number[][] = [];
-  const add = (i: number, t: number) => void (cuts[i] ??= []).push(t);
+  const movedPlaces = [...boxes.keys()].filter(i => moved.has(segments[i]));
+  const isMoved = new Uint8Array(segments.length);
+  for (const i of movedPlaces) isMoved[i] = 1;
+  const grid = new BoxGrid(movedPlaces.map(i => boxes[i]));
+  const cuts: (readonly number[])[] = segments.map(() => NONE);
+  const add = (i: number, t: number): void => {
+    if (cuts[i] === NONE) cuts[i] = [t];
+    else (cuts[i] as number[]).push(t);
+  };
   for (let i = 0; i < segments.length; i++) {
-    const { c } = segments[i];
-    if (!moved.has(segments[i])) continue;
     const near = grid.near(boxes[i], 2 * SEGMENT_EPS);
     for (let at = 0; at < near.length; at++) {
-      const k = near[at];
-      if (k === i || !boxesMeet(boxes[i], boxes[k], SEGMENT_EPS)) continue;
-      if (k < i && moved.has(segments[k])) continue;
-      for (const [onFirst, onSecond] of crossingsOf(c, segments[k].c)) {
+      const k = movedPlaces[near[at]];
+      // Of two that have moved each finds the other.
+      if (k === i || (k < i && isMoved[i]) || !boxesMeet(boxes[i], boxes[k], SEGMENT_EPS)) continue;
+      for (const [onFirst, onSecond] of crossingsOf(segments[i].c, segments[k].c)) {
         add(i, onFirst);
         add(k, onSecond);
       }
     }
-    for (const t of selfIntersections(c)) add(i, t);
+    if (isMoved[i]) for (const t of selfIntersections(segments[i].c)) add(i, t);
   }
-  return segments.map((_, i) => cuts[i] ?? NONE);
+  return cuts;
 }
 
 interface Piece {

@@ -3,6 +3,8 @@ import type { Rect } from '../../../core/geometry/types';
 /** Cells along one side at most: more would cost long thin boxes more than they save. */
 const MOST_CELLS = 48;
 
+const NONE: readonly number[] = [];
+
 /** Files boxes by the cells of a grid, so that a look at one place passes over nearly all of them. */
 export class BoxGrid {
   private readonly left: number = 0;
@@ -31,38 +33,44 @@ export class BoxGrid {
     this.cellWidth = Math.max(right - left, 1e-6) / this.side;
     this.cellHeight = Math.max(bottom - top, 1e-6) / this.side;
     this.starts = new Int32Array(this.side * this.side + 1);
-    for (const box of boxes) this.visit(box, 0, cell => void this.starts[cell + 1]++);
+    for (const box of boxes) this.visit(box, cell => void this.starts[cell + 1]++);
     for (let cell = 0; cell < this.side * this.side; cell++) this.starts[cell + 1] += this.starts[cell];
     this.filed = new Int32Array(this.starts[this.side * this.side]);
     const next = this.starts.slice();
-    boxes.forEach((box, i) => void this.visit(box, 0, cell => void (this.filed[next[cell]++] = i)));
+    boxes.forEach((box, i) => void this.visit(box, cell => void (this.filed[next[cell]++] = i)));
   }
 
   /** The indexes of all boxes that may lie within `reach` of an area. */
-  near(area: Rect, reach = 0): ArrayLike<number> {
-    const cells: number[] = [];
-    this.visit(area, reach, cell => void cells.push(cell));
-    if (cells.length === 1) return this.filed.subarray(this.starts[cells[0]], this.starts[cells[0] + 1]);
+  near({ x, y, w, h }: Rect, reach = 0): ArrayLike<number> {
+    const { side, starts, filed, seen } = this;
+    const firstColumn = this.cellOf((x - reach - this.left) / this.cellWidth);
+    const lastColumn = this.cellOf((x + w + reach - this.left) / this.cellWidth);
+    const firstRow = this.cellOf((y - reach - this.top) / this.cellHeight);
+    const lastRow = this.cellOf((y + h + reach - this.top) / this.cellHeight);
+    const first = firstRow * side + firstColumn;
+    if (firstColumn === lastColumn && firstRow === lastRow)
+      return starts[first] === starts[first + 1] ? NONE : filed.subarray(starts[first], starts[first + 1]);
     const found: number[] = [];
     this.asked++;
-    for (const cell of cells) {
-      for (let at = this.starts[cell]; at < this.starts[cell + 1]; at++) {
-        const box = this.filed[at];
-        if (this.seen[box] === this.asked) continue;
-        this.seen[box] = this.asked;
+    for (let row = firstRow; row <= lastRow; row++) {
+      // The cells of a row follow each other.
+      const end = starts[row * side + lastColumn + 1];
+      for (let at = starts[row * side + firstColumn]; at < end; at++) {
+        const box = filed[at];
+        if (seen[box] === this.asked) continue;
+        seen[box] = this.asked;
         found.push(box);
       }
     }
     return found;
   }
 
-  private visit({ x, y, w, h }: Rect, reach: number, each: (cell: number) => void): void {
-    const column = (at: number) => this.cellOf((at - this.left) / this.cellWidth);
-    const row = (at: number) => this.cellOf((at - this.top) / this.cellHeight);
-    const [firstColumn, lastColumn] = [column(x - reach), column(x + w + reach)];
-    const lastRow = row(y + h + reach);
-    for (let i = row(y - reach); i <= lastRow; i++)
-      for (let j = firstColumn; j <= lastColumn; j++) each(i * this.side + j);
+  private visit({ x, y, w, h }: Rect, each: (cell: number) => void): void {
+    const firstColumn = this.cellOf((x - this.left) / this.cellWidth);
+    const lastColumn = this.cellOf((x + w - this.left) / this.cellWidth);
+    const lastRow = this.cellOf((y + h - this.top) / this.cellHeight);
+    for (let row = this.cellOf((y - this.top) / this.cellHeight); row <= lastRow; row++)
+      for (let column = firstColumn; column <= lastColumn; column++) each(row * this.side + column);
   }
 
   /** What lies outside of the grid belongs to its border. */
