@@ -51,8 +51,9 @@ export function returnKeysToCanvas(app: App): void {
   };
   const onKeyDown = (event: KeyboardEvent): void => {
     const { target, key } = event;
+    const focus = document.activeElement;
     settling?.();
-    if (target !== document.activeElement && document.activeElement === app.canvasHost) {
+    if (document.activeElement !== focus && document.activeElement === app.canvasHost) {
       redirect(event, app.canvasHost);
       return;
     }
