@@ -8,6 +8,7 @@ import { isNumberList, isRecord, type Raw, soundLike, soundList } from '../../fi
 import { registerNodeCheck } from '../../files/format/node-checks';
 import { REGION_GAP_DEFAULTS } from '../../geometry/engine/planar-map/region-gaps';
 import { isHexColor } from '../../paint/model/color';
+import { type KeptPaints, keptPaints } from '../../paint/recolor/node-paints';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor, onEditor } from '../../shell/commands/conditions';
@@ -17,7 +18,7 @@ import { lazyTool } from '../../tools/base/lazy-tool';
 import { paintStyleHooks } from '../../tools/operations/paint-style-hooks';
 import { REPEAT_ICONS } from '../repeat/repeat-icons';
 import { selectedLiveGroups, singleLiveGroup } from '../selected-live-groups';
-import { isPaintableSource, isPaintRegions } from './region-records';
+import { isPaintableSource, isPaintRegions, type PaintRegionsRecord } from './region-records';
 import './cursors.css';
 
 const artwork = artworkModule(() => import('./region-artwork'));
@@ -45,6 +46,7 @@ export function installPaintRegions(app: App): void {
       (app.editor?.regionSelection && editing.value?.clearRegionPaint(app.editor)) || run(app, argument),
   }));
   app.own(
+    plug(keptPaints, REGION_PAINTS),
     plug(overlayPainters, (...painting) => editing.value?.drawRegionOverlay(...painting)),
     plug(extraSections, {
       id: 'paintRegions',
@@ -65,6 +67,30 @@ export function installPaintRegions(app: App): void {
     }),
   );
 }
+
+/** Regions follow global swatches and recoloring as paths do. */
+const REGION_PAINTS: KeptPaints = {
+  paints: node =>
+    isPaintRegions(node)
+      ? [...node.live.faces.map(({ fill }) => fill), ...node.live.edges.map(({ stroke }) => stroke)]
+      : [],
+  change(node, change) {
+    if (!isPaintRegions(node)) return null;
+    const { live } = node;
+    const faces = live.faces.map(entry => {
+      const fill = entry.fill && change(entry.fill, 'fill');
+      return fill === entry.fill ? entry : { ...entry, fill };
+    });
+    const edges = live.edges.map(entry => {
+      const stroke = entry.stroke && change(entry.stroke, 'stroke');
+      return stroke === entry.stroke ? entry : { ...entry, stroke };
+    });
+    const isSame =
+      faces.every((entry, i) => entry === live.faces[i]) &&
+      edges.every((entry, i) => entry === live.edges[i]);
+    return isSame ? null : { live: { ...live, faces, edges } as PaintRegionsRecord };
+  },
+};
 
 function registerTools(app: App): void {
   app.registerTool(

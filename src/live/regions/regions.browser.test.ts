@@ -2,10 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
+import { isEqual } from '../../base/equal';
 import { createPath } from '../../core/document/create-node';
 import { makeAnchor } from '../../core/geometry/curves';
 import { faceAt } from '../../geometry/engine/planar-map/planar-lookup';
 import { regionMap } from '../../geometry/engine/planar-map/region-map';
+import { changeNodePaints } from '../../paint/recolor/node-paints';
 import { applyStyleToSelection, commonStyleValue } from '../../tools/operations/apply-paint';
 import { installPaintRegions } from './install';
 import { resolveRegionPaint } from './region-paint';
@@ -80,6 +82,11 @@ test('selected regions are painted by the controls and cleared by Delete', async
   expect([editor.topSelection(), commonStyleValue(editor, 'fill')]).toEqual([[group().id], 'mixed']);
   applyStyleToSelection(editor, { fill: BLUE });
   expect([fillAt(120, 150), fillAt(175, 150), fillAt(220, 150)]).toEqual([BLUE, RED, BLUE]);
+  const { doc } = editor;
+  doc.transact('Swatch', () =>
+    doc.updateAll(changeNodePaints(doc.nodes.values(), paint => (isEqual(paint, BLUE) ? GREEN : paint))),
+  );
+  expect([fillAt(120, 150), fillAt(175, 150)]).toEqual([GREEN, RED]);
   await run('edit.clear');
   expect([fillAt(120, 150), fillAt(175, 150), fillAt(220, 150)]).toEqual([null, RED, null]);
   key('Escape');

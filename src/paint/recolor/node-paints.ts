@@ -8,10 +8,23 @@ export type PaintKey = 'fill' | 'stroke';
 /** Answers another paint for one that a node carries, or the same record. */
 export type PaintChange = (paint: Paint, key: PaintKey) => Paint;
 
-/** Every paint that a node carries: its own two, those of its text ranges and those of its appearance stack. */
+/** A feature that keeps paints in fields of its own. */
+export interface KeptPaints {
+  paints(node: Node): readonly (Paint | null)[];
+  /** The fields in which a paint changes, or null. */
+  change(node: Node, change: PaintChange): NodePatch | null;
+}
+
+export const keptPaints = new Set<KeptPaints>();
+
+/**
+ * Every paint that a node carries: its own two, those of its text ranges, those of its appearance stack and those that
+ * features keep.
+ */
 export function nodePaints(node: Node): Paint[] {
+  const kept = [...keptPaints].flatMap(each => each.paints(node));
   const runs = node.type === 'text' ? (node.runs ?? []).flatMap(run => [run.fill, run.stroke]) : [];
-  return [node.fill, node.stroke, ...runs, ...appearancePaints(node)].filter(paint => !!paint);
+  return [node.fill, node.stroke, ...runs, ...appearancePaints(node), ...kept].filter(paint => !!paint);
 }
 
 /** The patches that change the paints of nodes; nodes on which nothing changes are left out. */
@@ -28,6 +41,10 @@ function paintPatch(node: Node, change: PaintChange): NodePatch | null {
   let patch: NodePatch | null = null;
   const appearance = node.appearance?.length && mapAppearancePaints(node, change);
   if (appearance) patch = { appearance };
+  for (const kept of keptPaints) {
+    const own = kept.change(node, change);
+    if (own) patch = { ...patch, ...own };
+  }
   if (node.type !== 'path' && node.type !== 'compound' && node.type !== 'text') return patch;
   const paints = changePaints(node, change);
   if (paints) patch = { ...patch, ...paints };
