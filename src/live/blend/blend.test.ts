@@ -69,6 +69,30 @@ describe('steps', () => {
     expect(centers([items[1]])).toEqual([55]);
   });
 
+  test('mix stacks of the same fills and strokes; other stacks and brushes change places half-way', () => {
+    const stack = (color: string, strokeWidth: number): Partial<PathNode> => ({
+      appearance: [
+        { type: 'fill', base: true },
+        { type: 'stroke', stroke: solid(color), strokeWidth },
+      ],
+    });
+    const steps = { spacing: 'steps', steps: 3 } as const;
+    blendOf(
+      steps,
+      square('a', 0, '#000000', stack('#000000', 2)),
+      square('b', 9, '#000000', stack('#fefefe', 4)),
+    );
+    expect(shown()[2].appearance).toEqual([
+      { type: 'fill', base: true },
+      { type: 'stroke', stroke: solid('#7f7f7f'), strokeWidth: 3 },
+    ]);
+    const brushed = { ...stack('#000000', 2), brush: { id: 'ink' } };
+    blendOf(steps, square('a', 0, '#000000', brushed), square('b', 9, '#000000'));
+    const [, near, , far] = shown();
+    expect(near).toMatchObject(brushed);
+    expect([far.appearance, far.brush]).toEqual([undefined, undefined]);
+  });
+
   test('bunch as they are eased, with colors that may stay even', () => {
     blendOf(
       { spacing: 'steps', steps: 1, easing: 'in', easeAmount: 1, easeColor: false },

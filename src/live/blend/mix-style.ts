@@ -1,5 +1,5 @@
 import { lerp } from '../../base/numbers';
-import type { Node, NodePatch } from '../../core/document/node';
+import type { AppearanceItem, Node, NodePatch } from '../../core/document/node';
 import type { GradientPaint, GradientStop, Paint, SolidPaint } from '../../core/document/paint-types';
 import { hexToHsv, hsvToHex, mixColors } from '../../paint/model/color';
 import { hasGradientVector, isGradientPaint, sortStops } from '../../paint/model/gradient';
@@ -74,6 +74,9 @@ export const BLEND_SWITCH_KEYS = [
   'arrowEnd',
 ] as const;
 
+/** The same of what else draws a stroke; the nearer one's is taken even where it has none. */
+const STROKE_DRAWING_KEYS = ['brush', 'brushPressure', 'widthProfile'] as const;
+
 /** The style between those of two nodes; colours may be further on than all else. */
 export function interpolateStyle(
   a: Node,
@@ -82,6 +85,14 @@ export function interpolateStyle(
   colorT = t,
   mode: ColorMode = 'rgb',
 ): NodePatch {
+  const style = mixPaints(a, b, t, colorT, mode);
+  if (a.appearance || b.appearance) style.appearance = mixStacks(a.appearance, b.appearance, t, colorT, mode);
+  return style;
+}
+
+type Painted = Node | AppearanceItem;
+
+function mixPaints(a: Painted, b: Painted, t: number, colorT: number, mode: ColorMode): NodePatch {
   const style: NodePatch = {
     fill: interpolatePaint(a.fill, b.fill, colorT, mode),
     stroke: interpolatePaint(a.stroke, b.stroke, colorT, mode),
@@ -90,7 +101,28 @@ export function interpolateStyle(
     miterLimit: lerp(a.miterLimit ?? 10, b.miterLimit ?? 10, t),
   };
   const nearer = t < 0.5 ? a : b;
-  for (const key of BLEND_SWITCH_KEYS)
-    if (nearer[key] !== undefined) (style as Record<string, unknown>)[key] = nearer[key];
+  const taken = style as Record<string, unknown>;
+  for (const key of BLEND_SWITCH_KEYS) if (nearer[key] !== undefined) taken[key] = nearer[key];
+  for (const key of STROKE_DRAWING_KEYS) if (a[key] || b[key]) taken[key] = nearer[key];
   return style;
+}
+
+/** Stacks of the same fills and strokes are mixed item by item, others change places half-way. */
+function mixStacks(
+  a: AppearanceItem[] | undefined,
+  b: AppearanceItem[] | undefined,
+  t: number,
+  colorT: number,
+  mode: ColorMode,
+): AppearanceItem[] | undefined {
+  const nearer = t < 0.5 ? a : b;
+  const isAlike = (item: AppearanceItem, i: number) => item.type === b![i].type && !item.base === !b![i].base;
+  if (a?.length !== b?.length || !a?.every(isAlike)) return nearer;
+  return a.map((item, i) => {
+    // Only what one of both says: the item of a fill has no stroke.
+    const mixed = Object.entries(mixPaints(item, b![i], t, colorT, mode)).filter(
+      ([key]) => key in item || key in b![i],
+    );
+    return { ...nearer![i], ...Object.fromEntries(mixed) };
+  });
 }
