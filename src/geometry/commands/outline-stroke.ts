@@ -42,19 +42,19 @@ export async function outlineStroke(app: App, step = undoStep('Outline Stroke'))
     return expanded.length > 0;
   }
   const { doc } = editor;
-  const around = new Set(sources.flatMap(({ id }) => [id, ...doc.ancestors(id).map(each => each.id)]));
   const ids = await editPaths(app, editor, {
     ...step,
     sources,
     compute: () => mapInSlices(sources, node => outlineOf(app, doc, node)),
     apply: strokes => replaceStrokes(doc, strokes),
   });
-  if (ids)
-    editor.select(
-      expanded.filter(id => !around.has(id)),
-      { add: true },
-    );
-  return !!ids;
+  if (!ids) return false;
+  if (expanded.length) {
+    // The artwork of a brush stays selected as a whole, not just those of its pieces that had strokes themselves.
+    const isPart = (id: string) => doc.ancestors(id).some(each => expanded.includes(each.id));
+    editor.select([...expanded.filter(id => doc.has(id)), ...ids.filter(id => !isPart(id))]);
+  }
+  return true;
 }
 
 async function outlineOf(app: App, doc: Document, node: PathItem): Promise<OutlinedStroke> {

@@ -1,6 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { drawing, type NestedNodes, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
+import { installBrushes } from '../../brushes/install';
+import { brushArtwork } from '../../brushes/stroke-kinds';
 import { createGroup, createPath, createText } from '../../core/document/create-node';
 import type { Node, PathNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
@@ -38,6 +40,7 @@ async function open(...nodes: (Node | NestedNodes)[]) {
     installPaintPanels(each);
     installVectorEffects(each);
     installType(each);
+    installBrushes(each);
   });
   const editor = app.addDocument(drawing(...nodes));
   const { doc } = editor;
@@ -108,6 +111,16 @@ test('effects on the line are outlined with it, all in one step', async () => {
   expect(await run('path.outlineStroke', 'zigzag')).toEqual(['Outline Stroke']);
   const [anchors] = look();
   expect(anchors).toBeGreaterThan(6);
+});
+
+test('what a brush has drawn stays selected as a whole', async () => {
+  await brushArtwork();
+  const painted = line('painted', { brush: { id: 'def.soft-round', seed: 1 } });
+  const { editor, doc, run } = await open(painted, line('plain'));
+  expect(await run('path.outlineStroke', 'painted', 'plain')).toEqual(['Outline Stroke']);
+  const [bristles, bar] = doc.children('layer');
+  expect(doc.children(bristles.id).every(({ stroke }) => !stroke)).toBe(true);
+  expect(new Set(editor.topSelection())).toEqual(new Set([bristles.id, bar.id]));
 });
 
 test('a compound shape is outlined, offset and cut as it is seen', async () => {
