@@ -27,7 +27,10 @@ export class BlendTool extends Tool {
     const { editor } = this;
     if (!editor) return null;
     const outline = editor.viewOptions.mode === 'outline';
-    const hit = hitTestDocument(editor.doc, x, y, hitTolerance(editor, 3), { outline });
+    const hit = hitTestDocument(editor.doc, x, y, hitTolerance(editor, 3), {
+      outline,
+      filter: ({ id }) => editor.inIsolation(id),
+    });
     return hit && (editor.selectionTarget(hit.id) ?? hit);
   }
 

@@ -36,6 +36,12 @@ test('two clicks with the Blend tool join two objects, and a click on a step sel
   hand.editor.clearSelection();
   hand.click([120, 20]);
   expect(hand.editor.topSelection()).toEqual([blend().id]);
+  hand.editor.isolation = blend().id;
+  hand.app.setTool('blend');
+  hand.hover([20, 220]);
+  expect(hand.editor.hover).toBeNull();
+  hand.hover([20, 20]);
+  expect(hand.editor.hover).toBe('a');
 });
 
 test('options show on the blend while they are chosen; the panel changes it in one step a drag', async () => {
