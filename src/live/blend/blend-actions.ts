@@ -1,7 +1,9 @@
 import type { Editor } from '../../core/editor/editor';
+import { artworkSettled } from '../../core/live/settled-artwork';
 import type { App } from '../../shell/app/app';
 import { dissolve } from '../../tools/operations/grouping';
 import { selectedObjects } from '../../tools/operations/selected-objects';
+import { leaveIsolated } from '../leave-isolated';
 import {
   expandBlendGroup,
   makeBlendGroup,
@@ -29,8 +31,11 @@ export function releaseBlends(editor: Editor): void {
   doc.transact('Release Blend', () => editor.select(dissolve(doc, blends)));
 }
 
-export function expandBlends(editor: Editor): void {
+export async function expandBlends(app: App): Promise<void> {
+  const editor = app.editor!;
   const blends = selectedBlendGroups(editor);
+  await artworkSettled(editor.doc, blends);
+  await leaveIsolated(app, blends);
   editor.doc.transact('Expand Blend', () => {
     for (const id of blends) expandBlendGroup(editor.doc, id);
     editor.select(blends);

@@ -120,7 +120,7 @@ const COMMANDS: Command[] = [
     id: 'blend.expand',
     label: 'Expand',
     enabled: blendIsSelected,
-    run: onEditor(async editor => (await actions()).expandBlends(editor)),
+    run: async app => (await actions()).expandBlends(app),
   },
 ];
 
