@@ -1,5 +1,7 @@
+import { cutStroke } from '../../brushes/cut-stroke';
 import { paintsInPlace } from '../../core/bounds/paints-in-place';
 import type { Document } from '../../core/document/document';
+import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Subpath } from '../../core/geometry/types';
 import { clipsItsGroup } from '../../tools/base/placement';
@@ -31,10 +33,14 @@ export function piecesOf(
   for (const [i, { source }] of operands.entries()) if (left[i]) pieces.set(source.id, []);
   for (const [i, { source, node, shape }] of operands.entries()) {
     const outlines = left[i] ?? [[...shape.subpaths]];
-    const look = { ...lookOf(node), ...paintsInPlace(doc, node) };
+    const painted = { ...node, ...paintsInPlace(doc, node) } as Node;
+    const look = lookOf(painted);
     // One path alone clips a group, so that all parts of a mask have to stay together.
     const parts = clipsItsGroup(doc, source.id) ? [outlines.flat()] : outlines;
-    pieces.get(source.id)?.push(...parts.flatMap(subpaths => nodesFromSubpaths(subpaths, {}, look) ?? []));
+    const lookOfPart = (subpaths: Subpath[]) =>
+      subpaths.length === 1 ? { ...look, ...cutStroke(painted, subpaths[0]) } : look;
+    const built = parts.flatMap(subpaths => nodesFromSubpaths(subpaths, {}, lookOfPart(subpaths)) ?? []);
+    pieces.get(source.id)?.push(...built);
   }
   return pieces;
 }

@@ -1,3 +1,4 @@
+import { cutStroke } from '../../brushes/cut-stroke';
 import { createPath } from '../../core/document/create-node';
 import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
@@ -89,7 +90,10 @@ export class ScissorsTool extends Tool {
       doc.remove(path.id);
       const ids = doc
         .insertAll(
-          pieces.map(anchors => ({ node: createPath(anchors, false, {}, look), descendants: [] })),
+          pieces.map(anchors => {
+            const own = cutStroke(path, { anchors, closed: false }) as Partial<PathNode>;
+            return { node: createPath(anchors, false, {}, { ...look, ...own }), descendants: [] };
+          }),
           parent.id,
           index,
         )
