@@ -37,9 +37,10 @@ export function keepFocusPlace(app: App): void {
     observer.observe(root, changes);
   };
   root.addEventListener('focusin', follow, { signal: app.ended });
-  // A control that is being removed says so while it is still there, like one that is left.
+  // A control that is being removed says so while it is still there, like one that is left. The next key may come
+  // before any timer.
   const leave = ({ target }: FocusEvent): void => {
-    setTimeout(() => place?.control === target && isThere(place.control) && forget());
+    queueMicrotask(() => place?.control === target && isThere(place.control) && forget());
   };
   root.addEventListener('focusout', leave, { signal: app.ended });
   app.ended.addEventListener('abort', forget);
