@@ -40,7 +40,8 @@ export function meetAlong(i: i32, k: i32, way: i32): void {
     if (aLast) cut(i, partParameter(i, w, unchecked(f[17])), bEnd);
     else cut(k, partParameter(k, w, unchecked(f[19])), aEnd);
   }
-  if (u3 - u0 <= near) return;
+  // Two that are one curve all along need no more than their ends; anything between is noise.
+  if (u3 - u0 <= near || (touch0 && touch3 && coincide(0))) return;
   unchecked((f[20] = abs(gap0) <= near * EXACT ? 1 : 0));
   unchecked((f[21] = abs(gap3) <= near * EXACT ? 1 : 0));
   search(i, k, w);

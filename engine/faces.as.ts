@@ -106,6 +106,11 @@ function partOf(b: i32): i32 {
   return b;
 }
 
+/** A number that the border along a half-edge shares with all others of the same connected part. */
+export function partAlong(half: i32): i32 {
+  return partOf(unchecked(border.a[half]));
+}
+
 /** Joins the borders that share an edge and finds the leftmost vertex of what they make up. */
 function findParts(): void {
   const borders = borderLeftmost.n;

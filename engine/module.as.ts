@@ -7,12 +7,14 @@ import {
   NORMALIZE,
   OFFSET,
   OUTLINE,
+  PLANE,
   SIMPLIFY,
   SLICE_EACH,
   STROKE,
   UNITE,
   UNITE_GROUPS,
 } from './operations.as';
+import { runPlane } from './plane.as';
 import { output, setDirection } from './subpaths.as';
 import { runSimplify } from './simplify.as';
 import { runOffset, runStroke } from './stroke.as';
@@ -28,7 +30,7 @@ export function run(op: i32, tolerance: f64): i32 {
   output.n = 0;
   if (!(tolerance >= 0) || !readInput()) return BAD_INPUT;
   let done = false;
-  if (op < UNITE || op > UNITE_GROUPS) return BAD_INPUT;
+  if (op < UNITE || op > PLANE) return BAD_INPUT;
   setDirection(0);
   setDrawn(op != STROKE && op != OFFSET);
   if (op <= CROP) done = runBoolean(op, tolerance);
@@ -38,7 +40,8 @@ export function run(op: i32, tolerance: f64): i32 {
   else if (op == OFFSET) done = runOffset(tolerance);
   else if (op == SIMPLIFY) done = runSimplify();
   else if (op == NORMALIZE) done = runNormalize(tolerance);
-  else done = runGroups(tolerance);
+  else if (op == UNITE_GROUPS) done = runGroups(tolerance);
+  else done = runPlane(tolerance);
   return done ? OK : NO_ANSWER;
 }
 

@@ -18,3 +18,5 @@ export const OFFSET = 14;
 export const SIMPLIFY = 15;
 export const NORMALIZE = 16;
 export const UNITE_GROUPS = 17;
+/** Not an operation of its own: the plane as the shapes divide it, in a form of its own. */
+export const PLANE = 18;

@@ -50,7 +50,8 @@ export interface GeomResult {
 
 const FILLED = 1;
 const EVENODD = 2;
-const STRING = 4;
+/** Marks a shape that only cuts. */
+export const STRING = 4;
 const UNCHANGED = 1;
 const ANCHOR_SIZE = 6;
 

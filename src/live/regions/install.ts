@@ -21,9 +21,16 @@ import { selectedLiveGroups, singleLiveGroup } from '../selected-live-groups';
 import { isPaintableSource, isPaintRegions, type PaintRegionsRecord } from './region-records';
 import './cursors.css';
 
-const artwork = artworkModule(() => import('./region-artwork'));
-const editing = artworkModule(() => import('./region-editing'));
-const actions = loadOnce(() => import('./region-actions'));
+const artwork = artworkModule(() => withEngine(import('./region-artwork')));
+const editing = artworkModule(() => withEngine(import('./region-editing')));
+const actions = loadOnce(() => withEngine(import('./region-actions')));
+
+/** The geometry engine finds the areas between the paths, so that it comes with whatever asks for them. */
+async function withEngine<T>(coming: Promise<T>): Promise<T> {
+  const { loadGeometryEngine } = await import('../../geometry/engine/run-geometry');
+  await loadGeometryEngine();
+  return coming;
+}
 
 /** Installs groups in which the areas between overlapping paths are painted like a colouring page. */
 export function installPaintRegions(app: App): void {
@@ -52,7 +59,7 @@ export function installPaintRegions(app: App): void {
       id: 'paintRegions',
       title: 'Paint Regions',
       when: editor => singleLiveGroup(editor, isPaintRegions),
-      build: lateSection(async () => (await import('./regions-section')).paintRegionsSection),
+      build: lateSection(async () => (await withEngine(import('./regions-section'))).paintRegionsSection),
     }),
     wrap(
       paintStyleHooks,
@@ -104,7 +111,7 @@ function registerTools(app: App): void {
         cursor: 'var(--cursor-paint-bucket)',
         ownKeys: ['ArrowLeft', 'ArrowRight'],
       },
-      async () => (await import('./paint-bucket-tool')).PaintBucketTool,
+      async () => (await withEngine(import('./paint-bucket-tool'))).PaintBucketTool,
     ),
   );
   app.registerTool(
@@ -117,7 +124,7 @@ function registerTools(app: App): void {
         hint: 'Click a region or an edge to select it | Shift+Click to add or remove | Double-click to select connected regions of the same fill | Delete removes paint',
         cursor: 'var(--cursor-region-select)',
       },
-      async () => (await import('./region-select-tool')).RegionSelectTool,
+      async () => (await withEngine(import('./region-select-tool'))).RegionSelectTool,
     ),
   );
 }
@@ -171,7 +178,7 @@ const COMMANDS: Command[] = [
     id: 'paintRegions.gapOptions',
     label: 'Gap Options...',
     enabled: hasEditor,
-    run: async app => app.editor && (await import('./gap-options-dialog')).openGapOptions(app),
+    run: async app => app.editor && (await withEngine(import('./gap-options-dialog'))).openGapOptions(app),
   },
   {
     id: 'paintRegions.expand',

@@ -1,5 +1,6 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { loadEngineFromDisk } from '../../../test/fixtures/geometry-engine';
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import { createPath } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
@@ -50,6 +51,7 @@ const lines = () => {
     .map(child => extra.get(child) as PathNode);
 };
 
+beforeAll(loadEngineFromDisk);
 beforeEach(() => {
   doc = drawing(
     rectPath('a', 0, 0, 100, 100, { fill: RED, stroke: BLACK, strokeWidth: 2 }),

@@ -1,9 +1,9 @@
 import { nearestOnSegment } from '../../../core/geometry/curves';
-import type { Segment } from '../../../core/geometry/types';
-import type { Arrangement } from './arrange-segments';
 import { BoxGrid } from './box-grid';
-import { controlBox, controlRect } from './intersect-cubics';
-import { PLANAR_EPS, type PlanarSegment } from './planar-types';
+import { mayReach } from './edge-curves';
+import { PLANAR_EPS, type PlanarSegment, type PlanarVertex } from './planar-types';
+import { controlRect } from './segment-parts';
+import type { SettledPiece } from './settle-ends';
 
 interface Target {
   /** The same for both ends of one gap, so that it is closed once. */
@@ -13,17 +13,19 @@ interface Target {
   distance: number;
 }
 
-/** Joins each loose end to the nearest other one, or to the nearest edge, when that lies within `size`. */
-export function findGapSegments({ vertices, edges }: Arrangement, size: number): PlanarSegment[] {
-  const degrees = new Int32Array(vertices.length);
-  for (const { a, b } of edges) {
-    degrees[a]++;
-    degrees[b]++;
+/** Joins each loose end to the nearest other one, or to the nearest outline, when that lies within `size`. */
+export function findGapSegments(pieces: readonly SettledPiece[], size: number): PlanarSegment[] {
+  // Pieces that lie on each other have the same curve, and count as one.
+  const outlines = [...new Map(pieces.map(piece => [piece.c, piece])).values()];
+  const degrees = new Map<PlanarVertex, number>();
+  for (const { a, b } of outlines) {
+    degrees.set(a, (degrees.get(a) ?? 0) + 1);
+    degrees.set(b, (degrees.get(b) ?? 0) + 1);
   }
-  const loose = vertices.filter(({ id }) => degrees[id] === 1);
+  const loose = [...degrees.keys()].filter(vertex => degrees.get(vertex) === 1);
   if (!loose.length) return [];
   const looseGrid = new BoxGrid(loose.map(({ x, y }) => ({ x, y, w: 0, h: 0 })));
-  const edgeGrid = new BoxGrid(edges.map(({ c }) => controlRect(c)));
+  const outlineGrid = new BoxGrid(outlines.map(({ c }) => controlRect(c)));
   const closed = new Set<string>();
   const gaps: PlanarSegment[] = [];
   for (const { id, x, y } of loose) {
@@ -40,18 +42,16 @@ export function findGapSegments({ vertices, edges }: Arrangement, size: number):
         distance,
       };
     }
-    for (const place of inOrder(edgeGrid.near(here, size))) {
-      const edge = edges[place];
-      const [left, top, right, bottom] = controlBox(edge.c);
-      if (edge.a === id || edge.b === id) continue;
-      if (x < left - size || x > right + size || y < top - size || y > bottom + size) continue;
-      const near = nearestOnSegment(edge.c, x, y);
+    for (const place of inOrder(outlineGrid.near(here, size))) {
+      const { a, b, c } = outlines[place];
+      if (a.id === id || b.id === id || !mayReach(c, x, y, size)) continue;
+      const near = nearestOnSegment(c, x, y);
       if (near.d <= PLANAR_EPS || near.d > size || (target && near.d >= target.distance - 1e-9)) continue;
-      target = { key: `${id}:${edge.id}:${near.t.toFixed(4)}`, x: near.x, y: near.y, distance: near.d };
+      target = { key: `${id}:${place}:${near.t.toFixed(4)}`, x: near.x, y: near.y, distance: near.d };
     }
     if (!target || closed.has(target.key)) continue;
     closed.add(target.key);
-    const c = sameLine([x, y, x, y, target.x, target.y, target.x, target.y]);
+    const c: PlanarSegment['c'] = [x, y, x, y, target.x, target.y, target.x, target.y];
     gaps.push({ c, owner: null, kind: 'gap', length: target.distance });
   }
   return gaps;
@@ -59,16 +59,3 @@ export function findGapSegments({ vertices, edges }: Arrangement, size: number):
 
 /** Of equally near places the first counts. */
 const inOrder = (found: ArrayLike<number>) => Int32Array.from(found).sort();
-
-const MOST_LINES = 5000;
-const lines = new Map<string, Segment>();
-
-/** The very list that the same gap had before, by which its crossings are remembered. */
-function sameLine(c: Segment): Segment {
-  const key = c.join();
-  const known = lines.get(key);
-  if (known) return known;
-  if (lines.size === MOST_LINES) lines.clear();
-  lines.set(key, c);
-  return c;
-}

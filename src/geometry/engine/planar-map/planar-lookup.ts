@@ -2,11 +2,11 @@ import { roundTo } from '../../../base/numbers';
 import { cubicPoint } from '../../../core/geometry/curves';
 import type { Rect, Subpath } from '../../../core/geometry/types';
 import { BoxGrid } from './box-grid';
+import { edgePolyline } from './edge-curves';
 import { faceOutline } from './face-outlines';
 import { crossLevel, isInside } from './inside';
-import { controlBox, controlRect } from './intersect-cubics';
 import type { Pair, PlanarEdge, PlanarFace, PlanarMap } from './planar-types';
-import { edgePolyline } from './trace-faces';
+import { controlBox, controlRect } from './segment-parts';
 
 const NARROWEST_SPAN = 1e-6;
 

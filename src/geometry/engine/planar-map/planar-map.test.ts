@@ -1,4 +1,5 @@
-import { describe, expect, test } from 'vitest';
+import { beforeAll, describe, expect, test } from 'vitest';
+import { loadEngineFromDisk } from '../../../../test/fixtures/geometry-engine';
 import { createGroup, createPath } from '../../../core/document/create-node';
 import { Document } from '../../../core/document/document';
 import type { GroupNode } from '../../../core/document/node';
@@ -8,7 +9,9 @@ import {
   segmentAt,
   segmentCount,
   splitCubic,
+  transformAnchors,
 } from '../../../core/geometry/curves';
+import { rotateMatrix } from '../../../core/geometry/matrix';
 import { ellipseAnchors } from '../../../core/geometry/shapes';
 import type { Anchor, Segment } from '../../../core/geometry/types';
 import { edgeAt, edgeSamplePoints, faceAt, faceSamplePoints, faceSubpaths } from './planar-lookup';
@@ -16,6 +19,8 @@ import { buildPlanarMap } from './planar-map';
 import type { PlanarMap, PlanarSegment } from './planar-types';
 import { regionGapSize } from './region-gaps';
 import { regionMap } from './region-map';
+
+beforeAll(loadEngineFromDisk);
 
 const corners = (...points: [number, number][]) => points.map(([x, y]) => makeAnchor(x, y));
 const rect = (x: number, y: number, w: number, h = w) =>
@@ -33,6 +38,7 @@ function quarterOf(anchors: Anchor[]): Anchor[] {
   return [{ ...first, ix: first.x, iy: first.y }, middle, { ...last, ox: last.x, oy: last.y }];
 }
 
+const oval = ellipseAnchors(0, 0, 200, 100);
 const areas = ({ faces }: PlanarMap) => faces.map(({ area }) => Math.round(area)).sort((a, b) => a - b);
 
 describe('faces', () => {
@@ -57,6 +63,11 @@ describe('faces', () => {
         'circles that touch, one inside the other',
         [...path(ellipseAnchors(0, 0, 20, 20), 'a'), ...path(ellipseAnchors(5, 0, 10, 10), 'b')],
         [79, 236],
+      ],
+      [
+        'an ellipse and its copy turned by a tenth of a degree',
+        [...path(oval, 'a'), ...path(transformAnchors(oval, rotateMatrix(0.1, 100, 50)), 'b')],
+        [7, 7, 7, 7, 15699],
       ],
       [
         'a circle and a piece of it',

@@ -2,9 +2,6 @@ import type { Rect, Segment } from '../../../core/geometry/types';
 
 /** Points closer than this are one vertex. */
 export const PLANAR_EPS = 0.01;
-/** A curve that leaves its chord by no more than this counts as straight where curves are intersected. */
-export const SEGMENT_EPS = 0.001;
-export const MAX_SPLIT_DEPTH = 48;
 
 /** A place as a pair, the form in which samples and polygons are kept. */
 export type Pair = [x: number, y: number];

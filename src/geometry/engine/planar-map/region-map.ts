@@ -10,7 +10,8 @@ import { regionGapSize } from './region-gaps';
 interface KnownMap {
   gap: number;
   records: Node[];
-  map: PlanarMap;
+  /** Or why there is none: outlines that the geometry engine can't tell apart aren't tried again and again. */
+  result: { map: PlanarMap } | { error: unknown };
 }
 
 /** By the list of children, which changes of the group's own paint leave alone. */
@@ -21,16 +22,26 @@ export function regionMap(doc: DocumentView, group: GroupNode): PlanarMap {
   const gap = regionGapSize(group.live);
   const sources = regionSources(doc, group);
   const records = sources.flatMap(source => [source, ...childRecords(doc, source)]);
-  const known = knownMaps.get(group.children);
+  let known = knownMaps.get(group.children);
   const unchanged =
     known?.gap === gap &&
     known.records.length === records.length &&
     known.records.every((record, i) => record === records[i]);
-  if (known && unchanged) return known.map;
-  const segments = sources.flatMap(source => sourceSegments(doc, source));
-  const map = buildPlanarMap(segments, { gap });
-  knownMaps.set(group.children, { gap, records, map });
-  return map;
+  if (!known || !unchanged) {
+    const segments = sources.flatMap(source => sourceSegments(doc, source));
+    known = { gap, records, result: buildOrFail(segments, gap) };
+    knownMaps.set(group.children, known);
+  }
+  if ('error' in known.result) throw known.result.error;
+  return known.result.map;
+}
+
+function buildOrFail(segments: readonly PlanarSegment[], gap: number): KnownMap['result'] {
+  try {
+    return { map: buildPlanarMap(segments, { gap }) };
+  } catch (error) {
+    return { error };
+  }
 }
 
 /** The visible paths and compound paths in the group and the groups inside it, bottom to top. */

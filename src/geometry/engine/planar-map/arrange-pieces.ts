@@ -1,0 +1,126 @@
+import { isStraightSegment } from '../../../core/geometry/curves';
+import type { Segment } from '../../../core/geometry/types';
+import { STRING } from '../geometry-codec';
+import { loadedGeometryEngine } from '../run-geometry';
+import type { PlanarEdge, PlanarVertex } from './planar-types';
+import { stretchOf } from './segment-parts';
+import type { SettledPiece } from './settle-ends';
+
+/** Asks the geometry engine for the plane itself; see `engine/plane.as.ts`. */
+const PLANE = 18;
+/** Edges that run within half of this of each other are one. */
+const TOLERANCE = 0.1;
+
+/** The plane as outlines divide it. Half-edge 2k runs along edge k from `a` to `b`, half-edge 2k + 1 back. */
+export interface Arrangement {
+  vertices: PlanarVertex[];
+  edges: PlanarEdge[];
+  /** For each half-edge the one that follows it around the face on its left. */
+  next: Int32Array;
+  /** A number for the face along each half-edge; that around everything is 0. */
+  faceAlong: Int32Array;
+  /** For each edge a number that it shares with all those it is connected to. */
+  parts: Int32Array;
+}
+
+/** Cuts the pieces where they meet and joins what then lies on each other. */
+export function arrangePieces(pieces: readonly SettledPiece[]): Arrangement {
+  const engine = loadedGeometryEngine();
+  if (!engine) throw new Error('The geometry engine is not loaded yet.');
+  const sources = groupBySource(pieces);
+  const answer = engine.runRaw(PLANE, encode(sources), TOLERANCE);
+  let at = 0;
+  const vertices: PlanarVertex[] = [];
+  for (let left = answer[at++]; left > 0; left--) {
+    vertices.push({ id: vertices.length, x: answer[at++], y: answer[at++] });
+  }
+  const count = answer[at++];
+  const next = new Int32Array(count * 2);
+  const faceAlong = new Int32Array(count * 2);
+  const parts = new Int32Array(count);
+  const edges: PlanarEdge[] = [];
+  for (let id = 0; id < count; id++) {
+    const a = answer[at++];
+    const b = answer[at++];
+    const piece = pieces[answer[at++]];
+    const stretch = stretchOf(piece.c, answer[at++], answer[at++]);
+    for (let half = 2 * id; half < 2 * id + 2; half++) {
+      next[half] = answer[at++];
+      faceAlong[half] = answer[at++];
+    }
+    parts[id] = answer[at++];
+    const owners: string[] = [];
+    let kind: PlanarEdge['kind'] = 'gap';
+    for (let left = answer[at++]; left > 0; left--) {
+      const { segment } = sources[answer[at++]][0];
+      if (segment.kind === 'path') kind = 'path';
+      if (segment.owner !== null && !owners.includes(segment.owner)) owners.push(segment.owner);
+    }
+    const c = sameCurve(piece.segment.c, endsOn(stretch, vertices[a], vertices[b]));
+    edges.push({ id, c, a, b, owner: owners.at(-1) ?? null, owners, kind });
+  }
+  return { vertices, edges, next, faceAlong, parts };
+}
+
+/** The pieces of each source together, in their order. */
+function groupBySource(pieces: readonly SettledPiece[]): SettledPiece[][] {
+  const groups: SettledPiece[][] = [];
+  for (const piece of pieces) {
+    const last = groups.at(-1);
+    const { owner, kind } = piece.segment;
+    if (last?.[0].segment.owner === owner && last[0].segment.kind === kind) last.push(piece);
+    else groups.push([piece]);
+  }
+  return groups;
+}
+
+/** Packs each source as a shape that only cuts, with an open subpath of two anchors a piece; see `encodeGeomInput`. */
+function encode(sources: readonly SettledPiece[][]): Float64Array {
+  const count = sources.reduce((sum, pieces) => sum + pieces.length, 0);
+  const data = new Float64Array(2 + 3 * sources.length + 14 * count);
+  data[1] = sources.length;
+  let at = 2;
+  for (const pieces of sources) {
+    data[at] = STRING;
+    data[at + 1] = -1;
+    data[at + 2] = pieces.length;
+    at += 3;
+    for (const { c } of pieces) {
+      data[at + 1] = 2;
+      // A point, the handle before it and the handle after it.
+      data[at + 2] = data[at + 4] = c[0];
+      data[at + 3] = data[at + 5] = c[1];
+      data.set([c[2], c[3], c[6], c[7], c[4], c[5], c[6], c[7]], at + 6);
+      at += 14;
+    }
+  }
+  return data;
+}
+
+/** The same piece with its ends exactly on its vertices. */
+function endsOn(c: Segment, a: PlanarVertex, b: PlanarVertex): Segment {
+  if (isStraightSegment(c)) return [a.x, a.y, a.x, a.y, b.x, b.y, b.x, b.y];
+  return [a.x, a.y, c[2], c[3], c[4], c[5], b.x, b.y];
+}
+
+/** The curves of the edges along a segment, as they were in the last maps, by where they end. */
+const knownCurves = new WeakMap<Segment, Map<number, Segment[]>>();
+const MOST_PLACES = 200;
+/** With and without closed gaps an edge may differ in the last digits. */
+const MOST_ALIKE = 3;
+
+/** The very list that the same edge had before: while something is dragged, all that is known about the rest stays. */
+function sameCurve(segment: Segment, c: Segment): Segment {
+  let known = knownCurves.get(segment);
+  if (!known || known.size > MOST_PLACES) knownCurves.set(segment, (known = new Map()));
+  const key = c[0] + c[1] * Math.SQRT2 + c[6] * Math.E + c[7] * Math.PI;
+  const alike = known.get(key) ?? [];
+  for (const last of alike) if (isSame(last, c)) return last;
+  known.set(key, [c, ...alike.slice(0, MOST_ALIKE - 1)]);
+  return c;
+}
+
+function isSame(c: Segment, other: Segment): boolean {
+  for (let i = 0; i < 8; i++) if (c[i] !== other[i]) return false;
+  return true;
+}

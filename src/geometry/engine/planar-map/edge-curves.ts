@@ -1,0 +1,61 @@
+import { cubicDerivative, cubicPoint, flattenSegment } from '../../../core/geometry/curves';
+import type { Segment } from '../../../core/geometry/types';
+import type { Pair, PlanarEdge } from './planar-types';
+
+const POLYGON_TOLERANCE = 0.1;
+const GAUSS = [
+  [0.5 - 0.5 * Math.sqrt(0.6), 5 / 18],
+  [0.5, 8 / 18],
+  [0.5 + 0.5 * Math.sqrt(0.6), 5 / 18],
+];
+
+/** What is known about a curve for as long as it is the same list. */
+interface Curve {
+  /** Straight pieces that never leave it by more than a tenth of a point. */
+  line: Pair[];
+  /** The signed area between it and the origin. */
+  swept: number;
+}
+
+const curves = new WeakMap<Segment, Curve>();
+
+export function curveOf(c: Segment): Curve {
+  let curve = curves.get(c);
+  if (!curve) {
+    const line: Pair[] = [[c[0], c[1]]];
+    flattenSegment(c, POLYGON_TOLERANCE, (_x0, _y0, x, y) => void line.push([x, y]));
+    curves.set(c, (curve = { line, swept: sweptArea(c) }));
+  }
+  return curve;
+}
+
+/** The edge as straight pieces. */
+export function edgePolyline({ c }: PlanarEdge): readonly Pair[] {
+  return curveOf(c).line;
+}
+
+/** Whether a point may lie within `reach` of a curve, told from its straight pieces. */
+export function mayReach(c: Segment, x: number, y: number, reach: number): boolean {
+  const { line } = curveOf(c);
+  const most = (reach + POLYGON_TOLERANCE) ** 2;
+  for (let i = 1; i < line.length; i++) {
+    const [x0, y0] = line[i - 1];
+    const dx = line[i][0] - x0;
+    const dy = line[i][1] - y0;
+    const size = dx * dx + dy * dy;
+    const t = size ? Math.min(1, Math.max(0, ((x - x0) * dx + (y - y0) * dy) / size)) : 0;
+    if ((x0 + t * dx - x) ** 2 + (y0 + t * dy - y) ** 2 <= most) return true;
+  }
+  return false;
+}
+
+/** Three places give the area exactly for a cubic. */
+function sweptArea(c: Segment): number {
+  let area = 0;
+  for (const [t, weight] of GAUSS) {
+    const point = cubicPoint(c, t);
+    const slope = cubicDerivative(c, t);
+    area += (weight * (point.x * slope.y - point.y * slope.x)) / 2;
+  }
+  return area;
+}

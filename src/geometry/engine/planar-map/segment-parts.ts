@@ -1,0 +1,26 @@
+import { isStraightSegment, splitCubic } from '../../../core/geometry/curves';
+import type { Rect, Segment } from '../../../core/geometry/types';
+
+/** Left, top, right and bottom of the control points, between which the whole segment lies. */
+export function controlBox(c: Segment): [number, number, number, number] {
+  return [
+    Math.min(c[0], c[2], c[4], c[6]),
+    Math.min(c[1], c[3], c[5], c[7]),
+    Math.max(c[0], c[2], c[4], c[6]),
+    Math.max(c[1], c[3], c[5], c[7]),
+  ];
+}
+
+export function controlRect(c: Segment): Rect {
+  const [left, top, right, bottom] = controlBox(c);
+  return { x: left, y: top, w: right - left, h: bottom - top };
+}
+
+/** The stretch between two parameters. Those of a straight segment are shares of its length, and it stays straight. */
+export function stretchOf(c: Segment, from: number, to: number): Segment {
+  if (!isStraightSegment(c)) return splitCubic(splitCubic(c, to)[0], to ? from / to : 0)[1];
+  const [x0, y0, , , , , x1, y1] = c;
+  const start = [x0 + (x1 - x0) * from, y0 + (y1 - y0) * from] as const;
+  const end = [x0 + (x1 - x0) * to, y0 + (y1 - y0) * to] as const;
+  return [...start, ...start, ...end, ...end];
+}
