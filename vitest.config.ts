@@ -31,6 +31,7 @@ export default defineConfig({
           include: ['src/**/*.test.ts', 'host/**/*.test.ts', 'engine/**/*.test.ts', 'test/unit/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts', 'node_modules/**'],
           setupFiles: [
+            'test/fixtures/fetch-files.ts',
             ...patient.setupFiles,
             'test/fixtures/same-cases.ts',
             'test/fixtures/fresh-modules.ts',
