@@ -104,23 +104,23 @@ function endsOn(c: Segment, a: PlanarVertex, b: PlanarVertex): Segment {
 }
 
 /** The curves of the edges along a segment, as they were in the last maps, by where they end. */
-const knownCurves = new WeakMap<Segment, Map<number, Segment[]>>();
-const MOST_PLACES = 200;
-/** With and without closed gaps an edge may differ in the last digits. */
-const MOST_ALIKE = 3;
+const knownCurves = new WeakMap<Segment, Map<number, Segment>>();
+const MOST_KNOWN = 200;
+/** What is cut elsewhere as well comes out different in the last digits. */
+const NOISE = 1e-9;
 
 /** The very list that the same edge had before: while something is dragged, all that is known about the rest stays. */
 function sameCurve(segment: Segment, c: Segment): Segment {
   let known = knownCurves.get(segment);
-  if (!known || known.size > MOST_PLACES) knownCurves.set(segment, (known = new Map()));
-  const key = c[0] + c[1] * Math.SQRT2 + c[6] * Math.E + c[7] * Math.PI;
-  const alike = known.get(key) ?? [];
-  for (const last of alike) if (isSame(last, c)) return last;
-  known.set(key, [c, ...alike.slice(0, MOST_ALIKE - 1)]);
+  if (!known || known.size > MOST_KNOWN) knownCurves.set(segment, (known = new Map()));
+  const key = Math.round((c[0] + c[1] * Math.SQRT2 + c[6] * Math.E + c[7] * Math.PI) * 1e5);
+  const last = known.get(key);
+  if (last && isSame(last, c)) return last;
+  known.set(key, c);
   return c;
 }
 
 function isSame(c: Segment, other: Segment): boolean {
-  for (let i = 0; i < 8; i++) if (c[i] !== other[i]) return false;
+  for (let i = 0; i < 8; i++) if (Math.abs(c[i] - other[i]) > NOISE) return false;
   return true;
 }

@@ -1,4 +1,5 @@
 import { nearestOnSegment } from '../../../core/geometry/curves';
+import type { Segment } from '../../../core/geometry/types';
 import { BoxGrid } from './box-grid';
 import { mayReach } from './edge-curves';
 import { PLANAR_EPS, type PlanarSegment, type PlanarVertex } from './planar-types';
@@ -51,7 +52,7 @@ export function findGapSegments(pieces: readonly SettledPiece[], size: number): 
     }
     if (!target || closed.has(target.key)) continue;
     closed.add(target.key);
-    const c: PlanarSegment['c'] = [x, y, x, y, target.x, target.y, target.x, target.y];
+    const c = sameLine([x, y, x, y, target.x, target.y, target.x, target.y]);
     gaps.push({ c, owner: null, kind: 'gap', length: target.distance });
   }
   return gaps;
@@ -59,3 +60,16 @@ export function findGapSegments(pieces: readonly SettledPiece[], size: number): 
 
 /** Of equally near places the first counts. */
 const inOrder = (found: ArrayLike<number>) => Int32Array.from(found).sort();
+
+const MOST_LINES = 5000;
+const lines = new Map<string, Segment>();
+
+/** The very list that the same gap had before, by which all that is known about it is remembered. */
+function sameLine(c: Segment): Segment {
+  const key = c.join();
+  const known = lines.get(key);
+  if (known) return known;
+  if (lines.size === MOST_LINES) lines.clear();
+  lines.set(key, c);
+  return c;
+}
