@@ -1,4 +1,4 @@
-import { blossom } from './cubic.as';
+import { at } from './cubic.as';
 import { Floats } from './growable.as';
 
 /** Fits one cubic to several that follow each other, by least squares along the directions in which they begin and end. */
@@ -11,6 +11,8 @@ export const tried = new Float64Array(8);
 /** Places on each old segment that the new curve is held against, and the fewest in all: it may swing out between them. */
 const SAMPLES = 2;
 const FEWEST: f64 = 8;
+/** How often the curve and the places on it are matched with each other. */
+const MOST_ROUNDS = 12;
 /** The cosine of the angle by which a line may differ from the directions that it replaces. */
 const STRAIGHT = 0.9998;
 
@@ -92,12 +94,14 @@ export function fit(i: i32, count: i32, tolerance: f64, isThorough: bool): bool 
     return true;
   }
   let before: f64 = Infinity;
-  for (let round = 0; round < 12; round++) {
+  for (let round = 1; round <= MOST_ROUNDS; round++) {
     solveHandles(x0, y0, x3, y3, ax, ay, bx, by, chord);
     const off = strayed();
     const isNear = off <= tolerance;
     // Where it hardly comes nearer any more, it never will.
     if (isNear ? !isThorough || off > before * 0.9 : off > before * 0.95 || off > tolerance * 20) return isNear;
+    // Each round brings it nearer by much the same share.
+    if (!isNear && off * Math.pow(off / before, MOST_ROUNDS - round) > tolerance) return false;
     before = off;
   }
   return before <= tolerance;
@@ -109,33 +113,37 @@ export function fit(i: i32, count: i32, tolerance: f64, isThorough: bool): bool 
  */
 function samplePoints(i: i32, count: i32): void {
   const p = old.a;
-  pointX.n = 0;
-  pointY.n = 0;
-  pointT.n = 0;
+  const samples = max(SAMPLES, Math.ceil(FEWEST / (count as f64)) as i32);
+  const points = samples * count;
+  pointX.resize(points);
+  pointY.resize(points);
+  pointT.resize(points);
   let x = p[i * 8];
   let y = p[i * 8 + 1];
   let way: f64 = 0;
   let time: f64 = 1;
   let arriving: f64 = 0;
-  const samples = max(SAMPLES, Math.ceil(FEWEST / (count as f64)) as i32);
+  let n: i32 = 0;
   for (let s = i; s < i + count; s++) {
     const o = s * 8;
-    const leaving = handle(p, o, o + 2);
-    if (arriving > 0 && leaving > 0) time *= leaving / arriving;
-    arriving = handle(p, o + 4, o + 6);
-    for (let k = 1; k <= samples; k++) {
+    if (rejoins) {
+      const leaving = handle(p, o, o + 2);
+      if (arriving > 0 && leaving > 0) time *= leaving / arriving;
+      arriving = handle(p, o + 4, o + 6);
+    }
+    for (let k = 1; k <= samples; k++, n++) {
       const t = (k as f64) / samples;
-      const nx = blossom(p[o], p[o + 2], p[o + 4], p[o + 6], t, t, t);
-      const ny = blossom(p[o + 1], p[o + 3], p[o + 5], p[o + 7], t, t, t);
+      const nx = at(p[o], p[o + 2], p[o + 4], p[o + 6], t);
+      const ny = at(p[o + 1], p[o + 3], p[o + 5], p[o + 7], t);
       way += rejoins ? time / samples : Math.sqrt((nx - x) * (nx - x) + (ny - y) * (ny - y));
       x = nx;
       y = ny;
-      pointX.push(x);
-      pointY.push(y);
-      pointT.push(way);
+      unchecked((pointX.a[n] = x));
+      unchecked((pointY.a[n] = y));
+      unchecked((pointT.a[n] = way));
     }
   }
-  for (let k = 0; k < pointT.n; k++) unchecked((pointT.a[k] /= way));
+  for (let k = 0; k < points; k++) unchecked((pointT.a[k] /= way));
 }
 
 function handle(p: Float64Array, from: i32, to: i32): f64 {

@@ -180,23 +180,29 @@ export function beginning(count: i32): i32 {
 /** Makes the list of pieces begin at another one. */
 export function turnList(begin: i32): void {
   if (begin == 0) return;
-  const count = old.n >> 3;
-  spare.n = 0;
-  for (let i = 0; i < old.n; i++) spare.push(unchecked(old.a[(i + begin * 8) % old.n]));
-  for (let i = 0; i < old.n; i++) unchecked((old.a[i] = spare.a[i]));
-  spare.n = 0;
-  for (let i = 0; i < count; i++) {
-    const from = (i + begin) % count;
-    spare.push(unchecked(bends.a[from]));
-    spare.push(unchecked(corner.a[from]) as f64);
-    spare.push(unchecked(begun.a[from]) as f64);
-    spare.push(unchecked(level.a[from]) as f64);
-  }
-  for (let i = 0; i < count; i++) {
-    unchecked((bends.a[i] = spare.a[i * 4]));
-    unchecked((corner.a[i] = spare.a[i * 4 + 1] as i32));
-    unchecked((begun.a[i] = spare.a[i * 4 + 2] as i32));
-    unchecked((level.a[i] = spare.a[i * 4 + 3] as i32));
-  }
+  turnFloats(old, begin * 8);
+  turnFloats(bends, begin);
+  turnInts(corner, begin);
+  turnInts(begun, begin);
+  turnInts(level, begin);
 }
 
+const spareInts = new Ints(128);
+
+function turnFloats(list: Floats, begin: i32): void {
+  const a = list.a;
+  const rest = list.n - begin;
+  spare.resize(begin);
+  for (let i = 0; i < begin; i++) unchecked((spare.a[i] = a[i]));
+  for (let i = 0; i < rest; i++) unchecked((a[i] = a[i + begin]));
+  for (let i = 0; i < begin; i++) unchecked((a[i + rest] = spare.a[i]));
+}
+
+function turnInts(list: Ints, begin: i32): void {
+  const a = list.a;
+  const rest = list.n - begin;
+  spareInts.resize(begin);
+  for (let i = 0; i < begin; i++) unchecked((spareInts.a[i] = a[i]));
+  for (let i = 0; i < rest; i++) unchecked((a[i] = a[i + begin]));
+  for (let i = 0; i < begin; i++) unchecked((a[i + rest] = spareInts.a[i]));
+}

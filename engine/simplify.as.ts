@@ -100,8 +100,9 @@ function simplifyPath(a: Float64Array, from: i32, tolerance: f64, tangent: f64):
   isCareful = task != TIDY || count <= SMALL;
   findCorners(count, closed, tangent, task == TIDY);
   fitted.n = 0;
+  forgetFits(count);
   if (closed) {
-    turnList(beginning(count));
+    beginAt(beginning(count), count);
     if (!unchecked(corner.a[0]) && isCareful) saveLastCurve(count, tolerance);
   }
   let i: i32 = 0;
@@ -121,12 +122,12 @@ function saveLastCurve(count: i32, tolerance: f64): void {
   const curves = countPieces(0, count, true, tolerance, LARGEST_BEND);
   let later: i32 = 0;
   for (let round = 0; round < 3; round++) {
-    const step = longestFit(0, mostFrom(0, count - 1, LARGEST_BEND), tolerance, false);
-    turnList(step);
+    const step = longestFit(0, mostFrom(0, count - 1, LARGEST_BEND), tolerance);
+    beginAt(step, count);
     later += step;
     if (countPieces(0, count, true, tolerance, LARGEST_BEND) < curves) return;
   }
-  turnList((count * 3 - later) % count);
+  beginAt((count * 3 - later) % count, count);
 }
 
 /**
@@ -230,33 +231,25 @@ function fitEvenly(from: i32, end: i32, isLoop: bool, tolerance: f64, count: i32
       else limit = next;
     }
   }
-  fitPieces(from, end, isLoop, tolerance, limit, isCareful);
+  for (let i = from; i < end; ) {
+    const reach = reachFrom(i, from, end, isLoop, tolerance, limit);
+    // What is near enough may stray again on the way to its best.
+    if (reach > 1 && !fit(i, reach, tolerance, isCareful)) fit(i, reach, tolerance, false);
+    for (let k = 0; k < 8; k++) fitted.push(reach > 1 ? unchecked(tried[k]) : unchecked(old.a[i * 8 + k]));
+    i += reach;
+  }
 }
 
+/** How many curves it takes, each of them replacing as many pieces as it can. */
 function countPieces(from: i32, end: i32, isLoop: bool, tolerance: f64, largestBend: f64): i32 {
-  const start = fitted.n;
-  fitPieces(from, end, isLoop, tolerance, largestBend, false);
-  const count = (fitted.n - start) >> 3;
-  fitted.n = start;
+  let count: i32 = 0;
+  for (let i = from; i < end; count++) i += reachFrom(i, from, end, isLoop, tolerance, largestBend);
   return count;
 }
 
-/** Replaces as many pieces as one curve can, one stretch after the other. */
-function fitPieces(
-  from: i32,
-  end: i32,
-  isLoop: bool,
-  tolerance: f64,
-  largestBend: f64,
-  isThorough: bool,
-): void {
-  let i = from;
-  while (i < end) {
-    // Never a whole closed outline.
-    const most = mostFrom(i, isLoop ? min(end, i + end - from - 1) : end, largestBend);
-    i += longestFit(i, most, tolerance, isThorough);
-    for (let k = 0; k < 8; k++) fitted.push(unchecked(best[k]));
-  }
+/** How many pieces the next curve can replace, but never a whole closed outline. */
+function reachFrom(i: i32, from: i32, end: i32, isLoop: bool, tolerance: f64, largestBend: f64): i32 {
+  return longestFit(i, mostFrom(i, isLoop ? min(end, i + end - from - 1) : end, largestBend), tolerance);
 }
 
 /** How many pieces from i on could be one curve at most. */
@@ -276,27 +269,44 @@ function mostFrom(i: i32, end: i32, largestBend: f64): i32 {
   return most;
 }
 
-/** The cubic for the longest stretch found so far. */
-const best = new Float64Array(8);
+/**
+ * Whether one curve fits the pieces from each one on: 1 or 2 for yes or no, 0 as long as nobody has asked. The same
+ * stretches are asked about again and again.
+ */
+const answers = new Ints(1024);
+const MOST_KEPT = 32;
+/** The piece, as the outline was read, with which the list begins by now. */
+let turnedBy: i32 = 0;
 
-function keepTried(): void {
-  for (let k = 0; k < 8; k++) unchecked((best[k] = tried[k]));
+function forgetFits(count: i32): void {
+  answers.fill(count * MOST_KEPT, 0);
+  turnedBy = 0;
 }
 
-/** Finds how many pieces from i on one cubic can replace, by halving; leaves it in `best`. */
-function longestFit(i: i32, most: i32, tolerance: f64, isThorough: bool): i32 {
-  for (let k = 0; k < 8; k++) unchecked((best[k] = old.a[i * 8 + k]));
+/** Takes the outline up at a later piece. */
+function beginAt(piece: i32, count: i32): void {
+  turnList(piece);
+  turnedBy = (turnedBy + piece) % count;
+}
+
+function fits(i: i32, pieces: i32, tolerance: f64): bool {
+  if (pieces >= MOST_KEPT) return fit(i, pieces, tolerance, false);
+  const place = ((i + turnedBy) % (old.n >> 3)) * MOST_KEPT + pieces;
+  if (unchecked(answers.a[place]) == 0) unchecked((answers.a[place] = fit(i, pieces, tolerance, false) ? 1 : 2));
+  return unchecked(answers.a[place]) == 1;
+}
+
+/** Finds how many pieces from i on one cubic can replace, by halving. */
+function longestFit(i: i32, most: i32, tolerance: f64): i32 {
   let good: i32 = 1;
   // Most anchors don't stand on one curve.
-  if (task == REJOIN && most > 1 && !fit(i, 2, tolerance, false)) return 1;
+  if (task == REJOIN && most > 1 && !fits(i, 2, tolerance)) return 1;
   let bad = most + 1;
   // Mostly as many fit as may be tried.
   let next = most;
   while (next > good) {
-    if (fit(i, next, tolerance, isThorough)) {
-      keepTried();
-      good = next;
-    } else bad = next;
+    if (fits(i, next, tolerance)) good = next;
+    else bad = next;
     next = (good + bad) >> 1;
   }
   return good;

@@ -268,6 +268,8 @@ describe('strokes and offsets', () => {
   test('a round outline keeps as many anchors as it had', () => {
     const ring = outlined(path(true, circle), 4, 0, 0, 10, 0, 0);
     expect(ring.map(({ anchors }) => anchors.length)).toEqual([4, 4]);
+    const oval = outlined(path(true, ellipseAnchors(0, 0, 29, 21)), 3, 0, 0, 10, 0, 0);
+    expect(oval.map(({ anchors }) => anchors.length)).toEqual([4, 4]);
     expect(areaOf(ring)).toBeCloseTo(Math.PI * (144 - 64), 0);
   });
 
