@@ -9,6 +9,7 @@ import type { App } from '../src/shell/app/app';
 import { drawing, rectPath } from '../test/fixtures/drawing';
 import { startHand } from '../test/fixtures/hand';
 import { type Ratio, report } from './measure';
+import { scriptTime } from './script-time';
 
 /** A wavy ring, 400 points across. */
 function wavyRing(count: number): Anchor[] {
@@ -20,26 +21,6 @@ function wavyRing(count: number): Anchor[] {
     const [dx, dy] = [-Math.sin(angle) * reach, Math.cos(angle) * reach];
     return makeAnchor(x, y, x - dx, y - dy, x + dx, y + dy);
   });
-}
-
-const requestFrame = window.requestAnimationFrame.bind(window);
-const frame = () => new Promise(resolve => requestFrame(resolve));
-
-/** Runs moves of the pointer, each of them shown, and answers how long scripts ran for one on average. */
-async function scriptTime(moves: number, move: (n: number) => void): Promise<number> {
-  let spent = 0;
-  const timed = (run: () => void) => {
-    const start = performance.now();
-    run();
-    spent += performance.now() - start;
-  };
-  window.requestAnimationFrame = callback => requestFrame(time => timed(() => callback(time)));
-  for (let n = 0; n < moves; n++) {
-    timed(() => move(n));
-    await frame();
-  }
-  window.requestAnimationFrame = requestFrame;
-  return spent / moves;
 }
 
 it('effects', async () => {

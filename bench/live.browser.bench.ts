@@ -12,6 +12,7 @@ import { installRepeat } from '../src/live/repeat/install';
 import { drawing, rectPath } from '../test/fixtures/drawing';
 import { startHand } from '../test/fixtures/hand';
 import { bestTime, type Ratio, report } from './measure';
+import { scriptTime } from './script-time';
 
 const solid = (color: string) => ({ type: 'solid' as const, color });
 
@@ -24,25 +25,6 @@ function ring(id: string, x: number, count: number, color: string) {
     return makeAnchor(px, py, px + 3, py - 3, px - 3, py + 3);
   });
   return rectPath(id, 0, 0, 1, 1, { anchors, fill: solid(color) });
-}
-
-const requestFrame = window.requestAnimationFrame.bind(window);
-
-/** Runs moves of the pointer, each of them shown, and answers how long scripts ran for one on average. */
-async function scriptTime(moves: number, move: (n: number) => void): Promise<number> {
-  let spent = 0;
-  const timed = (run: () => void) => {
-    const start = performance.now();
-    run();
-    spent += performance.now() - start;
-  };
-  window.requestAnimationFrame = callback => requestFrame(time => timed(() => callback(time)));
-  for (let n = 0; n < moves; n++) {
-    timed(() => move(n));
-    await new Promise(resolve => requestFrame(resolve));
-  }
-  window.requestAnimationFrame = requestFrame;
-  return spent / moves;
 }
 
 it('live groups', async () => {
