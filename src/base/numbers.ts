@@ -30,3 +30,15 @@ export function lowerIndex(rising: ArrayLike<number>, value: number): number {
   }
   return low;
 }
+
+/** How many of some rising numbers are no larger than `limit`, which is the index of the first one beyond it. */
+export function countUpTo(rising: ArrayLike<number>, limit: number): number {
+  let low = 0;
+  let high = rising.length;
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (rising[middle] <= limit) low = middle + 1;
+    else high = middle;
+  }
+  return low;
+}

@@ -1,3 +1,4 @@
+import { countUpTo } from '../../base/numbers';
 import type { Point } from '../../core/geometry/types';
 import { arcLengthSpine, type Spine, type SpineCorner, type SpinePoint, type SpineSampler } from './spine';
 
@@ -40,7 +41,7 @@ export function besidePath(
 
   /** The corner that a place gives way to, and how far it has come from where that begins. */
   const approach = (s: number): Approach | null => {
-    const next = firstFrom(places, s);
+    const next = countUpTo(places, s);
     const ahead = wide[next] ?? (closed ? wide[0] : undefined);
     const rest = ahead ? ahead.corner.s - s + (next < wide.length ? 0 : length) : 0;
     if (ahead && rest > 0 && rest < ahead.before) return { to: ahead, along: ahead.before - rest, way: -1 };
@@ -68,7 +69,7 @@ export function besidePath(
 
 /** How sharply the smooth stretch bends that a place lies on, positive to the right. */
 function curvatureAt({ at, length }: SpineSampler, corners: readonly number[], s: number): number {
-  const next = firstFrom(corners, s);
+  const next = countUpTo(corners, s);
   const [least, most] = [(corners[next - 1] ?? 0) + 1e-6, (corners[next] ?? length) - 1e-6];
   const [from, to] = [Math.max(least, s - 0.5), Math.min(most, s + 0.5)];
   if (to - from < 1e-3) return 0;
@@ -84,17 +85,6 @@ function withinBend(curvature: number, distance: number): number {
 
 function beside({ x, y, tx, ty }: SpinePoint, distance: number): Point {
   return { x: x + ty * distance, y: y - tx * distance };
-}
-
-/** The index of the first number beyond `limit` in a rising list. */
-function firstFrom(list: readonly number[], limit: number): number {
-  let [low, high] = [0, list.length];
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (list[middle] <= limit) low = middle + 1;
-    else high = middle;
-  }
-  return low;
 }
 
 function widen(
@@ -165,7 +155,7 @@ function turnMeter({ segs, length, closed }: Spine): (s: number) => number {
     }
   return given => {
     const rounds = closed ? Math.floor(given / length) : 0;
-    const next = firstFrom(places, given - rounds * length);
+    const next = countUpTo(places, given - rounds * length);
     return rounds * total + (next ? turns[next - 1] : 0);
   };
 }

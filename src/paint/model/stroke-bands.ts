@@ -1,4 +1,4 @@
-import { clamp } from '../../base/numbers';
+import { clamp, countUpTo } from '../../base/numbers';
 import type { StyleFields } from '../../core/document/node';
 import type { GradientPaint } from '../../core/document/paint-types';
 import { flattenSubpath } from '../../core/geometry/curves';
@@ -193,17 +193,6 @@ function spineSamples(spine: StrokeSpine, from: number, to: number): Sample[] {
   for (; i < pts.length && dist[i] < to - NEAR; i++) samples.push({ point: pts[i], normal: normals[i] });
   samples.push(spinePointAt(spine, i - 1, to));
   return samples;
-}
-
-/** How many numbers of a rising list are no larger than the given one. */
-function countUpTo(list: readonly number[], limit: number): number {
-  let [low, high] = [0, list.length];
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (list[middle] <= limit) low = middle + 1;
-    else high = middle;
-  }
-  return low;
 }
 
 /** The area between two lines beside a stretch of the spine, made longer at its ends. */
