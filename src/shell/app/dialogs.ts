@@ -13,6 +13,8 @@ export function appDialogs(app: App): AppDialogs {
     alert: alertDialog,
     open: showDialog,
     average: async () => (await averageDialog()).averageDialog(app),
-    transform: async () => undefined,
+    transform() {
+      throw new Error('The transform tools, which bring these dialogs, are not installed');
+    },
   };
 }
