@@ -99,6 +99,8 @@ export function runStroke(tolerance: f64): bool {
   if (!(width > 0)) return true;
   // A hairline would vanish where anything thinner than the tolerance does.
   tolerance = min(tolerance, width * 0.2);
+  // Its sides need not be finer than the curves that are drawn through them in the end.
+  const sideTolerance = max(tolerance, refitTolerance(width));
   const align = param(4, 0) as i32;
   const a = input.a;
   for (let s = 0; s < shapeCount; s++) {
@@ -111,7 +113,7 @@ export function runStroke(tolerance: f64): bool {
       const first = shapeFlags.n;
       const count = loadPath(a, at);
       const held = closed && align != CENTER;
-      setPen(held ? width * 2 : width, param(1, 0) as i32, param(2, 0) as i32, param(3, 10), tolerance);
+      setPen(held ? width * 2 : width, param(1, 0) as i32, param(2, 0) as i32, param(3, 10), sideTolerance);
       if (count > 0) drawPath(path, count, closed, width);
       else if (a[at + 1] > 0) sweepDot(a[at + 2], a[at + 3], 1, 0);
       if (held) {
