@@ -1,0 +1,55 @@
+import { transformNodes } from '../../core/bounds/transform-nodes';
+import type { Document } from '../../core/document/document';
+import type { Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { translateMatrix } from '../../core/geometry/matrix';
+import { transactionsEnded } from '../../geometry/engine/results';
+import type { App } from '../../shell/app/app';
+import type { PlaceResult } from '../import-types';
+import type { PlaceOptions } from '../importers';
+import { placeInsertionPoint, placeTargetLayer, viewCenter } from './place-target';
+
+export interface PlaceImportedOptions extends PlaceOptions {
+  /** Told when the file shows nothing. */
+  empty?: string;
+  /** Adds to the document what the artwork refers to, within the same undo step. */
+  onInsert?(doc: Document): void;
+}
+
+/**
+ * Inserts artwork of a file with its middle on a point, as one undo step, and answers the id of its top node. Null when
+ * there is nothing to insert or nowhere to insert it, which the user is told, or when the document was closed meanwhile.
+ */
+export async function placeImported(
+  app: App,
+  editor: Editor,
+  { subtree, assets, bounds, warnings }: PlaceResult,
+  options: PlaceImportedOptions = {},
+): Promise<string | null> {
+  const { doc } = editor;
+  await transactionsEnded(doc);
+  if (!app.editors.includes(editor)) return null;
+  const layerId = placeTargetLayer(app, editor);
+  if (!layerId) return null;
+  if (!subtree) {
+    app.notify(options.empty ?? 'The file has no visible artwork.');
+    return null;
+  }
+  const { point = viewCenter(editor), name, select = true, onInsert } = options;
+  const [top, ...others] = subtree.nodes;
+  const root = { ...top, name: top.name || name || '' } as Node;
+  const id = doc.transact('Place', () => {
+    for (const [asset, data] of Object.entries(assets)) doc.assets.set(asset, data);
+    onInsert?.(doc);
+    const { parentId, index } = placeInsertionPoint(editor, layerId);
+    const placed = doc.importSubtree({ root: root.id, nodes: [root, ...others] }, parentId, index);
+    if (bounds) {
+      const middle = { x: bounds.x + bounds.w / 2, y: bounds.y + bounds.h / 2 };
+      transformNodes(doc, [placed.id], translateMatrix(point.x - middle.x, point.y - middle.y));
+    }
+    if (select) editor.select([placed.id]);
+    return placed.id;
+  });
+  if (warnings.length) app.importers?.report?.(warnings);
+  return id;
+}

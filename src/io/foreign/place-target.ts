@@ -1,0 +1,28 @@
+import type { Editor } from '../../core/editor/editor';
+import type { DrawTarget } from '../../core/editor/editor-types';
+import type { Point } from '../../core/geometry/types';
+import type { App } from '../../shell/app/app';
+
+/**
+ * The container for placed artwork: where drawing goes, or the topmost layer that can be seen and changed. Null, which
+ * the user is told, where there is none: ask before reading a file.
+ */
+export function placeTargetLayer(app: App, editor: Editor): string | null {
+  const { doc } = editor;
+  if (editor.canDrawInTarget()) return editor.targetLayer()!.id;
+  const layer = doc.layers.findLast(each => !each.locked && !each.hidden);
+  if (layer) return layer.id;
+  app.notify('Unlock or show a layer to place artwork.', { error: true });
+  return null;
+}
+
+/** The place within that container; asked inside the transaction that inserts. */
+export function placeInsertionPoint(editor: Editor, layerId: string): DrawTarget {
+  const target = editor.canDrawInTarget() ? editor.drawTarget() : null;
+  return target ?? { parentId: layerId, index: editor.doc.get(layerId)?.children?.length ?? 0 };
+}
+
+/** The document point in the middle of the window. */
+export function viewCenter({ view }: Editor): Point {
+  return view.toDoc(view.width / 2, view.height / 2);
+}
