@@ -1,5 +1,6 @@
 import type { Asset, ImageNode, Node, Subtree, Swatch } from '../core/document/node';
 import type { Rect } from '../core/geometry/types';
+import type { PatternSwatch } from '../symbols/patterns/pattern-definitions';
 
 declare module '../core/document/node' {
   interface Asset {
@@ -9,8 +10,8 @@ declare module '../core/document/node' {
 }
 
 /**
- * What every importer makes of a file, in document points. From it a document is opened or a part is placed. Features
- * add lists of their own by declaration merging, as for pattern definitions.
+ * What every importer makes of a file, in document points. `documentFromImport` opens it as a document, and
+ * `placeResultFromImport` makes it ready for an open one.
  */
 export interface ImportTree {
   /** From bottom to top. */
@@ -22,7 +23,10 @@ export interface ImportTree {
   artboard: Rect;
   /** What could not be taken over, as full sentences, each once. */
   warnings: string[];
+  /** Spot colours for the swatches of the document. */
   spots?: Swatch[];
+  /** What pattern paints of the nodes refer to. */
+  patterns?: PatternSwatch[];
   name?: string;
   /** Absent means points. */
   units?: string;
@@ -44,7 +48,9 @@ export interface PlaceResult {
   assets: Record<string, Asset>;
   bounds: Rect | null;
   warnings: string[];
+  /** Spot colours for the swatches of the document. */
   swatches?: Swatch[];
+  patterns?: PatternSwatch[];
   /** For an object that has no name. */
   name?: string;
 }

@@ -1,0 +1,131 @@
+import { toBase64 } from './bytes';
+
+/** A picture format that browsers show, as its bytes begin. */
+export type PictureMime = 'image/png' | 'image/jpeg' | 'image/gif' | 'image/webp';
+
+export interface PixelSize {
+  width: number;
+  height: number;
+}
+
+export interface JpegInfo extends PixelSize {
+  /** Channels of colour: 1 for gray, 3 for most pictures, 4 for CMYK. */
+  components: number;
+  progressive: boolean;
+}
+
+/** What a picture is by its first bytes, whatever its name says; null for anything that browsers don't show. */
+export function sniffMime(bytes: Uint8Array | null | undefined): PictureMime | null {
+  if (!bytes || bytes.length < 12) return null;
+  if (hasText(bytes, 0, '\x89PNG')) return 'image/png';
+  if (bytes[0] === 0xff && bytes[1] === 0xd8) return 'image/jpeg';
+  if (hasText(bytes, 0, 'GIF')) return 'image/gif';
+  if (hasText(bytes, 0, 'RIFF') && hasText(bytes, 8, 'WEBP')) return 'image/webp';
+  return null;
+}
+
+/** The size in pixels that the header of a PNG, GIF, JPEG or WebP tells; null for a broken one and for other files. */
+export function imageSize(bytes: Uint8Array): PixelSize | null {
+  const mime = sniffMime(bytes);
+  if (mime === 'image/jpeg') {
+    const info = jpegInfo(bytes);
+    return info && { width: info.width, height: info.height };
+  }
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  try {
+    if (mime === 'image/png') return { width: view.getUint32(16), height: view.getUint32(20) };
+    if (mime === 'image/gif') return { width: view.getUint16(6, true), height: view.getUint16(8, true) };
+    return mime === 'image/webp' ? webpSize(view) : null;
+  } catch {
+    // The header is cut off.
+    return null;
+  }
+}
+
+function webpSize(view: DataView): PixelSize | null {
+  const chunk = String.fromCharCode(...Array.from({ length: 4 }, (_, k) => view.getUint8(12 + k)));
+  const smaller = (at: number) => view.getUint16(at, true) & 0x3fff;
+  const larger = (at: number) => 1 + view.getUint16(at, true) + view.getUint8(at + 2) * 65536;
+  if (chunk === 'VP8 ') return { width: smaller(26), height: smaller(28) };
+  if (chunk === 'VP8X') return { width: larger(24), height: larger(27) };
+  if (chunk !== 'VP8L') return null;
+  const bits = view.getUint32(21, true);
+  return { width: (bits & 0x3fff) + 1, height: ((bits >> 14) & 0x3fff) + 1 };
+}
+
+/** What the frame header of a JPEG tells; null for other files and for one without it. */
+export function jpegInfo(bytes: Uint8Array): JpegInfo | null {
+  if (bytes[0] !== 0xff || bytes[1] !== 0xd8) return null;
+  const word = (at: number) => bytes[at] * 256 + bytes[at + 1];
+  let at = 2;
+  while (at + 9 < bytes.length) {
+    const marker = bytes[at + 1];
+    if (bytes[at] !== 0xff || marker === 0xff) at++;
+    else if (marker === 0xd8 || marker === 0x01 || (marker >= 0xd0 && marker <= 0xd7)) at += 2;
+    else if (marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker))
+      return {
+        width: word(at + 7),
+        height: word(at + 5),
+        components: bytes[at + 9],
+        progressive: marker === 0xc2,
+      };
+    else at += 2 + word(at + 2);
+  }
+  return null;
+}
+
+/** The size that an SVG text gives itself, in its own units; null when it has none. */
+export function svgImageSize(text: string): PixelSize | null {
+  const tag = /<svg(?:\s(?:"[^"]*"|'[^']*'|[^>"'])*)?>/i.exec(text)?.[0] ?? '';
+  const values = new Map(
+    [...tag.matchAll(/([\w:-]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g)].map(([, name, double, single]) => [
+      name,
+      double ?? single,
+    ]),
+  );
+  const sides = ['width', 'height'].map(name => values.get(name) ?? '');
+  const [width, height] = sides.map(Number.parseFloat);
+  if (Number.isFinite(width + height) && !sides.some(side => side.includes('%'))) return { width, height };
+  const box = (values.get('viewBox') ?? '')
+    .trim()
+    .split(/[\s,]+/)
+    .map(Number);
+  return box.length === 4 && box.every(Number.isFinite) ? { width: box[2], height: box[3] } : null;
+}
+
+/** What a `data:` address holds; null for other addresses and damaged ones. */
+export function dataUrlToBytes(url: string): { mime: string; bytes: Uint8Array<ArrayBuffer> } | null {
+  const comma = url.indexOf(',');
+  const head = /^data:([^;,]*)((?:;[^;,]*)*)$/i.exec(url.slice(0, Math.max(0, comma)));
+  if (!head) return null;
+  const mime = head[1].trim().toLowerCase() || 'text/plain';
+  const payload = url.slice(comma + 1);
+  try {
+    if (!/;\s*base64\s*$/i.test(head[2]))
+      return { mime, bytes: new TextEncoder().encode(decodeURIComponent(payload)) };
+    const binary = atob(payload.includes('%') ? decodeURIComponent(payload) : payload);
+    const bytes = new Uint8Array(binary.length);
+    for (let k = 0; k < binary.length; k++) bytes[k] = binary.charCodeAt(k);
+    return { mime, bytes };
+  } catch {
+    return null;
+  }
+}
+
+export function bytesToDataUrl(bytes: Uint8Array, mime: string): string {
+  return `data:${mime};base64,${toBase64(bytes)}`;
+}
+
+export function blobToDataUrl(blob: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(reader.result as string);
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(blob);
+  });
+}
+
+function hasText(bytes: Uint8Array, at: number, text: string): boolean {
+  for (let k = 0; k < text.length; k++) if (bytes[at + k] !== text.charCodeAt(k)) return false;
+  return true;
+}

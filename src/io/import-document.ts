@@ -1,0 +1,81 @@
+import { idsBounds } from '../core/bounds/node-bounds';
+import { createGroup, createLayer } from '../core/document/create-node';
+import { Document } from '../core/document/document';
+import { newId } from '../core/document/ids';
+import type { LayerNode, Node, Swatch } from '../core/document/node';
+import { LAYER_COLORS } from '../core/document/node-defaults';
+import { VirtualDocument } from '../core/live/virtual-document';
+import type { PatternSwatch } from '../symbols/patterns/pattern-definitions';
+import type { ImportLayer, ImportTree, PlaceResult } from './import-types';
+import type { ImportedDocument } from './importers';
+
+/** Opens what an importer made of a file as a document of its own, with one artboard and the file's layers. */
+export function documentFromImport(tree: ImportTree): ImportedDocument {
+  const { artboard, name, units, spots = [], patterns = [] } = tree;
+  const doc: ImportedDocument = Document.create({ name, units, width: artboard.w, height: artboard.h });
+  const layers = layersOf(tree).map(importLayerNode);
+  const { root } = doc;
+  for (const id of root.children) doc.nodes.delete(id);
+  for (const node of [...tree.nodes.values(), ...layers]) doc.nodes.set(node.id, node);
+  doc.nodes.set('root', {
+    ...root,
+    children: layers.map(layer => layer.id),
+    artboards: [{ ...root.artboards[0], ...artboard, name: 'Artboard 1' }],
+    swatches: [...root.swatches, ...spots, ...patterns.map(patternSwatch)],
+    ...(patterns.length && { patterns: [...patterns] }),
+  });
+  for (const [id, asset] of tree.assets) doc.assets.set(id, asset);
+  doc.repairParents();
+  doc.importWarnings = tree.warnings;
+  return doc;
+}
+
+/** The layer that an entry of an import tree stands for; `index` counts from the bottom. */
+export function importLayerNode({ name, ids, color, hidden, locked }: ImportLayer, index: number): LayerNode {
+  const layer = createLayer(name || `Layer ${index + 1}`, color || LAYER_COLORS[index % LAYER_COLORS.length]);
+  return { ...layer, children: ids, hidden: !!hidden, locked: !!locked };
+}
+
+/** The swatch by which people pick a pattern that came with a file. */
+export function patternSwatch({ id, name }: PatternSwatch): Swatch {
+  return { id: newId('sw'), name, paint: { type: 'pattern', id } };
+}
+
+/** Makes one object of what an importer read, with a group for each of several layers; hidden ones show again. */
+export function placeResultFromImport(tree: ImportTree): PlaceResult {
+  const { assets, warnings, spots, patterns, name } = tree;
+  const nodes = new Map(tree.nodes);
+  const group = (children: string[], label = '') => {
+    const node = createGroup(children, { name: label });
+    nodes.set(node.id, node);
+    return node.id;
+  };
+  const filled = tree.layers.filter(layer => layer.ids.length);
+  const ids = filled.length > 1 ? filled.map(layer => group(layer.ids, layer.name)) : filled[0]?.ids;
+  if (!ids) return { subtree: null, assets: {}, bounds: null, warnings };
+  const isGroup = ids.length === 1 && nodes.get(ids[0])?.type === 'group';
+  const root = isGroup ? ids[0] : group(ids);
+  return {
+    subtree: { root, nodes: inPreOrder(nodes, root) },
+    assets: Object.fromEntries(assets),
+    bounds: idsBounds(new VirtualDocument(Document.create(), nodes), [root]),
+    ...{ warnings, swatches: spots, patterns, name },
+  };
+}
+
+function layersOf({ layers }: ImportTree): ImportLayer[] {
+  return layers.length ? layers : [{ name: 'Layer 1', ids: [] }];
+}
+
+function inPreOrder(nodes: ReadonlyMap<string, Node>, root: string): Node[] {
+  const found: Node[] = [];
+  const open: [id: string, parent: string | undefined][] = [[root, undefined]];
+  for (let entry = open.pop(); entry; entry = open.pop()) {
+    const [id, parent] = entry;
+    const node = nodes.get(id);
+    if (!node) continue;
+    found.push({ ...node, parent });
+    for (const child of node.children?.toReversed() ?? []) open.push([child, id]);
+  }
+  return found;
+}
