@@ -1,5 +1,6 @@
 import { paintsInPlace } from '../core/bounds/paints-in-place';
 import type { DocumentView, NodeVisitor } from '../core/document/document-view';
+import { asDrawn } from '../core/document/edited-in-place';
 import { newVirtualId } from '../core/document/ids';
 import type {
   Artboard,
@@ -34,7 +35,8 @@ export interface BakeOptions {
  * groups. The document isn't changed, and one that is plain already is answered as it is. What can't be generated
  * throws while it is read.
  */
-export function bakeDocument(doc: DocumentView, { keep, native = [] }: BakeOptions = {}): DocumentView {
+export function bakeDocument(source: DocumentView, { keep, native = [] }: BakeOptions = {}): DocumentView {
+  const doc = asDrawn(source);
   const bakers = exportBakers.filter(({ key }) => !native.includes(key));
   let isPlain = true;
   doc.walk(node => {

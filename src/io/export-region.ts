@@ -1,6 +1,7 @@
 import { UserError } from '../base/user-error';
 import { idsBounds } from '../core/bounds/node-bounds';
 import type { DocumentView } from '../core/document/document-view';
+import { asDrawn } from '../core/document/edited-in-place';
 import type { Editor } from '../core/editor/editor';
 import type { Rect } from '../core/geometry/types';
 import type { ExportRegion } from './exporters';
@@ -29,12 +30,13 @@ export function exportRegion(editor: Editor, region: ExportRegion): { rect: Rect
 
 /** The box around all that files show of a document; null when that is nothing. */
 export function artworkBounds(doc: DocumentView): Rect | null {
-  return idsBounds(doc, shownLayers(doc), true);
+  const drawing = asDrawn(doc);
+  return idsBounds(drawing, shownLayers(drawing), true);
 }
 
 /** The visible layers; templates are there to draw after and never part of the work. */
 export function shownLayers(doc: DocumentView): string[] {
-  return doc.root.children.filter(id => {
+  return asDrawn(doc).root.children.filter(id => {
     const layer = doc.get(id);
     return layer && !layer.hidden && !(layer.type === 'layer' && layer.template);
   });

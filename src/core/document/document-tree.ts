@@ -1,5 +1,6 @@
 import { Emitter } from '../../base/emitter';
 import type { DocumentView, NodeVisitor } from './document-view';
+import { leftOut } from './edited-in-place';
 import type { NodeStates } from './history';
 import type { Artboard, Asset, LayerNode, Node, RootRecord } from './node';
 import { isContainer } from './node';
@@ -105,6 +106,8 @@ export class DocumentTree extends Emitter<DocumentEvents> implements DocumentVie
   }
 
   isHidden(id: string): boolean {
+    const absent = leftOut(this);
+    if (absent.size && (absent.has(id) || this.ancestors(id).some(node => absent.has(node.id)))) return true;
     return this.hasFlag(id, 'hidden');
   }
 

@@ -6,6 +6,7 @@ import { rectsIntersect, unionRect } from '../bounds/rects';
 import { createGroup } from '../document/create-node';
 import type { Document } from '../document/document';
 import type { DocumentChange } from '../document/document-tree';
+import { followEdits } from '../document/edited-in-place';
 import type { SelectionBridge, SelectionSnapshot } from '../document/history';
 import type { Artboard, Node, StyleFields } from '../document/node';
 import { DEFAULT_STYLE } from '../document/node-defaults';
@@ -105,6 +106,7 @@ export class Editor extends Emitter<EditorEvents> {
     this.artboards = doc.artboards;
     this.bindDocumentSelection();
     this.on('selection', () => void this.selectionChanges++);
+    followEdits(doc);
     this.unfollow = doc.on('change', change => this.followDocument(change));
   }
 
@@ -459,6 +461,7 @@ export class Editor extends Emitter<EditorEvents> {
   }
 
   private followDocument(change: DocumentChange): void {
+    if (change.commit) followEdits(this.doc, !!change.remote);
     if ((change.structural || change.commit) && this.pruneSelection()) this.emit('selection');
     if (change.commit && this.isolation && !this.doc.has(this.isolation)) {
       this.isolation = this.isolationLeaf && this.doc.has(this.isolationLeaf) ? this.isolationLeaf : null;

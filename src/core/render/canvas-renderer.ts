@@ -1,3 +1,4 @@
+import { leftOut } from '../document/edited-in-place';
 import type { Editor } from '../editor/editor';
 import { invertMatrix, multiplyMatrix } from '../geometry/matrix';
 import type { Matrix } from '../geometry/types';
@@ -43,8 +44,6 @@ export class CanvasRenderer {
   lastRenderMs = 0;
   slowScene = false;
   fastMode = false;
-  /** Nodes that are not drawn; whoever sets it calls `invalidate`. */
-  skip: ReadonlySet<string> | null = null;
 
   private frame = 0;
   private settleTimer = 0;
@@ -208,7 +207,9 @@ export class CanvasRenderer {
 
   private get scene(): Scene {
     this.colorCache ??= this.colors();
-    return { editor: this.editor, colors: this.colorCache, layerPool: this.layerPool, skip: this.skip };
+    const { editor, colorCache: colors, layerPool } = this;
+    const skip = leftOut(editor.doc);
+    return { editor, colors, layerPool, skip: skip.size ? skip : null };
   }
 
   private renderArt(): void {

@@ -3,6 +3,7 @@ import { nextTask } from '../../base/time-slices';
 import { UserError } from '../../base/user-error';
 import { inflateRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
+import { asDrawn } from '../../core/document/edited-in-place';
 import type { Rect } from '../../core/geometry/types';
 import { artworkSettled } from '../../core/live/settled-artwork';
 import { imagesMissedBy } from '../../core/render/decoded-images';
@@ -61,10 +62,11 @@ export function pictureSize({ w, h }: Rect, scale = 1): { width: number; height:
  * can't be drawn throws; a picture that takes too long is left out, which the user is told.
  */
 export async function renderRegion(
-  doc: DocumentView,
+  source: DocumentView,
   rect: Rect,
   options: RenderOptions = {},
 ): Promise<HTMLCanvasElement> {
+  const doc = asDrawn(source);
   const { width, height } = pictureSize(rect, options.scale);
   const end = performance.now() + IMAGE_WAIT;
   await preloadImages(doc, rect);

@@ -1,4 +1,5 @@
 import type { DocumentView } from '../../core/document/document-view';
+import { asDrawn } from '../../core/document/edited-in-place';
 import type { Rect } from '../../core/geometry/types';
 import { drawNode } from '../../core/render/draw-node';
 import { shownLayers } from '../../io/export-region';
@@ -8,11 +9,12 @@ import { shownLayers } from '../../io/export-region';
  * long. It is drawn at once: pictures and fonts that aren't here yet are left out.
  */
 export function thumbnail(
-  doc: DocumentView,
+  source: DocumentView,
   rect: Rect,
   size = 160,
-  ids: readonly string[] = shownLayers(doc),
+  ids: readonly string[] = shownLayers(source),
 ): HTMLCanvasElement {
+  const doc = asDrawn(source);
   const scale = size / Math.max(rect.w, rect.h, 1);
   const canvas = document.createElement('canvas');
   canvas.width = Math.max(1, Math.round(rect.w * scale));

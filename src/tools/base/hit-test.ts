@@ -2,6 +2,7 @@ import { now } from '../../base/artwork-modules';
 import { clippingPath, sharedBounds } from '../../core/bounds/node-bounds';
 import { unionRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
+import { leftOut } from '../../core/document/edited-in-place';
 import type { GroupNode, ImageNode, Node, TextNode } from '../../core/document/node';
 import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
 import type { Point, Rect } from '../../core/geometry/types';
@@ -33,9 +34,11 @@ export function hitTestDocument(
   x: number,
   y: number,
   tolerance: number,
-  options: HitOptions = {},
+  wanted: HitOptions = {},
 ): Node | null {
   const layers = doc.root.children;
+  const absent = leftOut(doc);
+  const options = absent.size ? { ...wanted, skip: new Set([...absent, ...(wanted.skip ?? [])]) } : wanted;
   for (let i = layers.length - 1; i >= 0; i--) {
     const layer = doc.get(layers[i]);
     const hit = isFree(layer, options) && hitLayer(doc, layer, x, y, tolerance, options);

@@ -1,6 +1,7 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
+import { leftOut } from '../../core/document/edited-in-place';
 import type { Node, PathNode } from '../../core/document/node';
 import { flattenSegment, segmentAt, segmentCount } from '../../core/geometry/curves';
 import type { Point, Rect } from '../../core/geometry/types';
@@ -38,9 +39,10 @@ function collect(
   options: MarqueeOptions,
   found: Node[],
 ): void {
+  const absent = leftOut(doc);
   for (const id of container.children ?? []) {
     const child = doc.get(id);
-    if (!child || child.hidden || (child.locked && !options.includeLocked)) continue;
+    if (!child || absent.has(id) || child.hidden || (child.locked && !options.includeLocked)) continue;
     if (child.type === 'layer' || (child.type === 'group' && !liveGeneratorOf(child)?.ownSpace))
       collect(doc, child, rect, options, found);
     else if (child.type === 'compound' && options.intoCompound) {

@@ -1,5 +1,6 @@
 import { geometricBounds } from '../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../core/bounds/rects';
+import { leftOut } from '../../core/document/edited-in-place';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 
@@ -16,7 +17,8 @@ export function selectableTopLevel(editor: Editor): string[] {
     .filter(isFree)
     .flatMap(container => doc.children(container.id))
     .filter(isFree)
-    .map(node => node.id);
+    .map(node => node.id)
+    .filter(id => !leftOut(doc).has(id));
 }
 
 export function selectAll(editor: Editor): void {

@@ -1,0 +1,55 @@
+import { afterEach, expect, it } from 'vitest';
+import { plug } from '../../base/plug';
+import { Editor } from '../editor/editor';
+import { createGroup } from './create-node';
+import { Document } from './document';
+import type { DocumentView } from './document-view';
+import { asDrawn, editsHere, editsInPlace, leftOut } from './edited-in-place';
+import type { Node } from './node';
+import { Preferences } from './preferences';
+
+const cleanup: (() => void)[] = [];
+afterEach(() => {
+  for (const end of cleanup.splice(0)) end();
+});
+
+/** A document in which the group `art` is shown in place of `stand-in` to be edited, once it is there. */
+function edited() {
+  const doc = Document.create();
+  const layer = doc.layers[0].id;
+  doc.transact('Draw', () => doc.insert(createGroup([], { id: 'stand-in' }), layer));
+  const edit = (view: DocumentView) => (view.has('art') ? [{ id: 'art', insteadOf: 'stand-in' }] : []);
+  cleanup.push(plug(editsInPlace, edit));
+  const editor = new Editor(doc, new Preferences());
+  const art: Node = { ...createGroup([], { id: 'art' }), parent: layer };
+  return { doc, editor, layer, art };
+}
+
+it('shows here what is edited here, and never in files', () => {
+  const { doc, layer, art } = edited();
+  expect(asDrawn(doc)).toBe(doc);
+  doc.transact('Edit', () => doc.insert(art, layer));
+  expect([...leftOut(doc)]).toEqual(['stand-in']);
+  expect([doc.isHidden('stand-in'), doc.isHidden('art')]).toEqual([true, false]);
+  const file = asDrawn(doc);
+  expect(file.get(layer)!.children).toEqual(['stand-in']);
+  expect(file.get('art')).toBe(doc.get('art'));
+  doc.undo();
+  expect([leftOut(doc).size, editsHere(doc)]).toEqual([0, []]);
+  doc.redo();
+  expect(editsHere(doc)).toHaveLength(1);
+});
+
+it('leaves out what a collaborator edits, whatever is done here meanwhile', () => {
+  const { doc, layer, art } = edited();
+  const container = doc.get(layer)!;
+  doc.applyRemote(
+    new Map([
+      ['art', art],
+      [layer, { ...container, children: [...container.children!, 'art'] } as Node],
+    ]),
+  );
+  doc.transact('Draw', () => doc.insert(createGroup(), layer));
+  expect([[...leftOut(doc)], editsHere(doc)]).toEqual([['art'], []]);
+  expect(asDrawn(doc).get(layer)!.children).not.toContain('art');
+});
