@@ -10,7 +10,7 @@ import type {
 } from '../../core/document/paint-types';
 import type { Matrix } from '../../core/geometry/types';
 import { isMatrix, isNumberList, isRecord, isText, type Raw } from '../../files/format/check-values';
-import { readPattern } from '../../symbols/patterns/pattern-definitions';
+import { readPattern } from '../../symbols/patterns/read-pattern';
 import { isHexColor, normalizeHex } from '../model/color';
 import { isColorMode } from '../model/color-modes';
 import type { LibrarySwatch } from './library-swatch';

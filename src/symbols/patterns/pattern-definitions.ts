@@ -1,28 +1,23 @@
-import { clamp } from '../../base/numbers';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
+import { newId } from '../../core/document/ids';
 import type { Node } from '../../core/document/node';
-import { repairTree } from '../../core/document/repair-tree';
-import { checkNode } from '../../files/format/check-nodes';
-import { isFlag, isRecord, isText, type Raw } from '../../files/format/check-values';
+import type { Paint, PatternPaint } from '../../core/document/paint-types';
+import type { Matrix } from '../../core/geometry/types';
+import type { TileLayout } from './tiling';
 
-/** What pattern paints refer to by id: a tile of artwork that is repeated. */
-export interface PatternSwatch {
+/** What pattern paints refer to by id: a tile of artwork that is repeated. A change makes a new record. */
+export interface PatternSwatch extends TileLayout {
   id: string;
   name: string;
-  tileType: 'grid' | 'brickRow' | 'brickColumn' | 'hexColumn' | 'hexRow';
-  /** The share of a tile by which rows or columns of bricks are shifted. */
-  brickOffset: string;
-  /** The tile in points; its artwork may reach beyond it. */
-  width: number;
-  height: number;
+  /** What is added to the size of the artwork while the tile follows it. */
   hSpacing: number;
   vSpacing: number;
+  /** While it is edited, the tile is as large as its artwork. */
   sizeToArt: boolean;
+  /** While it is edited, the tile goes where its artwork goes. */
   moveWithArt: boolean;
-  overlapH: 'left' | 'right';
-  overlapV: 'top' | 'bottom';
-  /** In tile coordinates; `roots` from bottom to top. */
+  /** In tile coordinates; `roots` from bottom to top. The ids mean something only in here. */
   art: { roots: string[]; nodes: Node[] };
   /** How the pattern was shown while it was last edited. */
   preview?: Readonly<Record<string, unknown>>;
@@ -34,7 +29,10 @@ declare module '../../core/document/node' {
   }
 }
 
-export const PATTERN_DEFAULTS = Object.freeze({
+/** What can be set of a pattern, beside its artwork. */
+export type PatternOptions = Omit<PatternSwatch, 'id' | 'art' | 'preview'>;
+
+export const PATTERN_DEFAULTS: Readonly<PatternOptions> = Object.freeze({
   name: 'New Pattern',
   tileType: 'grid',
   brickOffset: '1/2',
@@ -46,14 +44,9 @@ export const PATTERN_DEFAULTS = Object.freeze({
   moveWithArt: true,
   overlapH: 'left',
   overlapV: 'top',
-} as const);
+});
 
-const CHOICES: Readonly<Record<string, readonly string[]>> = {
-  tileType: ['grid', 'brickRow', 'brickColumn', 'hexColumn', 'hexRow'],
-  overlapH: ['left', 'right'],
-  overlapV: ['top', 'bottom'],
-};
-const MAX_TILE = 1e5;
+export const PATTERN_KEYS = Object.keys(PATTERN_DEFAULTS) as readonly (keyof PatternOptions)[];
 
 export function patternsOf(doc: DocumentView): readonly PatternSwatch[] {
   return doc.root.patterns ?? [];
@@ -63,56 +56,48 @@ export function findPattern(doc: DocumentView, id: string): PatternSwatch | unde
   return patternsOf(doc).find(pattern => pattern.id === id);
 }
 
-/** Gives the document a definition, unless it has one with that id; inside a transaction of the caller. */
+/** The definition that a paint names; nothing for other paints and for names that the document doesn't know. */
+export function patternOfPaint(
+  doc: DocumentView,
+  paint: Paint | null | undefined,
+): PatternSwatch | undefined {
+  return paint?.type === 'pattern' ? findPattern(doc, paint.id) : undefined;
+}
+
+/** A paint whose tile lies at the origin of the document, or where `transform` puts it. */
+export function patternPaint(id: string, transform?: Matrix): PatternPaint {
+  return transform ? { type: 'pattern', id, transform } : { type: 'pattern', id };
+}
+
+export const newPatternId = (): string => newId('pat');
+
+// What follows changes a document, inside a transaction of the caller.
+
+/** Stores a definition at the end of the list, in place of one with the same id. */
+export function putPattern(
+  doc: Document,
+  pattern: Partial<PatternSwatch> & Pick<PatternSwatch, 'art'>,
+): PatternSwatch {
+  const stored = { ...PATTERN_DEFAULTS, ...pattern, id: pattern.id ?? newPatternId() };
+  doc.updateRoot({ patterns: [...patternsOf(doc).filter(({ id }) => id !== stored.id), stored] });
+  return stored;
+}
+
+/** Changes a definition in its place; none with that id, no change. */
+export function updatePattern(doc: Document, id: string, patch: Partial<PatternSwatch>): void {
+  if (!findPattern(doc, id)) return;
+  doc.updateRoot({
+    patterns: patternsOf(doc).map(pattern => (pattern.id === id ? { ...pattern, ...patch } : pattern)),
+  });
+}
+
+export function removePattern(doc: Document, id: string): void {
+  if (findPattern(doc, id))
+    doc.updateRoot({ patterns: patternsOf(doc).filter(pattern => pattern.id !== id) });
+}
+
+/** Gives the document a definition, unless it has one with that id. */
 export function ensurePattern(doc: Document, pattern: PatternSwatch): void {
   if (!findPattern(doc, pattern.id))
     doc.updateRoot({ patterns: [...patternsOf(doc), structuredClone(pattern)] });
-}
-
-/** A definition that comes from outside, with everything in it that isn't sound replaced; null for what is none. */
-export function readPattern(value: unknown): PatternSwatch | null {
-  if (!isRecord(value) || !isText(value.id) || !value.id || !isRecord(value.art)) return null;
-  const options = Object.entries(PATTERN_DEFAULTS).map(([key, usual]) => [
-    key,
-    isSound(key, value[key], usual) ? value[key] : usual,
-  ]);
-  const { width, height, ...rest } = Object.fromEntries(options) as Omit<PatternSwatch, 'id' | 'art'>;
-  const art = readArt(value.art);
-  if (!art) return null;
-  const size = (length: number) => clamp(length, 0.001, MAX_TILE);
-  return {
-    id: value.id,
-    ...rest,
-    width: size(width),
-    height: size(height),
-    art,
-    ...(isRecord(value.preview) && { preview: value.preview }),
-  };
-}
-
-function isSound(key: string, value: unknown, usual: string | number | boolean): boolean {
-  if (CHOICES[key]) return CHOICES[key].includes(value as string);
-  if (typeof usual === 'number') return Number.isFinite(value);
-  return typeof usual === 'boolean' ? isFlag(value) : isText(value);
-}
-
-function readArt({ roots, nodes: given }: Raw): PatternSwatch['art'] | null {
-  const records = isRecord(given) ? Object.values(given) : Array.isArray(given) ? given : [];
-  const nodes = new Map<string, Node>();
-  for (const record of records) {
-    const node = checkNode(record);
-    if (node && isText(node.id)) nodes.set(node.id, node);
-  }
-  try {
-    repairTree(nodes);
-  } catch {
-    // It is nested deeper than anybody could draw it.
-    return null;
-  }
-  const inner = new Set([...nodes.values()].flatMap(node => node.children ?? []));
-  const isRoot = (id: unknown): id is string => isText(id) && nodes.has(id) && !inner.has(id);
-  return {
-    roots: Array.isArray(roots) ? [...new Set(roots.filter(isRoot))] : [],
-    nodes: [...nodes.values()],
-  };
 }
