@@ -19,7 +19,7 @@ const SAME_NAME = `
   squares-exclude square-dashed component paint-bucket droplet contrast blend file-image file-code file-text
   files clock pin maximize minimize fullscreen printer file-down search zoom-in zoom-out crosshair focus target
   arrow-left-right arrow-up-down move refresh-cw scaling spline wand message-square panels-top-left app-window
-  baseline case-sensitive pilcrow ratio scissors compass hexagon star square circle rectangle-horizontal
+  baseline case-sensitive case-upper case-lower superscript subscript whole-word type-outline pilcrow ratio scissors compass hexagon star square circle rectangle-horizontal
 `;
 
 const OTHER_NAMES = {
@@ -52,6 +52,12 @@ const OTHER_NAMES = {
   'send-back': 'send-to-back',
   'text-align-left': 'text-align-start',
   'text-align-right': 'text-align-end',
+  'justify-left': 'text-align-justify-start',
+  'justify-center': 'text-align-justify-center',
+  'justify-right': 'text-align-justify-end',
+  'justify-all': 'text-align-justify',
+  'list-bullets': 'list',
+  'list-numbers': 'list-ordered',
   grid: 'grid-3x3',
 };
 

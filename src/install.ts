@@ -24,6 +24,7 @@ import { installDrawModes } from './tools/modes/install';
 import { installToolSettingsSection } from './tools/options/install';
 import { installCornerWidgets, installShapeWidgets } from './tools/widgets/install';
 import { installType } from './type/install';
+import { installTypography } from './typography/install';
 
 /** Registers one feature's commands, tools, panels and hooks. What it answers is waited for before the window is built. */
 export type Installer = (app: App) => unknown;
@@ -50,6 +51,7 @@ export const INSTALLERS: readonly Installer[] = [
   installVectorEffects,
   installViewAndWindow,
   installType,
+  installTypography,
   installPaintRegions,
   installPanelPack,
   installSelectCommands,

@@ -1,6 +1,6 @@
 import type { Anchor, LiveShape, Matrix, Rect } from '../geometry/types';
 import type { Paint } from './paint-types';
-import type { ParaAttrs, TextNodeFields } from './text-types';
+import type { TextNodeFields, TextStyle } from './text-types';
 
 /**
  * The records of a document. Records are immutable and shared: a change makes a new record, and whatever
@@ -188,13 +188,6 @@ export interface Swatch {
   paint: Paint;
 }
 
-export interface ParagraphStyleRecord {
-  id: string;
-  name: string;
-  basedOn: string | null;
-  attrs: Partial<ParaAttrs>;
-}
-
 export interface Sides {
   top: number;
   bottom: number;
@@ -214,7 +207,8 @@ export interface RootRecord extends NodeBase {
   artboards: Artboard[];
   guides: Guide[];
   swatches: Swatch[];
-  paraStyles: ParagraphStyleRecord[];
+  paraStyles: TextStyle[];
+  charStyles?: TextStyle[];
   units: string;
   colorMode: 'RGB' | 'CMYK';
   bleed: Sides;

@@ -168,6 +168,21 @@ export interface TextRun extends RunOverrides {
   len: number;
 }
 
+/** What a named style can say about text. A paragraph style may set attributes of characters as well. */
+export type StyleAttrs = Partial<
+  Omit<ResolvedStyle, 'charStyle' | 'altGlyph'> & Omit<ParaAttrs, 'paraStyle'>
+>;
+
+/** A named set of attributes for characters or for paragraphs. Never changed, only replaced. */
+export interface TextStyle {
+  /** `normal` for the style of all text that names none. */
+  id: string;
+  name: string;
+  /** The style of the same kind whose attributes it takes where it has none of its own. */
+  basedOn: string | null;
+  attrs: StyleAttrs;
+}
+
 /** One entry a paragraph: what it says differently from the object's `para`, or null. */
 export type ParagraphOverrides = (Partial<ParaAttrs> | null)[];
 

@@ -32,6 +32,16 @@ export function soundParagraph(value: Raw): Raw {
   return mended(soundLike(value, TEXT_PARA_DEFAULTS) as unknown as Raw, PARAGRAPH_FIELDS);
 }
 
+/** A character or paragraph style, either of which may set both kinds of attributes. */
+export function soundTextStyle(style: Raw): Raw {
+  const attrs = isRecord(style.attrs) ? soundParagraph(style.attrs) : {};
+  return {
+    ...style,
+    basedOn: isText(style.basedOn) ? style.basedOn : null,
+    attrs: mended(soundLike(attrs, CHAR_DEFAULTS) as unknown as Raw, RUN_FIELDS),
+  };
+}
+
 const orNull = (isSound: (value: unknown) => boolean) => (value: unknown) => value === null || isSound(value);
 
 const isAnchorList = (value: unknown) => soundAnchors(value) === value;

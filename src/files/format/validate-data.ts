@@ -8,7 +8,7 @@ import { soundBrushes } from './check-brushes';
 import { checkNode, isSoundSubtree } from './check-nodes';
 import { isPaint } from './check-paints';
 import { isNamedLook, soundLook } from './check-styles';
-import { soundParagraph } from './check-text';
+import { soundTextStyle } from './check-text';
 import { isNumberList, isRecord, isText, type Raw, soundLike, soundList } from './check-values';
 import { FileFormatError } from './file-format-error';
 import { FORMAT_VERSION } from './write-document';
@@ -124,7 +124,8 @@ function soundRoot(raw: Raw): RootRecord {
     }),
     ...(graphicStyles !== undefined && { graphicStyles: soundGraphicStyles(graphicStyles) }),
     ...(raw.brushes !== undefined && { brushes: soundBrushes(raw.brushes) }),
-    paraStyles: withNames(soundList(paraStyles, isNamed) ?? []).map(withSoundAttributes),
+    paraStyles: soundTextStyles(paraStyles),
+    ...(raw.charStyles !== undefined && { charStyles: soundTextStyles(raw.charStyles) }),
     units: isText(units) ? units : 'pt',
     grid: isGrid(grid) ? grid : { spacing: 72, subdivisions: 8 },
     name: isText(name) ? name : 'Untitled',
@@ -196,10 +197,8 @@ const isGrid = (value: unknown) =>
   +value.subdivisions! >= 1 &&
   +value.subdivisions! <= 1e6;
 
-const withSoundAttributes = (style: Raw): Raw => ({
-  ...style,
-  attrs: isRecord(style.attrs) ? soundParagraph(style.attrs) : {},
-});
+const soundTextStyles = (value: unknown): Raw[] =>
+  withNames(soundList(value, isNamed) ?? []).map(soundTextStyle);
 
 /**
  * Patterns, brushes and their like carry artwork of their own in the root's lists. An entry whose artwork runs in

@@ -1,0 +1,56 @@
+import { PreviewTransaction } from '../../core/document/preview-transaction';
+import type { ParaAttrs, RunOverrides } from '../../core/document/text-types';
+import type { App } from '../../shell/app/app';
+import { type ChangeOptions, setCharAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
+import { activeTypeSession, hasTypeTarget } from '../../type/attributes/type-targets';
+
+/** Shows on the targeted text what a dialog would set, and makes one undo step of it in the end. */
+export interface AttributePreview<Patch> {
+  /** Nothing shows the text as it was. */
+  preview(patch?: Patch | null): void;
+  commit(patch: Patch): void;
+  cancel(): void;
+}
+
+export function characterPreview(app: App, label: string): AttributePreview<RunOverrides> {
+  return attributePreview(app, label, setCharAttrs);
+}
+
+export function paragraphPreview(app: App, label: string): AttributePreview<Partial<ParaAttrs>> {
+  return attributePreview(app, label, setParaAttrs);
+}
+
+/**
+ * The attributes of new type have nothing to show them on, and a transaction that is open already has to stay as it
+ * is: in both cases only `commit` changes anything.
+ */
+function attributePreview<Patch>(
+  app: App,
+  label: string,
+  set: (app: App, patch: Patch, options: ChangeOptions) => void,
+): AttributePreview<Patch> {
+  const doc = app.editor?.doc;
+  if (!doc || doc.tx || !hasTypeTarget(app))
+    return { preview() {}, commit: patch => set(app, patch, { label }), cancel() {} };
+
+  const transaction = new PreviewTransaction(doc, label);
+  const session = activeTypeSession(app);
+  const pending = session?.pending ?? null;
+  const restorePending = (): void => {
+    if (session && session.pending !== pending) session.setPending(pending);
+  };
+  const show = (patch?: Patch | null): void => {
+    restorePending();
+    if (patch) transaction.show(() => set(app, patch, { label }));
+    else transaction.clear();
+    session?.changed();
+  };
+  return {
+    preview: show,
+    commit(patch) {
+      show(patch);
+      transaction.commit();
+    },
+    cancel: () => show(),
+  };
+}

@@ -1,0 +1,193 @@
+import { clamp, isFiniteNumber, roundTo } from '../../base/numbers';
+import type { Mixed } from '../../core/document/paint-types';
+import { evaluateExpression, formatLength, parseLength } from '../../core/document/units';
+import type { App } from '../../shell/app/app';
+import type { MenuItem } from '../../shell/commands/menu-types';
+import { popupMenu } from '../../shell/commands/popup-menu';
+import { buildElement } from '../../shell/ui/build-element';
+import { icon } from '../../shell/ui/icons';
+import { passUndoKeys } from '../../shell/ui/pass-undo-keys';
+import { holdStep } from '../../tools/operations/held-step';
+import { MIXED } from '../../type/engine/styled-ranges';
+import './type-controls.css';
+import './type-icons';
+
+/** A number, one of the field's words, or null for "Auto". */
+export type TypeValue = number | string | null;
+
+export interface TypeNumberFieldOptions {
+  /** Name and tooltip. */
+  label: string;
+  iconName: string;
+  /** `pt` is a length, which is stored in points and shown in `units`. */
+  kind?: 'pt' | 'number' | 'percent' | 'angle';
+  units?(): string;
+  /** Offered in a menu; null is "Auto", "-" a separator. */
+  presets?: readonly (TypeValue | '-')[];
+  /** Takes "Auto" too. */
+  auto?: boolean;
+  /** Values that are said in words. */
+  words?: readonly { value: string; label: string }[];
+  min?: number;
+  max?: number;
+  /** In points for a length, whatever it is shown in. */
+  step?: number;
+  onCommit(value: TypeValue): unknown;
+}
+
+export interface TypeNumberField {
+  el: HTMLElement;
+  input: HTMLInputElement;
+  /** `autoValue` is what "Auto" comes to at the moment; it is shown in parentheses. */
+  set(value: TypeValue | Mixed | undefined, state?: { autoValue?: number }): void;
+}
+
+/** A type attribute as text, with a menu of common values. */
+export function typeNumberField(app: App, options: TypeNumberFieldOptions): TypeNumberField {
+  return new Field(app, options);
+}
+
+class Field implements TypeNumberField {
+  readonly input: HTMLInputElement = buildElement('input.number-text', {
+    type: 'text',
+    autocomplete: 'off',
+    spellcheck: 'false',
+    onfocus: () => this.input.select(),
+    onblur: () => this.edited && this.commit(),
+    onkeydown: event => this.onKeyDown(event),
+  });
+  readonly el: HTMLElement;
+  private readonly app: App;
+  private readonly options: TypeNumberFieldOptions;
+  private value: TypeValue | undefined;
+  private autoValue: number | undefined;
+  /** The text as the field has written it. */
+  private shown = '';
+
+  constructor(app: App, options: TypeNumberFieldOptions) {
+    this.app = app;
+    this.options = options;
+    const { label, iconName, presets } = options;
+    this.input.setAttribute('aria-label', label);
+    passUndoKeys(this.input, () => !this.edited);
+    this.el = buildElement(
+      'div.type-field',
+      buildElement('span.type-field-icon', { 'data-tip': label }, icon(iconName, 16)),
+      this.input,
+      presets && this.presetButton(presets),
+    );
+  }
+
+  set(value: TypeValue | Mixed | undefined, { autoValue }: { autoValue?: number } = {}): void {
+    const isMixed = value === MIXED;
+    this.value = isMixed ? undefined : value;
+    this.autoValue = autoValue;
+    this.input.placeholder = isMixed ? 'Mixed' : '';
+    const focused = document.activeElement === this.input;
+    if (focused && this.edited) return;
+    const before = this.shown;
+    this.show();
+    if (focused && this.shown !== before) this.input.select();
+  }
+
+  private get edited(): boolean {
+    return this.input.value !== this.shown;
+  }
+
+  private show(): void {
+    this.shown = this.format(this.value);
+    this.input.value = this.shown;
+  }
+
+  private format(value: TypeValue | undefined): string {
+    const { kind = 'pt', auto, words = [] } = this.options;
+    if (value === undefined || (value === null && !auto)) return '';
+    if (value === null) return this.autoValue === undefined ? 'Auto' : `(${this.format(this.autoValue)})`;
+    if (typeof value === 'string') return words.find(word => word.value === value)?.label ?? value;
+    if (kind === 'pt') return formatLength(value, this.unit, this.unit === 'pt' ? { digits: 2 } : {});
+    return `${roundTo(value, 2)}${{ number: '', percent: '%', angle: '°' }[kind]}`;
+  }
+
+  private get unit(): string {
+    return this.options.units?.() ?? 'pt';
+  }
+
+  /** What the text says; nothing when that is no value. */
+  private parse(): TypeValue | undefined {
+    const { kind = 'pt', auto, words = [], min = -Infinity, max = Infinity } = this.options;
+    // A rounded text that nobody has changed stands for the exact value.
+    if (!this.edited && isFiniteNumber(this.value)) return this.value;
+    const text = this.input.value.trim().replace(/^\((.*)\)$/, '$1');
+    const same = (other: string) => other.toLowerCase() === text.toLowerCase();
+    const word = words.find(each => same(each.value) || same(each.label));
+    if (word) return word.value;
+    if (auto && (!text || same('auto'))) return null;
+    const number =
+      kind === 'pt' ? parseLength(text, this.unit) : evaluateExpression(text.replaceAll(/[%°]/g, ''));
+    return Number.isFinite(number) ? clamp(number, min, max) : undefined;
+  }
+
+  private commit(): void {
+    // An empty text that only says that the values differ isn't an answer.
+    const value = !this.edited && this.value === undefined ? undefined : this.parse();
+    if (value === undefined || value === this.value) this.show();
+    else this.take(value);
+  }
+
+  private take(value: TypeValue): void {
+    this.value = value;
+    this.show();
+    this.options.onCommit(value);
+  }
+
+  private onKeyDown(event: KeyboardEvent): void {
+    event.stopPropagation();
+    if (event.key === 'Enter') {
+      this.commit();
+      this.input.select();
+    } else if (event.key === 'Escape') {
+      this.show();
+      this.input.blur();
+    } else if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {
+      event.preventDefault();
+      if (!event.repeat) holdStep('key');
+      this.stepBy((event.key === 'ArrowUp' ? 1 : -1) * (event.shiftKey ? 10 : 1));
+    }
+  }
+
+  private stepBy(steps: number): void {
+    const { step = 1, min = -Infinity, max = Infinity } = this.options;
+    const from = [this.parse(), this.value, 0].find(isFiniteNumber)!;
+    this.take(clamp(from + steps * step, min, max));
+  }
+
+  private presetButton(presets: readonly (TypeValue | '-')[]): HTMLElement {
+    const label = `${this.options.label} presets`;
+    const items = (): MenuItem[] =>
+      presets.map(preset =>
+        preset === '-'
+          ? { type: 'sep' }
+          : {
+              type: 'cmd',
+              label: preset === null ? 'Auto' : this.format(preset),
+              choice: true,
+              checked: preset === this.value,
+              run: () => this.take(preset),
+            },
+      );
+    const button: HTMLButtonElement = buildElement(
+      'button.type-field-presets',
+      {
+        type: 'button',
+        'aria-label': label,
+        'aria-haspopup': 'menu',
+        onclick: () => {
+          const { left, bottom } = button.getBoundingClientRect();
+          popupMenu(this.app, items(), { x: left - 60, y: bottom + 2, anchor: button, label });
+        },
+      },
+      icon('chevron-down', 12),
+    );
+    return button;
+  }
+}

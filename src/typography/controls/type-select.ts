@@ -1,0 +1,47 @@
+import type { Mixed } from '../../core/document/paint-types';
+import { buildElement } from '../../shell/ui/build-element';
+import { icon } from '../../shell/ui/icons';
+import { iconButton, optionElements, type SelectOption } from '../../shell/ui/small-controls';
+import { MIXED } from '../../type/engine/styled-ranges';
+import './type-controls.css';
+import './type-icons';
+
+export interface TypeSelect {
+  el: HTMLElement;
+  select: HTMLSelectElement;
+  /** `MIXED` and nothing show as "Mixed", which can't be chosen. */
+  set(value: string | number | Mixed | null | undefined): void;
+}
+
+/** One attribute of type as a drop-down list beside its icon. */
+export function typeSelectRow(
+  iconName: string,
+  label: string,
+  options: readonly SelectOption[],
+  onChange: (value: string) => unknown,
+  rowClass = '',
+): TypeSelect {
+  const select: HTMLSelectElement = buildElement(
+    'select.select',
+    { 'aria-label': label, onchange: () => select.value && onChange(select.value) },
+    buildElement('option', { value: '', hidden: true, disabled: true }, 'Mixed'),
+    optionElements(options),
+  );
+  return {
+    el: buildElement(
+      'div',
+      { class: `type-field ${rowClass}`.trim() },
+      buildElement('span.type-field-icon', { 'data-tip': label }, icon(iconName, 16)),
+      select,
+    ),
+    select,
+    set(value) {
+      select.value = value === MIXED || value == null ? '' : String(value);
+    },
+  };
+}
+
+/** A button that says by its pressed state whether text has some attribute. */
+export function typeToggleButton(iconName: string, label: string, onClick: () => unknown): HTMLButtonElement {
+  return iconButton(iconName, label, onClick, { pressed: false });
+}

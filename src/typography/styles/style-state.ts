@@ -1,0 +1,134 @@
+import type { DocumentView } from '../../core/document/document-view';
+import { textNodes } from '../../core/document/document-view';
+import type { TextNode } from '../../core/document/node';
+import type { Mixed } from '../../core/document/paint-types';
+import type { ParaAttrs, ResolvedStyle, StyleAttrs } from '../../core/document/text-types';
+import type { App } from '../../shell/app/app';
+import { paraAttrsAt, paragraphRanges } from '../../type/engine/paragraphs';
+import { MIXED, styledRanges, valuesEqual } from '../../type/engine/styled-ranges';
+import { type StyledPiece, styledPieces } from './restyle-text';
+import { styleTargets, touchedParagraphs } from './style-targets';
+import {
+  CHAR_STYLE_KEYS,
+  documentStyles,
+  effectiveCharAttrs,
+  findStyle,
+  NORMAL,
+  PARA_STYLE_KEYS,
+  resolveParaStyle,
+  type StyleKind,
+  type StyleLists,
+} from './text-styles';
+
+/** Which style the targets have, and whether they differ from it. */
+export interface StyleState {
+  /** `MIXED` for several styles; null without a document. */
+  id: string | Mixed | null;
+  override: boolean;
+  mode: 'none' | 'defaults' | 'session' | 'objects';
+}
+
+type Found = Pick<StyleState, 'id' | 'override'>;
+
+export function styleState(app: App, kind: StyleKind): StyleState {
+  if (!app.editor) return { id: null, override: false, mode: 'none' };
+  const lists = documentStyles(app.editor.doc);
+  const targets = styleTargets(app);
+  const { mode } = targets;
+  if (targets.mode === 'defaults') {
+    const { char, para } = targets.defaults;
+    const id = kind === 'char' ? char.charStyle : para.paraStyle;
+    return { id: knownId(lists, kind, id), override: false, mode };
+  }
+  if (targets.mode === 'objects') {
+    const found = targets.nodes.map(node => stateOfParagraphs(lists, kind, node));
+    return { ...combined(found), mode };
+  }
+  const { session, node, start, end } = targets;
+  if (kind === 'para')
+    return { ...stateOfParagraphs(lists, kind, node, touchedParagraphs(node, targets)), mode };
+  if (start < end) {
+    const inside = styledPieces(node).filter(piece => piece.end > start && piece.start < end);
+    return { ...combined(inside.map(piece => stateOfCharacters(lists, node, piece))), mode };
+  }
+  const { pending } = session;
+  if (pending?.charStyle !== undefined)
+    return { id: knownId(lists, 'char', pending.charStyle), override: false, mode };
+  const at = Math.max(0, start - 1);
+  const piece = styledPieces(node).find(each => each.end > at) ?? styledPieces(node)[0];
+  return { ...stateOfCharacters(lists, node, piece), mode };
+}
+
+/** The character or paragraph styles of some paragraphs, of all by default. */
+function stateOfParagraphs(
+  lists: StyleLists,
+  kind: StyleKind,
+  node: TextNode,
+  [first, last]: readonly [number, number] = [0, paragraphRanges(node.text).length - 1],
+): Found {
+  const pieces = styledPieces(node).filter(({ paragraph }) => paragraph >= first && paragraph <= last);
+  const characters = pieces.map(piece => stateOfCharacters(lists, node, piece));
+  if (kind === 'char') return combined(characters);
+  const paragraphs: Found[] = [];
+  for (let index = first; index <= last; index++)
+    paragraphs.push(stateOfParagraph(lists, paraAttrsAt(node, index)));
+  const { id, override } = combined(paragraphs);
+  return { id, override: override || characters.some(each => each.override) };
+}
+
+function stateOfParagraph(lists: StyleLists, attrs: ParaAttrs): Found {
+  const id = knownId(lists, 'para', attrs.paraStyle);
+  return { id, override: differs(attrs, resolveParaStyle(lists.para, id), PARA_STYLE_KEYS) };
+}
+
+function stateOfCharacters(lists: StyleLists, node: TextNode, { style, paragraph }: StyledPiece): Found {
+  return runStyleState(lists, style, paraAttrsAt(node, paragraph).paraStyle);
+}
+
+/** The character style of a stretch of text in a paragraph of some style, and whether the text differs from both. */
+export function runStyleState(
+  lists: StyleLists,
+  style: ResolvedStyle,
+  paraStyle: string | null,
+): { id: string; override: boolean } {
+  const id = knownId(lists, 'char', style.charStyle);
+  return { id, override: differs(style, effectiveCharAttrs(lists, paraStyle, id), CHAR_STYLE_KEYS) };
+}
+
+function differs(values: StyleAttrs, style: StyleAttrs, keys: readonly (keyof StyleAttrs)[]): boolean {
+  return keys.some(key => !valuesEqual(values[key], style[key]));
+}
+
+/** A name that the document doesn't know stands for Normal. */
+function knownId(lists: StyleLists, kind: StyleKind, id: string | null): string {
+  return id && findStyle(lists[kind], id) ? id : NORMAL;
+}
+
+function combined(all: readonly Found[]): Found {
+  const id = all[0]?.id ?? NORMAL;
+  return {
+    id: all.every(each => each.id === id) ? id : MIXED,
+    override: all.some(({ override }) => override),
+  };
+}
+
+/** The ids of all styles that some text of the document names. */
+export function styleUsage(doc: DocumentView): Record<StyleKind, Set<string>> {
+  const used = { char: new Set<string>(), para: new Set<string>() };
+  for (const node of textNodes(doc)) {
+    for (const { style } of styledRanges(node)) if (style.charStyle) used.char.add(style.charStyle);
+    for (let index = paragraphRanges(node.text).length - 1; index >= 0; index--) {
+      const { paraStyle } = paraAttrsAt(node, index);
+      if (paraStyle) used.para.add(paraStyle);
+    }
+  }
+  return used;
+}
+
+/** The styles that no text names, in their order; one that only others are based on is among them. */
+export function unusedStyles(doc: DocumentView, kind: StyleKind): string[] {
+  const used = styleUsage(doc)[kind];
+  return documentStyles(doc)
+    [kind].map(({ id }) => id)
+    .filter(id => id !== NORMAL && !used.has(id));
+}

@@ -1,0 +1,127 @@
+import type { Document } from '../../core/document/document';
+import type { TextNode } from '../../core/document/node';
+import type { App } from '../../shell/app/app';
+import {
+  activeTypeSession,
+  ensureTypeDefaults,
+  selectedStoryHeads,
+  type TypeDefaults,
+} from '../../type/attributes/type-targets';
+import type { TypeSession } from '../../type/editing/type-session';
+import {
+  type MixedParaAttrs,
+  paraAttrsAt,
+  paragraphIndexAt,
+  paragraphRanges,
+  paraStyleOverRange,
+} from '../../type/engine/paragraphs';
+import { type MixedStyle, styleAt, styleOverRange } from '../../type/engine/styled-ranges';
+import { storyHead } from '../../type/stories/story-frames';
+import { applyStylesToText, type Restyling } from './restyle-text';
+import type { StyleLists } from './text-styles';
+
+/** What styles are given to and read from: the edited range, else the selected stories, else the type made next. */
+export type StyleTargets =
+  | { mode: 'session'; session: TypeSession; node: TextNode; start: number; end: number }
+  | { mode: 'objects'; nodes: readonly TextNode[] }
+  | { mode: 'defaults'; defaults: TypeDefaults };
+
+export function styleTargets(app: App): StyleTargets {
+  const session = activeTypeSession(app);
+  if (session?.node) return { mode: 'session', session, node: session.node, ...session.range };
+  const nodes = !session && app.editor ? selectedStoryHeads(app.editor) : [];
+  return nodes.length ? { mode: 'objects', nodes } : { mode: 'defaults', defaults: ensureTypeDefaults(app) };
+}
+
+/** The first and the last paragraph that an edited range touches. */
+export function touchedParagraphs(
+  { text }: TextNode,
+  { start, end }: { start: number; end: number },
+): [first: number, last: number] {
+  return [paragraphIndexAt(text, start), paragraphIndexAt(text, end)];
+}
+
+export interface CurrentAttrs {
+  char: MixedStyle;
+  para: MixedParaAttrs;
+  /** The style of the first paragraph. */
+  paraId: string | null;
+}
+
+/** What the targets look like; of several selected texts the first one counts. */
+export function currentTextAttrs(app: App): CurrentAttrs {
+  const targets = styleTargets(app);
+  if (targets.mode === 'defaults') {
+    const { char, para, fill, stroke, strokeWidth } = targets.defaults;
+    return { char: { ...char, fill, stroke, strokeWidth }, para, paraId: para.paraStyle };
+  }
+  if (targets.mode === 'objects') {
+    const [node] = targets.nodes;
+    const last = paragraphRanges(node.text).length - 1;
+    return {
+      char: styleOverRange(node, 0, node.text.length),
+      para: paraStyleOverRange(node, 0, last),
+      paraId: paraAttrsAt(node, 0).paraStyle,
+    };
+  }
+  const { session, node, start, end } = targets;
+  const [first, last] = touchedParagraphs(node, targets);
+  const char = end > start ? styleOverRange(node, start, end) : styleAtCaret(session, node);
+  return { char, para: paraStyleOverRange(node, first, last), paraId: paraAttrsAt(node, first).paraStyle };
+}
+
+/** What the next typed character will look like. */
+function styleAtCaret({ caret, pending }: TypeSession, node: TextNode): MixedStyle {
+  return { ...styleAt(node, Math.max(0, caret - 1)), ...pending };
+}
+
+/** Gives the targets that are text other styles, within the open transaction. */
+export function restyleTargets(
+  doc: Document,
+  targets: StyleTargets,
+  { paraTarget, charTarget, ...restyling }: Restyling,
+): void {
+  if (targets.mode === 'objects') {
+    for (const node of targets.nodes) restyle(doc, node, { ...restyling, paraTarget, charTarget });
+  }
+  if (targets.mode !== 'session') return;
+  const { node, start, end } = targets;
+  const [first, last] = touchedParagraphs(node, targets);
+  restyle(doc, node, {
+    ...restyling,
+    cuts: [start, end],
+    paraTarget: (index, id) => (index >= first && index <= last ? (paraTarget?.(index, id) ?? null) : null),
+    charTarget: (from, to, id, index) =>
+      from >= start && to <= end ? (charTarget?.(from, to, id, index) ?? null) : null,
+  });
+}
+
+/** Has all text of the document follow its styles, within the open transaction; answers how many texts changed. */
+export function restyleDocument(
+  doc: Document,
+  oldLists: StyleLists,
+  newLists: StyleLists,
+  targets: Pick<Restyling, 'paraTarget' | 'charTarget'> = {},
+): number {
+  return storyHeads(doc).filter(node => restyle(doc, node, { ...targets, oldLists, newLists })).length;
+}
+
+/** The texts that hold stories; the further frames of a thread only show theirs. */
+export function storyHeads(doc: Document): TextNode[] {
+  const texts: TextNode[] = [];
+  doc.walk(node => {
+    if (node.type === 'text' && storyHead(doc, node) === node) texts.push(node);
+  });
+  return texts;
+}
+
+function restyle(doc: Document, node: TextNode, restyling: Restyling): boolean {
+  const patch = applyStylesToText(node, restyling);
+  if (patch) doc.update(node.id, patch);
+  return !!patch;
+}
+
+/** Tells an open session that its text looks different now. */
+export function tellSession(app: App): void {
+  activeTypeSession(app)?.changed();
+}

@@ -1,0 +1,180 @@
+import type { DocumentView } from '../../core/document/document-view';
+import type { RootRecord } from '../../core/document/node';
+import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults';
+import type { ParaAttrs, ResolvedStyle, StyleAttrs, TextStyle } from '../../core/document/text-types';
+import { CHAR_KEYS, NODE_STYLE_KEYS, PARA_KEYS } from '../../type/engine/styled-ranges';
+
+/**
+ * Character and paragraph styles. Text is never looked up in them while it is set: its own attributes say all, and
+ * it only remembers by id which styles it was given. What differs from them is an override.
+ */
+
+export type StyleKind = 'char' | 'para';
+
+/** What the interface calls the two kinds, and where the document keeps them. */
+export const STYLE_KINDS = {
+  char: { title: 'Character Styles', one: 'Character Style', root: 'charStyles' },
+  para: { title: 'Paragraph Styles', one: 'Paragraph Style', root: 'paraStyles' },
+} as const;
+
+/** Both lists of a document in the order of the panels, each beginning with its Normal style. */
+export type StyleLists = Readonly<Record<StyleKind, readonly TextStyle[]>>;
+
+export const NORMAL = 'normal';
+
+export type CharStyleKey = keyof Omit<ResolvedStyle, 'charStyle' | 'altGlyph'>;
+export type ParaStyleKey = keyof Omit<ParaAttrs, 'paraStyle'>;
+
+/** What character styles set. */
+export const CHAR_STYLE_KEYS = [...CHAR_KEYS, ...NODE_STYLE_KEYS].filter(
+  (key): key is CharStyleKey => key !== 'charStyle' && key !== 'altGlyph',
+);
+/** What only paragraph styles set; they set those of characters too. */
+export const PARA_STYLE_KEYS = PARA_KEYS.filter((key): key is ParaStyleKey => key !== 'paraStyle');
+const ALL_KEYS = [...CHAR_STYLE_KEYS, ...PARA_STYLE_KEYS];
+
+/** What lies under every paragraph style. */
+export const NORMAL_PARA_BASE: Readonly<Required<StyleAttrs>> = Object.freeze(
+  pickKeys(
+    {
+      ...CHAR_DEFAULTS,
+      ...PARA_DEFAULTS,
+      fill: { type: 'solid', color: '#000000' },
+      stroke: null,
+      strokeWidth: 1,
+    },
+    ALL_KEYS,
+  ) as Required<StyleAttrs>,
+);
+
+const BUILT_IN: Readonly<Record<StyleKind, TextStyle>> = {
+  char: { id: NORMAL, name: 'Normal Character Style', basedOn: null, attrs: {} },
+  para: { id: NORMAL, name: 'Normal Paragraph Style', basedOn: null, attrs: {} },
+};
+
+/** The styles of a document: the same record for as long as its root lists are the same. */
+export function documentStyles({ root }: Pick<DocumentView, 'root'>): StyleLists {
+  const key = root.paraStyles ?? NO_STYLES;
+  let known = listsOfRoot.get(key);
+  if (!known || known.charStyles !== root.charStyles) {
+    const lists = { char: withNormal('char', root.charStyles), para: withNormal('para', root.paraStyles) };
+    known = { charStyles: root.charStyles, lists };
+    listsOfRoot.set(key, known);
+  }
+  return known.lists;
+}
+
+const NO_STYLES: readonly TextStyle[] = [];
+const listsOfRoot = new WeakMap<
+  readonly TextStyle[],
+  { charStyles: readonly TextStyle[] | undefined; lists: StyleLists }
+>();
+
+function withNormal(kind: StyleKind, stored: readonly TextStyle[] = NO_STYLES): TextStyle[] {
+  const normal = stored.find(({ id }) => id === NORMAL);
+  return [{ ...BUILT_IN[kind], ...normal, basedOn: null }, ...stored.filter(({ id }) => id && id !== NORMAL)];
+}
+
+/** How the root keeps the lists: a Normal style that says nothing of its own is left out. */
+export function stylesRootPatch(lists: StyleLists): Pick<RootRecord, 'charStyles' | 'paraStyles'> {
+  const stored = (kind: StyleKind): TextStyle[] =>
+    lists[kind].filter(
+      ({ id, name, attrs }) => id !== NORMAL || name !== BUILT_IN[kind].name || Object.keys(attrs).length > 0,
+    );
+  return { charStyles: stored('char'), paraStyles: stored('para') };
+}
+
+/** An empty id is that of the Normal style. */
+export function findStyle(list: readonly TextStyle[], id: string | null | undefined): TextStyle | null {
+  return list.find(style => style.id === (id || NORMAL)) ?? null;
+}
+
+/**
+ * The style, the one that it is based on, and so on. Paragraph styles all end in the Normal style, character styles
+ * don't. A circle ends where it would begin again.
+ */
+export function styleChain(
+  list: readonly TextStyle[],
+  id: string | null | undefined,
+  endsInNormal: boolean,
+): TextStyle[] {
+  const chain: TextStyle[] = [];
+  let style = findStyle(list, id) ?? (endsInNormal ? findStyle(list, NORMAL) : null);
+  while (style && !chain.includes(style)) {
+    chain.push(style);
+    const parent: string | null = style.basedOn || (endsInNormal && style.id !== NORMAL ? NORMAL : null);
+    style = parent ? findStyle(list, parent) : null;
+  }
+  return chain;
+}
+
+/** Whether a style is `id` or takes attributes from it, so that `id` can't be based on it. */
+export function styleBasedOn(
+  list: readonly TextStyle[],
+  id: string,
+  candidate: string | null,
+  endsInNormal: boolean,
+): boolean {
+  return (
+    !!candidate &&
+    (candidate === id || styleChain(list, candidate, endsInNormal).some(each => each.id === id))
+  );
+}
+
+/** What a character style says, with those that it is based on; nothing for an unknown one. */
+export function resolveCharStyle(
+  list: readonly TextStyle[],
+  id: string | null | undefined,
+): Readonly<StyleAttrs> {
+  return remembered(list, `char ${id || NORMAL}`, () =>
+    laidOver({}, styleChain(list, id, false), CHAR_STYLE_KEYS),
+  );
+}
+
+/** All attributes of a paragraph style; an unknown one counts as Normal. */
+export function resolveParaStyle(
+  list: readonly TextStyle[],
+  id: string | null | undefined,
+): Readonly<Required<StyleAttrs>> {
+  const resolve = () => laidOver(NORMAL_PARA_BASE, styleChain(list, id, true), ALL_KEYS);
+  return remembered(list, `para ${id || NORMAL}`, resolve) as Required<StyleAttrs>;
+}
+
+/** What characters of one style look like in a paragraph of another, as long as nothing is overridden. */
+export function effectiveCharAttrs(
+  lists: StyleLists,
+  paraId: string | null | undefined,
+  charId: string | null | undefined,
+): Readonly<StyleAttrs> {
+  return remembered(lists, JSON.stringify([paraId || NORMAL, charId || NORMAL]), () => ({
+    ...pickKeys(resolveParaStyle(lists.para, paraId), CHAR_STYLE_KEYS),
+    ...resolveCharStyle(lists.char, charId),
+  }));
+}
+
+/** What was resolved from lists, which never change. */
+const resolved = new WeakMap<object, Map<string, StyleAttrs>>();
+
+function remembered(source: object, key: string, resolve: () => StyleAttrs): StyleAttrs {
+  let known = resolved.get(source);
+  if (!known) resolved.set(source, (known = new Map()));
+  let attrs = known.get(key);
+  if (!attrs) known.set(key, (attrs = resolve()));
+  return attrs;
+}
+
+/** What a style takes from the one that it is based on. */
+export function inheritedAttrs(lists: StyleLists, kind: StyleKind, { id, basedOn }: TextStyle): StyleAttrs {
+  if (kind === 'char') return basedOn ? resolveCharStyle(lists.char, basedOn) : {};
+  return id === NORMAL ? NORMAL_PARA_BASE : resolveParaStyle(lists.para, basedOn);
+}
+
+/** The values of some keys, without those that are missing. */
+export function pickKeys(record: object, keys: readonly string[]): StyleAttrs {
+  const values = record as Record<string, unknown>;
+  return Object.fromEntries(keys.filter(key => values[key] !== undefined).map(key => [key, values[key]]));
+}
+
+function laidOver(base: StyleAttrs, chain: readonly TextStyle[], keys: readonly string[]): StyleAttrs {
+  return Object.assign({}, base, ...chain.toReversed().map(({ attrs }) => pickKeys(attrs, keys)));
+}
