@@ -1,5 +1,6 @@
 import { installArrangeFeatures } from './arrangement/install';
 import { installBrushes } from './brushes/install';
+import { installOutputPresets } from './color/presets/install';
 import { installVectorEffects } from './effects/install';
 import { installFiles } from './files/install';
 import { installGeometryFeatures, installReshapeTools } from './geometry/install';
@@ -49,6 +50,7 @@ export const INSTALLERS: readonly Installer[] = [
   installInterlace,
   installBrushes,
   installVectorEffects,
+  installOutputPresets,
   installViewAndWindow,
   installType,
   installTypography,

@@ -1,0 +1,74 @@
+import { isPdfX, PDF_STANDARDS, type PdfPreset, pdfSecurityOn } from './pdf-preset';
+
+/** What is known about the document to be exported. */
+export interface PdfWarningContext {
+  hasSpots?: boolean;
+  /** Whether text will really be written as outlines. */
+  hasTextOutlines?: boolean;
+  hasText?: boolean;
+  /** Whether there are RGB colors or images. */
+  hasRgb?: boolean;
+  /** The profile of the output intent. */
+  outputProfile?: { kind: string; deviceClass: string; version: string } | null;
+  /** Whether there is any bleed. */
+  bleed?: boolean;
+}
+
+/** What a user should know before exporting with a preset, a sentence for each surprise. */
+export function pdfPresetWarnings(preset: PdfPreset, context: PdfWarningContext = {}): string[] {
+  const { hasSpots = false, hasTextOutlines = true } = context;
+  const { compat, standard, requireOpen, restrict } = preset;
+  const warnings: [boolean, string][] = [
+    [
+      pdfSecurityOn(preset) && compat < '1.6',
+      'Password protection uses AES, so the file is written as PDF 1.6.',
+    ],
+    [preset.layers && compat < '1.5', 'Layers need PDF 1.5 or later; they are left out.'],
+    ...(isPdfX(preset) ? pdfXWarnings(preset, context) : []),
+    [
+      standard === 'press' && (requireOpen || restrict),
+      'Print production files cannot be password protected; security is off.',
+    ],
+    [
+      restrict && !preset.permissionsPassword,
+      'Without a permissions password, nobody can lift the restrictions later.',
+    ],
+    [hasSpots && preset.spotsToProcess, 'Spot colors will be converted to process colors.'],
+    [
+      preset.textOutlines && !hasTextOutlines,
+      'Text is written with a standard font because outlines are not available.',
+    ],
+    [preset.flatten, 'Transparent artwork is rasterized at the flattener preset’s resolution.'],
+  ];
+  return warnings.filter(([applies]) => applies).map(([, sentence]) => sentence);
+}
+
+function pdfXWarnings({ standard }: PdfPreset, context: PdfWarningContext): [boolean, string][] {
+  const { hasTextOutlines = true, hasText = true, hasRgb = true, outputProfile, bleed = true } = context;
+  const name = PDF_STANDARDS[standard];
+  const isX1a = standard === 'x1a';
+  return [
+    [
+      isX1a && hasRgb,
+      `${name} allows only CMYK and spot colors: RGB colors and images are converted to CMYK.`,
+    ],
+    [
+      isX1a,
+      `${name} allows no transparency: transparent artwork, opacity masks, effects and images with transparency are flattened.`,
+    ],
+    [
+      hasText && !hasTextOutlines,
+      `Text is written with a standard font that is not embedded; ${name} requires embedded fonts, so the file will not conform. Convert the text to outlines first.`,
+    ],
+    [
+      !!outputProfile && outputProfile.kind !== 'CMYK',
+      `The output intent must be a CMYK printing profile; ${name} files describe the press they are made for.`,
+    ],
+    [
+      isX1a && !!outputProfile?.version.startsWith('4'),
+      `${name} needs a version 2 ICC output profile; this one is version 4.`,
+    ],
+    [!bleed, `There is no bleed: artwork that touches the trim edge may show a white sliver after trimming.`],
+    [true, `${name} files carry no security, page thumbnails or links.`],
+  ];
+}

@@ -1,0 +1,116 @@
+import { clamp } from '../../base/numbers';
+import { UserError } from '../../base/user-error';
+import type { Rect } from '../../core/geometry/types';
+import { normalizeBleed } from '../../files/format/validate-data';
+import {
+  markFlags,
+  PAPER_SIZES,
+  PRINT_ANCHORS,
+  PRINT_PAGE_DEFAULTS,
+  type PrintPageSetup,
+} from './print-settings';
+import { marksMargin, type PrinterMark, printerMarks } from './printer-marks';
+
+/** The part of the artwork that a sheet shows, and where on the sheet. */
+export interface PrintTile {
+  /** In the document: the page with its bleed. */
+  rect: Rect;
+  clip: Rect;
+  /** Where the upper left corner of `rect` lies on the sheet. */
+  x: number;
+  y: number;
+  /** From document points to the sheet's. */
+  s: number;
+}
+
+export interface PrintPage {
+  w: number;
+  h: number;
+  /** The place of a sheet among those that make up one page together. */
+  tile?: { row: number; col: number; rows: number; cols: number };
+  tiles: PrintTile[];
+  marks: PrinterMark[];
+}
+
+/** What a tiled page may need; nobody glues more together, and a slip in the scale would ask for millions. */
+const MOST_SHEETS = 4000;
+/** What printers leave white at each edge. */
+const EDGE = 18;
+
+/**
+ * Lays out a piece of artwork on the sheets that carry it, one unless it is tiled. `label` is the line of page
+ * information; empty for none.
+ */
+export function printPages(artwork: Rect, given: Partial<PrintPageSetup>, label = ''): PrintPage[] {
+  const settings: PrintPageSetup = {
+    ...PRINT_PAGE_DEFAULTS,
+    ...given,
+    bleed: normalizeBleed(given.bleed),
+    marks: markFlags(given.marks),
+  };
+  const { bleed, media, scaling } = settings;
+  const box: Rect = {
+    x: artwork.x - bleed.left,
+    y: artwork.y - bleed.top,
+    w: artwork.w + bleed.left + bleed.right,
+    h: artwork.h + bleed.top + bleed.bottom,
+  };
+  const margin = marksMargin(settings);
+  const contentAt = (k: number) => ({ w: box.w * k + 2 * margin, h: box.h * k + 2 * margin });
+  let s = scaling === 'custom' || scaling === 'tile' ? Math.max(0.01, (settings.scale || 100) / 100) : 1;
+  let content = contentAt(s);
+  const sheet = sheetSize(settings, content.w, content.h);
+  if (scaling === 'fit' && media !== 'artboard') {
+    const room = 2 * (EDGE + margin);
+    s = Math.max(0.01, Math.min((sheet.w - room) / box.w, (sheet.h - room) / box.h));
+    content = contentAt(s);
+  }
+
+  const page = (x: number, y: number, text: string): PrintPage => {
+    const onSheet = (rect: Rect): Rect => ({
+      x: x + (rect.x - box.x) * s,
+      y: y + (rect.y - box.y) * s,
+      w: rect.w * s,
+      h: rect.h * s,
+    });
+    return {
+      ...sheet,
+      tiles: [{ rect: box, clip: box, x, y, s }],
+      marks: printerMarks(settings, onSheet(artwork), onSheet(box), text),
+    };
+  };
+  if (scaling !== 'tile' || (content.w <= sheet.w && content.h <= sheet.h)) {
+    const [ax, ay] = PRINT_ANCHORS[Object.hasOwn(PRINT_ANCHORS, settings.anchor) ? settings.anchor : 'c'];
+    const x = (sheet.w - content.w) * ax + settings.offsetX + margin;
+    const y = (sheet.h - content.h) * ay + settings.offsetY + margin;
+    return [page(x, y, label)];
+  }
+
+  const overlap = clamp(settings.overlap, 0, Math.min(sheet.w, sheet.h) / 2);
+  const stepX = sheet.w - overlap;
+  const stepY = sheet.h - overlap;
+  const cols = Math.max(1, Math.ceil((content.w - overlap) / stepX));
+  const rows = Math.max(1, Math.ceil((content.h - overlap) / stepY));
+  const count = rows * cols;
+  if (!(count <= MOST_SHEETS))
+    throw new UserError('This would take thousands of sheets. Choose larger paper or a smaller scale.');
+  return Array.from({ length: count }, (_, i) => {
+    const row = Math.floor(i / cols);
+    const col = i % cols;
+    const text = label && `${label}  Tile ${i + 1}/${count}`;
+    return { ...page(margin - col * stepX, margin - row * stepY, text), tile: { row, col, rows, cols } };
+  });
+}
+
+/** The sheet for content of this size, turned as the settings say. */
+export function sheetSize(
+  { media, mediaW, mediaH, orientation }: PrintPageSetup,
+  contentW: number,
+  contentH: number,
+): { w: number; h: number } {
+  if (media === 'artboard') return { w: contentW, h: contentH };
+  const paper = Object.hasOwn(PAPER_SIZES, media) ? PAPER_SIZES[media] : PAPER_SIZES.letter;
+  const { w, h } = media === 'custom' ? { w: mediaW, h: mediaH } : paper;
+  const isLandscape = orientation === 'landscape' || (orientation === 'auto' && contentW > contentH);
+  return isLandscape === w > h ? { w, h } : { w: h, h: w };
+}

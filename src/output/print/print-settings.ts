@@ -1,0 +1,213 @@
+import { enforceChoices, makeBooleans, numberWithin, overlay } from '../../color/presets/setting-values';
+import type { Sides } from '../../core/document/node';
+import { normalizeBleed } from '../../files/format/validate-data';
+
+/** Paper by its key; width and height in points, upright. */
+export const PAPER_SIZES: Readonly<Record<string, { label: string; w: number; h: number }>> = {
+  letter: { label: 'Letter', w: 612, h: 792 },
+  legal: { label: 'Legal', w: 612, h: 1008 },
+  tabloid: { label: 'Tabloid', w: 792, h: 1224 },
+  a3: { label: 'A3', w: 841.89, h: 1190.55 },
+  a4: { label: 'A4', w: 595.28, h: 841.89 },
+  a5: { label: 'A5', w: 419.53, h: 595.28 },
+  b5: { label: 'B5', w: 498.9, h: 708.66 },
+};
+
+/** The fractions of the free space that are left of the content and above it, row by row of a 3 × 3 grid. */
+export const PRINT_ANCHORS = {
+  ...{ tl: [0, 0], t: [0.5, 0], tr: [1, 0] },
+  ...{ l: [0, 0.5], c: [0.5, 0.5], r: [1, 0.5] },
+  ...{ bl: [0, 1], b: [0.5, 1], br: [1, 1] },
+} as const satisfies Record<string, readonly [number, number]>;
+
+export type PrintAnchor = keyof typeof PRINT_ANCHORS;
+
+export interface PrinterMarks {
+  trim: boolean;
+  registration: boolean;
+  colorBars: boolean;
+  pageInfo: boolean;
+}
+
+export const NO_PRINTER_MARKS: PrinterMarks = Object.freeze({
+  trim: false,
+  registration: false,
+  colorBars: false,
+  pageInfo: false,
+});
+export const ALL_PRINTER_MARKS: PrinterMarks = Object.freeze({
+  trim: true,
+  registration: true,
+  colorBars: true,
+  pageInfo: true,
+});
+
+/** How a page of artwork lies on a sheet. All lengths are points. */
+export interface PrintPageSetup {
+  /** `artboard` makes the sheet as large as the content; else a key of `PAPER_SIZES`, or `custom`. */
+  media: string;
+  mediaW: number;
+  mediaH: number;
+  orientation: 'auto' | 'portrait' | 'landscape';
+  scaling: 'none' | 'fit' | 'custom' | 'tile';
+  /** Percent; for `custom` and `tile`. */
+  scale: number;
+  anchor: PrintAnchor;
+  /** How far the content is moved from its anchored place. */
+  offsetX: number;
+  offsetY: number;
+  /** What neighbouring tiles share. */
+  overlap: number;
+  bleed: Sides;
+  marks: PrinterMarks;
+  markWeight: number;
+  /** From the bleed to the marks. */
+  markOffset: number;
+  markType: 'roman' | 'japanese';
+}
+
+export interface PrintSettings extends PrintPageSetup {
+  /** Which artboards a job prints: state of the dialog that is never stored. */
+  which?: 'all' | 'current' | 'range';
+  range?: string;
+  /** Prints all visible artwork as one page. */
+  ignoreArtboards: boolean;
+  /** Leaves out artboards without visible artwork. */
+  skipBlank: boolean;
+  layers: 'printable' | 'visible' | 'all';
+  /** In place of `bleed`. */
+  useDocBleed: boolean;
+  copies: number;
+  collate: boolean;
+  reverse: boolean;
+  mode: 'composite' | 'separations';
+  /** `down` is mirrored. */
+  emulsion: 'up' | 'down';
+  image: 'positive' | 'negative';
+  color: 'color' | 'gray';
+  spotToProcess: boolean;
+  overprintBlack: boolean;
+  /** Inks that aren't printed: `c`, `m`, `y`, `k` or ids of spot swatches. */
+  skipPlates: string[];
+  textMode: 'text' | 'outlines';
+  /** `proof` simulates a press. */
+  colorHandling: 'browser' | 'proof';
+  /** `document`, or the id of a CMYK profile. */
+  printerProfile: string;
+  intent: 'perceptual' | 'saturation' | 'relative' | 'absolute';
+  bitmap: boolean;
+  bitmapPpi: number;
+  overprints: 'discard' | 'simulate';
+  /** The name of a flattener preset. */
+  flattener: string;
+}
+
+export const PRINT_PAGE_DEFAULTS: Readonly<PrintPageSetup> = Object.freeze({
+  media: 'artboard',
+  mediaW: 612,
+  mediaH: 792,
+  orientation: 'auto',
+  scaling: 'none',
+  scale: 100,
+  anchor: 'c',
+  offsetX: 0,
+  offsetY: 0,
+  overlap: 0,
+  bleed: Object.freeze({ top: 0, right: 0, bottom: 0, left: 0 }),
+  marks: NO_PRINTER_MARKS,
+  markWeight: 0.25,
+  markOffset: 6,
+  markType: 'roman',
+});
+
+/** What is kept; the dialog adds its `which` and `range`. */
+export const DEFAULT_PRINT_SETTINGS: Readonly<PrintSettings> = Object.freeze({
+  ...PRINT_PAGE_DEFAULTS,
+  which: 'all',
+  range: '',
+  ignoreArtboards: false,
+  skipBlank: false,
+  layers: 'printable',
+  useDocBleed: false,
+  copies: 1,
+  collate: true,
+  reverse: false,
+  mode: 'composite',
+  emulsion: 'up',
+  image: 'positive',
+  color: 'color',
+  spotToProcess: false,
+  overprintBlack: false,
+  skipPlates: [],
+  textMode: 'text',
+  colorHandling: 'browser',
+  printerProfile: 'document',
+  intent: 'relative',
+  bitmap: false,
+  bitmapPpi: 300,
+  overprints: 'discard',
+  flattener: 'Medium Resolution',
+});
+
+export const PRINT_ENUMS = {
+  orientation: ['auto', 'portrait', 'landscape'],
+  scaling: ['none', 'fit', 'custom', 'tile'],
+  layers: ['printable', 'visible', 'all'],
+  markType: ['roman', 'japanese'],
+  mode: ['composite', 'separations'],
+  emulsion: ['up', 'down'],
+  image: ['positive', 'negative'],
+  color: ['color', 'gray'],
+  textMode: ['text', 'outlines'],
+  colorHandling: ['browser', 'proof'],
+  intent: ['perceptual', 'saturation', 'relative', 'absolute'],
+  overprints: ['discard', 'simulate'],
+} as const satisfies { [K in keyof PrintSettings]?: readonly PrintSettings[K][] };
+
+/** The least side of a sheet, and the scales that can be asked for: beyond them a job would never end. */
+export const PRINT_LIMITS = { side: [36, 14_400], scale: [1, 1000] } as const;
+
+const FLAGS = [
+  ...(['collate', 'reverse', 'ignoreArtboards', 'skipBlank'] as const),
+  ...(['useDocBleed', 'spotToProcess', 'overprintBlack', 'bitmap'] as const),
+];
+
+/** Complete settings that can be stored and printed, whatever the values come from. */
+export function normalizePrintSettings(values: object = {}): PrintSettings {
+  const usual = DEFAULT_PRINT_SETTINGS;
+  const settings = overlay<PrintSettings>(usual, values);
+  enforceChoices(settings, PRINT_ENUMS, usual);
+  makeBooleans(settings, FLAGS);
+  const { side, scale } = PRINT_LIMITS;
+  const within = (key: NumberKey, [min, max]: readonly number[] = [-Infinity, Infinity]) => {
+    settings[key] = numberWithin(settings[key], min, max, usual[key]);
+  };
+  within('mediaW', side);
+  within('mediaH', side);
+  within('scale', scale);
+  for (const key of ['offsetX', 'offsetY'] as const) within(key);
+  for (const key of ['overlap', 'markWeight', 'markOffset'] as const) within(key, [0, Infinity]);
+  within('copies', [1, 999]);
+  within('bitmapPpi', [36, 1200]);
+  settings.copies = Math.round(settings.copies);
+  settings.bitmapPpi = Math.round(settings.bitmapPpi);
+  settings.bleed = normalizeBleed(settings.bleed);
+  settings.marks = markFlags(settings.marks);
+  settings.skipPlates = Array.isArray(settings.skipPlates) ? settings.skipPlates.map(String) : [];
+  for (const key of ['media', 'anchor', 'printerProfile', 'flattener'] as const)
+    settings[key] = String(settings[key]) as never;
+  delete settings.which;
+  delete settings.range;
+  return settings;
+}
+
+type NumberKey = {
+  [K in keyof PrintSettings]-?: PrintSettings[K] extends number ? K : never;
+}[keyof PrintSettings];
+
+/** The marks that are on, of whatever was given. */
+export function markFlags(given: unknown): PrinterMarks {
+  const marks = overlay(NO_PRINTER_MARKS, given);
+  makeBooleans(marks, ['trim', 'registration', 'colorBars', 'pageInfo']);
+  return marks;
+}
