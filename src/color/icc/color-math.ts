@@ -1,0 +1,118 @@
+import {
+  columns3,
+  diagonal3,
+  invert3,
+  type Matrix3,
+  multiply3,
+  type Triple,
+  transformTriple,
+} from './matrix3';
+
+/** A CIE xy chromaticity. */
+export type Chromaticity = readonly [x: number, y: number];
+
+/** XYZ of the white to which all conversions relate, and of which Lab values speak. */
+export const D50_WHITE: Triple = [0.9642, 1, 0.8249];
+
+export const D65_CHROMATICITY: Chromaticity = [0.3127, 0.329];
+
+const BRADFORD: Matrix3 = [0.8951, 0.2664, -0.1614, -0.7502, 1.7135, 0.0367, 0.0389, -0.0685, 1.0296];
+const BRADFORD_BACK = invert3(BRADFORD)!;
+
+/** A channel within 0 to 1; 0 for what is no number. */
+export function unit(value: number): number {
+  return value > 0 ? (value < 1 ? value : value === Number.POSITIVE_INFINITY ? 0 : 1) : 0;
+}
+
+/** XYZ of a chromaticity with a luminance of 1. */
+export function chromaticityToXyz([x, y]: Chromaticity): [number, number, number] {
+  return [x / y, 1, (1 - x - y) / y];
+}
+
+/** Turns XYZ seen under one white into what looks the same under another. */
+export function bradfordAdaptation(from: Triple, to: Triple): Matrix3 {
+  const source = transformTriple(BRADFORD, from);
+  const target = transformTriple(BRADFORD, to);
+  const gains = diagonal3(target.map((value, i) => value / source[i]));
+  return multiply3(BRADFORD_BACK, multiply3(gains, BRADFORD));
+}
+
+/** From linear red, green and blue to XYZ relative to the space's own white. */
+export function nativeRgbMatrix(primaries: readonly Chromaticity[], white: Chromaticity): Matrix3 {
+  const [r, g, b] = primaries.map(chromaticityToXyz);
+  const columns = columns3(r, g, b);
+  const amounts = transformTriple(invert3(columns)!, chromaticityToXyz(white));
+  return multiply3(columns, diagonal3(amounts));
+}
+
+/** From linear red, green and blue to XYZ under D50. */
+export function rgbToXyzMatrix(primaries: readonly Chromaticity[], white: Chromaticity): Matrix3 {
+  return multiply3(
+    bradfordAdaptation(chromaticityToXyz(white), D50_WHITE),
+    nativeRgbMatrix(primaries, white),
+  );
+}
+
+const LAB_EPSILON = 216 / 24389;
+const LAB_KAPPA = 24389 / 27;
+
+export function xyzToLab(xyz: ArrayLike<number>, white: Triple = D50_WHITE): [number, number, number] {
+  const x = labCurve(xyz[0] / white[0]);
+  const y = labCurve(xyz[1] / white[1]);
+  const z = labCurve(xyz[2] / white[2]);
+  return [116 * y - 16, 500 * (x - y), 200 * (y - z)];
+}
+
+export function labToXyz(lab: ArrayLike<number>, white: Triple = D50_WHITE): [number, number, number] {
+  const y = (lab[0] + 16) / 116;
+  return [
+    white[0] * labCurveBack(y + lab[1] / 500),
+    white[1] * labCurveBack(y),
+    white[2] * labCurveBack(y - lab[2] / 200),
+  ];
+}
+
+const labCurve = (t: number): number => (t > LAB_EPSILON ? Math.cbrt(t) : (LAB_KAPPA * t + 16) / 116);
+const labCurveBack = (t: number): number => (t > 6 / 29 ? t ** 3 : (116 * t - 16) / LAB_KAPPA);
+
+/** How far apart two Lab colours lie; a difference of 1 is hardly seen. */
+export function deltaE76(a: ArrayLike<number>, b: ArrayLike<number>): number {
+  return Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
+}
+
+export const decodeSrgb = (v: number): number => (v <= 0.04045 ? v / 12.92 : ((v + 0.055) / 1.055) ** 2.4);
+
+export const encodeSrgb = (v: number): number =>
+  v <= 0.0031308 ? 12.92 * v : 1.055 * Math.max(0, v) ** (1 / 2.4) - 0.055;
+
+export const SRGB_PRIMARIES: readonly Chromaticity[] = [
+  [0.64, 0.33],
+  [0.3, 0.6],
+  [0.15, 0.06],
+];
+const SRGB_MATRIX = rgbToXyzMatrix(SRGB_PRIMARIES, D65_CHROMATICITY);
+const SRGB_MATRIX_BACK = invert3(SRGB_MATRIX)!;
+
+/** D50 XYZ of a screen colour with channels from 0 to 1. */
+export function srgbToXyz(rgb: ArrayLike<number>): [number, number, number] {
+  return transformTriple(SRGB_MATRIX, [
+    decodeSrgb(unit(rgb[0])),
+    decodeSrgb(unit(rgb[1])),
+    decodeSrgb(unit(rgb[2])),
+  ]);
+}
+
+/** The screen colour of D50 XYZ. What lies outside the screen's gamut is limited, or with `clamp` off kept outside 0 to 1. */
+export function xyzToSrgb(xyz: ArrayLike<number>, clamp = true): [number, number, number] {
+  const channel = clamp
+    ? (v: number) => unit(encodeSrgb(unit(v)))
+    : (v: number) => Math.sign(v) * encodeSrgb(Math.abs(v));
+  const [r, g, b] = transformTriple(SRGB_MATRIX_BACK, xyz);
+  return [channel(r), channel(g), channel(b)];
+}
+
+/** Moves a colour away from the gray of its luminance, or towards it with a factor below 1. */
+export function saturateRgb([r, g, b]: ArrayLike<number> & Iterable<number>, factor: number): number[] {
+  const gray = 0.2126 * r + 0.7152 * g + 0.0722 * b;
+  return [r, g, b].map(channel => unit(gray + (channel - gray) * factor));
+}

@@ -1,0 +1,119 @@
+import {
+  type Chromaticity,
+  D65_CHROMATICITY,
+  decodeSrgb,
+  encodeSrgb,
+  nativeRgbMatrix,
+  SRGB_PRIMARIES,
+} from './color-math';
+import type { CurveSpec } from './icc-curve';
+import type { Matrix3 } from './matrix3';
+import { dotArea } from './press-models';
+
+/** A built-in colour space of screens and working documents. */
+export interface RgbSpace {
+  label: string;
+  /** Of red, green and blue. */
+  primaries: readonly Chromaticity[];
+  white: Chromaticity;
+  /** From an encoded channel to linear light. */
+  decode(value: number): number;
+  encode(value: number): number;
+}
+
+function rgbSpace(label: string, primaries: readonly Chromaticity[], gamma?: number): RgbSpace {
+  const white = D65_CHROMATICITY;
+  if (!gamma) return { label, primaries, white, decode: decodeSrgb, encode: encodeSrgb };
+  return {
+    label,
+    primaries,
+    white,
+    decode: value => Math.max(0, value) ** gamma,
+    encode: value => Math.max(0, value) ** (1 / gamma),
+  };
+}
+
+/** In the order of menus. The monitor is one that nobody has measured, so its numbers are those of sRGB. */
+export const RGB_SPACES: Readonly<Record<string, RgbSpace>> = {
+  srgb: rgbSpace('sRGB (IEC 61966-2.1)', SRGB_PRIMARIES),
+  p3: rgbSpace('Display P3', [
+    [0.68, 0.32],
+    [0.265, 0.69],
+    [0.15, 0.06],
+  ]),
+  rec709: rgbSpace('Rec. 709 (gamma 2.4)', SRGB_PRIMARIES, 2.4),
+  rec2020: rgbSpace(
+    'Rec. 2020',
+    [
+      [0.708, 0.292],
+      [0.17, 0.797],
+      [0.131, 0.046],
+    ],
+    2.4,
+  ),
+  wide: rgbSpace(
+    'Wide Gamut Print RGB (gamma 2.2)',
+    [
+      [0.64, 0.33],
+      [0.21, 0.71],
+      [0.15, 0.06],
+    ],
+    2.2,
+  ),
+  mac18: rgbSpace(
+    'Legacy Mac RGB (gamma 1.8)',
+    [
+      [0.625, 0.34],
+      [0.28, 0.595],
+      [0.155, 0.07],
+    ],
+    1.8,
+  ),
+  monitor: rgbSpace('Monitor RGB (this display)', SRGB_PRIMARIES),
+};
+
+const SRGB_CURVE: CurveSpec = {
+  kind: 'para',
+  type: 3,
+  params: [2.4, 1 / 1.055, 0.055 / 1.055, 1 / 12.92, 0.04045],
+};
+const power = (gamma: number): CurveSpec => ({ kind: 'para', type: 0, params: [gamma] });
+
+/** How each space's curve is written in its profile; the others have that of sRGB. */
+export const RGB_SPACE_CURVES: Readonly<Record<string, CurveSpec>> = {
+  srgb: SRGB_CURVE,
+  p3: SRGB_CURVE,
+  monitor: SRGB_CURVE,
+  rec709: power(2.4),
+  rec2020: power(2.4),
+  wide: power(2.2),
+  mac18: power(1.8),
+};
+
+export const rgbSpaceCurve = (key: string): CurveSpec => RGB_SPACE_CURVES[key] ?? SRGB_CURVE;
+
+const matrices = new Map<string, Matrix3>();
+
+/** From a space's linear channels to XYZ relative to its own white; that of sRGB for an unknown space. */
+export function rgbSpaceMatrix(key: string): Matrix3 {
+  const known = Object.hasOwn(RGB_SPACES, key) ? key : 'srgb';
+  let matrix = matrices.get(known);
+  if (!matrix) {
+    const { primaries, white } = RGB_SPACES[known];
+    matrices.set(known, (matrix = nativeRgbMatrix(primaries, white)));
+  }
+  return matrix;
+}
+
+/** A built-in gray space: a curve from the gray value, 1 for white, to luminance. */
+export interface GraySpace {
+  label: string;
+  deviceClass: 'mntr' | 'prtr';
+  luminance(value: number): number;
+}
+
+export const GRAY_PROFILES: Readonly<Record<string, GraySpace>> = {
+  gray22: { label: 'Gray Gamma 2.2', deviceClass: 'mntr', luminance: v => v ** 2.2 },
+  gray18: { label: 'Gray Gamma 1.8', deviceClass: 'mntr', luminance: v => v ** 1.8 },
+  dotgain20: { label: 'Gray Dot Gain 20%', deviceClass: 'prtr', luminance: v => 1 - dotArea(1 - v, 0.2) },
+};

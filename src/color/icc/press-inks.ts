@@ -1,0 +1,129 @@
+import { hexToRgb } from '../../paint/model/color';
+import { unit } from './color-math';
+import { BLACK_GENERATION, dotArea, PROCESS_INKS, type PressModel, pressModelOf } from './press-models';
+import { solveInks, type Three } from './solve-inks';
+
+/** What the conversions of a press model need; colours are red, green and blue from 0 to 1. */
+export interface PressState {
+  model: PressModel;
+  paper: Three;
+  /** Each solid ink, in the order of `PROCESS_INKS`. */
+  inks: readonly Three[];
+  /** How much of each channel a solid ink takes away. */
+  absorb: readonly Three[];
+  /** The blackness from which black ink comes in. */
+  start: number;
+  /** The darkest neutral: all black, and what the ink limit leaves spread over the other three. */
+  richBlack: readonly [c: number, m: number, y: number, k: number];
+  /** Its colour relative to the paper. */
+  blackRel: Three;
+}
+
+const states = new WeakMap<PressModel, PressState>();
+
+/** The state of a press by its key or model, made once. */
+export function pressStateOf(press: string | PressModel): PressState {
+  const model = pressModelOf(press);
+  let state = states.get(model);
+  if (!state) states.set(model, (state = makeState(model)));
+  return state;
+}
+
+function makeState(model: PressModel): PressState {
+  const inks = PROCESS_INKS.map(ink => hexToChannels(model.inks[ink]));
+  const rest = Math.min(1, Math.max(0, model.til / 100 - model.kmax) / 3);
+  const state: PressState = {
+    model,
+    paper: hexToChannels(model.paper),
+    inks,
+    absorb: inks.map(rgb => rgb.map(channel => 1 - channel) as Three),
+    start: Object.hasOwn(BLACK_GENERATION, model.bg) ? BLACK_GENERATION[model.bg].start : 0.2,
+    richBlack: [rest, rest, rest, model.kmax],
+    blackRel: [0, 0, 0],
+  };
+  state.blackRel = inkReflectance(state, state.richBlack);
+  return state;
+}
+
+function hexToChannels(hex: string): Three {
+  const { r, g, b } = hexToRgb(hex);
+  return [r / 255, g / 255, b / 255];
+}
+
+/** What printed ink leaves of the paper's light, in channels from 0 to 1. */
+export function inkReflectance({ absorb, model }: PressState, cmyk: ArrayLike<number>): Three {
+  const rgb: Three = [1, 1, 1];
+  for (let ink = 0; ink < 4; ink++) {
+    const area = dotArea(unit(cmyk[ink]), model.gain);
+    if (area > 0) for (let t = 0; t < 3; t++) rgb[t] *= 1 - area * absorb[ink][t];
+  }
+  return rgb;
+}
+
+/**
+ * The ink that prints a colour, 0 to 1 each. With `blackMap` the colour black aims at the press's darkest neutral and
+ * all others follow; without it colours are matched as they are, as far as the press reaches.
+ */
+export function pressRgbToCmyk(
+  state: PressState,
+  rgb: ArrayLike<number>,
+  blackMap = true,
+): [number, number, number, number] {
+  const { blackRel, model, start } = state;
+  const target = blackRel.map((black, t) => {
+    const value = unit(rgb[t]);
+    return blackMap ? black + value * (1 - black) : value;
+  }) as Three;
+  const lightness = Math.max(
+    ...target.map((value, t) => unit((value - blackRel[t]) / Math.max(1e-6, 1 - blackRel[t]))),
+  );
+  let k = Math.min(blackInk(1 - lightness, start) * model.kmax, model.kmax);
+  let solved = solveInks(state, target, k);
+  if (!solved) return [0, 0, 0, k];
+  // Black that makes the colour too dark gives way to the other inks.
+  for (let i = 0; i < 6 && k > 0.005 && darkness(target, solved.rgb) >= 0.01; i++) {
+    k *= 0.6;
+    solved = solveInks(state, target, k) ?? solved;
+  }
+  const [c, m, y] = solved.inks;
+  const limit = model.til / 100;
+  const sum = c + m + y;
+  const scale = sum > 0 && sum + k > limit ? Math.max(0, limit - k) / sum : 1;
+  return [c * scale, m * scale, y * scale, k];
+}
+
+/** How much of the largest black a blackness calls for. */
+function blackInk(blackness: number, start: number): number {
+  if (start >= 1) return 0;
+  return start < 0 ? blackness : blackness * unit((blackness - start) / (1 - start));
+}
+
+const darkness = (target: Three, fitted: Three): number =>
+  Math.max(0, target[0] - fitted[0]) +
+  Math.max(0, target[1] - fitted[1]) +
+  Math.max(0, target[2] - fitted[2]);
+
+/** The screen colour of ink on the press's paper taken as white; channels from 0 to 1. */
+export function pressCmykToRgb(press: string | PressModel, cmyk: ArrayLike<number>): Three {
+  return inkReflectance(pressStateOf(press), cmyk);
+}
+
+/** The ink for a colour, in percent. */
+export function pressCmykOf(
+  rgb: ArrayLike<number>,
+  press: string | PressModel = 'coatedWeb',
+): { c: number; m: number; y: number; k: number } {
+  const [c, m, y, k] = pressRgbToCmyk(pressStateOf(press), rgb).map(value => value * 100);
+  return { c, m, y, k };
+}
+
+/** The press's darkest neutral relative to its paper. */
+export function pressBlackRel(press: string | PressModel = 'coatedWeb'): Three {
+  return [...pressStateOf(press).blackRel];
+}
+
+/** The colours of paper and solid inks. */
+export function pressInks(press: string | PressModel): Pick<PressState, 'paper' | 'inks'> {
+  const { paper, inks } = pressStateOf(press);
+  return { paper, inks };
+}

@@ -1,0 +1,98 @@
+import { unit } from './color-math';
+
+export type ProcessInk = 'c' | 'm' | 'y' | 'k';
+
+/** The order of plates, of ink tables and of CMYK values. */
+export const PROCESS_INKS: readonly ProcessInk[] = ['c', 'm', 'y', 'k'];
+
+export const PROCESS_INK_NAMES: Readonly<Record<ProcessInk, string>> = {
+  c: 'Cyan',
+  m: 'Magenta',
+  y: 'Yellow',
+  k: 'Black',
+};
+
+/** From which blackness on, 0 to 1, black ink takes the place of the other three. */
+export const BLACK_GENERATION: Readonly<Record<string, { label: string; start: number }>> = {
+  none: { label: 'None', start: 2 },
+  light: { label: 'Light', start: 0.45 },
+  medium: { label: 'Medium', start: 0.2 },
+  heavy: { label: 'Heavy', start: 0 },
+  max: { label: 'Maximum', start: -1 },
+};
+
+/** A simulated printing condition; its colours are `#rrggbb`. */
+export interface PressModel {
+  label: string;
+  paper: string;
+  /** The solid colour of each ink on this paper. */
+  inks: Readonly<Record<ProcessInk, string>>;
+  /** By how much a dot of 50 % grows, 0 to 1. */
+  gain: number;
+  /** Total ink limit in percent. */
+  til: number;
+  /** The largest coverage of black, 0 to 1. */
+  kmax: number;
+  /** A key of `BLACK_GENERATION`. */
+  bg: string;
+}
+
+/** In the order of menus. */
+export const PRESS_MODELS: Readonly<Record<string, PressModel>> = {
+  coatedWeb: {
+    label: 'Coated Web Press (300% ink)',
+    paper: '#fbfbf8',
+    inks: { c: '#0098da', m: '#e5097f', y: '#fde800', k: '#252223' },
+    gain: 0.15,
+    til: 300,
+    kmax: 0.95,
+    bg: 'medium',
+  },
+  coatedSheet: {
+    label: 'Coated Sheetfed Press (340% ink)',
+    paper: '#fdfdfb',
+    inks: { c: '#009fe3', m: '#e6007e', y: '#ffed00', k: '#1d1b1b' },
+    gain: 0.12,
+    til: 340,
+    kmax: 0.98,
+    bg: 'medium',
+  },
+  uncoated: {
+    label: 'Uncoated Press (260% ink)',
+    paper: '#f6f4ec',
+    inks: { c: '#3a95c9', m: '#d4387e', y: '#f4dc33', k: '#3a3737' },
+    gain: 0.22,
+    til: 260,
+    kmax: 0.92,
+    bg: 'medium',
+  },
+  newsprint: {
+    label: 'Newsprint (240% ink)',
+    paper: '#ebe8de',
+    inks: { c: '#4a8fba', m: '#c64a80', y: '#e9d548', k: '#45423f' },
+    gain: 0.28,
+    til: 240,
+    kmax: 0.9,
+    bg: 'heavy',
+  },
+  basic: {
+    label: 'Basic CMYK (ideal inks)',
+    paper: '#ffffff',
+    inks: { c: '#00ffff', m: '#ff00ff', y: '#ffff00', k: '#000000' },
+    gain: 0,
+    til: 400,
+    kmax: 1,
+    bg: 'max',
+  },
+};
+
+/** A model by its key, or the given one itself; an unknown key means the coated web press. */
+export function pressModelOf(press: string | PressModel): PressModel {
+  if (typeof press !== 'string') return press;
+  return Object.hasOwn(PRESS_MODELS, press) ? PRESS_MODELS[press] : PRESS_MODELS.coatedWeb;
+}
+
+/** The printed area of a dot, which grows by `gain` at 50 %. */
+export function dotArea(coverage: number, gain: number): number {
+  return unit(coverage + gain * 4 * coverage * (1 - coverage));
+}

@@ -1,0 +1,46 @@
+import type { ColorFunction } from './clut';
+import { D50_WHITE, saturateRgb, srgbToXyz, unit, xyzToSrgb } from './color-math';
+import type { Triple } from './matrix3';
+import { inkReflectance, type PressState, pressRgbToCmyk, pressStateOf } from './press-inks';
+import type { ProfileModel, RenderingIntent } from './profile-model';
+
+/** A press model as a profile. Its colours are those of the screen, and the paper counts as white. */
+export function pressProfileModel(key: string): ProfileModel {
+  const state = pressStateOf(key);
+  const blackXyz = srgbToXyz(state.blackRel);
+  const toPcs = { stretched: toXyz(state, true), exact: toXyz(state, false) };
+  const fromPcs: Record<RenderingIntent, ColorFunction> = {
+    perceptual: xyz => pressRgbToCmyk(state, saturateRgb(xyzToSrgb(xyz), 0.92)),
+    saturation: xyz => pressRgbToCmyk(state, saturateRgb(xyzToSrgb(xyz), 1.1)),
+    relative: xyz => pressRgbToCmyk(state, xyzToSrgb(xyz), false),
+    absolute: xyz => pressRgbToCmyk(state, xyzToSrgb(xyz), false),
+  };
+  return {
+    key: `press:${key}`,
+    name: state.model.label,
+    colorSpace: 'CMYK',
+    channels: 4,
+    deviceClass: 'prtr',
+    version: 2,
+    press: key,
+    costly: true,
+    mediaWhite: srgbToXyz(state.paper),
+    toPcs: intent => (reachesBlack(intent) ? toPcs.stretched : toPcs.exact),
+    fromPcs: intent => fromPcs[intent],
+    blackPoint: intent =>
+      reachesBlack(intent) ? [0, 0, 0] : (D50_WHITE.map(white => white * blackXyz[1]) as unknown as Triple),
+  };
+}
+
+/** These intents take the darkest that the press prints for black. */
+const reachesBlack = (intent: RenderingIntent): boolean => intent === 'perceptual' || intent === 'saturation';
+
+function toXyz(state: PressState, stretch: boolean): ColorFunction {
+  const { blackRel } = state;
+  return cmyk => {
+    const rgb = inkReflectance(state, cmyk);
+    return srgbToXyz(
+      stretch ? rgb.map((v, t) => unit((v - blackRel[t]) / Math.max(1e-6, 1 - blackRel[t]))) : rgb,
+    );
+  };
+}

@@ -1,0 +1,93 @@
+import { ICC_COLOR_SPACES, type IccProfile, IccProfileError, type IccTag, tagOf } from './icc-profile';
+import type { Triple } from './matrix3';
+import { readSignature, readTag, readTriple } from './read-tag';
+
+const SMALLEST = 132;
+const MOST_TAGS = 1000;
+
+/**
+ * Reads an ICC profile of version 2 or 4. A tag that can't be read is kept as a bad one, since the profile may serve
+ * without it; only what is no profile at all fails.
+ */
+export function readIccProfile(data: Uint8Array | ArrayBuffer): IccProfile {
+  const given = (data instanceof Uint8Array ? data : new Uint8Array(data)) as Uint8Array<ArrayBuffer>;
+  if (given.length < SMALLEST) throw new IccProfileError('This file is too small to be a color profile.');
+  const declared = viewOf(given).getUint32(0);
+  const bytes = declared && declared < given.length ? given.subarray(0, declared) : given;
+  const header = viewOf(given);
+  if (readSignature(header, 36) !== 'acsp')
+    throw new IccProfileError('This file is not an ICC color profile.');
+  const colorSpace = readSignature(header, 16);
+  if (!Object.hasOwn(ICC_COLOR_SPACES, colorSpace))
+    throw new IccProfileError(`Unsupported color space “${colorSpace.trimEnd()}”.`);
+
+  const tags = readTags(bytes, header.getUint32(128));
+  const described = { tags };
+  const id = [...given.subarray(84, 100)].map(byte => byte.toString(16).padStart(2, '0')).join('');
+  return {
+    bytes,
+    size: bytes.length,
+    version: readVersion(given),
+    deviceClass: readSignature(header, 12),
+    colorSpace,
+    pcs: readSignature(header, 20),
+    channels: ICC_COLOR_SPACES[colorSpace],
+    intent: header.getUint32(64) & 3,
+    illuminant: readTriple(header, 68),
+    creator: readSignature(header, 80),
+    id: /[^0]/.test(id) ? id : '',
+    tags,
+    description: tagOf(described, 'desc', 'text')?.text || 'Unnamed profile',
+    copyright: tagOf(described, 'cprt', 'text')?.text ?? '',
+    whitePoint: firstXyz(tags, 'wtpt'),
+    blackPoint: firstXyz(tags, 'bkpt'),
+  };
+}
+
+const viewOf = (bytes: Uint8Array): DataView =>
+  new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+
+function readVersion(bytes: Uint8Array): IccProfile['version'] {
+  const major = bytes[8];
+  const minor = bytes[9] >> 4;
+  const bugfix = bytes[9] & 15;
+  return { major, minor, bugfix, text: `${major}.${minor}${bugfix ? `.${bugfix}` : ''}` };
+}
+
+function firstXyz(tags: ReadonlyMap<string, IccTag>, signature: string): Triple | undefined {
+  return tagOf({ tags }, signature, 'XYZ')?.values[0];
+}
+
+function readTags(bytes: Uint8Array, count: number): Map<string, IccTag> {
+  if (count > MOST_TAGS || SMALLEST + 12 * count > bytes.length)
+    throw new IccProfileError('The profile’s tag table is damaged.');
+  const view = viewOf(bytes);
+  const tags = new Map<string, IccTag>();
+  // Several tags often name one block of data, which is then read once.
+  const blocks = new Map<string, IccTag>();
+  let sum = 0;
+  for (let entry = SMALLEST; entry < SMALLEST + 12 * count; entry += 12) {
+    const offset = view.getUint32(entry + 4);
+    const size = view.getUint32(entry + 8);
+    const block = `${offset} ${size}`;
+    let tag = blocks.get(block);
+    if (!tag) {
+      sum += size;
+      // Blocks that lie over each other, a thousand times, would fill the memory from a small file.
+      blocks.set(block, (tag = sum > 2 * bytes.length ? OUT_OF_RANGE : tagAt(bytes, offset, size)));
+    }
+    tags.set(readSignature(view, entry), tag);
+  }
+  return tags;
+}
+
+const OUT_OF_RANGE: IccTag = { kind: 'bad', error: 'Tag out of range' };
+
+function tagAt(bytes: Uint8Array, offset: number, size: number): IccTag {
+  if (offset < 128 || offset + size > bytes.length || size < 8) return OUT_OF_RANGE;
+  try {
+    return readTag(viewOf(bytes.subarray(offset, offset + size)));
+  } catch (error) {
+    return { kind: 'bad', error: (error as Error).message };
+  }
+}
