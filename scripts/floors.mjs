@@ -18,6 +18,7 @@ const FLOORS = [
   ['color/palettes/', 3],
   ['trace/engine/', 3],
   ['io/svg/primitives/', 3],
+  ['io/foreign/raster/', 3],
   ['filters/pixel/', 3],
   ['live/mesh/', 3],
   ['effects/distort/', 3],

@@ -1,4 +1,6 @@
 import { crc32, joinBytes } from './bytes';
+import { canCompress, compress } from './compression';
+import type { RasterImage } from './raster-image';
 
 /** The most bytes that one uncompressed block can hold. */
 const BLOCK = 65535;
@@ -10,16 +12,56 @@ export function encodePng(pixels: ArrayLike<number>, width: number, height: numb
   // Each line begins with the number of its filter, 0 for none.
   for (let row = 0; row < height; row++)
     for (let k = 0; k < line; k++) rows[row * (line + 1) + 1 + k] = pixels[row * line + k];
-  const header = [...bigEndian(width), ...bigEndian(height), 8, 6, 0, 0, 0];
-  return joinBytes([
-    Uint8Array.of(137, 80, 78, 71, 13, 10, 26, 10),
-    chunk('IHDR', Uint8Array.from(header)),
-    chunk('IDAT', storedZlib(rows)),
-    chunk('IEND', new Uint8Array()),
+  return pngFile(width, height, true, [pngChunk('IDAT', storedZlib(rows))]);
+}
+
+/** A picture as a small PNG file that keeps its resolution; without opacity where all of it is opaque. */
+export async function compressPng({
+  width,
+  height,
+  data,
+  ppi,
+}: RasterImage): Promise<Uint8Array<ArrayBuffer>> {
+  let isOpaque = true;
+  for (let i = 3; isOpaque && i < data.length; i += 4) isOpaque = data[i] === 255;
+  const channels = isOpaque ? 3 : 4;
+  const rows = new Uint8Array((channels * width + 1) * height);
+  let to = 0;
+  for (let row = 0, from = 0; row < height; row++) {
+    // Filter 1: each byte is the difference to that of the pixel before.
+    rows[to++] = 1;
+    for (let x = 0; x < width; x++, from += 4)
+      for (let k = from; k < from + channels; k++) rows[to++] = x ? data[k] - data[k - 4] : data[k];
+  }
+  const packed = canCompress('deflate') ? await compress(rows, 'deflate') : storedZlib(rows);
+  return pngFile(width, height, !isOpaque, [
+    ...(ppi ? [resolutionChunk(ppi)] : []),
+    pngChunk('IDAT', packed),
   ]);
 }
 
-function chunk(type: string, data: Uint8Array): Uint8Array {
+/** The part of a PNG file that says how many of its pixels make an inch. */
+export function resolutionChunk(ppi: number): Uint8Array {
+  const perMetre = bigEndian(Math.round(ppi / 0.0254));
+  return pngChunk('pHYs', joinBytes([perMetre, perMetre, Uint8Array.of(1)]));
+}
+
+function pngFile(
+  width: number,
+  height: number,
+  hasAlpha: boolean,
+  chunks: readonly Uint8Array[],
+): Uint8Array<ArrayBuffer> {
+  const format = Uint8Array.of(8, hasAlpha ? 6 : 2, 0, 0, 0);
+  return joinBytes([
+    Uint8Array.of(137, 80, 78, 71, 13, 10, 26, 10),
+    pngChunk('IHDR', joinBytes([bigEndian(width), bigEndian(height), format])),
+    ...chunks,
+    pngChunk('IEND', new Uint8Array()),
+  ]);
+}
+
+function pngChunk(type: string, data: Uint8Array): Uint8Array {
   const body = joinBytes([Uint8Array.from(type, letter => letter.charCodeAt(0)), data]);
   return joinBytes([bigEndian(data.length), body, bigEndian(crc32(body))]);
 }

@@ -1,0 +1,105 @@
+import { GrowingBytes } from './growing-bytes';
+
+/** The LZW of TIFF and PDF: codes of 9 to 12 bits, the highest bit first. */
+
+const CLEAR = 256;
+const END = 257;
+const FIRST_FREE = 258;
+const TABLE = 4096;
+
+/**
+ * Unpacks LZW data, at most `limit` bytes; damaged data gives what comes before the damage. With an early change codes
+ * grow one code before they have to, as in TIFF and in most PDF files.
+ */
+export function lzwDecode(bytes: Uint8Array, earlyChange = 1, limit?: number): Uint8Array<ArrayBuffer> {
+  const output = new GrowingBytes(3 * bytes.length, limit);
+  // What a code stands for was written before: the string of the code before it and one byte more.
+  const starts = new Uint32Array(TABLE);
+  const lengths = new Uint32Array(TABLE);
+  let free = FIRST_FREE;
+  let width = 9;
+  let last = -1;
+  let lastLength = 0;
+  let bits = 0;
+  let bitCount = 0;
+  for (let at = 0; !output.isFull; ) {
+    while (bitCount < width && at < bytes.length) {
+      bits = ((bits << 8) | bytes[at++]) & 0xffffff;
+      bitCount += 8;
+    }
+    if (bitCount < width) break;
+    bitCount -= width;
+    const code = (bits >> bitCount) & ((1 << width) - 1);
+    if (code === END) break;
+    if (code === CLEAR) {
+      free = FIRST_FREE;
+      width = 9;
+      last = -1;
+      continue;
+    }
+    if (last >= 0 && free < TABLE) {
+      starts[free] = last;
+      lengths[free++] = lastLength + 1;
+    }
+    if (code >= free) break;
+    last = output.length;
+    lastLength = code < CLEAR ? 1 : lengths[code];
+    if (code >= CLEAR) output.repeat(starts[code], lastLength);
+    else if (output.reserve(1)) output.data[output.length++] = code;
+    if (free + earlyChange >= 1 << width && width < 12) width++;
+  }
+  return output.written();
+}
+
+/** Packs bytes so that `lzwDecode` with an early change reads them. */
+export function lzwEncode(bytes: Uint8Array): Uint8Array<ArrayBuffer> {
+  const output = new GrowingBytes(bytes.length >> 1);
+  let bits = 0;
+  let bitCount = 0;
+  let width = 9;
+  const write = (code: number) => {
+    bits = (bits << width) | code;
+    bitCount += width;
+    output.reserve(3);
+    while (bitCount >= 8) {
+      bitCount -= 8;
+      output.data[output.length++] = bits >> bitCount;
+    }
+    bits &= (1 << bitCount) - 1;
+  };
+  // The code of each known string and the byte after it; `entries` says where codes stand.
+  const next = new Uint16Array(TABLE * 256);
+  const entries = new Uint32Array(TABLE);
+  let free = FIRST_FREE;
+  const clear = () => {
+    write(CLEAR);
+    while (free > FIRST_FREE) next[entries[--free]] = 0;
+    width = 9;
+  };
+  const grow = () => {
+    if (free === 1 << width && width < 12) width++;
+  };
+  write(CLEAR);
+  let current = -1;
+  for (const byte of bytes) {
+    const known = current < 0 ? byte : next[current * 256 + byte];
+    if (current < 0 || known) {
+      current = known;
+      continue;
+    }
+    write(current);
+    entries[free] = current * 256 + byte;
+    next[entries[free]] = free++;
+    grow();
+    if (free === 4094) clear();
+    current = byte;
+  }
+  if (current >= 0) {
+    write(current);
+    free++;
+    grow();
+  }
+  write(END);
+  if (bitCount) output.data[output.length++] = bits << (8 - bitCount);
+  return output.written();
+}

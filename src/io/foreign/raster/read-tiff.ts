@@ -1,0 +1,182 @@
+import { inflateBytes } from '../../../base/inflate';
+import { lzwDecode } from '../../../base/lzw';
+import type { RasterImage } from '../../../base/raster-image';
+import { UserError } from '../../../base/user-error';
+import { packBitsDecode } from './pack-bits';
+import { fullSample, newSamples, type SampleFormat, type Samples, unpackSamples } from './samples';
+import { isTiff, MAX_PIXELS } from './signatures';
+import { TAG, TiffDirectory } from './tiff-directory';
+import { type TiffColors, tiffPixels } from './tiff-pixels';
+import { turnUpright } from './turn-upright';
+
+/** The most bytes of values, as they are stored and as they are kept. */
+const MAX_BYTES = 2 ** 30;
+
+/** The first picture of a TIFF file, upright. Damaged parts stay dark; what can't be read at all is said. */
+export function readTiff(bytes: Uint8Array): RasterImage {
+  if (!isTiff(bytes)) throw new Error('Not a TIFF file');
+  const file = new TiffDirectory(bytes);
+  const layout = layoutOf(file);
+  const { width, height } = layout;
+  const colors: TiffColors = {
+    model: file.value(TAG.colors, layout.samples >= 3 ? 2 : 1),
+    palette: file.list(TAG.palette),
+    extra: file.list(TAG.extraSamples),
+  };
+  const data = tiffPixels(readSamples(file, layout), layout.samples, fullSample(layout), colors);
+  const perInch = file.value(TAG.resolutionUnit, 2) === 3 ? 2.54 : 1;
+  const ppi = file.value(TAG.xResolution, 0) * perInch;
+  return turnUpright({ width, height, data, ppi }, file.value(TAG.orientation, 1));
+}
+
+/** A picture is stored in strips or tiles: chunks of the same size, one set for all channels or one for each. */
+interface Layout extends SampleFormat {
+  width: number;
+  height: number;
+  /** Values of a pixel. */
+  samples: number;
+  planes: number;
+  isTiled: boolean;
+  chunkWidth: number;
+  chunkHeight: number;
+  /** Bytes of a chunk's row. */
+  rowBytes: number;
+}
+
+function layoutOf(file: TiffDirectory): Layout {
+  const positive = (tag: number, usual: number) => file.value(tag, 0) || usual;
+  const width = file.value(TAG.width, 0);
+  const height = file.value(TAG.height, 0);
+  if (!width || !height) throw new UserError('The TIFF image has no size');
+  const samples = positive(TAG.samples, 1);
+  const planes = file.value(TAG.planes, 1) === 2 ? samples : 1;
+  const isTiled = file.value(TAG.tileWidth, 0) > 0;
+  const chunkWidth = positive(TAG.tileWidth, width);
+  const chunkHeight = isTiled
+    ? positive(TAG.tileHeight, height)
+    : Math.min(height, positive(TAG.rowsPerStrip, height));
+  const bits = positive(TAG.bits, 1);
+  const isFloat = file.value(TAG.sampleFormat, 1) === 3;
+  if (isFloat ? bits !== 32 : bits > 16 && bits !== 32)
+    throw new UserError(
+      'This TIFF color depth is not supported. Save the TIFF with 8 or 16 bits per channel.',
+    );
+  const rowBytes = Math.ceil((chunkWidth * (samples / planes) * bits) / 8);
+  const stored =
+    rowBytes * chunkHeight * Math.ceil(width / chunkWidth) * Math.ceil(height / chunkHeight) * planes;
+  const read = width * height * samples * Math.ceil(bits / 8);
+  if (width * height > MAX_PIXELS || Math.max(stored, read) > MAX_BYTES)
+    throw new UserError('The TIFF image is too large.');
+  const { littleEndian } = file.reader;
+  return {
+    ...{ width, height, samples, planes, isTiled, chunkWidth, chunkHeight, rowBytes },
+    ...{ bits, isFloat, littleEndian },
+  };
+}
+
+/** The values of all pixels, those of a pixel side by side. */
+function readSamples(file: TiffDirectory, layout: Layout): Samples {
+  const { width, height, samples, planes, isTiled, chunkWidth, chunkHeight, rowBytes } = layout;
+  const unpack = unpacker(file);
+  const undo = undoPrediction(file, layout);
+  const { bytes } = file.reader;
+  const offsets = file.list(isTiled ? TAG.tileOffsets : TAG.stripOffsets);
+  const byteCounts = file.list(isTiled ? TAG.tileByteCounts : TAG.stripByteCounts);
+  const across = Math.ceil(width / chunkWidth);
+  const down = Math.ceil(height / chunkHeight);
+  const all = newSamples(width * height * samples, layout);
+  const perPixel = samples / planes;
+  for (let chunk = 0; chunk < Math.min(offsets.length, across * down * planes); chunk++) {
+    const offset = offsets[chunk];
+    if (offset >= bytes.length) continue;
+    const plane = Math.floor(chunk / (across * down));
+    const left = (chunk % across) * chunkWidth;
+    const top = (Math.floor(chunk / across) % down) * chunkHeight;
+    const rows = Math.min(chunkHeight, height - top);
+    const stored = bytes.subarray(offset, offset + (byteCounts[chunk] || bytes.length));
+    const data = unpack(stored, rowBytes * (isTiled ? chunkHeight : rows));
+    for (let row = 0; row < rows; row++) {
+      const line = data.subarray(row * rowBytes, (row + 1) * rowBytes);
+      undo(line);
+      const start = ((top + row) * width + left) * samples + plane;
+      const count = Math.min(chunkWidth, width - left) * perPixel;
+      unpackSamples(line, layout, count, all, start, planes > 1 ? samples : 1);
+    }
+  }
+  return all;
+}
+
+/** Unpacks a chunk to at most `length` bytes that may be changed. */
+type Unpack = (data: Uint8Array, length: number) => Uint8Array;
+
+function unpacker(file: TiffDirectory): Unpack {
+  const unpack = UNPACKERS.get(file.value(TAG.compression, 1));
+  if (!unpack) throw new UserError('This TIFF compression is not supported.');
+  return file.value(TAG.fillOrder, 1) === 2
+    ? (data, length) =>
+        unpack(
+          data.map(byte => REVERSED[byte]),
+          length,
+        )
+    : unpack;
+}
+
+const inflated: Unpack = (data, length) => {
+  try {
+    return inflateBytes(data, length);
+  } catch {
+    return new Uint8Array();
+  }
+};
+
+const jpeg: Unpack = () => {
+  throw new UserError(
+    'JPEG-compressed TIFF images are not supported. Save the TIFF with LZW, ZIP or no compression.',
+  );
+};
+
+const UNPACKERS = new Map<number, Unpack>([
+  [1, (data, length) => data.slice(0, length)],
+  [5, (data, length) => lzwDecode(data, 1, length)],
+  [6, jpeg],
+  [7, jpeg],
+  [8, inflated],
+  [32946, inflated],
+  [32773, packBitsDecode],
+]);
+
+/** Each byte with its lowest bit first. */
+const REVERSED = Uint8Array.from({ length: 256 }, (_, byte) => {
+  let result = 0;
+  for (let bit = 0; bit < 8; bit++) result |= ((byte >> bit) & 1) << (7 - bit);
+  return result;
+});
+
+/** Turns the differences to the pixel before, as which some files store a row, back into values. */
+function undoPrediction(file: TiffDirectory, layout: Layout): (row: Uint8Array) => void {
+  const predictor = file.value(TAG.predictor, 1);
+  const { bits, isFloat, samples, planes, littleEndian } = layout;
+  const step = samples / planes;
+  const addBytes = (row: Uint8Array) => {
+    for (let i = step; i < row.length; i++) row[i] += row[i - step];
+  };
+  if (predictor === 2 && bits === 8) return addBytes;
+  if (predictor === 2 && bits === 16)
+    return row => {
+      const view = new DataView(row.buffer, row.byteOffset, row.byteLength);
+      for (let at = 2 * step; at + 2 <= row.length; at += 2) {
+        const before = view.getUint16(at - 2 * step, littleEndian);
+        view.setUint16(at, view.getUint16(at, littleEndian) + before, littleEndian);
+      }
+    };
+  if (predictor === 3 && isFloat)
+    return row => {
+      addBytes(row);
+      // The highest bytes of all numbers come first, then the next ones.
+      const bytes = row.slice();
+      const count = row.length >> 2;
+      for (let i = 0; i < count; i++)
+        for (let k = 0; k < 4; k++) row[4 * i + (littleEndian ? 3 - k : k)] = bytes[k * count + i];
+    };
+  return () => {};
+}

@@ -1,0 +1,22 @@
+/** How the formats that browsers don't show begin. */
+
+/** No picture may have more: its pixels alone take 800 MB. */
+export const MAX_PIXELS = 200_000_000;
+
+export function isTiff(bytes: Uint8Array): boolean {
+  return bytes.length > 8 && (startsWith(bytes, 'II*\0') || startsWith(bytes, 'MM\0*'));
+}
+
+export function isPsd(bytes: Uint8Array): boolean {
+  return bytes.length > 26 && startsWith(bytes, '8BPS');
+}
+
+export function isBmp(bytes: Uint8Array): boolean {
+  return bytes.length > 26 && startsWith(bytes, 'BM');
+}
+
+/** Whether the bytes from `at` on are the characters of a text. */
+export function startsWith(bytes: Uint8Array, text: string, at = 0): boolean {
+  for (let i = 0; i < text.length; i++) if (bytes[at + i] !== text.charCodeAt(i)) return false;
+  return true;
+}

@@ -1,0 +1,86 @@
+import { colorConverter } from '../../../paint/model/color';
+import type { Samples } from './samples';
+
+export interface TiffColors {
+  /** The number that the format gives to the meaning of the values. */
+  model: number;
+  /** All reds, then all greens, then all blues, from 0 to 65,535. */
+  palette: readonly number[];
+  /** What each value beyond the colours means; 1 is an opacity by which the colours were multiplied. */
+  extra: readonly number[];
+}
+
+type Color = [r: number, g: number, b: number];
+
+/** RGBA bytes of pixels with `count` values each, of which `full` is full light or ink. */
+export function tiffPixels(
+  values: Samples,
+  count: number,
+  full: number,
+  { model, palette, extra }: TiffColors,
+): Uint8ClampedArray<ArrayBuffer> {
+  const pixels = new Uint8ClampedArray((values.length / count) * 4);
+  const colorOf = colorReader(values, count, full, { model, palette, extra });
+  const alphaAt = extra.length ? count - extra.length : -1;
+  const color: Color = [0, 0, 0];
+  for (let from = 0, to = 0; to < pixels.length; from += count, to += 4) {
+    colorOf(from, color);
+    const alpha = alphaAt < 0 ? 1 : values[from + alphaAt] / full;
+    const light = extra[0] === 1 && alpha > 0 && alpha < 1 ? 255 / alpha : 255;
+    pixels[to] = color[0] * light;
+    pixels[to + 1] = color[1] * light;
+    pixels[to + 2] = color[2] * light;
+    pixels[to + 3] = alpha * 255;
+  }
+  return pixels;
+}
+
+/** Writes the colour of the pixel whose values begin at `at`, from 0 to 1. */
+function colorReader(
+  values: Samples,
+  count: number,
+  full: number,
+  { model, palette }: TiffColors,
+): (at: number, color: Color) => void {
+  const gray = (value: number, color: Color) => {
+    color[0] = color[1] = color[2] = value;
+  };
+  if (model === 0) return (at, color) => gray(1 - values[at] / full, color);
+  if (model === 1) return (at, color) => gray(values[at] / full, color);
+  if (model === 3 && palette.length) {
+    const size = Math.floor(palette.length / 3);
+    return (at, color) => {
+      for (let k = 0; k < 3; k++) color[k] = (palette[k * size + values[at]] ?? 0) / 65_535;
+    };
+  }
+  if (model === 5) {
+    const ink = (at: number, k: number) => (k < count ? (values[at + k] / full) * 100 : 0);
+    return (at, color) => {
+      const { r, g, b } = colorConverter.toRgb({
+        c: ink(at, 0),
+        m: ink(at, 1),
+        y: ink(at, 2),
+        k: ink(at, 3),
+      });
+      color[0] = r / 255;
+      color[1] = g / 255;
+      color[2] = b / 255;
+    };
+  }
+  const second = count > 1 ? 1 : 0;
+  const third = count > 2 ? 2 : 0;
+  if (model === 6)
+    return (at, color) => {
+      const light = values[at] / full;
+      const blue = values[at + second] / full - 128 / 255;
+      const red = values[at + third] / full - 128 / 255;
+      color[0] = light + 1.402 * red;
+      color[1] = light - 0.344136 * blue - 0.714136 * red;
+      color[2] = light + 1.772 * blue;
+    };
+  return (at, color) => {
+    color[0] = values[at] / full;
+    color[1] = values[at + second] / full;
+    color[2] = values[at + third] / full;
+  };
+}

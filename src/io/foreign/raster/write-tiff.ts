@@ -1,0 +1,146 @@
+import { joinBytes } from '../../../base/bytes';
+import { compress } from '../../../base/compression';
+import { lzwEncode } from '../../../base/lzw';
+import type { RasterImage } from '../../../base/raster-image';
+import { colorConverter } from '../../../paint/model/color';
+import { TAG } from './tiff-directory';
+
+export interface TiffOptions {
+  /** Absent means `rgb`. */
+  mode?: 'rgb' | 'cmyk' | 'gray';
+  /** Keeps opacity, except in `cmyk`; else the picture is laid on white. */
+  alpha?: boolean;
+  /** Absent means `lzw`. */
+  compression?: 'lzw' | 'deflate' | 'none';
+  /** `II` writes the lowest byte of a number first, and is usual; `MM` the highest. */
+  byteOrder?: 'II' | 'MM';
+  /** Absent means 72. */
+  ppi?: number;
+}
+
+/** The most bytes of a strip before it is packed. */
+const STRIP = 65_536;
+const COLOR_MODELS = { gray: 1, rgb: 2, cmyk: 5 };
+const COLOR_SAMPLES = { gray: 1, rgb: 3, cmyk: 4 };
+const COMPRESSIONS = { none: 1, lzw: 5, deflate: 8 };
+
+/** A picture as a TIFF file with 8 bits a channel. */
+export async function writeTiff(
+  image: RasterImage,
+  options: TiffOptions = {},
+): Promise<Uint8Array<ArrayBuffer>> {
+  const { mode = 'rgb', compression = 'lzw', byteOrder = 'II', ppi = 72 } = options;
+  const { width, height } = image;
+  const hasAlpha = !!options.alpha && mode !== 'cmyk';
+  const samples = COLOR_SAMPLES[mode] + (hasAlpha ? 1 : 0);
+  const rowsPerStrip = Math.max(1, Math.min(height, Math.floor(STRIP / (width * samples))));
+  const parts: Uint8Array[] = [];
+  let length = 8;
+  /** Answers where the bytes stand; everything begins at an even place. */
+  const append = (bytes: Uint8Array): number => {
+    const at = length;
+    parts.push(bytes);
+    if (bytes.length % 2) parts.push(new Uint8Array(1));
+    length += bytes.length + (bytes.length % 2);
+    return at;
+  };
+
+  const offsets: number[] = [];
+  const byteCounts: number[] = [];
+  for (let top = 0; top < height; top += rowsPerStrip) {
+    const pixels = image.data.subarray(4 * width * top, 4 * width * Math.min(height, top + rowsPerStrip));
+    const plain = stripOf(pixels, mode, hasAlpha);
+    const strip =
+      compression === 'lzw'
+        ? lzwEncode(plain)
+        : compression === 'deflate'
+          ? await compress(plain, 'deflate')
+          : plain;
+    offsets.push(append(strip));
+    byteCounts.push(strip.length);
+  }
+
+  const entries: Entry[] = [
+    [TAG.subfileType, 'long', [0]],
+    [TAG.width, 'long', [width]],
+    [TAG.height, 'long', [height]],
+    [TAG.bits, 'short', new Array(samples).fill(8)],
+    [TAG.compression, 'short', [COMPRESSIONS[compression]]],
+    [TAG.colors, 'short', [COLOR_MODELS[mode]]],
+    [TAG.stripOffsets, 'long', offsets],
+    [TAG.samples, 'short', [samples]],
+    [TAG.rowsPerStrip, 'long', [rowsPerStrip]],
+    [TAG.stripByteCounts, 'long', byteCounts],
+    [TAG.xResolution, 'rational', [ppi]],
+    [TAG.yResolution, 'rational', [ppi]],
+    [TAG.planes, 'short', [1]],
+    [TAG.resolutionUnit, 'short', [2]],
+    [TAG.software, 'text', [...new TextEncoder().encode('Tessary\0')]],
+    ...(hasAlpha ? [[TAG.extraSamples, 'short', [2]] satisfies Entry] : []),
+  ];
+  const isLittle = byteOrder === 'II';
+  const directory = new DataView(new ArrayBuffer(2 + 12 * entries.length + 4));
+  directory.setUint16(0, entries.length, isLittle);
+  for (const [i, [tag, type, values]] of entries.entries()) {
+    const at = 2 + 12 * i;
+    directory.setUint16(at, tag, isLittle);
+    directory.setUint16(at + 2, TYPES[type], isLittle);
+    directory.setUint32(at + 4, values.length, isLittle);
+    const bytes = valueBytes(type, values, isLittle);
+    if (bytes.length > 4) directory.setUint32(at + 8, append(bytes), isLittle);
+    else new Uint8Array(directory.buffer).set(bytes, at + 8);
+  }
+  const header = new DataView(new ArrayBuffer(8));
+  header.setUint16(0, isLittle ? 0x4949 : 0x4d4d);
+  header.setUint16(2, 42, isLittle);
+  header.setUint32(4, length, isLittle);
+  return joinBytes([new Uint8Array(header.buffer), ...parts, new Uint8Array(directory.buffer)]);
+}
+
+type Entry = [tag: number, type: keyof typeof TYPES, values: readonly number[]];
+
+const TYPES = { text: 2, short: 3, long: 4, rational: 5 };
+
+function valueBytes(type: Entry[1], values: readonly number[], isLittle: boolean): Uint8Array {
+  if (type === 'text') return Uint8Array.from(values);
+  const size = type === 'short' ? 2 : type === 'long' ? 4 : 8;
+  const view = new DataView(new ArrayBuffer(size * values.length));
+  for (const [i, value] of values.entries()) {
+    if (type === 'short') view.setUint16(2 * i, value, isLittle);
+    else if (type === 'long') view.setUint32(4 * i, value, isLittle);
+    else {
+      view.setUint32(8 * i, Math.round(value * 1000), isLittle);
+      view.setUint32(8 * i + 4, 1000, isLittle);
+    }
+  }
+  return new Uint8Array(view.buffer);
+}
+
+/** The values of some rows' pixels, one after the other. */
+function stripOf(
+  pixels: Uint8ClampedArray,
+  mode: keyof typeof COLOR_MODELS,
+  hasAlpha: boolean,
+): Uint8Array<ArrayBuffer> {
+  const samples = COLOR_SAMPLES[mode] + (hasAlpha ? 1 : 0);
+  const strip = new Uint8Array((pixels.length / 4) * samples);
+  for (let from = 0, to = 0; from < pixels.length; from += 4, to += samples) {
+    const opacity = hasAlpha ? 1 : pixels[from + 3] / 255;
+    const onWhite = (channel: number) => Math.round(opacity * pixels[from + channel] + 255 * (1 - opacity));
+    const [r, g, b] = [onWhite(0), onWhite(1), onWhite(2)];
+    if (mode === 'gray') strip[to] = Math.round(0.299 * r + 0.587 * g + 0.114 * b);
+    else if (mode === 'rgb') {
+      strip[to] = r;
+      strip[to + 1] = g;
+      strip[to + 2] = b;
+    } else {
+      const { c, m, y, k } = colorConverter.toCmyk({ r, g, b });
+      strip[to] = Math.round((c / 100) * 255);
+      strip[to + 1] = Math.round((m / 100) * 255);
+      strip[to + 2] = Math.round((y / 100) * 255);
+      strip[to + 3] = Math.round((k / 100) * 255);
+    }
+    if (hasAlpha) strip[to + samples - 1] = pixels[from + 3];
+  }
+  return strip;
+}
