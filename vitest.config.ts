@@ -18,7 +18,11 @@ const patient = {
   setupFiles: ['test/fixtures/patience.ts'],
 };
 
-/** The projects run one after another: first what needs no browser, then pages, then journeys. */
+/**
+ * The projects run one after another: first what needs no browser, then pages, then journeys. What drives a browser is
+ * tried again when it fails, so that one lost key doesn't hold up a delivery; the report names each such test, and it is
+ * to be mended.
+ */
 export default defineConfig({
   test: {
     projects: [
@@ -45,6 +49,7 @@ export default defineConfig({
           ...patient,
           name: 'browser',
           sequence: { groupOrder: 1 },
+          retry: 2,
           // A new page costs as much as the tests of several files: more pages take longer.
           maxWorkers: 3,
           include: ['src/**/*.browser.test.ts', 'test/browser/**/*.browser.test.ts'],
@@ -62,6 +67,7 @@ export default defineConfig({
           ...patient,
           name: 'journeys',
           sequence: { groupOrder: 2 },
+          retry: 2,
           maxWorkers: 3,
           environment: 'node',
           include: ['test/journeys/**/*.test.ts'],

@@ -14,11 +14,9 @@ beforeEach(async () => {
 afterEach(() => app.destroy());
 
 const cards = () => [...(topDialog()?.querySelectorAll('.card') ?? [])].map(card => card.textContent);
-const open = async () => {
-  const done = app.commands.run('file.newFromTemplate');
-  await vi.waitFor(() => expect(topDialog()?.textContent).toContain('New from Template'));
-  return done;
-};
+const open = () => app.commands.run('file.newFromTemplate');
+/** Keys that come before the dialog would be lost. */
+const shown = (count: number) => vi.waitFor(() => expect(cards().length).toBe(count));
 
 it('opens a new document with an editable layout and nothing to undo', async () => {
   app.userTemplates = { list: () => Promise.reject(new Error('offline')), load: vi.fn() };
@@ -26,7 +24,7 @@ it('opens a new document with an editable layout and nothing to undo', async () 
   await pressInDialog('Cancel');
   await cancelled;
   const done = open();
-  await vi.waitFor(() => expect(cards().length).toBe(5));
+  await shown(5);
   await userEvent.keyboard('{ArrowRight}{ArrowLeft}{Enter}');
   await done;
   const { doc } = app.editor!;
@@ -55,6 +53,7 @@ it('offers what the user has saved, and says when it is gone', async () => {
   expect([load.mock.lastCall, app.editors.length]).toEqual([['three', 'Untitled-1'], 1]);
   load.mockRejectedValue(new UserError('This template is no longer available.'));
   done = open();
+  await shown(7);
   await userEvent.keyboard('{End}{Enter}');
   await done;
   expect([document.querySelector('.toast')?.textContent, app.editors.length]).toEqual([

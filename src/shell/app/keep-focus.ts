@@ -38,9 +38,11 @@ export function keepFocusPlace(app: App): void {
   };
   root.addEventListener('focusin', follow, { signal: app.ended });
   // A control that is being removed says so while it is still there, like one that is left. The next key may come
-  // before any timer.
+  // before any timer. One that only its window was left with still has the focus there.
   const leave = ({ target }: FocusEvent): void => {
-    queueMicrotask(() => place?.control === target && isThere(place.control) && forget());
+    queueMicrotask(() => {
+      if (place?.control === target && isThere(place.control) && document.activeElement !== target) forget();
+    });
   };
   root.addEventListener('focusout', leave, { signal: app.ended });
   app.ended.addEventListener('abort', forget);

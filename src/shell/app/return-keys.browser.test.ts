@@ -121,6 +121,12 @@ test('who works with the keyboard goes on where a control was built anew, or has
   expect(focused()).toBe('Link corner radius values');
   await press('Lock');
   await vi.waitFor(() => expect(focused()).toBe('Preferences'));
+  // The browser also says so when its window is left, where the control keeps the focus.
+  const control = document.activeElement!;
+  control.dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
+  await Promise.resolve();
+  control.replaceWith(control.cloneNode(true));
+  await vi.waitFor(() => expect(focused()).toBe('Preferences'));
 });
 
 test('a list that was left as it was doesn’t change with the next key', async () => {
