@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { canvasPicture, galleryDocument } from '../../test/documents/gallery';
 import { documents } from '../../test/documents/live';
 import { openApp } from '../../test/fixtures/open-app';
-import { unlikePixels } from '../../test/fixtures/pictures';
+import { unlikePixels } from '../../test/fixtures/unlike-pixels';
 import { expandLiveNode } from '../core/live/expand-live';
 import { isLiveNode } from '../core/live/live-kinds';
 import { installFeatures } from '../install';

@@ -5,7 +5,7 @@ import { installFeatures } from '../../src/install';
 import type { App } from '../../src/shell/app/app';
 import { canvasPicture, type Gallery, galleryDocument } from '../documents/gallery';
 import { openApp } from '../fixtures/open-app';
-import { unlikePixels } from '../fixtures/pictures';
+import { unlikePixels } from '../fixtures/unlike-pixels';
 
 const modules = import.meta.glob<{ documents?: Gallery }>('../documents/*.ts', { eager: true });
 const gallery = Object.values(modules).flatMap(({ documents = {} }) => Object.entries(documents));

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { hrefId, hrefOf, parseSvgText, urlReference } from './parse-svg';
-import { matchStyleRules, parseStyleSheet } from './style-sheets';
+import { parseStyleSheet, StyleMatcher } from './style-sheets';
 import { resolveSvgColor } from './svg-color';
 
 const SVG = 'xmlns="http://www.w3.org/2000/svg"';
@@ -27,12 +27,18 @@ test('references stay within the file', () => {
 });
 
 test('rules are sorted by their strength', () => {
-  const { svg } = parseSvgText(`<svg ${SVG}><g class="c"><rect id="r"/></g></svg>`);
-  const rules = parseStyleSheet(
-    '#r {x:1} rect {x:2} g rect {x:3} rect {x:4} rect:hover {x:5} !! {x:6} circle {x:7}',
+  const { svg } = parseSvgText(
+    `<svg ${SVG}><g class="c"><rect id="r" class="a B"/></g><linearGradient/></svg>`,
   );
-  const found = matchStyleRules(svg.ownerDocument, rules).get(svg.querySelector('rect')!)!;
-  expect(found.map(({ decls }) => decls.get('x')!.value)).toEqual(['2', '4', '3', '1']);
+  const rules = parseStyleSheet(
+    `#r {x:1} rect {x:2} g > rect {x:3} rect {x:4} rect:hover {x:5} !! {x:6} circle {x:7} .a.B {x:8} .b {x:9}
+     * {x:10} g :not(.z) {x:11} linearGradient {x:12} [id="r"] {x:13}`,
+  );
+  const matcher = new StyleMatcher(rules);
+  const found = (name: string) =>
+    matcher.rulesOf(svg.querySelector(name)!).map(({ decls }) => decls.get('x')!.value);
+  expect(found('rect')).toEqual(['10', '2', '4', '3', '13', '11', '8', '1']);
+  expect(found('linearGradient')).toEqual(['10', '12']);
 });
 
 test('every colour that the browser knows is one', () => {

@@ -26,19 +26,49 @@ export function parseStyleSheet(css: string): StyleRule[] {
   return rules;
 }
 
-/** The rules that apply to each element of a document, the strongest last. */
-export function matchStyleRules(document: Document, rules: readonly StyleRule[]): Map<Element, StyleRule[]> {
-  const matches = new Map<Element, StyleRule[]>();
-  for (const rule of rules) {
-    if (NEVER_MATCHES.test(rule.selector)) continue;
-    for (const element of select(document, rule.selector)) {
-      const known = matches.get(element);
-      if (known) known.push(rule);
-      else matches.set(element, [rule]);
+/** Finds the rules of a style sheet that apply to an element, without trying all of them. */
+export class StyleMatcher {
+  /** Rules by what the element itself must have: `#id`, `.class`, its name in lower case, or nothing. */
+  private readonly buckets = new Map<string, StyleRule[]>();
+
+  constructor(rules: readonly StyleRule[]) {
+    for (const rule of rules) {
+      if (NEVER_MATCHES.test(rule.selector)) continue;
+      const key = bucketOf(rule.selector);
+      const bucket = this.buckets.get(key);
+      if (bucket) bucket.push(rule);
+      else this.buckets.set(key, [rule]);
     }
   }
-  for (const found of matches.values()) found.sort((a, b) => a.spec - b.spec || a.order - b.order);
-  return matches;
+
+  /** The rules that apply, the strongest last. */
+  rulesOf(element: Element): readonly StyleRule[] {
+    if (!this.buckets.size) return NO_RULES;
+    const found: StyleRule[] = [];
+    const look = (key: string) => {
+      for (const rule of this.buckets.get(key) ?? NO_RULES)
+        if (matches(element, rule.selector)) found.push(rule);
+    };
+    look('');
+    look(element.localName.toLowerCase());
+    if (element.id) look(`#${element.id.toLowerCase()}`);
+    for (const name of new Set(element.getAttribute('class')?.toLowerCase().split(/\s+/))) look(`.${name}`);
+    return found.sort((a, b) => a.spec - b.spec || a.order - b.order);
+  }
+}
+
+const NO_RULES: readonly StyleRule[] = [];
+
+/** What the last part of a selector asks for; nothing where that can't be told from its text. */
+function bucketOf(selector: string): string {
+  if (/[\\"'|]/.test(selector)) return '';
+  const plain = selector.replace(/\[[^\]]*\]|\([^()]*\)/g, '').trim();
+  if (/[()]/.test(plain)) return '';
+  const last = plain
+    .split(/[\s>+~]+/)
+    .at(-1)!
+    .toLowerCase();
+  return /#[\w-]+/.exec(last)?.[0] ?? /\.[\w-]+/.exec(last)?.[0] ?? /^[a-z][\w-]*/.exec(last)?.[0] ?? '';
 }
 
 /** The declarations of a `style` attribute or of a rule's block; the last of one name holds. */
@@ -127,10 +157,10 @@ function splitOutside(text: string, separator: string): string[] {
   return pieces;
 }
 
-function select(document: Document, selector: string): Iterable<Element> {
+function matches(element: Element, selector: string): boolean {
   try {
-    return document.querySelectorAll(selector);
+    return element.matches(selector);
   } catch {
-    return [];
+    return false;
   }
 }

@@ -1,0 +1,29 @@
+import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
+import type { CharAttrs } from '../../../core/document/text-types';
+import { svgLength } from '../primitives/lengths';
+import type { ComputedStyle } from './computed-style';
+
+const WEIGHTS: Readonly<Record<string, number>> = { bold: 700, bolder: 700, lighter: 300 };
+const LANGUAGE = /^[a-z]{2,3}(-[a-z0-9]{2,8})*$/i;
+
+/** The character attributes that a style means. */
+export function characterOf(style: ComputedStyle): CharAttrs {
+  const fontSize = style['font-size'];
+  const spacing = style['letter-spacing'];
+  const letterSpacing = spacing === 'normal' ? 0 : svgLength(spacing, { ref: fontSize, fontSize });
+  const weight = style['font-weight'];
+  const [family] = style['font-family'].split(',');
+  const decoration = style['text-decoration'];
+  const language = style['xml:lang'];
+  return {
+    ...CHAR_DEFAULTS,
+    fontFamily: family.trim().replace(/^(["'])(.*)\1$/, '$2') || 'sans-serif',
+    fontWeight: WEIGHTS[weight] ?? (Number(weight) || 400),
+    fontStyle: /italic|oblique/.test(style['font-style']) ? 'italic' : 'normal',
+    fontSize: Math.round(fontSize * 1000) / 1000,
+    tracking: fontSize ? Math.round((letterSpacing / fontSize) * 1e5) / 100 : 0,
+    underline: decoration.includes('underline'),
+    strike: decoration.includes('line-through'),
+    ...(LANGUAGE.test(language) && { language }),
+  };
+}

@@ -1,0 +1,124 @@
+import { svgLength } from '../primitives/lengths';
+import { parseDeclarations, type StyleRule } from '../primitives/style-sheets';
+
+/** What the outermost element inherits. */
+const INHERITED = {
+  fill: 'black',
+  'fill-opacity': '1',
+  'fill-rule': 'nonzero',
+  stroke: 'none',
+  'stroke-width': '1',
+  'stroke-opacity': '1',
+  'stroke-linecap': 'butt',
+  'stroke-linejoin': 'miter',
+  'stroke-miterlimit': '4',
+  'stroke-dasharray': 'none',
+  'stroke-dashoffset': '0',
+  color: 'black',
+  'font-family': 'sans-serif',
+  'font-size': 16,
+  'font-weight': 'normal',
+  'font-style': 'normal',
+  'letter-spacing': 'normal',
+  'text-anchor': 'start',
+  visibility: 'visible',
+  'clip-rule': 'nonzero',
+  'text-decoration': 'none',
+  'marker-start': '',
+  'marker-mid': '',
+  'marker-end': '',
+  'vector-effect': '',
+  'white-space': '',
+  'xml:lang': '',
+};
+
+const OWN = {
+  'baseline-shift': '',
+  opacity: '',
+  display: '',
+  'clip-path': '',
+  mask: '',
+  filter: '',
+  'mix-blend-mode': '',
+  'stop-color': '',
+  'stop-opacity': '',
+  overflow: '',
+  transform: '',
+  'transform-origin': '',
+};
+
+/** The properties of an element that the importer reads; empty where neither the element nor its parents say one. */
+export type ComputedStyle = Readonly<typeof INHERITED & typeof OWN>;
+
+export const SVG_STYLE_DEFAULTS: ComputedStyle = Object.freeze({ ...INHERITED, ...OWN });
+
+type Values = Record<string, string | number>;
+
+const FONT_SIZES: Readonly<Record<string, number>> = {
+  'xx-small': 9,
+  'x-small': 10,
+  small: 13,
+  medium: 16,
+  large: 18,
+  'x-large': 24,
+  'xx-large': 32,
+};
+
+const FONT =
+  /^\s*((?:(?:italic|oblique|normal|bold|bolder|lighter|small-caps|\d00)\s+)*)([\d.]+[a-z%]*)(?:\s*\/\s*\S+)?\s+(.+)$/i;
+
+/** The style of an element below one with the style `parent`; `rules` are those that apply to it, the strongest last. */
+export function computeStyle(
+  element: Element,
+  parent: ComputedStyle,
+  rules: readonly StyleRule[],
+): ComputedStyle {
+  const style: Values = { ...parent, ...OWN };
+  for (const name of element.getAttributeNames())
+    if (name in style && name !== 'transform') set(style, parent, name, element.getAttribute(name)!);
+  const written = element.getAttribute('style');
+  const blocks = rules.map(({ decls }) => decls);
+  if (written) blocks.push(parseDeclarations(written));
+  for (const important of [false, true])
+    for (const decls of blocks)
+      for (const [name, decl] of decls)
+        if (decl.important === important) declare(style, parent, name, decl.value);
+  if (typeof style['font-size'] === 'string')
+    style['font-size'] = fontSize(style['font-size'], parent['font-size']);
+  return style as unknown as ComputedStyle;
+}
+
+export function fillRuleOf(style: ComputedStyle): 'evenodd' | 'nonzero' {
+  return style['fill-rule'] === 'evenodd' ? 'evenodd' : 'nonzero';
+}
+
+/** Takes over a declaration of a style sheet, where some names stand for several properties. */
+function declare(style: Values, parent: ComputedStyle, name: string, value: string): void {
+  if (name === 'marker') {
+    for (const place of ['start', 'mid', 'end']) set(style, parent, `marker-${place}`, value);
+  } else if (name === 'font') {
+    const [, words, size, family] = FONT.exec(value) ?? [];
+    if (!size) return;
+    style['font-style'] = /italic|oblique/i.test(words) ? 'italic' : 'normal';
+    style['font-weight'] = /bolder|bold|lighter|\d00/i.exec(words)?.[0] ?? 'normal';
+    style['font-size'] = size;
+    style['font-family'] = family;
+  } else if (name in style) set(style, parent, name, value);
+}
+
+function set(style: Values, parent: ComputedStyle, name: string, written: string): void {
+  const value = written.trim();
+  if (!value) return;
+  const key = name as keyof ComputedStyle;
+  const isInherited = name in INHERITED;
+  if (value === 'inherit' || (value === 'unset' && isInherited)) style[name] = parent[key];
+  else if (value === 'initial' || value === 'unset') style[name] = SVG_STYLE_DEFAULTS[key];
+  else style[name] = value;
+}
+
+function fontSize(text: string, parent: number): number {
+  const key = text.toLowerCase();
+  if (key === 'larger') return parent * 1.2;
+  if (key === 'smaller') return parent / 1.2;
+  return FONT_SIZES[key] ?? svgLength(text, { ref: parent, fontSize: parent, fallback: parent });
+}

@@ -1,0 +1,61 @@
+import { createPath } from '../../../core/document/create-node';
+import { subpathsBounds, transformAnchors } from '../../../core/geometry/curves';
+import { applyMatrix, decomposeMatrix } from '../../../core/geometry/matrix';
+import type { LiveShape, Matrix, Subpath } from '../../../core/geometry/types';
+import { fillRuleOf } from './computed-style';
+import { convertMarkers } from './markers';
+import { paintStyle } from './paint-styles';
+import { patternFill } from './pattern-fills';
+import { type BasicShape, shapeOutline } from './shape-outlines';
+import { Lengths, type Steps, type SvgSource, type WalkContext } from './svg-source';
+
+/** Makes paths of a basic shape, with the artwork of its pattern and its markers. */
+export function* convertShape(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
+  const { art } = source;
+  const { ctm, style } = context;
+  const outline = shapeOutline(element, new Lengths(context, style));
+  if (!outline) return [];
+  const { subpaths, shape } = outline;
+  const bounds = () => subpathsBounds(subpaths);
+  const mapped = mapSubpaths(subpaths, ctm);
+  const isLine = shape?.kind === 'line';
+  const tiles = isLine ? null : yield* patternFill(source, context, bounds, mapped);
+  const look = paintStyle(source, context, bounds, !isLine && !tiles);
+
+  const ids = tiles ? [tiles] : [];
+  if (!tiles || look.stroke) {
+    const [first] = mapped;
+    const live = shape && liveShape(shape, ctm);
+    ids.push(
+      mapped.length === 1
+        ? art.add(createPath(first.anchors, first.closed, look, live ? { shape: live } : {}))
+        : art.path(mapped, fillRuleOf(style), look),
+    );
+  }
+  for (const id of yield* convertMarkers(source, subpaths, context)) ids.push(id);
+  return ids.length > 1 ? [art.group(ids)] : ids;
+}
+
+export function mapSubpaths(subpaths: readonly Subpath[], ctm: Matrix): Subpath[] {
+  return subpaths.map(({ anchors, closed }) => ({ anchors: transformAnchors(anchors, ctm), closed }));
+}
+
+/** The shape as the program keeps it, unless the matrix has bent it into something else. */
+function liveShape(shape: BasicShape, ctm: Matrix): LiveShape | null {
+  if (shape.kind === 'line') {
+    const [start, end] = [applyMatrix(ctm, shape.x1, shape.y1), applyMatrix(ctm, shape.x2, shape.y2)];
+    return { kind: 'line', x1: start.x, y1: start.y, x2: end.x, y2: end.y };
+  }
+  const [a, b, c, d] = ctm;
+  const isUpright = Math.abs(b) < 1e-9 && Math.abs(c) < 1e-9;
+  const { sx, sy, skew, rotation } = decomposeMatrix(ctm);
+  if (!(sx > 0 && sy > 0) || (isUpright && !(a > 0 && d > 0))) return null;
+  if (!isUpright && (Math.abs(sx - sy) > 1e-6 || Math.abs(skew) > 1e-6)) return null;
+  const { x: cx, y: cy } = applyMatrix(ctm, shape.x + shape.w / 2, shape.y + shape.h / 2);
+  const angle = isUpright ? 0 : (rotation + 360) % 360;
+  const box = { cx, cy, w: shape.w * sx, h: shape.h * sy, angle };
+  if (shape.kind === 'ellipse') return { kind: 'ellipse', ...box };
+  if (shape.r && Math.abs(sx - sy) > 1e-6) return null;
+  const r = shape.r * Math.min(sx, sy);
+  return { kind: 'rect', ...box, radii: [r, r, r, r] };
+}

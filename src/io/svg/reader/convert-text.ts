@@ -1,0 +1,98 @@
+import { isEqual } from '../../../base/equal';
+import { createText } from '../../../core/document/create-node';
+import { PARA_DEFAULTS } from '../../../core/document/node-defaults';
+import type { CharAttrs, ResolvedStyle, TextRun } from '../../../core/document/text-types';
+import { matrixScaleFactor } from '../../../core/geometry/matrix';
+import type { Rect } from '../../../core/geometry/types';
+import { paintStyle } from './paint-styles';
+import type { Steps, SvgSource, WalkContext } from './svg-source';
+import { type ChunkRun, type TextChunk, TextReader } from './text-chunks';
+
+interface Line extends TextChunk {
+  align: 'left' | 'center' | 'right';
+  width: number;
+}
+
+/** Makes point texts of a `text` element, with as many lines in each as belong together. */
+export function* convertText(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
+  const chunks = yield* new TextReader(source, element, context).read(element);
+  const ids = paragraphsOf(chunks.map(lineOf)).map(lines => textOf(source, lines, context));
+  return ids.length > 1 ? [source.art.group(ids)] : ids;
+}
+
+function lineOf(chunk: TextChunk): Line {
+  const { anchor, runs } = chunk;
+  const align = anchor === 'middle' ? 'center' : anchor === 'end' ? 'right' : 'left';
+  return { ...chunk, align, width: runs.reduce((sum, run) => sum + run.width, 0) };
+}
+
+/** Lines of one alignment that stand below each other at even distances are one text. */
+function paragraphsOf(lines: readonly Line[]): Line[][] {
+  const paragraphs: Line[][] = [];
+  for (const line of lines) {
+    const text = paragraphs.at(-1);
+    const last = text?.at(-1);
+    const step = last ? line.y - last.y : 0;
+    const isNext =
+      text &&
+      last &&
+      Math.abs(line.x - last.x) < 1e-6 &&
+      line.align === last.align &&
+      step > 0 &&
+      (text.length < 2 || Math.abs(step - (text[1].y - text[0].y)) < 1e-6);
+    if (isNext) text.push(line);
+    else paragraphs.push([line]);
+  }
+  return paragraphs;
+}
+
+function textOf(source: SvgSource, lines: readonly Line[], context: WalkContext): string {
+  const [first] = lines;
+  const leading = lines.length > 1 ? Math.round((lines[1].y - first.y) * 1000) / 1000 : null;
+  const frame = frameOf(lines);
+  const scale = matrixScaleFactor(context.ctm) || 1;
+  /** The text has the matrix of its element, so that its strokes are as wide as written there. */
+  const look = ({ style, char }: ChunkRun) => {
+    const paints = paintStyle(source, { ...context, style }, () => frame);
+    const strokeWidth = paints.stroke ? paints.strokeWidth / scale : 1;
+    return { char: { ...char, leading }, paints: { ...paints, strokeWidth, dash: [], dashOffset: 0 } };
+  };
+  const base = look(first.runs[0]);
+  const runs: TextRun[] = [];
+  let text = '';
+  for (const [i, line] of lines.entries())
+    for (const [k, run] of line.runs.entries()) {
+      const end = k === line.runs.length - 1 && i < lines.length - 1 ? '\n' : '';
+      text += run.text + end;
+      const { char, paints } = look(run);
+      const { fill, stroke, strokeWidth } = paints;
+      const own = differences({ ...base.char, ...base.paints }, { ...char, fill, stroke, strokeWidth });
+      const len = run.text.length + end.length;
+      const last = runs.at(-1);
+      if (last && isEqual({ ...own, len: last.len }, last)) last.len += len;
+      else runs.push({ len, ...own });
+    }
+  const isPlain = runs.every(run => Object.keys(run).length === 1);
+  return source.art.add(
+    createText(text, first.x, first.y, {
+      ...{ ...base.paints, transform: context.ctm, char: base.char },
+      para: { ...PARA_DEFAULTS, align: first.align },
+      ...(!isPlain && { runs }),
+    }),
+  );
+}
+
+/** About where the lines are drawn: what gradients measure themselves by. */
+function frameOf(lines: readonly Line[]): Rect {
+  const [{ x, y, align, runs }] = lines;
+  const fontSize = runs[0].style['font-size'];
+  const w = Math.max(1, ...lines.map(line => line.width));
+  const left = align === 'center' ? x - w / 2 : align === 'right' ? x - w : x;
+  return { x: left, y: y - 0.8 * fontSize, w, h: lines[lines.length - 1].y - y + fontSize };
+}
+
+function differences(base: ResolvedStyle, own: ResolvedStyle): Partial<ResolvedStyle> {
+  return Object.fromEntries(
+    Object.entries(own).filter(([key, value]) => !isEqual(value, base[key as keyof CharAttrs])),
+  );
+}

@@ -1,0 +1,15 @@
+import { type ComputedStyle, SVG_STYLE_DEFAULTS } from './computed-style';
+import type { SvgSource } from './svg-source';
+
+/**
+ * The style of an element by those around it in the file. What patterns and markers show inherits from there, not from
+ * where it is used. Nothing outside of `top` counts, if given.
+ */
+export function styleWhereDefined(source: SvgSource, element: Element, top?: Element): ComputedStyle {
+  const line: Element[] = [];
+  for (let each: Element | null = element; each; each = each.parentElement) {
+    line.push(each);
+    if (each === top || each === source.svg) break;
+  }
+  return line.reduceRight((style, each) => source.styleOf(each, style), SVG_STYLE_DEFAULTS);
+}

@@ -1,0 +1,20 @@
+const INKSCAPE = 'http://www.inkscape.org/namespaces/inkscape';
+
+/** Ids that programs make up, which tell people nothing. */
+const GENERATED =
+  /^(path|rect|circle|ellipse|line|polyline|polygon|g|text|tspan|use|image|svg|layer|group|shape|object|clippath|mask|a)[-_]?\d+([-_]+\d+)*$/i;
+
+/** The name that a person has given an element; empty without one. */
+export function nameOf(element: Element): string {
+  const given = inkscapeAttribute(element, 'label') || element.getAttribute('data-name');
+  return given || (GENERATED.test(element.id) ? '' : element.id);
+}
+
+/** Whether a group of the outermost element is a layer. */
+export function isLayer(element: Element): boolean {
+  return element.localName === 'g' && inkscapeAttribute(element, 'groupmode') === 'layer';
+}
+
+function inkscapeAttribute(element: Element, name: string): string | null {
+  return element.getAttributeNS(INKSCAPE, name) ?? element.getAttribute(`inkscape:${name}`);
+}

@@ -1,0 +1,106 @@
+import { idsBounds } from '../../../core/bounds/node-bounds';
+import { containsRect, inflateRect, transformRectBounds } from '../../../core/bounds/rects';
+import { createCompound, createGroup, createPath } from '../../../core/document/create-node';
+import { Document } from '../../../core/document/document';
+import { newId } from '../../../core/document/ids';
+import type { Asset, CompoundNode, GroupNode, Node, NodePatch } from '../../../core/document/node';
+import { transformAnchors } from '../../../core/geometry/curves';
+import { roundedRectAnchors } from '../../../core/geometry/shapes';
+import type { Matrix, Rect, Subpath } from '../../../core/geometry/types';
+import { VirtualDocument } from '../../../core/live/virtual-document';
+
+/** More elements than that are left out: a small file can repeat itself without end. */
+export const MAX_SVG_ELEMENTS = 250_000;
+
+const BARE = { fill: null, stroke: null };
+
+/** What has been made of a file so far. */
+export class ImportedArtwork {
+  readonly nodes = new Map<string, Node>();
+  readonly assets = new Map<string, Asset>();
+  /** Full sentences in the order in which they first came up. */
+  readonly warnings = new Set<string>();
+  /** How many elements were entered. */
+  count = 0;
+  private readonly assetIds = new Map<string, string>();
+  private readonly view = new VirtualDocument(Document.create(), this.nodes);
+
+  warn(text: string): void {
+    this.warnings.add(text);
+  }
+
+  /** Counts an element; false once there are too many. */
+  enter(): boolean {
+    if (++this.count <= MAX_SVG_ELEMENTS) return true;
+    this.warn('The file is very large; only part of it was imported.');
+    return false;
+  }
+
+  add(node: Node): string {
+    this.nodes.set(node.id, node);
+    return node.id;
+  }
+
+  update(id: string, patch: NodePatch): void {
+    this.nodes.set(id, { ...this.nodes.get(id)!, ...patch } as Node);
+  }
+
+  group(ids: string[], extra?: Partial<GroupNode>): string {
+    return this.add(createGroup(ids, extra));
+  }
+
+  bounds(ids: readonly string[]): Rect | null {
+    return idsBounds(this.view, ids);
+  }
+
+  /** One path, or a compound path for several outlines. */
+  path(
+    subpaths: readonly Subpath[],
+    fillRule: CompoundNode['fillRule'],
+    style: Partial<CompoundNode> = BARE,
+  ): string {
+    if (subpaths.length === 1) return this.add(createPath(subpaths[0].anchors, subpaths[0].closed, style));
+    const members = subpaths.map(({ anchors, closed }) => this.add(createPath(anchors, closed, BARE)));
+    return this.add(createCompound(members, style, { fillRule }));
+  }
+
+  /** The id of a picture's data; each picture is kept once, whatever shows it. */
+  assetFor(href: string, asset: Asset): string {
+    let id = this.assetIds.get(href);
+    if (!id) {
+      id = newId('img');
+      this.assetIds.set(href, id);
+      this.assets.set(id, asset);
+    }
+    return id;
+  }
+
+  /** Shows of some nodes only what lies inside the outlines. */
+  clip(ids: string[], subpaths: readonly Subpath[], fillRule: CompoundNode['fillRule']): string {
+    const clipId = this.path(subpaths, fillRule);
+    const [only, ...others] = ids.map(id => this.nodes.get(id)!);
+    if (!others.length && only.type === 'group' && isPlain(only)) {
+      this.update(only.id, { clip: true, children: [...only.children, clipId] });
+      return only.id;
+    }
+    return this.group([...ids, clipId], { clip: true });
+  }
+
+  /** Cuts off what reaches beyond a box, which a matrix has put into the document. */
+  clipToBox(ids: string[], box: Rect, matrix: Matrix): string[] {
+    const bounds = this.bounds(ids);
+    const isInside = bounds && containsRect(inflateRect(transformRectBounds(box, matrix), 0.001), bounds);
+    return isInside ? ids : [this.clip(ids, [boxOutline(box, matrix)], 'nonzero')];
+  }
+}
+
+/** Whether a group does nothing yet that would have to come after a clipping. */
+function isPlain({ clip, opacity = 1, effects, blendMode = 'normal' }: GroupNode): boolean {
+  return !clip && opacity === 1 && !effects?.length && blendMode === 'normal';
+}
+
+/** The outline of a rectangle where a matrix puts it. */
+export function boxOutline({ x, y, w, h }: Rect, matrix?: Matrix): Subpath {
+  const anchors = roundedRectAnchors(x, y, w, h);
+  return { anchors: matrix ? transformAnchors(anchors, matrix) : anchors, closed: true };
+}

@@ -1,0 +1,113 @@
+import { multiplyMatrix, rotateMatrix, scaleMatrix, translateMatrix } from '../../../core/geometry/matrix';
+import type { Anchor, Matrix, Point, Subpath } from '../../../core/geometry/types';
+import { numberOr } from '../primitives/lengths';
+import { viewBoxTransform } from '../primitives/view-box';
+import { styleWhereDefined } from './defined-style';
+import { Lengths, type Steps, type SvgSource, viewBoxOf, type WalkContext } from './svg-source';
+
+type Place = 'start' | 'mid' | 'end';
+
+/** A point of an outline, with the directions in degrees in which the line comes and goes. */
+interface Vertex extends Point {
+  incoming: number | null;
+  outgoing: number | null;
+}
+
+const PLACES: readonly Place[] = ['start', 'mid', 'end'];
+
+/** The artwork of the markers of a shape, whose outlines are in its user space. */
+export function* convertMarkers(
+  source: SvgSource,
+  subpaths: readonly Subpath[],
+  context: WalkContext,
+): Steps<string[]> {
+  const { style, uses } = context;
+  const markers = PLACES.flatMap(place => {
+    const marker = source.referenced(style[`marker-${place}`], 'marker');
+    return marker ? [{ place, marker }] : [];
+  });
+  if (!markers.length || markers.some(({ marker }) => uses.has(marker))) return [];
+  const vertices = subpaths.flatMap(verticesOf);
+  const ids: string[] = [];
+  for (const { place, marker } of markers) {
+    const shown = place === 'start' ? [0, 1] : place === 'end' ? [-1] : [1, -1];
+    for (const vertex of vertices.slice(...shown)) {
+      const made = yield* drawMarker(source, marker, place, vertex, context);
+      if (made) ids.push(made);
+    }
+  }
+  return ids;
+}
+
+function* drawMarker(
+  source: SvgSource,
+  marker: Element,
+  place: Place,
+  vertex: Vertex,
+  context: WalkContext,
+): Steps<string | null> {
+  const style = styleWhereDefined(source, marker);
+  if (style.display === 'none') return null;
+  const given = (name: string) => marker.getAttribute(name);
+  const around = new Lengths(context, context.style);
+  const isFree = given('markerUnits') === 'userSpaceOnUse';
+  const scale = isFree ? 1 : around.diagonal(context.style['stroke-width'], 1);
+  const [width, height] = [around.x(given('markerWidth'), 3), around.y(given('markerHeight'), 3)];
+  if (!(width > 0 && height > 0)) return null;
+  const viewBox = viewBoxOf(given('viewBox'));
+  const size = viewBox ? { width: viewBox[2], height: viewBox[3] } : { width, height };
+  const inside = new Lengths(size, style);
+  const fit: Matrix = viewBox
+    ? viewBoxTransform(viewBox, 0, 0, width, height, given('preserveAspectRatio') ?? undefined)
+    : [1, 0, 0, 1, 0, 0];
+  const reference = translateMatrix(-inside.x(given('refX')), -inside.y(given('refY')));
+  const ctm = [
+    translateMatrix(vertex.x, vertex.y),
+    rotateMatrix(angleOf(given('orient') ?? '', place, vertex)),
+    scaleMatrix(scale),
+    // The reference point is one of the content, the size one of what it is fitted into.
+    [fit[0], fit[1], fit[2], fit[3], 0, 0] as Matrix,
+    reference,
+  ].reduce(multiplyMatrix, context.ctm);
+  const uses = new Set(context.uses).add(marker);
+  const ids = yield* source.convertChildren(source, marker, { ...size, ctm, style, uses });
+  return ids.length > 1 ? source.art.group(ids) : (ids[0] ?? null);
+}
+
+function angleOf(orient: string, place: Place, { incoming, outgoing }: Vertex): number {
+  if (!orient.startsWith('auto')) return numberOr(orient, 0);
+  const from = incoming ?? outgoing ?? 0;
+  const turn = (((outgoing ?? from) - from + 540) % 360) - 180;
+  const isTurned = orient === 'auto-start-reverse' && place === 'start';
+  return from + turn / 2 + (isTurned ? 180 : 0);
+}
+
+function verticesOf({ anchors, closed }: Subpath): Vertex[] {
+  const count = anchors.length;
+  const places = closed ? [...anchors.keys(), 0] : [...anchors.keys()];
+  return places.map((at, i) => {
+    const anchor = anchors[at];
+    const before = i > 0 || closed ? anchors[(at + count - 1) % count] : null;
+    const after = i < count - 1 || closed ? anchors[(at + 1) % count] : null;
+    return {
+      x: anchor.x,
+      y: anchor.y,
+      incoming: before && incomingAngle(before, anchor),
+      outgoing: after && outgoingAngle(anchor, after),
+    };
+  });
+}
+
+function incomingAngle(before: Anchor, { x, y, ix, iy }: Anchor): number | null {
+  return firstAngle([x - ix, y - iy], [x - before.ox, y - before.oy], [x - before.x, y - before.y]);
+}
+
+function outgoingAngle({ x, y, ox, oy }: Anchor, after: Anchor): number | null {
+  return firstAngle([ox - x, oy - y], [after.ix - x, after.iy - y], [after.x - x, after.y - y]);
+}
+
+/** The direction of the first that has one. */
+function firstAngle(...directions: [dx: number, dy: number][]): number | null {
+  const found = directions.find(([dx, dy]) => Math.hypot(dx, dy) > 1e-9);
+  return found ? (Math.atan2(found[1], found[0]) * 180) / Math.PI : null;
+}

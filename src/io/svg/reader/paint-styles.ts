@@ -1,0 +1,85 @@
+import type { StyleFields } from '../../../core/document/node';
+import type { Paint } from '../../../core/document/paint-types';
+import { matrixScaleFactor } from '../../../core/geometry/matrix';
+import type { Rect } from '../../../core/geometry/types';
+import { numberOr, parseOpacity, svgLength } from '../primitives/lengths';
+import { resolveSvgColor } from '../primitives/svg-color';
+import type { ComputedStyle } from './computed-style';
+import { readGradient } from './gradients';
+import { patternColor } from './pattern-fills';
+import { solidPaint } from './solid-paint';
+import { diagonalOf, type SvgSource, type WalkContext } from './svg-source';
+
+export type PaintStyle = Pick<
+  StyleFields,
+  'fill' | 'stroke' | 'strokeWidth' | 'strokeCap' | 'strokeJoin' | 'miterLimit' | 'dash' | 'dashOffset'
+>;
+
+/** The box of what is painted, in its user space; asked for by gradients only. */
+export type Bounds = () => Rect | null;
+
+/** Fill, stroke and dashes as the style of an element says them, in document points. */
+export function paintStyle(
+  source: SvgSource,
+  context: WalkContext,
+  bounds: Bounds,
+  isFilled = true,
+): PaintStyle {
+  const { style, ctm } = context;
+  const scale = style['vector-effect'] === 'non-scaling-stroke' ? 1 : matrixScaleFactor(ctm);
+  const length = (text: string, fallback: number) =>
+    svgLength(text, { ref: diagonalOf(context), fontSize: style['font-size'], fallback });
+  const fill = isFilled ? readPaint(source, style.fill, style['fill-opacity'], context, bounds) : null;
+  const strokeWidth = length(style['stroke-width'], 1) * scale;
+  const stroke =
+    strokeWidth > 0 ? readPaint(source, style.stroke, style['stroke-opacity'], context, bounds) : null;
+  const dash = stroke ? dashesOf(style, length).map(each => each * scale) : [];
+  const [cap, join] = [style['stroke-linecap'], style['stroke-linejoin']];
+  return {
+    fill,
+    stroke,
+    strokeWidth: stroke ? strokeWidth : 1,
+    strokeCap: cap === 'round' || cap === 'square' ? cap : 'butt',
+    strokeJoin: join === 'round' || join === 'bevel' ? join : 'miter',
+    miterLimit: Math.max(1, numberOr(style['stroke-miterlimit'], 4)),
+    dash,
+    dashOffset: dash.length ? length(style['stroke-dashoffset'], 0) * scale : 0,
+  };
+}
+
+function dashesOf(style: ComputedStyle, length: (text: string, fallback: number) => number): number[] {
+  const text = style['stroke-dasharray'];
+  if (text === 'none') return [];
+  const dash = text
+    .split(/[\s,]+/)
+    .filter(Boolean)
+    .map(each => length(each, Number.NaN));
+  if (!dash.every(each => each >= 0) || !dash.some(each => each > 0)) return [];
+  return dash.length % 2 ? [...dash, ...dash] : dash;
+}
+
+/** The paint that a `fill` or `stroke` means; null for none. */
+function readPaint(
+  source: SvgSource,
+  value: string,
+  opacityText: string,
+  context: WalkContext,
+  bounds: Bounds,
+): Paint | null {
+  if (!value || value === 'none') return null;
+  const { style } = context;
+  const opacity = parseOpacity(opacityText);
+  if (/^url\(/i.test(value)) {
+    const gradient = source.referenced(value, 'linearGradient', 'radialGradient');
+    if (gradient) return readGradient(source, gradient, context, bounds, opacity);
+    const pattern = source.referenced(value, 'pattern');
+    if (pattern) source.art.warn('Pattern fills were replaced with a flat color.');
+    const instead = value.slice(value.indexOf(')') + 1).trim();
+    if (instead) return readPaint(source, instead, opacityText, context, bounds);
+    return pattern && solidPaint(patternColor(source, pattern) ?? '#808080', opacity);
+  }
+  const name = value.toLowerCase() === 'currentcolor' ? style.color : value;
+  const color = resolveSvgColor(name);
+  if (color) return solidPaint(color.hex, color.alpha * opacity);
+  return name === 'none' || name === 'transparent' ? null : solidPaint('#000000', opacity);
+}

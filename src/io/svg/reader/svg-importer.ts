@@ -1,0 +1,122 @@
+import { nextTask } from '../../../base/time-slices';
+import { multiplyMatrix } from '../../../core/geometry/matrix';
+import type { Rect } from '../../../core/geometry/types';
+import type { ImportLayer, ImportTree } from '../../import-types';
+import { parseOpacity } from '../primitives/lengths';
+import { parseSvgText } from '../primitives/parse-svg';
+import { convertChildren, convertSafely, decorate } from './convert-elements';
+import { isLayer, nameOf } from './element-names';
+import { ImportedArtwork } from './imported-artwork';
+import { openRoot, type RootView } from './svg-root';
+import { elementTransform, type Steps, SvgSource, type WalkContext } from './svg-source';
+
+export interface ImportRunOptions {
+  /** Hears how much is done, from 0 to 1. */
+  onProgress?(share: number): void;
+  /** The longest time in milliseconds for which the page stands still. */
+  slice?: number;
+}
+
+/** Turns the text of an SVG file into layers of new artwork. An importer reads one file, once. */
+export class SvgImporter {
+  private readonly art = new ImportedArtwork();
+  private readonly source: SvgSource;
+
+  /** Throws for a text that holds no SVG. */
+  constructor(text: string) {
+    const { svg, lenient } = parseSvgText(text);
+    if (lenient) this.art.warn('The SVG had markup errors and was read leniently.');
+    this.source = new SvgSource(svg, this.art, convertChildren);
+  }
+
+  /** Converts the whole file at once, without waiting for fonts. */
+  run(): ImportTree {
+    const steps = this.convert();
+    for (;;) {
+      const { done, value } = steps.next();
+      if (done) return value;
+    }
+  }
+
+  /** Converts the file in slices, between which the page goes on. */
+  async runAsync({ onProgress, slice = 12 }: ImportRunOptions = {}): Promise<ImportTree> {
+    const { art, source } = this;
+    const total = Math.max(1, source.svg.getElementsByTagName('*').length);
+    const steps = this.convert();
+    let end = performance.now() + slice;
+    for (;;) {
+      const { done, value } = steps.next();
+      if (done) return value;
+      if (value) await value;
+      if (performance.now() < end) continue;
+      onProgress?.(Math.min(1, art.count / total));
+      await nextTask();
+      end = performance.now() + slice;
+    }
+  }
+
+  private *convert(): Steps<ImportTree> {
+    const { art, source } = this;
+    const root = openRoot(source);
+    const layers = yield* this.convertLayers(root.context);
+    if (!layers.length) layers.push({ name: 'Layer 1', ids: [] });
+    const { nodes, assets, warnings } = art;
+    return { layers, nodes, assets, artboard: this.artboard(root, layers), warnings: [...warnings] };
+  }
+
+  private *convertLayers(context: WalkContext): Steps<ImportLayer[]> {
+    const { art, source } = this;
+    const elements = [...source.svg.children];
+    if (!elements.some(isLayer)) {
+      const ids = yield* convertChildren(source, source.svg, context);
+      return ids.length ? [{ name: 'Layer 1', ids: yield* this.decorateRoot(context, ids) }] : [];
+    }
+    const layers: ImportLayer[] = [];
+    const nextName = () => `Layer ${layers.length + 1}`;
+    let loose: ImportLayer | null = null;
+    for (const element of elements) {
+      if (isLayer(element)) {
+        loose = null;
+        art.enter();
+        layers.push(yield* this.convertLayer(element, context, nextName()));
+      } else {
+        const ids = yield* convertSafely(source, element, context);
+        if (ids.length && !loose) layers.push((loose = { name: nextName(), ids: [] }));
+        for (const id of ids) loose!.ids.push(id);
+      }
+      yield;
+    }
+    return layers;
+  }
+
+  private *convertLayer(element: Element, parent: WalkContext, name: string): Steps<ImportLayer> {
+    const { art, source } = this;
+    const style = source.styleOf(element, parent.style);
+    const own = elementTransform(element, style, parent);
+    const context = { ...parent, style, ctm: own ? multiplyMatrix(parent.ctm, own) : parent.ctm };
+    let ids = yield* convertChildren(source, element, context);
+    const isDecorated = [style['clip-path'], style.mask].some(value => value && value !== 'none');
+    if (ids.length && (isDecorated || parseOpacity(style.opacity) < 1))
+      ids = yield* decorate(source, element, context, parent.style, [art.group(ids)], true);
+    return { name: nameOf(element) || name, ids, hidden: style.display === 'none' };
+  }
+
+  /** The outermost element may itself be clipped or transparent. */
+  private *decorateRoot(context: WalkContext, ids: string[]): Steps<string[]> {
+    const { art, source } = this;
+    const { style } = context;
+    const isDecorated = [style['clip-path'], style.filter].some(value => value && value !== 'none');
+    if (!isDecorated && parseOpacity(style.opacity) === 1) return ids;
+    return yield* decorate(source, source.svg, context, style, [art.group(ids)], true);
+  }
+
+  private artboard({ size }: RootView, layers: readonly ImportLayer[]): Rect {
+    if (size) return { x: 0, y: 0, w: size.width, h: size.height };
+    const bounds = this.art.bounds(layers.flatMap(layer => layer.ids));
+    if (!bounds?.w || !bounds.h) return { x: 0, y: 0, w: 612, h: 792 };
+    const { x, y, w, h } = bounds;
+    return x >= 0 && y >= 0
+      ? { x: 0, y: 0, w: Math.ceil(x + w), h: Math.ceil(y + h) }
+      : { x: Math.floor(x), y: Math.floor(y), w: Math.ceil(w), h: Math.ceil(h) };
+  }
+}

@@ -1,0 +1,44 @@
+import { multiplyMatrix } from '../../../core/geometry/matrix';
+import { svgLength } from '../primitives/lengths';
+import { parseTransformList } from '../primitives/transform-list';
+import { viewBoxTransform } from '../primitives/view-box';
+import { SVG_STYLE_DEFAULTS } from './computed-style';
+import { type SvgSource, viewBoxOf, type WalkContext } from './svg-source';
+
+/** How the outermost element is shown. */
+export interface RootView {
+  context: WalkContext;
+  /** The size that the file gives itself; null when its content decides. */
+  size: { width: number; height: number } | null;
+}
+
+/** Reads size and view box of a file, and gives `source` the size of its outermost viewport. */
+export function openRoot(source: SvgSource): RootView {
+  const { svg } = source;
+  const viewBox = viewBoxOf(svg.getAttribute('viewBox'));
+  let [width, height] = [sideOf(svg, 'width'), sideOf(svg, 'height')];
+  if (viewBox) {
+    const [, , w, h] = viewBox;
+    if (!width && !height) [width, height] = [w, h];
+    else if (!width) width = (height * w) / h;
+    else if (!height) height = (width * h) / w;
+  }
+  source.width = viewBox?.[2] ?? (width || 100);
+  source.height = viewBox?.[3] ?? (height || 100);
+  const size = width && height ? { width, height } : null;
+  const aspect = svg.getAttribute('preserveAspectRatio') ?? undefined;
+  const fit = viewBox && size ? viewBoxTransform(viewBox, 0, 0, width, height, aspect) : null;
+  const own = parseTransformList(svg.getAttribute('transform'));
+  const style = source.styleOf(svg, SVG_STYLE_DEFAULTS);
+  const ctm = fit ? multiplyMatrix(own, fit) : own;
+  return {
+    context: { ctm, style, width: source.width, height: source.height, uses: new Set() },
+    size,
+  };
+}
+
+/** A width or height in points; 0 for one that is missing or depends on the page. */
+function sideOf(svg: Element, name: string): number {
+  const text = svg.getAttribute(name) ?? '';
+  return /%|auto/.test(text) ? 0 : Math.max(0, svgLength(text));
+}

@@ -1,0 +1,152 @@
+import { multiplyMatrix, translateMatrix } from '../../../core/geometry/matrix';
+import type { Matrix } from '../../../core/geometry/types';
+import { parseNumberList, svgLength } from '../primitives/lengths';
+import { hrefId, hrefOf, urlReference } from '../primitives/parse-svg';
+import { parseStyleSheet, StyleMatcher } from '../primitives/style-sheets';
+import { parseTransformList } from '../primitives/transform-list';
+import { type ComputedStyle, computeStyle } from './computed-style';
+import type { ImportedArtwork } from './imported-artwork';
+
+/**
+ * Work that whoever runs it may interrupt at every step. Where a step gives a promise, what comes next is better for
+ * waiting, but doesn't need to.
+ */
+export type Steps<T> = Generator<Promise<unknown> | undefined, T>;
+
+/** The size in user units that percentages refer to. */
+export interface Viewport {
+  width: number;
+  height: number;
+}
+
+/** What an element takes over from those around it. */
+export interface WalkContext extends Viewport {
+  /** From the element's user space to the document. */
+  ctm: Matrix;
+  style: ComputedStyle;
+  /** Elements that are being repeated by a reference, so that none repeats itself. */
+  uses: ReadonlySet<Element>;
+}
+
+export type ConvertChildren = (source: SvgSource, parent: Element, context: WalkContext) => Steps<string[]>;
+
+/** One SVG document with its styles and references, and the artwork that is made of it. */
+export class SvgSource {
+  readonly svg: Element;
+  readonly art: ImportedArtwork;
+  /** Converts what stands below an element; patterns and markers call it for their content. */
+  readonly convertChildren: ConvertChildren;
+  /** The size of the outermost viewport. */
+  width = 100;
+  height = 100;
+  private readonly rules: StyleMatcher;
+
+  constructor(svg: Element, art: ImportedArtwork, convertChildren: ConvertChildren) {
+    this.svg = svg;
+    this.art = art;
+    this.convertChildren = convertChildren;
+    const sheets = Array.from(svg.getElementsByTagName('style'), sheet => sheet.textContent);
+    this.rules = new StyleMatcher(parseStyleSheet(sheets.join('\n')));
+  }
+
+  styleOf(element: Element, parent: ComputedStyle): ComputedStyle {
+    return computeStyle(element, parent, this.rules.rulesOf(element));
+  }
+
+  /** The element that a value like `url(#id)` refers to, if it has one of the given names. */
+  referenced(value: string, ...names: string[]): Element | null {
+    const id = urlReference(value);
+    const element = id === null ? null : this.byId(id);
+    return element && names.includes(element.localName) ? element : null;
+  }
+
+  /** The element of this file that another one refers to by its `href`. */
+  target(element: Element): Element | null {
+    const id = hrefId(hrefOf(element));
+    return id ? this.byId(id) : null;
+  }
+
+  /**
+   * An element, then those that it refers to one after the other, as gradients and patterns do to share what they say.
+   */
+  chain(element: Element, limit: number, ...names: string[]): Element[] {
+    const found: Element[] = [];
+    for (let next: Element | null = element; next && found.length < limit; next = this.target(next)) {
+      if (!names.includes(next.localName) || found.includes(next)) break;
+      found.push(next);
+    }
+    return found;
+  }
+
+  private byId(id: string): Element | null {
+    return this.svg.ownerDocument.getElementById(id);
+  }
+}
+
+/** The first of several elements that has an attribute decides on it. */
+export function chainAttribute(chain: readonly Element[], name: string): string | null {
+  return chain.find(element => element.hasAttribute(name))?.getAttribute(name) ?? null;
+}
+
+/** Reads lengths of an element; percentages refer to the viewport around it. */
+export class Lengths {
+  private readonly viewport: Viewport;
+  private readonly fontSize: number;
+
+  constructor(viewport: Viewport, style: ComputedStyle) {
+    this.viewport = viewport;
+    this.fontSize = style['font-size'];
+  }
+
+  x(value: string | null, fallback = 0): number {
+    return svgLength(value, { ref: this.viewport.width, fontSize: this.fontSize, fallback });
+  }
+
+  y(value: string | null, fallback = 0): number {
+    return svgLength(value, { ref: this.viewport.height, fontSize: this.fontSize, fallback });
+  }
+
+  /** For what runs in no direction, such as radii and stroke widths. */
+  diagonal(value: string | null, fallback = 0): number {
+    const ref = diagonalOf(this.viewport);
+    return svgLength(value, { ref, fontSize: this.fontSize, fallback });
+  }
+}
+
+export function diagonalOf({ width, height }: Viewport): number {
+  return Math.hypot(width, height) / Math.SQRT2;
+}
+
+/** The view box of an element; null without a sound one. */
+export function viewBoxOf(text: string | null): [number, number, number, number] | null {
+  const [x, y, w, h, ...others] = parseNumberList(text);
+  return w > 0 && h > 0 && !others.length ? [x, y, w, h] : null;
+}
+
+/** The matrix of an element's own transform, from its style or else its attribute; null without any. */
+export function elementTransform(element: Element, style: ComputedStyle, viewport: Viewport): Matrix | null {
+  const text = style.transform || element.getAttribute('transform');
+  if (!text || text === 'none') return null;
+  const matrix = parseTransformList(text);
+  const origin = style['transform-origin'] && transformOrigin(style, viewport);
+  if (!origin) return matrix;
+  const [x, y] = origin;
+  return multiplyMatrix(multiplyMatrix(translateMatrix(x, y), matrix), translateMatrix(-x, -y));
+}
+
+function transformOrigin(style: ComputedStyle, { width, height }: Viewport): [number, number] {
+  const fontSize = style['font-size'];
+  let x: number | undefined;
+  let y: number | undefined;
+  for (const word of style['transform-origin'].toLowerCase().split(/\s+/).slice(0, 2)) {
+    if (word === 'left' || word === 'right') x = word === 'left' ? 0 : width;
+    else if (word === 'top' || word === 'bottom') y = word === 'top' ? 0 : height;
+    else {
+      const ref = x === undefined ? width : height;
+      const at = word === 'center' ? ref / 2 : svgLength(word, { ref, fontSize });
+      if (x === undefined) x = at;
+      else y = at;
+    }
+  }
+  return [x ?? width / 2, y ?? height / 2];
+}

@@ -1,0 +1,93 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join, relative } from 'node:path';
+import { chromium } from 'playwright';
+import { createServer } from 'vite';
+import { findBrowser } from '../../scripts/browser.mjs';
+
+/**
+ * Opens every SVG drawing below a folder and compares it with the picture of the same name beside it:
+ *
+ *     node test/drawings/compare.mjs FOLDER [PICTURES]
+ *
+ * Prints what doesn't agree, and the share of drawings that do for each folder. With PICTURES, what the program has
+ * drawn of the others is written there.
+ */
+const [folder, pictures] = process.argv.slice(2);
+if (!folder) throw new Error('Which folder holds the drawings?');
+
+/** The share of pixels that may look different. */
+const TOLERANCE = 0.002;
+/** No drawing may keep the program busy for longer, in milliseconds. */
+const PATIENCE = 30_000;
+
+const server = await createServer({ server: { port: 0, hmr: false }, logLevel: 'error' });
+await server.listen();
+const address = server.resolvedUrls.local[0];
+const browser = await chromium.launch({ executablePath: findBrowser() });
+
+const drawings = readdirSync(folder, { recursive: true })
+  .map(String)
+  .filter(name => name.endsWith('.svg'))
+  .sort();
+const results = [];
+let page = null;
+for (const drawing of drawings) {
+  page ??= await openPage();
+  const result = await compare(page, join(folder, drawing));
+  if (result.isFatal) {
+    await page.close();
+    page = null;
+  }
+  const agrees = !result.problem && !(result.unlike > TOLERANCE);
+  results.push({ group: groupOf(drawing), agrees, isFatal: !!result.isFatal });
+  if (agrees) continue;
+  const share = result.unlike === undefined ? '' : `${(100 * result.unlike).toFixed(1)} % differ `;
+  console.log(`${drawing}: ${result.problem ?? share}${(result.warnings ?? []).join(' ')}`);
+  if (pictures && result.picture) save(join(pictures, drawing.replace(/\.svg$/, '.png')), result.picture);
+}
+await browser.close();
+await server.close();
+
+for (const group of new Set(results.map(({ group }) => group))) {
+  const all = results.filter(result => result.group === group);
+  const good = all.filter(({ agrees }) => agrees).length;
+  console.log(`${group}: ${good} of ${all.length}, ${((100 * good) / all.length).toFixed(0)} %`);
+}
+const fatal = results.filter(({ isFatal }) => isFatal).length;
+if (fatal) console.log(`${fatal} drawings hang or crash the program.`);
+process.exit(fatal ? 1 : 0);
+
+async function openPage() {
+  const next = await browser.newPage();
+  await next.route('**/drawings.html', route => route.fulfill({ contentType: 'text/html', body: '<body>' }));
+  await next.goto(`${address}drawings.html`);
+  await next.evaluate(async () => {
+    window.compareDrawing = (await import('/test/drawings/page.ts')).compare;
+  });
+  return next;
+}
+
+async function compare(page, path) {
+  const picture = path.replace(/\.svg$/, '.png');
+  const reference = existsSync(picture) ? `data:image/png;base64,${readFileSync(picture, 'base64')}` : null;
+  const svg = new TextDecoder().decode(readFileSync(path));
+  let timer;
+  const late = new Promise(resolve => {
+    timer = setTimeout(resolve, PATIENCE, { problem: 'hangs', isFatal: true });
+  });
+  const done = page
+    .evaluate(([svg, reference]) => window.compareDrawing(svg, reference), [svg, reference])
+    .catch(error => ({ problem: error.message.split('\n')[0], isFatal: page.isClosed() }));
+  const result = await Promise.race([late, done]);
+  clearTimeout(timer);
+  return result;
+}
+
+function groupOf(drawing) {
+  return drawing.includes('/') ? drawing.split('/')[0] : relative(dirname(folder), folder);
+}
+
+function save(path, address) {
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileSync(path, address.split(',')[1], 'base64');
+}
