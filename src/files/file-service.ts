@@ -1,5 +1,4 @@
 import { artworkReady } from '../base/artwork-modules';
-import { canCompress } from '../base/compression';
 import type { Document } from '../core/document/document';
 import { newId } from '../core/document/ids';
 import type { RecentFileEntry } from '../core/document/preferences';
@@ -11,7 +10,13 @@ import { IMPORTS_DIR } from './file-locations';
 import { FileSaving } from './file-saving';
 import { FileFormatError } from './format/file-format-error';
 import { baseName, fileExtension, joinPath, stripKnownExtension } from './format/file-names';
-import { gunzip, isGzip, type ParsedDocument, parseDocument, soundThumbnail } from './format/read-document';
+import {
+  isGzip,
+  type ParsedDocument,
+  parseDocument,
+  soundThumbnail,
+  unpackFile,
+} from './format/read-document';
 import { OPEN_TYPES, orCancelled } from './local-pickers';
 import { pickWithInput } from './pick-files';
 import { picked } from './picker-result';
@@ -297,7 +302,7 @@ export class FileService extends FileSaving {
         'SVG Import Unavailable',
       );
     return this.importWith(name, file, 'svg', async () => {
-      const plain = isGzip(bytes) && canCompress() ? await gunzip(bytes) : bytes;
+      const plain = isGzip(bytes) ? await unpackFile(bytes) : bytes;
       return importSvg(new TextDecoder().decode(plain), { name: stripKnownExtension(baseName(name)) });
     });
   }

@@ -53,8 +53,8 @@ export function placeResultFromImport(tree: ImportTree): PlaceResult {
   const filled = tree.layers.filter(layer => layer.ids.length);
   const ids = filled.length > 1 ? filled.map(layer => group(layer.ids, layer.name)) : filled[0]?.ids;
   if (!ids) return { subtree: null, assets: {}, bounds: null, warnings };
-  const isGroup = ids.length === 1 && nodes.get(ids[0])?.type === 'group';
-  const root = isGroup ? ids[0] : group(ids);
+  const only = ids.length === 1 ? nodes.get(ids[0]) : null;
+  const root = only?.type === 'group' && !only.clip ? only.id : group(ids);
   return {
     subtree: { root, nodes: inPreOrder(nodes, root) },
     assets: Object.fromEntries(assets),

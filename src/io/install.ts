@@ -3,9 +3,12 @@ import type { App } from '../shell/app/app';
 import { installCanvasDrop } from './canvas-drop';
 import { installClipboard } from './clipboard/install-clipboard';
 import { EXPORT_COMMANDS } from './export-commands';
+import { placeHandlers } from './importers';
 import { ioContext } from './io-context';
+import { reportWarnings } from './report-warnings';
 
 const svgExport = loadOnce(() => import('./svg/writer/export-svg'));
+const svgImport = loadOnce(() => import('./svg/reader/open-svg'));
 const rasterExport = loadOnce(() => import('../output/raster/raster-export'));
 
 /** Brings artwork out of the program and into it; readers and writers load on first use. */
@@ -20,6 +23,13 @@ export function installIO(app: App): void {
     raster: async (editor, options) => (await rasterExport()).rasterExport(editor, options),
     thumbnail: async (editor, options) => (await rasterExport()).exportThumbnail(editor, options),
   };
+  app.importers = {
+    ...app.importers,
+    svg: async (text, { name }) => (await svgImport()).openSvg(app, text, name),
+    svgNodes: async text => (await svgImport()).svgToNodesAsync(text),
+    report: warnings => reportWarnings(app, warnings),
+  };
+  placeHandlers.svg = async (...given) => (await svgImport()).placeSvgFile(...given);
   app.commands.register(EXPORT_COMMANDS);
   installClipboard(app);
   app.on('started', () => installCanvasDrop(app));

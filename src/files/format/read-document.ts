@@ -66,7 +66,7 @@ export async function toBytes(input: FileInput): Promise<Uint8Array> {
 export async function decodeBytes(bytes: Uint8Array): Promise<unknown> {
   if (!bytes.length) throw new FileFormatError('The file is empty.', 'empty');
   const compressed = isGzip(bytes);
-  const plain = compressed ? await unpack(bytes) : bytes;
+  const plain = compressed ? await unpackFile(bytes) : bytes;
   const text = new TextDecoder().decode(plain).replace(/^\ufeff/, '');
   const start = /\S/.exec(text)?.index ?? 0;
   if (text[start] === '<')
@@ -152,7 +152,8 @@ export async function readThumbnail(input: FileInput): Promise<string | null> {
   return soundThumbnail((await readMeta(input, MAX_LISTED_BYTES)).thumbnail);
 }
 
-async function unpack(bytes: Uint8Array): Promise<Uint8Array> {
+/** Unpacks a packed file, or fails with a sentence for the user. */
+export async function unpackFile(bytes: Uint8Array): Promise<Uint8Array> {
   if (!canCompress())
     throw new FileFormatError('This browser cannot decompress Tessary files.', 'unsupported');
   try {

@@ -1,12 +1,74 @@
-import { documentFromImport } from '../../import-document';
-import type { ImportedDocument } from '../../importers';
+import type { Editor } from '../../../core/editor/editor';
+import { isGzip, unpackFile } from '../../../files/format/read-document';
+import type { App } from '../../../shell/app/app';
+import { placeImported } from '../../foreign/place-imported';
+import { placeTargetLayer } from '../../foreign/place-target';
+import { documentFromImport, placeResultFromImport } from '../../import-document';
+import { withImportProgress } from '../../import-progress';
+import type { ImportTree, PlaceResult } from '../../import-types';
+import type { ImportedDocument, PlaceOptions } from '../../importers';
 import { SvgImporter } from './svg-importer';
+
+interface Progress {
+  onProgress?(share: number): void;
+}
 
 /** Opens the text of an SVG file as a document; the page goes on meanwhile. */
 export async function svgToDocument(
   text: string,
-  { name = 'Untitled', onProgress }: { name?: string; onProgress?: (share: number) => void } = {},
+  { name = 'Untitled', onProgress }: { name?: string } & Progress = {},
 ): Promise<ImportedDocument> {
   const tree = await new SvgImporter(text).runAsync({ onProgress });
   return documentFromImport({ ...tree, name, units: 'px' });
+}
+
+/** The artwork of an SVG text as one object; the page goes on meanwhile. */
+export async function svgToNodesAsync(text: string, { onProgress }: Progress = {}): Promise<PlaceResult> {
+  return asOneObject(await new SvgImporter(text).runAsync({ onProgress }));
+}
+
+/** The same at once, for small drawings: the page stands still, and text is placed without waiting for its fonts. */
+export function svgToNodes(text: string): PlaceResult {
+  return asOneObject(new SvgImporter(text).run());
+}
+
+export function openSvg(app: App, text: string, name: string): Promise<ImportedDocument> {
+  return withImportProgress(app, 'Importing SVG', onProgress => svgToDocument(text, { name, onProgress }));
+}
+
+export async function placeSvgFile(
+  app: App,
+  editor: Editor,
+  file: File,
+  options: PlaceOptions,
+): Promise<string | null> {
+  return placeSvg(app, editor, await readSvgFileText(file), options);
+}
+
+/** Places the artwork of an SVG text; null when it shows nothing or there is nowhere to place it. */
+export async function placeSvg(
+  app: App,
+  editor: Editor,
+  text: string,
+  options: PlaceOptions = {},
+): Promise<string | null> {
+  if (!placeTargetLayer(app, editor)) return null;
+  const result = await withImportProgress(app, 'Importing SVG', onProgress =>
+    svgToNodesAsync(text, { onProgress }),
+  );
+  return placeImported(app, editor, result, { ...options, empty: 'The SVG has no visible artwork.' });
+}
+
+/** The text of an SVG file, packed or not. */
+export async function readSvgFileText(file: Blob): Promise<string> {
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  return new TextDecoder().decode(isGzip(bytes) ? await unpackFile(bytes) : bytes);
+}
+
+/** Layers don't survive placing. */
+function asOneObject(tree: ImportTree): PlaceResult {
+  return placeResultFromImport({
+    ...tree,
+    layers: [{ name: '', ids: tree.layers.flatMap(({ ids }) => ids) }],
+  });
 }

@@ -1,0 +1,49 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { openApp } from '../../../../test/fixtures/open-app';
+import { compress } from '../../../base/compression';
+import type { Editor } from '../../../core/editor/editor';
+import type { App } from '../../../shell/app/app';
+import { installIO } from '../../install';
+import { placeFile } from '../../place-file';
+
+let app: App;
+let editor: Editor;
+
+beforeEach(async () => {
+  app = await openApp(installIO);
+  editor = app.newDocument({ width: 300, height: 200 });
+});
+
+const svg = (content: string) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 20">${content}</svg>`;
+const place = (content: BlobPart, name = 'Sign.svg') =>
+  placeFile(app, editor, new File([content], name), { point: { x: 100, y: 50 } });
+
+test('a file is placed as one object with its middle on the point, packed or not', async () => {
+  const text = svg('<rect width="10" height="10"/><rect x="30" width="10" height="10"/>');
+  const packed = await compress(new TextEncoder().encode(text), 'gzip');
+  for (const content of [text, packed]) {
+    const id = await place(content);
+    expect(editor.selectedNodes()).toMatchObject([{ id, type: 'group' }]);
+    expect(editor.selectionBounds()).toMatchObject({ x: 80, y: 45, w: 40, h: 10 });
+    editor.doc.undo();
+    expect(editor.doc.leaves()).toEqual([]);
+  }
+});
+
+test('what shows nothing or is no SVG leaves the document alone', async () => {
+  const notify = vi.spyOn(app, 'notify');
+  expect(await place(svg('<defs><rect/></defs>'))).toBe(null);
+  expect(notify).toHaveBeenLastCalledWith('The SVG has no visible artwork.');
+  expect(await place('Words')).toBe(null);
+  expect(notify).toHaveBeenLastCalledWith('This file is not a valid SVG image.', { error: true });
+  expect(editor.doc.leaves()).toEqual([]);
+});
+
+test('a file opens as a document of its size, and says what is missing in it', async () => {
+  const text = svg('<image href="photo.jpg" width="9" height="9"/><circle r="5" fill="red"/>');
+  const doc = await app.importers!.svg!(text, { name: 'Sign' });
+  expect(doc!.artboards).toMatchObject([{ x: 0, y: 0, w: 40, h: 20 }]);
+  expect([doc!.name, doc!.root.units, doc!.layers.length]).toEqual(['Sign', 'px', 1]);
+  expect(doc!.importWarnings).toEqual(['The linked image "photo.jpg" is not available and was skipped.']);
+});
