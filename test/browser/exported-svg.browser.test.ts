@@ -8,8 +8,8 @@ import { textOutlineItems } from '../../src/type/outlines/text-outlines';
 import { canvasPicture, type Gallery, galleryDocument, SCALE } from '../documents/gallery';
 import { HEIGHT, WIDTH } from '../documents/parts';
 import { openApp } from '../fixtures/open-app';
-import { unlikePixels } from '../fixtures/unlike-pixels';
 import { SVG_RENDERERS } from '../fixtures/svg-renderers';
+import { unlikePixels } from '../fixtures/unlike-pixels';
 
 const modules = import.meta.glob<{ documents?: Gallery }>('../documents/*.ts', { eager: true });
 const gallery = Object.values(modules).flatMap(({ documents = {} }) => Object.entries(documents));
