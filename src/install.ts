@@ -19,6 +19,7 @@ import { installHome } from './shell/app/install';
 import { installShortcutSets } from './shell/commands/install';
 import { installPanelPack } from './shell/panels/install';
 import { installCustomToolbars, installViewAndWindow } from './shell/workspace/install';
+import { installSymbols } from './symbols/install';
 import { installTaskbar } from './taskbar/install';
 import { installTools } from './tools/install';
 import { installDrawModes } from './tools/modes/install';
@@ -55,6 +56,7 @@ export const INSTALLERS: readonly Installer[] = [
   installType,
   installTypography,
   installPaintRegions,
+  installSymbols,
   installPanelPack,
   installSelectCommands,
   installAssetExport,

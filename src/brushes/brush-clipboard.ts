@@ -13,7 +13,7 @@ declare module '../tools/operations/clipboard-hooks' {
 /** Takes the brushes of copied strokes along to other documents. */
 export const brushClipboardHook: ClipboardHook = {
   copy(doc, _rootIds, data) {
-    const ids = brushIdsOf(data.items.flatMap(({ nodes }) => nodes));
+    const ids = brushIdsOf([...data.items, ...(data.symbols ?? [])].flatMap(({ nodes }) => nodes));
     data.brushes = [...ids].flatMap(id => findBrush(doc, id) ?? []);
   },
   paste(doc, { brushes }) {

@@ -1,28 +1,15 @@
-import {
-  type BoundsKind,
-  boundsVersion,
-  clippingPath,
-  localBounds,
-  sharedBounds,
-} from '../../core/bounds/node-bounds';
-import {
-  containsRect,
-  inflateRect,
-  rectsIntersect,
-  transformRectBounds,
-  unionRect,
-} from '../../core/bounds/rects';
+import { type BoundsKind, boundsVersion, sharedBounds } from '../../core/bounds/node-bounds';
+import { inflateRect, rectsIntersect, transformRectBounds, unionRect } from '../../core/bounds/rects';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
-import { subpathBounds, transformAnchors } from '../../core/geometry/curves';
-import { applyMatrix, IDENTITY_MATRIX, invertMatrix, multiplyMatrix } from '../../core/geometry/matrix';
+import { applyMatrix, IDENTITY_MATRIX, invertMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Point, Rect } from '../../core/geometry/types';
 import { recordsBelow, sameValues } from '../../core/live/generate-live';
 import { generationLimit } from '../../core/live/generation-count';
-import { isPlainGroup, liveGeneratorOf } from '../../core/live/live-kinds';
 import { VirtualDocument } from '../../core/live/virtual-document';
 import { drawNode } from '../../core/render/draw-node';
 import type { DrawOptions } from '../../core/render/draw-options';
+import { collectTurnable, isUpright, turnedOutlineBounds } from '../in-place/turnable-artwork';
 import { repeatTransforms } from './repeat-geometry';
 import { isRepeat } from './repeat-options';
 
@@ -97,18 +84,7 @@ function measured(doc: DocumentView, repeat: InPlace, kind: BoundsKind): Rect | 
       area && matrices.reduce<Rect | null>((all, m) => unionRect(all, transformRectBounds(area, m)), null)
     );
   }
-  let union: Rect | null = null;
-  for (const leaf of leaves) {
-    const box = sharedBounds(doc, leaf, 'geometric');
-    if (!box) continue;
-    for (const matrix of matrices) {
-      // Of a turned box only what reaches further than all others is worth an exact look.
-      const around = transformRectBounds(box, matrix);
-      if (!union || !containsRect(union, around))
-        union = unionRect(union, isUpright(matrix) ? around : turnedBounds(leaf, matrix));
-    }
-  }
-  return union;
+  return turnedOutlineBounds(doc, leaves, matrices);
 }
 
 /** Where among the sources a point lies that shows one of their copies, topmost first. */
@@ -153,47 +129,13 @@ function look(doc: DocumentView, group: Node): InPlace | null {
   if (!isRepeat(group)) return null;
   const sources = childRecords(doc, group).filter(node => !node.hidden);
   const leaves: Node[] = [];
-  if (!sources.every(source => collectLeaves(doc, source, leaves))) return null;
+  if (!sources.every(source => collectTurnable(doc, source, leaves))) return null;
   const matrices = repeatTransforms(doc, group).map(matrix => matrix ?? IDENTITY_MATRIX);
   return matrices.length * leaves.length > generationLimit.nodes
     ? null
     : { sources, leaves, matrices, bounds: {} };
 }
 
-/** Collects the outlines in a node; answers false when something in it wouldn't look the same on a turned canvas. */
-function collectLeaves(doc: DocumentView, node: Node, leaves: Node[]): boolean {
-  if (node.hidden) return true;
-  const isStill =
-    !!node.effects?.length ||
-    !!node.appearance ||
-    !!node.opacityMask ||
-    node.fill?.type === 'freeform' ||
-    node.stroke?.type === 'freeform';
-  if (isStill || (node.type === 'group' ? !isPlainGroup(node) : liveGeneratorOf(node))) return false;
-  if (node.type === 'group') {
-    const inner: Node[] = [];
-    if (!childRecords(doc, node).every(child => collectLeaves(doc, child, inner))) return false;
-    const clipping = node.clip && clippingPath(doc, node);
-    if (!clipping) for (const leaf of inner) leaves.push(leaf);
-    else return collectLeaves(doc, { ...clipping, hidden: false } as Node, leaves);
-    return true;
-  }
-  if (node.type === 'compound') for (const member of childRecords(doc, node)) leaves.push(member);
-  else if (node.type === 'path' || node.type === 'text' || node.type === 'image') leaves.push(node);
-  else return false;
-  return true;
-}
-
 function sourceBounds(doc: DocumentView, { sources }: InPlace, kind: BoundsKind): Rect | null {
   return sources.reduce<Rect | null>((all, source) => unionRect(all, sharedBounds(doc, source, kind)), null);
-}
-
-function turnedBounds(leaf: Node, matrix: Readonly<Matrix>): Rect | null {
-  if (leaf.type === 'path') return subpathBounds(transformAnchors(leaf.anchors, matrix), leaf.closed);
-  if (leaf.type !== 'text' && leaf.type !== 'image') return null;
-  return transformRectBounds(localBounds(leaf), multiplyMatrix(matrix, leaf.transform));
-}
-
-function isUpright([a, b, c, d]: Readonly<Matrix>): boolean {
-  return (b === 0 && c === 0) || (a === 0 && d === 0);
 }

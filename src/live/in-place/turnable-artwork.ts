@@ -1,0 +1,66 @@
+import { clippingPath, localBounds, sharedBounds } from '../../core/bounds/node-bounds';
+import { containsRect, transformRectBounds, unionRect } from '../../core/bounds/rects';
+import { childRecords, type DocumentView } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
+import { subpathBounds, transformAnchors } from '../../core/geometry/curves';
+import { multiplyMatrix } from '../../core/geometry/matrix';
+import type { Matrix, Rect } from '../../core/geometry/types';
+import { isPlainGroup, liveGeneratorOf } from '../../core/live/live-kinds';
+
+/**
+ * Collects the outlines in a node that looks the same whether it is turned itself or the canvas is; such artwork needs no
+ * copies to be drawn and measured at many places. Answers false when something in it would look different.
+ */
+export function collectTurnable(doc: DocumentView, node: Node, leaves: Node[]): boolean {
+  if (node.hidden) return true;
+  const isStill =
+    !!node.effects?.length ||
+    !!node.appearance ||
+    !!node.opacityMask ||
+    node.fill?.type === 'freeform' ||
+    node.stroke?.type === 'freeform';
+  if (isStill || (node.type === 'group' ? !isPlainGroup(node) : liveGeneratorOf(node))) return false;
+  if (node.type === 'group') {
+    const inner: Node[] = [];
+    if (!childRecords(doc, node).every(child => collectTurnable(doc, child, inner))) return false;
+    const clipping = node.clip && clippingPath(doc, node);
+    if (!clipping) for (const leaf of inner) leaves.push(leaf);
+    else return collectTurnable(doc, { ...clipping, hidden: false } as Node, leaves);
+    return true;
+  }
+  if (node.type === 'compound') for (const member of childRecords(doc, node)) leaves.push(member);
+  else if (node.type === 'path' || node.type === 'text' || node.type === 'image') leaves.push(node);
+  else return false;
+  return true;
+}
+
+/** The exact box around outlines that are drawn once for each matrix. */
+export function turnedOutlineBounds(
+  doc: DocumentView,
+  leaves: readonly Node[],
+  matrices: readonly Readonly<Matrix>[],
+): Rect | null {
+  let union: Rect | null = null;
+  for (const leaf of leaves) {
+    const box = sharedBounds(doc, leaf, 'geometric');
+    if (!box) continue;
+    for (const matrix of matrices) {
+      // Of a turned box only what reaches further than all others is worth an exact look.
+      const around = transformRectBounds(box, matrix);
+      if (!union || !containsRect(union, around))
+        union = unionRect(union, isUpright(matrix) ? around : turnedBounds(leaf, matrix));
+    }
+  }
+  return union;
+}
+
+/** Whether a matrix leaves the sides of a box along the axes. */
+export function isUpright([a, b, c, d]: Readonly<Matrix>): boolean {
+  return (b === 0 && c === 0) || (a === 0 && d === 0);
+}
+
+function turnedBounds(leaf: Node, matrix: Readonly<Matrix>): Rect | null {
+  if (leaf.type === 'path') return subpathBounds(transformAnchors(leaf.anchors, matrix), leaf.closed);
+  if (leaf.type !== 'text' && leaf.type !== 'image') return null;
+  return transformRectBounds(localBounds(leaf), multiplyMatrix(matrix, leaf.transform));
+}

@@ -1,0 +1,128 @@
+import { UserError } from '../base/user-error';
+import { transformNodes } from '../core/bounds/transform-nodes';
+import type { Document } from '../core/document/document';
+import { editsHere } from '../core/document/edited-in-place';
+import type { Node } from '../core/document/node';
+import type { Editor } from '../core/editor/editor';
+import { multiplyMatrix, translateMatrix } from '../core/geometry/matrix';
+import type { App } from '../shell/app/app';
+import { symbolBounds } from './model/symbol-bounds';
+import { isInstance, isSymbolDefinition, SYMBOLS_NODE_ID, type SymbolsNode } from './model/symbol-records';
+import {
+  ensureSymbolsNode,
+  getSymbol,
+  symbolEditingStack,
+  symbolInstances,
+  symbolsNode,
+  updateSymbolDefinition,
+} from './model/symbol-store';
+import { instanceRegistrationPoint } from './place-instance';
+import { syncSymbolEditing } from './symbol-editing-mode';
+import { currentPanelSymbol, selectedInstances } from './symbol-selection';
+
+/** Edits a symbol, or that of an instance, in the drawing; by default what is selected. */
+export function editSymbol({ editor }: App, id: string | null = null): boolean {
+  if (!editor) return false;
+  const { doc } = editor;
+  const instances = selectedInstances(editor, { sets: false });
+  const node = doc.get(id ?? (instances.length === 1 ? instances[0]!.id : currentPanelSymbol(editor)) ?? '');
+  if (!node) return false;
+  if (!isInstance(node)) return enterSymbolEditing(editor, node.id);
+  if (!getSymbol(doc, node.symbol)) throw new UserError('The symbol of this instance is missing.');
+  return enterSymbolEditing(editor, node.symbol, node.id);
+}
+
+/**
+ * Brings a symbol's art into the drawing and isolates it there: in the place of the instance `via` which it is edited,
+ * upright and in its own size, else on top of a layer.
+ */
+export function enterSymbolEditing(editor: Editor, symbolId: string, via: string | null = null): boolean {
+  const { doc } = editor;
+  if (!getSymbol(doc, symbolId) || symbolEditingStack(doc).some(({ id }) => id === symbolId)) return false;
+  const instance = via ? doc.get(via) : undefined;
+  // Symbols are edited in each other only when one leads to the next.
+  for (let inner = innermost(doc); inner; inner = innermost(doc)) {
+    if (instance && doc.isAncestor(inner, instance.id)) break;
+    exitSymbolEditing(editor, { select: false });
+  }
+  const parent = instance ? doc.parentOf(instance.id) : symbolEditTargetLayer(editor);
+  if (!parent) throw new UserError('Unlock or show a layer to edit the symbol.');
+  doc.transact('Edit Symbol', () => {
+    ensureSymbolsNode(doc);
+    if (isInstance(instance)) {
+      const { reg } = getSymbol(doc, symbolId)!.symbolDef;
+      const at = instanceRegistrationPoint(doc, instance);
+      if (Math.hypot(at.x - reg.x, at.y - reg.y) > 1e-9)
+        moveSymbolArt(doc, symbolId, at.x - reg.x, at.y - reg.y);
+    }
+    const { children, editing } = symbolsNode(doc)!;
+    const index = children.indexOf(symbolId);
+    doc.move(symbolId, parent.id, instance ? parent.children!.indexOf(instance.id) + 1 : undefined);
+    const entry = { id: symbolId, index: index < 0 ? null : index, via: instance?.id ?? null };
+    doc.update(SYMBOLS_NODE_ID, { editing: [...editing, entry] });
+  });
+  syncSymbolEditing(editor);
+  if (!instance) showArt(editor, symbolId);
+  return true;
+}
+
+/** Puts the symbol that is being edited back, of nested ones the innermost. */
+export function exitSymbolEditing(editor: Editor, { select = true } = {}): boolean {
+  const { doc } = editor;
+  const stack = symbolEditingStack(doc);
+  // One that has vanished meanwhile leaves an entry behind.
+  const here = innermost(doc);
+  const entry = stack.findLast(({ id }) => id === here) ?? stack.findLast(({ id }) => !doc.has(id));
+  if (!entry) return false;
+  doc.transact('Exit Symbol Editing', () => {
+    const { children, editing } = symbolsNode(doc) as SymbolsNode;
+    if (doc.has(entry.id))
+      doc.move(entry.id, SYMBOLS_NODE_ID, Math.min(entry.index ?? children.length, children.length));
+    doc.update(SYMBOLS_NODE_ID, { editing: editing.filter(({ id }) => id !== entry.id) });
+  });
+  syncSymbolEditing(editor);
+  if (select && entry.via && doc.has(entry.via)) editor.select([entry.via]);
+  return true;
+}
+
+/** Moves a symbol's art in its own coordinates; no instance moves on the page. Inside a transaction. */
+export function moveSymbolArt(doc: Document, symbolId: string, dx: number, dy: number): void {
+  const definition = getSymbol(doc, symbolId);
+  if (!definition || (!dx && !dy)) return;
+  const { reg, slice9 } = definition.symbolDef;
+  transformNodes(doc, definition.children, translateMatrix(dx, dy));
+  updateSymbolDefinition(doc, symbolId, {
+    reg: { x: reg.x + dx, y: reg.y + dy },
+    slice9: slice9 && { ...slice9, x: slice9.x + dx, y: slice9.y + dy },
+  });
+  const back = translateMatrix(-dx, -dy);
+  doc.updateAll(
+    new Map(
+      symbolInstances(doc, symbolId).map(({ id, transform }) => [
+        id,
+        { transform: multiplyMatrix(transform, back) },
+      ]),
+    ),
+  );
+}
+
+/** Where a symbol is edited that nobody reached through an instance. */
+export function symbolEditTargetLayer(editor: Editor): Node | null {
+  const { doc } = editor;
+  const target = editor.targetLayer();
+  if (target && !doc.isLocked(target.id) && !doc.isHidden(target.id) && !isSymbolDefinition(target))
+    return target;
+  return doc.layers.findLast(layer => !layer.locked && !layer.hidden) ?? null;
+}
+
+function innermost(doc: Document): string | null {
+  return editsHere(doc).findLast(({ id }) => getSymbol(doc, id))?.id ?? null;
+}
+
+function showArt(editor: Editor, symbolId: string): void {
+  const definition = getSymbol(editor.doc, symbolId);
+  const bounds = definition && symbolBounds(editor.doc, definition);
+  if (!bounds) return;
+  editor.view.centerOn(bounds.x + bounds.w / 2, bounds.y + bounds.h / 2);
+  editor.viewChanged();
+}

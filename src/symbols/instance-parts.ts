@@ -1,0 +1,166 @@
+import { isEqual } from '../base/equal';
+import type { Document } from '../core/document/document';
+import type { DocumentView } from '../core/document/document-view';
+import type { Node } from '../core/document/node';
+import type { Editor } from '../core/editor/editor';
+import { generateLive } from '../core/live/generate-live';
+import { MIXED } from '../paint/model/paint';
+import type { StylePatch } from '../tools/operations/paint-style-hooks';
+import { masterOf } from './model/expand-instance';
+import {
+  isInstance,
+  type PartOverride,
+  RECOLOR_KEYS,
+  type SymbolDefinition,
+  type SymbolInstance,
+} from './model/symbol-records';
+import { getSymbol } from './model/symbol-store';
+
+declare module '../core/editor/editor' {
+  interface EditorExtras {
+    /** The parts of one instance that paint controls change, by the ids of the master art. */
+    symbolParts?: { instance: string; parts: ReadonlySet<string> } | null;
+  }
+}
+
+export interface ActiveParts {
+  inst: SymbolInstance;
+  def: SymbolDefinition;
+  parts: string[];
+}
+
+/** The picked parts, for as long as their instance alone is selected. */
+export function activeSymbolParts(editor: Editor): ActiveParts | null {
+  const { symbolParts, selection, doc } = editor;
+  if (!symbolParts?.parts.size || selection.size !== 1 || !selection.has(symbolParts.instance)) return null;
+  const inst = doc.get(symbolParts.instance);
+  const def = isInstance(inst) ? getSymbol(doc, inst.symbol) : null;
+  if (!isInstance(inst) || !def || def.symbolDef.kind === 'static') return null;
+  const parts = [...symbolParts.parts].filter(id => doc.has(id));
+  return parts.length ? { inst, def, parts } : null;
+}
+
+export function clearSymbolParts(editor: Editor): void {
+  if (!editor.symbolParts) return;
+  editor.symbolParts = null;
+  editor.emit('overlay');
+}
+
+/** What of some parts can have a colour; a member of a compound path stands for all of it. */
+export function partLeaves(doc: DocumentView, ids: readonly string[]): Node[] {
+  const leaves = new Set<Node>();
+  const add = (node: Node | undefined): void => {
+    if (node?.type === 'group') for (const id of node.children) add(doc.get(id));
+    else if (node?.type === 'path') {
+      const parent = doc.get(node.parent ?? '');
+      leaves.add(parent?.type === 'compound' ? parent : node);
+    } else if (node?.type === 'compound' || node?.type === 'text' || node?.type === 'image') leaves.add(node);
+  };
+  for (const id of ids) add(doc.get(id));
+  return [...leaves];
+}
+
+/** A part of the master art with what the instance changes on it. */
+export function instancePartRecord(
+  doc: DocumentView,
+  instance: SymbolInstance,
+  masterId: string,
+): Node | null {
+  const node = doc.get(masterId);
+  return node ? ({ ...node, ...instance.overrides?.[masterId] } as Node) : null;
+}
+
+/**
+ * Gives parts of an instance other colours and strokes, inside a transaction. What is as in the symbol again follows it
+ * again. Answers whether the patch says anything about parts.
+ */
+export function setPartOverrides(
+  doc: Document,
+  instance: SymbolInstance,
+  partIds: readonly string[],
+  patch: StylePatch,
+): boolean {
+  const keys = RECOLOR_KEYS.filter(key => key in patch);
+  if (!keys.length) return false;
+  const overrides: Record<string, PartOverride> = { ...instance.overrides };
+  for (const part of partLeaves(doc, partIds)) {
+    const own: Record<string, unknown> = { ...overrides[part.id] };
+    for (const key of keys) {
+      if (part.type === 'image' && key !== 'opacity') continue;
+      if (isEqual(part[key] ?? null, patch[key] ?? null)) delete own[key];
+      else own[key] = patch[key] ?? null;
+    }
+    if (Object.keys(own).length) overrides[part.id] = own;
+    else delete overrides[part.id];
+  }
+  doc.update(instance.id, { overrides: Object.keys(overrides).length ? overrides : undefined });
+  return true;
+}
+
+/** The value that the picked parts have in common; nothing where no part has any. */
+export function commonPartValue(editor: Editor, key: string): unknown {
+  const active = activeSymbolParts(editor);
+  if (!active || !(RECOLOR_KEYS as readonly string[]).includes(key)) return undefined;
+  const { doc } = editor;
+  const values = partLeaves(doc, active.parts).map(({ id }) => {
+    const shown = instancePartRecord(doc, active.inst, id) as Record<string, unknown> | null;
+    return shown?.[key] ?? null;
+  });
+  if (!values.length) return undefined;
+  return values.every(value => isEqual(value, values[0])) ? values[0] : MIXED;
+}
+
+/** Whether a point lies on a node, as the caller sees that. */
+export type HitTest = (doc: DocumentView, node: Node, x: number, y: number, tolerance: number) => boolean;
+
+export interface InstanceHit {
+  vnode: Node;
+  masterId: string | null;
+  vdoc: DocumentView;
+}
+
+/** The topmost part of an instance's artwork at a point. */
+export function hitTestInstance(
+  doc: DocumentView,
+  instance: SymbolInstance,
+  x: number,
+  y: number,
+  tolerance: number,
+  hit: HitTest,
+): InstanceHit | null {
+  const { items, vdoc } = generateLive(doc, instance);
+  const view = vdoc ?? doc;
+  const search = (nodes: readonly (Node | undefined)[]): Node | null => {
+    for (const node of nodes.toReversed()) {
+      if (!node || node.hidden) continue;
+      const found =
+        node.type === 'group'
+          ? search(node.children.map(id => view.get(id)))
+          : hit(view, node, x, y, tolerance)
+            ? node
+            : null;
+      if (found) return found;
+    }
+    return null;
+  };
+  const vnode = search(items);
+  return vnode && { vnode, masterId: masterOf(vnode) ?? null, vdoc: view };
+}
+
+/** The generated nodes that show parts of the master art in an instance. */
+export function partNodesInInstance(
+  doc: DocumentView,
+  instance: SymbolInstance,
+  masterIds: readonly string[],
+): { nodes: Node[]; vdoc: DocumentView } {
+  const { items, vdoc } = generateLive(doc, instance);
+  const view = vdoc ?? doc;
+  const nodes: Node[] = [];
+  const search = (node: Node | undefined): void => {
+    if (!node) return;
+    if (masterIds.includes(masterOf(node) ?? '')) nodes.push(node);
+    else if (node.type !== 'compound') for (const id of node.children ?? []) search(view.get(id));
+  };
+  for (const item of items) search(item);
+  return { nodes, vdoc: view };
+}

@@ -1,0 +1,94 @@
+import { transformNodes } from '../core/bounds/transform-nodes';
+import type { Document } from '../core/document/document';
+import type { DocumentChange } from '../core/document/document-tree';
+import type { GroupNode, Node } from '../core/document/node';
+import type { Editor } from '../core/editor/editor';
+import { invertMatrix } from '../core/geometry/matrix';
+import type { Matrix } from '../core/geometry/types';
+import { registrationPoint, symbolBounds } from './model/symbol-bounds';
+import { makeInstance } from './model/symbol-records';
+import { createSymbol, getSymbol, isPlacedInArtwork, updateSymbolDefinition } from './model/symbol-store';
+
+/** What an importer notes on a group that its file shows as one of several uses of a symbol. */
+export interface ImportedSymbol {
+  /** The same for every use. */
+  key: string;
+  name: string;
+  /** From the symbol's coordinates to the document's, in which the group's art lies. */
+  m: Matrix;
+}
+
+declare module '../core/document/node' {
+  interface GroupNode {
+    importedSymbol?: ImportedSymbol;
+  }
+}
+
+type MarkedGroup = GroupNode & { importedSymbol: ImportedSymbol };
+
+/** The groups on layers that are to become instances, among the given ones or all. */
+export function importedSymbolGroups(doc: Document, ids: Iterable<string> | null = null): string[] {
+  const candidates = ids ? Array.from(ids, id => doc.get(id)) : doc.nodes.values();
+  const groups: string[] = [];
+  for (const node of candidates) if (isMarked(node) && isPlacedInArtwork(doc, node.id)) groups.push(node.id);
+  return groups;
+}
+
+/** Makes a symbol of each artwork that a file has used several times, and instances of its uses. Inside a transaction. */
+export function makeSymbolsFromImported(
+  doc: Document,
+  ids: readonly string[] = importedSymbolGroups(doc),
+): string[] {
+  const depth = new Map(ids.map(id => [id, doc.ancestors(id).length]));
+  const symbols = new Map<string, string>();
+  const instances: string[] = [];
+  // A symbol in another one has to be there before what holds it.
+  for (const id of ids.toSorted((a, b) => depth.get(b)! - depth.get(a)!)) {
+    const group = doc.get(id);
+    if (!isMarked(group)) continue;
+    const { key, name, m } = group.importedSymbol;
+    let symbol = symbols.get(key);
+    if (!symbol) symbols.set(key, (symbol = symbolFrom(doc, group, name || 'Symbol')));
+    const { opacity = 1, blendMode = 'normal', effects = [], hidden, locked, opacityMask } = group;
+    const look = { name: group.name || '', opacity, blendMode, effects, hidden, locked };
+    const instance = makeInstance(symbol, m, { ...look, ...(opacityMask && { opacityMask }) });
+    const parent = doc.parentOf(id)!;
+    const index = parent.children!.indexOf(id);
+    doc.remove(id);
+    instances.push(doc.insert(instance, parent.id, index).id);
+  }
+  return instances;
+}
+
+/** Does so for a document that was just opened, as if the file had held symbols: there is nothing to undo or to save. */
+export function makeSymbolsOnOpening({ doc }: Editor): void {
+  if (doc.undoStack.length || doc.tx || doc.readOnly || !importedSymbolGroups(doc).length) return;
+  const wasSaved = !doc.dirty;
+  doc.transact('Make Symbols', () => makeSymbolsFromImported(doc));
+  doc.undoStack.length = 0;
+  doc.emit('history');
+  if (wasSaved) doc.markSaved();
+}
+
+/** Does so for what was just placed or pasted here; a collaborator's window sees to its own. */
+export function makeSymbolsAfter({ doc }: Editor, change: DocumentChange): void {
+  if (!change.commit || !change.structural || change.undo || change.remote) return;
+  if (!importedSymbolGroups(doc, change.ids).length) return;
+  queueMicrotask(() => {
+    const groups = importedSymbolGroups(doc, change.ids);
+    if (!doc.tx && groups.length) doc.transact('Make Symbols', () => makeSymbolsFromImported(doc, groups));
+  });
+}
+
+function symbolFrom(doc: Document, group: MarkedGroup, name: string): string {
+  const { id } = createSymbol(doc, { name });
+  const art = doc.insertAll(doc.cloneSubtrees(group.children), id).map(node => node.id);
+  const back = invertMatrix(group.importedSymbol.m);
+  transformNodes(doc, art, back, { scaleStrokes: true, scaleCorners: true });
+  updateSymbolDefinition(doc, id, { reg: registrationPoint(symbolBounds(doc, getSymbol(doc, id)!)) });
+  return id;
+}
+
+function isMarked(node: Node | undefined): node is MarkedGroup {
+  return node?.type === 'group' && !!node.importedSymbol;
+}

@@ -1,0 +1,45 @@
+import { transformRectBounds } from '../../core/bounds/rects';
+import type { DocumentView } from '../../core/document/document-view';
+import { invertMatrix, matrixScaleFactor } from '../../core/geometry/matrix';
+import type { Matrix } from '../../core/geometry/types';
+import { generateLive, generateLiveStrictly } from '../../core/live/generate-live';
+import { drawItems } from '../../core/render/draw-items';
+import { paintNode } from '../../core/render/draw-node';
+import type { DrawOptions } from '../../core/render/draw-options';
+import { drawStamp } from './instance-stamps';
+import { type SharedArtwork, sharedArtwork } from './shared-artwork';
+import type { SymbolInstance } from './symbol-records';
+
+/** Draws the artwork that an instance shares with others where it stands; false has its own artwork made and drawn. */
+export function drawInstance(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  instance: SymbolInstance,
+  options: DrawOptions,
+): boolean {
+  if (instance.knockout || instance.appearance) return false;
+  const shared = sharedArtwork(doc, instance);
+  if (!shared) return false;
+  const generate = options.strict ? generateLiveStrictly : generateLive;
+  const artwork = generate(shared.doc, shared.standIn);
+  if (!artwork.items.length || drawStamp(context, shared, artwork, options)) return true;
+  context.save();
+  try {
+    context.transform(...(shared.matrix as Matrix));
+    drawItems(context, artwork.vdoc ?? shared.doc, artwork.items, optionsInside(shared, options), paintNode);
+  } finally {
+    context.restore();
+  }
+  return true;
+}
+
+function optionsInside({ matrix }: SharedArtwork, options: DrawOptions): DrawOptions {
+  const { viewRect, hairline, scale = 1 } = options;
+  const factor = matrixScaleFactor(matrix);
+  return {
+    ...options,
+    scale: scale * factor,
+    ...(hairline !== undefined && { hairline: hairline / factor }),
+    ...(viewRect && { viewRect: transformRectBounds(viewRect, invertMatrix(matrix)) }),
+  };
+}

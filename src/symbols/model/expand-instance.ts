@@ -1,0 +1,124 @@
+import { type Patches, transformNode } from '../../core/bounds/transform-nodes';
+import { relinked } from '../../core/document/copy-subtrees';
+import type { DocumentView } from '../../core/document/document-view';
+import { newVirtualId } from '../../core/document/ids';
+import type { Node } from '../../core/document/node';
+import { IDENTITY_MATRIX, isIdentityMatrix } from '../../core/geometry/matrix';
+import type { Matrix } from '../../core/geometry/types';
+import { standInGroup } from '../../core/live/expand-live';
+import { GenerationLimitError } from '../../core/live/generation-count';
+import type { GeneratedArtwork } from '../../core/live/live-kinds';
+import { virtualDocument } from '../../core/live/virtual-document';
+import { applyInstanceOverrides, type InstanceLook, instanceLook } from './instance-look';
+import { applyNineSlice, nineSliceMap } from './nine-slice';
+import { symbolState } from './symbol-dependencies';
+import { isInstance, type SymbolDefinition, type SymbolInstance } from './symbol-records';
+import { getSymbol, masterArt } from './symbol-store';
+
+/** As many nodes an instance may stand for, with all instances in it. */
+export const MOST_INSTANCE_NODES = 250_000;
+
+/** The master nodes that generated ones were copied from. */
+const masters = new WeakMap<Node, string>();
+/** For generated instances, the symbols in whose artwork they stand. */
+const chains = new WeakMap<Node, readonly string[]>();
+
+/** The node of the master art that a generated node shows. */
+export function masterOf(node: Node): string | undefined {
+  return masters.get(node);
+}
+
+/** The symbols that an instance stands in; one of them in it again draws nothing. */
+export function expansionChain(instance: Node): readonly string[] {
+  return chains.get(instance) ?? [];
+}
+
+/** Has a stand-in expanded as if it stood where an instance does. */
+export function takeExpansionChain(standIn: Node, instance: Node): void {
+  const chain = chains.get(instance);
+  if (chain) chains.set(standIn, chain);
+}
+
+/** Copies of a symbol's art as an instance shows them, in the coordinates of the instance's parent. */
+export function expandInstance(doc: DocumentView, instance: SymbolInstance): GeneratedArtwork {
+  const definition = getSymbol(doc, instance.symbol);
+  const chain = expansionChain(instance);
+  if (!definition || chain.includes(definition.id)) return { items: [] };
+  if (symbolState(doc, definition.id).size > MOST_INSTANCE_NODES)
+    throw new GenerationLimitError(
+      `The symbol "${definition.name}" holds so many objects, counting the symbols in it, that it cannot be drawn.`,
+    );
+  const look = instanceLook(instance, definition);
+  const art = look ? restyled(doc, definition, look) : doc;
+  const patches = placed(art, definition, instance.transform ?? IDENTITY_MATRIX);
+  const inner = [...chain, definition.id];
+  const extra = new Map<string, Node>();
+  const copies = new Map<string, string>();
+  const copy = (id: string, parent: string): string[] => {
+    const record = art.get(id);
+    if (!record) return [];
+    const copyId = newVirtualId(id);
+    copies.set(id, copyId);
+    const children = record.children?.flatMap(child => copy(child, copyId));
+    const made = {
+      ...record,
+      ...patches.get(id),
+      id: copyId,
+      parent,
+      source: instance.source ?? instance.id,
+      ...(children && { children }),
+    } as Node;
+    const shown = record.live ? relinked(made, other => copies.get(other)) : made;
+    extra.set(copyId, shown);
+    masters.set(shown, id);
+    if (isInstance(shown)) chains.set(shown, inner);
+    return [copyId];
+  };
+  return { items: definition.children.flatMap(id => copy(id, instance.id)), extra };
+}
+
+/**
+ * The copies that stay when an instance becomes plain artwork. Where symbols show each other, an instance left in them
+ * would begin anew with what it has just been drawn in: such ones become groups of their own.
+ */
+export function expandInstanceForGood(doc: DocumentView, instance: SymbolInstance): GeneratedArtwork {
+  const { items, extra = new Map<string, Node>() } = expandInstance(doc, instance);
+  const art = virtualDocument(doc, extra);
+  for (const node of [...extra.values()]) {
+    if (!isInstance(node)) continue;
+    const chain = expansionChain(node);
+    if (!symbolState(doc, node.symbol).records.some(({ id }) => chain.includes(id))) continue;
+    const inner = expandInstanceForGood(art, node);
+    for (const [id, each] of inner.extra ?? []) extra.set(id, each);
+    const { id, parent } = node;
+    extra.set(id, { ...standInGroup(node), id, parent, children: inner.items as string[] });
+  }
+  return { items, extra };
+}
+
+/** The master art with the colours and strokes that the instance gives it. */
+function restyled(doc: DocumentView, definition: SymbolDefinition, look: InstanceLook): DocumentView {
+  const changed = new Map<string, Node>();
+  const visit = (node: Node): void => {
+    const shown = applyInstanceOverrides(node, look);
+    if (shown !== node) changed.set(node.id, shown);
+    for (const id of node.children ?? []) {
+      const child = doc.get(id);
+      if (child) visit(child);
+    }
+  };
+  for (const node of masterArt(doc, definition)) visit(node);
+  return virtualDocument(doc, changed);
+}
+
+/** What brings the master art to where the instance shows it. */
+function placed(doc: DocumentView, definition: SymbolDefinition, matrix: Readonly<Matrix>): Patches {
+  const patches: Patches = new Map();
+  const slices = nineSliceMap(doc, definition, matrix);
+  if (!slices && isIdentityMatrix(matrix)) return patches;
+  for (const node of masterArt(doc, definition)) {
+    if (slices) applyNineSlice(doc, node, slices, patches);
+    else transformNode(doc, node, matrix as Matrix, { scaleStrokes: true, scaleCorners: true }, patches);
+  }
+  return patches;
+}

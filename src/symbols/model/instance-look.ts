@@ -1,0 +1,53 @@
+import type { Node, StyleFields } from '../../core/document/node';
+import { STYLE_KEYS } from '../../core/document/node-defaults';
+import { mapAppearancePaints } from '../../core/live/appearance';
+import type { SymbolDefinition, SymbolInstance, Tint } from './symbol-records';
+import { tintPaint } from './tint';
+
+/** What an instance changes on its symbol's parts; null when it shows them as they are. */
+export interface InstanceLook {
+  overrides: SymbolInstance['overrides'] | null;
+  style: Partial<StyleFields> | null;
+  tint: Tint | null;
+}
+
+export function instanceLook(
+  { overrides, style, tint }: SymbolInstance,
+  { symbolDef }: SymbolDefinition,
+): InstanceLook | null {
+  const keys = STYLE_KEYS.filter(key => style && key in style);
+  const look: InstanceLook = {
+    overrides: symbolDef.kind === 'static' || !overrides ? null : overrides,
+    style: keys.length ? Object.fromEntries(keys.map(key => [key, style![key]])) : null,
+    tint: tint?.color && tint.amount > 0 ? tint : null,
+  };
+  return look.overrides || look.style || look.tint ? look : null;
+}
+
+/** A part as an instance shows it; the same record where nothing changes. */
+export function applyInstanceOverrides(node: Node, { overrides, style, tint }: InstanceLook): Node {
+  const own = overrides && Object.hasOwn(overrides, node.id) ? overrides[node.id] : undefined;
+  if (node.type === 'image') return own?.opacity === undefined ? node : { ...node, opacity: own.opacity };
+  if (node.type !== 'path' && node.type !== 'compound' && node.type !== 'text') return node;
+  if (!own && !style && !tint) return node;
+  const changed = { ...node, ...style, ...own };
+  return tint ? tinted(changed, tint) : changed;
+}
+
+/** Characters and the items of a stack may have colours of their own. */
+function tinted(node: Node, tint: Tint): Node {
+  const appearance = mapAppearancePaints(node, paint => tintPaint(paint, tint));
+  const result = {
+    ...node,
+    fill: tintPaint(node.fill, tint),
+    stroke: tintPaint(node.stroke, tint),
+    ...(appearance && { appearance }),
+  } as Node;
+  if (result.type !== 'text' || !result.runs) return result;
+  const runs = result.runs.map(run => ({
+    ...run,
+    ...(run.fill && { fill: tintPaint(run.fill, tint) }),
+    ...(run.stroke && { stroke: tintPaint(run.stroke, tint) }),
+  }));
+  return { ...result, runs };
+}

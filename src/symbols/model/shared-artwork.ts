@@ -1,0 +1,118 @@
+import { type BoundsKind, sharedBounds } from '../../core/bounds/node-bounds';
+import { transformRectBounds } from '../../core/bounds/rects';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
+import { IDENTITY_MATRIX, translateMatrix } from '../../core/geometry/matrix';
+import type { Matrix, Rect } from '../../core/geometry/types';
+import { collectTurnable, isUpright, turnedOutlineBounds } from '../../live/in-place/turnable-artwork';
+import { expansionChain, takeExpansionChain } from './expand-instance';
+import { instanceLook } from './instance-look';
+import { homeOf, type SymbolState, symbolState } from './symbol-dependencies';
+import type { SymbolDefinition, SymbolInstance } from './symbol-records';
+import { getSymbol, masterArt } from './symbol-store';
+
+/**
+ * Thousands of instances show the same artwork at other places. It is made once, for an instance that stands for all
+ * that look alike, and drawn and measured through the matrix that leads from there to each.
+ */
+export interface SharedArtwork {
+  doc: DocumentView;
+  standIn: SymbolInstance;
+  /** From the stand-in's artwork to the instance's: it only moves, or turns and scales alike in all directions. */
+  matrix: Readonly<Matrix>;
+  /** The outlines of the artwork where the matrix may turn it. */
+  leaves: readonly Node[] | null;
+}
+
+interface Turnable {
+  leaves: Node[];
+  /** Dashes keep their length in a scaled instance. */
+  hasDashes: boolean;
+}
+
+/** What is known of one state of a symbol; it goes with that. */
+interface Shared {
+  turnable: Turnable | null;
+  standIns: Map<string, WeakRef<SymbolInstance>>;
+}
+
+const states = new WeakMap<SymbolState, Shared>();
+const found = new WeakMap<SymbolInstance, { state: SymbolState; artwork: SharedArtwork }>();
+const standIns = new WeakSet<SymbolInstance>();
+
+/** Null for an instance that shows nothing, and for one that stands for others itself. */
+export function sharedArtwork(doc: DocumentView, instance: SymbolInstance): SharedArtwork | null {
+  if (standIns.has(instance)) return null;
+  const home = homeOf(doc);
+  const state = symbolState(home, instance.symbol);
+  const known = found.get(instance);
+  if (known?.state === state && known.artwork.doc === home) return known.artwork;
+  const definition = getSymbol(home, instance.symbol);
+  if (!definition) return null;
+  const artwork = share(home, state, definition, instance);
+  found.set(instance, { state, artwork });
+  return artwork;
+}
+
+/** The bounds of an instance, or nothing when only its own artwork can tell. */
+export function instanceBounds(
+  doc: DocumentView,
+  instance: SymbolInstance,
+  kind: BoundsKind,
+): Rect | null | undefined {
+  const shared = sharedArtwork(doc, instance);
+  if (!shared) return undefined;
+  const { standIn, matrix, leaves } = shared;
+  const turns = !isUpright(matrix);
+  if (turns && kind === 'visual') return undefined;
+  if (turns && kind === 'geometric') return turnedOutlineBounds(shared.doc, leaves ?? [], [matrix]);
+  const bounds = sharedBounds(shared.doc, standIn, kind);
+  return bounds && transformRectBounds(bounds, matrix);
+}
+
+function share(
+  doc: DocumentView,
+  state: SymbolState,
+  definition: SymbolDefinition,
+  instance: SymbolInstance,
+): SharedArtwork {
+  let known = states.get(state);
+  if (!known)
+    states.set(state, (known = { turnable: turnableArt(doc, definition, state), standIns: new Map() }));
+  const look = instanceLook(instance, definition);
+  const [a, b, c, d, e, f] = instance.transform;
+  const scale = Math.hypot(a, b);
+  const keepsShape =
+    scale > 0 &&
+    Math.abs(Math.hypot(c, d) - scale) < 1e-9 * scale &&
+    Math.abs(a * c + b * d) < 1e-9 * scale * scale;
+  const isScaled = Math.abs(scale - 1) > 1e-9;
+  const turns =
+    !!known.turnable &&
+    keepsShape &&
+    !look?.overrides &&
+    !look?.style &&
+    !(isScaled && (known.turnable.hasDashes || definition.symbolDef.slice9));
+  const transform: Matrix = turns ? [...IDENTITY_MATRIX] : [a, b, c, d, 0, 0];
+  const key = `${transform} ${expansionChain(instance)} ${look ? JSON.stringify(look) : ''}`;
+  let standIn = known.standIns.get(key)?.deref();
+  if (!standIn) {
+    const { id, type, name, symbol, overrides, style, tint } = instance;
+    standIn = { id, type, name, symbol, transform, overrides, style, tint };
+    takeExpansionChain(standIn, instance);
+    standIns.add(standIn);
+    known.standIns.set(key, new WeakRef(standIn));
+  }
+  const matrix = turns ? instance.transform : translateMatrix(e, f);
+  return { doc, standIn, matrix, leaves: turns ? known.turnable!.leaves : null };
+}
+
+function turnableArt(
+  doc: DocumentView,
+  definition: SymbolDefinition,
+  { records }: SymbolState,
+): Turnable | null {
+  const leaves: Node[] = [];
+  if (!masterArt(doc, definition).every(node => collectTurnable(doc, node, leaves))) return null;
+  return { leaves, hasDashes: records.some(({ dash }) => !!dash?.length) };
+}

@@ -1,0 +1,153 @@
+import type { Document } from '../../core/document/document';
+import { childRecords, type DocumentView } from '../../core/document/document-view';
+import { newId } from '../../core/document/ids';
+import type { Node } from '../../core/document/node';
+import type { Point, Rect } from '../../core/geometry/types';
+import {
+  isInstance,
+  isSymbolDefinition,
+  SYMBOLS_NODE_ID,
+  type SymbolDef,
+  type SymbolDefinition,
+  type SymbolEditEntry,
+  type SymbolInstance,
+  type SymbolKind,
+  type SymbolsNode,
+} from './symbol-records';
+
+/** Names by symbol, so that an instance can be named without its document; all open documents share them. */
+export const symbolNameCache = new Map<string, string>();
+
+export function symbolsNode(doc: DocumentView): SymbolsNode | null {
+  const node = doc.get(SYMBOLS_NODE_ID);
+  return node?.type === 'symbols' ? node : null;
+}
+
+/** The container of definitions, which is made when it is missing; inside a transaction. */
+export function ensureSymbolsNode(doc: Document): SymbolsNode {
+  const present = symbolsNode(doc);
+  if (present) return present;
+  const node: SymbolsNode = { id: SYMBOLS_NODE_ID, type: 'symbols', name: '', children: [], editing: [] };
+  doc.insert(node, 'root');
+  doc.updateRoot({ children: doc.root.children.filter(id => id !== SYMBOLS_NODE_ID) });
+  return doc.update(SYMBOLS_NODE_ID, { parent: null }) as SymbolsNode;
+}
+
+export function symbolEditingStack(doc: DocumentView): readonly SymbolEditEntry[] {
+  return symbolsNode(doc)?.editing ?? [];
+}
+
+/** All definitions as the panel lists them; those that are being edited keep their places. */
+export function symbolDefinitions(doc: DocumentView): SymbolDefinition[] {
+  const store = symbolsNode(doc);
+  if (!store) return [];
+  const ids = [...store.children];
+  for (const { id, index } of store.editing)
+    if (!ids.includes(id)) ids.splice(Math.min(index ?? ids.length, ids.length), 0, id);
+  const definitions = ids.flatMap(id => getSymbol(doc, id) ?? []);
+  for (const { id, name } of definitions) symbolNameCache.set(id, name);
+  return definitions;
+}
+
+/** Has instances called by the names that their symbols have now. */
+export function refreshSymbolNames(doc: DocumentView): void {
+  symbolDefinitions(doc);
+}
+
+export function getSymbol(doc: DocumentView, id: string | null | undefined): SymbolDefinition | null {
+  const node = id ? doc.get(id) : undefined;
+  return isSymbolDefinition(node) ? node : null;
+}
+
+/** Every instance of the document, or of one symbol: in the drawing, in sets and in other symbols. */
+export function symbolInstances(doc: Document, symbolId: string | null = null): SymbolInstance[] {
+  const found: SymbolInstance[] = [];
+  for (const node of doc.nodes.values())
+    if (isInstance(node) && (symbolId === null || node.symbol === symbolId)) found.push(node);
+  return found;
+}
+
+/** Whether a node stands on a layer, and not in a symbol's art in the container. */
+export function isPlacedInArtwork(doc: Document, id: string): boolean {
+  for (let node = doc.parentOf(id); node; node = doc.parentOf(node.id)) {
+    if (node.type === 'layer') return true;
+    if (node.type === 'symbols') return false;
+  }
+  return false;
+}
+
+/** The definitions that no instance shows, not even one in another symbol. */
+export function unusedSymbols(doc: Document): SymbolDefinition[] {
+  const used = new Set(symbolInstances(doc).map(({ symbol }) => symbol));
+  return symbolDefinitions(doc).filter(({ id }) => !used.has(id));
+}
+
+/** The name, or with a number behind it where another symbol has it; case doesn't tell names apart. */
+export function uniqueSymbolName(
+  doc: DocumentView,
+  name: string | null | undefined,
+  exceptId: string | null = null,
+): string {
+  const base = String(name ?? '').trim() || 'New Symbol';
+  const others = symbolDefinitions(doc).filter(({ id }) => id !== exceptId);
+  const taken = new Set(others.map(each => each.name.toLowerCase()));
+  if (!taken.has(base.toLowerCase())) return base;
+  const stem = base.replace(/\s+\d+$/, '');
+  for (let k = 2; ; k++) if (!taken.has(`${stem} ${k}`.toLowerCase())) return `${stem} ${k}`;
+}
+
+export interface NewSymbol {
+  name?: string | null;
+  kind?: SymbolKind;
+  reg?: Point | null;
+  slice9?: Rect | null;
+  pixelAlign?: boolean;
+  source?: string;
+  index?: number;
+}
+
+/** A definition without any art yet; inside a transaction. */
+export function createSymbol(doc: Document, symbol: NewSymbol): SymbolDefinition {
+  ensureSymbolsNode(doc);
+  const { reg, slice9 = null, pixelAlign, source, index } = symbol;
+  const definition: SymbolDefinition = {
+    id: newId('y'),
+    type: 'group',
+    name: uniqueSymbolName(doc, symbol.name),
+    children: [],
+    clip: false,
+    hidden: false,
+    locked: false,
+    symbolDef: {
+      kind: soundKind(symbol.kind),
+      reg: reg ?? { x: 0, y: 0 },
+      slice9,
+      pixelAlign: !!pixelAlign,
+      ...(source !== undefined && { source }),
+    },
+  };
+  symbolNameCache.set(definition.id, definition.name);
+  return doc.insert(definition, SYMBOLS_NODE_ID, index) as SymbolDefinition;
+}
+
+/** Renames a definition and changes what it says of itself; inside a transaction. */
+export function updateSymbolDefinition(
+  doc: Document,
+  id: string,
+  { name, ...patch }: Partial<SymbolDef> & { name?: string },
+): SymbolDefinition | null {
+  const definition = getSymbol(doc, id);
+  if (!definition) return null;
+  const symbolDef = { ...definition.symbolDef, ...patch };
+  symbolDef.kind = soundKind(symbolDef.kind);
+  const renamed = name === undefined ? definition.name : uniqueSymbolName(doc, name, id);
+  symbolNameCache.set(id, renamed);
+  return doc.update(id, { name: renamed, symbolDef }) as SymbolDefinition;
+}
+
+/** The records of a definition's art, bottom to top. */
+export function masterArt(doc: DocumentView, definition: SymbolDefinition): Node[] {
+  return childRecords(doc, definition);
+}
+
+const soundKind = (kind: SymbolKind | undefined): SymbolKind => (kind === 'static' ? 'static' : 'dynamic');

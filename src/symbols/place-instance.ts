@@ -1,0 +1,94 @@
+import type { Document } from '../core/document/document';
+import type { DocumentView } from '../core/document/document-view';
+import type { Node, NodePatch } from '../core/document/node';
+import { applyMatrix, IDENTITY_MATRIX, multiplyMatrix, translateMatrix } from '../core/geometry/matrix';
+import type { Matrix, Point } from '../core/geometry/types';
+import { expandLiveNode } from '../core/live/expand-live';
+import { symbolBounds } from './model/symbol-bounds';
+import { isInstance, makeInstance, type SymbolDefinition, type SymbolInstance } from './model/symbol-records';
+import { getSymbol } from './model/symbol-store';
+
+/** Puts a symbol's registration point somewhere, or its art onto whole points where the symbol wants that. */
+export function instanceTransformAt(
+  doc: DocumentView,
+  definition: SymbolDefinition,
+  x: number,
+  y: number,
+): Matrix {
+  const { reg, pixelAlign } = definition.symbolDef;
+  const [dx, dy] = [x - reg.x, y - reg.y];
+  const art = pixelAlign ? symbolBounds(doc, definition) : null;
+  if (!art) return translateMatrix(dx, dy);
+  return translateMatrix(Math.round(art.x + dx) - art.x, Math.round(art.y + dy) - art.y);
+}
+
+/** Inserts an instance with its registration point at a place; inside a transaction. */
+export function placeInstance(
+  doc: Document,
+  symbolId: string,
+  parentId: string,
+  x: number,
+  y: number,
+  index?: number,
+): SymbolInstance | null {
+  const definition = getSymbol(doc, symbolId);
+  if (!definition) return null;
+  const instance = makeInstance(symbolId, instanceTransformAt(doc, definition, x, y));
+  return doc.insert(instance, parentId, index) as SymbolInstance;
+}
+
+/** Where to put the registration point so that the art lies around a point. */
+export function centeredAt(doc: DocumentView, definition: SymbolDefinition, at: Point): Point {
+  const art = symbolBounds(doc, definition);
+  const { reg } = definition.symbolDef;
+  if (!art) return at;
+  return { x: at.x + reg.x - art.x - art.w / 2, y: at.y + reg.y - art.y - art.h / 2 };
+}
+
+export function instanceRegistrationPoint(doc: DocumentView, instance: SymbolInstance): Point {
+  const { x, y } = getSymbol(doc, instance.symbol)?.symbolDef.reg ?? { x: 0, y: 0 };
+  return applyMatrix(instance.transform, x, y);
+}
+
+/** What takes turn, scale and shear from an instance, while its registration point stays; null without a symbol. */
+export function resetInstanceTransform(doc: DocumentView, instance: SymbolInstance): NodePatch | null {
+  const reg = getSymbol(doc, instance.symbol)?.symbolDef.reg;
+  if (!reg) return null;
+  const at = instanceRegistrationPoint(doc, instance);
+  return { transform: translateMatrix(at.x - reg.x, at.y - reg.y), frameAngle: undefined };
+}
+
+/** What has an instance show another symbol at the same point; null for one that isn't there. */
+export function replaceSymbolPatch(
+  doc: DocumentView,
+  instance: SymbolInstance,
+  symbolId: string,
+): NodePatch | null {
+  const next = getSymbol(doc, symbolId)?.symbolDef.reg;
+  if (!next) return null;
+  const old = getSymbol(doc, instance.symbol)?.symbolDef.reg ?? next;
+  return {
+    symbol: symbolId,
+    transform: multiplyMatrix(instance.transform, translateMatrix(old.x - next.x, old.y - next.y)),
+    overrides: undefined,
+  };
+}
+
+/** Puts plain artwork in an instance's place and answers it: a group, or the only object where that says the same. */
+export function breakInstanceLink(doc: Document, id: string): Node | null {
+  const instance = doc.get(id);
+  if (!isInstance(instance)) return null;
+  const group = expandLiveNode(doc, id);
+  const { opacity = 1, blendMode = 'normal', effects, name, opacityMask } = instance;
+  const isBare = opacity >= 1 && blendMode === 'normal' && !effects?.length && !name && !opacityMask;
+  if (group?.children?.length !== 1 || !isBare) return group;
+  const [only] = group.children;
+  const parent = doc.parentOf(group.id)!;
+  doc.move(only, parent.id, parent.children!.indexOf(group.id));
+  doc.remove(group.id);
+  return doc.get(only) ?? null;
+}
+
+export function isSameTransform(a: Readonly<Matrix>, b: Readonly<Matrix> = IDENTITY_MATRIX): boolean {
+  return a.every((value, i) => Math.abs(value - b[i]!) <= 1e-9);
+}

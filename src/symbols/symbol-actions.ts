@@ -1,0 +1,267 @@
+import { UserError } from '../base/user-error';
+import type { Node } from '../core/document/node';
+import type { Editor } from '../core/editor/editor';
+import type { Point, Rect } from '../core/geometry/types';
+import { readyToExpand } from '../geometry/commands/expand-appearance';
+import type { App } from '../shell/app/app';
+import { defaultSlice9 } from './model/nine-slice';
+import { REGISTRATION_CODES, registrationPoint, symbolBounds } from './model/symbol-bounds';
+import { isInstance, isSymbolSet, type SymbolDefinition, type SymbolInstance } from './model/symbol-records';
+import {
+  getSymbol,
+  symbolDefinitions,
+  symbolEditingStack,
+  symbolInstances,
+  updateSymbolDefinition,
+} from './model/symbol-store';
+import {
+  breakInstanceLink,
+  centeredAt,
+  placeInstance,
+  replaceSymbolPatch,
+  resetInstanceTransform,
+} from './place-instance';
+import { deleteSymbolDialog, type SliceInsets, symbolOptionsDialog } from './symbol-dialogs';
+import {
+  deleteSymbols,
+  duplicateSymbol,
+  isInside,
+  newSymbolFromSelection,
+  redefineSymbol,
+  sortSymbolsByName,
+} from './symbol-operations';
+import {
+  currentPanelSymbol,
+  selectedInstances,
+  selectedPanelSymbols,
+  setPanelSymbols,
+  symbolArtSelection,
+} from './symbol-selection';
+
+export { editSymbol, exitSymbolEditing } from './edit-symbol';
+
+/** Makes a symbol of the selected art, after asking for its options unless `direct` says not to. */
+export async function newSymbol(
+  app: App,
+  editor: Editor,
+  { direct = false, name = null }: { direct?: boolean; name?: string | null } = {},
+): Promise<void> {
+  const { doc } = editor;
+  const art = symbolArtSelection(editor);
+  if (!art.length) throw new UserError('Select artwork to make a symbol.');
+  const number = symbolDefinitions(doc).length + 1;
+  let values = {
+    name: name ?? (number > 1 ? `New Symbol ${number}` : 'New Symbol'),
+    kind: app.prefs.get('symbolKind'),
+    registration: app.prefs.get('symbolRegistration'),
+    slice9: false,
+    insets: null as SliceInsets | null,
+    pixelAlign: false,
+  };
+  if (!direct) {
+    const chosen = await symbolOptionsDialog(app, { title: 'New Symbol', values });
+    if (!chosen) return;
+    app.prefs.set('symbolKind', chosen.kind);
+    if (chosen.registration) app.prefs.set('symbolRegistration', chosen.registration);
+    values = { ...chosen, registration: chosen.registration ?? 'cc' };
+  }
+  const made = doc.transact('New Symbol', () => newSymbolFromSelection(doc, art, values));
+  if (!made) return;
+  editor.select([made.instance!.id]);
+  setPanelSymbols(editor, [made.def.id]);
+}
+
+/** Shows a symbol on the target layer, around the middle of the view or with its registration point at a place. */
+export function placeSymbol(
+  editor: Editor,
+  { id = currentPanelSymbol(editor), point }: { id?: string | null; point?: Point | null } = {},
+): SymbolInstance | null {
+  const { doc } = editor;
+  const definition = getSymbol(doc, id);
+  if (!definition) throw new UserError('Choose a symbol in the Symbols panel first.');
+  if (!editor.canDrawInTarget()) throw new UserError('Unlock or show the layer to place the symbol.');
+  const instance = doc.transact('Place Symbol Instance', () => placeOnTarget(editor, definition, point));
+  if (instance) editor.select([instance.id]);
+  return instance;
+}
+
+/** The same inside a transaction of the caller. */
+export function placeOnTarget(
+  editor: Editor,
+  definition: SymbolDefinition,
+  point?: Point | null,
+): SymbolInstance | null {
+  const { doc, view } = editor;
+  const target = editor.drawTarget();
+  if (!target) return null;
+  const { x, y } = point ?? centeredAt(doc, definition, view.toDoc(view.width / 2, view.height / 2));
+  return placeInstance(doc, definition.id, target.parentId, x, y, target.index);
+}
+
+/** Has the selected instances show another symbol. */
+export function replaceSymbol(editor: Editor, id: string | null = currentPanelSymbol(editor)): void {
+  const { doc } = editor;
+  const instances = selectedInstances(editor).filter(({ symbol }) => symbol !== id);
+  if (!instances.length || !getSymbol(doc, id)) return;
+  doc.transact('Replace Symbol', () => {
+    for (const instance of instances) doc.update(instance.id, replaceSymbolPatch(doc, instance, id!)!);
+  });
+}
+
+/** Makes the selected instances, and those in selected sets, plain artwork. */
+export async function breakLinkToSymbol(editor: Editor): Promise<void> {
+  const { doc } = editor;
+  const ids = editor.topSelection().filter(id => isInstance(doc.get(id)) || isSymbolSet(doc.get(id)));
+  await readyToExpand(doc, ids);
+  const broken = doc.transact('Break Link to Symbol', () =>
+    ids.flatMap(id => {
+      const node = doc.get(id);
+      if (!isSymbolSet(node)) return breakInstanceLink(doc, id)?.id ?? [];
+      for (const child of node.children) breakInstanceLink(doc, child);
+      doc.update(id, { live: undefined });
+      return id;
+    }),
+  );
+  editor.select(broken);
+}
+
+/** Takes turn, scale and shear from the selected instances. */
+export function resetTransformations(editor: Editor): void {
+  const { doc } = editor;
+  doc.transact('Reset Transformation', () => {
+    for (const instance of selectedInstances(editor)) {
+      const patch = resetInstanceTransform(doc, instance);
+      if (patch) doc.update(instance.id, patch);
+    }
+  });
+}
+
+export function duplicateSelectedSymbols(editor: Editor): void {
+  const { doc } = editor;
+  const copies = doc.transact('Duplicate Symbol', () =>
+    selectedPanelSymbols(editor).flatMap(id => duplicateSymbol(doc, id)?.id ?? []),
+  );
+  setPanelSymbols(editor, copies);
+}
+
+/** Deletes symbols, after asking what becomes of their instances. */
+export async function deleteSelectedSymbols(
+  app: App,
+  editor: Editor,
+  { ids = selectedPanelSymbols(editor) }: { ids?: readonly string[] } = {},
+): Promise<void> {
+  const { doc } = editor;
+  const symbols = ids.flatMap(id => getSymbol(doc, id) ?? []);
+  if (!symbols.length) return;
+  if (symbolEditingStack(doc).some(({ id }) => ids.includes(id)))
+    throw new UserError('Finish editing the symbol before deleting it.');
+  const leaving = new Set(ids);
+  const instances = symbolInstances(doc).filter(
+    ({ id, symbol }) => leaving.has(symbol) && !isInside(doc, id, leaving),
+  );
+  const names = symbols.map(({ name }) => name);
+  const choice = instances.length
+    ? await deleteSymbolDialog(app, { names, count: instances.length })
+    : (await confirmDeletion(app, names)) && 'expand';
+  if (!choice) return;
+  if (choice === 'expand')
+    await readyToExpand(
+      doc,
+      instances.map(({ id }) => id),
+    );
+  doc.transact('Delete Symbol', () => deleteSymbols(doc, ids, { instances: choice }));
+  setPanelSymbols(editor, []);
+}
+
+/** Changes a symbol's name, kind, registration point and guides. */
+export async function symbolOptions(
+  app: App,
+  editor: Editor,
+  { id = currentPanelSymbol(editor) }: { id?: string | null } = {},
+): Promise<void> {
+  const { doc } = editor;
+  const definition = getSymbol(doc, id);
+  if (!definition) return;
+  const { kind, reg, slice9, pixelAlign } = definition.symbolDef;
+  const bounds = symbolBounds(doc, definition);
+  const chosen = await symbolOptionsDialog(app, {
+    bounds,
+    values: {
+      ...{ name: definition.name, kind, pixelAlign, slice9: !!slice9 },
+      registration: bounds ? registrationCodeOf(bounds, reg) : 'cc',
+      insets: bounds && slice9 && insetsOf(bounds, slice9),
+    },
+  });
+  if (!chosen) return;
+  const { registration, insets } = chosen;
+  const slices = (): Rect | null => {
+    if (!chosen.slice9) return null;
+    if (!bounds) return slice9;
+    return insets ? insetRect(bounds, insets) : defaultSlice9(bounds);
+  };
+  doc.transact('Symbol Options', () =>
+    updateSymbolDefinition(doc, definition.id, {
+      ...{ name: chosen.name, kind: chosen.kind, pixelAlign: chosen.pixelAlign, slice9: slices() },
+      ...(registration && bounds && { reg: registrationPoint(bounds, registration) }),
+    }),
+  );
+}
+
+export function redefineSelectedSymbol(editor: Editor): void {
+  const { doc } = editor;
+  const id = currentPanelSymbol(editor);
+  if (id) doc.transact('Redefine Symbol', () => redefineSymbol(doc, id, symbolArtSelection(editor)));
+}
+
+export function sortSymbols({ doc }: Editor): void {
+  doc.transact('Sort Symbols', () => sortSymbolsByName(doc));
+}
+
+/** Shows the selected instances as their symbols are. */
+export function resetSymbolColors(editor: Editor): void {
+  const { doc } = editor;
+  const changed = selectedInstances(editor).filter(isRecolored);
+  if (!changed.length) return;
+  doc.transact('Reset Symbol Colors', () => {
+    for (const { id } of changed) doc.update(id, { overrides: undefined, tint: undefined, style: undefined });
+  });
+}
+
+export function isRecolored(node: Node): boolean {
+  return isInstance(node) && !!(node.overrides || node.tint || node.style);
+}
+
+async function confirmDeletion(app: App, names: readonly string[]): Promise<boolean> {
+  const message = names.length === 1 ? `Delete the symbol "${names[0]}"?` : `Delete ${names.length} symbols?`;
+  return (
+    (await app.dialogs.confirm({ title: 'Delete Symbol', message, okLabel: 'Delete', danger: true })) === true
+  );
+}
+
+function registrationCodeOf(bounds: Rect, { x, y }: Point) {
+  const near = Math.max(1e-6, Math.max(bounds.w, bounds.h) * 1e-6);
+  return (
+    REGISTRATION_CODES.find(code => {
+      const point = registrationPoint(bounds, code);
+      return Math.abs(point.x - x) <= near && Math.abs(point.y - y) <= near;
+    }) ?? null
+  );
+}
+
+function insetsOf(art: Rect, slice: Rect): SliceInsets {
+  return {
+    left: slice.x - art.x,
+    top: slice.y - art.y,
+    right: art.x + art.w - slice.x - slice.w,
+    bottom: art.y + art.h - slice.y - slice.h,
+  };
+}
+
+function insetRect({ x, y, w, h }: Rect, { left, top, right, bottom }: SliceInsets): Rect {
+  return {
+    x: x + left,
+    y: y + top,
+    w: Math.max(0, w - left - right),
+    h: Math.max(0, h - top - bottom),
+  };
+}

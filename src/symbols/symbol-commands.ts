@@ -1,0 +1,190 @@
+import { loadOnce } from '../base/load-once';
+import { declarePreferences } from '../core/document/preferences';
+import type { Editor } from '../core/editor/editor';
+import type { Point } from '../core/geometry/types';
+import type { App } from '../shell/app/app';
+import type { Command } from '../shell/commands/command';
+import { onEditor } from '../shell/commands/conditions';
+import type { RegistrationCode } from './model/symbol-bounds';
+import { isInstance, isSymbolSet, type SymbolInstance, type SymbolKind } from './model/symbol-records';
+import { getSymbol, symbolDefinitions, symbolEditingStack, unusedSymbols } from './model/symbol-store';
+import { isSameTransform, resetInstanceTransform } from './place-instance';
+import { editingSymbolId } from './symbol-editing-mode';
+import {
+  currentPanelSymbol,
+  selectedInstances,
+  selectedPanelSymbols,
+  selectSymbolInstances,
+  setPanelSymbols,
+  symbolArtSelection,
+} from './symbol-selection';
+
+declare module '../core/document/preferences' {
+  interface PreferenceValues {
+    /** What the last new symbol was. */
+    symbolKind: SymbolKind;
+    symbolRegistration: RegistrationCode;
+  }
+}
+declarePreferences({ symbolKind: 'dynamic', symbolRegistration: 'cc' });
+
+export const symbolActions = loadOnce(() => import('./symbol-actions'));
+type Actions = Awaited<ReturnType<typeof symbolActions>>;
+
+/** The body of a command that is one of the actions on the active document. */
+const act = <A>(run: (actions: Actions, editor: Editor, app: App, argument?: A) => unknown) =>
+  onEditor(async (editor, app, argument) => run(await symbolActions(), editor, app, argument as A));
+
+const hasCurrent = ({ editor }: App) => !!editor && !!getSymbol(editor.doc, currentPanelSymbol(editor));
+const hasPicked = ({ editor }: App) => selectedPanelSymbols(editor).length > 0;
+const hasInstances = ({ editor }: App) => selectedInstances(editor).length > 0;
+const hasArt = ({ editor }: App) => symbolArtSelection(editor).length > 0;
+const isEditing = ({ editor }: App) => !!editingSymbolId(editor);
+
+const COMMANDS: Command[] = [
+  {
+    id: 'symbol.new',
+    label: 'New Symbol...',
+    shortcut: 'F8',
+    enabled: hasArt,
+    run: act<{ direct?: boolean; name?: string }>((actions, editor, app, argument) =>
+      actions.newSymbol(app, editor, argument),
+    ),
+  },
+  {
+    id: 'symbol.place',
+    label: 'Place Symbol Instance',
+    enabled: hasCurrent,
+    run: act<{ id?: string; point?: Point }>((actions, editor, _, argument) =>
+      actions.placeSymbol(editor, argument),
+    ),
+  },
+  {
+    id: 'symbol.replace',
+    label: 'Replace Symbol',
+    enabled: app => hasCurrent(app) && hasInstances(app),
+    run: act<{ id?: string }>((actions, editor, _, argument) => actions.replaceSymbol(editor, argument?.id)),
+  },
+  {
+    id: 'symbol.breakLink',
+    label: 'Break Link to Symbol',
+    enabled: ({ editor }) =>
+      editor?.topSelection().some(id => isInstance(editor.doc.get(id)) || isSymbolSet(editor.doc.get(id))),
+    run: act((actions, editor) => actions.breakLinkToSymbol(editor)),
+  },
+  {
+    id: 'symbol.edit',
+    label: 'Edit Symbol',
+    enabled: (app, argument) => {
+      const { editor } = app;
+      const id = (argument as { id?: string } | undefined)?.id;
+      if (!editor) return false;
+      if (id) return editor.doc.has(id);
+      if (!editor.hasSelection()) return hasCurrent(app);
+      return selectedInstances(editor, { sets: false }).length === 1;
+    },
+    run: act<{ id?: string }>((actions, _, app, argument) => actions.editSymbol(app, argument?.id)),
+  },
+  {
+    id: 'symbol.exitEdit',
+    label: 'Exit Symbol Editing',
+    enabled: isEditing,
+    run: act((actions, editor) => actions.exitSymbolEditing(editor)),
+  },
+  {
+    id: 'symbol.reset',
+    label: 'Reset Transformation',
+    enabled: ({ editor }) => !!editor && selectedInstances(editor).some(each => isTransformed(editor, each)),
+    run: act((actions, editor) => actions.resetTransformations(editor)),
+  },
+  {
+    id: 'symbol.duplicate',
+    label: 'Duplicate Symbol',
+    enabled: hasPicked,
+    run: act((actions, editor) => actions.duplicateSelectedSymbols(editor)),
+  },
+  {
+    id: 'symbol.delete',
+    label: 'Delete Symbol',
+    enabled: ({ editor }) => {
+      const picked = selectedPanelSymbols(editor);
+      return picked.length > 0 && !symbolEditingStack(editor!.doc).some(({ id }) => picked.includes(id));
+    },
+    run: act<{ ids?: string[] }>((actions, editor, app, argument) =>
+      actions.deleteSelectedSymbols(app, editor, argument),
+    ),
+  },
+  {
+    id: 'symbol.options',
+    label: 'Symbol Options...',
+    enabled: hasCurrent,
+    run: act<{ id?: string }>((actions, editor, app, argument) =>
+      actions.symbolOptions(app, editor, argument),
+    ),
+  },
+  {
+    id: 'symbol.redefine',
+    label: 'Redefine Symbol',
+    enabled: app => hasCurrent(app) && hasArt(app) && !isEditing(app),
+    run: act((actions, editor) => actions.redefineSelectedSymbol(editor)),
+  },
+  {
+    id: 'symbol.selectUnused',
+    label: 'Select All Unused',
+    enabled: ({ editor }) => !!editor && unusedSymbols(editor.doc).length > 0,
+    run: onEditor(editor =>
+      setPanelSymbols(
+        editor,
+        unusedSymbols(editor.doc).map(({ id }) => id),
+      ),
+    ),
+  },
+  {
+    id: 'symbol.selectInstances',
+    label: 'Select All Instances',
+    enabled: hasPicked,
+    run: app => selectSymbolInstances(app),
+  },
+  {
+    id: 'symbol.sortByName',
+    label: 'Sort by Name',
+    enabled: ({ editor }) => !!editor && symbolDefinitions(editor.doc).length > 1,
+    run: act((actions, editor) => actions.sortSymbols(editor)),
+  },
+  {
+    id: 'select.same.symbol',
+    label: 'Symbol Instance',
+    enabled: ({ editor }) => selectedInstances(editor, { sets: false }).length > 0,
+    run: app =>
+      selectSymbolInstances(
+        app,
+        selectedInstances(app.editor, { sets: false }).map(({ symbol }) => symbol),
+      ),
+  },
+];
+
+/** Registers the commands of symbols. Leaving what is isolated in a symbol leads back to the symbol, then out of it. */
+export function registerSymbolCommands(app: App): void {
+  app.commands.register(COMMANDS);
+  const leave = app.commands.get('object.exitIsolation')!;
+  app.commands.register({
+    ...leave,
+    enabled: (...asked) => isEditing(app) || leave.enabled?.(...asked),
+    run: async (...asked) => {
+      const { editor } = app;
+      const symbol = editingSymbolId(editor);
+      if (!editor || !symbol) return leave.run(...asked);
+      if (!editor.isolation || editor.isolation === symbol)
+        return (await symbolActions()).exitSymbolEditing(editor);
+      await leave.run(...asked);
+      if (editor.isolation || editingSymbolId(editor) !== symbol) return;
+      editor.isolation = symbol;
+      editor.emit('isolation');
+    },
+  });
+}
+
+function isTransformed({ doc }: Editor, instance: SymbolInstance): boolean {
+  const reset = resetInstanceTransform(doc, instance)?.transform;
+  return !isSameTransform(instance.transform, reset);
+}

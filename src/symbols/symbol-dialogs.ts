@@ -1,0 +1,250 @@
+import { randomToken } from '../base/random';
+import { formatLength, parseLength } from '../core/document/units';
+import type { Rect } from '../core/geometry/types';
+import type { App } from '../shell/app/app';
+import { buildElement } from '../shell/ui/build-element';
+import { REFERENCE_POINTS, referencePointPicker } from '../shell/ui/reference-point';
+import { setTabStop } from '../shell/ui/tab-stop';
+import { REGISTRATION_CODES, type RegistrationCode } from './model/symbol-bounds';
+import type { SymbolKind } from './model/symbol-records';
+import '../shell/ui/form-dialog.css';
+import './symbol-dialogs.css';
+
+/** How far the guides of a 9-slice lie from the edges of the art, in points. */
+export interface SliceInsets {
+  left: number;
+  top: number;
+  right: number;
+  bottom: number;
+}
+
+export interface SymbolOptionsResult {
+  name: string;
+  kind: SymbolKind;
+  /** Null for a point that is none of the nine. */
+  registration: RegistrationCode | null;
+  slice9: boolean;
+  insets: SliceInsets | null;
+  pixelAlign: boolean;
+}
+
+export interface SymbolOptionsForm {
+  title?: string;
+  okLabel?: string;
+  values: SymbolOptionsResult;
+  /** The box around the art; without it the guides have no fields. */
+  bounds?: Rect | null;
+}
+
+const KINDS: readonly { value: SymbolKind; label: string; help: string }[] = [
+  { value: 'dynamic', label: 'Dynamic', help: 'Instances can recolor individual parts' },
+  { value: 'static', label: 'Static', help: 'Every instance looks exactly like the master' },
+];
+const SIDES = [
+  ['left', 'Left'],
+  ['top', 'Top'],
+  ['right', 'Right'],
+  ['bottom', 'Bottom'],
+] as const;
+
+/** Asks what a symbol is called and how its instances behave; nothing when the dialog was dismissed. */
+export async function symbolOptionsDialog(
+  app: App,
+  { title = 'Symbol Options', okLabel = 'OK', values, bounds = null }: SymbolOptionsForm,
+): Promise<SymbolOptionsResult | undefined> {
+  const unit = app.editor?.doc.root.units ?? 'pt';
+  const name = buildElement('input', {
+    type: 'text',
+    value: values.name,
+    spellcheck: 'false',
+    autocomplete: 'off',
+  });
+  const kinds = kindChoice(values.kind);
+  const registration = registrationChoice(values.registration);
+  const slices = buildElement('input', { type: 'checkbox', checked: values.slice9 });
+  const aligned = buildElement('input', { type: 'checkbox', checked: values.pixelAlign });
+  const guides = bounds && guideFields(bounds, values.insets, unit);
+  const followSlices = (): void => guides?.enable(slices.checked);
+  slices.addEventListener('change', followSlices);
+  followSlices();
+  const error = buildElement('p.form-error', { role: 'alert' });
+
+  const validate = (): boolean => {
+    const refuse = (message: string, field: HTMLElement): boolean => {
+      error.textContent = message;
+      field.focus();
+      return false;
+    };
+    if (!name.value.trim()) return refuse('Enter a name for the symbol.', name);
+    const wrong = slices.checked && guides?.wrong();
+    if (wrong) return refuse(wrong.message, wrong.field);
+    error.textContent = '';
+    return true;
+  };
+  const answer = await app.dialogs.open({
+    title,
+    className: 'symbol-options-dialog',
+    initialFocus: () => name,
+    body: buildElement(
+      'div.dialog-form',
+      buildElement(
+        'div.form-rows',
+        labelled('Name', name),
+        kinds.el,
+        registration.el,
+        check('Enable guides for 9-slice scaling', slices),
+        guides?.el,
+        check('Align to pixel grid', aligned),
+      ),
+      error,
+    ),
+    buttons: [
+      { label: 'Cancel' },
+      {
+        label: okLabel,
+        primary: true,
+        validate,
+        value: (): SymbolOptionsResult => ({
+          name: name.value.trim(),
+          kind: kinds.get(),
+          registration: registration.get(),
+          slice9: slices.checked,
+          insets: (slices.checked && guides?.get()) || null,
+          pixelAlign: aligned.checked,
+        }),
+      },
+    ],
+  });
+  return (answer as SymbolOptionsResult | null | undefined) ?? undefined;
+}
+
+/** Asks what becomes of the instances of symbols that are about to go. */
+export async function deleteSymbolDialog(
+  app: App,
+  { names, count }: { names: readonly string[]; count: number },
+): Promise<'expand' | 'delete' | undefined> {
+  const subject = names.length === 1 ? `"${names[0]}" is` : `${names.length} of these symbols are`;
+  const uses = `${count} instance${count === 1 ? '' : 's'}`;
+  const answer = await app.dialogs.open({
+    title: 'Delete Symbol',
+    className: 'message',
+    body: buildElement(
+      'p',
+      `${subject} used by ${uses}. Keep their artwork as plain objects, or delete them too?`,
+    ),
+    buttons: [
+      { label: 'Cancel', left: true },
+      { label: 'Delete Instances', value: 'delete', danger: true },
+      { label: 'Expand Instances', value: 'expand', primary: true },
+    ],
+  });
+  return (answer as 'expand' | 'delete' | null | undefined) ?? undefined;
+}
+
+function labelled(label: string, input: HTMLElement): HTMLElement {
+  input.id ||= `field-${randomToken()}`;
+  return buildElement(
+    'div.form-row',
+    buildElement('label.form-label', { for: input.id }, label),
+    buildElement('div.form-control', input),
+  );
+}
+
+function check(label: string, input: HTMLInputElement): HTMLElement {
+  return buildElement('div.form-check', buildElement('label', input, label));
+}
+
+function kindChoice(value: SymbolKind): { el: HTMLElement; get(): SymbolKind } {
+  const id = `kind-${randomToken()}`;
+  const inputs = KINDS.map(kind =>
+    buildElement('input', {
+      type: 'radio',
+      name: id,
+      value: kind.value,
+      checked: kind.value === value,
+      'aria-describedby': `${id}-${kind.value}`,
+    }),
+  );
+  const options = KINDS.map((kind, i) =>
+    buildElement(
+      'div',
+      buildElement('label', inputs[i], kind.label),
+      buildElement('p.form-help', { id: `${id}-${kind.value}` }, kind.help),
+    ),
+  );
+  const el = buildElement(
+    'div.form-row',
+    buildElement('span.form-label', { id }, 'Type'),
+    buildElement(
+      'div.form-control',
+      buildElement('div.form-radios.symbol-kinds', { role: 'radiogroup', 'aria-labelledby': id }, options),
+    ),
+  );
+  return { el, get: () => KINDS[inputs.findIndex(input => input.checked)]?.value ?? 'dynamic' };
+}
+
+function registrationChoice(value: RegistrationCode | null): {
+  el: HTMLElement;
+  get(): RegistrationCode | null;
+} {
+  let code = value;
+  const nameOf = () => (code ? REFERENCE_POINTS[REGISTRATION_CODES.indexOf(code)]!.label : 'Custom point');
+  const said = buildElement('span.symbol-point', { role: 'status' }, nameOf());
+  const picker = referencePointPicker(code ? REGISTRATION_CODES.indexOf(code) : -1, index => {
+    code = REGISTRATION_CODES[index] ?? null;
+    said.textContent = nameOf();
+  });
+  // A custom point leaves all cells unchosen, and the middle one is where the keyboard begins.
+  const cells = [...picker.el.querySelectorAll('button')];
+  if (!code) setTabStop(cells, cells[4]);
+  picker.el.ariaLabel = 'Registration';
+  const el = buildElement(
+    'div.form-row',
+    buildElement('span.form-label', 'Registration'),
+    buildElement('div.form-control', picker.el, said),
+  );
+  return { el, get: () => code };
+}
+
+function guideFields({ w, h }: Rect, insets: SliceInsets | null, unit: string) {
+  const start = insets ?? { left: w / 3, top: h / 3, right: w / 3, bottom: h / 3 };
+  const inputs = SIDES.map(([side]) =>
+    buildElement('input.form-number', {
+      type: 'text',
+      inputmode: 'decimal',
+      autocomplete: 'off',
+      value: formatLength(start[side], unit),
+    }),
+  );
+  const id = `guides-${randomToken()}`;
+  const el = buildElement(
+    'div.form-row',
+    buildElement('span.form-label', { id }, 'Guides from the edges'),
+    buildElement(
+      'div.form-control.symbol-guides',
+      { role: 'group', 'aria-labelledby': id },
+      SIDES.map(([, label], i) => buildElement('label', buildElement('span', label), inputs[i])),
+    ),
+  );
+  // A distance that nobody has touched stays what it is, however few digits are shown.
+  const shown = inputs.map(input => input.value);
+  const read = (i: number) =>
+    inputs[i]!.value === shown[i] ? start[SIDES[i]![0]] : parseLength(inputs[i]!.value, unit);
+  const get = (): SliceInsets => ({ left: read(0), top: read(1), right: read(2), bottom: read(3) });
+  return {
+    el,
+    get,
+    enable(isOn: boolean): void {
+      for (const input of inputs) input.disabled = !isOn;
+    },
+    /** What keeps the guides from being set, and the field to mend it in. */
+    wrong(): { message: string; field: HTMLElement } | null {
+      const { left, top, right, bottom } = get();
+      const bad = [left, top, right, bottom].findIndex(value => !(Number.isFinite(value) && value >= 0));
+      if (bad >= 0)
+        return { message: 'Enter a distance of zero or more for each guide.', field: inputs[bad]! };
+      if (left + right <= w + 1e-9 && top + bottom <= h + 1e-9) return null;
+      return { message: 'The guides cross: make the distances smaller.', field: inputs[0]! };
+    },
+  };
+}

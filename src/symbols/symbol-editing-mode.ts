@@ -1,0 +1,61 @@
+import type { DocumentView } from '../core/document/document-view';
+import { type EditInPlace, editsHere } from '../core/document/edited-in-place';
+import type { Editor } from '../core/editor/editor';
+import type { App } from '../shell/app/app';
+import { icon } from '../shell/ui/icons';
+import { isSymbolDefinition, SYMBOLS_NODE_ID } from './model/symbol-records';
+import { getSymbol, symbolEditingStack } from './model/symbol-store';
+
+declare module '../core/editor/editor' {
+  interface EditorExtras {
+    /** The symbol that is being edited in the drawing, of nested ones the innermost. */
+    symbolEdit?: string | null;
+  }
+}
+
+/** The definitions that stand in the drawing to be edited, each in place of the instance that led there. */
+export function symbolsInPlace(doc: DocumentView): readonly EditInPlace[] {
+  const stack = symbolEditingStack(doc);
+  return stack.length
+    ? stack.flatMap(({ id, via }) =>
+        isOut(doc, id) ? { id, insteadOf: via && doc.has(via) ? via : null } : [],
+      )
+    : stack;
+}
+
+export function editingSymbolId(editor: Editor | null): string | null {
+  return editor?.symbolEdit ?? null;
+}
+
+/** Brings an editor in line with what its document says is being edited: undo, redo and files enter and leave the mode. */
+export function syncSymbolEditing(editor: Editor): void {
+  const { doc } = editor;
+  const innermost = editsHere(doc).findLast(({ id }) => isSymbolDefinition(doc.get(id)))?.id ?? null;
+  const before = editingSymbolId(editor);
+  if (before === innermost) return;
+  editor.symbolEdit = innermost;
+  if (innermost) {
+    editor.isolation = innermost;
+    editor.isolationLeaf = null;
+    editor.clearSelection();
+  } else {
+    const isolated = editor.isolation ? doc.get(editor.isolation) : undefined;
+    if (editor.isolation === before || !isolated || isSymbolDefinition(isolated)) editor.isolation = null;
+  }
+  editor.emit('isolation');
+  editor.invalidate();
+}
+
+/** Has the bar above the canvas say which symbol is being edited. */
+export function labelIsolationBar({ isolationBar, editor }: App): void {
+  const id = editingSymbolId(editor);
+  isolationBar.classList.toggle('symbol-edit', !!id);
+  if (!id) return;
+  const name = getSymbol(editor!.doc, id)?.name || 'Symbol';
+  isolationBar.lastElementChild?.replaceChildren(icon('symbol', 13), `Editing symbol: ${name}`);
+}
+
+function isOut(doc: DocumentView, id: string): boolean {
+  const node = doc.get(id);
+  return !!node && node.parent !== SYMBOLS_NODE_ID;
+}

@@ -1,0 +1,135 @@
+import { idsBounds } from '../core/bounds/node-bounds';
+import { transformNodes } from '../core/bounds/transform-nodes';
+import type { Document } from '../core/document/document';
+import { translateMatrix } from '../core/geometry/matrix';
+import { defaultSlice9 } from './model/nine-slice';
+import { type RegistrationCode, registrationPoint } from './model/symbol-bounds';
+import {
+  makeInstance,
+  SYMBOLS_NODE_ID,
+  type SymbolDefinition,
+  type SymbolInstance,
+  type SymbolKind,
+} from './model/symbol-records';
+import {
+  createSymbol,
+  getSymbol,
+  isPlacedInArtwork,
+  symbolInstances,
+  symbolsNode,
+  updateSymbolDefinition,
+} from './model/symbol-store';
+import { breakInstanceLink } from './place-instance';
+
+/** All of these change the document and need an open transaction. */
+
+export interface SymbolFromArt {
+  name?: string | null;
+  kind?: SymbolKind;
+  registration?: RegistrationCode | null;
+  slice9?: boolean;
+  pixelAlign?: boolean;
+  /** False copies the art and leaves it where it is. */
+  replace?: boolean;
+}
+
+/** Makes a symbol of objects, with an instance in their place. */
+export function newSymbolFromSelection(
+  doc: Document,
+  ids: readonly string[],
+  options: SymbolFromArt = {},
+): { def: SymbolDefinition; instance: SymbolInstance | null } | null {
+  const art = doc.sortByPaintOrder(ids.filter(id => doc.has(id)));
+  if (!art.length) return null;
+  const { name = 'New Symbol', kind, registration, slice9, pixelAlign, replace = true } = options;
+  const bounds = idsBounds(doc, art);
+  const { id } = createSymbol(doc, {
+    ...{ name, kind, pixelAlign },
+    reg: registrationPoint(bounds, registration ?? 'cc'),
+    slice9: slice9 && bounds ? defaultSlice9(bounds) : null,
+  });
+  let instance: SymbolInstance | null = null;
+  if (replace) {
+    const top = art.at(-1)!;
+    const parent = doc.parentOf(top)!;
+    instance = doc.insert(makeInstance(id), parent.id, parent.children!.indexOf(top) + 1) as SymbolInstance;
+    doc.moveAll(art, id);
+  } else doc.insertAll(doc.cloneSubtrees(art), id);
+  return { def: getSymbol(doc, id)!, instance };
+}
+
+/** Gives a symbol a copy of other art, around its registration point. */
+export function redefineSymbol(
+  doc: Document,
+  symbolId: string,
+  ids: readonly string[],
+): SymbolDefinition | null {
+  const definition = getSymbol(doc, symbolId);
+  const isOther = (id: string) => doc.has(id) && id !== symbolId && !doc.isAncestor(symbolId, id);
+  const art = doc.sortByPaintOrder(ids.filter(isOther));
+  if (!definition || !art.length) return null;
+  const { reg, slice9 } = definition.symbolDef;
+  const bounds = idsBounds(doc, art);
+  const copies = doc.cloneSubtrees(art);
+  doc.removeAll(definition.children);
+  const inserted = doc.insertAll(copies, symbolId).map(({ id }) => id);
+  if (bounds) {
+    const move = translateMatrix(reg.x - bounds.x - bounds.w / 2, reg.y - bounds.y - bounds.h / 2);
+    transformNodes(doc, inserted, move);
+  }
+  const placed = idsBounds(doc, inserted);
+  if (slice9) updateSymbolDefinition(doc, symbolId, { slice9: placed && defaultSlice9(placed) });
+  // They named parts that are gone.
+  for (const { id, overrides } of symbolInstances(doc, symbolId))
+    if (overrides) doc.update(id, { overrides: undefined });
+  return getSymbol(doc, symbolId);
+}
+
+/** A copy of a symbol, listed right behind it. */
+export function duplicateSymbol(doc: Document, symbolId: string): SymbolDefinition | null {
+  const definition = getSymbol(doc, symbolId);
+  if (!definition) return null;
+  const { kind, reg, slice9, pixelAlign } = definition.symbolDef;
+  const place = symbolsNode(doc)!.children.indexOf(symbolId);
+  const copy = createSymbol(doc, {
+    ...{ name: `${definition.name} copy`, kind, reg, slice9, pixelAlign },
+    ...(place >= 0 && { index: place + 1 }),
+  });
+  doc.insertAll(doc.cloneSubtrees(definition.children), copy.id);
+  return getSymbol(doc, copy.id);
+}
+
+/** Removes symbols; their instances go with them or become plain artwork, also those in other symbols. */
+export function deleteSymbols(
+  doc: Document,
+  ids: readonly string[],
+  { instances = 'expand' }: { instances?: 'expand' | 'delete' } = {},
+): void {
+  const leaving = new Set(ids);
+  // What becomes plain artwork may hold instances of another symbol that goes.
+  for (;;) {
+    const shown = symbolInstances(doc).filter(
+      ({ id, symbol }) => leaving.has(symbol) && (isPlacedInArtwork(doc, id) || !isInside(doc, id, leaving)),
+    );
+    if (!shown.length) break;
+    if (instances === 'delete') doc.removeAll(shown.map(({ id }) => id));
+    else for (const { id } of shown) if (!breakInstanceLink(doc, id)) doc.remove(id);
+  }
+  doc.removeAll(ids);
+}
+
+/** Whether a node is a part of one of the symbols. */
+export function isInside(doc: Document, id: string, symbols: ReadonlySet<string>): boolean {
+  return doc.ancestors(id).some(node => symbols.has(node.id));
+}
+
+/** Lists the symbols by their names, in which numbers count as such. */
+export function sortSymbolsByName(doc: Document): void {
+  const store = symbolsNode(doc);
+  if (!store) return;
+  const byName = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
+  const nameOf = (id: string) => doc.get(id)?.name ?? '';
+  doc.update(SYMBOLS_NODE_ID, {
+    children: store.children.toSorted((a, b) => byName.compare(nameOf(a), nameOf(b))),
+  });
+}

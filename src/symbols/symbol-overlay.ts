@@ -1,0 +1,130 @@
+import type { DocumentView } from '../core/document/document-view';
+import { leftOut } from '../core/document/edited-in-place';
+import type { Node } from '../core/document/node';
+import type { Editor } from '../core/editor/editor';
+import { generateLive } from '../core/live/generate-live';
+import { nodePath } from '../core/render/node-path';
+import { OverlayBatch } from '../core/render/overlay-batch';
+import { layerColorOf } from '../core/render/selection-outlines';
+import { activeSymbolParts, partNodesInInstance } from './instance-parts';
+import { isInstance, type SymbolInstance } from './model/symbol-records';
+import { getSymbol } from './model/symbol-store';
+import { instanceRegistrationPoint } from './place-instance';
+import { editingSymbolId } from './symbol-editing-mode';
+
+/** So many instances under one object are outlined at most. */
+const MOST_OUTLINED = 300;
+/** With more objects selected, their frame has to do. */
+const MOST_SELECTED = 200;
+const GUIDE_COLOR = '#8a4dff';
+
+/** Draws the outlines and registration points of instances, their picked parts and the guides of a 9-slice. */
+export function paintSymbolOverlay(context: CanvasRenderingContext2D, editor: Editor): void {
+  const { doc, hover, selection, viewOptions, prefs } = editor;
+  const hovered = hover && !selection.has(hover) && !leftOut(doc).has(hover) ? doc.get(hover) : undefined;
+  if (hovered && prefs.get('alignmentGuideHighlight'))
+    outline(context, editor, instancesUnder(doc, hovered), 1.5);
+  const showsSelection = viewOptions.edges && selection.size > 0 && selection.size < MOST_SELECTED;
+  const selected = showsSelection ? editor.selectedNodes().filter(({ id }) => !doc.isHidden(id)) : [];
+  if (!editor.dragPreview)
+    outline(
+      context,
+      editor,
+      selected.flatMap(node => instancesUnder(doc, node)),
+      1,
+    );
+  outlineParts(context, editor);
+  for (const node of selected) if (isInstance(node)) markRegistrationPoint(context, editor, node);
+  drawSliceGuides(context, editor);
+}
+
+function instancesUnder(doc: DocumentView, node: Node): SymbolInstance[] {
+  const found: SymbolInstance[] = [];
+  const search = (each: Node | undefined): void => {
+    if (isInstance(each)) found.push(each);
+    else if (each?.type === 'group')
+      for (const id of each.children) if (found.length < MOST_OUTLINED) search(doc.get(id));
+  };
+  search(node);
+  return found;
+}
+
+function outline(
+  context: CanvasRenderingContext2D,
+  editor: Editor,
+  instances: readonly SymbolInstance[],
+  width: number,
+): void {
+  if (!instances.length) return;
+  const batch = new OverlayBatch();
+  for (const instance of instances)
+    addOutlines(editor.doc, [instance], layerColorOf(editor, instance.id), batch);
+  batch.flushOutlines(context, editor.view, width);
+}
+
+/** Adds the outlines of generated artwork, whatever instances stand in it. */
+function addOutlines(doc: DocumentView, nodes: readonly Node[], color: string, batch: OverlayBatch): void {
+  for (const node of nodes) {
+    if (node.hidden) continue;
+    if (isInstance(node)) {
+      const { items, vdoc } = generateLive(doc, node);
+      addOutlines(vdoc ?? doc, items, color, batch);
+    } else if (node.type === 'group') {
+      const members = node.children.flatMap(id => doc.get(id) ?? []);
+      addOutlines(doc, members, color, batch);
+    } else if (node.type === 'path' || node.type === 'compound') {
+      const path = nodePath(doc, node);
+      if (path) batch.outline(path, color);
+    }
+  }
+}
+
+function outlineParts(context: CanvasRenderingContext2D, editor: Editor): void {
+  const active = activeSymbolParts(editor);
+  if (!active) return;
+  const { nodes, vdoc } = partNodesInInstance(editor.doc, active.inst, active.parts);
+  const batch = new OverlayBatch();
+  addOutlines(vdoc, nodes, layerColorOf(editor, active.inst.id), batch);
+  batch.flushOutlines(context, editor.view, 2);
+}
+
+function markRegistrationPoint(
+  context: CanvasRenderingContext2D,
+  editor: Editor,
+  instance: SymbolInstance,
+): void {
+  const at = instanceRegistrationPoint(editor.doc, instance);
+  const { x, y } = editor.view.toScreen(at.x, at.y);
+  const [cx, cy] = [Math.round(x) + 0.5, Math.round(y) + 0.5];
+  context.strokeStyle = layerColorOf(editor, instance.id);
+  context.lineWidth = 1;
+  context.setLineDash([]);
+  context.beginPath();
+  context.moveTo(cx - 5, cy);
+  context.lineTo(cx + 5, cy);
+  context.moveTo(cx, cy - 5);
+  context.lineTo(cx, cy + 5);
+  context.stroke();
+}
+
+function drawSliceGuides(context: CanvasRenderingContext2D, editor: Editor): void {
+  const { doc, view } = editor;
+  const slice = getSymbol(doc, editingSymbolId(editor))?.symbolDef.slice9;
+  if (!slice) return;
+  const seen = view.visibleRect();
+  const line = (x0: number, y0: number, x1: number, y1: number): void => {
+    const [from, to] = [view.toScreen(x0, y0), view.toScreen(x1, y1)];
+    // A turned view shows slanted lines, which stand on no pixel's middle.
+    const crisp = (value: number, other: number) =>
+      Math.abs(value - other) < 1e-6 ? Math.round(value) + 0.5 : value;
+    context.moveTo(crisp(from.x, to.x), crisp(from.y, to.y));
+    context.lineTo(crisp(to.x, from.x), crisp(to.y, from.y));
+  };
+  context.strokeStyle = GUIDE_COLOR;
+  context.lineWidth = 1;
+  context.setLineDash([4, 3]);
+  context.beginPath();
+  for (const x of [slice.x, slice.x + slice.w]) line(x, seen.y, x, seen.y + seen.h);
+  for (const y of [slice.y, slice.y + slice.h]) line(seen.x, y, seen.x + seen.w, y);
+  context.stroke();
+}

@@ -1,0 +1,89 @@
+import type { Editor } from '../core/editor/editor';
+import type { App } from '../shell/app/app';
+import { isInstance, isSymbolDefinition, isSymbolSet, type SymbolInstance } from './model/symbol-records';
+import { getSymbol, isPlacedInArtwork, symbolDefinitions, symbolInstances } from './model/symbol-store';
+
+/** What is selected in the Symbols panel: the symbols that commands and tools work with. */
+export interface SymbolPanelState {
+  selected: ReadonlySet<string>;
+  /** The one of them that was pressed last. */
+  current: string | null;
+}
+
+declare module '../core/editor/editor' {
+  interface EditorExtras {
+    symbolPanel?: SymbolPanelState;
+  }
+}
+declare module '../core/editor/editor-types' {
+  interface EditorEvents {
+    /** Other symbols are selected in the panel. */
+    symbols: undefined;
+  }
+}
+
+export function symbolPanelState(editor: Editor): SymbolPanelState {
+  return (editor.symbolPanel ??= { selected: new Set(), current: null });
+}
+
+/** The selected symbols that still exist, as the panel lists them. */
+export function selectedPanelSymbols(editor: Editor | null): string[] {
+  if (!editor) return [];
+  const { selected } = symbolPanelState(editor);
+  if (!selected.size) return [];
+  return symbolDefinitions(editor.doc).flatMap(({ id }) => (selected.has(id) ? id : []));
+}
+
+/** The symbol that a command means when it is told none. */
+export function currentPanelSymbol(editor: Editor | null): string | null {
+  if (!editor) return null;
+  const { selected, current } = symbolPanelState(editor);
+  if (current && selected.has(current) && getSymbol(editor.doc, current)) return current;
+  return selectedPanelSymbols(editor)[0] ?? null;
+}
+
+export function setPanelSymbols(
+  editor: Editor,
+  ids: readonly string[],
+  current: string | null = ids.at(-1) ?? null,
+): void {
+  editor.symbolPanel = { selected: new Set(ids), current };
+  editor.emit('symbols');
+}
+
+/** The selected instances, with those in selected symbol sets unless these don't count. */
+export function selectedInstances(editor: Editor | null, { sets = true } = {}): SymbolInstance[] {
+  if (!editor) return [];
+  const { doc } = editor;
+  return editor.memo(`symbol-instances:${sets}`, () =>
+    editor.topSelection().flatMap(id => {
+      const node = doc.get(id);
+      if (isInstance(node)) return node;
+      return sets && isSymbolSet(node) ? doc.children(id).filter(isInstance) : [];
+    }),
+  );
+}
+
+/** The selected art that a new symbol can be made from. */
+export function symbolArtSelection(editor: Editor | null): string[] {
+  if (!editor) return [];
+  return editor.topSelection().filter(id => {
+    const node = editor.doc.get(id);
+    return !!node && node.type !== 'layer' && !isSymbolDefinition(node);
+  });
+}
+
+/** Selects the instances of symbols that can be reached on the canvas, and answers them. */
+export function selectSymbolInstances(
+  { editor }: App,
+  symbolIds: readonly string[] = selectedPanelSymbols(editor),
+): string[] {
+  if (!editor) return [];
+  const { doc } = editor;
+  const wanted = new Set(symbolIds);
+  const ids = symbolInstances(doc)
+    .filter(({ id, symbol }) => wanted.has(symbol) && isPlacedInArtwork(doc, id) && editor.inIsolation(id))
+    .flatMap(({ id }) => (doc.isHidden(id) || doc.isLocked(id) ? [] : id));
+  editor.select(ids);
+  return ids;
+}

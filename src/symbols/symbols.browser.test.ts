@@ -1,0 +1,152 @@
+import { afterEach, expect, it, vi } from 'vitest';
+import { drawing, rectPath } from '../../test/fixtures/drawing';
+import { type Hand, startHand } from '../../test/fixtures/hand';
+import { pressInDialog, topDialog } from '../../test/fixtures/open-app';
+import { createGroup } from '../core/document/create-node';
+import type { Document } from '../core/document/document';
+import { asDrawn } from '../core/document/edited-in-place';
+import type { Node } from '../core/document/node';
+import type { SolidPaint } from '../core/document/paint-types';
+import { rotateMatrix, translateMatrix } from '../core/geometry/matrix';
+import { applyStyleToSelection, commonStyleValue } from '../tools/operations/apply-paint';
+import { installSymbols } from './install';
+import { isInstance, makeInstance, type SymbolInstance } from './model/symbol-records';
+import { createSymbol, getSymbol, symbolDefinitions } from './model/symbol-store';
+import { selectedPanelSymbols, setPanelSymbols } from './symbol-selection';
+
+let hand: Hand;
+afterEach(() => hand.close());
+
+const solid = (color: string): SolidPaint => ({ type: 'solid', color });
+
+/** Opens a drawing in which the symbol A, a red square of 20 points, stands at 100, 100, turned by 45 degrees at 200, 100. */
+async function open(...more: Node[]) {
+  const doc = drawing(...more);
+  doc.transact('Prepare', () => {
+    const { id } = createSymbol(doc, { name: 'A' });
+    doc.insert(rectPath('part', 0, 0, 20, 20, { fill: solid('#ff0000') }), id);
+    doc.insert(makeInstance(id, translateMatrix(100, 100), { id: 'one' }), 'layer');
+    const turned = rotateMatrix(45, 200, 100);
+    doc.insert(
+      makeInstance(id, [turned[0], turned[1], turned[2], turned[3], 200, 100], { id: 'two' }),
+      'layer',
+    );
+  });
+  hand = await startHand(doc, installSymbols);
+  hand.app.setTool('selection');
+  return { ...hand, doc, run: hand.app.commands.run.bind(hand.app.commands), symbol: () => byName(doc, 'A') };
+}
+
+const byName = (doc: Document, name: string) => symbolDefinitions(doc).find(each => each.name === name)!;
+/** The colour that the canvas shows at a document point. */
+const pixel = (x: number, y: number) => {
+  const { app, editor } = hand;
+  const renderer = app.views.get(editor)!;
+  renderer.renderNow();
+  const at = editor.view.toScreen(x, y);
+  const [px, py] = [Math.round(at.x * editor.view.dpr), Math.round(at.y * editor.view.dpr)];
+  return [...renderer.actx.getImageData(px, py, 1, 1).data.slice(0, 3)];
+};
+
+it('makes a symbol of what is selected and leaves an instance in its place', async () => {
+  const { doc, editor, run, app } = await open(rectPath('a', 0, 0, 40, 40), rectPath('b', 20, 0, 40, 40));
+  editor.select(['a', 'b']);
+  const done = run('symbol.new');
+  await vi.waitFor(() => expect(topDialog()?.querySelector('input')?.value).toBe('New Symbol 2'));
+  const dialog = topDialog()!;
+  dialog.querySelector('input')!.value = ' ';
+  await pressInDialog('OK');
+  expect(dialog.querySelector('[role=alert]')!.textContent).toBe('Enter a name for the symbol.');
+  dialog.querySelector('input')!.value = 'Pair';
+  dialog.querySelector<HTMLElement>('[aria-label="Top left"]')!.click();
+  await pressInDialog('OK');
+  await done;
+  const symbol = byName(doc, 'Pair');
+  expect(symbol).toMatchObject({ children: ['a', 'b'], symbolDef: { reg: { x: 0, y: 0 } } });
+  expect(editor.selectedNodes()).toMatchObject([{ type: 'instance', symbol: symbol.id }]);
+  expect(selectedPanelSymbols(editor)).toEqual([symbol.id]);
+  expect(app.prefs.get('symbolRegistration')).toBe('tl');
+});
+
+it('edits a symbol in place of an instance, and leaves it by Escape or undo', async () => {
+  const { doc, editor, doubleClick, run, symbol } = await open();
+  const { id } = symbol();
+  expect(pixel(200, 110)).toEqual([255, 0, 0]);
+  doubleClick([200, 110]);
+  await vi.waitFor(() => expect(editor.symbolEdit).toBe(id));
+  // Upright now, the art covers another place, and the other instance stays where it was.
+  expect([pixel(192, 108), pixel(210, 110), pixel(110, 110)]).toEqual([
+    [255, 255, 255],
+    [255, 0, 0],
+    [255, 140, 140],
+  ]);
+  expect(editor.isolation).toBe(id);
+  expect(asDrawn(doc).get('layer')!.children).toEqual(['one', 'two']);
+  doc.transact('Recolor', () => doc.update('part', { fill: solid('#00ff00') }));
+  await run('object.exitIsolation');
+  expect([editor.symbolEdit, editor.isolation, [...editor.selection]]).toEqual([null, null, ['two']]);
+  expect([pixel(200, 110), pixel(110, 110)]).toEqual([
+    [0, 255, 0],
+    [0, 255, 0],
+  ]);
+  doc.undo();
+  expect(editor.symbolEdit).toBe(id);
+  doc.undo();
+  doc.undo();
+  expect([editor.symbolEdit, getSymbol(doc, id)!.parent]).toEqual([null, 'symbols']);
+  expect(pixel(200, 110)).toEqual([255, 0, 0]);
+});
+
+it('stays out of what a collaborator edits', async () => {
+  const { doc, editor, symbol } = await open();
+  const { id } = symbol();
+  const store = doc.get('symbols')!;
+  const layer = doc.get('layer')!;
+  doc.applyRemote(
+    new Map<string, Node>([
+      ['symbols', { ...store, children: [], editing: [{ id, index: 0, via: 'one' }] } as Node],
+      ['layer', { ...layer, children: [...layer.children!, id] } as Node],
+      [id, { ...symbol(), parent: 'layer' }],
+    ]),
+  );
+  doc.transact('Draw', () => doc.insert(createGroup(), 'layer'));
+  expect([editor.symbolEdit ?? null, editor.isolation]).toEqual([null, null]);
+  expect([pixel(10, 10), pixel(110, 110)]).toEqual([
+    [255, 255, 255],
+    [255, 0, 0],
+  ]);
+});
+
+it('gives one part of an instance another colour', async () => {
+  const { doc, editor, app, click } = await open();
+  app.setTool('direct-selection');
+  click([110, 110]);
+  expect(editor.symbolParts).toEqual({ instance: 'one', parts: new Set(['part']) });
+  expect(commonStyleValue(editor, 'fill')).toEqual(solid('#ff0000'));
+  applyStyleToSelection(editor, { fill: solid('#0000ff') });
+  expect([pixel(110, 110), pixel(200, 110)]).toEqual([
+    [0, 0, 255],
+    [255, 0, 0],
+  ]);
+  applyStyleToSelection(editor, { fill: solid('#ff0000') });
+  expect((doc.get('one') as SymbolInstance).overrides).toBeUndefined();
+});
+
+it('deletes symbols that stand in each other and keeps all that they show', async () => {
+  const { doc, editor, run, symbol } = await open();
+  const outer = doc.transact('Nest', () => {
+    const { id } = createSymbol(doc, { name: 'Outer' });
+    doc.insert(makeInstance(symbol().id, translateMatrix(0, 0), { id: 'inner' }), id);
+    doc.insert(makeInstance(id, translateMatrix(300, 100), { id: 'outer' }), 'layer');
+    return id;
+  });
+  setPanelSymbols(editor, [symbol().id, outer]);
+  const done = run('symbol.delete');
+  await pressInDialog('Expand Instances');
+  await done;
+  expect([symbolDefinitions(doc), [...doc.nodes.values()].some(isInstance)]).toEqual([[], false]);
+  expect([pixel(110, 110), pixel(310, 110)]).toEqual([
+    [255, 0, 0],
+    [255, 0, 0],
+  ]);
+});
