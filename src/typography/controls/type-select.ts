@@ -9,6 +9,7 @@ import './type-icons';
 export interface TypeSelect {
   el: HTMLElement;
   select: HTMLSelectElement;
+  setOptions(options: readonly SelectOption[]): void;
   /** `MIXED` and nothing show as "Mixed", which can't be chosen. */
   set(value: string | number | Mixed | null | undefined): void;
 }
@@ -21,12 +22,15 @@ export function typeSelectRow(
   onChange: (value: string) => unknown,
   rowClass = '',
 ): TypeSelect {
-  const select: HTMLSelectElement = buildElement(
-    'select.select',
-    { 'aria-label': label, onchange: () => select.value && onChange(select.value) },
-    buildElement('option', { value: '', hidden: true, disabled: true }, 'Mixed'),
-    optionElements(options),
-  );
+  const select: HTMLSelectElement = buildElement('select.select', {
+    'aria-label': label,
+    onchange: () => select.value && onChange(select.value),
+  });
+  const setOptions = (entries: readonly SelectOption[]): void => {
+    const mixed = buildElement('option', { value: '', hidden: true, disabled: true }, 'Mixed');
+    select.replaceChildren(mixed, ...optionElements(entries));
+  };
+  setOptions(options);
   return {
     el: buildElement(
       'div',
@@ -35,6 +39,7 @@ export function typeSelectRow(
       select,
     ),
     select,
+    setOptions,
     set(value) {
       select.value = value === MIXED || value == null ? '' : String(value);
     },

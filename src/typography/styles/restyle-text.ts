@@ -95,6 +95,7 @@ function restyleParagraph(node: TextNode, index: number, restyling: Restyling): 
   const old = paraAttrsAt(node, index);
   const from = old.paraStyle;
   const target = paraTarget?.(index, from);
+  if (target?.keep) return { from, to: from, clear: false, attrs: { ...old, paraStyle: target.id } };
   const to = target ? target.id : from;
   const clear = !!target?.clear;
   const styles = [resolveParaStyle(oldLists.para, from), resolveParaStyle(newLists.para, to)] as const;

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { drawing } from '../../../test/fixtures/drawing';
 import { createText } from '../../core/document/create-node';
 import type { TextNode } from '../../core/document/node';
 import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
@@ -12,8 +13,8 @@ import {
   resolveCharStyle,
   resolveParaStyle,
   type StyleLists,
+  storeStyles,
   styleBasedOn,
-  stylesRootPatch,
 } from './text-styles';
 
 const style = (id: string, attrs: StyleAttrs, basedOn: string | null = null): TextStyle => ({
@@ -51,17 +52,21 @@ test('styles take from those that they are based on, in the end from Normal, and
 });
 
 test('a document keeps its Normal styles only where they say something', () => {
-  const root = {
-    paraStyles: [style('h', {}), { ...style('normal', { composer: 'every' }), name: 'Body' }],
-  } as never;
-  const lists = documentStyles({ root });
-  expect(lists.para.map(({ name }) => name)).toEqual(['Body', 'h']);
-  expect(lists.char.map(({ name }) => name)).toEqual(['Normal Character Style']);
-  expect(documentStyles({ root })).toBe(lists);
-  expect(stylesRootPatch(lists)).toMatchObject({
-    charStyles: [],
-    paraStyles: [{ name: 'Body' }, { id: 'h' }],
-  });
+  const doc = drawing();
+  const [normal] = documentStyles(doc).para;
+  expect(documentStyles(doc)).toBe(documentStyles(doc));
+  expect([normal.attrs, documentStyles(doc).char[0].name]).toEqual([
+    { composer: 'every' },
+    'Normal Character Style',
+  ]);
+  doc.transact('Styles', () =>
+    storeStyles(doc, {
+      char: [...documentStyles(doc).char, style('a', {})],
+      para: [{ ...normal, attrs: {} }],
+    }),
+  );
+  expect(doc.root).toMatchObject({ charStyles: [{ id: 'a' }], paraStyles: [] });
+  expect(documentStyles(doc).para).toMatchObject([{ id: 'normal', attrs: {} }]);
 });
 
 const lists = (size: number): StyleLists => ({

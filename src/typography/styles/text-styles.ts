@@ -1,5 +1,5 @@
+import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
-import type { RootRecord } from '../../core/document/node';
 import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults';
 import type { ParaAttrs, ResolvedStyle, StyleAttrs, TextStyle } from '../../core/document/text-types';
 import { CHAR_KEYS, NODE_STYLE_KEYS, PARA_KEYS } from '../../type/engine/styled-ranges';
@@ -54,34 +54,40 @@ const BUILT_IN: Readonly<Record<StyleKind, TextStyle>> = {
 
 /** The styles of a document: the same record for as long as its root lists are the same. */
 export function documentStyles({ root }: Pick<DocumentView, 'root'>): StyleLists {
-  const key = root.paraStyles ?? NO_STYLES;
-  let known = listsOfRoot.get(key);
-  if (!known || known.charStyles !== root.charStyles) {
-    const lists = { char: withNormal('char', root.charStyles), para: withNormal('para', root.paraStyles) };
-    known = { charStyles: root.charStyles, lists };
-    listsOfRoot.set(key, known);
-  }
-  return known.lists;
+  const char = withNormal('char', root.charStyles ?? NO_STYLES);
+  const para = withNormal('para', root.paraStyles ?? NO_STYLES);
+  let lists = listsOf.get(para);
+  if (lists?.char !== char) listsOf.set(para, (lists = { char, para }));
+  return lists;
 }
 
 const NO_STYLES: readonly TextStyle[] = [];
-const listsOfRoot = new WeakMap<
-  readonly TextStyle[],
-  { charStyles: readonly TextStyle[] | undefined; lists: StyleLists }
->();
+const listsOf = new WeakMap<readonly TextStyle[], StyleLists>();
+const completed: Readonly<Record<StyleKind, WeakMap<readonly TextStyle[], readonly TextStyle[]>>> = {
+  char: new WeakMap(),
+  para: new WeakMap(),
+};
 
-function withNormal(kind: StyleKind, stored: readonly TextStyle[] = NO_STYLES): TextStyle[] {
-  const normal = stored.find(({ id }) => id === NORMAL);
-  return [{ ...BUILT_IN[kind], ...normal, basedOn: null }, ...stored.filter(({ id }) => id && id !== NORMAL)];
+function withNormal(kind: StyleKind, stored: readonly TextStyle[]): readonly TextStyle[] {
+  let list = completed[kind].get(stored);
+  if (!list) {
+    const normal = stored.find(({ id }) => id === NORMAL);
+    const others = stored.filter(({ id }) => id && id !== NORMAL);
+    list = [{ ...BUILT_IN[kind], ...normal, basedOn: null }, ...others];
+    completed[kind].set(stored, list);
+  }
+  return list;
 }
 
-/** How the root keeps the lists: a Normal style that says nothing of its own is left out. */
-export function stylesRootPatch(lists: StyleLists): Pick<RootRecord, 'charStyles' | 'paraStyles'> {
+/** Replaces the styles of a document, within the open transaction. A Normal style that says nothing isn't kept. */
+export function storeStyles(doc: Document, lists: StyleLists): void {
+  const current = documentStyles(doc);
   const stored = (kind: StyleKind): TextStyle[] =>
     lists[kind].filter(
       ({ id, name, attrs }) => id !== NORMAL || name !== BUILT_IN[kind].name || Object.keys(attrs).length > 0,
     );
-  return { charStyles: stored('char'), paraStyles: stored('para') };
+  for (const kind of ['char', 'para'] as const)
+    if (lists[kind] !== current[kind]) doc.updateRoot({ [STYLE_KINDS[kind].root]: stored(kind) });
 }
 
 /** An empty id is that of the Normal style. */

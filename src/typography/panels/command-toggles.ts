@@ -1,0 +1,30 @@
+import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
+import { typeToggleButton } from '../controls/type-select';
+import type { TypeControl } from './type-control';
+
+/** A row of buttons that run commands and show by their pressed state what these would show in a menu. */
+export function commandToggles(
+  app: App,
+  label: string,
+  toggles: readonly (readonly [id: string, iconName: string, label: string])[],
+): TypeControl<unknown> {
+  const { commands } = app;
+  const buttons = toggles.map(([id, iconName, name]) => ({
+    id,
+    button: typeToggleButton(iconName, name, () => commands.run(id)),
+  }));
+  return {
+    el: buildElement(
+      'div.type-toggles',
+      { role: 'group', 'aria-label': label },
+      buttons.map(({ button }) => button),
+    ),
+    refresh() {
+      for (const { id, button } of buttons) {
+        button.ariaPressed = String(commands.isChecked(id));
+        button.disabled = !commands.isEnabled(id);
+      }
+    },
+  };
+}

@@ -1,0 +1,32 @@
+import type { App } from '../../shell/app/app';
+import { type ChangeOptions, setCharAttrs } from '../../type/attributes/type-attributes';
+import { activeTypeSession } from '../../type/attributes/type-targets';
+import type { TypeSession } from '../../type/editing/type-session';
+import { clusterEndAfter } from '../../type/engine/clusters';
+import { styleCharRange } from '../../type/engine/restyle-text';
+import { type MixedStyle, styleAt } from '../../type/engine/styled-ranges';
+
+const isCaret = (session: TypeSession | null): session is TypeSession =>
+  !!session && session.range.start === session.range.end;
+
+/** The kerning that the panel shows: at a caret that of the character after it, which is how pairs are kerned. */
+export function kerningAtCaret(app: App, attrs: MixedStyle): MixedStyle['kerning'] {
+  const session = activeTypeSession(app);
+  const node = session?.node;
+  const isInside = isCaret(session) && !!node && session.caret > 0 && session.caret < node.text.length;
+  return isInside ? styleAt(node, session.caret).kerning : attrs.kerning;
+}
+
+/** Kerns the pair at a caret, which takes two characters; else all that is selected. */
+export function setKerningAtCaret(app: App, kerning: number, options: ChangeOptions): void {
+  const session = activeTypeSession(app);
+  if (!isCaret(session)) {
+    setCharAttrs(app, { kerning }, options);
+    return;
+  }
+  const { node, caret } = session;
+  if (!node || caret === 0 || caret === node.text.length) return;
+  const runs = styleCharRange(node, caret, clusterEndAfter(node.text, caret), { kerning });
+  session.edit(options.label ?? 'Kerning', { runs }, options.coalesce);
+  session.changed();
+}

@@ -1,0 +1,17 @@
+import type { MixedParaAttrs } from '../../type/engine/paragraphs';
+import type { MixedStyle } from '../../type/engine/styled-ranges';
+
+/** One or more controls of a type panel. */
+export interface TypeControl<Attrs = MixedStyle> {
+  el: HTMLElement;
+  /** Shows the attributes of the targeted text. */
+  refresh(attrs: Attrs): void;
+}
+
+export type ParagraphControl = TypeControl<MixedParaAttrs>;
+
+/** The controls of a panel or of its short form in the Properties panel. */
+export interface TypeControls {
+  el: HTMLElement;
+  refresh(): void;
+}

@@ -1,0 +1,120 @@
+import type { RunOverrides, StyleAttrs, TextStyle } from '../../core/document/text-types';
+import type { App } from '../../shell/app/app';
+import { setCharAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
+import { ensureTypeDefaults } from '../../type/attributes/type-targets';
+import { paraAttrsAt, paragraphIndexAt } from '../../type/engine/paragraphs';
+import { NODE_STYLE_KEYS } from '../../type/engine/styled-ranges';
+import { restyleTargets, type StyleTargets, styleTargets, tellSession } from './style-targets';
+import {
+  CHAR_STYLE_KEYS,
+  documentStyles,
+  effectiveCharAttrs,
+  findStyle,
+  NORMAL,
+  PARA_STYLE_KEYS,
+  pickKeys,
+  resolveCharStyle,
+  resolveParaStyle,
+  type StyleKind,
+  type StyleLists,
+} from './text-styles';
+
+/** How text names a style: Normal goes without saying. */
+const tagOf = (id: string): string | null => (id === NORMAL ? null : id);
+
+/** Gives the targeted text, or new type, a style. What was set by hand stays, unless it is to be cleared. */
+export function applyTextStyle(app: App, kind: StyleKind, id: string, { clear = false } = {}): void {
+  const { editor } = app;
+  const lists = editor && documentStyles(editor.doc);
+  const style = lists && findStyle(lists[kind], id);
+  if (!style) return;
+  const targets = styleTargets(app);
+  const label = `Apply ${style.name}`;
+  if (targets.mode === 'defaults') applyToNewType(app, lists, kind, style);
+  else if (isCaretTarget(targets, kind)) setCharAttrs(app, caretAttrs(lists, targets, style), { label });
+  else {
+    editor.doc.transact(label, () => giveStyle(app, targets, kind, style, clear));
+    tellSession(app);
+  }
+}
+
+/** Gives the targets a style of the document that is new there, within the open transaction. */
+export function assignNewStyle(app: App, kind: StyleKind, style: TextStyle): void {
+  const targets = styleTargets(app);
+  if (targets.mode === 'defaults') return;
+  const lists = documentStyles(app.editor!.doc);
+  if (isCaretTarget(targets, kind)) setCharAttrs(app, caretAttrs(lists, targets, style));
+  else giveStyle(app, targets, kind, style, false);
+}
+
+/** Has the targeted text look as its styles say. */
+export function clearStyleOverrides(app: App, kind: StyleKind): void {
+  const targets = styleTargets(app);
+  if (!app.editor || targets.mode === 'defaults') return;
+  const { doc } = app.editor;
+  const oldLists = documentStyles(doc);
+  const own = (id: string | null) => ({ id, clear: true });
+  doc.transact('Clear Overrides', () =>
+    restyleTargets(
+      doc,
+      targets,
+      kind === 'para'
+        ? { oldLists, paraTarget: (_, id) => own(id) }
+        : { oldLists, charTarget: (_start, _end, id) => own(id) },
+    ),
+  );
+  tellSession(app);
+}
+
+type SessionTargets = Extract<StyleTargets, { mode: 'session' }>;
+
+/** A character style chosen at a caret is for what will be typed there. */
+function isCaretTarget(targets: StyleTargets, kind: StyleKind): targets is SessionTargets {
+  return targets.mode === 'session' && kind === 'char' && targets.start === targets.end;
+}
+
+function caretAttrs(lists: StyleLists, { node, start }: SessionTargets, { id }: TextStyle): RunOverrides {
+  const { paraStyle } = paraAttrsAt(node, paragraphIndexAt(node.text, start));
+  return { ...effectiveCharAttrs(lists, paraStyle, id), charStyle: tagOf(id) };
+}
+
+function giveStyle(app: App, targets: StyleTargets, kind: StyleKind, style: TextStyle, clear: boolean): void {
+  const { doc } = app.editor!;
+  const target = () => ({ id: tagOf(style.id), clear });
+  const oldLists = documentStyles(doc);
+  restyleTargets(
+    doc,
+    targets,
+    kind === 'para' ? { oldLists, paraTarget: target } : { oldLists, charTarget: target },
+  );
+}
+
+function applyToNewType(app: App, lists: StyleLists, kind: StyleKind, { id }: TextStyle): void {
+  const { char, para } = ensureTypeDefaults(app);
+  if (kind === 'char') {
+    setCharAttrs(app, { ...effectiveCharAttrs(lists, para.paraStyle, id), charStyle: tagOf(id) });
+    return;
+  }
+  const attrs = resolveParaStyle(lists.para, id);
+  setParaAttrs(app, { ...pickKeys(attrs, PARA_STYLE_KEYS), paraStyle: tagOf(id) });
+  setCharAttrs(app, {
+    ...pickKeys(attrs, CHAR_STYLE_KEYS),
+    ...withoutPaints(resolveCharStyle(lists.char, char.charStyle)),
+  });
+}
+
+/** Has new type that names no style follow the Normal style that it stands for. */
+export function syncDefaultsWithNormal(app: App, lists: StyleLists, kind: StyleKind): void {
+  const defaults = ensureTypeDefaults(app);
+  const { char, para } = defaults;
+  if (kind === 'char' ? char.charStyle : para.paraStyle) return;
+  const attrs = kind === 'char' ? resolveCharStyle(lists.char, NORMAL) : resolveParaStyle(lists.para, NORMAL);
+  Object.assign(defaults, pickKeys(attrs, NODE_STYLE_KEYS));
+  if (kind === 'para') defaults.para = { ...para, ...pickKeys(attrs, PARA_STYLE_KEYS) };
+  if (!char.charStyle)
+    defaults.char = { ...char, ...withoutPaints(pickKeys(attrs, CHAR_STYLE_KEYS)) } as typeof char;
+}
+
+function withoutPaints(attrs: StyleAttrs): StyleAttrs {
+  return Object.fromEntries(Object.entries(attrs).filter(([key]) => !NODE_STYLE_KEYS.includes(key as never)));
+}

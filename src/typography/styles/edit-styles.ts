@@ -1,0 +1,197 @@
+import { newId } from '../../core/document/ids';
+import type { Mixed } from '../../core/document/paint-types';
+import type { StyleAttrs, TextStyle } from '../../core/document/text-types';
+import type { App } from '../../shell/app/app';
+import { MIXED, valuesEqual } from '../../type/engine/styled-ranges';
+import { applyTextStyle, assignNewStyle, syncDefaultsWithNormal } from './apply-style';
+import type { StyleTarget } from './restyle-text';
+import { nextStyleName, uniqueStyleName } from './style-names';
+import { styleState } from './style-state';
+import { currentTextAttrs, restyleDocument, styleTargets, tellSession } from './style-targets';
+import {
+  CHAR_STYLE_KEYS,
+  documentStyles,
+  effectiveCharAttrs,
+  findStyle,
+  NORMAL,
+  PARA_STYLE_KEYS,
+  pickKeys,
+  resolveParaStyle,
+  STYLE_KINDS,
+  type StyleKind,
+  type StyleLists,
+  storeStyles,
+} from './text-styles';
+
+/** A style that looks like the targeted text, not yet in the document. */
+export function draftStyle(app: App, kind: StyleKind, name?: string): TextStyle {
+  const lists = documentStyles(app.editor!.doc);
+  return {
+    id: newId(kind === 'char' ? 'cs' : 'ps'),
+    name: name ? uniqueStyleName(lists[kind], name) : nextStyleName(lists[kind], kind),
+    basedOn: null,
+    attrs: attrsForNewStyle(app, kind, lists),
+  };
+}
+
+/** Makes a style of the targeted text, which wears it from then on; answers its id. */
+export function newTextStyle(
+  app: App,
+  kind: StyleKind,
+  { name, apply = true }: { name?: string; apply?: boolean } = {},
+): string | null {
+  const doc = app.editor?.doc;
+  if (!doc) return null;
+  const style = draftStyle(app, kind, name);
+  const { mode } = styleTargets(app);
+  doc.transact(`New ${STYLE_KINDS[kind].one}`, () => {
+    const lists = documentStyles(doc);
+    storeStyles(doc, { ...lists, [kind]: [...lists[kind], style] });
+    if (apply) assignNewStyle(app, kind, style);
+  });
+  if (apply && mode === 'defaults') applyTextStyle(app, kind, style.id);
+  tellSession(app);
+  return style.id;
+}
+
+/** Has a style say what the targeted text looks like; all text that wears it follows. Answers whether it changed. */
+export function redefineStyle(
+  app: App,
+  kind: StyleKind,
+  id: string | Mixed | null = styleState(app, kind).id,
+): boolean {
+  const doc = app.editor?.doc;
+  const lists = doc && documentStyles(doc);
+  const style = lists && id && id !== MIXED ? findStyle(lists[kind], id) : null;
+  if (!doc || !lists || !style) return false;
+  const changes = differencesFrom(app, kind, lists, style.id);
+  if (!Object.keys(changes).length) return false;
+  const redefined = { ...style, attrs: { ...style.attrs, ...changes } };
+  const newLists = { ...lists, [kind]: lists[kind].map(each => (each === style ? redefined : each)) };
+  doc.transact(`Redefine ${style.name}`, () => {
+    storeStyles(doc, newLists);
+    restyleDocument(doc, lists, newLists);
+  });
+  if (style.id === NORMAL) syncDefaultsWithNormal(app, newLists, kind);
+  tellSession(app);
+  return true;
+}
+
+/** Puts a copy after a style; answers its id. */
+export function duplicateStyle(app: App, kind: StyleKind, id: string): string | null {
+  const doc = app.editor?.doc;
+  const lists = doc && documentStyles(doc);
+  const style = lists && findStyle(lists[kind], id);
+  if (!doc || !style) return null;
+  // What all others are based on can't be based on the copy, which therefore says everything itself.
+  const attrs = style.id === NORMAL && kind === 'para' ? resolveParaStyle(lists.para, NORMAL) : style.attrs;
+  const copy: TextStyle = {
+    ...style,
+    id: newId(kind === 'char' ? 'cs' : 'ps'),
+    name: uniqueStyleName(lists[kind], `${style.name} copy`),
+    attrs: { ...attrs },
+  };
+  const list = lists[kind].flatMap(each => (each === style ? [each, copy] : each));
+  doc.transact(`Duplicate ${STYLE_KINDS[kind].one}`, () => storeStyles(doc, { ...lists, [kind]: list }));
+  return copy.id;
+}
+
+/**
+ * Deletes styles; answers how many. Their text takes the replacement, or keeps its look without a style. Styles that
+ * are based on them keep theirs.
+ */
+export function deleteStyles(
+  app: App,
+  kind: StyleKind,
+  ids: Iterable<string>,
+  { replaceWith = null }: { replaceWith?: string | null } = {},
+): number {
+  const doc = app.editor?.doc;
+  if (!doc) return 0;
+  const lists = documentStyles(doc);
+  const wanted = new Set(ids);
+  const deleted = new Map(
+    lists[kind].filter(({ id }) => id !== NORMAL && wanted.has(id)).map(style => [style.id, style]),
+  );
+  if (!deleted.size) return 0;
+
+  const replacement = replaceWith && !deleted.has(replaceWith) ? findStyle(lists[kind], replaceWith) : null;
+  const instead: StyleTarget = replacement
+    ? { id: replacement.id === NORMAL ? null : replacement.id }
+    : { id: null, keep: true };
+  const target = (id: string | null) => (id && deleted.has(id) ? instead : null);
+  const list = lists[kind].filter(({ id }) => !deleted.has(id)).map(style => rebased(style, deleted));
+  const { one, title } = STYLE_KINDS[kind];
+  doc.transact(`Delete ${deleted.size === 1 ? one : title}`, () => {
+    restyleDocument(
+      doc,
+      lists,
+      lists,
+      kind === 'para'
+        ? { paraTarget: (_, id) => target(id) }
+        : { charTarget: (_start, _end, id) => target(id) },
+    );
+    storeStyles(doc, { ...lists, [kind]: list });
+  });
+  tellSession(app);
+  return deleted.size;
+}
+
+/** The style on the first ancestor that stays, with the attributes of those between. */
+function rebased(style: TextStyle, deleted: ReadonlyMap<string, TextStyle>): TextStyle {
+  let { basedOn, attrs } = style;
+  const passed = new Set<string>();
+  for (let parent = deleted.get(basedOn ?? ''); parent && !passed.has(parent.id); ) {
+    passed.add(parent.id);
+    attrs = { ...parent.attrs, ...attrs };
+    ({ basedOn } = parent);
+    parent = deleted.get(basedOn ?? '');
+  }
+  if (!passed.size) return style;
+  return { ...style, basedOn: basedOn && deleted.has(basedOn) ? null : basedOn, attrs };
+}
+
+export function sortTextStyles(app: App, kind: StyleKind): void {
+  const doc = app.editor?.doc;
+  if (!doc) return;
+  const lists = documentStyles(doc);
+  const [normal, ...others] = lists[kind];
+  const { compare } = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
+  const sorted = [normal, ...others.sort((a, b) => compare(a.name, b.name))];
+  doc.transact('Sort by Name', () => storeStyles(doc, { ...lists, [kind]: sorted }));
+}
+
+/** A character style names its font even where that is the usual one. */
+function attrsForNewStyle(app: App, kind: StyleKind, lists: StyleLists): StyleAttrs {
+  const { char, para, paraId } = currentTextAttrs(app);
+  if (kind === 'para') {
+    const normal = resolveParaStyle(lists.para, NORMAL);
+    return { ...differences(char, normal, CHAR_STYLE_KEYS), ...differences(para, normal, PARA_STYLE_KEYS) };
+  }
+  return {
+    ...differences(char, {}, ['fontFamily', 'fontWeight', 'fontStyle', 'fontSize']),
+    ...differences(char, effectiveCharAttrs(lists, paraId, null), CHAR_STYLE_KEYS),
+  };
+}
+
+/** What the targeted text says differently from a style. */
+function differencesFrom(app: App, kind: StyleKind, lists: StyleLists, id: string): StyleAttrs {
+  const { char, para, paraId } = currentTextAttrs(app);
+  if (kind === 'char') return differences(char, effectiveCharAttrs(lists, paraId, id), CHAR_STYLE_KEYS);
+  const style = resolveParaStyle(lists.para, id);
+  // Characters with a style of their own say nothing about that of the paragraph.
+  const hasOwnStyle = char.charStyle !== null && char.charStyle !== MIXED;
+  return {
+    ...(!hasOwnStyle && differences(char, style, CHAR_STYLE_KEYS)),
+    ...differences(para, style, PARA_STYLE_KEYS),
+  };
+}
+
+function differences(values: object, base: StyleAttrs, keys: readonly (keyof StyleAttrs)[]): StyleAttrs {
+  const known = pickKeys(values, keys) as Record<string, unknown>;
+  return Object.fromEntries(
+    Object.entries(known).filter(
+      ([key, value]) => value !== MIXED && !valuesEqual(value, base[key as keyof StyleAttrs]),
+    ),
+  );
+}

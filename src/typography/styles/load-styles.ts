@@ -1,0 +1,62 @@
+import { newId } from '../../core/document/ids';
+import type { TextStyle } from '../../core/document/text-types';
+import type { App } from '../../shell/app/app';
+import { restyleDocument, tellSession } from './style-targets';
+import {
+  documentStyles,
+  NORMAL,
+  STYLE_KINDS,
+  type StyleKind,
+  type StyleLists,
+  storeStyles,
+  styleBasedOn,
+} from './text-styles';
+
+/**
+ * Takes over the styles of another document, all but its Normal one. Those that have a namesake here redefine it, and
+ * text that wears it follows.
+ */
+export function loadStylesFrom(
+  app: App,
+  kind: StyleKind,
+  other: StyleLists,
+): { added: number; replaced: number } | null {
+  const doc = app.editor?.doc;
+  if (!doc) return null;
+  const incoming = other[kind].filter(({ id }) => id !== NORMAL);
+  if (!incoming.length) return { added: 0, replaced: 0 };
+
+  const lists = documentStyles(doc);
+  const known = new Map(
+    lists[kind].filter(({ id }) => id !== NORMAL).map(style => [style.name.toLowerCase(), style]),
+  );
+  const ids = new Map([[NORMAL, NORMAL]]);
+  for (const { id, name } of incoming)
+    ids.set(id, known.get(name.toLowerCase())?.id ?? newId(kind === 'char' ? 'cs' : 'ps'));
+
+  const taken = new Map<string, TextStyle>();
+  for (const style of incoming) {
+    const id = ids.get(style.id)!;
+    const name = known.get(style.name.toLowerCase())?.name ?? style.name;
+    taken.set(id, { ...style, id, name, basedOn: ids.get(style.basedOn ?? '') ?? null });
+  }
+  const list = lists[kind].map(style => taken.get(style.id) ?? style);
+  const replaced = list.filter(style => taken.delete(style.id)).length;
+  const added = taken.size;
+  const newLists = { ...lists, [kind]: withoutCircles([...list, ...taken.values()], kind) };
+  doc.transact(`Load ${STYLE_KINDS[kind].title}`, () => {
+    storeStyles(doc, newLists);
+    restyleDocument(doc, lists, newLists);
+  });
+  tellSession(app);
+  return { added, replaced };
+}
+
+/** A style that would in the end be based on itself is based on none. */
+function withoutCircles(styles: readonly TextStyle[], kind: StyleKind): TextStyle[] {
+  const sound = [...styles];
+  sound.forEach(({ id, basedOn }, index) => {
+    if (styleBasedOn(sound, id, basedOn, kind === 'para')) sound[index] = { ...sound[index], basedOn: null };
+  });
+  return sound;
+}
