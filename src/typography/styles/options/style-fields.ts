@@ -1,0 +1,183 @@
+import { clamp, isFiniteNumber } from '../../../base/numbers';
+import type { Paint } from '../../../core/document/paint-types';
+import type { StyleAttrs } from '../../../core/document/text-types';
+import { evaluateExpression, parseLength } from '../../../core/document/units';
+import { buildElement } from '../../../shell/ui/build-element';
+import { faceStyleName, familyFaces, fontList } from '../../../type/fonts/catalog';
+import type { NumberStyleField, SelectStyleField, StyleField, StyleKey, StyleValue } from './style-sections';
+import { faceText, styleFieldText } from './style-summary';
+
+/** The style that is being edited. A key that its `attrs` lack is inherited. */
+export interface StyleDraft {
+  readonly attrs: StyleAttrs;
+  readonly inherited: StyleAttrs;
+  /** Sets values; undefined has the key inherited again. */
+  change(patch: { [Key in StyleKey]?: StyleValue }): void;
+}
+
+export interface StyleControl {
+  /** What stands beside the label. */
+  els: readonly HTMLElement[];
+  refresh(): void;
+}
+
+/** One entry of a drop-down list and what it sets. */
+interface Entry {
+  label: string;
+  isSet(): boolean;
+  choose(): void;
+}
+
+/** "Inherit (12 pt)", or "Not set" where nothing is inherited. */
+export const inheritLabel = (text: string): string => (text ? `Inherit (${text})` : 'Not set');
+
+/** A text field that is empty, and shows what is inherited, until a value is set. */
+export function numberControl(draft: StyleDraft, field: NumberStyleField): StyleControl {
+  const { key, label, type, min, max, auto } = field;
+  const [step, unit] = type === 'number' ? [10, ''] : [1, type];
+  const parse = (text: string): number =>
+    unit === 'pt' ? parseLength(text) : evaluateExpression(text.replaceAll(/[%°]/g, ''));
+  const input: HTMLInputElement = buildElement('input', {
+    type: 'text',
+    autocomplete: 'off',
+    spellcheck: 'false',
+    'aria-label': label,
+    onchange() {
+      const text = input.value.trim();
+      if (!text) draft.change({ [key]: undefined });
+      else if (auto && text.toLowerCase() === 'auto') draft.change({ [key]: null });
+      else if (Number.isFinite(parse(text))) draft.change({ [key]: clamp(parse(text), min, max) });
+      refresh();
+    },
+    onkeydown(event) {
+      const direction = { ArrowUp: 1, ArrowDown: -1 }[event.key];
+      if (!direction) return;
+      event.preventDefault();
+      const from = [draft.attrs[key], draft.inherited[key], 0].find(isFiniteNumber)!;
+      const distance = direction * step * (event.shiftKey ? 10 : 1);
+      draft.change({ [key]: clamp(from + distance, min, max) });
+    },
+  });
+  const refresh = (): void => {
+    input.value = styleFieldText(field, draft.attrs[key]);
+    input.placeholder = styleFieldText(field, draft.inherited[key]) || 'Not set';
+  };
+  return { els: [input], refresh };
+}
+
+export function selectControl(draft: StyleDraft, field: SelectStyleField): StyleControl {
+  const { key, label, options } = field;
+  return listControl(label, () => ({
+    inherit: inheritLabel(styleFieldText(field, draft.inherited[key])),
+    reset: () => draft.change({ [key]: undefined }),
+    entries: withSetValue(options, draft.attrs[key]).map(({ value, label }) => ({
+      label,
+      isSet: () => draft.attrs[key] === value,
+      choose: () => draft.change({ [key]: value }),
+    })),
+  }));
+}
+
+export function familyControl(draft: StyleDraft, { label }: StyleField): StyleControl {
+  return listControl(label, () => ({
+    inherit: inheritLabel(draft.inherited.fontFamily ?? ''),
+    reset: () => draft.change({ fontFamily: undefined }),
+    entries: withSetValue(
+      fontList().map(({ family }) => ({ value: family, label: family })),
+      draft.attrs.fontFamily,
+    ).map(({ value, label }) => ({
+      label,
+      isSet: () => draft.attrs.fontFamily === value,
+      choose: () => draft.change({ fontFamily: value }),
+    })),
+  }));
+}
+
+/** The faces of the family that is set or inherited. */
+export function faceControl(draft: StyleDraft, { label }: StyleField): StyleControl {
+  const current = () => ({ fontWeight: 400, fontStyle: 'normal', ...draft.inherited, ...draft.attrs });
+  const isSet = () => draft.attrs.fontWeight !== undefined || draft.attrs.fontStyle !== undefined;
+  return listControl(label, () => {
+    const family = draft.attrs.fontFamily ?? draft.inherited.fontFamily;
+    const faces = family ? familyFaces(family) : [{ weight: 400, style: 'normal' as const }];
+    const { fontWeight, fontStyle } = current();
+    const isShown = ({ weight, style }: (typeof faces)[number]) =>
+      weight === fontWeight && style === fontStyle;
+    if (isSet() && !faces.some(isShown))
+      faces.push({ weight: fontWeight, style: fontStyle as 'normal' | 'italic' });
+    return {
+      inherit: inheritLabel(faceText(draft.inherited)),
+      reset: () => draft.change({ fontWeight: undefined, fontStyle: undefined }),
+      entries: faces.map(face => ({
+        label: faceStyleName(face.weight, face.style),
+        isSet: () => isSet() && isShown(face),
+        choose: () => draft.change({ fontWeight: face.weight, fontStyle: face.style }),
+      })),
+    };
+  });
+}
+
+/** No paint, a colour from the well beside the list, or the gradient that the style has already. */
+export function paintControl(draft: StyleDraft, field: StyleField): StyleControl {
+  const key = field.key as 'fill' | 'stroke';
+  const colorOf = (paint: Paint | null | undefined) => (paint?.type === 'solid' ? paint.color : undefined);
+  const setColor = (): void => draft.change({ [key]: { type: 'solid', color: well.value } });
+  const well: HTMLInputElement = buildElement('input', {
+    type: 'color',
+    'aria-label': `${field.label} color`,
+    oninput: setColor,
+  });
+  const list = listControl(field.label, () => {
+    const paint = draft.attrs[key];
+    const gradient = paint && paint.type !== 'solid' ? paint : null;
+    return {
+      inherit: inheritLabel(styleFieldText(field, draft.inherited[key])),
+      reset: () => draft.change({ [key]: undefined }),
+      entries: [
+        { label: 'None', isSet: () => paint === null, choose: () => draft.change({ [key]: null }) },
+        { label: 'Color', isSet: () => paint?.type === 'solid', choose: setColor },
+        ...(gradient ? [{ label: 'Gradient', isSet: () => true, choose: () => {} }] : []),
+      ],
+    };
+  });
+  return {
+    els: [...list.els, well],
+    refresh() {
+      list.refresh();
+      well.value = colorOf(draft.attrs[key]) ?? colorOf(draft.inherited[key]) ?? '#000000';
+      well.disabled = draft.attrs[key]?.type !== 'solid';
+    },
+  };
+}
+
+/** A drop-down list that is made anew with each refresh; its first entry has the value inherited. */
+export function listControl(
+  label: string,
+  content: () => { inherit: string; reset(): void; entries: readonly Entry[] },
+): StyleControl {
+  let choices: (() => void)[] = [];
+  const select: HTMLSelectElement = buildElement('select.select', {
+    'aria-label': label,
+    onchange: () => choices[select.selectedIndex]?.(),
+  });
+  return {
+    els: [select],
+    refresh() {
+      const { inherit, reset, entries } = content();
+      choices = [reset, ...entries.map(({ choose }) => choose)];
+      select.replaceChildren(
+        ...[inherit, ...entries.map(each => each.label)].map(text => buildElement('option', text)),
+      );
+      select.selectedIndex = entries.findIndex(({ isSet }) => isSet()) + 1;
+    },
+  };
+}
+
+/** The options, and the value that is set when it is none of them. */
+function withSetValue<T extends string | boolean>(
+  options: readonly { value: T; label: string }[],
+  value: StyleValue,
+): { value: T; label: string }[] {
+  const missing = value !== undefined && !options.some(option => option.value === value);
+  return missing ? [...options, { value: value as T, label: String(value) }] : [...options];
+}

@@ -1,0 +1,54 @@
+import type { TextStyle } from '../../../core/document/text-types';
+import type { App } from '../../../shell/app/app';
+import { selectionOnScreen } from '../../../shell/app/selection-on-screen';
+import { assignNewStyle, syncDefaultsWithNormal } from '../apply-style';
+import { draftStyle } from '../edit-styles';
+import { styleTargets, tellSession } from '../style-targets';
+import { documentStyles, findStyle, NORMAL, STYLE_KINDS, type StyleKind } from '../text-styles';
+import { StyleEdit } from './style-edit';
+import { styleForm } from './style-form';
+
+/** Makes a style of the targeted text and lets the user change it before it is there. */
+export function newStyleWithOptions(app: App, kind: StyleKind): Promise<boolean> {
+  if (!app.editor) return Promise.resolve(false);
+  const applyNew = styleTargets(app).mode !== 'defaults';
+  return openOptions(app, kind, draftStyle(app, kind), { isNew: true, applyNew });
+}
+
+/** Edits a style while the document shows what becomes of its text; answers whether it was kept. */
+export async function styleOptionsDialog(app: App, kind: StyleKind, id: string): Promise<boolean> {
+  const style = app.editor && findStyle(documentStyles(app.editor.doc)[kind], id);
+  return !!style && openOptions(app, kind, style, { isNew: false, applyNew: false });
+}
+
+async function openOptions(
+  app: App,
+  kind: StyleKind,
+  style: TextStyle,
+  { isNew, applyNew }: { isNew: boolean; applyNew: boolean },
+): Promise<boolean> {
+  const { doc } = app.editor!;
+  const { one } = STYLE_KINDS[kind];
+  const edit = new StyleEdit(doc, kind, style, isNew, isNew ? `New ${one}` : `${one} Options`);
+  const form = styleForm(app, edit);
+  try {
+    const kept = await app.dialogs.open({
+      title: `${one} Options`,
+      body: form.el,
+      className: 'style-options',
+      beside: () => selectionOnScreen(app),
+      initialFocus: () => form.name,
+      buttons: [
+        { label: 'Cancel', value: false },
+        { label: 'OK', primary: true, value: true, validate: form.validate },
+      ],
+    });
+    if (kept !== true) return false;
+    const now = edit.keep(applyNew ? kept => assignNewStyle(app, kind, kept) : undefined);
+    if (style.id === NORMAL) syncDefaultsWithNormal(app, now, kind);
+    return true;
+  } finally {
+    edit.end();
+    tellSession(app);
+  }
+}
