@@ -4,12 +4,12 @@ import { type Matrix3, multiply3, type Triple, transformTriple } from './matrix3
 import type { ProfileModel } from './profile-model';
 
 /** How Lab stands in channels from 0 to 1. */
-export function encodeLab([l, a, b]: ArrayLike<number> & Iterable<number>): [number, number, number] {
-  return [unit(l / 100), unit((a + 128) / 255), unit((b + 128) / 255)];
+export function encodeLab(lab: ArrayLike<number>): [number, number, number] {
+  return [unit(lab[0] / 100), unit((lab[1] + 128) / 255), unit((lab[2] + 128) / 255)];
 }
 
-export function decodeLab([l, a, b]: ArrayLike<number> & Iterable<number>): [number, number, number] {
-  return [l * 100, a * 255 - 128, b * 255 - 128];
+export function decodeLab(channels: ArrayLike<number>): [number, number, number] {
+  return [channels[0] * 100, channels[1] * 255 - 128, channels[2] * 255 - 128];
 }
 
 const labToPcs: ColorFunction = values =>

@@ -1,0 +1,159 @@
+import { isEqual } from '../../base/equal';
+import { declarePreferences, type Preferences } from '../../core/document/preferences';
+import { RGB_SPACES } from '../icc/color-spaces';
+import { PRESS_MODELS } from '../icc/press-models';
+import type { RenderingIntent } from '../icc/profile-model';
+import { isProfileOfKind } from './known-profiles';
+
+export type ProfilePolicy = 'off' | 'preserve' | 'convert' | 'preserveNumbers';
+
+/** What the whole program goes by where a document says nothing else about its colours. */
+export interface ColorSettings {
+  /** Always found from the other values. */
+  preset: string;
+  /** Ids of profiles. */
+  rgb: string;
+  cmyk: string;
+  /** What becomes of documents and pasted artwork with another profile. */
+  policyRgb: Exclude<ProfilePolicy, 'preserveNumbers'>;
+  policyCmyk: ProfilePolicy;
+  /** Whether to ask first. */
+  askOpen: boolean;
+  askPaste: boolean;
+  askMissing: boolean;
+  intent: RenderingIntent;
+  /** Black point compensation. */
+  bpc: boolean;
+}
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    /** Read through `colorSettingsOf`. */
+    colorSettings: ColorSettings | null;
+  }
+}
+declarePreferences({ colorSettings: null });
+
+export const DEFAULT_COLOR_SETTINGS: Readonly<ColorSettings> = Object.freeze({
+  preset: 'general',
+  rgb: 'srgb',
+  cmyk: 'coatedWeb',
+  policyRgb: 'preserve',
+  policyCmyk: 'preserveNumbers',
+  askOpen: false,
+  askPaste: false,
+  askMissing: false,
+  intent: 'relative',
+  bpc: true,
+});
+
+/** In the order of menus. */
+export const INTENT_LABELS: Readonly<Record<RenderingIntent, string>> = {
+  perceptual: 'Perceptual',
+  saturation: 'Saturation',
+  relative: 'Relative Colorimetric',
+  absolute: 'Absolute Colorimetric',
+};
+
+export const PROFILE_POLICIES: Readonly<Record<ProfilePolicy, string>> = {
+  off: 'Off',
+  preserve: 'Preserve Embedded Profiles',
+  convert: 'Convert to Working Space',
+  preserveNumbers: 'Preserve Numbers (Ignore Linked Profiles)',
+};
+
+/** In the order of menus. */
+export const RGB_POLICIES: readonly ColorSettings['policyRgb'][] = ['off', 'preserve', 'convert'];
+export const CMYK_POLICIES: readonly ProfilePolicy[] = ['off', 'preserveNumbers', 'preserve', 'convert'];
+
+export interface ColorSettingsPreset {
+  label: string;
+  /** What differs from the defaults. */
+  values: Partial<ColorSettings>;
+}
+
+const ASK = { askOpen: true, askPaste: true, askMissing: true };
+
+/** In the order of menus. Whatever equals none of them is `custom`, "Custom". */
+export const COLOR_SETTINGS_PRESETS: Readonly<Record<string, ColorSettingsPreset>> = {
+  general: { label: 'General Purpose (print and screen)', values: {} },
+  prepress: {
+    label: 'Commercial Prepress',
+    values: { cmyk: 'coatedSheet', policyCmyk: 'preserve', ...ASK },
+  },
+  uncoated: { label: 'Uncoated Print', values: { cmyk: 'uncoated' } },
+  news: { label: 'Newspaper', values: { cmyk: 'newsprint', policyCmyk: 'preserve', ...ASK } },
+  screen: {
+    label: 'Screen and Web',
+    values: { policyRgb: 'convert', policyCmyk: 'preserve', intent: 'perceptual' },
+  },
+  wide: { label: 'Wide Gamut Displays', values: { rgb: 'p3', intent: 'perceptual' } },
+  unmanaged: {
+    label: 'Monitor Color (unmanaged)',
+    values: { rgb: 'monitor', cmyk: 'basic', policyRgb: 'off', policyCmyk: 'off', bpc: false },
+  },
+};
+
+/** All values of a preset, or null for none, as for `custom`. */
+export function colorSettingsForPreset(id: string): ColorSettings | null {
+  if (!Object.hasOwn(COLOR_SETTINGS_PRESETS, id)) return null;
+  return { ...DEFAULT_COLOR_SETTINGS, ...COLOR_SETTINGS_PRESETS[id].values, preset: id };
+}
+
+/** The preset that has these values, or `custom`. */
+export function matchColorSettingsPreset(settings: ColorSettings): string {
+  const same = (id: string) => isEqual(colorSettingsForPreset(id), { ...settings, preset: id });
+  return Object.keys(COLOR_SETTINGS_PRESETS).find(same) ?? 'custom';
+}
+
+/** Complete settings from whatever was stored or read from a file; what makes no sense there gets its default. */
+export function normalizeColorSettings(input: unknown): ColorSettings {
+  const given = { ...DEFAULT_COLOR_SETTINGS, ...withoutGaps(input) } as Record<keyof ColorSettings, unknown>;
+  const choice = <K extends keyof ColorSettings>(key: K, choices: readonly unknown[]) =>
+    (choices.includes(given[key]) ? given[key] : DEFAULT_COLOR_SETTINGS[key]) as ColorSettings[K];
+  const profile = (key: 'rgb' | 'cmyk', builtIn: object, kind: 'RGB' | 'CMYK') =>
+    isProfileOfKind(given[key], kind) ? (given[key] as string) : choice(key, Object.keys(builtIn));
+  const settings: ColorSettings = {
+    preset: 'custom',
+    rgb: profile('rgb', RGB_SPACES, 'RGB'),
+    cmyk: profile('cmyk', PRESS_MODELS, 'CMYK'),
+    policyRgb: choice('policyRgb', RGB_POLICIES),
+    policyCmyk: choice('policyCmyk', CMYK_POLICIES),
+    askOpen: !!given.askOpen,
+    askPaste: !!given.askPaste,
+    askMissing: !!given.askMissing,
+    intent: choice('intent', Object.keys(INTENT_LABELS)),
+    bpc: !!given.bpc,
+  };
+  settings.preset = matchColorSettingsPreset(settings);
+  return settings;
+}
+
+function withoutGaps(input: unknown): object {
+  if (!input || typeof input !== 'object') return {};
+  return Object.fromEntries(Object.entries(input).filter(([, value]) => value !== undefined));
+}
+
+/** The settings as they are now; keep no result, since they may change at any time. */
+export function colorSettingsOf({ prefs }: { prefs: Preferences }): ColorSettings {
+  return normalizeColorSettings(prefs.get('colorSettings'));
+}
+
+const FORMAT = 'tessary-color-settings';
+
+export const COLOR_SETTINGS_FILE = 'Color Settings.json';
+
+export function writeColorSettings(settings: ColorSettings): Blob {
+  const file = { format: FORMAT, version: 1, settings: normalizeColorSettings(settings) };
+  return new Blob([JSON.stringify(file, null, 2)], { type: 'application/json' });
+}
+
+/** The settings in a file's text, or null for any other file. */
+export function readColorSettings(text: string): ColorSettings | null {
+  try {
+    const file = JSON.parse(text);
+    return file?.format === FORMAT ? normalizeColorSettings(file.settings) : null;
+  } catch {
+    return null;
+  }
+}

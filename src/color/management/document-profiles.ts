@@ -1,0 +1,121 @@
+import type { DocumentView } from '../../core/document/document-view';
+import type { Cmyk } from '../../core/document/paint-types';
+import type { Preferences } from '../../core/document/preferences';
+import { deltaE76, unit, xyzToLab } from '../icc/color-math';
+import { RGB_SPACES } from '../icc/color-spaces';
+import type { ColorTransform, TransformOptions } from '../icc/color-transform';
+import { PRESS_MODELS } from '../icc/press-models';
+import { colorSettingsOf } from './color-settings';
+import { profileById, profileModelOf, resolveProfileId } from './profile-registry';
+import { colorTransform, type ProofOptions, proofTransform } from './profile-transforms';
+
+declare module '../../core/document/node' {
+  interface RootRecord {
+    /** The profile that the document's colours are meant in: an id, or `none` for no colour management. */
+    colorProfile?: string;
+  }
+}
+
+/** What is asked of the application: only its settings. */
+interface Host {
+  prefs: Preferences;
+}
+
+/** Without a document the working spaces hold. */
+type Doc = Pick<DocumentView, 'root'> | null | undefined;
+
+/** Channels from 0 to 1. */
+type Rgb01 = ArrayLike<number>;
+
+/** The id that was chosen for RGB colours, whether or not that profile is there. */
+export function documentRgbSetting(app: Host, doc: Doc): string {
+  const own = doc?.root.colorProfile;
+  if (own === 'none') return 'monitor';
+  return own && (Object.hasOwn(RGB_SPACES, own) || profileById(own)?.kind === 'RGB')
+    ? own
+    : colorSettingsOf(app).rgb;
+}
+
+export function documentCmykSetting(app: Host, doc: Doc): string {
+  const own = doc?.root.colorProfile;
+  if (own === 'none') return 'basic';
+  return own && (Object.hasOwn(PRESS_MODELS, own) || profileById(own)?.kind === 'CMYK')
+    ? own
+    : colorSettingsOf(app).cmyk;
+}
+
+/** The id of the profile that a document's RGB colours are converted by. */
+export const documentRgbProfile = (app: Host, doc: Doc): string =>
+  resolveProfileId(documentRgbSetting(app, doc), 'RGB');
+
+export const documentCmykProfile = (app: Host, doc: Doc): string =>
+  resolveProfileId(documentCmykSetting(app, doc), 'CMYK');
+
+/** The intent and black point compensation of the settings, unless `extra` says otherwise. */
+export function transformOptions(app: Host, extra: TransformOptions = {}): TransformOptions {
+  const { intent, bpc } = colorSettingsOf(app);
+  return { intent, bpc, ...extra };
+}
+
+export function documentRgbToCmykTransform(
+  app: Host,
+  doc: Doc,
+  extra?: TransformOptions,
+): ColorTransform | null {
+  return colorTransform(
+    documentRgbProfile(app, doc),
+    documentCmykProfile(app, doc),
+    transformOptions(app, extra),
+  );
+}
+
+export function documentCmykToRgbTransform(
+  app: Host,
+  doc: Doc,
+  extra?: TransformOptions,
+): ColorTransform | null {
+  return colorTransform(
+    documentCmykProfile(app, doc),
+    documentRgbProfile(app, doc),
+    transformOptions(app, extra),
+  );
+}
+
+/** The ink for a colour of a document. */
+export function documentRgbToCmyk(app: Host, doc: Doc, rgb: Rgb01, extra?: TransformOptions): Cmyk {
+  const transform = documentRgbToCmykTransform(app, doc, extra);
+  const inks = transform?.convert(rgb) ?? [0, 0, 0, 1 - Math.max(unit(rgb[0]), unit(rgb[1]), unit(rgb[2]))];
+  const [c, m, y, k] = inks.map(value => value * 100);
+  return { c, m, y, k };
+}
+
+/** The colour of ink in a document, in channels from 0 to 1. */
+export function documentCmykToRgb(
+  app: Host,
+  doc: Doc,
+  { c, m, y, k }: Cmyk,
+  extra?: TransformOptions,
+): number[] {
+  const inks = [c, m, y, k].map(value => unit(value / 100));
+  const transform = documentCmykToRgbTransform(app, doc, extra);
+  return transform?.convert(inks) ?? inks.slice(0, 3).map(ink => (1 - ink) * (1 - inks[3]));
+}
+
+/** The colour that a document's press gives instead, or null when the difference is below the tolerance in ΔE. */
+export function gamutCorrection(app: Host, doc: Doc, rgb: Rgb01, tolerance = 4): number[] | null {
+  const there = documentRgbToCmykTransform(app, doc);
+  const back = documentCmykToRgbTransform(app, doc);
+  const look = profileModelOf(documentRgbProfile(app, doc))?.toPcs('relative');
+  if (!there || !back || !look) return null;
+  const printed = back.convert(there.convert(rgb));
+  return deltaE76(xyzToLab(look(rgb)), xyzToLab(look(printed))) > tolerance ? printed : null;
+}
+
+/** What a document's colours look like on screen when a device shows or prints them. */
+export function documentProofTransform(
+  app: Host,
+  doc: Doc,
+  { device, ...options }: ProofOptions & { device: string },
+): ColorTransform | null {
+  return proofTransform(documentRgbProfile(app, doc), device, options);
+}
