@@ -20,6 +20,7 @@ import { installShortcutSets } from './shell/commands/install';
 import { installPanelPack } from './shell/panels/install';
 import { installCustomToolbars, installViewAndWindow } from './shell/workspace/install';
 import { installSymbols } from './symbols/install';
+import { installPatterns } from './symbols/patterns/install';
 import { installTaskbar } from './taskbar/install';
 import { installTools } from './tools/install';
 import { installDrawModes } from './tools/modes/install';
@@ -51,6 +52,7 @@ export const INSTALLERS: readonly Installer[] = [
   installInterlace,
   installBrushes,
   installVectorEffects,
+  installPatterns,
   installOutputPresets,
   installViewAndWindow,
   installType,

@@ -113,17 +113,22 @@ class BakedDocument implements DocumentView {
   }
 
   private bake(source: Node, home: DocumentView): Node {
-    let node = source;
-    for (const baker of this.bakers) if (baker.test(node)) node = baker.bake(node, this, this.extra);
+    const node = this.runBakers(source);
     if (isGenerated(node) && !liveGeneratorOf(node)?.exportSelf && !this.keep?.(node)) {
       const isLayer = node.type === 'layer';
       return this.standIn(node, isLayer ? appearanceExpansion(home, node) : generateLiveStrictly(home, node));
     }
-    if (isPathOrCompound(node) && hasPathEffects(node)) return this.reshape(node, home);
+    if (isPathOrCompound(node) && hasPathEffects(node)) return this.runBakers(this.reshape(node, home));
     for (const id of node.children ?? []) {
       if (node.type === 'compound') this.takeMember(id, home);
       else this.settle(id, home);
     }
+    return node;
+  }
+
+  private runBakers(source: Node): Node {
+    let node = source;
+    for (const baker of this.bakers) if (baker.test(node)) node = baker.bake(node, this, this.extra);
     return node;
   }
 
@@ -209,7 +214,8 @@ const OWN_ARTWORK = [
   ...['fill', 'stroke', 'strokeWidth', 'brush', 'brushPressure', 'widthProfile', 'text', 'runs', 'paras'],
 ];
 
-function withoutOwnArtwork(node: Node): Record<string, unknown> {
+/** What a node leaves to a group that stands in for it. */
+export function withoutOwnArtwork(node: Node): Record<string, unknown> {
   const rest: Record<string, unknown> = { ...node, effects: withoutPathEffects(node) };
   for (const key of OWN_ARTWORK) delete rest[key];
   // In a stack, it is the contents that knock out.

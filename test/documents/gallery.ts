@@ -5,6 +5,7 @@ import type { Node } from '../../src/core/document/node';
 import { decodedImage, imageLoadHook } from '../../src/core/render/decoded-images';
 import { drawLayers } from '../../src/core/render/draw-node';
 import type { DrawOptions } from '../../src/core/render/draw-options';
+import { builtinPatternLibraries } from '../../src/symbols/patterns/pattern-libraries';
 import { resetTextCaches } from '../../src/type/engine/hooks';
 import { drawing, type NestedNodes } from '../fixtures/drawing';
 import { HEIGHT, WIDTH } from './parts';
@@ -14,7 +15,8 @@ import { HEIGHT, WIDTH } from './parts';
  * exports `documents`, or an entry to one: every kind of output is then compared with what the canvas shows of it.
  *
  * Each is a function that answers the nodes of the layer, from bottom to top; the area shown is `WIDTH` by `HEIGHT`.
- * Texts are set in Inter, regular or bold, and the asset `photo` is a picture of 120 by 80 pixels.
+ * Texts are set in Inter, regular or bold, the asset `photo` is a picture of 120 by 80 pixels, and all patterns of the
+ * built-in libraries are there.
  */
 export type Gallery = Readonly<Record<string, () => (Node | NestedNodes)[]>>;
 
@@ -26,6 +28,10 @@ export async function galleryDocument(nodes: (Node | NestedNodes)[]): Promise<Do
   await fontsLoaded();
   const doc = drawing(...nodes);
   doc.assets.set('photo', photo);
+  const patterns = builtinPatternLibraries().flatMap(({ swatches }) =>
+    swatches.flatMap(each => each.pattern!),
+  );
+  doc.nodes.set('root', { ...doc.root, patterns });
   await photoDecoded(doc);
   return doc;
 }

@@ -29,7 +29,17 @@ export function childRecords(doc: DocumentView, node: Node | null | undefined): 
   return records;
 }
 
-/** Every text of a document, hidden ones and those in opacity masks included. */
+/**
+ * Artwork that is shown without standing in the drawing, such as the tiles of patterns. Each answers what a document has
+ * of it, as documents of their own. Output waits for its fonts and effects as for those of the drawing.
+ */
+export const artworkElsewhere = new Set<(doc: DocumentView) => readonly DocumentView[]>();
+
+export function documentsElsewhere(doc: DocumentView): DocumentView[] {
+  return [...artworkElsewhere].flatMap(find => find(doc));
+}
+
+/** Every text that a document shows, hidden ones and those in opacity masks included. */
 export function textNodes(doc: DocumentView): TextNode[] {
   const texts: TextNode[] = [];
   const collect = (node: Node): void => {
@@ -37,5 +47,6 @@ export function textNodes(doc: DocumentView): TextNode[] {
     node.opacityMask?.art.nodes.forEach(collect);
   };
   doc.walk(collect);
+  for (const view of documentsElsewhere(doc)) view.walk(collect);
   return texts;
 }

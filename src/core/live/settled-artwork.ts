@@ -1,5 +1,5 @@
 import { artworkReady } from '../../base/artwork-modules';
-import { childRecords, type DocumentView } from '../document/document-view';
+import { childRecords, type DocumentView, documentsElsewhere } from '../document/document-view';
 import type { Node } from '../document/node';
 import { hasAppearance, isPathOrCompound } from './appearance';
 import { appearanceExpansion } from './appearance-kind';
@@ -36,6 +36,8 @@ export async function artworkSettled(
   await artworkReady();
   for (;;) {
     for (const id of ids) makeArtwork(doc, doc.get(id));
+    for (const view of documentsElsewhere(doc))
+      for (const id of view.root.children) makeArtwork(view, view.get(id));
     if (!awaited.size) return;
     await Promise.all(awaited);
   }

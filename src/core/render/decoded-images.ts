@@ -50,6 +50,12 @@ export function imagesMissedBy(draw: () => void): MissedImages {
   return { loading: [...own].filter(image => image !== null), broken: own.has(null) };
 }
 
+/** To be called by whoever draws again what was made while pictures were missing. */
+export function missImages({ loading, broken }: MissedImages): void {
+  for (const image of loading) missed?.add(image);
+  if (broken) missed?.add(null);
+}
+
 /** A picture that can't be decoded stays missing; it is not tried again. */
 async function decode(asset: Asset): Promise<void> {
   const image = new Image();

@@ -2,8 +2,9 @@ import { roundTo } from '../../base/numbers';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import type { FreeformPaint, Paint } from '../../core/document/paint-types';
-import { invertMatrix, multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
+import { multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
+import { inSpaceOf } from '../../core/render/paint-space';
 import type { SvgWriter } from '../../io/export-hooks';
 import { hexToRgb } from '../model/color';
 import { isFreeformPaint } from '../model/freeform';
@@ -89,11 +90,4 @@ export function bakeFreeform(node: Node): Node {
   const plain = (paint: Paint | null | undefined) =>
     isFreeformPaint(paint) ? { type: 'solid' as const, color: freeformAverageColor(paint) } : paint;
   return { ...node, fill: plain(node.fill), stroke: plain(node.stroke) } as Node;
-}
-
-/** Texts are painted in a space of their own. */
-function inSpaceOf(node: Node, matrix: Matrix, glyphMatrix: Matrix | null): Matrix {
-  if (node.type !== 'text') return matrix;
-  const space = glyphMatrix ? multiplyMatrix(node.transform, glyphMatrix) : node.transform;
-  return multiplyMatrix(invertMatrix(space), matrix);
 }

@@ -6,8 +6,8 @@ import type { SwatchLibrary } from './library-swatch';
 
 declare module '../../shell/app/app' {
   interface AppExtras {
-    /** Further libraries of swatches; features wrap it. */
-    extraSwatchLibraries?: () => readonly SwatchLibrary[];
+    /** Further libraries of swatches, which are fetched when one is opened; features wrap it. */
+    extraSwatchLibraries?: () => readonly { name: string; fetch(): Promise<SwatchLibrary> }[];
   }
 }
 
@@ -39,9 +39,9 @@ export function swatchLibraryMenu(app: App, open: (library: SwatchLibrary) => un
         return open(BUILTIN_SWATCH_LIBRARIES.find(library => library.id === id)!);
       },
     })),
-    ...(app.extraSwatchLibraries?.() ?? []).map(library => ({
-      label: library.name,
-      run: () => open(library),
+    ...(app.extraSwatchLibraries?.() ?? []).map(({ name, fetch }) => ({
+      label: name,
+      run: async () => open(await fetch()),
     })),
     '-',
     { label: 'User Defined', submenu: saved },

@@ -10,6 +10,7 @@ import { imagesMissedBy } from '../../core/render/decoded-images';
 import type { DeviceRect } from '../../core/render/draw-hooks';
 import { drawNode } from '../../core/render/draw-node';
 import type { DrawOptions } from '../../core/render/draw-options';
+import { KeptBitmaps } from '../../core/render/kept-bitmaps';
 import { newLayer, type OffscreenLayer } from '../../core/render/offscreen-layers';
 
 /** The brightness of a mask as the alpha of a bitmap, and where that lies on the bitmap that is masked. */
@@ -39,9 +40,7 @@ const MOST_BYTES = 128 * 2 ** 20;
 const PICTURES_OF_ART = 8;
 
 const kept = new WeakMap<Subtree, readonly KeptPicture[]>();
-/** Their bitmaps, the one used longest ago first. */
-const bitmaps = new Set<HTMLCanvasElement>();
-let bytes = 0;
+const bitmaps = new KeptBitmaps(MOST_BYTES);
 
 /**
  * The mask of a node for a part of a bitmap on which the document is drawn with a matrix. One picture serves for as long
@@ -78,9 +77,9 @@ export function maskPicture(
     ...{ view: art.view, root: doc.root, epoch: boundsVersion() },
     dependences: dependencesOf(art.view, art.root),
   };
-  for (const { canvas } of known.slice(PICTURES_OF_ART - 1)) forget(canvas);
+  for (const { canvas } of known.slice(PICTURES_OF_ART - 1)) bitmaps.forget(canvas);
   kept.set(mask.art, [picture, ...known.slice(0, PICTURES_OF_ART - 1)]);
-  keep(picture.canvas);
+  bitmaps.keep(picture.canvas);
   return picture;
 }
 
@@ -118,7 +117,7 @@ function movedPicture(
     moved.x + canvas.width >= rect.x + rect.w &&
     moved.y + canvas.height >= rect.y + rect.h;
   if (!fits) return null;
-  keep(canvas);
+  bitmaps.keep(canvas);
   return moved;
 }
 
@@ -175,25 +174,4 @@ export function luminanceToAlpha({ data }: ImageData, invert: boolean): void {
     data[i] = data[i + 1] = data[i + 2] = 0;
     data[i + 3] = invert ? 255 - light : light;
   }
-}
-
-/** Keeps a bitmap as the one used last, and gives up old ones where there are too many. */
-function keep(canvas: HTMLCanvasElement): void {
-  if (!bitmaps.delete(canvas)) bytes += sizeOf(canvas);
-  bitmaps.add(canvas);
-  for (const oldest of bitmaps) {
-    if (bytes <= MOST_BYTES || oldest === canvas) return;
-    forget(oldest);
-  }
-}
-
-function forget(canvas: HTMLCanvasElement): void {
-  if (!bitmaps.delete(canvas)) return;
-  bytes -= sizeOf(canvas);
-  // Without a size the bitmap's memory is free at once.
-  canvas.width = canvas.height = 0;
-}
-
-function sizeOf({ width, height }: HTMLCanvasElement): number {
-  return 4 * width * height;
 }

@@ -1,7 +1,7 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
 import { unionRect } from '../../core/bounds/rects';
 import type { DocumentView, NodeVisitor } from '../../core/document/document-view';
-import type { Artboard, Asset, Node, RootRecord } from '../../core/document/node';
+import type { Artboard, Node, RootRecord } from '../../core/document/node';
 import type { Rect } from '../../core/geometry/types';
 import { VirtualDocument } from '../../core/live/virtual-document';
 import type { PatternSwatch } from './pattern-definitions';
@@ -12,66 +12,69 @@ const ART_ROOT = '__pattern';
  * The artwork of a tile as a document. It has the pictures, brushes, symbols and other patterns of the document that
  * the pattern belongs to, its host.
  */
-class PatternArtDocument implements DocumentView {
-  readonly name: string;
-  readonly artboards: Artboard[] = [];
-  readonly roots: readonly string[];
-  readonly host: DocumentView | null;
-  private readonly nodes: ReadonlyMap<string, Node>;
-  private rootRecord: { from: RootRecord | undefined; record: RootRecord } | null = null;
+class PatternArtDocument extends VirtualDocument {
+  override readonly artboards: Artboard[] = [];
+  readonly roots: string[];
+  private readonly title: string;
+  private ownRoot: RootRecord | null = null;
+  private hostRoot: RootRecord | null = null;
 
-  constructor(host: DocumentView | null, { name, art }: PatternSwatch) {
-    this.name = name;
-    this.host = host;
-    this.nodes = new Map(art.nodes.map(node => [node.id, node]));
-    this.roots = art.roots.filter(id => this.nodes.has(id));
+  constructor(host: DocumentView, { name, art }: PatternSwatch) {
+    super(host, new Map(art.nodes.map(node => [node.id, node])));
+    this.title = name;
+    this.roots = art.roots.filter(id => this.extra.has(id));
+    this.complete = true;
   }
 
-  get root(): RootRecord {
-    const from = this.host?.root;
-    if (!this.rootRecord || this.rootRecord.from !== from) {
-      const record = { ...from, id: ART_ROOT, type: 'root', children: this.roots, artboards: [] };
-      this.rootRecord = { from, record: record as unknown as RootRecord };
+  override get name(): string {
+    return this.title;
+  }
+
+  override get root(): RootRecord {
+    const { root } = this.base;
+    if (!this.ownRoot || this.hostRoot !== root) {
+      this.hostRoot = root;
+      this.ownRoot = { ...root, id: ART_ROOT, children: this.roots, artboards: [] };
     }
-    return this.rootRecord.record;
+    return this.ownRoot;
   }
 
-  get assets(): ReadonlyMap<string, Asset> {
-    return this.host?.assets ?? NO_ASSETS;
+  override get(id: string): Node | undefined {
+    return id === ART_ROOT || id === 'root' ? this.root : super.get(id);
   }
 
-  get nodesVersion(): number {
-    return this.host?.nodesVersion ?? 0;
-  }
-
-  get(id: string): Node | undefined {
-    return id === ART_ROOT ? this.root : (this.nodes.get(id) ?? this.host?.get(id));
-  }
-
-  has(id: string): boolean {
-    return this.get(id) !== undefined;
-  }
-
-  walk(visitor: NodeVisitor, startId = ART_ROOT, depth = 0): void {
+  override walk(visitor: NodeVisitor, startId = ART_ROOT, depth = 0): void {
     const node = this.get(startId);
-    if (!node || (startId !== ART_ROOT && visitor(node, depth) === false)) return;
+    if (!node || (node.type !== 'root' && visitor(node, depth) === false)) return;
     for (const id of node.children ?? []) this.walk(visitor, id, depth + 1);
   }
 }
 
 export type { PatternArtDocument };
 
-const NO_ASSETS: ReadonlyMap<string, Asset> = new Map();
-const NO_HOST = {};
-const views = new WeakMap<PatternSwatch, WeakMap<object, PatternArtDocument>>();
+/** The host of patterns that are in no document yet. */
+const NO_DOCUMENT: DocumentView = {
+  root: { id: 'root', type: 'root', name: '', children: [], artboards: [] } as unknown as RootRecord,
+  name: '',
+  artboards: [],
+  assets: new Map(),
+  nodesVersion: 0,
+  get: () => undefined,
+  has: () => false,
+  walk() {},
+};
 
-/** The artwork of a pattern to be drawn, measured or copied; the same view for as long as neither changes. */
+const views = new WeakMap<PatternSwatch, WeakMap<DocumentView, PatternArtDocument>>();
+
+/** The artwork of a pattern to be drawn, measured or copied; the same view for as long as the pattern isn't changed. */
 export function patternArtDocument(host: DocumentView | null, pattern: PatternSwatch): PatternArtDocument {
-  const home = host && ownDocument(host);
+  let own = host ?? NO_DOCUMENT;
+  // Generated artwork, and the artwork of other patterns, belong to the document that they were made for.
+  while (own instanceof VirtualDocument) own = own.base;
   let known = views.get(pattern);
   if (!known) views.set(pattern, (known = new WeakMap()));
-  let view = known.get(home ?? NO_HOST);
-  if (!view) known.set(home ?? NO_HOST, (view = new PatternArtDocument(home, pattern)));
+  let view = known.get(own);
+  if (!view) known.set(own, (view = new PatternArtDocument(own, pattern)));
   return view;
 }
 
@@ -84,15 +87,4 @@ export function patternArtBounds(pattern: PatternSwatch, host: DocumentView | nu
     union = unionRect(union, sharedBounds(view, node, 'visual') ?? sharedBounds(view, node, 'geometric'));
   }
   return union;
-}
-
-/** The document that generated artwork and the artwork of other patterns belong to. */
-function ownDocument(host: DocumentView): DocumentView {
-  let own = host;
-  while (own instanceof VirtualDocument || own instanceof PatternArtDocument) {
-    const next = own instanceof VirtualDocument ? own.base : own.host;
-    if (!next) return own;
-    own = next;
-  }
-  return own;
 }

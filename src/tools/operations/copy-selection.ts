@@ -2,7 +2,8 @@ import { idsBounds } from '../../core/bounds/node-bounds';
 import { unionRect } from '../../core/bounds/rects';
 import { styleOf } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
-import type { Asset, Node, PathNode, Subtree } from '../../core/document/node';
+import { recordsNamedIn } from '../../core/document/named-records';
+import type { Node, PathNode, Subtree } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { segmentCount, subpathBounds } from '../../core/geometry/curves';
 import type { Rect } from '../../core/geometry/types';
@@ -43,7 +44,8 @@ export function copySelection(editor: Editor, { cut = false } = {}): boolean {
   bounds = unionRect(bounds, idsBounds(doc, whole, false));
   const data = { items, bounds, artboard: editor.artboard(), assets: {}, stamp: Date.now() };
   for (const hook of clipboardHooks) hook.copy?.(doc, whole, data);
-  data.assets = { ...assetsIn(data, doc.assets), ...data.assets };
+  for (const hook of clipboardHooks) hook.gather?.(doc, data);
+  data.assets = { ...Object.fromEntries(recordsNamedIn(data, doc.assets)), ...data.assets };
   clipboardStore.data = data;
   if (cut) deleteSelection(editor, 'Cut');
   return true;
@@ -72,18 +74,4 @@ function asObject(doc: Document, node: Node): Node {
   const parent = doc.parentOf(node.id);
   if (parent?.type !== 'compound') return node;
   return { ...node, ...styleOf(parent), appearance: parent.appearance } as Node;
-}
-
-/** Every asset whose id stands anywhere in a value, however deep. */
-function assetsIn(value: unknown, assets: ReadonlyMap<string, Asset>): Record<string, Asset> {
-  const found = new Map<string, Asset>();
-  const search = (part: unknown): void => {
-    if (typeof part === 'string') {
-      const asset = assets.get(part);
-      if (asset) found.set(part, asset);
-    } else if (part instanceof Map || part instanceof Set) for (const each of part.values()) search(each);
-    else if (typeof part === 'object' && part !== null) for (const each of Object.values(part)) search(each);
-  };
-  if (assets.size) search(value);
-  return Object.fromEntries(found);
 }
