@@ -6,11 +6,13 @@ import { lazyPanel } from '../shell/panels/lazy-panel';
 import { extraSections, lateSection } from '../shell/panels/properties-section';
 import { lazyTool } from '../tools/base/lazy-tool';
 import { clipboardHooks } from '../tools/operations/clipboard-hooks';
+import { joinHooks } from '../tools/operations/join-paths';
 import { brushClipboardHook } from './brush-clipboard';
 import { BRUSH_COMMANDS, clearWidthPoints } from './brush-commands';
 import { registerBrushIcons } from './brush-icons';
 import { brushLibraryMenu } from './brush-library-menu';
 import { currentBrushIdOf } from './brush-targets';
+import { joinedStroke } from './joined-stroke';
 import type { BrushesPanel } from './panel/brushes-panel';
 import { brushArtwork, registerStrokeKinds } from './stroke-kinds';
 
@@ -69,6 +71,7 @@ export function installBrushes(app: App): void {
       build: lateSection(async () => (await import('./panel/brush-stroke-section')).brushStrokeSection),
     }),
     plug(clipboardHooks, brushClipboardHook),
+    plug(joinHooks, joinedStroke),
     // Panels list what the user has saved.
     app.prefs.on(
       'change',

@@ -2,14 +2,12 @@ import { inflateRect, pointsBounds } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import { passedSamples, type ToolEvent } from '../../core/editor/tool-event';
-import { reverseAnchors } from '../../core/geometry/curves';
-import type { Anchor, Point } from '../../core/geometry/types';
+import type { Point } from '../../core/geometry/types';
 import type { Gesture } from '../../tools/base/gesture';
 import { GestureTool } from '../../tools/base/gesture-tool';
 import { reshapePath } from '../../tools/base/reshape-path';
 import type { PathEnd } from '../../tools/drawing/path-ends';
-import { closeAnchors, joinLines } from '../../tools/operations/join-paths';
-import { removeObject } from '../../tools/operations/selected-objects';
+import { closeAnchors, joinInto } from '../../tools/operations/join-paths';
 import type { PathItem } from '../engine/engine-shapes';
 import { drawDocPolyline, pointSegmentDistance } from '../tool-support';
 import { pathItemsInRect, targetsInRect } from './targets';
@@ -59,17 +57,13 @@ function joinEnds(editor: Editor, first: PathEnd, second: PathEnd): void {
   const { path } = first;
   doc.transact('Join', () => {
     if (path === second.path) reshapePath(doc, path, closeAnchors(path.anchors), { closed: true });
-    else {
-      reshapePath(doc, path, joinLines(lineTo(first), reverseAnchors(lineTo(second))));
-      removeObject(editor, second.path.id);
-    }
+    else
+      joinInto(editor, path, [
+        { path, reversed: first.end === 'start' },
+        { path: second.path, reversed: second.end === 'end' },
+      ]);
     editor.select([path.id]);
   });
-}
-
-/** The anchors of a path in the order that ends at this end. */
-function lineTo({ path, end }: PathEnd): readonly Anchor[] {
-  return end === 'end' ? path.anchors : reverseAnchors(path.anchors);
 }
 
 type PassedEnd = PathEnd & { distance: number };

@@ -1,5 +1,5 @@
 import type { Document } from '../../core/document/document';
-import type { PathNode } from '../../core/document/node';
+import type { NodePatch, PathNode } from '../../core/document/node';
 import type { Anchor } from '../../core/geometry/types';
 
 /** Gives a path other anchors, inside a transaction; it is no longer the live shape that it may have been. */
@@ -7,7 +7,7 @@ export function reshapePath(
   doc: Document,
   { id, shape }: Pick<PathNode, 'id' | 'shape'>,
   anchors: Anchor[],
-  patch: { closed?: boolean } = {},
+  patch: NodePatch = {},
 ): void {
   doc.update(id, { anchors, ...patch, ...(shape && { shape: undefined }) });
 }

@@ -1,5 +1,5 @@
 import { UserError } from '../../base/user-error';
-import type { PathNode } from '../../core/document/node';
+import type { NodePatch, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { reverseAnchors } from '../../core/geometry/curves';
 import type { Anchor } from '../../core/geometry/types';
@@ -8,6 +8,16 @@ import { removeObjects } from './selected-objects';
 
 /** Ends that are nearer than this, in points, become one anchor. */
 const MERGED = 0.01;
+
+/** A path that becomes a part of a longer line. */
+export interface JoinedPiece {
+  path: PathNode;
+  /** The line runs the other way there. */
+  reversed: boolean;
+}
+
+/** What features keep beside the anchors of a path, for the path `into` that becomes a whole line. */
+export const joinHooks = new Set<(into: PathNode, pieces: readonly JoinedPiece[]) => NodePatch>();
 
 /** Closes the one selected open path, or joins several to one, each time by the ends that are nearest. */
 export function joinPaths(editor: Editor): void {
@@ -19,16 +29,20 @@ export function joinPaths(editor: Editor): void {
   const [first, ...others] = paths;
   if (!first) throw new UserError('Select an open path or two open endpoints to join.');
   doc.transact('Join', () => {
-    if (!others.length) reshapePath(doc, first, closeAnchors(first.anchors), { closed: true });
-    else {
-      reshapePath(doc, first, chain(first.anchors, others));
-      removeObjects(
-        editor,
-        others.map(({ id }) => id),
-      );
-    }
+    if (others.length) joinInto(editor, first, chain(first, others));
+    else reshapePath(doc, first, closeAnchors(first.anchors), { closed: true });
     editor.select([first.id]);
   });
+}
+
+/** Makes one of the paths the whole line and removes the others, inside a transaction. */
+export function joinInto(editor: Editor, into: PathNode, pieces: readonly JoinedPiece[]): void {
+  const patches = [...joinHooks].map(hook => hook(into, pieces));
+  reshapePath(editor.doc, into, [...pieces.map(lineOf).reduce(joinLines)], Object.assign({}, ...patches));
+  removeObjects(
+    editor,
+    pieces.flatMap(({ path }) => (path === into ? [] : path.id)),
+  );
 }
 
 /** The anchors of a path as it closes; a last one that lies on the first becomes one with it. */
@@ -39,16 +53,23 @@ export function closeAnchors(anchors: readonly Anchor[]): Anchor[] {
 }
 
 /** Adds one path after the other to the start or end of a growing line. */
-function chain(start: readonly Anchor[], paths: readonly PathNode[]): Anchor[] {
-  let line = [...start];
-  const left = paths.map(path => path.anchors);
+function chain(first: PathNode, paths: readonly PathNode[]): JoinedPiece[] {
+  const pieces: JoinedPiece[] = [{ path: first, reversed: false }];
+  const left = [...paths];
   while (left.length) {
-    const { index, atEnd, reversed } = nearestEnds(line, left);
-    const [next] = left.splice(index, 1);
-    const piece = reversed ? reverseAnchors(next) : next;
-    line = atEnd ? joinLines(line, piece) : joinLines(piece, line);
+    const ends = [lineOf(pieces[0])[0], lineOf(pieces.at(-1)!).at(-1)!] as const;
+    const { index, atEnd, reversed } = nearestEnds(
+      ends,
+      left.map(path => path.anchors),
+    );
+    const [path] = left.splice(index, 1);
+    pieces.splice(atEnd ? pieces.length : 0, 0, { path, reversed });
   }
-  return line;
+  return pieces;
+}
+
+function lineOf({ path, reversed }: JoinedPiece): readonly Anchor[] {
+  return reversed ? reverseAnchors(path.anchors) : path.anchors;
 }
 
 /** Which line comes next, at which end, and whether it has to be turned round for that. */
@@ -58,8 +79,10 @@ interface Fit {
   reversed: boolean;
 }
 
-function nearestEnds(line: readonly Anchor[], candidates: readonly (readonly Anchor[])[]): Fit {
-  const [head, tail] = [line[0], line.at(-1)!];
+function nearestEnds(
+  [head, tail]: readonly [Anchor, Anchor],
+  candidates: readonly (readonly Anchor[])[],
+): Fit {
   let best: Fit = { index: 0, atEnd: true, reversed: false };
   let least = Number.POSITIVE_INFINITY;
   const consider = (length: number, fit: Fit) => {
@@ -78,7 +101,7 @@ function nearestEnds(line: readonly Anchor[], candidates: readonly (readonly Anc
 }
 
 /** Two lines in a row; ends that meet become one anchor with the handles of both. */
-export function joinLines(before: readonly Anchor[], after: readonly Anchor[]): Anchor[] {
+function joinLines(before: readonly Anchor[], after: readonly Anchor[]): readonly Anchor[] {
   const [last, first] = [before.at(-1)!, after[0]];
   if (distance(last, first) >= MERGED) return [...before, ...after];
   return [...before.slice(0, -1), { ...last, ox: first.ox, oy: first.oy }, ...after.slice(1)];
