@@ -23,6 +23,16 @@ test.each([
   expect(imageSize(bytes)).toEqual({ width, height });
 });
 
+test('photos of a camera that was held upright are high, however they are stored', () => {
+  const photo = (orientation: string) => {
+    const notes = `Exif\0\0MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0${orientation}\0\0`;
+    return ascii(`\xff\xd8\xff\xe1\0\x1e${notes}\xff\xc0\0\x11\x08\0\x03\x01\x02\x03\0\0`);
+  };
+  expect(jpegInfo(photo('\x06'))).toMatchObject({ width: 258, height: 3, orientation: 6 });
+  expect(imageSize(photo('\x06'))).toEqual({ width: 3, height: 258 });
+  expect(imageSize(photo('\x03'))).toEqual({ width: 258, height: 3 });
+});
+
 test('a header that is cut off has no size', () => {
   expect(sniffMime(file('\x89PNG').subarray(0, 10))).toBe(null);
   expect(imageSize(file('\x89PNG').subarray(0, 18))).toBe(null);

@@ -12,6 +12,11 @@ export interface JpegInfo extends PixelSize {
   /** Channels of colour: 1 for gray, 3 for most pictures, 4 for CMYK. */
   components: number;
   progressive: boolean;
+  /**
+   * How the stored picture has to be turned and mirrored (1 to 8; 1 is upright). Browsers do so by themselves, readers of
+   * other files that hold a JPEG don't.
+   */
+  orientation: number;
 }
 
 /** What a picture is by its first bytes, whatever its name says; null for anything that browsers don't show. */
@@ -24,12 +29,17 @@ export function sniffMime(bytes: Uint8Array | null | undefined): PictureMime | n
   return null;
 }
 
-/** The size in pixels that the header of a PNG, GIF, JPEG or WebP tells; null for a broken one and for other files. */
+/**
+ * The size in pixels that the header of a PNG, GIF, JPEG or WebP tells, as browsers show the picture: photos of a camera
+ * that was held upright are stored lying. Null for a broken header and for other files.
+ */
 export function imageSize(bytes: Uint8Array): PixelSize | null {
   const mime = sniffMime(bytes);
   if (mime === 'image/jpeg') {
     const info = jpegInfo(bytes);
-    return info && { width: info.width, height: info.height };
+    if (!info) return null;
+    const { width, height, orientation } = info;
+    return orientation > 4 ? { width: height, height: width } : { width, height };
   }
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   try {
@@ -53,11 +63,12 @@ function webpSize(view: DataView): PixelSize | null {
   return { width: (bits & 0x3fff) + 1, height: ((bits >> 14) & 0x3fff) + 1 };
 }
 
-/** What the frame header of a JPEG tells; null for other files and for one without it. */
+/** What the headers of a JPEG tell, its size as it is stored; null for other files and for one without a picture. */
 export function jpegInfo(bytes: Uint8Array): JpegInfo | null {
   if (bytes[0] !== 0xff || bytes[1] !== 0xd8) return null;
   const word = (at: number) => bytes[at] * 256 + bytes[at + 1];
   let at = 2;
+  let orientation = 1;
   while (at + 9 < bytes.length) {
     const marker = bytes[at + 1];
     if (bytes[at] !== 0xff || marker === 0xff) at++;
@@ -68,10 +79,33 @@ export function jpegInfo(bytes: Uint8Array): JpegInfo | null {
         height: word(at + 5),
         components: bytes[at + 9],
         progressive: marker === 0xc2,
+        orientation,
       };
-    else at += 2 + word(at + 2);
+    else {
+      const end = at + 2 + word(at + 2);
+      if (marker === 0xe1 && hasText(bytes, at + 4, 'Exif\0\0'))
+        orientation = exifOrientation(bytes.subarray(at + 10, end));
+      at = end;
+    }
   }
   return null;
+}
+
+/** The orientation in a camera's notes, which are laid out like a TIFF file; 1 where they name none. */
+function exifOrientation(notes: Uint8Array): number {
+  const view = new DataView(notes.buffer, notes.byteOffset, notes.byteLength);
+  try {
+    const isLittle = view.getUint8(0) === 0x49;
+    const start = view.getUint32(4, isLittle);
+    for (let entry = start + 2, left = view.getUint16(start, isLittle); left > 0; left--, entry += 12) {
+      if (view.getUint16(entry, isLittle) !== 0x112) continue;
+      const orientation = view.getUint16(entry + 8, isLittle);
+      return orientation >= 1 && orientation <= 8 ? orientation : 1;
+    }
+  } catch {
+    // The notes are cut off.
+  }
+  return 1;
 }
 
 /** The size that an SVG text gives itself, in its own units; null when it has none. */
