@@ -4,6 +4,7 @@ import { installOutputPresets } from './color/presets/install';
 import { installVectorEffects } from './effects/install';
 import { installFiles } from './files/install';
 import { installGeometryFeatures, installReshapeTools } from './geometry/install';
+import { installForeignFormats } from './io/foreign/install';
 import { installIO } from './io/install';
 import { installLayerCommands, installLayers } from './layers/install';
 import { installInterlace } from './live/interlace/install';
@@ -42,6 +43,7 @@ export const INSTALLERS: readonly Installer[] = [
   installHome,
   installPreferences,
   installIO,
+  installForeignFormats,
   installFiles,
   installGeometryFeatures,
   installPaintPanels,

@@ -1,8 +1,9 @@
+import type { Point } from '../core/geometry/types';
 import type { App } from '../shell/app/app';
 import './canvas-drop.css';
 import { type FileKind, fileKindOf } from './file-kinds';
 import { placeHandlers } from './importers';
-import { placeFile } from './place-file';
+import { placeFiles } from './place-file';
 
 /** How far the files of one drop lie apart, in points. */
 const STEP = 10;
@@ -27,24 +28,16 @@ export function installCanvasDrop(app: App): void {
     // What can only be opened is left to the window.
     if (!app.editor || !files.some(isPlaceable)) return;
     event.preventDefault();
-    void placeAll(app, files, app.eventToDoc(event));
+    void takeAll(app, files, app.eventToDoc(event));
   });
 }
 
-async function placeAll(app: App, files: readonly File[], { x, y }: { x: number; y: number }): Promise<void> {
-  const editor = app.editor!;
-  const placed: string[] = [];
-  let moved = 0;
-  for (const file of files) {
-    if (fileKindOf(file) === 'document') {
-      await app.openFileBlob?.(file);
-      continue;
-    }
-    const id = await placeFile(app, editor, file, { point: { x: x + moved, y: y + moved }, select: false });
-    if (id) placed.push(id);
-    moved += STEP;
-  }
-  if (placed.length && app.editor === editor) editor.select(placed);
+/** Documents open beside the one that the other files were dropped on. */
+async function takeAll(app: App, files: readonly File[], point: Point): Promise<void> {
+  const isDocument = (file: File) => fileKindOf(file) === 'document';
+  const artwork = files.filter(file => !isDocument(file));
+  await placeFiles(app, app.editor!, artwork, point, STEP);
+  for (const file of files.filter(isDocument)) await app.openFileBlob?.(file);
 }
 
 function isPlaceable(file: File): boolean {

@@ -1,11 +1,14 @@
 import type { Editor } from '../core/editor/editor';
+import type { Point } from '../core/geometry/types';
+import { stemOf } from '../files/format/file-names';
 import type { App } from '../shell/app/app';
 import { fileKindOf } from './file-kinds';
 import { type PlaceOptions, placeHandlers } from './importers';
+import { placeableNames } from './placeable-formats';
 
 /**
- * Places a file into a document and answers the id of the new object. What goes wrong is shown to the user, and the
- * answer is null.
+ * Places a file into a document and answers the id of the new object, which is called after the file unless the options
+ * name it. What goes wrong is shown to the user, and the answer is null.
  */
 export async function placeFile(
   app: App,
@@ -16,16 +19,32 @@ export async function placeFile(
   const kind = fileKindOf(file);
   const place = kind && placeHandlers[kind];
   if (!place) {
-    const formats = 'Use SVG, PDF, EPS, DXF, PNG, JPEG, WebP, GIF, TIFF, BMP or PSD.';
     const name = file.name || 'This file';
-    app.notify(`${name} is not a format that can be placed. ${formats}`, { error: true });
+    app.notify(`${name} is not a format that can be placed. Use ${placeableNames()}.`, { error: true });
     return null;
   }
   try {
-    return await place(app, editor, file, options);
+    return await place(app, editor, file, { name: stemOf(file.name), ...options });
   } catch (error) {
     const { message } = error as Partial<Error>;
     app.notify(message || `Could not place ${file.name || 'the file'}.`, { error: true });
     return null;
   }
+}
+
+/** Places files one after the other, each `step` points further right and down, and selects them together. */
+export async function placeFiles(
+  app: App,
+  editor: Editor,
+  files: readonly File[],
+  { x, y }: Point,
+  step: number,
+): Promise<void> {
+  const placed: string[] = [];
+  for (const [i, file] of files.entries()) {
+    const point = { x: x + i * step, y: y + i * step };
+    const id = await placeFile(app, editor, file, { point, select: false });
+    if (id) placed.push(id);
+  }
+  if (placed.length && app.editor === editor) editor.select(placed);
 }

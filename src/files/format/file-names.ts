@@ -36,6 +36,12 @@ export function fileExtension(name: string): string {
   return /\.[^./\\]+$/.exec(name)?.[0].toLowerCase() ?? '';
 }
 
+/** The name of a file without its folders and its last extension. */
+export function stemOf(path: string): string {
+  const name = baseName(path);
+  return name.slice(0, name.length - fileExtension(name).length) || name;
+}
+
 export function stripKnownExtension(name: string): string {
   return name.replace(KNOWN_EXTENSION, '');
 }

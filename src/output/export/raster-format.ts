@@ -57,7 +57,7 @@ function rasterOptions(
   values: FormatOptions,
   kit: OptionsKit,
 ): OptionsForm {
-  const ppi = resolution(kit, Number(values.ppi) || 72);
+  const ppi = resolutionChoice(kit, Number(values.ppi) || 72);
   const colorModel = kit.select(
     [
       { value: 'rgb', label: 'RGB' },
@@ -66,13 +66,7 @@ function rasterOptions(
     values.colorModel,
   );
   const background = isTransparent ? backgroundChoice(kit, String(values.background)) : null;
-  const antialias = kit.select(
-    [
-      { value: 'art', label: 'Art Optimized (Supersampling)' },
-      { value: 'none', label: 'None' },
-    ],
-    values.antialias === false ? 'none' : 'art',
-  );
+  const antialias = antialiasChoice(kit, values.antialias !== false);
   const slider = quality ? qualitySlider(Number(values.quality ?? 0.8)) : null;
   return {
     fields: [
@@ -94,7 +88,7 @@ function rasterOptions(
 }
 
 /** A resolution by its name, or any other as a number. */
-function resolution(kit: OptionsKit, ppi: number) {
+export function resolutionChoice(kit: OptionsKit, ppi: number) {
   const isNamed = RASTER_RESOLUTIONS.some(({ value }) => value === ppi);
   const choice = kit.select([...RASTER_RESOLUTIONS, { value: OTHER, label: 'Other' }], isNamed ? ppi : OTHER);
   const field = buildElement('input.form-number', {
@@ -117,6 +111,17 @@ function resolution(kit: OptionsKit, ppi: number) {
     throw new EntryError('Enter a resolution between 10 and 2400 ppi.', field);
   };
   return { rows: [kit.row('Resolution', choice), fieldRow], get };
+}
+
+/** Answers `art` or `none`. */
+export function antialiasChoice(kit: OptionsKit, isSmooth: boolean): HTMLSelectElement {
+  return kit.select(
+    [
+      { value: 'art', label: 'Art Optimized (Supersampling)' },
+      { value: 'none', label: 'None' },
+    ],
+    isSmooth ? 'art' : 'none',
+  );
 }
 
 function backgroundChoice(kit: OptionsKit, value: string) {

@@ -1,0 +1,149 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { type MemoryCloud, memoryCloud } from '../../../test/fixtures/memory-cloud';
+import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
+import { joinBytes } from '../../base/bytes';
+import type { RasterImage } from '../../base/raster-image';
+import type { ImageNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { installFiles } from '../../files/install';
+import type { App } from '../../shell/app/app';
+import { installHome } from '../../shell/app/install';
+import { exportFormats } from '../exporters';
+import { placeHandlers } from '../importers';
+import { installIO } from '../install';
+import { placeFile } from '../place-file';
+import { installForeignFormats } from './install';
+import { readTiff } from './raster/read-tiff';
+import { writeTiff } from './raster/write-tiff';
+
+let app: App;
+let editor: Editor;
+let cloud: MemoryCloud;
+
+beforeEach(async () => {
+  cloud = memoryCloud();
+  const install = (opened: App) => {
+    installHome(opened);
+    installIO(opened);
+    installForeignFormats(opened);
+    installFiles(opened);
+  };
+  app = await openApp(install, { sdk: cloud });
+  editor = app.newDocument({ width: 800, height: 600 });
+});
+
+afterEach(() => {
+  app.destroy();
+  exportFormats.clear();
+  for (const kind of Object.keys(placeHandlers)) delete placeHandlers[kind as keyof typeof placeHandlers];
+});
+
+const red: RasterImage = { width: 2, height: 1, data: Uint8ClampedArray.of(255, 0, 0, 255, 255, 0, 0, 255) };
+const tiffFile = async (name: string) => new File([await writeTiff(red)], name);
+
+/** A file of the browser's own making. */
+async function picture(width: number, height: number, type: string): Promise<Uint8Array> {
+  const canvas = new OffscreenCanvas(width, height);
+  canvas.getContext('2d');
+  return new Uint8Array(await (await canvas.convertToBlob({ type })).arrayBuffer());
+}
+
+const images = () => editor.doc.leaves() as ImageNode[];
+
+test('a picture lies in the middle, no larger than the artboard, as one step', async () => {
+  const wide = new File(
+    [(await picture(4000, 1000, 'image/png')) as Uint8Array<ArrayBuffer>],
+    'Sea.view.png',
+  );
+  const id = await placeFile(app, editor, wide, { point: { x: 400, y: 300 } });
+  expect([...editor.selection]).toEqual([id]);
+  expect(images()).toMatchObject([
+    { id, name: 'Sea.view', width: 4000, height: 1000, transform: [0.2, 0, 0, 0.2, 0, 200] },
+  ]);
+  expect(editor.doc.assets.get(images()[0].asset)).toMatchObject({ mime: 'image/png', name: 'Sea.view' });
+  await app.commands.run('edit.undo');
+  expect(images()).toEqual([]);
+});
+
+test('photos come in upright', async () => {
+  const photo = await picture(40, 10, 'image/jpeg');
+  const notes = 'Exif\0\0MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0\0\0\0\0';
+  const segment = Uint8Array.from(`\xff\xe1\0${String.fromCharCode(notes.length + 2)}${notes}`, letter =>
+    letter.charCodeAt(0),
+  );
+  const turned = joinBytes([photo.subarray(0, 2), segment, photo.subarray(2)]);
+  await placeFile(app, editor, new File([turned], 'Photo.jpg'));
+  expect(images()).toMatchObject([{ width: 10, height: 40 }]);
+});
+
+test('pictures that browsers do not know are placed, broken ones change nothing', async () => {
+  await placeFile(app, editor, await tiffFile('Plan.tif'));
+  expect(editor.doc.assets.get(images()[0].asset)).toMatchObject({ mime: 'image/png' });
+
+  const broken = (await picture(9, 9, 'image/png')).slice(0, 40);
+  const { toastHost } = app;
+  await placeFile(app, editor, new File([broken], 'Half.png'));
+  expect(toastHost.textContent).toContain('This image could not be read.');
+  await placeFile(app, editor, new File(['x'], 'Notes.doc'));
+  expect(toastHost.textContent).toMatch(
+    /Notes.doc is not a format that can be placed. Use .*PNG, JPEG.* or PSD\./,
+  );
+  editor.doc.transact('Lock', () => editor.doc.update(editor.doc.layers[0].id, { locked: true }));
+  await placeFile(app, editor, await tiffFile('Plan.tif'));
+  expect(toastHost.textContent).toContain('Unlock or show a layer to place artwork.');
+  expect([images().length, editor.doc.assets.size]).toEqual([1, 1]);
+});
+
+test('stored files are placed together, each with a link to where it lies', async () => {
+  const path = '/ann/Pictures/Plan.TIF';
+  cloud.files.set(path, await tiffFile(''));
+  cloud.files.set('/ann/Pictures/Gone', new Blob(['?']));
+  const items = [path, '/ann/Pictures/Gone', path].map(each => ({ name: each.split('/')[3], path: each }));
+  const showOpenFilePicker = vi.fn(async () => items);
+  cloud.ui = { showOpenFilePicker, showSaveFilePicker: async () => undefined };
+  const placing = app.commands.run('file.place');
+  await vi.waitFor(() =>
+    expect(topDialog()?.textContent).toContain('(PNG, JPEG, WebP, GIF, TIFF, BMP, PSD)'),
+  );
+  [...topDialog()!.querySelectorAll('button')].find(each => each.textContent === 'From Cirrane...')!.click();
+  await placing;
+  expect(showOpenFilePicker).toHaveBeenCalledWith({
+    multiple: true,
+    accept: expect.arrayContaining(['.tif']),
+  });
+  const [first, last] = images();
+  expect([last.transform[4] - first.transform[4], editor.selection.size]).toEqual([24, 2]);
+  expect(first.link).toMatchObject({ source: 'cirrane', path, name: 'Plan.TIF', size: expect.any(Number) });
+});
+
+test('a picture opens as a document of its size', async () => {
+  const opened = (await app.openFileBlob!(await tiffFile('Plan.tif'))) as Editor;
+  expect(opened.doc.root).toMatchObject({ name: 'Plan', units: 'px', artboards: [{ w: 2, h: 1 }] });
+  expect([opened.doc.dirty, opened.doc.leaves().length]).toEqual([false, 1]);
+  for (const [name, message] of [
+    ['Empty.tif', 'This image format is not supported.'],
+    ['Plan.pdf', 'is not a file Tessary can open'],
+  ]) {
+    const opening = app.openFileBlob!(new File(['nothing of that kind'], name));
+    await vi.waitFor(() => expect(topDialog()?.textContent).toContain(message));
+    await pressInDialog('OK');
+    expect(await opening).toBe(null);
+  }
+});
+
+test('TIFF files hold the artwork at the resolution that was asked for', async () => {
+  const doc = drawing(rectPath('a', 0, 0, 10, 10, { fill: { type: 'solid', color: '#ff0000' } }));
+  const region = { rect: { x: 0, y: 0, w: 20, h: 10 } };
+  const { render, defaults } = exportFormats.get('tiff')!;
+  const file = async (options: object) => {
+    const blob = await render(app, app.addDocument(doc), region, { ...defaults, ...options });
+    return readTiff(new Uint8Array(await blob.arrayBuffer()));
+  };
+  const opaque = await file({ ppi: 144 });
+  expect([opaque.width, opaque.height, opaque.ppi]).toEqual([40, 20, 144]);
+  expect([...opaque.data.slice(0, 4), ...opaque.data.slice(-4)]).toEqual([
+    255, 0, 0, 255, 255, 255, 255, 255,
+  ]);
+  expect((await file({ ppi: 72, alpha: true })).data.at(-1)).toBe(0);
+});

@@ -1,0 +1,80 @@
+import type { Editor } from '../../core/editor/editor';
+import { antialiasChoice, resolutionChoice } from '../../output/export/raster-format';
+import { renderRegion } from '../../output/raster/render-region';
+import { exportRegion } from '../export-region';
+import type { ExportRegion, FormatOptions, OptionsForm, OptionsKit } from '../exporters';
+import { type TiffOptions, writeTiff } from './raster/write-tiff';
+
+/** A part of a document as a TIFF file. */
+export async function exportTiff(
+  editor: Editor,
+  region: ExportRegion,
+  options: FormatOptions,
+): Promise<Blob> {
+  const { ppi = 300, antialias, ...others } = options as TiffOptions & { antialias?: boolean };
+  const { rect, ids } = exportRegion(editor, region);
+  const isTransparent = (others.alpha && others.mode !== 'cmyk') || antialias === false;
+  const canvas = await renderRegion(editor.doc, rect, {
+    ...{ scale: ppi / 72, antialias, ids },
+    // Edges are hard only where nothing lies behind; the writer then lays the picture on white.
+    background: isTransparent ? null : '#ffffff',
+  });
+  const { width, height } = canvas;
+  const { data } = canvas.getContext('2d')!.getImageData(0, 0, width, height);
+  canvas.width = canvas.height = 0;
+  const bytes = await writeTiff({ width, height, data }, { ...others, ppi });
+  return new Blob([bytes], { type: 'image/tiff' });
+}
+
+export function tiffOptions(values: FormatOptions, kit: OptionsKit): OptionsForm {
+  const mode = kit.select(
+    [
+      { value: 'rgb', label: 'RGB' },
+      { value: 'cmyk', label: 'CMYK' },
+      { value: 'gray', label: 'Grayscale' },
+    ],
+    values.mode,
+  );
+  const ppi = resolutionChoice(kit, Number(values.ppi) || 300);
+  const antialias = antialiasChoice(kit, values.antialias !== false);
+  const compression = kit.select(
+    [
+      { value: 'lzw', label: 'LZW' },
+      { value: 'deflate', label: 'ZIP' },
+      { value: 'none', label: 'None' },
+    ],
+    values.compression,
+  );
+  const byteOrder = kit.select(
+    [
+      { value: 'II', label: 'Little-endian (most computers)' },
+      { value: 'MM', label: 'Big-endian' },
+    ],
+    values.byteOrder,
+  );
+  const alpha = kit.checkbox('Keep transparency', !!values.alpha);
+  const refresh = () => {
+    alpha.input.disabled = mode.value === 'cmyk';
+    if (alpha.input.disabled) alpha.input.checked = false;
+  };
+  mode.addEventListener('change', refresh);
+  refresh();
+  return {
+    fields: [
+      kit.row('Color model', mode),
+      ...ppi.rows,
+      kit.row('Anti-aliasing', antialias),
+      kit.row('Compression', compression),
+      kit.row('Byte order', byteOrder),
+      alpha.el,
+    ],
+    read: () => ({
+      mode: mode.value,
+      ppi: ppi.get(),
+      antialias: antialias.value === 'art',
+      compression: compression.value,
+      byteOrder: byteOrder.value,
+      alpha: alpha.input.checked,
+    }),
+  };
+}
