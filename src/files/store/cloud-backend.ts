@@ -7,7 +7,7 @@ export const isFolder = (item: CloudItem): boolean => !!(item.is_dir ?? item.isD
 
 /** Files in the user's cloud storage, below a folder of it. */
 export function makeCloudBackend({ fs }: CloudSdk, base = ''): StorageBackend {
-  const place = (path: string) => joinPath(base, path);
+  const place = (path: string) => (path ? joinPath(base, path) : base);
   const readBlob = (path: string) => fs.read(place(path)).catch(nothingWhenMissing(null));
   const write = async (path: string, data: Blob | string) => {
     await fs.write(place(path), data, { overwrite: true, createMissingParents: true });

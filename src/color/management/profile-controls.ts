@@ -1,0 +1,136 @@
+import { deliverFiles } from '../../files/deliver-files';
+import { pickWithInput } from '../../files/pick-files';
+import type { App } from '../../shell/app/app';
+import { buildElement, type ElementAttributes } from '../../shell/ui/build-element';
+import { optionElements, type SelectOption } from '../../shell/ui/small-controls';
+import type { IccProfile } from '../icc/icc-profile';
+import { readIccProfile } from '../icc/read-profile';
+import type { ProfileKind } from './known-profiles';
+import {
+  CLASS_LABELS,
+  listProfiles,
+  type ProfileEntry,
+  type ProfileSource,
+  profileById,
+  profileBytes,
+} from './profile-registry';
+import { ICC_MIME } from './profile-store';
+
+export const PROFILE_SOURCE_LABELS: Readonly<Record<ProfileSource, string>> = {
+  builtin: 'Built-in',
+  user: 'Yours',
+  embedded: 'From a document',
+};
+
+export interface ProfileSelect {
+  el: HTMLSelectElement;
+  /** Takes the profiles that there are now, and chooses one; without an id the choice stays. */
+  refill(selected?: string): void;
+}
+
+/** A menu of profiles; one that is chosen and not there is shown as missing. */
+export function profileSelect(
+  kind: ProfileKind | null,
+  selected: string,
+  {
+    extra = [],
+    outputOnly = false,
+    attrs = {},
+  }: {
+    /** Choices before the profiles. */
+    extra?: readonly (readonly [value: string, label: string])[];
+    outputOnly?: boolean;
+    attrs?: ElementAttributes;
+  } = {},
+): ProfileSelect {
+  const el = buildElement('select.select', attrs);
+  const refill = (id = el.value): void => {
+    const options: SelectOption[] = [
+      ...extra.map(([value, label]) => ({ value, label })),
+      ...listProfiles(kind, { outputOnly }).map(entry => ({
+        value: entry.id,
+        label: entry.name,
+        group: PROFILE_SOURCE_LABELS[entry.source],
+      })),
+    ];
+    if (!options.some(({ value }) => value === id)) options.push({ value: id, label: 'Missing profile' });
+    el.replaceChildren(...optionElements(options));
+    el.value = id;
+  };
+  refill(selected);
+  return { el, refill };
+}
+
+/** Has the user choose profile files and keeps them. Answers those that could be used; the others are reported. */
+export async function loadProfileFiles(app: App): Promise<ProfileEntry[]> {
+  const added: ProfileEntry[] = [];
+  for (const file of await pickWithInput(`.icc,.icm,${ICC_MIME}`)) {
+    try {
+      added.push(await app.iccProfiles!.add(file));
+    } catch (error) {
+      const reason = (error as Partial<Error>)?.message || 'not a usable color profile.';
+      app.notify(`“${file.name}”: ${reason}`, { error: true });
+    }
+  }
+  if (added.length) {
+    const count = added.length === 1 ? `the profile “${added[0].name}”` : `${added.length} profiles`;
+    app.notify(`Added ${count}.`, { polite: true });
+  }
+  return added;
+}
+
+/** Hands a profile to the user as a file; Lab has none. */
+export async function saveProfileFile(app: App, id: string): Promise<void> {
+  const entry = profileById(id);
+  const bytes = profileBytes(id);
+  if (!entry || !bytes) return;
+  const name = entry.name.replace(/[\\/:*?"<>|]+/g, ' ').trim() || 'Profile';
+  const blob = new Blob([bytes], { type: ICC_MIME });
+  const message = await deliverFiles(app, [{ name: `${name}.icc`, blob }]);
+  if (message) app.notify(message, { polite: true });
+}
+
+export type ProfileInfoRow = [label: string, text: string];
+
+/** What there is to know about a profile; nothing for an unknown one. */
+export function profileInfoRows(id: string): ProfileInfoRow[] {
+  const entry = profileById(id);
+  if (!entry) return [];
+  const rows: ProfileInfoRow[] = [
+    ['Kind', entry.press ? `${entry.kind} (press model)` : entry.kind],
+    ['Source', PROFILE_SOURCE_LABELS[entry.source]],
+  ];
+  // Its tables would take long to make, and say less than this.
+  if (entry.press)
+    return [...rows, ['Class', 'Output'], ['Conversion', 'Press model (ink, paper and dot gain)']];
+  const profile = parsedProfile(entry);
+  return profile ? [...rows, ...fileRows(profile)] : rows;
+}
+
+function parsedProfile(entry: ProfileEntry): IccProfile | null {
+  const bytes = entry.parsed ? null : entry.bytes();
+  return entry.parsed ?? (bytes && readIccProfile(bytes));
+}
+
+const TABLES = ['A2B0', 'A2B1', 'A2B2', 'B2A0', 'B2A1', 'B2A2'];
+
+function fileRows({
+  deviceClass,
+  version,
+  pcs,
+  whitePoint,
+  tags,
+  copyright,
+  size,
+}: IccProfile): ProfileInfoRow[] {
+  const tables = TABLES.filter(signature => tags.has(signature)).join(', ');
+  return [
+    ['Class', CLASS_LABELS[deviceClass] ?? deviceClass],
+    ['ICC version', version.text],
+    ['Connection space', pcs.trim()],
+    ['White point', whitePoint?.map(value => value.toFixed(4)).join(', ') ?? '—'],
+    ['Conversion', tables ? `Lookup tables (${tables})` : 'Matrix and curves'],
+    ...(copyright ? [['Copyright', copyright] satisfies ProfileInfoRow] : []),
+    ['Size', `${Math.max(1, Math.round(size / 1024))} KB`],
+  ];
+}
