@@ -7,6 +7,7 @@ import { installGeometryFeatures, installReshapeTools } from './geometry/install
 import { installForeignFormats } from './io/foreign/install';
 import { installIO } from './io/install';
 import { installLayerCommands, installLayers } from './layers/install';
+import { installEnvelopes } from './live/envelope/install';
 import { installInterlace } from './live/interlace/install';
 import { installMesh } from './live/mesh-tools/install';
 import { installPaintRegions } from './live/regions/install';
@@ -54,6 +55,7 @@ export const INSTALLERS: readonly Installer[] = [
   installInterlace,
   installBrushes,
   installVectorEffects,
+  installEnvelopes,
   installPatterns,
   installOutputPresets,
   installViewAndWindow,

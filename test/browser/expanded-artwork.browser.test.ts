@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { artworkSettled } from '../../src/core/live/settled-artwork';
+import { imagesMissedBy } from '../../src/core/render/decoded-images';
 import { expandAppearance } from '../../src/geometry/commands/expand-appearance';
 import { installFeatures } from '../../src/install';
 import type { App } from '../../src/shell/app/app';
@@ -31,5 +32,7 @@ test.each(gallery)('%s looks the same when its appearance is expanded', async (n
   await artworkSettled(doc);
   const before = pixels();
   await expandAppearance(editor);
+  // Pictures that were made for it are still to be decoded.
+  await Promise.all(imagesMissedBy(pixels).loading);
   expect(unlikePixels(before, pixels())).toBeLessThan(APPROXIMATE.has(name) ? 0.1 : 0.001);
 });

@@ -109,7 +109,8 @@ function startingEffect(
   return isNew ? makeEffect(type, { ...values, seed: 0 })! : normalizeEffect({ ...values, type })!;
 }
 
-function previewToggle({ prefs }: App, changed: () => void) {
+/** The box that says whether dialogs show on the artwork what they do; they all share it. */
+export function previewToggle({ prefs }: App, changed: () => void) {
   const input = buildElement('input', {
     type: 'checkbox',
     checked: prefs.get('effectPreview'),

@@ -4,7 +4,7 @@ import { iconButton } from '../../shell/ui/small-controls';
 import { setTabStop } from '../../shell/ui/tab-stop';
 import { WARP_STYLES, type WarpOptions, type WarpStyle } from '../distort/effect-options';
 import { registerEffectIcons } from './effect-icons';
-import { fxGroup, fxRadioGroup, fxSlider } from './fx-controls';
+import { fxGroup, fxRadioGroup, fxSelect, fxSlider } from './fx-controls';
 
 const COLUMNS = 5;
 const STEPS: Readonly<Record<string, number>> = {
@@ -14,9 +14,9 @@ const STEPS: Readonly<Record<string, number>> = {
   ArrowDown: COLUMNS,
 };
 
-/** Everything that a warp can be told, for all dialogs that bend artwork. */
-export function warpControls(start: Readonly<WarpOptions>, changed: () => void) {
-  const style = stylePicker(start.style, changed);
+/** Everything that a warp can be told, for all dialogs that bend artwork; `compact` where it is one part of several. */
+export function warpControls(start: Readonly<WarpOptions>, changed: () => void, { compact = false } = {}) {
+  const style = compact ? styleList(start.style, changed) : stylePicker(start.style, changed);
   const direction = fxRadioGroup({
     label: 'Bend along',
     value: start.vertical ? 'vertical' : 'horizontal',
@@ -29,10 +29,11 @@ export function warpControls(start: Readonly<WarpOptions>, changed: () => void) 
   const percent = (label: string, value: number) =>
     fxSlider({ label, value: value * 100, kind: 'percent', min: -100, max: 100, onInput: changed });
   const bend = percent('Bend', start.bend);
-  const distortH = percent('Horizontal', start.distortH);
-  const distortV = percent('Vertical', start.distortV);
+  const distortH = percent(compact ? 'Distort horizontally' : 'Horizontal', start.distortH);
+  const distortV = percent(compact ? 'Distort vertically' : 'Vertical', start.distortV);
+  const distortion = compact ? [distortH.el, distortV.el] : [fxGroup('Distortion', distortH, distortV).el];
   return {
-    elements: [style.el, direction.el, bend.el, fxGroup('Distortion', distortH, distortV).el],
+    elements: [style.el, direction.el, bend.el, ...distortion],
     read: (): WarpOptions => ({
       style: style.get(),
       vertical: direction.get() === 'vertical',
@@ -42,6 +43,12 @@ export function warpControls(start: Readonly<WarpOptions>, changed: () => void) 
     }),
     focus: style.chosen,
   };
+}
+
+function styleList(start: WarpStyle, changed: () => void) {
+  const options = WARP_STYLES.map(({ id, label }) => ({ value: id, label }));
+  const { el, field, get } = fxSelect({ label: 'Style', value: start, options, onChange: changed });
+  return { el, get, chosen: () => field };
 }
 
 /** A picture of every style; the arrow keys go from one to the next. */

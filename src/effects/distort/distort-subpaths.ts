@@ -18,6 +18,8 @@ export interface DistortOptions {
   step?: number;
   /** Given to several calls, it bounds their work together. */
   budget?: HalvingBudget;
+  /** The size of the smallest bend that the mapping may have, so that none is passed over within a long line. */
+  detail?: number;
 }
 
 /** How many more curves may be halved. Once none is left, distortions get coarser, but never fail. */
@@ -35,10 +37,11 @@ export const DISTORT_SEGMENT_BUDGET = 20_000;
 export function distortSubpaths<S extends Subpath>(
   subpaths: readonly S[],
   mapping: PointMapping,
-  { tolerance = 0.1, step, budget = { left: DISTORT_SEGMENT_BUDGET } }: DistortOptions = {},
+  options: DistortOptions = {},
 ): S[] {
+  const { tolerance = 0.1, step, budget = { left: DISTORT_SEGMENT_BUDGET }, detail } = options;
   const h = step ?? Math.max(1e-4, farthestCoordinate(subpaths) * 1e-6);
-  const distortion = new Distortion(mapping, Math.max(1e-4, tolerance), h, budget);
+  const distortion = new Distortion(mapping, Math.max(1e-4, tolerance), h, budget, detail);
   return subpaths.map(subpath => ({
     ...subpath,
     anchors: distortion.mapAnchors(subpath.anchors, subpath.closed),
@@ -86,15 +89,23 @@ class Distortion {
   private readonly tolerance: number;
   private readonly h: number;
   private readonly budget: HalvingBudget;
+  private readonly detail: number;
   private anchors: Anchor[] = [];
   /** The mapped curve that is being tried. */
   private readonly piece: Segment = [0, 0, 0, 0, 0, 0, 0, 0];
 
-  constructor(mapping: PointMapping, tolerance: number, h: number, budget: HalvingBudget) {
+  constructor(
+    mapping: PointMapping,
+    tolerance: number,
+    h: number,
+    budget: HalvingBudget,
+    detail = Number.POSITIVE_INFINITY,
+  ) {
     this.mapping = mapping;
     this.tolerance = tolerance;
     this.h = h;
     this.budget = budget;
+    this.detail = detail;
   }
 
   mapAnchors(source: readonly Anchor[], closed: boolean): Anchor[] {
@@ -143,8 +154,9 @@ class Distortion {
 
   /** Whether the piece being tried runs where the mapping takes the curve. */
   private follows([x0, y0, x1, y1, x2, y2, x3, y3]: Segment): boolean {
-    const { piece, mapping, tolerance } = this;
-    for (const t of PROBES) {
+    const { piece, mapping, tolerance, detail } = this;
+    const extent = Math.abs(x3 - x0) + Math.abs(y3 - y0);
+    for (const t of extent > detail ? manyProbes(extent / detail) : PROBES) {
       mapping(valueAt(x0, x1, x2, x3, t), valueAt(y0, y1, y2, y3, t), scratch);
       const x = valueAt(piece[0], piece[2], piece[4], piece[6], t);
       const y = valueAt(piece[1], piece[3], piece[5], piece[7], t);
@@ -173,6 +185,13 @@ class Distortion {
 
 /** Where on the curve a piece is compared with it; in the middle most of them are farthest off. */
 const PROBES = [0.5, 0.25, 0.75];
+const MOST_PROBES = 200;
+
+/** Two places for each bend that a curve may pass. */
+function manyProbes(bends: number): number[] {
+  const count = Math.min(MOST_PROBES, 2 * Math.ceil(bends));
+  return Array.from({ length: count }, (_, i) => (i + 0.5) / count);
+}
 
 /** Where the end of a handle comes to lie, given as a vector from its point. */
 function mapHandle({ x, y, jacobian }: Knot, dx: number, dy: number): [number, number] {

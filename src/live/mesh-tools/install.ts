@@ -50,13 +50,13 @@ export function installMesh(app: App): void {
   installMeshStyleHooks(app);
   // The Selection tool is about whole objects and shows no selected points: what is deleted with it isn't a line.
   app.on('tool', () => {
-    if (app.toolId === 'selection' && app.editor) now(editing)?.forgetMeshPoints(app.editor);
+    if (app.toolId === 'selection' && app.editor) now(editing)?.meshes.forget(app.editor);
   });
 }
 
 const meshDirectSelectionPlugin: DirectSelectionPlugin = {
-  pointerDown: (tool, event) => now(editing)?.meshDirectPointerDown(tool, event),
-  marquee: (...marquee) => now(editing)?.meshMarquee(...marquee),
+  pointerDown: (tool, event) => now(editing)?.meshDirectSelection.pointerDown(tool, event),
+  marquee: (...marquee) => now(editing)?.meshDirectSelection.marquee(...marquee),
 };
 
 const meshEyedropperHook: EyedropperHook = {

@@ -1,15 +1,18 @@
 import type { Editor } from '../../core/editor/editor';
 import { deleteMeshPoints } from '../mesh/change-mesh';
-import { selectedMeshPoints } from './mesh-selection';
+import { directSelectionOf } from './grid-direct-selection';
+import { meshes } from './mesh-grids';
 
-export { meshDirectPointerDown, meshMarquee } from './mesh-direct-selection';
+export { meshes } from './mesh-grids';
 export { drawMeshOverlay } from './mesh-overlay';
-export { forgetMeshPoints } from './mesh-selection';
 export { applyMeshStyle, applyToMeshPoints, meshCommonStyle, sampleMesh } from './mesh-style';
+
+/** Lets the Direct Selection tool work on meshes. */
+export const meshDirectSelection = directSelectionOf(meshes);
 
 /** Removes the lines through the selected points. Answers whether any points were selected. */
 export function clearMeshPoints(editor: Editor): boolean {
-  const selected = selectedMeshPoints(editor);
+  const selected = meshes.selected(editor);
   if (!selected.size) return false;
   editor.doc.transact('Delete Mesh Point', () => {
     for (const [id, indexes] of selected) deleteMeshPoints(editor.doc, id, indexes);

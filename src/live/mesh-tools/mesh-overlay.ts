@@ -10,7 +10,7 @@ import {
   meshHandleDirections,
 } from '../mesh/mesh-node';
 import { meshOutlinePath2D } from './draw-mesh';
-import { meshPointSelection } from './mesh-selection';
+import { meshes } from './mesh-grids';
 
 /** Shows the grid and the points of selected meshes, and what the pointer is over. */
 export function drawMeshOverlay(context: CanvasRenderingContext2D, editor: Editor): void {
@@ -37,7 +37,7 @@ function drawSelectedMesh(
 ): void {
   const color = layerColorOf(editor, mesh.id);
   strokePath(context, editor, meshGridPath2D(mesh), color, 1);
-  const selected = meshPointSelection(editor, mesh.id);
+  const selected = meshes.selectedOf(editor, mesh.id);
   const { view } = editor;
   if (isDirect)
     for (const k of selected) {

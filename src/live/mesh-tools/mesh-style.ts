@@ -10,7 +10,7 @@ import type { StylePatch } from '../../tools/operations/paint-style-hooks';
 import { meshColorAt } from '../mesh/coons';
 import { meshPatchAt } from '../mesh/mesh-hits';
 import { isMesh, type MeshNode, type MeshPoint } from '../mesh/mesh-node';
-import { selectedMeshPoints } from './mesh-selection';
+import { meshes } from './mesh-grids';
 
 /**
  * Colours the selected points, or without any all points of the selected meshes. Opacity is only for selected points: a
@@ -23,7 +23,7 @@ export function setMeshColor(
   coalesce: string | null = null,
 ): boolean {
   const { doc } = editor;
-  let targets: readonly (readonly [string, ReadonlySet<number> | null])[] = [...selectedMeshPoints(editor)];
+  let targets: readonly (readonly [string, ReadonlySet<number> | null])[] = [...meshes.selected(editor)];
   if (!targets.length && color) targets = selectedMeshes(editor).map(({ id }) => [id, null]);
   const patches = new Map<string, NodePatch>();
   for (const [id, indexes] of targets) {
@@ -46,7 +46,7 @@ export function setMeshColor(
 
 /** What style controls show of the selected points, or of meshes that are all that is selected. */
 export function meshCommonStyle(editor: Editor, key: string): unknown {
-  const chosen = [...selectedMeshPoints(editor)].flatMap(([id, indexes]) => {
+  const chosen = [...meshes.selected(editor)].flatMap(([id, indexes]) => {
     const { points } = editor.doc.get(id) as MeshNode;
     return [...indexes].map(k => points[k]);
   });
@@ -55,12 +55,12 @@ export function meshCommonStyle(editor: Editor, key: string): unknown {
     if (key === 'opacity') return commonValue(chosen.map(({ a = 1 }) => a));
     return key === 'stroke' ? null : undefined;
   }
-  const meshes = selectedMeshes(editor);
-  if (!meshes.length || meshes.length < editor.topSelection().length) return undefined;
-  if (key === 'fill') return commonColor(meshes.flatMap(({ points }) => points));
+  const whole = selectedMeshes(editor);
+  if (!whole.length || whole.length < editor.topSelection().length) return undefined;
+  if (key === 'fill') return commonColor(whole.flatMap(({ points }) => points));
   if (key === 'stroke') return null;
-  if (key === 'opacity') return commonValue(meshes.map(({ opacity = 1 }) => opacity));
-  return key === 'blendMode' ? commonValue(meshes.map(({ blendMode }) => blendMode)) : undefined;
+  if (key === 'opacity') return commonValue(whole.map(({ opacity = 1 }) => opacity));
+  return key === 'blendMode' ? commonValue(whole.map(({ blendMode }) => blendMode)) : undefined;
 }
 
 /** Applies what a patch says about meshes. Answers whether nothing is left of it for other objects. */
@@ -73,17 +73,17 @@ export function applyMeshStyle(
   const color = patch.fill?.type === 'solid' ? patch.fill.color : undefined;
   const { opacity } = patch;
   const given = label === 'Change Appearance' ? 'Mesh Color' : label;
-  if (selectedMeshPoints(editor).size) {
+  if (meshes.selected(editor).size) {
     if (color === undefined && opacity === undefined) return false;
     editor.setStyle(patch as Partial<StyleFields>);
     setMeshColor(editor, { color, opacity }, given, coalesce);
     return true;
   }
-  const meshes = selectedMeshes(editor);
-  if (!meshes.length) return false;
+  const whole = selectedMeshes(editor);
+  if (!whole.length) return false;
   if (color !== undefined) setMeshColor(editor, { color }, given, coalesce);
-  compositeMeshes(editor, meshes, patch, label, coalesce);
-  if (meshes.length < editor.topSelection().length) return false;
+  compositeMeshes(editor, whole, patch, label, coalesce);
+  if (whole.length < editor.topSelection().length) return false;
   editor.setStyle(patch as Partial<StyleFields>);
   return true;
 }
@@ -108,7 +108,7 @@ export function sampleMesh(node: Node, { x, y }: ToolEvent): StylePatch | null {
 
 /** The eyedropper colours the selected points. */
 export function applyToMeshPoints(editor: Editor, { fill }: StylePatch): boolean {
-  if (fill?.type !== 'solid' || !selectedMeshPoints(editor).size) return false;
+  if (fill?.type !== 'solid' || !meshes.selected(editor).size) return false;
   return setMeshColor(editor, { color: fill.color }, 'Eyedropper');
 }
 
@@ -127,13 +127,13 @@ function commonColor(points: readonly MeshPoint[]): unknown {
 /** Opacity and blend mode are those of whole meshes. */
 function compositeMeshes(
   editor: Editor,
-  meshes: readonly MeshNode[],
+  whole: readonly MeshNode[],
   { opacity, blendMode }: StylePatch,
   label: string,
   coalesce: string | null,
 ): void {
   const patches = new Map<string, NodePatch>();
-  for (const mesh of meshes) {
+  for (const mesh of whole) {
     const patch = {
       ...(opacity !== undefined && opacity !== mesh.opacity && { opacity }),
       ...(blendMode !== undefined && blendMode !== mesh.blendMode && { blendMode }),

@@ -4,6 +4,8 @@ import type { Tool } from '../../tools/base/tool';
 
 /** A feature whose own grids the Mesh tool edits as well. */
 export interface MeshToolPlugin {
+  /** Answers a cursor when the pointer is on one of them. */
+  hover?(tool: Tool, event: ToolEvent): string | null | undefined;
   /** Answers what follows the pointer, true for a press that is done, or nothing to leave it to others. */
   pointerDown(tool: Tool, event: ToolEvent): Gesture | true | null | undefined;
 }

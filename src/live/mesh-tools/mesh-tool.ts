@@ -10,9 +10,9 @@ import { addMeshPointToNode, deleteMeshLines } from '../mesh/change-mesh';
 import { convertPathToMesh, isEditablePath } from '../mesh/convert-path';
 import { hitMeshLine } from '../mesh/mesh-hits';
 import { isMesh, type MeshNode } from '../mesh/mesh-node';
-import { meshHandleDrag, meshPointDrag, type OpenChange } from './mesh-drags';
-import { type MeshGrip, meshAt, meshHandleOrPointAt } from './mesh-presses';
-import { editableMeshes, meshPointSelection, selectMeshPoints } from './mesh-selection';
+import { gridHandleDrag, gridPointDrag, type OpenChange } from './grid-drags';
+import type { GridGrip } from './grid-objects';
+import { meshes } from './mesh-grids';
 import { meshToolPlugins } from './mesh-tool-plugins';
 
 /** How near a press has to be to a line of a mesh, in screen pixels. */
@@ -34,7 +34,12 @@ export class MeshTool extends GestureTool {
     if (!editor) return;
     const node = this.nodeAt(editor, event, 3);
     editor.setHover(node?.id ?? null);
-    const grip = meshHandleOrPointAt(editor, event, editableMeshes(editor, isMesh(node) ? node : null));
+    const cursor = meshToolPlugins.map(plugin => plugin.hover?.(this, event)).find(Boolean);
+    if (cursor) {
+      this.setCursor(cursor);
+      return;
+    }
+    const grip = meshes.gripAt(editor, event, meshes.editable(editor, isMesh(node) ? node : null));
     this.setCursor(node && event.alt ? 'not-allowed' : grip ? 'pointer' : node ? 'crosshair' : 'default');
   }
 
@@ -47,32 +52,32 @@ export class MeshTool extends GestureTool {
       this.drag = taken === true ? null : taken;
       return;
     }
-    const under = meshAt(editor, event.x, event.y);
-    const meshes = editableMeshes(editor, under);
-    const grip = meshHandleOrPointAt(editor, event, meshes);
+    const under = meshes.at(editor, event.x, event.y);
+    const editable = meshes.editable(editor, under);
+    const grip = meshes.gripAt(editor, event, editable);
     if (grip) this.pressGrip(editor, event, grip);
-    else if (!this.pressLine(editor, event, meshes) && !event.alt) this.pressArea(editor, event, under);
+    else if (!this.pressLine(editor, event, editable) && !event.alt) this.pressArea(editor, event, under);
   }
 
-  private pressGrip(editor: Editor, event: ToolEvent, { mesh, k, dir }: MeshGrip): void {
+  private pressGrip(editor: Editor, event: ToolEvent, { node: mesh, k, dir }: GridGrip<MeshNode>): void {
     if (dir) {
-      this.drag = meshHandleDrag(editor, mesh, k, dir, this.open);
+      this.drag = gridHandleDrag(editor, meshes, mesh, k, dir, this.open);
       return;
     }
     if (event.alt) {
       this.remove(editor, mesh, 'Delete Mesh Point', k);
       return;
     }
-    if (event.shift) selectMeshPoints(editor, mesh.id, [k], { toggle: true });
-    else if (!meshPointSelection(editor, mesh.id).has(k)) selectMeshPoints(editor, mesh.id, [k]);
-    if (meshPointSelection(editor, mesh.id).has(k))
-      this.drag = meshPointDrag(editor, mesh, k, event, this.open);
+    if (event.shift) meshes.select(editor, mesh.id, [k], { toggle: true });
+    else if (!meshes.selectedOf(editor, mesh.id).has(k)) meshes.select(editor, mesh.id, [k]);
+    if (meshes.selectedOf(editor, mesh.id).has(k))
+      this.drag = gridPointDrag(editor, meshes, mesh, k, event, this.open);
   }
 
   /** A press on a line of a mesh adds another one across it, or with Alt removes it. Answers whether there was one. */
-  private pressLine(editor: Editor, event: ToolEvent, meshes: readonly MeshNode[]): boolean {
+  private pressLine(editor: Editor, event: ToolEvent, editable: readonly MeshNode[]): boolean {
     const reach = hitTolerance(editor, reachOf(event, LINE_REACH));
-    for (const mesh of meshes) {
+    for (const mesh of editable) {
       const line = hitMeshLine(mesh, event.x, event.y, reach);
       if (!line) continue;
       if (event.alt) this.remove(editor, mesh, 'Delete Mesh Line', line);
@@ -118,8 +123,8 @@ export class MeshTool extends GestureTool {
       tx.commit();
       return;
     }
-    selectMeshPoints(editor, id, [k]);
-    const drag = meshPointDrag(editor, mesh, k, event, () => tx);
+    meshes.select(editor, id, [k]);
+    const drag = gridPointDrag(editor, meshes, mesh, k, event, () => tx);
     this.drag = {
       move: at => drag.move(at),
       end(at) {

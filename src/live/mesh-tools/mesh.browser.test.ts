@@ -11,7 +11,7 @@ import { installGeometryFeatures } from '../../geometry/install';
 import { applyStyleToSelection, commonStyleValue } from '../../tools/operations/apply-paint';
 import { isMesh, type MeshNode } from '../mesh/mesh-node';
 import { installMesh } from './install';
-import { meshPointSelection, selectMeshPoints } from './mesh-selection';
+import { meshes } from './mesh-grids';
 
 let hand: Hand;
 afterEach(() => hand.close());
@@ -44,7 +44,7 @@ test('a click makes a mesh of a filled path, and further ones add lines', async 
   click([130, 130]);
   expect(steps()).toEqual(['Create Gradient Mesh']);
   expect([mesh().rows, mesh().cols, colors()[4]]).toEqual([2, 2, '#0000ff']);
-  expect([...meshPointSelection(editor, mesh().id)]).toEqual([4]);
+  expect([...meshes.selectedOf(editor, mesh().id)]).toEqual([4]);
   expect(pixelAt(editor.doc, 130, 130)[2]).toBeGreaterThan(245);
 
   // On a line only the one across it, with Shift in the colour that is there.
@@ -75,17 +75,17 @@ test('points are selected, moved, coloured and removed with the tools for anchor
   click([130, 130]);
   app.setTool('direct-selection');
   editor.clearSelection();
-  expect(meshPointSelection(editor, mesh().id).size).toBe(0);
+  expect(meshes.selectedOf(editor, mesh().id).size).toBe(0);
 
   // A patch stands for its corners.
   drag([
     [160, 160],
     [170, 170],
   ]);
-  expect([...meshPointSelection(editor, mesh().id)]).toEqual([4, 5, 8, 7]);
+  expect([...meshes.selectedOf(editor, mesh().id)]).toEqual([4, 5, 8, 7]);
   expect(mesh().points[4]).toMatchObject({ x: 140, y: 140 });
   click([140, 140]);
-  expect([...meshPointSelection(editor, mesh().id)]).toEqual([4]);
+  expect([...meshes.selectedOf(editor, mesh().id)]).toEqual([4]);
 
   applyStyleToSelection(editor, { fill: { type: 'solid', color: '#00ff00' } });
   applyStyleToSelection(editor, { opacity: 0.5 }, 'Opacity');
@@ -105,11 +105,11 @@ test('points are selected, moved, coloured and removed with the tools for anchor
     ],
     { shift: true },
   );
-  expect([...meshPointSelection(editor, mesh().id)].sort()).toEqual([0, 4]);
+  expect([...meshes.selectedOf(editor, mesh().id)].sort()).toEqual([0, 4]);
 
   await app.commands.run('edit.clear');
   expect([mesh().rows, mesh().cols]).toEqual([1, 1]);
-  selectMeshPoints(editor, mesh().id, [0]);
+  meshes.select(editor, mesh().id, [0]);
   app.setTool('selection');
   await app.commands.run('edit.clear');
   expect(mesh()).toBeUndefined();
@@ -161,7 +161,7 @@ test('what moved or changed only in part is drawn as if it were new', async () =
     return context.getImageData(0, 0, canvas.width, canvas.height).data;
   };
   picture(editor.doc, 0);
-  selectMeshPoints(editor, mesh().id, [4]);
+  meshes.select(editor, mesh().id, [4]);
   applyStyleToSelection(editor, { fill: { type: 'solid', color: '#ffff00' } });
   for (const dx of [40, 40, -70.5, 0]) {
     // The last time the mesh itself moves.

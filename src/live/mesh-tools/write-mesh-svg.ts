@@ -1,27 +1,51 @@
+import type { Node } from '../../core/document/node';
+import type { Anchor, Rect } from '../../core/geometry/types';
 import type { Markup, SvgWriter } from '../../io/export-hooks';
 import type { SvgFileWriter } from '../../io/svg/writer/svg-writer';
 import { composited } from '../../io/svg/writer/write-compositing';
 import { type MeshNode, meshOutline } from '../mesh/mesh-node';
 import { meshPngDataUrl } from '../mesh/mesh-picture';
 
+/** A picture that stands for an object which SVG doesn't know. */
+export interface StandInPicture {
+  dataUrl: string;
+  /** Where it lies in the document. */
+  rect: Rect;
+  /** What clips it, if anything does. */
+  outline: Anchor[] | null;
+}
+
 /** SVG has no meshes: writes a picture of one, which its outline clips. */
 export function writeMeshSvg(writer: SvgWriter, mesh: MeshNode, depth: number): Markup {
   const resolution = Math.max(150, writer.doc.root.rasterResolution || 0);
   const picture = meshPngDataUrl(mesh, Math.min(4, resolution / 72));
   if (!picture) return '';
-  const border = writer.d([{ anchors: meshOutline(mesh), closed: true }]);
-  const clip = writer.def(
-    'c',
-    id =>
-      `${writer.nl(2)}<clipPath id="${id}">${writer.nl(3)}<path d="${border}"/>${writer.nl(2)}</clipPath>`,
-  );
-  const { x, y } = writer.map(picture.x, picture.y);
-  const box = ` x="${writer.n(x)}" y="${writer.n(y)}" width="${writer.n(picture.w)}" height="${writer.n(picture.h)}"`;
-  const image = `<image${box} preserveAspectRatio="none" clip-path="url(#${clip})"${writer.href(picture.dataUrl)}/>`;
-  // The picture itself is clipped and not the group, whose shadows lie outside the mesh.
+  const { dataUrl } = picture;
+  return writeClippedPicture(writer, mesh, depth, { dataUrl, rect: picture, outline: meshOutline(mesh) });
+}
+
+export function writeClippedPicture(
+  writer: SvgWriter,
+  node: Node,
+  depth: number,
+  { dataUrl, rect, outline }: StandInPicture,
+): Markup {
+  const border = outline && writer.d([{ anchors: outline, closed: true }]);
+  const clip =
+    border &&
+    writer.def(
+      'c',
+      id =>
+        `${writer.nl(2)}<clipPath id="${id}">${writer.nl(3)}<path d="${border}"/>${writer.nl(2)}</clipPath>`,
+    );
+  const { x, y } = writer.map(rect.x, rect.y);
+  const box = ` x="${writer.n(x)}" y="${writer.n(y)}" width="${writer.n(rect.w)}" height="${writer.n(rect.h)}"`;
+  const clipping = clip ? ` clip-path="url(#${clip})"` : '';
+  const image = `<image${box} preserveAspectRatio="none"${clipping}${writer.href(dataUrl)}/>`;
+  // The picture itself is clipped and not the group, whose shadows lie outside the object.
   return composited(
     writer as SvgFileWriter,
-    mesh,
+    node,
     depth,
     (id, attributes, at) =>
       `${writer.nl(at)}<g${id}${attributes}>${writer.nl(at + 1)}${image}${writer.nl(at)}</g>`,

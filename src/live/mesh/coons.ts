@@ -1,10 +1,14 @@
 import { clamp } from '../../base/numbers';
 import { cubicDerivative, cubicPoint } from '../../core/geometry/curves';
 import type { Point, Segment } from '../../core/geometry/types';
-import { type MeshGrid, type MeshPatch, meshPatch, meshPointRgba } from './mesh-node';
+import { type GridPoint, type MeshGrid, type MeshPatch, meshPatch, meshPointRgba } from './mesh-node';
 
 /** The surface that a patch's four edges span; `u` runs to the right and `v` downwards, both from 0 to 1. */
-export function coonsPoint({ top, bottom, left, right, A, B, C, D }: MeshPatch, u: number, v: number): Point {
+export function coonsPoint(
+  { top, bottom, left, right, A, B, C, D }: MeshPatch<GridPoint>,
+  u: number,
+  v: number,
+): Point {
   const [t, b, l, r] = [cubicPoint(top, u), cubicPoint(bottom, u), cubicPoint(left, v), cubicPoint(right, v)];
   const at = (axis: 'x' | 'y') =>
     (1 - v) * t[axis] +
@@ -17,7 +21,7 @@ export function coonsPoint({ top, bottom, left, right, A, B, C, D }: MeshPatch, 
 
 /** How the surface runs at a place: `su` along `u`, `tv` along `v`. */
 export function coonsDerivatives(
-  { top, bottom, left, right, A, B, C, D }: MeshPatch,
+  { top, bottom, left, right, A, B, C, D }: MeshPatch<GridPoint>,
   u: number,
   v: number,
 ): { su: Point; tv: Point } {
@@ -45,18 +49,24 @@ export function meshColorAt(
 }
 
 /** The curve of the surface at one `u`, from top to bottom. */
-export function patchColumnCurve({ top, bottom, left, right, A, B, C, D }: MeshPatch, u: number): Segment {
+export function patchColumnCurve(
+  { top, bottom, left, right, A, B, C, D }: MeshPatch<GridPoint>,
+  u: number,
+): Segment {
   return isoCurve(left, right, cubicPoint(top, u), cubicPoint(bottom, u), [A, B, D, C], u);
 }
 
 /** The curve of the surface at one `v`, from left to right. */
-export function patchRowCurve({ top, bottom, left, right, A, B, C, D }: MeshPatch, v: number): Segment {
+export function patchRowCurve(
+  { top, bottom, left, right, A, B, C, D }: MeshPatch<GridPoint>,
+  v: number,
+): Segment {
   return isoCurve(top, bottom, cubicPoint(left, v), cubicPoint(right, v), [A, D, B, C], v);
 }
 
 /** Where on a patch a point lies, or null when it lies beside it. */
 export function invertCoonsPatch(
-  patch: MeshPatch,
+  patch: MeshPatch<GridPoint>,
   x: number,
   y: number,
   tolerance = 0.001,
@@ -86,7 +96,7 @@ export function bilinear(a: number, b: number, c: number, d: number, s: number, 
 }
 
 /** The best of 9 by 9 places to begin a search from. */
-function nearestSample(patch: MeshPatch, x: number, y: number): { u: number; v: number } {
+function nearestSample(patch: MeshPatch<GridPoint>, x: number, y: number): { u: number; v: number } {
   let best = { u: 0.5, v: 0.5 };
   let least = Number.POSITIVE_INFINITY;
   for (let row = 0; row <= 8; row++)

@@ -4,6 +4,8 @@ import type { Point, Segment } from '../../core/geometry/types';
 import { patchColumnCurve, patchRowCurve } from './coons';
 import { hitMeshLine, meshPatchAt } from './mesh-hits';
 import {
+  type BareGrid,
+  type GridPoint,
   type MeshDirection,
   type MeshGrid,
   type MeshPoint,
@@ -62,12 +64,12 @@ export function addMeshPoint(
 }
 
 /** Takes an inner column out; the edges on both sides become what they were before it was put in. */
-export function deleteMeshColumn(mesh: MeshGrid, j: number): MeshGrid {
+export function deleteMeshColumn<P extends GridPoint>(mesh: MeshGrid<P>, j: number): MeshGrid<P> {
   return deleteLine(mesh, 'h', j);
 }
 
 /** Takes an inner row out; the edges on both sides become what they were before it was put in. */
-export function deleteMeshRow(mesh: MeshGrid, i: number): MeshGrid {
+export function deleteMeshRow<P extends GridPoint>(mesh: MeshGrid<P>, i: number): MeshGrid<P> {
   return deleteLine(mesh, 'v', i);
 }
 
@@ -88,7 +90,12 @@ export function withoutLinesThrough(mesh: MeshGrid, indexes: Iterable<number>): 
 }
 
 /** Moves a point along the line of its row (`h`) or column (`v`), which keeps its shape. */
-export function slideMeshPoint(mesh: MeshGrid, k: number, axis: MeshAxis, u: number): MeshGrid {
+export function slideMeshPoint<P extends GridPoint>(
+  mesh: MeshGrid<P>,
+  k: number,
+  axis: MeshAxis,
+  u: number,
+): MeshGrid<P> {
   const line = lineThrough(mesh, k, axis);
   if (!line) return mesh;
   const [first, second] = splitCubic(line, clamp(u, 0.02, 0.98));
@@ -106,7 +113,7 @@ export function slideMeshPoint(mesh: MeshGrid, k: number, axis: MeshAxis, u: num
 
 /** Where on its two lines a point comes nearest to a place; null when it can slide along neither. */
 export function nearestSlide(
-  mesh: MeshGrid,
+  mesh: BareGrid,
   k: number,
   x: number,
   y: number,
@@ -156,7 +163,7 @@ function insertLine(mesh: MeshGrid, axis: MeshAxis, at: number, t: number): Mesh
 }
 
 /** Takes an inner line across `axis` out. */
-function deleteLine(mesh: MeshGrid, axis: MeshAxis, at: number): MeshGrid {
+function deleteLine<P extends GridPoint>(mesh: MeshGrid<P>, axis: MeshAxis, at: number): MeshGrid<P> {
   const isColumn = axis === 'h';
   if (!(at > 0 && at < (isColumn ? mesh.cols : mesh.rows))) return mesh;
   const [back, ahead] = HANDLES[axis];
@@ -183,7 +190,7 @@ function deleteLine(mesh: MeshGrid, axis: MeshAxis, at: number): MeshGrid {
 }
 
 /** The one curve that a point splits on its row or column; null at the border. */
-function lineThrough(mesh: MeshGrid, k: number, axis: MeshAxis): Segment | null {
+function lineThrough(mesh: BareGrid, k: number, axis: MeshAxis): Segment | null {
   const [row, col] = meshRowCol(mesh, k);
   const isRow = axis === 'h';
   const at = isRow ? col : row;
@@ -210,7 +217,7 @@ function mergeCubicPieces(first: Segment, second: Segment, ratio: number): Segme
 }
 
 /** At which share of a line a point splits it, as the lengths of its two handles tell. */
-function handleSplitRatio(point: MeshPoint, axis: MeshAxis): number {
+function handleSplitRatio(point: GridPoint, axis: MeshAxis): number {
   const [before, after] = HANDLES[axis].map(direction => distance(point, meshHandle(point, direction)));
   return before + after > 0 ? clamp(before / (before + after), 0.02, 0.98) : 0.5;
 }
@@ -220,7 +227,7 @@ function distance(a: Point, b: Point): number {
 }
 
 /** How far apart neighbours along an axis stand in the list of points. */
-function stepOf({ cols }: MeshGrid, axis: MeshAxis): number {
+function stepOf({ cols }: Pick<MeshGrid, 'cols'>, axis: MeshAxis): number {
   return axis === 'h' ? 1 : cols + 1;
 }
 

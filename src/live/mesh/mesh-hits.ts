@@ -2,9 +2,9 @@ import { nearestOnSegment, segmentBounds } from '../../core/geometry/curves';
 import type { Point, Rect } from '../../core/geometry/types';
 import { invertCoonsPatch } from './coons';
 import {
+  type BareGrid,
   hasMeshHandle,
   type MeshDirection,
-  type MeshGrid,
   type MeshGridCurve,
   meshGridCurves,
   meshHandle,
@@ -26,7 +26,7 @@ export interface MeshLineHit extends Omit<MeshGridCurve, 'curve'>, Point {
 
 /** The patch under a point and the place on it; where patches overlap, the one that is painted last. */
 export function meshPatchAt(
-  mesh: MeshGrid,
+  mesh: BareGrid,
   x: number,
   y: number,
 ): { i: number; j: number; s: number; t: number } | null {
@@ -47,7 +47,7 @@ export function meshPatchAt(
 
 /** The index of the nearest point within reach, or -1; of several on one place the last. */
 export function hitMeshPoint(
-  { points }: MeshGrid,
+  { points }: BareGrid,
   x: number,
   y: number,
   tolerance: number,
@@ -67,7 +67,7 @@ export function hitMeshPoint(
 
 /** The nearest handle within reach among those of the given points. */
 export function hitMeshHandle(
-  mesh: MeshGrid,
+  mesh: BareGrid,
   indexes: Iterable<number>,
   x: number,
   y: number,
@@ -90,7 +90,7 @@ export function hitMeshHandle(
 }
 
 /** The nearest place on the lines of the grid within reach. */
-export function hitMeshLine(mesh: MeshGrid, x: number, y: number, tolerance: number): MeshLineHit | null {
+export function hitMeshLine(mesh: BareGrid, x: number, y: number, tolerance: number): MeshLineHit | null {
   let best: MeshLineHit | null = null;
   for (const { curve, ...edge } of meshGridCurves(mesh)) {
     if (!isNear(segmentBounds(curve), x, y, tolerance)) continue;

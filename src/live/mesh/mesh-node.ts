@@ -11,12 +11,8 @@ declare module '../../core/document/node' {
   }
 }
 
-/** A point of a mesh with the ends of its four handles. A handle that ends on the point is none. */
-export interface MeshPoint extends Point {
-  /** `#rrggbb`. */
-  c: string;
-  /** Opacity; absent means 1. */
-  a?: number;
+/** A point of a grid with the ends of its four handles. A handle that ends on the point is none. */
+export interface GridPoint extends Point {
   /** Towards the column before and after. */
   lx: number;
   ly: number;
@@ -29,12 +25,23 @@ export interface MeshPoint extends Point {
   dy: number;
 }
 
-/** The points of a mesh: `rows` by `cols` patches, and so one more of them each way, row by row from the top. */
-export interface MeshGrid {
+/** A point of a gradient mesh. */
+export interface MeshPoint extends GridPoint {
+  /** `#rrggbb`. */
+  c: string;
+  /** Opacity; absent means 1. */
+  a?: number;
+}
+
+/** The points of a grid: `rows` by `cols` patches, and so one more of them each way, row by row from the top. */
+export interface MeshGrid<P extends GridPoint = MeshPoint> {
   readonly rows: number;
   readonly cols: number;
-  readonly points: readonly MeshPoint[];
+  readonly points: readonly P[];
 }
+
+/** A grid that need have no colours. */
+export type BareGrid = MeshGrid<GridPoint>;
 
 /** An object whose colour runs smoothly from point to point of a grid. It has neither fill nor stroke. */
 export interface MeshNode extends NodeBase, MeshGrid {
@@ -44,16 +51,16 @@ export interface MeshNode extends NodeBase, MeshGrid {
 export type MeshDirection = 'l' | 'r' | 'u' | 'd';
 
 /** The area between four neighbouring points. Top and bottom run to the right, left and right downwards. */
-export interface MeshPatch {
+export interface MeshPatch<P extends GridPoint = MeshPoint> {
   top: Segment;
   bottom: Segment;
   left: Segment;
   right: Segment;
   /** The corners, clockwise from the top left. */
-  A: MeshPoint;
-  B: MeshPoint;
-  C: MeshPoint;
-  D: MeshPoint;
+  A: P;
+  B: P;
+  C: P;
+  D: P;
 }
 
 /** One edge of the grid: of row line `i` after column `j`, or of column line `j` below row `i`. */
@@ -95,17 +102,17 @@ export function makeMeshNode(
   };
 }
 
-export function meshPointIndex({ cols }: MeshGrid, row: number, col: number): number {
+export function meshPointIndex({ cols }: Pick<BareGrid, 'cols'>, row: number, col: number): number {
   return row * (cols + 1) + col;
 }
 
 /** Row and column of a point. */
-export function meshRowCol({ cols }: MeshGrid, index: number): [row: number, col: number] {
+export function meshRowCol({ cols }: Pick<BareGrid, 'cols'>, index: number): [row: number, col: number] {
   return [Math.floor(index / (cols + 1)), index % (cols + 1)];
 }
 
 /** The handles that a point may have: none leads out of the grid. */
-export function meshHandleDirections(mesh: MeshGrid, index: number): MeshDirection[] {
+export function meshHandleDirections(mesh: BareGrid, index: number): MeshDirection[] {
   const [row, col] = meshRowCol(mesh, index);
   const directions: MeshDirection[] = [];
   if (col > 0) directions.push('l');
@@ -115,34 +122,34 @@ export function meshHandleDirections(mesh: MeshGrid, index: number): MeshDirecti
   return directions;
 }
 
-export function meshHandle(point: MeshPoint, direction: MeshDirection): Point {
+export function meshHandle(point: GridPoint, direction: MeshDirection): Point {
   return { x: point[`${direction}x`], y: point[`${direction}y`] };
 }
 
-export function withMeshHandle(point: MeshPoint, direction: MeshDirection, { x, y }: Point): MeshPoint {
+export function withMeshHandle<P extends GridPoint>(point: P, direction: MeshDirection, { x, y }: Point): P {
   return { ...point, [`${direction}x`]: x, [`${direction}y`]: y };
 }
 
-export function hasMeshHandle(point: MeshPoint, direction: MeshDirection): boolean {
+export function hasMeshHandle(point: GridPoint, direction: MeshDirection): boolean {
   const end = meshHandle(point, direction);
   return Math.abs(end.x - point.x) > EPSILON || Math.abs(end.y - point.y) > EPSILON;
 }
 
 /** The edge from a point to its right neighbour. */
-export function meshRowEdge(mesh: MeshGrid, row: number, col: number): Segment {
+export function meshRowEdge(mesh: BareGrid, row: number, col: number): Segment {
   const a = mesh.points[meshPointIndex(mesh, row, col)];
   const b = mesh.points[meshPointIndex(mesh, row, col + 1)];
   return [a.x, a.y, a.rx, a.ry, b.lx, b.ly, b.x, b.y];
 }
 
 /** The edge from a point to the one below it. */
-export function meshColumnEdge(mesh: MeshGrid, row: number, col: number): Segment {
+export function meshColumnEdge(mesh: BareGrid, row: number, col: number): Segment {
   const a = mesh.points[meshPointIndex(mesh, row, col)];
   const b = mesh.points[meshPointIndex(mesh, row + 1, col)];
   return [a.x, a.y, a.dx, a.dy, b.ux, b.uy, b.x, b.y];
 }
 
-export function meshPatch(mesh: MeshGrid, i: number, j: number): MeshPatch {
+export function meshPatch<P extends GridPoint>(mesh: MeshGrid<P>, i: number, j: number): MeshPatch<P> {
   const [A, B, C, D] = meshCellPoints(mesh, i, j).map(index => mesh.points[index]);
   return {
     top: meshRowEdge(mesh, i, j),
@@ -157,14 +164,14 @@ export function meshPatch(mesh: MeshGrid, i: number, j: number): MeshPatch {
 }
 
 /** The indexes of a patch's corners, clockwise from the top left. */
-export function meshCellPoints(mesh: MeshGrid, i: number, j: number): [number, number, number, number] {
+export function meshCellPoints(mesh: BareGrid, i: number, j: number): [number, number, number, number] {
   const top = meshPointIndex(mesh, i, j);
   const bottom = meshPointIndex(mesh, i + 1, j);
   return [top, top + 1, bottom + 1, bottom];
 }
 
 /** All edges of the grid: those of the rows first, each from left to right. */
-export function meshGridCurves(mesh: MeshGrid): MeshGridCurve[] {
+export function meshGridCurves(mesh: BareGrid): MeshGridCurve[] {
   const { rows, cols } = mesh;
   const curves: MeshGridCurve[] = [];
   for (let i = 0; i <= rows; i++)
@@ -174,10 +181,10 @@ export function meshGridCurves(mesh: MeshGrid): MeshGridCurve[] {
   return curves;
 }
 
-const outlines = new WeakMap<readonly MeshPoint[], Anchor[]>();
+const outlines = new WeakMap<readonly GridPoint[], Anchor[]>();
 
 /** The closed border, clockwise from the top left point. */
-export function meshOutline(mesh: MeshGrid): Anchor[] {
+export function meshOutline(mesh: BareGrid): Anchor[] {
   const known = outlines.get(mesh.points);
   if (known) return known;
   const { rows, cols, points } = mesh;
@@ -195,14 +202,14 @@ export function meshOutline(mesh: MeshGrid): Anchor[] {
   return border;
 }
 
-export function meshBounds(mesh: MeshGrid): Rect {
+export function meshBounds(mesh: BareGrid): Rect {
   return subpathBounds(meshOutline(mesh), true)!;
 }
 
-const gridPaths = new WeakMap<readonly MeshPoint[], Path2D>();
+const gridPaths = new WeakMap<readonly GridPoint[], Path2D>();
 
 /** All lines of the grid, to be stroked. */
-export function meshGridPath2D(mesh: MeshGrid): Path2D {
+export function meshGridPath2D(mesh: BareGrid): Path2D {
   const known = gridPaths.get(mesh.points);
   if (known) return known;
   const path = new Path2D();
@@ -218,7 +225,7 @@ export function meshGridPath2D(mesh: MeshGrid): Path2D {
 }
 
 /** The points with their handles mapped through `m`. */
-export function transformMeshPoints(points: readonly MeshPoint[], m: Readonly<Matrix>): MeshPoint[] {
+export function transformMeshPoints<P extends GridPoint>(points: readonly P[], m: Readonly<Matrix>): P[] {
   const [a, b, c, d, e, f] = m;
   const x = (px: number, py: number) => a * px + c * py + e;
   const y = (px: number, py: number) => b * px + d * py + f;
@@ -237,7 +244,7 @@ export function transformMeshPoints(points: readonly MeshPoint[], m: Readonly<Ma
   }));
 }
 
-export function translateMeshPoint(point: MeshPoint, dx: number, dy: number): MeshPoint {
+export function translateMeshPoint<P extends GridPoint>(point: P, dx: number, dy: number): P {
   return transformMeshPoints([point], [1, 0, 0, 1, dx, dy])[0];
 }
 

@@ -42,7 +42,11 @@ export function prepareMeshOutline(anchors: readonly Anchor[]): Anchor[] {
 /** Cuts the outline of a closed path at the four anchors that look most like the corners of a sheet. */
 export function meshSidesOfPath(anchors: readonly Anchor[]): MeshSides {
   const outline = prepareMeshOutline(anchors);
-  const corners = rotateToTopLeft(outline, meshCorners(outline));
+  return sidesBetween(outline, rotateToTopLeft(outline, meshCorners(outline)));
+}
+
+/** Cuts a clockwise outline at the anchors with these indexes, from the top left one on. */
+export function sidesBetween(outline: readonly Anchor[], corners: readonly number[]): MeshSides {
   const run = (from: number, to: number): Segment[] => {
     const count = (to - from + outline.length) % outline.length;
     return Array.from({ length: count }, (_, k) =>

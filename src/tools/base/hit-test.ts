@@ -9,7 +9,7 @@ import type { Point, Rect } from '../../core/geometry/types';
 import { hasAppearance } from '../../core/live/appearance';
 import { appearanceExpansion } from '../../core/live/appearance-kind';
 import { generateLive } from '../../core/live/generate-live';
-import { artworkKindOf, liveGeneratorOf } from '../../core/live/live-kinds';
+import { artworkKindOf, contentsKindOf, liveGeneratorOf } from '../../core/live/live-kinds';
 import { childTable } from '../../core/render/child-table';
 import { textEngine } from '../../core/text-engine';
 import { hitPathNode, insideOutline } from './hit-path';
@@ -125,6 +125,7 @@ export function hitLiveItems(
     }
     return null;
   }
+  const isOneObject = !!contentsKindOf(node)?.ownSpace;
   const { items, vdoc } = generateLive(doc, node);
   for (let i = items.length - 1; i >= 0; i--) {
     const item = items[i];
@@ -136,6 +137,7 @@ export function hitLiveItems(
     }
     const generated = hitGenerated(vdoc ?? doc, item, x, y, tolerance, options);
     if (!generated) continue;
+    if (isOneObject) return passes(node, options) ? node : null;
     const source = generated.source === undefined ? undefined : doc.get(generated.source);
     // What a group makes of all its members together is the one under the pointer that people mean.
     const member = source === node ? hitTestContainer(doc, node, x, y, tolerance, options) : source;

@@ -1,4 +1,5 @@
 import type { Transaction } from '../../core/document/history';
+import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { constrainAngle, constrainTo45 } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
@@ -6,20 +7,14 @@ import { clearFeedback, type Gesture, isDragged, showDistance } from '../../tool
 import { snapPoint } from '../../tools/base/snap';
 import { collectSnapPoints, type SnapContext } from '../../tools/base/snap-points';
 import { nearestSlide, slideMeshPoint } from '../mesh/mesh-edits';
-import {
-  isMesh,
-  type MeshDirection,
-  type MeshNode,
-  translateMeshPoint,
-  withMeshHandle,
-} from '../mesh/mesh-node';
-import { selectedMeshPoints } from './mesh-selection';
+import { type BareGrid, type MeshDirection, translateMeshPoint, withMeshHandle } from '../mesh/mesh-node';
+import type { GridObjects } from './grid-objects';
 
 /** Opens the transaction of a drag, or answers null where the document takes no change. */
 export type OpenChange = (label: string) => Transaction | null;
 
 /** A drag that tells whether it has moved anything. */
-export interface MeshDrag extends Gesture {
+export interface GridDrag extends Gesture {
   readonly moved: boolean;
 }
 
@@ -27,44 +22,49 @@ export interface MeshDrag extends Gesture {
 const THRESHOLD = 2;
 
 /**
- * Moves all selected points with the one that was pressed, or that one alone when its mesh has none selected. Shift
- * slides a single point along its row or column. `open` may answer a transaction that is open already.
+ * Moves all selected points with the one that was pressed, or that one alone when its object has none selected. `open`
+ * may answer a transaction that is open already.
  */
-export function meshPointDrag(
+export function gridPointDrag<N extends Node>(
   editor: Editor,
-  { id }: MeshNode,
+  objects: GridObjects<N>,
+  { id }: N,
   index: number,
   press: ToolEvent,
   open: OpenChange,
-): MeshDrag {
+): GridDrag {
   const { doc } = editor;
-  let moving: [MeshNode, ReadonlySet<number>][] = [];
+  const { kind } = objects;
+  let moving: { id: string; grid: BareGrid; indexes: ReadonlySet<number> }[] = [];
   let tx: Transaction | null = null;
   let snap: SnapContext | null = null;
   let moved = false;
 
   const begin = () => {
-    tx = open('Move Mesh Point');
-    const points = new Map(selectedMeshPoints(editor));
+    tx = open(`Move ${kind.name} Point`);
+    if (!tx) return;
+    const points = new Map(objects.selected(editor));
     if (!points.get(id)?.size) {
       points.clear();
       points.set(id, new Set([index]));
     }
     moving = [...points].flatMap(([each, indexes]) => {
-      const mesh = doc.get(each);
-      return isMesh(mesh) ? [[mesh, indexes]] : [];
+      if (doc.isLocked(each)) return [];
+      kind.prepare?.(doc, each);
+      const grid = objects.gridOf(doc, each);
+      return grid ? { id: each, grid, indexes } : [];
     });
     snap = collectSnapPoints(editor, new Set(points.keys()));
   };
 
   const slide = (event: ToolEvent, x: number, y: number): boolean => {
-    const [mesh, indexes] = moving[0];
-    const along = moving.length === 1 && indexes.size === 1 ? nearestSlide(mesh, index, x, y) : null;
+    const [{ id: only, grid, indexes }] = moving;
+    const along = moving.length === 1 && indexes.size === 1 ? nearestSlide(grid, index, x, y) : null;
     if (!along) return false;
-    const { points } = slideMeshPoint(mesh, index, along.axis, along.u);
-    doc.update(mesh.id, { points });
+    const { points } = slideMeshPoint(grid, index, along.axis, along.u);
+    kind.setPoints(doc, only, points);
     editor.alignmentGuides = null;
-    const [from, to] = [mesh.points[index], points[index]];
+    const [from, to] = [grid.points[index], points[index]];
     showDistance(editor, event, to.x - from.x, to.y - from.y);
     return true;
   };
@@ -79,22 +79,23 @@ export function meshPointDrag(
         moved = true;
         begin();
       }
-      const start = moving.find(([mesh]) => mesh.id === id)?.[0].points[index];
+      const start = moving.find(each => each.id === id)?.grid.points[index];
       if (!tx || !start) return;
       let [dx, dy] = [event.x - press.x, event.y - press.y];
       if (event.shift) {
-        if (slide(event, start.x + dx, start.y + dy)) return;
+        if (kind.slides && slide(event, start.x + dx, start.y + dy)) return;
         editor.alignmentGuides = null;
+        if (!kind.slides) ({ x: dx, y: dy } = constrainTo45(0, 0, dx, dy, constrainAngle(editor)));
       } else {
         const { x, y, lines, labels } = snapPoint(editor, start.x + dx, start.y + dy, snap);
         editor.alignmentGuides = { lines, labels };
         [dx, dy] = [x - start.x, y - start.y];
       }
-      for (const [mesh, indexes] of moving) {
-        const points = [...mesh.points];
+      for (const { id: each, grid, indexes } of moving) {
+        const points = [...grid.points];
         for (const k of indexes) points[k] = translateMeshPoint(points[k], dx, dy);
         // A slide before may have changed other points too: each step counts from the start.
-        doc.update(mesh.id, { points });
+        kind.setPoints(doc, each, points);
       }
       showDistance(editor, event, dx, dy);
     },
@@ -110,30 +111,36 @@ export function meshPointDrag(
 }
 
 /** Moves the end of one handle; Shift keeps it to eight directions. */
-export function meshHandleDrag(
+export function gridHandleDrag<N extends Node>(
   editor: Editor,
-  mesh: MeshNode,
+  objects: GridObjects<N>,
+  { id }: N,
   index: number,
   direction: MeshDirection,
   open: OpenChange,
-): MeshDrag {
-  const point = mesh.points[index];
+): GridDrag {
+  const { doc } = editor;
+  const { kind } = objects;
   let tx: Transaction | null = null;
+  let grid: BareGrid | null = null;
   let moved = false;
   return {
     get moved() {
       return moved;
     },
     move(event) {
-      if (!moved) tx = open('Move Mesh Handle');
-      moved = true;
-      if (!tx) return;
+      if (!moved) {
+        moved = true;
+        tx = open(`Move ${kind.name} Handle`);
+        if (tx) kind.prepare?.(doc, id);
+        grid = objects.gridOf(doc, id);
+      }
+      if (!tx || !grid) return;
+      const point = grid.points[index];
       const end = event.shift
         ? constrainTo45(point.x, point.y, event.x, event.y, constrainAngle(editor))
         : event;
-      editor.doc.update(mesh.id, {
-        points: mesh.points.with(index, withMeshHandle(point, direction, end)),
-      });
+      kind.setPoints(doc, id, grid.points.with(index, withMeshHandle(point, direction, end)));
     },
     end: () => tx?.commit(),
     cancel: () => tx?.cancel(),

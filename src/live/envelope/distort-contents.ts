@@ -1,0 +1,275 @@
+import { createCompound, createPath } from '../../core/document/create-node';
+import type { DocumentView } from '../../core/document/document-view';
+import { newVirtualId } from '../../core/document/ids';
+import type { CompoundNode, Effect, ImageNode, Node, Subtree, TextNode } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
+import { makeAnchor, subpathsBounds } from '../../core/geometry/curves';
+import { applyMatrix, multiplyMatrix } from '../../core/geometry/matrix';
+import type { Matrix, Point, Rect, Subpath } from '../../core/geometry/types';
+import { hasPathEffectType } from '../../core/live/path-effect-registry';
+import {
+  DISTORT_SEGMENT_BUDGET,
+  distortSubpaths,
+  mappingJacobian,
+  type PointMapping,
+} from '../../effects/distort/distort-subpaths';
+import { absoluteGradient, hasGradientVector, isGradientPaint } from '../../paint/model/gradient';
+import { type MeshNode, type MeshPoint, makeMeshPoint } from '../mesh/mesh-node';
+import type { ContentGroup, ContentItem, ContentShape } from './content-items';
+import { contentItemBounds } from './content-items';
+import { distortFill, NO_PAINT } from './distort-fills';
+import { distortMask } from './distort-mask';
+import type { EnvelopeOptions } from './envelope-records';
+import type { WarpedImageNode } from './warped-image';
+
+/** An envelope can hold far more than one path, and is bent anew in every frame of a drag. */
+const ENVELOPE_BUDGET = 10 * DISTORT_SEGMENT_BUDGET;
+
+export interface Bend {
+  mapping: PointMapping;
+  tolerance: number;
+  /** How far around a point the mapping is asked for its slopes. */
+  step: number;
+  /** The size of the smallest bend. */
+  detail?: number;
+}
+
+/** Makes the bent artwork of one envelope. */
+export class ContentsDistortion {
+  readonly doc: DocumentView;
+  readonly options: EnvelopeOptions;
+  /** Every node that was made, by id. */
+  extra = new Map<string, Node>();
+  /** How many patterns lie around what is being bent just now. */
+  patternDepth = 0;
+  private readonly base: string;
+  private readonly bend: Bend & { budget: { left: number } };
+
+  constructor(doc: DocumentView, envelope: string, options: EnvelopeOptions, bend: Bend) {
+    this.doc = doc;
+    this.base = envelope;
+    this.options = options;
+    this.bend = { ...bend, budget: { left: ENVELOPE_BUDGET } };
+  }
+
+  /** The id of the node that an item becomes, or null when nothing is left of it. */
+  distort(item: ContentItem): string | null {
+    switch (item.kind) {
+      case 'shape':
+        return this.shape(item);
+      case 'group':
+        return this.group(item);
+      case 'image':
+        return this.add(this.image(item.node), item.source);
+      case 'warpedImage':
+        return this.add(this.warpedImage(item.node), item.source);
+      case 'mesh':
+        return this.add(this.mesh(item.node), item.source);
+      case 'affine':
+        return this.add(this.text(item), item.source);
+    }
+  }
+
+  /** The nodes that an item becomes, as artwork of its own. */
+  apart(item: ContentItem): Subtree | null {
+    const { extra } = this;
+    this.extra = new Map();
+    const root = this.distort(item);
+    const nodes = [...this.extra.values()].reverse();
+    this.extra = extra;
+    return root === null ? null : { root, nodes };
+  }
+
+  /** Keeps a node as a part of the artwork; a click on it means `source`. */
+  add(node: Node, source: string): string {
+    const id = newVirtualId(this.base);
+    const mask = node.opacityMask && { opacityMask: distortMask(this, node.opacityMask) };
+    this.extra.set(id, { ...node, ...mask, id, source, hidden: false, locked: false });
+    return id;
+  }
+
+  outlines(subpaths: readonly Subpath[]): Subpath[] {
+    return distortSubpaths(subpaths, this.bend.mapping, this.bend);
+  }
+
+  place(x: number, y: number): Point {
+    const point = { x: 0.5, y: 0.5 };
+    this.bend.mapping(x, y, point);
+    return point;
+  }
+
+  /** Bent outlines with a look: one path where there was one, else a compound path. */
+  addOutlines(look: Node, subpaths: readonly Subpath[], source: string): string {
+    if (look.type === 'path' && subpaths.length === 1) {
+      const [{ anchors, closed }] = subpaths;
+      return this.add({ ...look, anchors, closed }, source);
+    }
+    const fillRule = (look.type === 'compound' && look.fillRule) || 'nonzero';
+    const members = subpaths.map(({ anchors, closed }) =>
+      this.add(createPath(anchors, closed, NO_PAINT), source),
+    );
+    const compound = { ...without(look, 'anchors', 'closed'), type: 'compound', fillRule, children: members };
+    return this.add(compound as CompoundNode, source);
+  }
+
+  private shape(item: ContentShape): string | null {
+    const subpaths = this.outlines(item.subpaths);
+    const bounds = subpathsBounds(item.subpaths);
+    if (!bounds) return null;
+    const look = this.look(item, bounds);
+    return (
+      distortFill(this, item, { subpaths, look, bounds }) ?? this.addOutlines(look, subpaths, item.source)
+    );
+  }
+
+  /** The style of a shape, which follows the mapping as far as a style can. */
+  private look({ node }: ContentShape, bounds: Rect): Node {
+    const { distortAppearance } = this.options;
+    const look = without(node, 'shape', 'live', 'frameAngle');
+    look.fill = this.paint(node.fill, bounds);
+    look.stroke = this.paint(node.stroke, bounds);
+    look.effects = distortAppearance ? withoutPathEffects(node) : (node.effects ?? []).map(unframed);
+    const scale = distortAppearance ? this.scaleAt(bounds.x + bounds.w / 2, bounds.y + bounds.h / 2) : 1;
+    if (!(scale > 0) || Math.abs(scale - 1) <= 1e-9) return look;
+    if (look.strokeWidth) look.strokeWidth *= scale;
+    if (look.dash) look.dash = look.dash.map(length => length * scale);
+    if (look.dashOffset) look.dashOffset *= scale;
+    return look;
+  }
+
+  /** A gradient runs straight between the places to which its ends are moved. */
+  private paint(paint: Paint | null, bounds: Rect | null): Paint | null {
+    if (!isGradientPaint(paint)) return paint;
+    const placed = bounds ? absoluteGradient(paint, bounds) : paint;
+    if (!hasGradientVector(placed)) return paint;
+    const start = this.place(placed.x1, placed.y1);
+    const end = this.place(placed.x2, placed.y2);
+    return { ...placed, x1: start.x, y1: start.y, x2: end.x, y2: end.y };
+  }
+
+  private scaleAt(x: number, y: number): number {
+    const [a, b, c, d] = this.slopes(x, y);
+    return Math.sqrt(Math.abs(a * d - b * c));
+  }
+
+  private slopes(x: number, y: number) {
+    return mappingJacobian(this.bend.mapping, x, y, this.bend.step);
+  }
+
+  private group({ node, children, source }: ContentGroup): string | null {
+    const clips = node.clip && children.length > 1;
+    const artwork = (clips ? children.slice(0, -1) : children).flatMap(child => this.distort(child) ?? []);
+    if (!artwork.length) return null;
+    if (clips) artwork.push(this.clippingPath(children.at(-1)!));
+    return this.add({ ...without(node, 'live', 'frameAngle'), clip: clips, children: artwork }, source);
+  }
+
+  /** What clips a group has to stay one outline. */
+  private clippingPath(item: ContentItem): string {
+    const outlines = outlinesIn(item);
+    const look =
+      item.kind === 'shape' ? this.look(item, subpathsBounds(outlines)!) : createCompound([], NO_PAINT);
+    return this.addOutlines(look, this.outlines(outlines), item.source);
+  }
+
+  private image(node: ImageNode): WarpedImageNode {
+    const { width, height, transform, asset, opacity = 1, blendMode = 'normal', opacityMask } = node;
+    const { fidelity, preserve, antialias } = this.options;
+    const finest = Math.round(6 + (fidelity / 100) * 26);
+    const longer = Math.max(width, height) || 1;
+    const nu = Math.max(2, Math.round((finest * width) / longer));
+    const nv = Math.max(2, Math.round((finest * height) / longer));
+    const grid: number[] = [];
+    for (let j = 0; j <= nv; j++)
+      for (let i = 0; i <= nu; i++) {
+        const at = applyMatrix(transform, (i / nu) * width, (j / nv) * height);
+        const { x, y } = this.place(at.x, at.y);
+        grid.push(x, y);
+      }
+    const corners = [
+      [0, 0],
+      [width, 0],
+      [width, height],
+      [0, height],
+    ].map(([x, y]) => applyMatrix(transform, x, y));
+    const border = { anchors: corners.map(({ x, y }) => makeAnchor(x, y)), closed: true };
+    const [{ anchors: outline }] = this.outlines([border]);
+    return {
+      id: '',
+      type: 'warpedImage',
+      name: node.name || '',
+      ...{ asset, width, height, nu, nv, grid, outline, preserve, antialias },
+      ...{ opacity, blendMode, opacityMask, effects: withoutPathEffects(node) },
+    };
+  }
+
+  /** An image that another envelope has bent already. */
+  private warpedImage(node: WarpedImageNode): WarpedImageNode {
+    const grid: number[] = [];
+    for (let k = 0; k < node.grid.length; k += 2) {
+      const { x, y } = this.place(node.grid[k], node.grid[k + 1]);
+      grid.push(x, y);
+    }
+    const [{ anchors: outline }] = this.outlines([{ anchors: node.outline, closed: true }]);
+    return { ...node, grid, outline };
+  }
+
+  private mesh(node: MeshNode): MeshNode {
+    const points = node.points.map((point): MeshPoint => {
+      const { x, y } = this.place(point.x, point.y);
+      const slopes = this.slopes(point.x, point.y);
+      const moved = makeMeshPoint(x, y, point.c, point.a);
+      for (const key of ['l', 'r', 'u', 'd'] as const) {
+        const [dx, dy] = [point[`${key}x`] - point.x, point[`${key}y`] - point.y];
+        moved[`${key}x`] = x + slopes[0] * dx + slopes[2] * dy;
+        moved[`${key}y`] = y + slopes[1] * dx + slopes[3] * dy;
+      }
+      return moved;
+    });
+    return { ...node, points, effects: withoutPathEffects(node) };
+  }
+
+  /** Text whose outlines aren't known keeps its glyphs, and goes along as a whole. */
+  private text(item: ContentItem & { node: TextNode }): TextNode {
+    const { node } = item;
+    const { x, y, w, h } = contentItemBounds(item, [1, 0, 0, 1, 0, 0])!;
+    const middle = { x: x + w / 2, y: y + h / 2 };
+    const [a, b, c, d] = this.slopes(middle.x, middle.y);
+    const to = this.place(middle.x, middle.y);
+    const along: Matrix = [
+      ...([a, b, c, d] as const),
+      to.x - (a * middle.x + c * middle.y),
+      to.y - (b * middle.x + d * middle.y),
+    ];
+    return {
+      ...node,
+      transform: multiplyMatrix(along, node.transform),
+      fill: this.paint(node.fill, null),
+      stroke: this.paint(node.stroke, null),
+      effects: withoutPathEffects(node),
+    };
+  }
+}
+
+export function withoutPathEffects({ effects = [] }: Node): Effect[] {
+  return effects.filter(({ type }) => !hasPathEffectType(type));
+}
+
+function without<N extends Node>(node: N, ...fields: string[]): N {
+  const rest: Record<string, unknown> = { ...node };
+  for (const field of fields) delete rest[field];
+  return rest as unknown as N;
+}
+
+/** A path effect that measures the bent outline. */
+function unframed(effect: Effect): Effect {
+  if (!effect.frame || !hasPathEffectType(effect.type)) return effect;
+  const { frame: _, ...rest } = effect;
+  return rest as Effect;
+}
+
+/** All outlines of shapes in an item. */
+function outlinesIn(item: ContentItem): Subpath[] {
+  if (item.kind === 'group') return item.children.flatMap(outlinesIn);
+  return item.kind === 'shape' ? item.subpaths : [];
+}

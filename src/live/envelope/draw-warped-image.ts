@@ -1,0 +1,103 @@
+import type { DocumentView } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
+import type { Matrix, Rect } from '../../core/geometry/types';
+import { contextMatrix, devicePixelRect } from '../../core/render/device-rect';
+import type { DrawOptions } from '../../core/render/draw-options';
+import { tracedPath } from '../../core/render/trace-path';
+import { isWarpedImage, type WarpedImageNode, warpedImageBounds } from './warped-image';
+import { paintWarpedImage } from './warped-raster';
+
+/** What was last drawn of an image at one scale. */
+interface DrawnPicture {
+  matrix: Matrix;
+  /** The pixels of the bitmap that it covers. */
+  rect: Rect;
+  canvas: HTMLCanvasElement;
+}
+
+/** The pictures drawn last, the latest one at the end. */
+const drawn = new Map<WarpedImageNode, DrawnPicture>();
+/** Pixels that they may have together. */
+const MOST_PIXELS = 16_000_000;
+
+const borders = new WeakMap<WarpedImageNode, Path2D>();
+
+/** Draws a bent image, or its border in outline view; nothing until it is decoded. */
+export function drawWarpedImage(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  node: Node,
+  options: DrawOptions,
+): void {
+  if (!isWarpedImage(node)) return;
+  const border = borderOf(node);
+  if (options.outline && !options.imagesInOutline) {
+    context.strokeStyle = options.outlineColor ?? '#000';
+    context.lineWidth = options.hairline ?? 1;
+    context.setLineDash([]);
+    context.stroke(border);
+    return;
+  }
+  const bounds = warpedImageBounds(node);
+  const rect = bounds && devicePixelRect(context, bounds, 0);
+  const picture = rect && pictureOf(doc, node, contextMatrix(context), rect);
+  if (!picture) return;
+  context.save();
+  context.globalAlpha *= 1 - Math.min(100, options.dimImages ?? 0) / 100;
+  context.clip(border);
+  context.resetTransform();
+  context.drawImage(picture.canvas, picture.rect.x, picture.rect.y);
+  context.restore();
+}
+
+function borderOf(node: WarpedImageNode): Path2D {
+  let border = borders.get(node);
+  if (!border) borders.set(node, (border = tracedPath([{ anchors: node.outline, closed: true }])));
+  return border;
+}
+
+/**
+ * The pixels of an image in a rectangle of the bitmap. Those drawn before move along with the view, by whole pixels: that
+ * they are up to half a pixel off can't be seen, unlike the border, which is drawn anew.
+ */
+function pictureOf(
+  doc: DocumentView,
+  node: WarpedImageNode,
+  matrix: Matrix,
+  rect: Rect,
+): DrawnPicture | null {
+  const known = drawn.get(node);
+  if (known && [0, 1, 2, 3].every(k => known.matrix[k] === matrix[k])) {
+    const x = known.rect.x + Math.round(matrix[4] - known.matrix[4]);
+    const y = known.rect.y + Math.round(matrix[5] - known.matrix[5]);
+    const { w, h } = known.rect;
+    if (rect.x >= x && rect.y >= y && rect.x + rect.w <= x + w && rect.y + rect.h <= y + h)
+      return { ...known, rect: { x, y, w, h } };
+  }
+  const [a, b, c, d, e, f] = matrix;
+  const image = paintWarpedImage(doc, node, [a, b, c, d, e - rect.x, f - rect.y], rect.w, rect.h);
+  if (!image) return null;
+  drawn.delete(node);
+  const canvas = known?.canvas ?? makeRoom(rect.w * rect.h);
+  canvas.width = rect.w;
+  canvas.height = rect.h;
+  canvas.getContext('2d')?.putImageData(new ImageData(image.data, rect.w, rect.h), 0, 0);
+  const picture = { matrix, rect, canvas };
+  drawn.set(node, picture);
+  return picture;
+}
+
+/** Forgets the oldest pictures while there are too many pixels, and answers a canvas to draw on. */
+function makeRoom(pixels: number): HTMLCanvasElement {
+  let canvas: HTMLCanvasElement | undefined;
+  let total = pixels;
+  for (const { canvas: each } of drawn.values()) total += each.width * each.height;
+  for (const [node, { canvas: oldest }] of drawn) {
+    if (total <= MOST_PIXELS) break;
+    total -= oldest.width * oldest.height;
+    drawn.delete(node);
+    if (canvas) canvas.width = canvas.height = 0;
+    canvas = oldest;
+  }
+  return canvas ?? document.createElement('canvas');
+}

@@ -1,0 +1,69 @@
+import type { Document } from '../../core/document/document';
+import { artworkSettled } from '../../core/live/settled-artwork';
+import type { App } from '../../shell/app/app';
+import { announce } from '../../shell/ui/announce';
+import { changeInStep } from '../../tools/operations/held-step';
+import { leaveIsolated } from '../leave-isolated';
+import { singleLiveGroup } from '../selected-live-groups';
+import { expandEnvelope, makeEnvelope, releaseEnvelope, setEditingContents } from './envelope-operations';
+import { type EnvelopeNode, isEditingEnvelopeContents, isEnvelope } from './envelope-records';
+import { distortableSelection, newEnvelopeOptions, selectedEnvelopes } from './selected-envelopes';
+
+/** Bends the selected objects into the shape of the topmost one; answers whether that could be done. */
+export function makeWithTopObject(app: App): boolean {
+  const { editor } = app;
+  if (!editor) return false;
+  const options = newEnvelopeOptions(app.prefs);
+  const made = editor.doc.transact('Make with Top Object', () => {
+    const id = makeEnvelope(editor, distortableSelection(editor), { mode: 'top', options });
+    if (id) editor.select([id]);
+    return id;
+  });
+  if (!made) app.notify('Select a path on top of the objects to distort.');
+  return !!made;
+}
+
+export async function releaseEnvelopes(app: App): Promise<void> {
+  const editor = app.editor!;
+  const { doc } = editor;
+  const ids = selectedEnvelopes(editor).map(({ id }) => id);
+  await leaveIsolated(app, ids);
+  doc.transact('Release Envelope', () => editor.select(ids.flatMap(id => releaseEnvelope(doc, id))));
+}
+
+export async function expandEnvelopes(app: App): Promise<void> {
+  const editor = app.editor!;
+  const { doc } = editor;
+  const ids = selectedEnvelopes(editor).map(({ id }) => id);
+  await artworkSettled(doc, ids);
+  await leaveIsolated(app, ids);
+  doc.transact('Expand Envelope', () => editor.select(ids.flatMap(id => expandEnvelope(doc, id) ?? [])));
+}
+
+/** Makes the contents of the selected envelopes reachable, or the envelopes again; answers whether there were any. */
+export function toggleEditContents(app: App, on?: boolean): boolean {
+  const { editor } = app;
+  const envelopes = selectedEnvelopes(editor);
+  if (!editor || !envelopes.length) return false;
+  const edits = on ?? !envelopes.every(isEditingEnvelopeContents);
+  editor.doc.transact(edits ? 'Edit Contents' : 'Edit Envelope', () => {
+    for (const { id } of envelopes) setEditingContents(editor.doc, id, edits);
+    editor.select(envelopes.map(({ id }) => id));
+  });
+  announce(edits ? 'Editing the envelope contents' : 'Editing the envelope');
+  return true;
+}
+
+/** Changes the one selected envelope; `live` while a control is being dragged, which is one step. */
+export function editSingleEnvelope(
+  app: App,
+  label: string,
+  change: (doc: Document, envelope: EnvelopeNode) => void,
+  live = false,
+): void {
+  const { editor } = app;
+  const envelope = singleLiveGroup(editor, isEnvelope);
+  if (!editor || !envelope) return;
+  const key = live ? `envelope-${envelope.id}-${label}` : null;
+  changeInStep(editor.doc, label, key, () => change(editor.doc, envelope));
+}

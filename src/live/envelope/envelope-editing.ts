@@ -1,0 +1,2 @@
+export { envelopeDirectSelection, envelopeMeshTool } from './envelope-mesh-tool';
+export { drawEnvelopeOverlay } from './envelope-overlay';

@@ -1,0 +1,182 @@
+import type { Editor } from '../../core/editor/editor';
+import { hitTolerance } from '../../core/editor/measures';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { type Gesture, reachOf } from '../../tools/base/gesture';
+import type { Tool } from '../../tools/base/tool';
+import type { DirectSelectionPlugin } from '../../tools/selection/direct-selection-hooks';
+import { hitMeshLine, meshPatchAt } from '../mesh/mesh-hits';
+import { meshPointIndex, meshRowCol } from '../mesh/mesh-node';
+import { directSelectionOf } from '../mesh-tools/grid-direct-selection';
+import { gridHandleDrag, gridPointDrag, type OpenChange } from '../mesh-tools/grid-drags';
+import type { MeshToolPlugin } from '../mesh-tools/mesh-tool-plugins';
+import { ensureMeshEnvelope, envelopes } from './envelope-grids';
+import {
+  deleteEnvelopeColumn,
+  deleteEnvelopeRow,
+  insertEnvelopeColumn,
+  insertEnvelopeRow,
+} from './envelope-meshes';
+import { setEnvelopeMesh } from './envelope-operations';
+import { type EnvelopeMesh, type EnvelopeNode, isEnvelope } from './envelope-records';
+
+/** How near a press has to be to a line, in screen pixels. */
+const LINE_REACH = 3;
+
+const gridSelection = directSelectionOf(envelopes);
+
+/** Lets the Direct Selection tool work on envelopes. Their contents are out of its reach. */
+export const envelopeDirectSelection: Required<Pick<DirectSelectionPlugin, 'pointerDown' | 'marquee'>> = {
+  pointerDown(tool, event) {
+    const drag = gridSelection.pointerDown(tool, event);
+    const under = drag ? null : tool.editor && envelopes.at(tool.editor, event.x, event.y);
+    if (!under) return drag;
+    const { selection } = tool.editor!;
+    if (event.shift || !selection.has(under.id)) tool.editor!.select([under.id], { add: event.shift });
+    return {};
+  },
+  marquee: gridSelection.marquee,
+};
+
+/** Lets the Mesh tool add, move and remove points of envelopes. */
+export const envelopeMeshTool: Required<MeshToolPlugin> = {
+  hover({ editor }, event) {
+    const under = editor && envelopes.at(editor, event.x, event.y);
+    const editable = editor ? envelopes.editable(editor, under) : [];
+    if (editable.length && envelopes.gripAt(editor!, event, editable))
+      return event.alt ? 'not-allowed' : 'pointer';
+    return under ? (event.alt ? 'not-allowed' : 'crosshair') : null;
+  },
+  pointerDown({ editor }: Tool, event) {
+    if (!editor) return null;
+    const { doc } = editor;
+    const under = envelopes.at(editor, event.x, event.y);
+    const editable = envelopes.editable(editor, under);
+    if (!editable.length) return null;
+    const open: OpenChange = label => (doc.tx || doc.readOnly ? null : doc.begin(label));
+    return (
+      pressPoint(editor, event, editable, open) ??
+      pressLine(editor, event, editable, open) ??
+      (event.alt || (under && pressPatch(editor, event, under, open)))
+    );
+  },
+};
+
+type Pressed = Gesture | true | null;
+
+function pressPoint(
+  editor: Editor,
+  event: ToolEvent,
+  editable: readonly EnvelopeNode[],
+  open: OpenChange,
+): Pressed {
+  const grip = envelopes.gripAt(editor, event, editable);
+  if (!grip) return null;
+  const { node, grid, k, dir } = grip;
+  if (dir) return gridHandleDrag(editor, envelopes, node, k, dir, open);
+  if (event.alt) {
+    const [row, col] = meshRowCol(grid, k);
+    const withoutLines = (mesh: EnvelopeMesh) => deleteEnvelopeRow(deleteEnvelopeColumn(mesh, col), row);
+    return removeLines(editor, node, 'Delete Envelope Mesh Point', open, withoutLines);
+  }
+  if (event.shift) envelopes.select(editor, node.id, [k], { toggle: true });
+  else if (!envelopes.selectedOf(editor, node.id).has(k)) envelopes.select(editor, node.id, [k]);
+  if (!envelopes.selectedOf(editor, node.id).has(k)) return true;
+  return gridPointDrag(editor, envelopes, node, k, event, open);
+}
+
+/** A press on a line adds another one across it, or with Alt removes it. */
+function pressLine(
+  editor: Editor,
+  event: ToolEvent,
+  editable: readonly EnvelopeNode[],
+  open: OpenChange,
+): Pressed {
+  const reach = hitTolerance(editor, reachOf(event, LINE_REACH));
+  for (const node of editable) {
+    const grid = envelopes.gridOf(editor.doc, node.id);
+    const line = grid && hitMeshLine(grid, event.x, event.y, reach);
+    if (!line) continue;
+    const { kind, i, j } = line;
+    const isRow = kind === 'h';
+    if (event.alt)
+      return removeLines(editor, node, 'Delete Envelope Mesh Line', open, mesh =>
+        isRow ? deleteEnvelopeRow(mesh, i) : deleteEnvelopeColumn(mesh, j),
+      );
+    const t = apart(line.t);
+    const add = (mesh: EnvelopeMesh) =>
+      isRow ? insertEnvelopeColumn(mesh, j, t) : insertEnvelopeRow(mesh, i, t);
+    return addPoint(editor, event, node, open, add, isRow ? [i, j + 1] : [i + 1, j]);
+  }
+  return null;
+}
+
+function pressPatch(editor: Editor, event: ToolEvent, node: EnvelopeNode, open: OpenChange): Pressed {
+  const grid = envelopes.gridOf(editor.doc, node.id);
+  const patch = grid && meshPatchAt(grid, event.x, event.y);
+  if (!patch) return null;
+  const { i, j, s, t } = patch;
+  const add = (mesh: EnvelopeMesh) => insertEnvelopeRow(insertEnvelopeColumn(mesh, j, apart(s)), i, apart(t));
+  return addPoint(editor, event, node, open, add, [i + 1, j + 1]);
+}
+
+/** Adds lines to a grid. The point where they cross follows the pointer until it is released, all in one step. */
+function addPoint(
+  editor: Editor,
+  event: ToolEvent,
+  { id }: EnvelopeNode,
+  open: OpenChange,
+  add: (mesh: EnvelopeMesh) => EnvelopeMesh,
+  [row, col]: readonly [number, number],
+): Pressed {
+  const { doc } = editor;
+  const tx = open('Add Envelope Mesh Point');
+  if (!tx) return true;
+  changeMesh(editor, id, add);
+  const envelope = doc.get(id);
+  if (!isEnvelope(envelope) || !envelope.live.mesh) {
+    tx.cancel();
+    return true;
+  }
+  const k = meshPointIndex(envelope.live.mesh, row, col);
+  envelopes.select(editor, id, [k]);
+  const drag = gridPointDrag(editor, envelopes, envelope, k, event, () => tx);
+  return {
+    move: at => drag.move(at),
+    end(at) {
+      drag.end(at);
+      if (!drag.moved) tx.commit();
+    },
+    cancel() {
+      drag.cancel();
+      if (!drag.moved) tx.cancel();
+    },
+  };
+}
+
+function removeLines(
+  editor: Editor,
+  { id }: EnvelopeNode,
+  label: string,
+  open: OpenChange,
+  remove: (mesh: EnvelopeMesh) => EnvelopeMesh,
+): true {
+  const tx = open(label);
+  if (!tx) return true;
+  changeMesh(editor, id, remove);
+  tx.commit();
+  editor.select([id]);
+  return true;
+}
+
+function changeMesh({ doc }: Editor, id: string, change: (mesh: EnvelopeMesh) => EnvelopeMesh): void {
+  ensureMeshEnvelope(doc, id);
+  const envelope = doc.get(id);
+  const mesh = isEnvelope(envelope) ? envelope.live.mesh : null;
+  const changed = mesh && change(mesh);
+  if (changed && changed !== mesh) setEnvelopeMesh(doc, id, changed);
+}
+
+/** Keeps a new line off its neighbours. */
+function apart(t: number): number {
+  return Math.min(0.999, Math.max(0.001, t));
+}

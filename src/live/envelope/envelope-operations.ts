@@ -1,0 +1,153 @@
+import { createGroup, createPath } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import type { Editor } from '../../core/editor/editor';
+import { expandLiveNode } from '../../core/live/expand-live';
+import { DEFAULT_WARP, type WarpOptions } from '../../effects/distort/effect-options';
+import { normalizeWarp } from '../../effects/distort/warp';
+import { placeAbove } from '../../tools/base/placement';
+import { dissolve } from '../../tools/operations/grouping';
+import { gatherInto, removeObject } from '../../tools/operations/selected-objects';
+import { makeMeshNode } from '../mesh/mesh-node';
+import { envelopeContentsBounds } from './envelope-artwork';
+import { envelopeFrame } from './envelope-mapping';
+import { envelopeOutline, flatEnvelopeMesh, meshFromWarp, regridEnvelopeMesh } from './envelope-meshes';
+import {
+  type EnvelopeMesh,
+  type EnvelopeNode,
+  type EnvelopeOptions,
+  type EnvelopeRecord,
+  isEnvelope,
+  normalizeEnvelopeOptions,
+} from './envelope-records';
+import { meshFromTopObject, topObjectAnchors } from './top-object';
+
+/** Whatever changes the document here runs inside a transaction that the caller has opened. */
+
+/** The colour of the shape that a released envelope leaves behind. */
+export const ENVELOPE_RELEASE_COLOR = '#d4d4d4';
+
+export interface MakeEnvelopeOptions {
+  /** `top`: the topmost object gives the shape and is gone afterwards. */
+  mode?: 'warp' | 'mesh' | 'top';
+  warp?: Partial<WarpOptions>;
+  rows?: number;
+  cols?: number;
+  options?: Partial<EnvelopeOptions>;
+}
+
+/** Bends objects together, at the place of the topmost one. Answers the envelope, or null where that can't be. */
+export function makeEnvelope(
+  editor: Editor,
+  ids: readonly string[],
+  { mode = 'warp', warp = DEFAULT_WARP, rows = 4, cols = 4, options }: MakeEnvelopeOptions = {},
+): string | null {
+  const { doc } = editor;
+  const objects = doc.sortByPaintOrder(ids).filter(id => doc.has(id) && doc.get(id)!.type !== 'layer');
+  if (!objects.length) return null;
+  const top = mode === 'top' ? objects.at(-1)! : null;
+  const contents = top ? objects.slice(0, -1) : objects;
+  const envelope = createGroup([]) as EnvelopeNode;
+  envelope.live = { kind: 'envelope', mode: 'warp', options: normalizeEnvelopeOptions(options) };
+  if (mode === 'warp') envelope.live.warp = normalizeWarp(warp);
+  else {
+    const mesh = top
+      ? topObjectMesh(doc, top)
+      : meshAround(doc, { ...envelope, children: contents }, rows, cols);
+    if (!mesh || !contents.length) return null;
+    Object.assign(envelope.live, { mode: 'mesh', mesh }, top && { top: true });
+  }
+  const id = gatherInto(editor, envelope, objects, contents);
+  if (top) removeObject(editor, top);
+  return id;
+}
+
+/** Has an envelope bend by a warp instead of what it was bent by. */
+export function resetWithWarp(doc: Document, id: string, warp: Partial<WarpOptions>): void {
+  const envelope = doc.get(id);
+  if (!isEnvelope(envelope)) return;
+  const { mesh: _, top: __, ...live } = envelope.live;
+  updateEnvelope(doc, id, { ...live, mode: 'warp', warp: normalizeWarp(warp) });
+}
+
+/** Has an envelope bend by a grid, in the shape that it has, or with `maintain` false in none. */
+export function resetWithMesh(
+  doc: Document,
+  id: string,
+  rows: number,
+  cols: number,
+  { maintain = true }: { maintain?: boolean } = {},
+): void {
+  const envelope = doc.get(id);
+  const bounds = isEnvelope(envelope) && envelopeContentsBounds(doc, envelope);
+  if (!bounds) return;
+  const frame = envelopeFrame(envelope);
+  const { warp, mesh: before, top, ...live } = envelope.live;
+  const mesh = !maintain
+    ? flatEnvelopeMesh(bounds, rows, cols, frame)
+    : live.mode === 'mesh' && before
+      ? regridEnvelopeMesh(before, rows, cols)
+      : meshFromWarp(warp, bounds, rows, cols, frame);
+  updateEnvelope(doc, id, { ...live, mode: 'mesh', mesh, ...(top && mesh === before && { top }) });
+}
+
+export function setEnvelopeOptions(doc: Document, id: string, change: Partial<EnvelopeOptions>): void {
+  const envelope = doc.get(id);
+  if (!isEnvelope(envelope)) return;
+  const options = normalizeEnvelopeOptions({ ...envelope.live.options, ...change });
+  updateEnvelope(doc, id, { ...envelope.live, options });
+}
+
+/** Gives an envelope another grid. */
+export function setEnvelopeMesh(doc: Document, id: string, mesh: EnvelopeMesh): void {
+  const envelope = doc.get(id);
+  if (isEnvelope(envelope)) updateEnvelope(doc, id, { ...envelope.live, mesh });
+}
+
+export function setEditingContents(doc: Document, id: string, on: boolean): void {
+  const envelope = doc.get(id);
+  if (!isEnvelope(envelope)) return;
+  const { editing: _, ...live } = envelope.live;
+  updateEnvelope(doc, id, on ? { ...live, editing: 'contents' } : live);
+}
+
+/** Puts the contents, as they are, in the place of the envelope, and its shape above them. Answers them all. */
+export function releaseEnvelope(doc: Document, id: string): string[] {
+  const envelope = doc.get(id);
+  if (!isEnvelope(envelope)) return [];
+  const { live } = envelope;
+  const outline = envelopeOutline(live, envelopeContentsBounds(doc, envelope));
+  const freed = dissolve(doc, [id]);
+  const place = freed.length && outline ? placeAbove(doc, freed.at(-1)!) : null;
+  if (!place || !outline) return freed;
+  const { mesh, top } = live;
+  const fill = { type: 'solid' as const, color: ENVELOPE_RELEASE_COLOR };
+  const shape =
+    live.mode === 'mesh' && mesh && !top && mesh.rows * mesh.cols > 1
+      ? makeMeshNode(
+          mesh.rows,
+          mesh.cols,
+          mesh.points.map(point => ({ ...point, c: ENVELOPE_RELEASE_COLOR, a: 1 })),
+        )
+      : createPath(outline, true, { fill, stroke: null, strokeWidth: 0 });
+  return [...freed, doc.insert(shape, place.parentId, place.index).id];
+}
+
+/** Puts the bent artwork in the place of an envelope; answers the group that holds it. */
+export function expandEnvelope(doc: Document, id: string): string | null {
+  return expandLiveNode(doc, id)?.id ?? null;
+}
+
+function updateEnvelope(doc: Document, id: string, live: EnvelopeRecord): void {
+  doc.update(id, { live });
+}
+
+function topObjectMesh(doc: Document, id: string): EnvelopeMesh | null {
+  const anchors = topObjectAnchors(doc, doc.get(id));
+  return anchors && meshFromTopObject(anchors);
+}
+
+/** A grid around objects that are still where they were; null for some that show nothing. */
+function meshAround(doc: Document, envelope: EnvelopeNode, rows: number, cols: number): EnvelopeMesh | null {
+  const bounds = envelopeContentsBounds(doc, envelope);
+  return bounds && flatEnvelopeMesh(bounds, rows, cols);
+}

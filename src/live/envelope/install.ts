@@ -1,0 +1,114 @@
+import { artworkModule, now } from '../../base/artwork-modules';
+import { loadOnce } from '../../base/load-once';
+import { plug } from '../../base/plug';
+import { overlayPainters } from '../../core/render/canvas-hooks';
+import type { App } from '../../shell/app/app';
+import type { Command } from '../../shell/commands/command';
+import { hasEditor } from '../../shell/commands/conditions';
+import { extraSections, lateSection } from '../../shell/panels/properties-section';
+import { directSelectionPlugins } from '../../tools/selection/direct-selection-hooks';
+import { doubleClickHandlers } from '../../tools/selection/double-click-handlers';
+import { meshToolPlugins } from '../mesh-tools/mesh-tool-plugins';
+import { singleLiveGroup } from '../selected-live-groups';
+import { registerEnvelopes } from './envelope-kind';
+import { isEditingEnvelopeContents, isEnvelope } from './envelope-records';
+import {
+  allSelectedAreEnvelopes,
+  canMakeWithTopObject,
+  distortableSelection,
+  selectedEnvelopes,
+} from './selected-envelopes';
+
+const editing = artworkModule(() => import('./envelope-editing'));
+const actions = loadOnce(() => import('./envelope-actions'));
+const dialogs = loadOnce(() => import('./envelope-dialogs'));
+
+/** Installs envelopes: groups whose contents are bent by a warp, a grid or the shape of an object. */
+export function installEnvelopes(app: App): void {
+  registerEnvelopes();
+  app.commands.register(COMMANDS);
+  app.own(
+    plug(overlayPainters, (context, editor) => now(editing)?.drawEnvelopeOverlay(context, editor)),
+    plug(directSelectionPlugins, {
+      pointerDown: (...press) => now(editing)?.envelopeDirectSelection.pointerDown(...press),
+      marquee: (...marquee) => now(editing)?.envelopeDirectSelection.marquee(...marquee),
+    }),
+    plug(meshToolPlugins, {
+      hover: (...hover) => now(editing)?.envelopeMeshTool.hover(...hover),
+      pointerDown: (...press) => now(editing)?.envelopeMeshTool.pointerDown(...press),
+    }),
+    plug(doubleClickHandlers, (_, target) => {
+      if (!isEnvelope(target) || isEditingEnvelopeContents(target) || app.editor?.doc.isLocked(target.id))
+        return false;
+      app.editor?.select([target.id]);
+      void app.commands.run('envelope.editContents');
+      return true;
+    }),
+    plug(extraSections, {
+      id: 'envelope',
+      title: 'Envelope',
+      when: editor => singleLiveGroup(editor, isEnvelope),
+      build: lateSection(async () => (await import('./envelope-section')).envelopeSection),
+    }),
+  );
+}
+
+const canDistort = ({ editor }: App) => distortableSelection(editor).length > 0;
+const hasEnvelopes = ({ editor }: App) => selectedEnvelopes(editor).length > 0;
+const makes =
+  (what: string) =>
+  ({ editor }: App) =>
+    `${allSelectedAreEnvelopes(editor) ? 'Reset' : 'Make'} with ${what}...`;
+
+const COMMANDS: Command[] = [
+  {
+    id: 'envelope.makeWarp',
+    label: makes('Warp'),
+    shortcut: 'Alt+Shift+Mod+W',
+    enabled: canDistort,
+    run: async app => (await dialogs()).makeWithWarp(app),
+  },
+  {
+    id: 'envelope.makeMesh',
+    label: makes('Mesh'),
+    shortcut: 'Alt+Mod+M',
+    enabled: canDistort,
+    run: async app => (await dialogs()).makeWithMesh(app),
+  },
+  {
+    id: 'envelope.makeTop',
+    label: 'Make with Top Object',
+    shortcut: 'Alt+Mod+C',
+    enabled: ({ editor }) => canMakeWithTopObject(editor),
+    run: async app => (await actions()).makeWithTopObject(app),
+  },
+  {
+    id: 'envelope.release',
+    label: 'Release',
+    enabled: hasEnvelopes,
+    run: async app => (await actions()).releaseEnvelopes(app),
+  },
+  {
+    id: 'envelope.options',
+    label: 'Envelope Options...',
+    enabled: hasEditor,
+    run: async app => (await dialogs()).envelopeOptionsDialog(app),
+  },
+  {
+    id: 'envelope.expand',
+    label: 'Expand',
+    enabled: hasEnvelopes,
+    run: async app => (await actions()).expandEnvelopes(app),
+  },
+  {
+    id: 'envelope.editContents',
+    label({ editor }) {
+      const envelopes = selectedEnvelopes(editor);
+      return envelopes.length && envelopes.every(isEditingEnvelopeContents)
+        ? 'Edit Envelope'
+        : 'Edit Contents';
+    },
+    enabled: hasEnvelopes,
+    run: async app => (await actions()).toggleEditContents(app),
+  },
+];

@@ -1,0 +1,62 @@
+import { declarePreferences, type Preferences } from '../../core/document/preferences';
+import type { Editor } from '../../core/editor/editor';
+import type { WarpOptions } from '../../effects/distort/effect-options';
+import { selectedObjects } from '../../tools/operations/selected-objects';
+import { selectedLiveGroups } from '../selected-live-groups';
+import {
+  ENVELOPE_OPTION_DEFAULTS,
+  type EnvelopeNode,
+  type EnvelopeOptions,
+  isEnvelope,
+  normalizeEnvelopeOptions,
+} from './envelope-records';
+
+export interface MeshSettings {
+  rows: number;
+  cols: number;
+  /** Another grid keeps the shape of the envelope. */
+  maintain: boolean;
+}
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    /** What the dialogs were closed with last time. */
+    envelopeWarp: Partial<WarpOptions>;
+    envelopeMesh: Partial<MeshSettings>;
+    /** The options of new envelopes. */
+    envelopeOptions: Partial<EnvelopeOptions>;
+  }
+}
+declarePreferences({ envelopeWarp: {}, envelopeMesh: {}, envelopeOptions: {} });
+
+/** The envelopes that selected objects are, or stand in, as far as they can be changed. */
+export function selectedEnvelopes(editor: Editor | null): EnvelopeNode[] {
+  return selectedLiveGroups(editor, isEnvelope).filter(({ id }) => !editor!.doc.isLocked(id));
+}
+
+/** Whether there is something selected and all of it are envelopes, which commands then change instead of making one. */
+export function allSelectedAreEnvelopes(editor: Editor | null): boolean {
+  const top = editor?.topSelection() ?? [];
+  return top.length > 0 && top.every(id => isEnvelope(editor!.doc.get(id)));
+}
+
+/** The selected objects that can be put into an envelope, bottom to top. */
+export function distortableSelection(editor: Editor | null): string[] {
+  if (!editor) return [];
+  const { doc } = editor;
+  return selectedObjects(editor).filter(id => doc.get(id)!.type !== 'layer' && !doc.isLocked(id));
+}
+
+/** Whether the topmost of several selected objects has an outline that can give an envelope its shape. */
+export function canMakeWithTopObject(editor: Editor | null): boolean {
+  const ids = distortableSelection(editor);
+  if (ids.length < 2) return false;
+  const { doc } = editor!;
+  const top = doc.get(doc.sortByPaintOrder(ids).at(-1)!);
+  const members = top?.type === 'compound' ? top.children.map(id => doc.get(id)) : [top];
+  return members.some(member => member?.type === 'path' && member.anchors.length >= 2);
+}
+
+export function newEnvelopeOptions(prefs: Preferences): EnvelopeOptions {
+  return normalizeEnvelopeOptions({ ...ENVELOPE_OPTION_DEFAULTS, ...prefs.get('envelopeOptions') });
+}

@@ -1,0 +1,102 @@
+import type { DocumentView } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
+import { insertAnchorAt, nearestOnSubpath, signedArea, subpathBounds } from '../../core/geometry/curves';
+import type { Anchor } from '../../core/geometry/types';
+import { coonsGrid } from '../mesh/mesh-from-path';
+import { meshGridSize, meshSidesOfPath, prepareMeshOutline, sidesBetween } from '../mesh/mesh-sides';
+import { clampEnvelopeGrid } from './envelope-meshes';
+import type { EnvelopeMesh } from './envelope-records';
+
+/** Whether the outline of an object can give an envelope its shape. */
+export function isUsableTopObject(doc: DocumentView, node: Node | null | undefined): boolean {
+  return topObjectAnchors(doc, node) !== null;
+}
+
+/** The outline of a path, or the largest one of a compound path. */
+export function topObjectAnchors(doc: DocumentView, node: Node | null | undefined): Anchor[] | null {
+  if (node?.type === 'path') return node.anchors.length >= 2 ? node.anchors : null;
+  if (node?.type !== 'compound') return null;
+  let largest: Anchor[] | null = null;
+  let most = -1;
+  for (const id of node.children) {
+    const child = doc.get(id);
+    if (child?.type !== 'path' || child.anchors.length < 2) continue;
+    const area = Math.abs(signedArea(child.anchors));
+    if (area <= most) continue;
+    most = area;
+    largest = child.anchors;
+  }
+  return largest;
+}
+
+/** The grid whose border is an outline. Its corners are where the outline comes nearest to those of its box. */
+export function meshFromTopObject(outline: readonly Anchor[]): EnvelopeMesh {
+  const { anchors, corners } = topObjectCorners(prepareMeshOutline(outline));
+  const sides = corners ? sidesBetween(anchors, corners) : meshSidesOfPath(anchors);
+  const size = meshGridSize(sides);
+  const [rows, cols] = [clampEnvelopeGrid(size.rows), clampEnvelopeGrid(size.cols)];
+  const points = coonsGrid(sides, rows, cols, '').map(({ c: _, a: __, ...place }) => place);
+  return { rows, cols, points };
+}
+
+/** A place on an outline that becomes a corner. */
+type Corner = { anchor: number } | { segment: number; t: number };
+
+/** The outline with an anchor at each of its corners, and their indexes; null where they aren't four in order. */
+export function topObjectCorners(outline: readonly Anchor[]): {
+  anchors: readonly Anchor[];
+  corners: [number, number, number, number] | null;
+} {
+  const { x, y, w, h } = subpathBounds(outline, true)!;
+  const reach = 0.04 * (Math.hypot(w, h) || 1);
+  const found = [
+    [x, y],
+    [x + w, y],
+    [x + w, y + h],
+    [x, y + h],
+  ].map(([cx, cy]): Corner => {
+    let anchor = 0;
+    let least = Number.POSITIVE_INFINITY;
+    outline.forEach((each, i) => {
+      const distance = Math.hypot(each.x - cx, each.y - cy);
+      if (distance >= least - 1e-9) return;
+      least = distance;
+      anchor = i;
+    });
+    const nearest = nearestOnSubpath(outline, true, cx, cy);
+    const isAnchor = !nearest || least <= nearest.d + reach || nearest.t < 0.001 || nearest.t > 0.999;
+    return isAnchor ? { anchor } : { segment: nearest.index, t: nearest.t };
+  });
+  const splits = found.flatMap(corner => ('segment' in corner ? corner : []));
+  const placeOf = (corner: Corner): number => {
+    const isBefore = (split: { segment: number; t: number }) =>
+      'anchor' in corner
+        ? split.segment < corner.anchor
+        : split.segment < corner.segment || (split.segment === corner.segment && split.t < corner.t);
+    return ('anchor' in corner ? corner.anchor : corner.segment + 1) + splits.filter(isBefore).length;
+  };
+  const anchors = splitOutlineAt(outline, splits);
+  const corners = found.map(placeOf) as [number, number, number, number];
+  const steps = corners.map(corner => (corner - corners[0] + anchors.length) % anchors.length);
+  const inOrder = steps.every((step, i) => i === 0 || step > steps[i - 1]);
+  return { anchors, corners: inOrder ? corners : null };
+}
+
+/** A closed outline with further anchors, which don't change its shape. */
+export function splitOutlineAt(
+  outline: readonly Anchor[],
+  splits: readonly { segment: number; t: number }[],
+): readonly Anchor[] {
+  // The last ones first, so that the places of the others stay true.
+  const sorted = splits.toSorted((a, b) => b.segment - a.segment || b.t - a.t);
+  let anchors = outline;
+  let [segment, rest] = [-1, 1];
+  for (const split of sorted) {
+    if (split.segment !== segment) [segment, rest] = [split.segment, 1];
+    const t = split.t / rest;
+    if (t < 1e-6 || t > 1 - 1e-6) continue;
+    anchors = insertAnchorAt(anchors, true, segment, t);
+    rest = split.t;
+  }
+  return anchors;
+}

@@ -1,0 +1,95 @@
+import type { Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import type { Rect } from '../../core/geometry/types';
+import { pointInRect } from '../../tools/base/marquee';
+import type { Tool } from '../../tools/base/tool';
+import type { DirectSelectionPlugin, PluginDrag } from '../../tools/selection/direct-selection-hooks';
+import { meshPatchAt } from '../mesh/mesh-hits';
+import { meshCellPoints } from '../mesh/mesh-node';
+import { type GridDrag, gridHandleDrag, gridPointDrag, type OpenChange } from './grid-drags';
+import type { GridObjects } from './grid-objects';
+
+/** What was selected when a marquee began: the tool's own marquee, which comes first, may end it. */
+const atPress = new WeakMap<GridObjects<never>, ReadonlyMap<string, ReadonlySet<number>>>();
+
+/** Lets the Direct Selection tool work on grids. */
+export function directSelectionOf<N extends Node>(
+  objects: GridObjects<N>,
+): Required<Pick<DirectSelectionPlugin, 'pointerDown' | 'marquee'>> {
+  return {
+    pointerDown: (tool, event) => pressGrid(objects, tool, event),
+    marquee: (...marquee) => marqueeGrids(objects, ...marquee),
+  };
+}
+
+/** Takes hold of a point, a handle or a patch. */
+function pressGrid<N extends Node>(
+  objects: GridObjects<N>,
+  { editor }: Tool,
+  event: ToolEvent,
+): PluginDrag | null {
+  if (!editor) return null;
+  atPress.set(objects as GridObjects<never>, objects.selected(editor));
+  const open: OpenChange = label => (editor.doc.tx || editor.doc.readOnly ? null : editor.doc.begin(label));
+  const under = objects.at(editor, event.x, event.y);
+  const grip = objects.gripAt(editor, event, objects.editable(editor, under));
+  if (grip?.dir) return pluginDrag(gridHandleDrag(editor, objects, grip.node, grip.k, grip.dir, open));
+  if (grip) {
+    const { node, k } = grip;
+    const selected = objects.selectedOf(editor, node.id);
+    const isOneOfMany = selected.has(k) && !event.shift && countSelected(objects, editor) > 1;
+    if (event.shift) objects.select(editor, node.id, [k], { toggle: true });
+    else if (!selected.has(k)) objects.select(editor, node.id, [k]);
+    if (!objects.selectedOf(editor, node.id).has(k)) return {};
+    const click = isOneOfMany ? () => objects.select(editor, node.id, [k]) : undefined;
+    return pluginDrag(gridPointDrag(editor, objects, node, k, event, open), click);
+  }
+  const grid = under && objects.gridOf(editor.doc, under.id);
+  const patch = grid && meshPatchAt(grid, event.x, event.y);
+  if (!patch) return null;
+  const corners = meshCellPoints(grid, patch.i, patch.j);
+  const selected = objects.selectedOf(editor, under.id);
+  if (!corners.every(k => selected.has(k))) objects.select(editor, under.id, corners, { add: event.shift });
+  return pluginDrag(gridPointDrag(editor, objects, under, corners[0], event, open));
+}
+
+/** Selects the points in a marquee that takes in a part of a grid. */
+function marqueeGrids<N extends Node>(
+  objects: GridObjects<N>,
+  { editor }: Tool,
+  rect: Rect,
+  add: boolean,
+): void {
+  if (!editor) return;
+  const earlier =
+    (add && atPress.get(objects as GridObjects<never>)) || new Map<string, ReadonlySet<number>>();
+  const found = new Map<string, Set<number>>();
+  for (const id of new Set([...editor.selection, ...earlier.keys()])) {
+    const grid = objects.gridOf(editor.doc, id);
+    if (!grid) continue;
+    const inside = grid.points.flatMap((point, k) => (pointInRect(point, rect) ? k : []));
+    const selected = new Set(earlier.get(id));
+    if (inside.length && inside.length < grid.points.length)
+      for (const k of inside) if (!selected.delete(k)) selected.add(k);
+    if (selected.size) found.set(id, selected);
+  }
+  for (const [id, selected] of found) objects.select(editor, id, selected, { add: true });
+}
+
+function countSelected<N extends Node>(objects: GridObjects<N>, editor: Editor): number {
+  let count = 0;
+  for (const indexes of objects.selected(editor).values()) count += indexes.size;
+  return count;
+}
+
+function pluginDrag(drag: GridDrag, click?: () => void): PluginDrag {
+  return {
+    move: event => drag.move(event),
+    up(event) {
+      drag.end(event);
+      if (!drag.moved) click?.();
+    },
+    cancel: () => drag.cancel(),
+  };
+}
