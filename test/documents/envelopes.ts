@@ -5,6 +5,7 @@ import type { EnvelopeRecord } from '../../src/live/envelope/envelope-records';
 import { meshFromTopObject } from '../../src/live/envelope/top-object';
 import { meshFromPath } from '../../src/live/mesh/mesh-from-path';
 import { makeMeshNode } from '../../src/live/mesh/mesh-node';
+import { patternPaint } from '../../src/symbols/patterns/pattern-definitions';
 import type { Gallery } from './gallery';
 import { BLACK, BLUE, box, disc, GREEN, gradient, group, RED, shape, solid, words, YELLOW } from './parts';
 
@@ -52,6 +53,18 @@ export const documents: Gallery = {
       group(warp('fisheye'), makeMeshNode(mesh.rows, mesh.cols, colored)),
     ];
   },
+
+  'patterns-in-envelopes': () => [
+    group(
+      warp('flag', { distortPatterns: true }),
+      box(5, 15, 75, 40, { fill: patternPaint('patlib-checks', [0.5, 0, 0, 0.5, 3, 4]), stroke: BLACK }),
+    ),
+    group(
+      { ...into(ellipseAnchors(95, 5, 80, 60), { distortPatterns: true }), opacity: 0.7 },
+      box(0, 0, 60, 40, { fill: patternPaint('patlib-honeycomb', [0.4, 0.2, -0.2, 0.4, 0, 0]) }),
+    ),
+    group(warp('arch'), box(30, 85, 120, 25, { fill: patternPaint('patlib-dots', [0.4, 0, 0, 0.4, 0, 0]) })),
+  ],
 
   'images-in-envelopes': () => {
     const photo = (x: number, y: number, scale: number, more = {}) =>

@@ -4,7 +4,7 @@ import { newVirtualId } from '../../core/document/ids';
 import type { CompoundNode, Effect, ImageNode, Node, Subtree, TextNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { makeAnchor, subpathsBounds } from '../../core/geometry/curves';
-import { applyMatrix, multiplyMatrix } from '../../core/geometry/matrix';
+import { applyMatrix, matrixScaleFactor, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Point, Rect, Subpath } from '../../core/geometry/types';
 import { hasPathEffectType } from '../../core/live/path-effect-registry';
 import {
@@ -32,6 +32,8 @@ export interface Bend {
   step: number;
   /** The size of the smallest bend. */
   detail?: number;
+  /** How much wider strokes get that don't follow the mapping. */
+  strokeScale?: number;
 }
 
 /** Makes the bent artwork of one envelope. */
@@ -43,7 +45,7 @@ export class ContentsDistortion {
   /** How many patterns lie around what is being bent just now. */
   patternDepth = 0;
   private readonly base: string;
-  private readonly bend: Bend & { budget: { left: number } };
+  private bend: Bend & { budget: { left: number } };
 
   constructor(doc: DocumentView, envelope: string, options: EnvelopeOptions, bend: Bend) {
     this.doc = doc;
@@ -67,6 +69,26 @@ export class ContentsDistortion {
         return this.add(this.mesh(item.node), item.source);
       case 'affine':
         return this.add(this.text(item), item.source);
+    }
+  }
+
+  /** Bends artwork where a matrix puts it. */
+  placed<T>(matrix: Readonly<Matrix>, distort: () => T): T {
+    const { bend } = this;
+    const { mapping, step, detail, strokeScale = 1 } = bend;
+    const [a, b, c, d, e, f] = matrix;
+    const scale = matrixScaleFactor(matrix) || 1;
+    this.bend = {
+      ...bend,
+      mapping: (x, y, to) => mapping(a * x + c * y + e, b * x + d * y + f, to),
+      step: step / scale,
+      detail: detail && detail / scale,
+      strokeScale: strokeScale * scale,
+    };
+    try {
+      return distort();
+    } finally {
+      this.bend = bend;
     }
   }
 
@@ -129,7 +151,9 @@ export class ContentsDistortion {
     look.fill = this.paint(node.fill, bounds);
     look.stroke = this.paint(node.stroke, bounds);
     look.effects = distortAppearance ? withoutPathEffects(node) : (node.effects ?? []).map(unframed);
-    const scale = distortAppearance ? this.scaleAt(bounds.x + bounds.w / 2, bounds.y + bounds.h / 2) : 1;
+    const scale = distortAppearance
+      ? this.scaleAt(bounds.x + bounds.w / 2, bounds.y + bounds.h / 2)
+      : (this.bend.strokeScale ?? 1);
     if (!(scale > 0) || Math.abs(scale - 1) <= 1e-9) return look;
     if (look.strokeWidth) look.strokeWidth *= scale;
     if (look.dash) look.dash = look.dash.map(length => length * scale);

@@ -8,6 +8,7 @@ import { hasPathEffectType } from '../../core/live/path-effect-registry';
 import { absoluteGradient, gradientColorAt } from '../../paint/model/gradient';
 import type { ContentShape } from './content-items';
 import type { ContentsDistortion } from './distort-contents';
+import { patternTiles } from './pattern-tiles';
 
 /** A shape that is being bent. */
 export interface BentShape {
@@ -32,11 +33,13 @@ export function distortFill(
   const { fill } = item.node;
   // An effect that reshapes the bent outline leaves none by which pieces could be clipped here.
   if (bent.look.effects?.some(({ type, hidden }) => !hidden && hasPathEffectType(type))) return null;
-  const bands =
-    fill?.type === 'linear' && fill.stops.length && distortion.options.distortGradients
-      ? gradientBands(distortion, item, fill, bent.bounds)
-      : null;
-  return bands && clippedFillGroup(distortion, item, bent, bands);
+  const { distortGradients, distortPatterns } = distortion.options;
+  let pieces: string[] | null = null;
+  if (fill?.type === 'linear' && fill.stops.length && distortGradients)
+    pieces = gradientBands(distortion, item, fill, bent.bounds);
+  else if (fill?.type === 'pattern' && distortPatterns)
+    pieces = patternTiles(distortion, fill, bent.bounds, item.source);
+  return pieces && clippedFillGroup(distortion, item, bent, pieces);
 }
 
 /** A gradient as narrow bands of one colour each; null for one without a direction. */
@@ -91,7 +94,7 @@ function gradientBands(
 }
 
 /** What fills a shape, clipped by its outline, under its stroke. As a whole it lies on the page as the shape did. */
-export function clippedFillGroup(
+function clippedFillGroup(
   distortion: ContentsDistortion,
   { node, source }: ContentShape,
   { subpaths, look }: BentShape,

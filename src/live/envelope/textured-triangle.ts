@@ -1,4 +1,4 @@
-import type { RasterImage } from '../../io/raster-image';
+import type { RasterImage } from '../../base/raster-image';
 import type { Texture } from './image-texture';
 
 /** A corner: its place in the target and the place in the texture that belongs there, both in pixels. */

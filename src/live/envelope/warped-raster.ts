@@ -1,10 +1,10 @@
+import type { RasterImage } from '../../base/raster-image';
 import type { DocumentView } from '../../core/document/document-view';
 import { signedArea } from '../../core/geometry/curves';
 import { applyMatrix, matrixScaleFactor } from '../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../core/geometry/types';
 import { decodedImage } from '../../core/render/decoded-images';
 import { tracedPath } from '../../core/render/trace-path';
-import type { RasterImage } from '../../io/raster-image';
 import { rasterToCanvas } from '../mesh/mesh-picture';
 import { textureOf } from './image-texture';
 import { fillTexturedTriangle, type TexturedCorner } from './textured-triangle';

@@ -1,11 +1,9 @@
 import { toBase64 } from '../../base/bytes';
 import { encodePng } from '../../base/encode-png';
+import type { RasterImage } from '../../base/raster-image';
 import type { Rect } from '../../core/geometry/types';
 import { type MeshGrid, meshBounds } from './mesh-node';
-import { type MeshRaster, rasterizeMesh } from './mesh-raster';
-
-/** What a canvas needs to know of a raster. */
-type Pixels = Pick<MeshRaster, 'width' | 'height' | 'data'>;
+import { rasterizeMesh } from './mesh-raster';
 
 /** A picture of a mesh for files, with the rectangle of the document that it covers. */
 export interface MeshPng extends Rect {
@@ -15,7 +13,7 @@ export interface MeshPng extends Rect {
 }
 
 /** A canvas with the pixels of a raster, or null where there is none. */
-export function rasterToCanvas(raster: Pixels): HTMLCanvasElement | null {
+export function rasterToCanvas(raster: RasterImage): HTMLCanvasElement | null {
   if (typeof document === 'undefined') return null;
   const canvas = document.createElement('canvas');
   canvas.width = raster.width;
@@ -38,7 +36,7 @@ export function meshPngDataUrl(mesh: MeshGrid, scale = 4, largest = 4096): MeshP
   return { dataUrl: pngDataUrl(raster), x, y, w, h, pxW, pxH };
 }
 
-export function pngDataUrl(raster: Pixels): string {
+export function pngDataUrl(raster: RasterImage): string {
   const encoded = rasterToCanvas(raster)?.toDataURL('image/png') ?? '';
   // A canvas that is too large for the platform answers an empty address.
   if (encoded.startsWith('data:image/png') && encoded.length >= 64) return encoded;

@@ -1,0 +1,43 @@
+import { transformRectBounds } from '../../core/bounds/rects';
+import type { PatternPaint } from '../../core/document/paint-types';
+import { IDENTITY_MATRIX, invertMatrix, multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
+import type { Rect } from '../../core/geometry/types';
+import { patternArtBounds, patternArtDocument } from '../../symbols/patterns/pattern-art';
+import { patternOfPaint } from '../../symbols/patterns/pattern-definitions';
+import { tileOffsetsCovering } from '../../symbols/patterns/tiling';
+import { collectContentItem } from './content-items';
+import type { ContentsDistortion } from './distort-contents';
+
+/** How many copies of its tile a shape may show to have them bent. */
+export const MAX_PATTERN_TILES = 400;
+/** How deep a pattern may lie in the tiles of others to be bent. */
+const MOST_NESTED = 2;
+
+/** The tiles of a pattern that a shape shows, bent one by one; null where the pattern has to stay straight. */
+export function patternTiles(
+  distortion: ContentsDistortion,
+  fill: PatternPaint,
+  shape: Rect,
+  source: string,
+): string[] | null {
+  const pattern = patternOfPaint(distortion.doc, fill);
+  if (!pattern || distortion.patternDepth > MOST_NESTED) return null;
+  const { transform = IDENTITY_MATRIX } = fill;
+  const area = transformRectBounds(shape, invertMatrix(transform));
+  const bounds = patternArtBounds(pattern, distortion.doc);
+  const offsets = tileOffsetsCovering(pattern, area, bounds, MAX_PATTERN_TILES);
+  if (!offsets.length || offsets.length > MAX_PATTERN_TILES) return null;
+  const art = patternArtDocument(distortion.doc, pattern);
+  const { distortAppearance } = distortion.options;
+  const items = art.roots.flatMap(
+    id => collectContentItem(art, art.get(id), { distortAppearance, source }) ?? [],
+  );
+  distortion.patternDepth++;
+  const tiles = offsets.flatMap(({ dx, dy }) =>
+    distortion.placed(multiplyMatrix(transform, translateMatrix(dx, dy)), () =>
+      items.flatMap(item => distortion.distort(item) ?? []),
+    ),
+  );
+  distortion.patternDepth--;
+  return tiles.length ? tiles : null;
+}
