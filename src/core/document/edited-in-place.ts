@@ -17,8 +17,8 @@ import type { Artboard, Asset, Node, RootRecord } from './node';
 export interface EditInPlace {
   /** The node that stands in the drawing only to be edited. */
   id: string;
-  /** The node in whose place it is shown meanwhile. */
-  insteadOf?: string | null;
+  /** The node, or the nodes, in whose place it is shown meanwhile. */
+  insteadOf?: string | readonly string[] | null;
 }
 
 /** Each answers what its feature has brought into the document, the outermost first. It is asked often: it must be quick. */

@@ -12,7 +12,8 @@ export function isComposited(node: Node): boolean {
   return (
     hasOwnLayer(node) ||
     (node.type === 'group' && (node.clip || !!node.maskEdit)) ||
-    (node.type === 'layer' && !!node.appearance?.length) ||
+    // The artwork of a pattern is repeated while it is edited.
+    (node.type === 'layer' && (!!node.appearance?.length || carries(node, 'pattern'))) ||
     artworkKindOf(node) !== null
   );
 }

@@ -36,6 +36,12 @@ import { swatchesMenu, swatchKindsMenu } from './swatches-menu';
 import '../focus/paint-panel.css';
 import './swatches-panel.css';
 
+declare module '../../shell/app/app' {
+  interface AppExtras {
+    /** The swatches that are selected in their panel, once that was shown. */
+    selectedSwatches?: () => readonly Swatch[];
+  }
+}
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
     swatchesView: string;
@@ -95,6 +101,8 @@ export class SwatchesPanel extends Panel {
       ),
     );
     this.showView();
+    this.app.selectedSwatches = () =>
+      this.selectedSwatchIds().flatMap(id => swatchById(this.editor!.doc, id) ?? []);
   }
 
   override update(): void {

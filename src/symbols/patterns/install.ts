@@ -6,12 +6,16 @@ import type { Node } from '../../core/document/node';
 import { isLiveNode } from '../../core/live/live-kinds';
 import { hasPathEffects } from '../../core/live/path-effects';
 import { drawHooks } from '../../core/render/draw-hooks';
+import { registerNodeCheck } from '../../files/format/node-checks';
 import { exportBakers, svgPaintWriters } from '../../io/export-hooks';
 import type { App } from '../../shell/app/app';
 import { paintCssRenderers } from '../../shell/ui/paint-swatch';
 import { clipboardHooks } from '../../tools/operations/clipboard-hooks';
+import { withSoundEditState } from './editing/check-edit-layer';
+import { installPatternEditing } from './editing/install-pattern-editing';
 import { patternClipboardHook } from './pattern-clipboard';
-import { patternsOf } from './pattern-definitions';
+import { type PatternSwatch, patternsOf } from './pattern-definitions';
+import { registerPatternIcons } from './pattern-icons';
 
 /** In the order of the libraries themselves. */
 const LIBRARY_NAMES = ['Patterns: Geometric', 'Patterns: Nature', 'Patterns: Lines and Grids'];
@@ -68,6 +72,8 @@ function tilesOf(doc: DocumentView): DocumentView[] {
 
 /** Installs patterns: what they are made with, edited and shown. */
 export function installPatterns(app: App): void {
+  registerPatternIcons();
+  registerNodeCheck('layer', withSoundEditState);
   installPatternPaints(app);
   const libraries = loadOnce(async () => (await import('./pattern-libraries')).builtinPatternLibraries());
   app.own(
@@ -77,4 +83,17 @@ export function installPatterns(app: App): void {
       ...LIBRARY_NAMES.map((name, i) => ({ name, fetch: async () => (await libraries())[i] })),
     ]),
   );
+  installPatternEditing(app);
+  rememberSeenPatterns(app);
+}
+
+/** Panels show the patterns of every document that was seen, also where they don't know which one a paint belongs to. */
+function rememberSeenPatterns(app: App): void {
+  let seen: readonly PatternSwatch[] | null = null;
+  app.on('chrome', () => {
+    const patterns = app.editor && patternsOf(app.editor.doc);
+    if (!patterns || patterns === seen || !artwork.value) return;
+    seen = patterns;
+    artwork.value.rememberPatterns(patterns);
+  });
 }

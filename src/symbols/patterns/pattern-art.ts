@@ -81,10 +81,16 @@ export function patternArtDocument(host: DocumentView | null, pattern: PatternSw
 /** What the artwork of a tile covers in tile coordinates, strokes included; null when there is none. */
 export function patternArtBounds(pattern: PatternSwatch, host: DocumentView | null = null): Rect | null {
   const view = patternArtDocument(host, pattern);
+  return visibleBounds(view, view.roots);
+}
+
+/** What the given nodes cover, without hidden ones. */
+export function visibleBounds(doc: DocumentView, ids: readonly string[]): Rect | null {
   let union: Rect | null = null;
-  for (const id of view.roots) {
-    const node = view.get(id);
-    union = unionRect(union, sharedBounds(view, node, 'visual') ?? sharedBounds(view, node, 'geometric'));
+  for (const id of ids) {
+    const node = doc.get(id);
+    if (node?.hidden) continue;
+    union = unionRect(union, sharedBounds(doc, node, 'visual') ?? sharedBounds(doc, node, 'geometric'));
   }
   return union;
 }

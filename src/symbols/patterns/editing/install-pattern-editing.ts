@@ -1,0 +1,104 @@
+import { loadOnce } from '../../../base/load-once';
+import { plug } from '../../../base/plug';
+import { editsInPlace } from '../../../core/document/edited-in-place';
+import type { Editor } from '../../../core/editor/editor';
+import { canvasRenderHooks, overlayPainters } from '../../../core/render/canvas-hooks';
+import type { App } from '../../../shell/app/app';
+import { lazyPanel } from '../../../shell/panels/lazy-panel';
+import { isEditable } from '../../../shell/ui/is-editable';
+import { lazyTool } from '../../../tools/base/lazy-tool';
+import { patternsInPlace, syncPatternEditing } from './edit-layer';
+import { isEditingPattern, registerPatternCommands } from './pattern-commands';
+
+/** Has patterns made and edited on the canvas, between live copies of themselves. */
+export function installPatternEditing(app: App): void {
+  app.registerPanel(
+    lazyPanel(
+      { id: 'patternOptions', title: 'Pattern Options', icon: 'pattern-options' },
+      async () => (await import('./pattern-options-panel')).PatternOptionsPanel,
+    ),
+  );
+  app.registerTool(
+    lazyTool(
+      {
+        id: 'pattern-tile',
+        label: 'Pattern Tile Tool',
+        icon: 'pattern-tile-tool',
+        hint: 'Drag the tile edges to resize it | Drag inside to move it | Shift keeps proportions | Option resizes from the center',
+        cursor: 'default',
+      },
+      async () => (await import('./pattern-tile-tool')).PatternTileTool,
+    ),
+  );
+  registerPatternCommands(app);
+  const view = loadOnce(
+    () => import('./editing-view'),
+    () => {
+      app.editor?.invalidate();
+      if (app.editor && isEditingPattern(app)) view.value?.refreshEditingBar(app);
+    },
+  );
+  const shown = () => {
+    if (!view.value) void view();
+    return view.value;
+  };
+  app.own(
+    plug(editsInPlace, patternsInPlace),
+    plug(canvasRenderHooks.artOptions, (editor, options) =>
+      editor.patternLayerId ? shown()?.withoutEditedPattern(editor, options) : null,
+    ),
+    plug(canvasRenderHooks.afterArt, (context, editor, _view, options) => {
+      if (editor.patternLayerId) shown()?.drawPatternCopies(context, editor, options);
+    }),
+    plug(canvasRenderHooks.dimIsolation, editor => !editor.patternLayerId),
+    plug(overlayPainters, (context, editor) => {
+      if (editor.patternLayerId) shown()?.paintTileEdgeOverlay(context, editor);
+    }),
+  );
+  app.on('chrome', () => {
+    if (app.editor?.patternLayerId || view.value) shown()?.refreshEditingBar(app);
+  });
+  followEditors(app);
+  holdPatternsOnly(app);
+}
+
+/** Undo, redo and documents that were saved in the middle of it lead in and out of editing. */
+function followEditors(app: App): void {
+  const followed = new WeakSet<Editor>();
+  const follow = (editor: Editor | null): void => {
+    if (!editor || followed.has(editor)) return;
+    followed.add(editor);
+    const sync = (): void => {
+      const wasEditing = !!editor.patternLayerId;
+      syncPatternEditing(editor);
+      // There is nothing left for the tool that changes the tile.
+      const isDone = wasEditing && !editor.patternLayerId && editor === app.editor;
+      if (isDone && app.toolId === 'pattern-tile') app.setTool(app.lastSelectionTool);
+    };
+    editor.on('doc-change', ({ commit }) => commit && sync());
+    // Nothing but the pattern can be reached, whoever ends an isolation within it.
+    editor.on('isolation', () => editor.patternLayerId && sync());
+    sync();
+  };
+  app.on('active-editor', follow);
+  follow(app.editor);
+}
+
+/** While the key above Tab is held, drags move the patterns in objects instead of the objects. */
+function holdPatternsOnly(app: App): void {
+  const set = (isHeld: boolean): void => {
+    for (const editor of app.editors) editor.patternsOnly = isHeld;
+  };
+  const { ended: signal } = app;
+  window.addEventListener(
+    'keydown',
+    event => {
+      const { code, metaKey, ctrlKey, altKey, target } = event;
+      if (code !== 'Backquote' || metaKey || ctrlKey || altKey) return;
+      if (!(target instanceof HTMLElement && isEditable(target))) set(true);
+    },
+    { signal },
+  );
+  window.addEventListener('keyup', ({ code }) => code === 'Backquote' && set(false), { signal });
+  window.addEventListener('blur', () => set(false), { signal });
+}
