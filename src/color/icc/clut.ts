@@ -7,68 +7,87 @@ export type NumberArray = number[] | Float32Array | Float64Array;
 /** Answers the values for some channels, in `out` when it is given. */
 export type ColorFunction = (values: ArrayLike<number>) => number[];
 
+/** Adds to `out` what a table holds for the inputs from its own first one on, behind `point` in its data. */
+type Adder = (out: NumberArray, weight: number, point: number, values: ArrayLike<number>) => void;
+
 /**
  * Makes the function that reads a colour table between its points. The last three inputs are interpolated within
  * tetrahedra, which keeps grays gray and costs four points instead of eight; `corners` takes all corners of a cell.
  */
 export function clutEvaluator(
-  { grid, inputs, outputs, data }: Clut,
+  clut: Clut,
   { corners = false } = {},
 ): (values: ArrayLike<number>, out?: NumberArray) => NumberArray {
-  const strides = new Int32Array(inputs);
-  for (let i = inputs - 1, stride = outputs; i >= 0; stride *= grid[i--]) strides[i] = stride;
-  const fractions = new Float64Array(inputs);
-  const leading = inputs - (inputs < 3 || corners ? 1 : 3);
-
+  const { grid, inputs, outputs } = clut;
+  const strides = grid.map((_, i) => grid.slice(i + 1).reduce((product, n) => product * n, outputs));
+  let add: Adder;
+  let first: number;
+  if (inputs < 3 || corners) add = alongEdge(clut, (first = inputs - 1));
+  else add = throughTetrahedra(clut, strides, (first = inputs - 3));
+  // The inputs before those, from the last to the first, each between two points of its own.
+  while (first--) add = betweenPoints(add, grid[first], strides[first], first);
   return (values, out = new Array<number>(outputs)) => {
-    let cell = 0;
-    for (let i = 0; i < inputs; i++) {
-      const at = unit(values[i]) * (grid[i] - 1);
-      const index = Math.min(Math.floor(at), grid[i] - 2);
-      fractions[i] = at - index;
-      cell += index * strides[i];
-    }
-    for (let o = 0; o < outputs; o++) out[o] = 0;
-    for (let corner = 0; corner < 1 << leading; corner++) {
-      let weight = 1;
-      let point = cell;
-      for (let i = 0; i < leading; i++) {
-        const isUpper = (corner >> i) & 1;
-        weight *= isUpper ? fractions[i] : 1 - fractions[i];
-        if (isUpper) point += strides[i];
-      }
-      if (!weight) continue;
-      if (inputs - leading === 1) addEdge(out, weight, point, leading);
-      else addTetrahedron(out, weight, point, leading);
-    }
+    // The channels may be read from where the result goes.
+    const sums = out === values ? new Float64Array(outputs) : out;
+    for (let o = 0; o < outputs; o++) sums[o] = 0;
+    add(sums, 1, 0, values);
+    if (sums !== out) for (let o = 0; o < outputs; o++) out[o] = sums[o];
     return out;
   };
+}
 
-  function addEdge(out: NumberArray, weight: number, point: number, input: number): void {
-    const upper = weight * fractions[input];
-    const next = upper ? point + strides[input] : point;
-    for (let o = 0; o < outputs; o++) out[o] += (weight - upper) * data[point + o] + upper * data[next + o];
-  }
+function betweenPoints(next: Adder, points: number, stride: number, input: number): Adder {
+  return (out, weight, point, values) => {
+    const at = unit(values[input]) * (points - 1);
+    const index = at | 0;
+    const upper = at - index;
+    next(out, weight * (1 - upper), point + index * stride, values);
+    if (upper) next(out, weight * upper, point + (index + 1) * stride, values);
+  };
+}
 
-  /** Walks from the cell's lowest corner to its highest, along the inputs in the order of their fractions. */
-  function addTetrahedron(out: NumberArray, weight: number, point: number, input: number): void {
-    let f1 = fractions[input];
-    let f2 = fractions[input + 1];
-    let f3 = fractions[input + 2];
-    let s1 = strides[input];
-    let s2 = strides[input + 1];
-    let s3 = strides[input + 2];
-    if (f1 < f2) [f1, f2, s1, s2] = [f2, f1, s2, s1];
-    if (f2 < f3) [f2, f3, s2, s3] = [f3, f2, s3, s2];
-    if (f1 < f2) [f1, f2, s1, s2] = [f2, f1, s2, s1];
-    const b = point + s1;
-    const c = b + s2;
-    const d = c + s3;
+function alongEdge({ grid, outputs, data }: Clut, input: number): Adder {
+  const steps = grid[input] - 1;
+  return (out, weight, point, values) => {
+    const at = unit(values[input]) * steps;
+    const index = Math.min(at | 0, steps - 1);
+    const upper = weight * (at - index);
+    const lower = weight - upper;
+    const a = point + index * outputs;
+    const b = a + outputs;
+    for (let o = 0; o < outputs; o++) out[o] += lower * data[a + o] + upper * data[b + o];
+  };
+}
+
+/** Walks from a cell's lowest corner to its highest, along the inputs in the order of their fractions. */
+function throughTetrahedra({ grid, outputs, data }: Clut, strides: readonly number[], input: number): Adder {
+  const [stepsX, stepsY, stepsZ] = grid.slice(input).map(points => points - 1);
+  const [strideX, strideY, strideZ] = strides.slice(input);
+  return (out, weight, point, values) => {
+    const atX = unit(values[input]) * stepsX;
+    const atY = unit(values[input + 1]) * stepsY;
+    const atZ = unit(values[input + 2]) * stepsZ;
+    // The last point belongs to the cell before it.
+    const indexX = Math.min(atX | 0, stepsX - 1);
+    const indexY = Math.min(atY | 0, stepsY - 1);
+    const indexZ = Math.min(atZ | 0, stepsZ - 1);
+    const x = atX - indexX;
+    const y = atY - indexY;
+    const z = atZ - indexZ;
+    const most = Math.max(x, y, z);
+    const least = Math.min(x, y, z);
+    const middle = x + y + z - most - least;
+    const a = point + indexX * strideX + indexY * strideY + indexZ * strideZ;
+    const b = a + (x === most ? strideX : y === most ? strideY : strideZ);
+    const d = a + strideX + strideY + strideZ;
+    const c = d - (z === least ? strideZ : y === least ? strideY : strideX);
+    const ofA = weight * (1 - most);
+    const ofB = weight * (most - middle);
+    const ofC = weight * (middle - least);
+    const ofD = weight * least;
     for (let o = 0; o < outputs; o++)
-      out[o] +=
-        weight *
-        ((1 - f1) * data[point + o] + (f1 - f2) * data[b + o] + (f2 - f3) * data[c + o] + f3 * data[d + o]);
-  }
+      out[o] += ofA * data[a + o] + ofB * data[b + o] + ofC * data[c + o] + ofD * data[d + o];
+  };
 }
 
 /** A colour table that is being computed; it can be filled piece by piece. */

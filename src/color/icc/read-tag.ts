@@ -120,7 +120,7 @@ function readLut(data: DataView, bits: 8 | 16): LutTag {
     });
   const entries = (place: number) => {
     const count = wide ? data.getUint16(place) : 256;
-    if (count < 1) throw new Error('Bad lookup table');
+    if (count < 2) throw new Error('Bad lookup table');
     return count;
   };
   const inCurves = curves(inputs, entries(48));
