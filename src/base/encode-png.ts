@@ -40,6 +40,11 @@ export async function compressPng({
   ]);
 }
 
+export function isOpaque({ data }: RasterImage): boolean {
+  for (let i = 3; i < data.length; i += 4) if (data[i] < 255) return false;
+  return true;
+}
+
 /** The part of a PNG file that says how many of its pixels make an inch. */
 export function resolutionChunk(ppi: number): Uint8Array {
   const perMetre = bigEndian(Math.round(ppi / 0.0254));

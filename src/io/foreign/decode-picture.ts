@@ -1,15 +1,37 @@
-import { compressPng } from '../../base/encode-png';
+import { compressPng, isOpaque } from '../../base/encode-png';
+import type { RasterImage } from '../../base/raster-image';
+import { withResolution } from '../../output/raster/png-resolution';
 import type { DecodedPicture } from '../importers';
 import { readBmp } from './raster/read-bmp';
 import { decodePsd } from './raster/read-psd';
 import { readTiff } from './raster/read-tiff';
 import { isBmp, isPsd, isTiff } from './raster/signatures';
 
-/** Turns a TIFF, PSD or BMP file into a PNG file; null for all others. */
-export async function rasterToPng(bytes: Uint8Array): Promise<DecodedPicture | null> {
+/** Turns a TIFF, PSD or BMP file into a PNG file; null for all others. `decoded` is called half way. */
+export async function rasterToPng(bytes: Uint8Array, decoded?: () => void): Promise<DecodedPicture | null> {
   const read = isTiff(bytes) ? readTiff : isPsd(bytes) ? decodePsd : isBmp(bytes) ? readBmp : null;
   if (!read) return null;
   const image = read(bytes);
+  decoded?.();
   const { width, height, ppi = 0 } = image;
-  return { mime: 'image/png', bytes: await compressPng(image), width, height, ppi };
+  const png = (await browsersPng(image)) ?? (await compressPng(image));
+  return { mime: 'image/png', bytes: png, width, height, ppi };
+}
+
+/**
+ * The browser writes large PNG files several times faster. Its canvas would lose the colours below an opacity, and can't
+ * be as large as any picture.
+ */
+async function browsersPng(image: RasterImage): Promise<Uint8Array<ArrayBuffer> | null> {
+  if (typeof OffscreenCanvas === 'undefined' || !isOpaque(image)) return null;
+  const { width, height, data, ppi } = image;
+  try {
+    const canvas = new OffscreenCanvas(width, height);
+    const context = canvas.getContext('2d', { alpha: false, willReadFrequently: true })!;
+    context.putImageData(new ImageData(data, width, height), 0, 0);
+    const png = new Uint8Array(await (await canvas.convertToBlob({ type: 'image/png' })).arrayBuffer());
+    return ppi ? withResolution(png, ppi) : png;
+  } catch {
+    return null;
+  }
 }

@@ -1,4 +1,4 @@
-import { bytesToDataUrl, sniffMime } from '../../base/image-bytes';
+import { blobToDataUrl, sniffMime } from '../../base/image-bytes';
 import { isRasterData } from '../../base/raster-data';
 import { UserError } from '../../base/user-error';
 import { createImage } from '../../core/document/create-node';
@@ -7,13 +7,17 @@ import { IDENTITY_MATRIX } from '../../core/geometry/matrix';
 import type { ImageNodeData } from '../import-types';
 import { rasterDecoders } from '../importers';
 
+const UNREADABLE = 'This image could not be read.';
+
 /** A picture file as a node with a point for each pixel. Fails with a sentence for the user. */
 export async function imageNodeData(file: Blob, { name = '' } = {}): Promise<ImageNodeData> {
   const bytes = new Uint8Array(await file.arrayBuffer());
   const shown = await forBrowsers(bytes, name || (file as Partial<File>).name || '');
   const mime = shown?.mime ?? (file.type || 'image/png');
-  const data = bytesToDataUrl(shown?.bytes ?? bytes, mime);
-  const { width, height } = await shownSize(data);
+  const picture = new Blob([(shown?.bytes ?? bytes) as Uint8Array<ArrayBuffer>], { type: mime });
+  const data = await blobToDataUrl(picture);
+  if (!isRasterData(data)) throw new UserError(UNREADABLE);
+  const { width, height } = await shownSize(picture);
   const assetId = newId('img');
   const node = createImage(assetId, width, height, [...IDENTITY_MATRIX], { name });
   return { node, assetId, asset: { mime, data, name }, width, height };
@@ -37,13 +41,12 @@ export async function forBrowsers(
  * The size at which browsers show a picture: they turn photos upright, whatever the header says. It is decoded for that,
  * since a file that only begins like a picture would leave a hole in the artwork.
  */
-async function shownSize(data: string): Promise<{ width: number; height: number }> {
+async function shownSize(picture: Blob): Promise<{ width: number; height: number }> {
   const image = new Image();
-  if (isRasterData(data)) {
-    image.src = data;
-    await image.decode().catch(() => {});
-  }
+  image.src = URL.createObjectURL(picture);
+  await image.decode().catch(() => {});
+  URL.revokeObjectURL(image.src);
   const { naturalWidth: width, naturalHeight: height } = image;
-  if (!width || !height) throw new UserError('This image could not be read.');
+  if (!width || !height) throw new UserError(UNREADABLE);
   return { width, height };
 }

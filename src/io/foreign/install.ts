@@ -3,6 +3,7 @@ import { plug } from '../../base/plug';
 import type { App } from '../../shell/app/app';
 import { hasEditor } from '../../shell/commands/conditions';
 import { exportFormats } from '../exporters';
+import { withImportProgress } from '../import-progress';
 import { placeHandlers, rasterDecoders } from '../importers';
 import { detectForeignFormat, type ForeignFormat, isForeignPicture } from './detect-format';
 import { foreignReaders, registerForeignReader } from './foreign-readers';
@@ -12,7 +13,7 @@ const choosing = loadOnce(() => import('../place-command'));
 const placing = loadOnce(() => import('./place-image'));
 const nodes = loadOnce(() => import('./image-node'));
 const opening = loadOnce(() => import('./open-image'));
-const decoding = loadOnce(() => import('./decode-picture'));
+const decoding = loadOnce(() => import('./decode-beside-page'));
 
 /** Opens and places pictures, also those that browsers don't show, and writes TIFF files. */
 export function installForeignFormats(app: App): void {
@@ -40,9 +41,11 @@ export function installForeignFormats(app: App): void {
   });
   placeHandlers.image = async (...given) => (await placing()).placeImage(...given);
   app.own(
-    plug(rasterDecoders, async bytes =>
-      isForeignPicture(bytes) ? (await decoding()).rasterToPng(bytes) : null,
-    ),
+    plug(rasterDecoders, async bytes => {
+      if (!isForeignPicture(bytes)) return null;
+      const { decodeBesidePage } = await decoding();
+      return withImportProgress(app, 'Reading image', onProgress => decodeBesidePage(bytes, onProgress));
+    }),
   );
   exportFormats.set('tiff', tiffFormat);
   app.commands.register({

@@ -1,3 +1,5 @@
+import { TAG, TiffDirectory } from './tiff-directory';
+
 /** How the formats that browsers don't show begin. */
 
 /** No picture may have more: its pixels alone take 800 MB. */
@@ -13,6 +15,12 @@ export function isPsd(bytes: Uint8Array): boolean {
 
 export function isBmp(bytes: Uint8Array): boolean {
   return bytes.length > 26 && startsWith(bytes, 'BM');
+}
+
+/** Whether the colours of a picture are printing inks. */
+export function holdsInks(bytes: Uint8Array): boolean {
+  if (isPsd(bytes)) return bytes[25] === 4;
+  return isTiff(bytes) && new TiffDirectory(bytes).value(TAG.colors, 0) === 5;
 }
 
 /** Whether the bytes from `at` on are the characters of a text. */
