@@ -1,23 +1,27 @@
 import { isFiniteNumber } from '../base/numbers';
 import { STYLE_FIELDS } from '../files/format/check-nodes';
 import { isColor } from '../files/format/check-paints';
-import { isFlag, isMatrix, isRecord, isText, mended, type Raw } from '../files/format/check-values';
+import {
+  isFlag,
+  isMatrix,
+  isRecord,
+  isText,
+  mended,
+  type Raw,
+  soundList,
+} from '../files/format/check-values';
 import { registerNodeCheck } from '../files/format/node-checks';
 import type { SymbolDef } from './model/symbol-records';
 
 /** Has files with symbols checked for all that the program reads from them without looking. */
 export function registerSymbolChecks(): void {
-  registerNodeCheck('symbols', node =>
-    Array.isArray(node.children)
-      ? {
-          ...node,
-          parent: null,
-          editing: Array.isArray(node.editing) ? node.editing.filter(isEditEntry) : [],
-        }
-      : null,
-  );
+  registerNodeCheck('symbols', node => {
+    if (!Array.isArray(node.children)) return null;
+    const editing = soundList(node.editing, isEditEntry) ?? [];
+    return editing === node.editing && node.parent === null ? node : { ...node, parent: null, editing };
+  });
   registerNodeCheck('group', node =>
-    node.symbolDef === undefined ? node : { ...node, symbolDef: soundDefinition(node.symbolDef) },
+    mended(node, [['symbolDef', isDefinition, soundDefinition(node.symbolDef)]]),
   );
   registerNodeCheck('instance', node =>
     isText(node.symbol)
@@ -31,7 +35,7 @@ export function registerSymbolChecks(): void {
   );
 }
 
-const isEditEntry = (entry: unknown) =>
+const isEditEntry = (entry: unknown): entry is Raw =>
   isRecord(entry) &&
   isText(entry.id) &&
   (entry.index === null || isFiniteNumber(entry.index)) &&
@@ -44,13 +48,26 @@ const isTint = (value: unknown) => isRecord(value) && isColor(value.color) && is
 const hasNumbers = (value: unknown, ...keys: string[]): value is Raw =>
   isRecord(value) && keys.every(key => isFiniteNumber(value[key]));
 
+const isPoint = (value: unknown) => hasNumbers(value, 'x', 'y');
+const isSlice = (value: unknown) => value === null || hasNumbers(value, 'x', 'y', 'w', 'h');
+
+function isDefinition(value: unknown): boolean {
+  return (
+    isRecord(value) &&
+    (value.kind === 'static' || value.kind === 'dynamic') &&
+    isPoint(value.reg) &&
+    isSlice(value.slice9) &&
+    isFlag(value.pixelAlign)
+  );
+}
+
 function soundDefinition(value: unknown): SymbolDef {
   const { kind, reg, slice9, pixelAlign, source, origin } = isRecord(value) ? value : ({} as Raw);
   return {
     kind: kind === 'static' ? 'static' : 'dynamic',
-    reg: hasNumbers(reg, 'x', 'y') ? (reg as unknown as SymbolDef['reg']) : { x: 0, y: 0 },
-    slice9: hasNumbers(slice9, 'x', 'y', 'w', 'h') ? (slice9 as unknown as SymbolDef['slice9']) : null,
-    pixelAlign: isFlag(pixelAlign) && pixelAlign,
+    reg: isPoint(reg) ? (reg as unknown as SymbolDef['reg']) : { x: 0, y: 0 },
+    slice9: isSlice(slice9) ? (slice9 as SymbolDef['slice9']) : null,
+    pixelAlign: pixelAlign === true,
     ...(isText(source) && { source }),
     ...(isText(origin) && { origin }),
   };

@@ -1,25 +1,26 @@
-import { artworkModule, now } from '../base/artwork-modules';
 import { loadOnce } from '../base/load-once';
-import { plug } from '../base/plug';
+import { plug, wrap } from '../base/plug';
 import { editsInPlace } from '../core/document/edited-in-place';
 import type { Editor } from '../core/editor/editor';
-import { registerLiveKind } from '../core/live/live-kinds';
 import { overlayPainters } from '../core/render/canvas-hooks';
+import { userLibraryMenu } from '../files/libraries/user-libraries';
 import type { App } from '../shell/app/app';
+import type { MenuSpec } from '../shell/commands/menu-types';
+import { lazyPanel } from '../shell/panels/lazy-panel';
 import { extraSections, lateSection } from '../shell/panels/properties-section';
-import { clipboardHooks } from '../tools/operations/clipboard-hooks';
+import { type ClipboardHook, clipboardHooks } from '../tools/operations/clipboard-hooks';
+import { paintStyleHooks } from '../tools/operations/paint-style-hooks';
+import { instancePartHook } from '../tools/selection/direct-selection-hooks';
 import { registerSymbolChecks } from './check-symbols';
-import { symbolClipboardHook } from './exchange-symbols';
-import { clearSymbolParts } from './instance-parts';
-import { makeSymbolsAfter, makeSymbolsOnOpening } from './make-symbols';
+import { acceptDroppedArtwork } from './drop-artwork';
+import { LIBRARY_NAMES } from './libraries/library-names';
 import { isInstance } from './model/symbol-records';
-import { refreshSymbolNames, symbolNameCache } from './model/symbol-store';
-import { installPartRecoloring } from './part-recoloring';
+import { refreshSymbolNames } from './model/symbol-store';
 import { registerSymbolCommands } from './symbol-commands';
 import { labelIsolationBar, symbolsInPlace, syncSymbolEditing } from './symbol-editing-mode';
 import { registerSymbolIcons } from './symbol-icons';
-
-const artwork = artworkModule(() => import('./model/symbol-artwork'));
+import { registerSymbolKinds, symbolArtwork } from './symbol-kinds';
+import type { SavedSymbol } from './symbol-libraries';
 
 /** Installs symbols: what draws their instances, their commands, panel and libraries, and editing them in the drawing. */
 export function installSymbols(app: App): void {
@@ -27,14 +28,16 @@ export function installSymbols(app: App): void {
   registerSymbolKinds();
   registerSymbolChecks();
   registerSymbolCommands(app);
-  installPartRecoloring(app);
-  const overlay = loadOnce(
-    () => import('./symbol-overlay'),
-    () => app.editor?.emit('overlay'),
+  app.registerPanel(
+    lazyPanel(
+      { id: 'symbols', title: 'Symbols', icon: 'symbol', shortcut: 'Shift+Mod+F11' },
+      async () => (await import('./panel/symbols-panel')).SymbolsPanel,
+    ),
   );
+  app.menuSources.set('symbolLibraries', () => symbolLibraryMenu(app));
   app.own(
     plug(editsInPlace, symbolsInPlace),
-    plug(overlayPainters, (...painting) => overlay.value?.paintSymbolOverlay(painting[0], painting[1])),
+    plug(overlayPainters, (...painting) => symbolArtwork.value?.paintSymbolOverlay(painting[0], painting[1])),
     plug(extraSections, {
       id: 'symbol',
       title: 'Symbol',
@@ -45,35 +48,77 @@ export function installSymbols(app: App): void {
       build: lateSection(async () => (await import('./symbol-section')).symbolSection),
     }),
   );
-  // Others then find what the symbols of a copy need as well.
-  clipboardHooks.unshift(symbolClipboardHook);
-  app.own(() => void clipboardHooks.splice(clipboardHooks.indexOf(symbolClipboardHook), 1));
+  takeSymbolsAlong(app);
+  recolorPickedParts(app);
   followEditors(app);
   app.on('chrome', () => labelIsolationBar(app));
   app.on('started', () => installSliceGuides(app));
+  acceptDroppedArtwork(app);
 }
 
-export function registerSymbolKinds(): void {
-  registerLiveKind('instance', {
-    label: node => (isInstance(node) && symbolNameCache.get(node.symbol)) || '<Symbol>',
-    typeName: 'Symbol Instance',
-    icon: 'symbol',
-    test: isInstance,
-    deps: (doc, node) => (isInstance(node) && now(artwork)?.dependenciesOfInstance(doc, node.symbol)) || [],
-    generate: (doc, node) => (isInstance(node) && now(artwork)?.expandInstance(doc, node)) || { items: [] },
-    expandArtwork: (doc, node) =>
-      (isInstance(node) && now(artwork)?.expandInstanceForGood(doc, node)) || { items: [] },
-    bounds: (doc, node, kind) =>
-      isInstance(node) ? now(artwork)?.instanceBounds(doc, node, kind) : undefined,
-    draw: (context, doc, node, options) =>
-      isInstance(node) && !!now(artwork)?.drawInstance(context, doc, node, options),
+/** The built-in libraries and those of the user, which the Symbols panel takes symbols from. */
+function symbolLibraryMenu(app: App): MenuSpec[] {
+  return [
+    ...LIBRARY_NAMES.map(({ id, name }) => ({
+      label: name,
+      run: async () => (await import('./panel/library-window')).openSymbolLibraryWindow(app, id),
+    })),
+    '-',
+    {
+      label: 'User Defined',
+      submenu: userLibraryMenu<SavedSymbol>(app, 'symbols', async library => {
+        app.openPanel('symbols');
+        (await import('./symbol-libraries')).openUserSymbolLibrary(app, library);
+      }),
+    },
+  ];
+}
+
+/** Has copies bring their symbols into other documents. Where an instance can be copied, its artwork has been drawn. */
+function takeSymbolsAlong(app: App): void {
+  const hook: ClipboardHook = {
+    copy: (...copied) => symbolArtwork.value?.symbolClipboardHook.copy?.(...copied),
+    paste: (...pasted) => symbolArtwork.value?.symbolClipboardHook.paste?.(...pasted),
+  };
+  // Others then find what the symbols of a copy need as well.
+  clipboardHooks.unshift(hook);
+  app.own(() => void clipboardHooks.splice(clipboardHooks.indexOf(hook), 1));
+}
+
+/** Has parts of an instance be picked with the Direct Selection tool, and the paint controls change these. */
+function recolorPickedParts(app: App): void {
+  app.own(
+    wrap(
+      instancePartHook,
+      'instance',
+      before =>
+        (...pressed) =>
+          symbolArtwork.value?.pickPart(...pressed) || !!before?.(...pressed),
+    ),
+    wrap(
+      paintStyleHooks,
+      'applyStyle',
+      before =>
+        (...applied) =>
+          symbolArtwork.value?.recolorParts(...applied) || !!before?.(...applied),
+    ),
+    wrap(paintStyleHooks, 'commonStyle', before => (editor, key) => {
+      const value = symbolArtwork.value?.commonPartValue(editor, key);
+      return value === undefined ? before?.(editor, key) : value;
+    }),
+  );
+  app.on('tool', id => {
+    if (!PART_TOOLS.has(id)) for (const editor of app.editors) forgetParts(editor);
   });
-  registerLiveKind('symbolSet', {
-    label: '<Symbol Set>',
-    icon: 'symbol',
-    composites: () => false,
-    generate: (_, node) => ({ items: node.children ?? [] }),
-  });
+}
+
+/** Tools under which picked parts stay picked. */
+const PART_TOOLS = new Set(['direct-selection', 'group-selection']);
+
+function forgetParts(editor: Editor): void {
+  if (!editor.symbolParts) return;
+  editor.symbolParts = null;
+  editor.emit('overlay');
 }
 
 /** Keeps every document that is shown in line with its symbols. */
@@ -82,19 +127,21 @@ function followEditors(app: App): void {
   const follow = (editor: Editor | null): void => {
     if (!editor || followed.has(editor)) return;
     followed.add(editor);
-    makeSymbolsOnOpening(editor);
+    // Documents from files wait until all artwork can be drawn.
+    symbolArtwork.value?.makeSymbolsOnOpening(editor);
     refreshSymbolNames(editor.doc);
     editor.on('doc-change', change => {
       if (!change.commit) return;
       refreshSymbolNames(editor.doc);
       syncSymbolEditing(editor);
-      makeSymbolsAfter(editor, change);
+      const { value: artwork } = symbolArtwork;
+      if (artwork) artwork.makeSymbolsAfter(editor, change);
+      else void symbolArtwork().then(late => late.makeSymbolsAfter(editor, change));
     });
     editor.on('symbols', () => app.dock.update());
     editor.on('selection', () => {
       const { symbolParts, selection } = editor;
-      if (symbolParts && !(selection.size === 1 && selection.has(symbolParts.instance)))
-        clearSymbolParts(editor);
+      if (symbolParts && !(selection.size === 1 && selection.has(symbolParts.instance))) forgetParts(editor);
     });
     syncSymbolEditing(editor);
   };

@@ -70,7 +70,10 @@ export function makeSymbolsOnOpening({ doc }: Editor): void {
   if (wasSaved) doc.markSaved();
 }
 
-/** Does so for what was just placed or pasted here; a collaborator's window sees to its own. */
+/**
+ * Does so for what was just placed or pasted here, once that transaction has ended; a collaborator's window sees to its
+ * own.
+ */
 export function makeSymbolsAfter({ doc }: Editor, change: DocumentChange): void {
   if (!change.commit || !change.structural || change.undo || change.remote) return;
   if (!importedSymbolGroups(doc, change.ids).length) return;

@@ -1,7 +1,7 @@
 import type { Document } from '../core/document/document';
 import type { DocumentView } from '../core/document/document-view';
 import type { Node, NodePatch } from '../core/document/node';
-import { applyMatrix, IDENTITY_MATRIX, multiplyMatrix, translateMatrix } from '../core/geometry/matrix';
+import { applyMatrix, multiplyMatrix, translateMatrix } from '../core/geometry/matrix';
 import type { Matrix, Point } from '../core/geometry/types';
 import { expandLiveNode } from '../core/live/expand-live';
 import { symbolBounds } from './model/symbol-bounds';
@@ -87,8 +87,4 @@ export function breakInstanceLink(doc: Document, id: string): Node | null {
   doc.move(only, parent.id, parent.children!.indexOf(group.id));
   doc.remove(group.id);
   return doc.get(only) ?? null;
-}
-
-export function isSameTransform(a: Readonly<Matrix>, b: Readonly<Matrix> = IDENTITY_MATRIX): boolean {
-  return a.every((value, i) => Math.abs(value - b[i]!) <= 1e-9);
 }

@@ -1,6 +1,8 @@
+import { artworkReady } from '../base/artwork-modules';
 import { loadOnce } from '../base/load-once';
 import { declarePreferences } from '../core/document/preferences';
 import type { Editor } from '../core/editor/editor';
+import { IDENTITY_MATRIX } from '../core/geometry/matrix';
 import type { Point } from '../core/geometry/types';
 import type { App } from '../shell/app/app';
 import type { Command } from '../shell/commands/command';
@@ -8,7 +10,6 @@ import { onEditor } from '../shell/commands/conditions';
 import type { RegistrationCode } from './model/symbol-bounds';
 import { isInstance, isSymbolSet, type SymbolInstance, type SymbolKind } from './model/symbol-records';
 import { getSymbol, symbolDefinitions, symbolEditingStack, unusedSymbols } from './model/symbol-store';
-import { isSameTransform, resetInstanceTransform } from './place-instance';
 import { editingSymbolId } from './symbol-editing-mode';
 import {
   currentPanelSymbol,
@@ -28,7 +29,11 @@ declare module '../core/document/preferences' {
 }
 declarePreferences({ symbolKind: 'dynamic', symbolRegistration: 'cc' });
 
-export const symbolActions = loadOnce(() => import('./symbol-actions'));
+/** They measure instances, and say of a window that has just been opened what it can't draw yet. */
+export const symbolActions = loadOnce(async () => {
+  await artworkReady();
+  return import('./symbol-actions');
+});
 type Actions = Awaited<ReturnType<typeof symbolActions>>;
 
 /** The body of a command that is one of the actions on the active document. */
@@ -184,7 +189,11 @@ export function registerSymbolCommands(app: App): void {
   });
 }
 
+/** Whether Reset Transformation would change an instance. */
 function isTransformed({ doc }: Editor, instance: SymbolInstance): boolean {
-  const reset = resetInstanceTransform(doc, instance)?.transform;
-  return !isSameTransform(instance.transform, reset);
+  // Without its symbol an instance has no point by which it could stay where it is.
+  const counted = getSymbol(doc, instance.symbol) ? 4 : 6;
+  return instance.transform
+    .slice(0, counted)
+    .some((value, i) => Math.abs(value - IDENTITY_MATRIX[i]!) > 1e-9);
 }

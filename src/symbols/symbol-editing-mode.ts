@@ -5,6 +5,7 @@ import type { App } from '../shell/app/app';
 import { icon } from '../shell/ui/icons';
 import { isSymbolDefinition, SYMBOLS_NODE_ID } from './model/symbol-records';
 import { getSymbol, symbolEditingStack } from './model/symbol-store';
+import './symbol-editing-mode.css';
 
 declare module '../core/editor/editor' {
   interface EditorExtras {

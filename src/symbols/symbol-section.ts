@@ -6,6 +6,7 @@ import { iconButton, optionElements } from '../shell/ui/small-controls';
 import { symbolDefinitions } from './model/symbol-store';
 import { isRecolored, replaceSymbol, resetSymbolColors } from './symbol-actions';
 import { selectedInstances } from './symbol-selection';
+import './symbol-section.css';
 
 const MIXED = 'mixed';
 

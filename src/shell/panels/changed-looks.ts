@@ -14,11 +14,13 @@ export function changedLooks(doc: Document, version: number): ReadonlySet<string
     while (id && id !== 'root' && !seen.has(id)) {
       seen.add(id);
       const node = doc.get(id);
+      // Whatever it is, instances show it everywhere.
+      if (node?.type === 'symbols' || (node?.type === 'group' && node.symbolDef)) return null;
       // What was deleted has changed its parent as well.
       layer ||= !node || node.type === 'layer';
       id = node?.parent;
     }
-    // Swatches, patterns and symbols are used everywhere.
+    // Swatches and patterns are used everywhere.
     if (id === 'root' && !layer) return null;
   }
   return seen;

@@ -10,7 +10,7 @@ import type { Node } from '../../core/document/node';
 import { rotateMatrix, scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { generateLive } from '../../core/live/generate-live';
-import { registerSymbolKinds } from '../install';
+import { registerSymbolKinds } from '../symbol-kinds';
 import { nineSliceCoord } from './nine-slice';
 import { makeInstance, type SymbolInstance } from './symbol-records';
 import { createSymbol, ensureSymbolsNode, symbolDefinitions, uniqueSymbolName } from './symbol-store';

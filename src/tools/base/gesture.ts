@@ -10,6 +10,8 @@ export const DRAG_THRESHOLD = 3;
 
 /** What follows the pointer from a press to its end: one of the two last calls ends it. */
 export interface Gesture {
+  /** Objects are on their way: they may also be dropped onto a panel, which cancels the gesture. */
+  readonly movesObjects?: boolean;
   move(event: ToolEvent): void;
   end(event: ToolEvent): void;
   /** Undoes what the gesture has changed. */

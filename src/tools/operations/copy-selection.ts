@@ -8,7 +8,7 @@ import type { Editor } from '../../core/editor/editor';
 import { segmentCount, subpathBounds } from '../../core/geometry/curves';
 import type { Rect } from '../../core/geometry/types';
 import { segmentHits, selectedSegment } from '../base/segment-selection';
-import { clipboardHooks, clipboardStore } from './clipboard-hooks';
+import { type ClipboardData, clipboardHooks, clipboardStore } from './clipboard-hooks';
 import { deleteSelection, pieceOf } from './delete-selection';
 import { segmentPieces } from './path-pieces';
 
@@ -43,12 +43,17 @@ export function copySelection(editor: Editor, { cut = false } = {}): boolean {
   if (!items.length) return false;
   bounds = unionRect(bounds, idsBounds(doc, whole, false));
   const data = { items, bounds, artboard: editor.artboard(), assets: {}, stamp: Date.now() };
-  for (const hook of clipboardHooks) hook.copy?.(doc, whole, data);
-  for (const hook of clipboardHooks) hook.gather?.(doc, data);
-  data.assets = { ...Object.fromEntries(recordsNamedIn(data, doc.assets)), ...data.assets };
+  gatherNeeds(doc, whole, data);
   clipboardStore.data = data;
   if (cut) deleteSelection(editor, 'Cut');
   return true;
+}
+
+/** Adds to exported nodes what they need beyond themselves: pictures, and what features know of. */
+export function gatherNeeds(doc: Document, rootIds: string[], data: ClipboardData): void {
+  for (const hook of clipboardHooks) hook.copy?.(doc, rootIds, data);
+  for (const hook of clipboardHooks) hook.gather?.(doc, data);
+  data.assets = { ...Object.fromEntries(recordsNamedIn(data, doc.assets)), ...data.assets };
 }
 
 /** The selected segments of partly selected paths, by path. */

@@ -39,6 +39,9 @@ export function moveObjects(
   };
 
   return {
+    get movesObjects() {
+      return !!session;
+    },
     move(event) {
       if (!moved) {
         if (!isDragged(editor, press, event)) return;

@@ -1,0 +1,123 @@
+import { createCompound, createPath } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import type { Node, StyleFields } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
+import type { Point } from '../../core/geometry/types';
+import { parsePathData } from '../../io/svg/primitives/path-data';
+import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
+import { svgElement } from '../../shell/ui/svg-element';
+import type { SymbolDefinition, SymbolInstance } from '../model/symbol-records';
+import { createSymbol, getSymbol, symbolDefinitions } from '../model/symbol-store';
+import { placeOnTarget } from '../symbol-actions';
+import { setPanelSymbols } from '../symbol-selection';
+import type { LibrarySymbol, SymbolLibrary } from './built-in-libraries';
+import type { LibraryPart } from './library-outlines';
+
+/** The width of a stroked part that doesn't say its own. */
+const USUAL_WIDTH = 2;
+
+/** By this a document knows the symbol again, whatever it is called now. */
+export function libraryKey(library: SymbolLibrary, symbol: LibrarySymbol): string {
+  return `library:${library.id}/${symbol.id}`;
+}
+
+/** The paths of a library symbol, ready to be inserted. */
+export function librarySymbolNodes({ parts }: LibrarySymbol): { node: Node; descendants: Node[] }[] {
+  return parts.flatMap(part => {
+    const subpaths = parsePathData(part.d).filter(({ anchors }) => anchors.length >= 2);
+    const [first, ...others] = subpaths;
+    if (!first) return [];
+    const style = styleOf(part);
+    if (!others.length) return { node: createPath(first.anchors, first.closed, style), descendants: [] };
+    const members = subpaths.map(({ anchors, closed }) =>
+      createPath(anchors, closed, { fill: null, stroke: null }),
+    );
+    const node = createCompound(
+      members.map(({ id }) => id),
+      style,
+      { fillRule: part.rule ?? 'nonzero' },
+    );
+    return { node, descendants: members.map(member => ({ ...member, parent: node.id })) };
+  });
+}
+
+/** The document's symbol of a library symbol, which is made when it has none. Inside a transaction. */
+export function addLibrarySymbol(
+  doc: Document,
+  library: SymbolLibrary,
+  symbol: LibrarySymbol,
+): SymbolDefinition {
+  const source = libraryKey(library, symbol);
+  const present = symbolDefinitions(doc).find(({ symbolDef }) => symbolDef.source === source);
+  if (present) return present;
+  const { id } = createSymbol(doc, { name: symbol.name, reg: { x: 32, y: 32 }, source });
+  doc.insertAll(librarySymbolNodes(symbol), id);
+  return getSymbol(doc, id)!;
+}
+
+/** Gives the document symbols of a library and selects them in the panel. */
+export function addLibrarySymbols(
+  { editor }: App,
+  library: SymbolLibrary,
+  symbols: readonly LibrarySymbol[],
+): string[] {
+  if (!editor || !symbols.length) return [];
+  const ids = editor.doc.transact('Add Symbols', () =>
+    symbols.map(symbol => addLibrarySymbol(editor.doc, library, symbol).id),
+  );
+  setPanelSymbols(editor, ids);
+  return ids;
+}
+
+/** Shows a library symbol in the drawing, around the middle of the view or with its centre at a point. */
+export function placeLibrarySymbol(
+  app: App,
+  library: SymbolLibrary,
+  symbol: LibrarySymbol,
+  point: Point | null = null,
+): SymbolInstance | null {
+  const { editor } = app;
+  if (!editor) return null;
+  if (!editor.canDrawInTarget()) {
+    app.notify('Unlock or show the layer to place the symbol.', { error: true });
+    return null;
+  }
+  const instance = editor.doc.transact('Place Symbol Instance', () => {
+    const definition = addLibrarySymbol(editor.doc, library, symbol);
+    setPanelSymbols(editor, [definition.id]);
+    return placeOnTarget(editor, definition, point);
+  });
+  if (instance) editor.select([instance.id]);
+  return instance;
+}
+
+/** A picture of a library symbol. */
+export function librarySymbolThumbnail({ parts }: LibrarySymbol, size: number): HTMLElement {
+  const outlines = parts.map(({ d, fill, stroke, width = USUAL_WIDTH, cap, join, rule }) =>
+    svgElement('path', {
+      d,
+      fill: fill ?? 'none',
+      'fill-rule': rule,
+      ...(stroke && {
+        stroke,
+        'stroke-width': width,
+        'stroke-linecap': cap ?? 'butt',
+        'stroke-linejoin': join ?? 'miter',
+      }),
+    }),
+  );
+  const picture = svgElement('svg', { width: size, height: size, viewBox: '-2 -2 68 68' }, ...outlines);
+  return buildElement('span.sym-lib-thumb', { 'aria-hidden': 'true' }, picture);
+}
+
+function styleOf({ fill, stroke, width, cap, join }: LibraryPart): Partial<StyleFields> {
+  const solid = (color?: string): Paint | null => (color ? { type: 'solid', color } : null);
+  return {
+    fill: solid(fill),
+    stroke: solid(stroke),
+    strokeWidth: stroke ? (width ?? USUAL_WIDTH) : 0,
+    strokeCap: cap ?? 'butt',
+    strokeJoin: join ?? 'miter',
+  };
+}

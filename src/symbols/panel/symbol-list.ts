@@ -1,0 +1,73 @@
+import { clamp } from '../../base/numbers';
+import { buildElement } from '../../shell/ui/build-element';
+import { setTabStop } from '../../shell/ui/tab-stop';
+
+/** What the keys of a list of symbols do; each gets the id of the focused one. */
+export interface SymbolListActions {
+  /** The focus has moved; `only` tells that nothing was held which keeps the selection. */
+  focused?(id: string, only: boolean): void;
+  toggle(id: string, event: KeyboardEvent): void;
+  open(id: string, event: KeyboardEvent): void;
+  rename?(id: string): void;
+  remove?(): void;
+}
+
+/** A list of pictures in which the arrow keys lead from line to line. Its items have their ids in `data-id`. */
+export function symbolListBox(label: string, className: string, actions: SymbolListActions): HTMLElement {
+  const list: HTMLElement = buildElement(`div.${className}`, {
+    role: 'listbox',
+    'aria-label': label,
+    'aria-multiselectable': 'true',
+    onkeydown: event => pressKey(list, event, actions),
+  });
+  return list;
+}
+
+export function symbolItems(list: HTMLElement): HTMLElement[] {
+  return [...list.querySelectorAll<HTMLElement>('[data-id]')];
+}
+
+export function focusSymbolItem(list: HTMLElement, id: string): void {
+  const items = symbolItems(list);
+  const item = items.find(each => each.dataset.id === id);
+  setTabStop(items, item ?? items[0]);
+  item?.focus();
+}
+
+function pressKey(list: HTMLElement, event: KeyboardEvent, actions: SymbolListActions): void {
+  const items = symbolItems(list);
+  const at = items.indexOf(event.target as HTMLElement);
+  const id = items[at]?.dataset.id;
+  if (!id) return;
+  const isMod = event.ctrlKey || event.metaKey;
+  // Shortcuts of the program go on working here.
+  if (!isMod) event.stopPropagation();
+  const goal = goalOf(event.key, at, items);
+  if (goal !== null) {
+    const next = items[goal]!.dataset.id!;
+    focusSymbolItem(list, next);
+    actions.focused?.(next, !event.shiftKey && !isMod);
+  } else if (event.key === ' ') actions.toggle(id, event);
+  else if (event.key === 'Enter') actions.open(id, event);
+  else if (event.key === 'F2' && actions.rename) actions.rename(id);
+  else if ((event.key === 'Delete' || event.key === 'Backspace') && actions.remove) actions.remove();
+  else return;
+  event.stopPropagation();
+  event.preventDefault();
+}
+
+/** The index that a key leads to, or null for other keys. */
+function goalOf(key: string, at: number, items: readonly HTMLElement[]): number | null {
+  const top = items[0]!.offsetTop;
+  const line = Math.max(1, items.filter(item => item.offsetTop === top).length);
+  const last = items.length - 1;
+  const goals: Readonly<Record<string, number>> = {
+    ArrowLeft: at - 1,
+    ArrowRight: at + 1,
+    ArrowUp: at - line,
+    ArrowDown: at + line,
+    Home: 0,
+    End: last,
+  };
+  return key in goals ? clamp(goals[key]!, 0, last) : null;
+}

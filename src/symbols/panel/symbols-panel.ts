@@ -1,0 +1,328 @@
+import { declarePreferences } from '../../core/document/preferences';
+import { sameValues } from '../../core/live/generate-live';
+import { imageLoadHook } from '../../core/render/decoded-images';
+import { userLibraryMenu } from '../../files/libraries/user-libraries';
+import type { MenuSpec } from '../../shell/commands/menu-types';
+import { setListContent } from '../../shell/panels/list-content';
+import { Panel } from '../../shell/panels/panel';
+import { buildElement } from '../../shell/ui/build-element';
+import { emptyNote, iconButton } from '../../shell/ui/small-controls';
+import { setTabStop } from '../../shell/ui/tab-stop';
+import { LIBRARY_NAMES } from '../libraries/library-names';
+import type { SymbolDefinition } from '../model/symbol-records';
+import {
+  isPlacedInArtwork,
+  symbolDefinitions,
+  symbolEditingStack,
+  symbolInstances,
+  symbolsNode,
+} from '../model/symbol-store';
+import { startSymbolDrag } from '../symbol-drag';
+import { openUserSymbolLibrary, type SavedSymbol, saveSymbolLibrary } from '../symbol-libraries';
+import {
+  currentPanelSymbol,
+  selectedInstances,
+  selectedPanelSymbols,
+  setPanelSymbols,
+  symbolPanelState,
+} from '../symbol-selection';
+import { dropStaleSymbolThumbnails, symbolThumbnail } from '../symbol-thumbnails';
+import { openSymbolLibraryWindow } from './library-window';
+import { focusSymbolItem, symbolItems, symbolListBox } from './symbol-list';
+import './symbols-panel.css';
+
+const VIEWS = [
+  { id: 'grid', label: 'Thumbnail View', icon: 'symbols-grid', size: 44 },
+  { id: 'small', label: 'Small List View', icon: 'symbols-list-small', size: 18 },
+  { id: 'large', label: 'Large List View', icon: 'symbols-list-large', size: 36 },
+] as const;
+
+type ViewId = (typeof VIEWS)[number]['id'];
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    symbolsView: ViewId;
+  }
+}
+declarePreferences({ symbolsView: 'grid' });
+
+/** The document's symbols: they are placed, edited and exchanged from here, and tools work with the selected one. */
+export class SymbolsPanel extends Panel {
+  private view: (typeof VIEWS)[number] = VIEWS[0];
+  private query = '';
+  /** Where ranges begin. */
+  private anchorId: string | null = null;
+  /** What the list was last made from. */
+  private renderKey: readonly unknown[] = [];
+
+  private readonly search = buildElement('input.symbols-search', {
+    type: 'search',
+    placeholder: 'Search symbols',
+    'aria-label': 'Search symbols',
+    oninput: () => {
+      this.query = this.search.value.trim().toLowerCase();
+      this.render();
+    },
+    onkeydown: event => event.stopPropagation(),
+  });
+  private readonly list = symbolListBox('Symbols', 'symbols-list', {
+    focused: (id, only) => {
+      if (!only) return;
+      this.anchorId = id;
+      this.select([id], id);
+    },
+    toggle: (id, event) => {
+      const isToggled = event.ctrlKey || event.metaKey;
+      this.select(isToggled ? this.toggled(id) : [id], id);
+    },
+    open: (id, event) => {
+      this.select([id], id);
+      this.run(event.altKey ? 'symbol.edit' : 'symbol.place', { id });
+    },
+    rename: id => this.run('symbol.options', { id }),
+    remove: () => this.run('symbol.delete'),
+  });
+  private readonly count = buildElement('span.symbols-count', { role: 'status' });
+  private readonly views = VIEWS.map(view =>
+    iconButton(view.icon, view.label, () => this.setView(view.id), { pressed: false }),
+  );
+  private readonly libraries = iconButton('symbol-library', 'Symbol Libraries menu', () =>
+    this.app.showMenuAt(this.libraries, libraryEntries(this), 'Symbol libraries'),
+  );
+  private readonly buttons: readonly [command: string, button: HTMLButtonElement][] = [
+    ['symbol.place', iconButton('symbol-place', 'Place Symbol Instance', () => this.run('symbol.place'))],
+    [
+      'symbol.breakLink',
+      iconButton('symbol-break', 'Break Link to Symbol', () => this.run('symbol.breakLink')),
+    ],
+    ['symbol.options', iconButton('sliders-horizontal', 'Symbol Options', () => this.run('symbol.options'))],
+    [
+      'symbol.new',
+      iconButton('plus', 'New Symbol', ({ altKey }) => this.run('symbol.new', { direct: altKey })),
+    ],
+    ['symbol.delete', iconButton('trash', 'Delete Symbol', () => this.run('symbol.delete'))],
+  ];
+
+  override build(): void {
+    const stored = this.app.prefs.get('symbolsView');
+    this.view = VIEWS.find(({ id }) => id === stored) ?? VIEWS[0];
+    this.list.addEventListener('click', event => {
+      if (!(event.target as Element).closest('[data-id]')) this.select([], null);
+    });
+    this.el.append(
+      buildElement(
+        'div.symbols-head',
+        this.search,
+        buildElement('div.symbols-views', { role: 'group', 'aria-label': 'View' }, this.views),
+      ),
+      this.list,
+      buildElement('p.symbols-drop', 'Drop to make a symbol'),
+      buildElement(
+        'div.symbols-foot',
+        this.libraries,
+        this.count,
+        this.buttons.map(([, button]) => button),
+      ),
+    );
+    this.app.own(
+      imageLoadHook.on('ready', () => {
+        this.renderKey = [];
+        if (this.visible) this.update();
+      }),
+    );
+  }
+
+  override update(): void {
+    const key = this.contentKey();
+    if (sameValues(key, this.renderKey)) this.refreshButtons();
+    else this.render(key);
+  }
+
+  override menu(): MenuSpec[] {
+    const { app, editor } = this;
+    return [
+      ...['symbol.new', 'symbol.redefine', 'symbol.duplicate', 'symbol.delete', 'symbol.edit', '-'],
+      ...['symbol.place', 'symbol.replace', 'symbol.breakLink', 'symbol.reset', '-'],
+      ...['symbol.selectUnused', 'symbol.selectInstances', '-', 'symbol.sortByName', '-'],
+      ...VIEWS.map(({ id, label }) => ({
+        label,
+        checked: id === this.view.id,
+        run: () => this.setView(id),
+      })),
+      ...['-', 'symbol.options', '-'],
+      {
+        label: 'Open Symbol Library',
+        submenu: [
+          ...libraryEntries(this),
+          '-',
+          {
+            label: 'User Defined',
+            submenu: userLibraryMenu<SavedSymbol>(app, 'symbols', library =>
+              openUserSymbolLibrary(app, library),
+            ),
+          },
+        ],
+      },
+      {
+        label: 'Save Symbol Library...',
+        enabled: !!editor && symbolDefinitions(editor.doc).length > 0,
+        run: () => saveSymbolLibrary(app),
+      },
+    ];
+  }
+
+  /** Whether artwork that is released at a point of the window becomes a symbol. */
+  isDropTarget(x: number, y: number): boolean {
+    return this.visible && this.built && this.el.contains(document.elementFromPoint(x, y));
+  }
+
+  setDropHighlight(isOn: boolean): void {
+    this.el.classList.toggle('symbols-dropping', isOn);
+  }
+
+  private run(command: string, argument?: object): unknown {
+    return this.app.commands.run(command, argument);
+  }
+
+  private setView(id: ViewId): void {
+    this.view = VIEWS.find(view => view.id === id)!;
+    this.app.prefs.set('symbolsView', id);
+    this.render();
+  }
+
+  private select(ids: readonly string[], current: string | null): void {
+    if (!this.editor) return;
+    setPanelSymbols(this.editor, ids, current);
+    this.render();
+    if (current) focusSymbolItem(this.list, current);
+  }
+
+  private toggled(id: string): string[] {
+    const selected = selectedPanelSymbols(this.editor);
+    return selected.includes(id) ? selected.filter(each => each !== id) : [...selected, id];
+  }
+
+  private press(id: string, event: MouseEvent): void {
+    let ids = [id];
+    if (event.ctrlKey || event.metaKey) ids = this.toggled(id);
+    else if (event.shiftKey && this.anchorId) {
+      const shown = symbolItems(this.list).map(item => item.dataset.id!);
+      const [from, to] = [shown.indexOf(this.anchorId), shown.indexOf(id)];
+      if (from >= 0 && to >= 0) ids = shown.slice(Math.min(from, to), Math.max(from, to) + 1);
+    }
+    if (!event.shiftKey) this.anchorId = id;
+    this.select(ids, ids.includes(id) ? id : (ids.at(-1) ?? null));
+    focusSymbolItem(this.list, id);
+  }
+
+  /** Everything that the list shows: while it stays the same, there is nothing to do. */
+  private contentKey(): unknown[] {
+    const { editor } = this;
+    if (!editor) return [null];
+    const { doc } = editor;
+    const definitions = symbolDefinitions(doc);
+    return [
+      ...[doc, symbolsNode(doc), ...definitions],
+      ...definitions.flatMap(({ children }) => children.map(id => doc.get(id))),
+      ...[[...new Set(selectedInstances(editor).map(({ symbol }) => symbol))].join()],
+      ...[selectedPanelSymbols(editor).join(), currentPanelSymbol(editor), symbolEditingStack(doc).length],
+    ];
+  }
+
+  private render(key = this.contentKey()): void {
+    this.renderKey = key;
+    const { editor, list, view } = this;
+    list.dataset.view = view.id;
+    for (const [i, button] of this.views.entries()) button.ariaPressed = String(VIEWS[i] === view);
+    if (!editor) {
+      setListContent(list, [], emptyNote('No document'));
+      this.count.textContent = '';
+      this.refreshButtons();
+      return;
+    }
+    const definitions = symbolDefinitions(editor.doc);
+    dropStaleSymbolThumbnails(definitions.map(({ id }) => id));
+    const state = symbolPanelState(editor);
+    editor.symbolPanel = { ...state, selected: new Set(selectedPanelSymbols(editor)) };
+    const shown = definitions.filter(({ name }) => name.toLowerCase().includes(this.query));
+    const hadFocus = (document.activeElement as HTMLElement | null)?.closest<HTMLElement>('[data-id]');
+    const focused = hadFocus && list.contains(hadFocus) ? hadFocus.dataset.id : null;
+    const items = this.items(shown);
+    const empty = definitions.length ? 'No symbols match.' : NO_SYMBOLS;
+    setListContent(list, items, emptyNote(empty));
+    const current = currentPanelSymbol(editor);
+    setTabStop(items, items.find(({ dataset }) => dataset.id === current) ?? items[0]);
+    if (focused) items.find(({ dataset }) => dataset.id === focused)?.focus();
+    const total = definitions.length;
+    const said = total ? `${total} symbol${total === 1 ? '' : 's'}` : '';
+    if (this.count.textContent !== said) this.count.textContent = said;
+    this.refreshButtons();
+  }
+
+  private items(definitions: readonly SymbolDefinition[]): HTMLElement[] {
+    const editor = this.editor!;
+    const { doc } = editor;
+    const selected = symbolPanelState(editor).selected;
+    const used = new Set(selectedInstances(editor).map(({ symbol }) => symbol));
+    const editing = new Set(symbolEditingStack(doc).map(({ id }) => id));
+    const counts = new Map<string, number>();
+    if (this.view.id === 'large')
+      for (const { id, symbol } of symbolInstances(doc))
+        if (isPlacedInArtwork(doc, id)) counts.set(symbol, (counts.get(symbol) ?? 0) + 1);
+    return definitions.map(definition => {
+      const { id } = definition;
+      const marks = { isUsed: used.has(id), isEdited: editing.has(id), count: counts.get(id) ?? 0 };
+      const item = this.item(definition, marks);
+      item.ariaSelected = String(selected.has(id));
+      return item;
+    });
+  }
+
+  private item(
+    definition: SymbolDefinition,
+    { isUsed, isEdited, count }: { isUsed: boolean; isEdited: boolean; count: number },
+  ): HTMLElement {
+    const { id, name, symbolDef } = definition;
+    const { app, view } = this;
+    const { doc } = this.editor!;
+    const kind = symbolDef.kind === 'static' ? 'Static' : 'Dynamic';
+    const facts = [kind, symbolDef.slice9 && '9-slice', `${count} instance${count === 1 ? '' : 's'}`];
+    const item: HTMLElement = buildElement(
+      'div.symbol-item',
+      {
+        role: 'option',
+        'aria-label':
+          `${name}, ${kind.toLowerCase()} symbol` +
+          (isEdited ? ', being edited' : '') +
+          (isUsed ? ', used by the selection' : ''),
+        'data-id': id,
+        'data-tip': view.id === 'grid' ? name : null,
+        onclick: event => this.press(id, event),
+        ondblclick: () => this.run('symbol.edit', { id }),
+        onpointerdown: event =>
+          startSymbolDrag(app, item, event, {
+            preview: () => symbolThumbnail(doc, definition, 40),
+            onDrop: point => this.run('symbol.place', { id, point }),
+          }),
+      },
+      symbolThumbnail(doc, definition, view.size),
+      view.id !== 'grid' && buildElement('span.symbol-name', name),
+      view.id === 'large' && buildElement('span.symbol-details', facts.filter(Boolean).join(' · ')),
+    );
+    item.classList.toggle('used', isUsed);
+    item.classList.toggle('edited', isEdited);
+    return item;
+  }
+
+  private refreshButtons(): void {
+    this.el.inert = !this.editor;
+    for (const [command, button] of this.buttons) button.disabled = !this.app.commands.isEnabled(command);
+  }
+}
+
+const NO_SYMBOLS =
+  'No symbols yet. Select artwork and choose New Symbol, drag artwork here, or place one from a library.';
+
+function libraryEntries({ app }: Panel): MenuSpec[] {
+  return LIBRARY_NAMES.map(({ id, name }) => ({ label: name, run: () => openSymbolLibraryWindow(app, id) }));
+}

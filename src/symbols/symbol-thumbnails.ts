@@ -1,0 +1,77 @@
+import { boundsVersion } from '../core/bounds/node-bounds';
+import type { DocumentView } from '../core/document/document-view';
+import { imagesMissedBy } from '../core/render/decoded-images';
+import { drawNode } from '../core/render/draw-node';
+import { buildElement } from '../shell/ui/build-element';
+import { icon } from '../shell/ui/icons';
+import { symbolBounds } from './model/symbol-bounds';
+import { type SymbolState, symbolState } from './model/symbol-dependencies';
+import type { SymbolDefinition } from './model/symbol-records';
+import { masterArt } from './model/symbol-store';
+
+/** Pictures by symbol and size, each with what it shows. */
+export const symbolThumbnailCache = new Map<
+  string,
+  { state: SymbolState; epoch: number; url: string | null }
+>();
+
+/** The address of a symbol's picture; null when it shows nothing. It is drawn again only when it would look different. */
+export function symbolThumbnailUrl(doc: DocumentView, definition: SymbolDefinition, size: number) {
+  const key = `${definition.id}:${size}`;
+  const state = symbolState(doc, definition.id);
+  const epoch = boundsVersion();
+  const known = symbolThumbnailCache.get(key);
+  if (known?.state === state && known.epoch === epoch) return known.url;
+  let url: string | null = null;
+  const { loading } = imagesMissedBy(() => {
+    url = paint(doc, definition, size);
+  });
+  // A picture in it that is still on its way would be missing for good.
+  if (loading.length) symbolThumbnailCache.delete(key);
+  else symbolThumbnailCache.set(key, { state, epoch, url });
+  return url;
+}
+
+/** The picture of a symbol, or what stands for one that shows nothing. */
+export function symbolThumbnail(doc: DocumentView, definition: SymbolDefinition, size: number): HTMLElement {
+  const url = symbolThumbnailUrl(doc, definition, size);
+  if (url)
+    return buildElement('img.sym-thumb', {
+      src: url,
+      alt: '',
+      width: size,
+      height: size,
+      draggable: 'false',
+    });
+  const style = { width: `${size}px`, height: `${size}px` };
+  return buildElement('span.sym-thumb.empty', { style }, icon('symbol', Math.min(24, size - 4)));
+}
+
+/** Forgets the pictures of all other symbols. */
+export function dropStaleSymbolThumbnails(symbolIds: Iterable<string>): void {
+  const kept = new Set(symbolIds);
+  for (const key of symbolThumbnailCache.keys())
+    if (!kept.has(key.slice(0, key.lastIndexOf(':')))) symbolThumbnailCache.delete(key);
+}
+
+function paint(doc: DocumentView, definition: SymbolDefinition, size: number): string | null {
+  const bounds = symbolBounds(doc, definition, true);
+  if (!bounds || !(bounds.w > 0 || bounds.h > 0)) return null;
+  const ratio = Math.min(2, window.devicePixelRatio || 1);
+  const side = Math.round(size * ratio);
+  const canvas = Object.assign(document.createElement('canvas'), { width: side, height: side });
+  const context = canvas.getContext('2d')!;
+  const margin = Math.max(2, 0.08 * size);
+  const scale = (size - 2 * margin) / Math.max(bounds.w, bounds.h, 1e-6);
+  context.scale(ratio, ratio);
+  context.translate(size / 2, size / 2);
+  context.scale(scale, scale);
+  context.translate(-bounds.x - bounds.w / 2, -bounds.y - bounds.h / 2);
+  for (const node of masterArt(doc, definition))
+    drawNode(context, doc, node, { hairline: 1 / scale, scale: scale * ratio });
+  try {
+    return canvas.toDataURL();
+  } catch {
+    return null;
+  }
+}
