@@ -12,7 +12,7 @@ declare module '../tools/operations/clipboard-hooks' {
 
 /** Takes the brushes of copied strokes along to other documents. */
 export const brushClipboardHook: ClipboardHook = {
-  copy(doc, _rootIds, data) {
+  gather(doc, data) {
     const ids = brushIdsOf([...data.items, ...(data.symbols ?? [])].flatMap(({ nodes }) => nodes));
     data.brushes = [...ids].flatMap(id => findBrush(doc, id) ?? []);
   },

@@ -8,7 +8,7 @@ import type { App } from '../shell/app/app';
 import type { MenuSpec } from '../shell/commands/menu-types';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import { extraSections, lateSection } from '../shell/panels/properties-section';
-import { type ClipboardHook, clipboardHooks } from '../tools/operations/clipboard-hooks';
+import { clipboardHooks } from '../tools/operations/clipboard-hooks';
 import { paintStyleHooks } from '../tools/operations/paint-style-hooks';
 import { instancePartHook } from '../tools/selection/direct-selection-hooks';
 import { registerSymbolChecks } from './check-symbols';
@@ -76,13 +76,12 @@ function symbolLibraryMenu(app: App): MenuSpec[] {
 
 /** Has copies bring their symbols into other documents. Where an instance can be copied, its artwork has been drawn. */
 function takeSymbolsAlong(app: App): void {
-  const hook: ClipboardHook = {
-    copy: (...copied) => symbolArtwork.value?.symbolClipboardHook.copy?.(...copied),
-    paste: (...pasted) => symbolArtwork.value?.symbolClipboardHook.paste?.(...pasted),
-  };
-  // Others then find what the symbols of a copy need as well.
-  clipboardHooks.unshift(hook);
-  app.own(() => void clipboardHooks.splice(clipboardHooks.indexOf(hook), 1));
+  app.own(
+    plug(clipboardHooks, {
+      copy: (...copied) => symbolArtwork.value?.symbolClipboardHook.copy?.(...copied),
+      paste: (...pasted) => symbolArtwork.value?.symbolClipboardHook.paste?.(...pasted),
+    }),
+  );
 }
 
 /** Has parts of an instance be picked with the Direct Selection tool, and the paint controls change these. */
