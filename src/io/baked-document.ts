@@ -8,6 +8,7 @@ import type {
   CompoundNode,
   Effect,
   Node,
+  NodePatch,
   PathNode,
   RootRecord,
 } from '../core/document/node';
@@ -49,6 +50,13 @@ export function bakeDocument(source: DocumentView, { keep, native = [] }: BakeOp
 /** The record that a node of a baked document was made from; the node itself where nothing had to be done. */
 export function unbaked(node: Node): Node {
   return origins.get(node) ?? node;
+}
+
+/** A copy of such a node that still counts as made from the same record. */
+export function changedCopy<N extends Node>(node: N, changes: NodePatch): N {
+  const copy = { ...node, ...changes } as N;
+  origins.set(copy, unbaked(node));
+  return copy;
 }
 
 const origins = new WeakMap<Node, Node>();

@@ -34,6 +34,14 @@ export function artworkBounds(doc: DocumentView): Rect | null {
   return idsBounds(drawing, shownLayers(drawing), true);
 }
 
+/** The visible layers, without those that are marked not to be printed. */
+export function printedLayers(doc: DocumentView): string[] {
+  return shownLayers(doc).filter(id => {
+    const layer = doc.get(id);
+    return layer?.type !== 'layer' || layer.print !== false;
+  });
+}
+
 /** The visible layers; templates are there to draw after and never part of the work. */
 export function shownLayers(doc: DocumentView): string[] {
   return asDrawn(doc).root.children.filter(id => {

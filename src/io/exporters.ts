@@ -2,6 +2,7 @@ import type { Editor } from '../core/editor/editor';
 import type { Rect } from '../core/geometry/types';
 import type { RasterExportOptions } from '../output/raster/raster-export-options';
 import type { App } from '../shell/app/app';
+import type { PdfExportOptions } from './pdf/write/pdf-writer-options';
 import type { SvgExportOptions } from './svg/writer/svg-export-options';
 
 /** What is exported. With `ids` nothing but these nodes is drawn. */
@@ -18,6 +19,8 @@ export type ExportRegion =
 export interface AppExporters {
   /** SVG text; of the active artboard where the region says nothing. */
   svg?(editor: Editor, options?: ExportRegion & SvgExportOptions): Promise<string>;
+  /** The bytes of a PDF file. */
+  pdf?(editor: Editor, options?: ExportRegion & PdfExportOptions): Promise<Uint8Array<ArrayBuffer>>;
   /** A PNG, JPEG or WebP file. */
   raster?(editor: Editor, options?: ExportRegion & RasterExportOptions): Promise<Blob>;
   /** A small PNG file of an artboard, the first if it has no other; null without any. */

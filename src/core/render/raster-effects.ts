@@ -118,7 +118,7 @@ export function applyRasterEffects(
       });
     }
     for (const effect of effects ?? [])
-      attempt(() => drawBeneath(target, current, effect, scale, pool, context));
+      attempt(() => drawEffectBeneath(target, current, effect, scale, pool, context));
     target.drawImage(current.canvas, x, y);
   } finally {
     for (const each of made) pool.release(each);
@@ -158,8 +158,13 @@ function filterEffectLayer(
   });
 }
 
-/** Draws the shadow or glow of one effect, if it has any. */
-function drawBeneath(
+/** Whether an effect lies beneath its object, which it leaves as it is. */
+export function liesBeneath({ type }: Effect): boolean {
+  return type === 'dropShadow' || type === 'outerGlow';
+}
+
+/** Draws the shadow or glow that an effect gives to what is on a layer, without that itself. */
+export function drawEffectBeneath(
   target: CanvasRenderingContext2D,
   layer: OffscreenLayer,
   effect: Effect,
@@ -167,7 +172,7 @@ function drawBeneath(
   pool: LayerPool,
   { x, y, transform }: RasterEffectContext,
 ): void {
-  if (effect.type !== 'dropShadow' && effect.type !== 'outerGlow') return;
+  if (!liesBeneath(effect)) return;
   const composite = target.globalCompositeOperation;
   const alpha = target.globalAlpha;
   if (typeof effect.mode === 'string' && effect.mode !== 'normal')

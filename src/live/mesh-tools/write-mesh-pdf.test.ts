@@ -76,12 +76,11 @@ test('a mesh is a shading clipped by its outline, and masked where it is transpa
     makeMeshNode(rows, cols, faded, { opacity: 0.5, blendMode: 'multiply' }),
   );
   const texts = clear.objects.map(parts => String(parts[0]));
-  expect(texts.map(text => /ShadingType|Form|SMask|Shading/.exec(text)?.[0])).toEqual([
-    'ShadingType',
-    'ShadingType',
-    'Shading',
-    'Form',
-    'SMask',
+  expect(texts.map(text => /ShadingType|Form|\/Mask|Resources|Shading/.exec(text)?.[0])).toEqual([
+    ...['ShadingType', 'ShadingType', 'Shading', 'Form', '/Mask'],
+    // The colours as one piece of artwork, which is seen through the mask.
+    ...['Shading', 'Form'],
   ]);
-  expect(texts.at(-1)).toContain('/ca 0.5 /CA 0.5 /BM /Multiply');
+  expect(texts[4]).toContain('/BM /Multiply');
+  expect(clear.context.ops.at(-2)).toMatch(/Do$/);
 });

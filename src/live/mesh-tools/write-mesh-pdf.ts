@@ -1,25 +1,7 @@
-import type { BlendMode } from '../../core/document/node';
+import { BLEND_MODES_TO_PDF } from '../../io/pdf/write/graphics-states';
 import type { PdfContext, PdfPainter } from '../../io/pdf-painter';
 import { type MeshNode, meshBounds, meshOutline } from '../mesh/mesh-node';
 import { meshShadingData } from '../mesh/mesh-shading';
-
-export const PDF_BLEND_NAMES: Readonly<Partial<Record<BlendMode, string>>> = {
-  multiply: 'Multiply',
-  screen: 'Screen',
-  overlay: 'Overlay',
-  darken: 'Darken',
-  lighten: 'Lighten',
-  colorDodge: 'ColorDodge',
-  colorBurn: 'ColorBurn',
-  hardLight: 'HardLight',
-  softLight: 'SoftLight',
-  difference: 'Difference',
-  exclusion: 'Exclusion',
-  hue: 'Hue',
-  saturation: 'Saturation',
-  color: 'Color',
-  luminosity: 'Luminosity',
-};
 
 /** Writes a mesh as what PDF calls a shading, clipped by its outline. */
 export function writeMeshPdf(painter: PdfPainter, { ops, res }: PdfContext, mesh: MeshNode): void {
@@ -28,10 +10,15 @@ export function writeMeshPdf(painter: PdfPainter, { ops, res }: PdfContext, mesh
   const state = mesh.points.some(({ a = 1 }) => a < 0.999)
     ? maskedState(painter, mesh)
     : painter.extGState(opacity, opacity, blendMode);
+  const outline = `${painter.pathOps([{ anchors: meshOutline(mesh), closed: true }])} W n`;
   ops.push('q');
-  if (state !== null) ops.push(`/${res.name(res.ext, 'GS', state)} gs`);
-  ops.push(`${painter.pathOps([{ anchors: meshOutline(mesh), closed: true }])} W n`);
-  ops.push(`/${res.name(res.shading, 'Sh', shading)} sh`, 'Q');
+  if (state === null) ops.push(outline, `/${res.name(res.shading, 'Sh', shading)} sh`);
+  else {
+    // Viewers may draw a mesh patch by patch, each of which would then show through its neighbours.
+    const whole = shadingForm(painter, mesh, shading, { space: 'DeviceRGB', before: `${outline}\n` });
+    ops.push(`/${res.name(res.ext, 'GS', state)} gs`, `/${res.name(res.xobject, 'Fm', whole)} Do`);
+  }
+  ops.push('Q');
 }
 
 /** The number of a shading with the colours of a mesh, or for a mask with its opacities. */
@@ -45,19 +32,30 @@ export function meshShadingObject(painter: PdfPainter, mesh: MeshNode, gray = fa
 
 /** A graphics state under which the opacities of the points make the mesh transparent. */
 function maskedState(painter: PdfPainter, mesh: MeshNode): number {
-  const { w, f } = painter;
-  const gray = meshShadingObject(painter, mesh, true);
-  const resources = w.add(`<< /Shading << /Sh1 ${gray} 0 R >> >>`);
-  const { x, y, w: width, h } = meshBounds(mesh);
-  const box = [x - 2, y - 2, x + width + 2, y + h + 2].map(value => f.call(painter, value)).join(' ');
-  const group = '/Group << /S /Transparency /CS /DeviceGray >>';
-  const form = w.addStream(
-    `/Type /XObject /Subtype /Form /BBox [${box}] ${group} /Resources ${resources} 0 R`,
-    '/Sh1 sh\n',
-  );
   const { opacity = 1, blendMode } = mesh;
-  const alpha = f.call(painter, opacity);
-  const mode = blendMode && PDF_BLEND_NAMES[blendMode];
+  // Some viewers would apply an opacity beside the mask twice.
+  const points = mesh.points.map(point => ({ ...point, a: (point.a ?? 1) * opacity }));
+  const gray = meshShadingObject(painter, { ...mesh, points }, true);
+  const form = shadingForm(painter, mesh, gray, { space: 'DeviceGray' });
+  const mode = blendMode && BLEND_MODES_TO_PDF[blendMode];
   const mask = `/SMask << /Type /Mask /S /Luminosity /G ${form} 0 R >>`;
-  return w.add(`<< /Type /ExtGState ${mask} /ca ${alpha} /CA ${alpha}${mode ? ` /BM /${mode}` : ''} >>`);
+  return painter.w.add(`<< /Type /ExtGState ${mask}${mode ? ` /BM /${mode}` : ''} >>`);
+}
+
+/** A shading over the whole mesh as a piece of artwork of its own, which begins opaque. */
+function shadingForm(
+  painter: PdfPainter,
+  mesh: MeshNode,
+  shading: number,
+  { space, before = '' }: { space: string; before?: string },
+): number {
+  const opaque = '<< /Type /ExtGState /ca 1 /BM /Normal /SMask /None >>';
+  const resources = painter.w.add(`<< /ExtGState << /GS1 ${opaque} >> /Shading << /Sh1 ${shading} 0 R >> >>`);
+  const { x, y, w: width, h } = meshBounds(mesh);
+  const box = [x - 2, y - 2, x + width + 2, y + h + 2].map(value => painter.f(value)).join(' ');
+  const group = `/Group << /S /Transparency /CS /${space} /I true >>`;
+  return painter.w.addStream(
+    `/Type /XObject /Subtype /Form /BBox [${box}] ${group} /Resources ${resources} 0 R`,
+    `/GS1 gs\n${before}/Sh1 sh\n`,
+  );
 }

@@ -7,12 +7,14 @@ import {
   type FormatOptions,
 } from '../../io/exporters';
 import type { App } from '../../shell/app/app';
+import { pdfFormat } from './pdf-format';
 import { rasterFormat } from './raster-format';
 import { svgFormat } from './svg-format';
 
 /** What the program writes without any further feature. */
 const FORMATS = new Map<string, ExportFormat>([
   ['svg', svgFormat],
+  ['pdf', pdfFormat],
   ['png', rasterFormat('png', { title: 'PNG', ext: 'png', mime: 'image/png', isTransparent: true })],
   ['jpeg', rasterFormat('jpeg', { title: 'JPEG', ext: 'jpg', mime: 'image/jpeg', quality: 0.8 })],
   [
@@ -29,7 +31,7 @@ const FORMATS = new Map<string, ExportFormat>([
 
 /** Every format by its key, in the order of the format list. A feature can bring a better writer of an image format. */
 export function allFormats(): ReadonlyMap<string, ExportFormat> {
-  return new Map([...FORMATS, ...exportFormats, ['svg', svgFormat]]);
+  return new Map([...FORMATS, ...exportFormats, ['svg', svgFormat], ['pdf', pdfFormat]]);
 }
 
 /** Writes a part of a document as a file of a format. */

@@ -67,18 +67,28 @@ export async function renderRegion(
   options: RenderOptions = {},
 ): Promise<HTMLCanvasElement> {
   const doc = asDrawn(source);
-  const { width, height } = pictureSize(rect, options.scale);
+  pictureSize(rect, options.scale);
   const end = performance.now() + IMAGE_WAIT;
   await preloadImages(doc, rect);
   const ids = options.ids ?? shownLayers(doc);
   await artworkSettled(doc, ids);
+  return drawRegion(doc, rect, { ...options, ids }, end);
+}
 
+/** The same for whoever needs many pictures of a document that he has made ready himself. Waits until `end`. */
+export async function drawRegion(
+  doc: DocumentView,
+  rect: Rect,
+  options: RenderOptions & { ids: readonly string[] },
+  end = performance.now() + IMAGE_WAIT,
+): Promise<HTMLCanvasElement> {
+  const { width, height } = pictureSize(rect, options.scale);
   const picture = Object.assign(document.createElement('canvas'), { width, height });
   const tiles = tilesOf(picture);
   const version = doc.nodesVersion;
   let isComplete = true;
   for (const [i, tile] of tiles.entries()) {
-    const draw = () => drawTile(picture, tile, doc, rect, ids, options);
+    const draw = () => drawTile(picture, tile, doc, rect, options);
     // Symbols, patterns and brushes show pictures that aren't nodes of the document.
     let missed = imagesMissedBy(draw);
     const { loading } = missed;
@@ -90,8 +100,7 @@ export async function renderRegion(
     if (tiles.length > 1) await nextTask();
   }
   // Where somebody went on drawing meanwhile, the pieces show different states.
-  if (doc.nodesVersion !== version)
-    for (const tile of tiles) drawTile(picture, tile, doc, rect, ids, options);
+  if (doc.nodesVersion !== version) for (const tile of tiles) drawTile(picture, tile, doc, rect, options);
   if (!isComplete && !options.isPreview)
     ioContext.app?.notify('Some pictures took too long to load and are missing.', { error: true });
   return picture;
@@ -111,9 +120,9 @@ function drawTile(
   tile: DeviceRect,
   doc: DocumentView,
   { x, y }: Rect,
-  ids: readonly string[],
-  { scale = 1, background, antialias = true, colorModel, overprint, leafFilter }: RenderOptions,
+  options: RenderOptions & { ids: readonly string[] },
 ): void {
+  const { ids, scale = 1, background, antialias = true, colorModel, overprint, leafFilter } = options;
   const isPainted = !!background && background !== 'transparent';
   const hardens = !antialias && !isPainted;
   const limitsColors = !!colorModel && colorModel !== 'rgb';

@@ -1,0 +1,159 @@
+import { joinBytes } from '../../../base/bytes';
+import { UserError } from '../../../base/user-error';
+import { md5Digest } from './md5';
+import { hexString } from './pdf-syntax';
+
+/** What may be done with a protected file without the password of its owner. */
+export interface PdfPermissions {
+  printing?: 'none' | 'low' | 'high';
+  changes?: 'none' | 'assemble' | 'fill' | 'comment' | 'any';
+  copy?: boolean;
+  accessibility?: boolean;
+}
+
+export interface PdfSecurity {
+  /** Opens the file; empty lets everybody open it. */
+  userPassword?: string;
+  /** Lifts the restrictions; empty means the password to open. */
+  ownerPassword?: string;
+  permissions?: PdfPermissions;
+}
+
+/** The standard's values for one protected file. */
+export interface SecurityValues {
+  key: Uint8Array<ArrayBuffer>;
+  O: Uint8Array;
+  U: Uint8Array;
+  P: number;
+  /** The encryption dictionary. */
+  dict: string;
+}
+
+/** What the standard fills passwords up with. */
+const PAD = Uint8Array.of(
+  ...[0x28, 0xbf, 0x4e, 0x5e, 0x4e, 0x75, 0x8a, 0x41, 0x64, 0x00, 0x4e, 0x56, 0xff, 0xfa, 0x01, 0x08],
+  ...[0x2e, 0x2e, 0x00, 0xb6, 0xd0, 0x68, 0x3e, 0x80, 0x2f, 0x0c, 0xa9, 0xfe, 0x64, 0x53, 0x69, 0x7a],
+);
+/** Added to the keys of objects that AES encrypts. */
+const AES_SALT = Uint8Array.of(0x73, 0x41, 0x6c, 0x54);
+
+/** The ARCFOUR cipher, which also decrypts what it encrypted. */
+export function rc4Crypt(key: Uint8Array, data: Uint8Array): Uint8Array<ArrayBuffer> {
+  const state = Uint8Array.from({ length: 256 }, (_, i) => i);
+  for (let i = 0, j = 0; i < 256; i++) {
+    j = (j + state[i] + key[i % key.length]) & 255;
+    [state[i], state[j]] = [state[j], state[i]];
+  }
+  const result = new Uint8Array(data.length);
+  for (let at = 0, i = 0, j = 0; at < data.length; at++) {
+    i = (i + 1) & 255;
+    j = (j + state[i]) & 255;
+    [state[i], state[j]] = [state[j], state[i]];
+    result[at] = data[at] ^ state[(state[i] + state[j]) & 255];
+  }
+  return result;
+}
+
+/** A password as the standard takes it: 32 bytes, with letters beyond Latin-1 as question marks. */
+export function padPassword(password: string): Uint8Array<ArrayBuffer> {
+  const codes = Array.from(password.slice(0, 32), (_, i) => password.charCodeAt(i));
+  const bytes = codes.map(code => (code < 256 ? code : 63));
+  return Uint8Array.from([...bytes, ...PAD].slice(0, 32));
+}
+
+/** The permissions as the bits of a signed number. */
+export function permissionFlags(permissions: PdfPermissions = {}): number {
+  const { printing = 'high', changes = 'any', copy = true, accessibility = true } = permissions;
+  // By their numbers in the standard, which counts from 1.
+  const bits = [
+    ...(printing === 'none' ? [] : [3]),
+    ...(printing === 'high' ? [12] : []),
+    ...{ none: [], assemble: [11], fill: [9], comment: [6, 9], any: [4, 6, 9, 11] }[changes],
+    ...(copy ? [5] : []),
+    ...(accessibility || copy ? [10] : []),
+  ];
+  return bits.reduce((flags, bit) => flags | (1 << (bit - 1)), 0xfffff0c0) | 0;
+}
+
+/** Prepares the protection of a file: AES with keys of 128 bits. `id` is the identifier that its trailer holds. */
+export function standardSecurity({
+  userPassword = '',
+  ownerPassword = '',
+  permissions,
+  id,
+}: PdfSecurity & { id: Uint8Array }): SecurityValues {
+  const P = permissionFlags(permissions);
+  const user = padPassword(userPassword);
+  const O = rc4Rounds(hashedOften(padPassword(ownerPassword || userPassword)), user);
+  const flags = Uint8Array.of(P, P >> 8, P >> 16, P >> 24);
+  const key = hashedOften(joinBytes([user, O, flags, id]));
+  const U = new Uint8Array(32);
+  U.set(rc4Rounds(key, md5Digest(joinBytes([PAD, id]))));
+  const filter =
+    '/CF << /StdCF << /AuthEvent /DocOpen /CFM /AESV2 /Length 16 >> >> /StmF /StdCF /StrF /StdCF';
+  const dict =
+    `<< /Filter /Standard /V 4 /R 4 /Length 128 ${filter} ` +
+    `/O ${hexString(O)} /U ${hexString(U)} /P ${P} /EncryptMetadata true >>`;
+  return { key, O, U, P, dict };
+}
+
+/** The key for what belongs to one object. */
+export function objectKey(key: Uint8Array, number: number, generation = 0): Uint8Array<ArrayBuffer> {
+  const place = Uint8Array.of(number, number >> 8, number >> 16, generation, generation >> 8);
+  return md5Digest(joinBytes([key, place, AES_SALT]));
+}
+
+/** Encrypts data of an object, be it a stream or a string; the random vector that it starts with stands before it. */
+export async function encryptData(
+  key: Uint8Array,
+  number: number,
+  generation: number,
+  data: Uint8Array<ArrayBuffer>,
+): Promise<Uint8Array<ArrayBuffer>> {
+  const { subtle } = globalThis.crypto ?? {};
+  if (!subtle) throw new UserError('Password protection needs a browser with Web Crypto.');
+  const iv = crypto.getRandomValues(new Uint8Array(16));
+  const aes = await subtle.importKey('raw', objectKey(key, number, generation), 'AES-CBC', false, [
+    'encrypt',
+  ]);
+  return joinBytes([iv, new Uint8Array(await subtle.encrypt({ name: 'AES-CBC', iv }, aes, data))]);
+}
+
+/** A literal or hexadecimal string as the writers make them, which escape every parenthesis. */
+const STRING = /\((?:[^\\()]|\\.)*\)|(?<!<)<[\da-f]*>/gi;
+
+/** Encrypts all strings in the body of an object. Many viewers refuse files that leave them readable. */
+export async function encryptStrings(key: Uint8Array, number: number, body: string): Promise<string> {
+  let encrypted = '';
+  let end = 0;
+  for (const { 0: string, index } of body.matchAll(STRING)) {
+    const bytes = await encryptData(key, number, 0, stringBytes(string));
+    encrypted += body.slice(end, index) + hexString(bytes);
+    end = index + string.length;
+  }
+  return encrypted + body.slice(end);
+}
+
+function stringBytes(string: string): Uint8Array<ArrayBuffer> {
+  const inner = string.slice(1, -1);
+  const codes = string.startsWith('<')
+    ? Array.from({ length: inner.length / 2 }, (_, i) => Number.parseInt(inner.slice(2 * i, 2 * i + 2), 16))
+    : Array.from(inner.replace(/\\(.)/g, '$1'), character => character.charCodeAt(0));
+  return Uint8Array.from(codes);
+}
+
+function hashedOften(bytes: Uint8Array): Uint8Array<ArrayBuffer> {
+  let hash = md5Digest(bytes);
+  for (let i = 0; i < 50; i++) hash = md5Digest(hash);
+  return hash;
+}
+
+function rc4Rounds(key: Uint8Array, data: Uint8Array): Uint8Array<ArrayBuffer> {
+  let result = rc4Crypt(key, data);
+  for (let i = 1; i < 20; i++)
+    result = rc4Crypt(
+      key.map(byte => byte ^ i),
+      result,
+    );
+  return result;
+}

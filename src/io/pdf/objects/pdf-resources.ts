@@ -1,0 +1,53 @@
+import type { PdfResourceNames } from '../../pdf-painter';
+
+type ResourceMap = Map<string, number>;
+
+/** The names by which one content stream speaks of other objects. */
+export class PdfResources implements PdfResourceNames {
+  readonly ext: ResourceMap = new Map();
+  readonly pattern: ResourceMap = new Map();
+  readonly shading: ResourceMap = new Map();
+  readonly xobject: ResourceMap = new Map();
+  readonly font: ResourceMap = new Map();
+  readonly colorspace: ResourceMap = new Map();
+  readonly properties: ResourceMap = new Map();
+  private readonly names = new Map<ResourceMap, Map<number, string>>();
+
+  /** Color spaces that stand for the device's own, by their names. */
+  constructor(defaults: Readonly<Record<string, number>> = {}) {
+    for (const [name, object] of Object.entries(defaults)) this.colorspace.set(name, object);
+  }
+
+  /** The name of an object in one of the maps. The prefix is only used for the first one that is asked for. */
+  name(map: ResourceMap, prefix: string, object: number): string {
+    let names = this.names.get(map);
+    if (!names) this.names.set(map, (names = new Map()));
+    let name = names.get(object);
+    if (name === undefined) {
+      name = `${prefix}${map.size + 1}`;
+      names.set(object, name);
+      map.set(name, object);
+    }
+    return name;
+  }
+
+  /** The resource dictionary. */
+  dict(): string {
+    const maps = {
+      ExtGState: this.ext,
+      Pattern: this.pattern,
+      Shading: this.shading,
+      XObject: this.xobject,
+      Font: this.font,
+      ColorSpace: this.colorspace,
+      Properties: this.properties,
+    };
+    let text = '<< /ProcSet [/PDF /Text /ImageB /ImageC /ImageI]';
+    for (const [key, map] of Object.entries(maps)) {
+      if (!map.size) continue;
+      const entries = [...map].map(([name, object]) => `/${name} ${object} 0 R`);
+      text += ` /${key} << ${entries.join(' ')} >>`;
+    }
+    return `${text} >>`;
+  }
+}

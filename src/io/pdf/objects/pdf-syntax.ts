@@ -1,0 +1,91 @@
+/** How numbers, names and texts are written in a PDF file. All of it is ASCII. */
+
+/** A number without an exponent and without needless zeros; what is no number counts as 0. */
+export function formatPdfNumber(value: number, decimals = 4): string {
+  if (!Number.isFinite(value)) return '0';
+  // Most coordinates are whole or have few decimals, for which this is several times as fast as `toFixed`.
+  const factor = 10 ** decimals;
+  const scaled = value * factor;
+  const size = Math.abs(scaled);
+  if (size >= 1e15) return String(BigInt(Math.round(value)));
+  const digits = Math.round(size);
+  if (digits === 0) return '0';
+  const whole = Math.floor(digits / factor);
+  let rest = digits - whole * factor;
+  const sign = scaled < 0 ? '-' : '';
+  if (rest === 0) return `${sign}${whole}`;
+  let places = decimals;
+  while (rest % 10 === 0) {
+    rest /= 10;
+    places--;
+  }
+  return `${sign}${whole}.${String(rest).padStart(places, '0')}`;
+}
+
+/** A text for people: titles, names of layers and inks. */
+export function pdfTextString(text: string): string {
+  if (/^[\x20-\x7e]*$/.test(text)) return literal(text);
+  let hex = 'FEFF';
+  for (let i = 0; i < text.length; i++) hex += text.charCodeAt(i).toString(16).toUpperCase().padStart(4, '0');
+  return `<${hex}>`;
+}
+
+/** An address as viewers open it: what isn't plain ASCII stands there in its percent-encoded form. */
+export function pdfAddress(address: string): string {
+  return literal(address.replace(/[^\x21-\x7e]+/g, encodeWellFormed));
+}
+
+function encodeWellFormed(text: string): string {
+  try {
+    return encodeURIComponent(text);
+  } catch {
+    // Half of a character; nothing can be asked for by it.
+    return '';
+  }
+}
+
+/** What Windows-1252 holds from 128 on; a space stands for codes that it leaves free. */
+const FROM_128 = '€ ‚ƒ„…†‡ˆ‰Š‹Œ Ž  ‘’“”•–—˜™š›œ žŸ';
+
+/** A string to be shown with one of the standard fonts, which know no more than the letters of Western Europe. */
+export function pdfWinAnsiString(text: string): string {
+  let string = '';
+  for (const character of text) {
+    const code = winAnsiCode(character);
+    const plain = String.fromCharCode(code);
+    if (code > 126) string += `\\${code.toString(8)}`;
+    else string += '()\\'.includes(plain) ? `\\${plain}` : plain;
+  }
+  return `(${string})`;
+}
+
+function winAnsiCode(character: string): number {
+  const point = character.codePointAt(0)!;
+  if (point < 32) return 32;
+  if (point < 127 || (point >= 160 && point <= 255)) return point;
+  const index = FROM_128.indexOf(character);
+  return index < 0 ? 63 : 128 + index;
+}
+
+/** The name of an ink or anything else that users call as they like, with its slash. */
+export function pdfName(text: string, missing: string): string {
+  const bytes = new TextEncoder().encode(text || missing);
+  let name = '/';
+  for (const byte of bytes) {
+    const character = String.fromCharCode(byte);
+    name += /[A-Za-z0-9._-]/.test(character) ? character : `#${byte.toString(16).padStart(2, '0')}`;
+  }
+  return name;
+}
+
+export function hexString(bytes: Uint8Array): string {
+  return `<${toHex(bytes)}>`;
+}
+
+export function toHex(bytes: Uint8Array): string {
+  return Array.from(bytes, byte => byte.toString(16).padStart(2, '0')).join('');
+}
+
+function literal(text: string): string {
+  return `(${text.replace(/[\\()]/g, '\\$&')})`;
+}

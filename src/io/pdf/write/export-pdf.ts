@@ -1,0 +1,40 @@
+import { asDrawn } from '../../../core/document/edited-in-place';
+import type { Editor } from '../../../core/editor/editor';
+import type { Rect } from '../../../core/geometry/types';
+import { artworkSettled } from '../../../core/live/settled-artwork';
+import { preloadImages } from '../../../output/raster/preload-images';
+import type { App } from '../../../shell/app/app';
+import { exportRegion } from '../../export-region';
+import type { ExportRegion } from '../../exporters';
+import { outlineTexts } from '../../text-outlines';
+import { bakeForPdf } from './pdf-file-painter';
+import type { PdfExportOptions } from './pdf-writer-options';
+import { type WrittenPdf, writePdfDocument } from './write-pdf-document';
+
+/** A part of a document as a PDF file, or its active artboard where nothing else is asked for. */
+export async function exportPdf(
+  app: App,
+  editor: Editor,
+  options: ExportRegion & PdfExportOptions = {},
+): Promise<WrittenPdf> {
+  const { pages, ids } = pagesOf(editor, options);
+  const doc = asDrawn(editor.doc);
+  await preloadImages(doc);
+  await artworkSettled(doc, ids);
+  const outline = options.textOutlines === false ? undefined : app.textOutlines;
+  const view = bakeForPdf(doc);
+  const outlines =
+    options.outlines ??
+    (outline && (await outlineTexts(view, ids ?? view.root.children, node => outline(node))));
+  return writePdfDocument(view, pages, {
+    ...options,
+    ...{ ids, outlines, outlinesWanted: !!outline },
+    title: options.title || doc.name,
+  });
+}
+
+function pagesOf(editor: Editor, region: ExportRegion): { pages: readonly Rect[]; ids?: readonly string[] } {
+  if ('rects' in region) return { pages: region.rects, ids: region.ids };
+  const { rect, ids } = exportRegion(editor, region);
+  return { pages: [rect], ids };
+}

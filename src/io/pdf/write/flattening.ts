@@ -1,0 +1,134 @@
+import { sharedBounds } from '../../../core/bounds/node-bounds';
+import { commonRect, rectsIntersect, unionRect } from '../../../core/bounds/rects';
+import { childRecords } from '../../../core/document/document-view';
+import type { Node } from '../../../core/document/node';
+import type { Rect } from '../../../core/geometry/types';
+import { drawRegion } from '../../../output/raster/render-region';
+import { printedLayers } from '../../export-region';
+import { isTransparent } from './lets-through';
+import type { PaintContext } from './paint-context';
+import type { PdfFilePainter } from './pdf-file-painter';
+
+const LONGEST_SIDE = 6000;
+
+/** A picture that stands for one transparent object, or for several that overlap. */
+interface FlatArea {
+  rect: Rect;
+  /** The place in the paint order up to which everything is in it. */
+  last: number;
+  /** The topmost of its objects, with which it is written. */
+  top: Node;
+  /** What clips it; objects in other groups don't share it. */
+  within: Node | null;
+  /** The later area that it has become part of. */
+  joined?: FlatArea;
+}
+
+/**
+ * Replaces transparent objects by opaque pictures of what they look like on everything beneath them. What lies above
+ * stays as it is.
+ */
+export class Flattening {
+  private readonly painter: PdfFilePainter;
+  private readonly ppi: number;
+  /** True when whole pages become pictures. */
+  readonly flattensPages: boolean;
+  private order: Map<string, number> | null = null;
+  private readonly areas = new Map<Node, FlatArea>();
+
+  constructor(painter: PdfFilePainter, { balance, ppi }: { balance: number; ppi: number }) {
+    this.painter = painter;
+    this.ppi = ppi || 300;
+    this.flattensPages = balance <= 0;
+  }
+
+  /** Writes the picture that a node is part of; nothing for a node that is written as it is. */
+  write(context: PaintContext, node: Node): Promise<void> | undefined {
+    let area = this.areas.get(node);
+    if (!area) return undefined;
+    while (area.joined) area = area.joined;
+    if (area.top !== node) return Promise.resolve();
+    const { last } = area;
+    const rect = commonRect(area.rect, context.cull);
+    const isBeneath = (id: string) => (this.paintOrder().get(id) ?? Number.POSITIVE_INFINITY) <= last;
+    return rect ? this.rasterArea(context, rect, isBeneath) : Promise.resolve();
+  }
+
+  /** Writes a picture of a part of the page as it is shown. */
+  async rasterArea(context: PaintContext, rect: Rect, isDrawn?: (id: string) => boolean): Promise<void> {
+    const { doc, options, pictures } = this.painter;
+    const scale = Math.min(this.ppi / 72, LONGEST_SIDE / Math.max(1, rect.w, rect.h));
+    const canvas = await drawRegion(doc, rect, {
+      scale,
+      background: options.background ?? '#ffffff',
+      ids: options.ids ?? printedLayers(doc),
+      leafFilter: isDrawn,
+      overprint: options.overprint === 'simulate',
+      isPreview: true,
+    });
+    const drawn = { ...rect, w: canvas.width / scale, h: canvas.height / scale };
+    await pictures.show(context, canvas, drawn);
+  }
+
+  /** Finds what has to be flattened on a page. Overlapping objects are drawn together, which saves most of the time. */
+  begin(page: Rect): void {
+    const { doc, options } = this.painter;
+    this.areas.clear();
+    if (this.flattensPages) return;
+    const found: FlatArea[] = [];
+    const visit = (node: Node, within: Node | null): void => {
+      const rect = node.hidden ? null : sharedBounds(doc, node, 'painted');
+      if (!rect || !rectsIntersect(rect, page)) return;
+      if (node.type !== 'layer' && isTransparent(this.painter, node)) {
+        const area: FlatArea = { rect, last: this.lastIn(node), top: node, within };
+        this.areas.set(node, area);
+        this.join(found, area);
+      } else if (node.type !== 'compound') {
+        const inner = node.type === 'group' && node.clip ? node : within;
+        for (const child of childRecords(doc, node)) visit(child, inner);
+      }
+    };
+    for (const id of options.ids ?? printedLayers(doc)) {
+      const node = doc.get(id);
+      if (node) visit(node, null);
+    }
+  }
+
+  /** Adds an area above those found; it takes in what it overlaps, and what that then overlaps. */
+  private join(found: FlatArea[], area: FlatArea): void {
+    for (let i = found.length - 1; i >= 0; i--) {
+      const other = found[i];
+      if (other.within !== area.within || !rectsIntersect(other.rect, area.rect)) continue;
+      const rect = unionRect(other.rect, area.rect)!;
+      const size = ({ w, h }: Rect) => w * h;
+      // One large picture of little would cost more than two.
+      if (size(rect) > size(other.rect) + size(area.rect)) continue;
+      if ((Math.max(rect.w, rect.h) * this.ppi) / 72 > LONGEST_SIDE) continue;
+      area.rect = rect;
+      other.joined = area;
+      found.splice(i, 1);
+      i = found.length;
+    }
+    found.push(area);
+  }
+
+  private lastIn(node: Node): number {
+    const { doc } = this.painter;
+    let last = this.paintOrder().get(node.id) ?? 0;
+    doc.walk(each => {
+      last = Math.max(last, this.paintOrder().get(each.id) ?? 0);
+    }, node.id);
+    return last;
+  }
+
+  private paintOrder(): Map<string, number> {
+    if (this.order) return this.order;
+    const { doc, options } = this.painter;
+    this.order = new Map();
+    for (const id of options.ids ?? printedLayers(doc))
+      doc.walk(node => {
+        this.order!.set(node.id, this.order!.size);
+      }, id);
+    return this.order;
+  }
+}

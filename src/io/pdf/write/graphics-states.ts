@@ -1,0 +1,74 @@
+import { clamp } from '../../../base/numbers';
+import type { BlendMode, Node } from '../../../core/document/node';
+import type { PdfFile } from '../objects/pdf-file';
+import { formatPdfNumber } from '../objects/pdf-syntax';
+import type { PdfWriterOptions } from './pdf-writer-options';
+
+export const BLEND_MODES_TO_PDF: Readonly<Partial<Record<BlendMode, string>>> = {
+  multiply: 'Multiply',
+  screen: 'Screen',
+  overlay: 'Overlay',
+  darken: 'Darken',
+  lighten: 'Lighten',
+  colorDodge: 'ColorDodge',
+  colorBurn: 'ColorBurn',
+  hardLight: 'HardLight',
+  softLight: 'SoftLight',
+  difference: 'Difference',
+  exclusion: 'Exclusion',
+  hue: 'Hue',
+  saturation: 'Saturation',
+  color: 'Color',
+  luminosity: 'Luminosity',
+};
+
+export const PRINTS_OPAQUE = 'Some transparency could not be flattened and prints opaque.';
+
+/** Makes the graphics states of a file: opacity, blending, overprinting and masks, each once. */
+export class GraphicsStates {
+  private readonly file: PdfFile;
+  private readonly options: PdfWriterOptions;
+  private readonly warnings: Set<string>;
+  private readonly known = new Map<string, number>();
+
+  constructor(file: PdfFile, options: PdfWriterOptions, warnings: Set<string>) {
+    this.file = file;
+    this.options = options;
+    this.warnings = warnings;
+  }
+
+  /** The object of a state; null when it is the one that a page begins with. `mask` is an entry of its own. */
+  state(
+    fillOpacity: number,
+    strokeOpacity: number,
+    blendMode: BlendMode | null | undefined,
+    node?: Pick<Node, 'overprintFill' | 'overprintStroke'> | null,
+    mask = '',
+  ): number | null {
+    let fill = clamp(fillOpacity, 0, 1);
+    let stroke = clamp(strokeOpacity, 0, 1);
+    let mode = blendMode ? BLEND_MODES_TO_PDF[blendMode] : undefined;
+    let shownMask = mask;
+    const { pdfx, overprint = 'preserve' } = this.options;
+    if (pdfx === 'x1a' && (fill < 1 || stroke < 1 || mode || mask)) {
+      this.warnings.add(PRINTS_OPAQUE);
+      fill = stroke = 1;
+      mode = undefined;
+      shownMask = '';
+    }
+    let inks = { fill: !!node?.overprintFill, stroke: !!node?.overprintStroke };
+    if (overprint !== 'preserve') {
+      if (overprint === 'simulate' && pdfx !== 'x1a' && (inks.fill || inks.stroke)) mode ??= 'Multiply';
+      inks = { fill: false, stroke: false };
+    }
+    const overprints = inks.fill || inks.stroke;
+    if (fill === 1 && stroke === 1 && !mode && !overprints && !shownMask) return null;
+    const share = (value: number) => formatPdfNumber(value, 3);
+    const body =
+      `<< /Type /ExtGState /ca ${share(fill)} /CA ${share(stroke)}${mode ? ` /BM /${mode}` : ''}` +
+      `${overprints ? ` /op ${inks.fill} /OP ${inks.stroke} /OPM 1` : ''}${shownMask && ` ${shownMask}`} >>`;
+    let state = this.known.get(body);
+    if (state === undefined) this.known.set(body, (state = this.file.add(body)));
+    return state;
+  }
+}

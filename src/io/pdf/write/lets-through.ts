@@ -1,0 +1,38 @@
+import { childRecords } from '../../../core/document/document-view';
+import type { Node } from '../../../core/document/node';
+import type { Paint } from '../../../core/document/paint-types';
+import { isMasked } from '../../../core/live/mask-art';
+import { blendOperation } from '../../../core/render/blend-modes';
+import { activeRasterEffects } from '../../../core/render/raster-effects';
+import { isGradientPaint } from '../../../paint/model/gradient';
+import type { PdfFilePainter } from './pdf-file-painter';
+
+/** Whether something beneath a node, or beneath anything in it, may be seen through it. */
+export function letsThrough(painter: PdfFilePainter, node: Node): boolean {
+  if (node.hidden) return false;
+  if (isTransparent(painter, node) || node.type === 'image') return true;
+  return (
+    node.type !== 'compound' && childRecords(painter.doc, node).some(child => letsThrough(painter, child))
+  );
+}
+
+/** Whether a node itself needs transparency in the file. */
+export function isTransparent({ options, doc }: PdfFilePainter, node: Node): boolean {
+  if ((node.opacity ?? 1) < 1 || blendOperation(node.blendMode) !== 'source-over') return true;
+  if (isMasked(node) || activeRasterEffects(node)) return true;
+  if (options.overprint === 'simulate' && (node.overprintFill || node.overprintStroke)) return true;
+  if (node.type === 'mesh') return options.pdfx === 'x1a' || node.points.some(({ a = 1 }) => a < 1);
+  // The oldest standard has no pictures that let anything through, and few formats can't.
+  if (node.type === 'image' && options.pdfx === 'x1a') {
+    const { data, mime } = doc.assets.get(node.asset) ?? {};
+    return !/^image\/jpe?g/i.test(mime ?? '') && !/^data:image\/jpe?g/i.test(data ?? '');
+  }
+  return isSeeThrough(node.fill) || isSeeThrough(node.stroke);
+}
+
+function isSeeThrough(paint: Paint | null | undefined): boolean {
+  if (!paint) return false;
+  if (paint.type === 'solid') return (paint.opacity ?? 1) < 1;
+  if (isGradientPaint(paint)) return paint.stops.some(({ opacity = 1 }) => opacity < 1);
+  return paint.type === 'freeform' && paint.points.some(({ opacity = 1 }) => opacity < 1);
+}

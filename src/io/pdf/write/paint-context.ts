@@ -1,0 +1,28 @@
+import type { BlendMode } from '../../../core/document/node';
+import type { Matrix, Rect } from '../../../core/geometry/types';
+import type { PdfContext } from '../../pdf-painter';
+import type { PdfResources } from '../objects/pdf-resources';
+
+/** An address that a part of a page leads to. */
+export interface PageLink {
+  bounds: Rect;
+  url: string;
+}
+
+/** A content stream that is being written: that of a page, or of a piece of artwork that is composited as a whole. */
+export interface PaintContext extends PdfContext {
+  readonly res: PdfResources;
+  /** From the document to the space in which patterns lie. */
+  readonly patternBase: Readonly<Matrix>;
+  /** What lies outside is left out. */
+  readonly cull: Rect;
+  readonly links: PageLink[];
+}
+
+/** How an object lies on what is beneath it, as far as that isn't the matter of a layer of its own. */
+export interface Look {
+  opacity: number;
+  blendMode: BlendMode;
+}
+
+export const PLAIN_LOOK: Look = { opacity: 1, blendMode: 'normal' };

@@ -1,0 +1,207 @@
+import { clamp } from '../../../base/numbers';
+import { spotCoverage } from '../../../color/spot-coverage';
+import type { Cmyk, Paint } from '../../../core/document/paint-types';
+import { colorConverter, hexToRgb } from '../../../paint/model/color';
+import type { PdfFile } from '../objects/pdf-file';
+import type { PdfResources } from '../objects/pdf-resources';
+import { formatPdfNumber, pdfName } from '../objects/pdf-syntax';
+import type { ColorConversion, PdfWriterOptions } from './pdf-writer-options';
+
+/** A paint that has one color, or that color alone. */
+export type PlainColor = string | (Partial<Extract<Paint, { type: 'solid' }>> & { color: string });
+
+/** Without a profile, what the program converts by itself. */
+const PLAIN_CMYK: ColorConversion = {
+  convert: ([r, g, b]: number[]) => inks(colorConverter.toCmyk({ r: r * 255, g: g * 255, b: b * 255 })),
+};
+
+/** How bright a color is in a mask, from the channels 0 to 255 to 0 to 1. */
+export type Shade = (r: number, g: number, b: number) => number;
+
+/** As the canvas weighs the channels. */
+const brightness: Shade = (r, g, b) => (0.2126 * r + 0.7152 * g + 0.0722 * b) / 255;
+
+export const SHADES = {
+  light: brightness,
+  /** For inverted masks: not all viewers know how to invert one. */
+  dark: (r, g, b) => 1 - brightness(r, g, b),
+  /** Only the shape counts. */
+  black: () => 0,
+} satisfies Record<string, Shade>;
+
+/** Tells the shades apart in the keys of caches. */
+export function shadeName(shade: Shade): string {
+  return Object.entries(SHADES).find(([, each]) => each === shade)?.[0] ?? '';
+}
+
+const OPERATORS = { DeviceGray: ['g', 'G'], DeviceRGB: ['rg', 'RG'], DeviceCMYK: ['k', 'K'] } as const;
+
+/** Turns colors of the document into those of a file. */
+export class PdfColors {
+  readonly space: 'DeviceRGB' | 'DeviceCMYK';
+  /** What stands for the device's color spaces where a profile describes them. */
+  readonly defaults: Readonly<Record<string, number>>;
+  /** Set while the artwork of a mask is written, of which only the brightness counts. */
+  shade: Shade | null = null;
+  private readonly file: PdfFile;
+  private readonly options: PdfWriterOptions;
+  private readonly toCmyk: ColorConversion;
+  /** The object of the output's color space, if it has a profile. */
+  private readonly icc: number | null;
+  private readonly profiles = new Map<Uint8Array, number>();
+  private readonly separations = new Map<string, number>();
+
+  constructor(file: PdfFile, options: PdfWriterOptions) {
+    this.file = file;
+    this.options = options;
+    const isCmyk = options.colorSpace === 'cmyk';
+    this.space = isCmyk ? 'DeviceCMYK' : 'DeviceRGB';
+    this.toCmyk = options.cmykTransform ?? PLAIN_CMYK;
+    const { iccCMYK, iccRGB } = options;
+    const described = (profile: { bytes: Uint8Array } | null | undefined, n: number) =>
+      profile ? file.add(`[/ICCBased ${this.iccStream(profile.bytes, n)} 0 R]`) : null;
+    this.icc = isCmyk ? described(iccCMYK, 4) : described(iccRGB, 3);
+    const rgb = isCmyk ? described(iccRGB, 3) : this.icc;
+    this.defaults = {
+      ...(isCmyk && this.icc ? { DefaultCMYK: this.icc } : {}),
+      ...(rgb ? { DefaultRGB: rgb } : {}),
+    };
+  }
+
+  get isCmyk(): boolean {
+    return this.space === 'DeviceCMYK';
+  }
+
+  /** The color space of pictures, gradients and groups. */
+  get spaceRef(): string {
+    if (this.shade) return '/DeviceGray';
+    return this.icc ? `${this.icc} 0 R` : `/${this.space}`;
+  }
+
+  /** A profile, once for the same bytes. */
+  iccStream(bytes: Uint8Array, components: number): number {
+    let stream = this.profiles.get(bytes);
+    if (stream === undefined) {
+      stream = this.file.addStream(`/N ${components}`, bytes, { compress: true });
+      this.profiles.set(bytes, stream);
+    }
+    return stream;
+  }
+
+  /** The components of a color, 0 to 1. */
+  values(paint: PlainColor): number[] {
+    const { color, swatchId, tint, cmyk } = typeof paint === 'string' ? ({ color: paint } as const) : paint;
+    const { r, g, b } = hexToRgb(color);
+    if (this.shade) return [this.shade(r, g, b)];
+    const rgb = [r / 255, g / 255, b / 255];
+    if (!this.isCmyk) return Array.from(this.options.rgbTransform?.convert(rgb) ?? rgb);
+    const definition = swatchId && this.options.spotEquivalents?.get(swatchId);
+    if (definition) {
+      const coverage = spotCoverage(color, definition.color, tint);
+      return inks(definition).map(value => value * coverage);
+    }
+    if (cmyk) return Array.from(this.options.cmykNumbers?.convert(inks(cmyk)) ?? inks(cmyk));
+    return Array.from(this.toCmyk.convert(rgb));
+  }
+
+  /** A color's components as text. */
+  text(paint: PlainColor): string {
+    return this.values(paint)
+      .map(value => formatPdfNumber(value))
+      .join(' ');
+  }
+
+  /** Operators that choose a color for filling, or for strokes. */
+  ops(resources: PdfResources, paint: PlainColor, stroking = false): string {
+    const swatchId = typeof paint === 'string' ? undefined : paint.swatchId;
+    const ink = swatchId && !this.shade && this.options.spots?.get(swatchId);
+    if (!ink) {
+      const operator = OPERATORS[this.shade ? 'DeviceGray' : this.space][stroking ? 1 : 0];
+      return `${this.text(paint)} ${operator}\n`;
+    }
+    const { color, tint } = paint as { color: string; tint?: number };
+    const alternate = ink.cmyk && this.isCmyk ? inks(ink.cmyk) : this.values(ink.color);
+    const space = this.separationSpace(ink.name, alternate);
+    return this.separationOps(resources, space, spotCoverage(color, ink.color, tint), stroking);
+  }
+
+  /** Operators for the color that prints on every plate. */
+  registrationOps(resources: PdfResources, stroking = false): string {
+    const space = this.separationSpace('All', this.isCmyk ? [1, 1, 1, 1] : [0, 0, 0]);
+    return this.separationOps(resources, space, 1, stroking);
+  }
+
+  /** The color space of an ink; `alternate` is what all of it looks like without it. */
+  separationSpace(ink: string, alternate: readonly number[]): number {
+    const full = alternate.map(value => formatPdfNumber(value)).join(' ');
+    const key = `${ink}|${full}`;
+    let space = this.separations.get(key);
+    if (space === undefined) {
+      // No ink at all is white, for which red, green and blue need everything.
+      const none = alternate.map(() => (this.isCmyk ? 0 : 1)).join(' ');
+      const tints = `<< /FunctionType 2 /Domain [0 1] /C0 [${none}] /C1 [${full}] /N 1 >>`;
+      space = this.file.add(`[/Separation ${pdfName(ink, 'Spot')} ${this.spaceRef} ${tints}]`);
+      this.separations.set(key, space);
+    }
+    return space;
+  }
+
+  /** Samples of a picture in the output's colors, without their opacity. */
+  samples(pixels: Uint8ClampedArray): Uint8Array<ArrayBuffer> {
+    const { shade } = this;
+    const conversion = this.isCmyk ? this.toCmyk : this.options.rgbTransform;
+    const channels = shade ? 1 : this.isCmyk ? 4 : 3;
+    const samples = new Uint8Array((pixels.length / 4) * channels);
+    if (shade) {
+      for (let i = 0, at = 0; i < samples.length; i++, at += 4)
+        samples[i] = Math.round(255 * shade(pixels[at], pixels[at + 1], pixels[at + 2]));
+      return samples;
+    }
+    if (!conversion) {
+      for (let i = 0, at = 0; i < samples.length; i += 3, at += 4) {
+        samples[i] = pixels[at];
+        samples[i + 1] = pixels[at + 1];
+        samples[i + 2] = pixels[at + 2];
+      }
+      return samples;
+    }
+    const convert = conversion.fast?.bind(conversion) ?? conversion.convert.bind(conversion);
+    const rgb = [0, 0, 0];
+    const out = new Float64Array(channels);
+    let last = -1;
+    for (let i = 0, at = 0; i < samples.length; i += channels, at += 4) {
+      const color = (pixels[at] << 16) | (pixels[at + 1] << 8) | pixels[at + 2];
+      // Neighbours are often alike.
+      if (color === last) {
+        samples.copyWithin(i, i - channels, i);
+        continue;
+      }
+      last = color;
+      for (let k = 0; k < 3; k++) rgb[k] = pixels[at + k] / 255;
+      const converted = convert(rgb, out);
+      for (let k = 0; k < channels; k++) samples[i + k] = Math.round(clamp(converted[k], 0, 1) * 255);
+    }
+    return samples;
+  }
+
+  /** Writes with the colors that something has in a mask. */
+  async shaded<T>(shade: Shade, write: () => Promise<T>): Promise<T> {
+    const outer = this.shade;
+    this.shade = shade;
+    try {
+      return await write();
+    } finally {
+      this.shade = outer;
+    }
+  }
+
+  private separationOps(resources: PdfResources, space: number, tint: number, stroking: boolean): string {
+    const name = resources.name(resources.colorspace, 'CS', space);
+    return `/${name} ${stroking ? 'CS' : 'cs'} ${formatPdfNumber(tint)} ${stroking ? 'SCN' : 'scn'}\n`;
+  }
+}
+
+/** Ink in percent as shares. */
+function inks({ c, m, y, k }: Cmyk): number[] {
+  return [c, m, y, k].map(value => clamp(value / 100, 0, 1));
+}

@@ -1,0 +1,195 @@
+import { timeSlices } from '../../../base/time-slices';
+import { sharedBounds } from '../../../core/bounds/node-bounds';
+import { inflateRect, rectsIntersect } from '../../../core/bounds/rects';
+import type { DocumentView } from '../../../core/document/document-view';
+import type { BlendMode, Node } from '../../../core/document/node';
+import { IDENTITY_MATRIX } from '../../../core/geometry/matrix';
+import type { Matrix, Rect, Subpath } from '../../../core/geometry/types';
+import { bakeDocument } from '../../baked-document';
+import { nodeTypeWriters } from '../../export-hooks';
+import type { PdfContext, PdfPainter } from '../../pdf-painter';
+import type { RasterImage } from '../../raster-image';
+import type { PdfFile } from '../objects/pdf-file';
+import { PdfResources } from '../objects/pdf-resources';
+import { formatPdfNumber } from '../objects/pdf-syntax';
+import { showPicture } from './effect-pictures';
+import { Flattening } from './flattening';
+import { GraphicsStates } from './graphics-states';
+import type { Look, PaintContext } from './paint-context';
+import { pathOps, streamText } from './path-operators';
+import { PdfColors } from './pdf-colors';
+import type { PdfWriterOptions } from './pdf-writer-options';
+import { isLaidApart, writeApart } from './write-apart';
+import { writeGroup } from './write-groups';
+import { PdfPictures, writeImage } from './write-images';
+import { writePath } from './write-paths';
+import { writeText } from './write-text';
+
+type PdfNodeWriter = (painter: PdfPainter, context: PdfContext, node: Node) => void | Promise<void>;
+
+/** Paints that the file keeps as they are, by the names of their bakers. */
+const NATIVE = ['freeform'];
+
+export function bakeForPdf(doc: DocumentView): DocumentView {
+  return bakeDocument(doc, { native: NATIVE });
+}
+
+/**
+ * Writes nodes of one document as operators, and what they need as objects of the file. Nodes are written strictly one
+ * after the other; most of them at once, and those with pictures when these are there.
+ */
+export class PdfFilePainter implements PdfPainter {
+  /** As exporters see it; within an opacity mask, that of the mask. */
+  doc: DocumentView;
+  readonly w: PdfFile;
+  readonly options: PdfWriterOptions;
+  readonly warnings = new Set<string>();
+  readonly colors: PdfColors;
+  readonly states: GraphicsStates;
+  readonly pictures: PdfPictures;
+  readonly flattening: Flattening | null;
+  private readonly objects = new Map<string, number>();
+  private readonly pause = timeSlices();
+
+  constructor(doc: DocumentView, file: PdfFile, options: PdfWriterOptions) {
+    this.doc = doc;
+    this.w = file;
+    this.options = options;
+    this.colors = new PdfColors(file, options);
+    this.states = new GraphicsStates(file, options, this.warnings);
+    this.pictures = new PdfPictures(this);
+    this.flattening = options.flatten ? new Flattening(this, options.flatten) : null;
+  }
+
+  f(value: number): string {
+    return formatPdfNumber(value);
+  }
+
+  pathOps(subpaths: readonly Subpath[]): string {
+    return pathOps(subpaths);
+  }
+
+  extGState(
+    fillOpacity: number,
+    strokeOpacity: number,
+    blendMode: BlendMode,
+    node?: Node | null,
+  ): number | null {
+    return this.states.state(fillOpacity, strokeOpacity, blendMode, node);
+  }
+
+  pixelsXObject(image: RasterImage): Promise<number> {
+    return this.pictures.object(image);
+  }
+
+  /** An object with this body, once for equal ones. */
+  shared(body: string): number {
+    let object = this.objects.get(body);
+    if (object === undefined) this.objects.set(body, (object = this.w.add(body)));
+    return object;
+  }
+
+  /** An empty content stream. Patterns in a form lie in its own space, which is the document's. */
+  context(
+    { cull, links }: Pick<PaintContext, 'cull' | 'links'>,
+    patternBase: Readonly<Matrix> = IDENTITY_MATRIX,
+  ): PaintContext {
+    return { ops: [], res: new PdfResources(this.colors.defaults), patternBase, cull, links };
+  }
+
+  /** Chooses a graphics state, if one is needed. */
+  use({ ops, res }: PaintContext, state: number | null): void {
+    if (state !== null) ops.push(`/${res.name(res.ext, 'GS', state)} gs\n`);
+  }
+
+  isVisible(node: Node | null | undefined, { cull }: PaintContext): node is Node {
+    if (!node || node.hidden) return false;
+    const bounds = sharedBounds(this.doc, node, 'painted');
+    return !!bounds && rectsIntersect(bounds, cull);
+  }
+
+  /** Writes a node with all below it. A promise is only answered where something has to be waited for. */
+  node(context: PaintContext, node: Node | null | undefined): void | Promise<void> {
+    if (!this.isVisible(node, context)) return undefined;
+    const url = linkOf(node);
+    const bounds = url && sharedBounds(this.doc, node, 'geometric');
+    if (bounds) context.links.push({ bounds, url });
+    const flat = this.flattening?.write(context, node);
+    if (flat) return flat;
+    if (isLaidApart(node)) return writeApart(this, context, node);
+    const { opacity = 1, blendMode = 'normal' } = node;
+    return this.content(context, node, { opacity, blendMode });
+  }
+
+  /** Writes nodes one after the other, and lets the page run in between. */
+  async nodes(context: PaintContext, ids: readonly string[]): Promise<void> {
+    for (const id of ids) {
+      const slow = this.node(context, this.doc.get(id)) ?? this.pause();
+      if (slow) await slow;
+    }
+  }
+
+  /** Writes what a node draws, whatever its own opacity, mask and effects. */
+  content(context: PaintContext, node: Node, look: Look): void | Promise<void> {
+    switch (node.type) {
+      case 'path':
+      case 'compound':
+        return writePath(this, context, node, look);
+      case 'text':
+        return writeText(this, context, node, look);
+      case 'image':
+        return writeImage(this, context, node, look);
+      case 'group':
+      case 'layer':
+        return writeGroup(this, context, node);
+      default: {
+        // In a mask its colors would have to be others.
+        if (this.colors.shade) return showPicture(this, context, { ...node, ...look });
+        const write = nodeTypeWriters.pdf[node.type] as PdfNodeWriter | undefined;
+        return write?.(this, context, { ...node, ...look });
+      }
+    }
+  }
+
+  /**
+   * Adds what a context holds as a piece of artwork that is composited as a whole; null when that is nothing. `group`
+   * has further entries for how its parts are composited.
+   */
+  form(content: PaintContext, bounds: Rect, group = '/I true', space = this.colors.spaceRef): number | null {
+    if (!content.ops.length) return null;
+    const { x, y, w, h } = inflateRect(bounds, 2);
+    const box = [x, y, x + w, y + h].map(value => this.f(value)).join(' ');
+    const resources = this.w.add(content.res.dict());
+    return this.w.addStream(
+      `/Type /XObject /Subtype /Form /BBox [${box}] /Group << /S /Transparency /CS ${space}` +
+        `${group && ` ${group}`} >> /Resources ${resources} 0 R`,
+      streamText(content.ops),
+    );
+  }
+
+  /** Shows a form under a graphics state. */
+  show(context: PaintContext, form: number, state: number | null): void {
+    const { ops, res } = context;
+    ops.push('q\n');
+    this.use(context, state);
+    ops.push(`/${res.name(res.xobject, 'Fm', form)} Do\nQ\n`);
+  }
+
+  /** Writes artwork of another document, such as that of a mask. Nothing else may be written meanwhile. */
+  async within(doc: DocumentView, write: () => Promise<void>): Promise<void> {
+    const outer = this.doc;
+    this.doc = bakeForPdf(doc);
+    try {
+      await write();
+    } finally {
+      this.doc = outer;
+    }
+  }
+}
+
+const LINK = /^(?:https?|mailto):/i;
+
+function linkOf(node: Node): string | null {
+  const { url } = node as { url?: unknown };
+  return typeof url === 'string' && LINK.test(url) ? url : null;
+}

@@ -1,0 +1,129 @@
+import { clamp } from '../../../base/numbers';
+import { sharedBounds } from '../../../core/bounds/node-bounds';
+import type { Node } from '../../../core/document/node';
+import type { GradientPaint } from '../../../core/document/paint-types';
+import type { Matrix, Rect } from '../../../core/geometry/types';
+import { isElliptical } from '../../../core/render/paint-style';
+import {
+  expandedGradientStops,
+  type GradientGeometry,
+  gradientGeometry,
+  hasGradientVector,
+  radialFocalOffset,
+} from '../../../paint/model/gradient';
+import { formatPdfNumber as f } from '../objects/pdf-syntax';
+import type { PaintContext } from './paint-context';
+import { matrixOps } from './path-operators';
+import type { PdfFilePainter } from './pdf-file-painter';
+
+type Stop = ReturnType<typeof expandedGradientStops>[number];
+
+const UNIT_SQUARE: Rect = { x: 0, y: 0, w: 1, h: 1 };
+/** How far apart stops at one place are moved, since the parts of a function need a length. */
+const STEP = 0.0001;
+
+export interface Shading {
+  object: number;
+  /** From the space of the gradient to the document's; only ellipses have one. */
+  frame: Matrix | null;
+}
+
+/** The one opacity of a gradient; null when it changes on the way. */
+export function gradientAlpha({ stops }: GradientPaint): number | null {
+  const opacity = stops[0]?.opacity ?? 1;
+  return stops.every(stop => Math.abs((stop.opacity ?? 1) - opacity) < 0.002) ? opacity : null;
+}
+
+/** Operators that paint a gradient inside the current clip. */
+export function shadeOps(
+  painter: PdfFilePainter,
+  { res }: PaintContext,
+  paint: GradientPaint,
+  node: Node,
+): string {
+  const { object, frame } = shadingFor(painter, paint, node, true);
+  const placed = frame ? matrixOps(frame) : '';
+  return `${placed}/${res.name(res.shading, 'Sh', object)} sh\n`;
+}
+
+/**
+ * A gradient over an object. `isFill` tells that a shape is filled with it: only there ellipses are drawn. `opacities`
+ * gives how opaque it is, as shades of gray.
+ */
+export function shadingFor(
+  painter: PdfFilePainter,
+  paint: GradientPaint,
+  node: Node,
+  isFill: boolean,
+  opacities = false,
+): Shading {
+  const bounds = sharedBounds(painter.doc, node, 'geometric') ?? UNIT_SQUARE;
+  const geometry = gradientGeometry(paint, bounds);
+  const { coordinates, frame } = placeOf(paint, geometry, isFill && node.type !== 'text');
+  const space = opacities ? '/DeviceGray' : painter.colors.spaceRef;
+  const colorOf = opacities
+    ? ({ opacity }: Stop) => f(opacity)
+    : ({ color }: Stop) => painter.colors.text(color);
+  const body =
+    `<< /ShadingType ${paint.type === 'radial' ? 3 : 2} /ColorSpace ${space}` +
+    ` /Coords [${coordinates.map(value => f(value)).join(' ')}]` +
+    ` /Function ${stopFunction(expandedGradientStops(paint.stops), colorOf)} /Extend [true true] >>`;
+  return { object: painter.shared(body), frame };
+}
+
+function placeOf(
+  paint: GradientPaint,
+  geometry: GradientGeometry,
+  isFill: boolean,
+): { coordinates: number[]; frame: Matrix | null } {
+  const { x1, y1, x2, y2, r } = geometry;
+  if (paint.type === 'linear') return { coordinates: [x1, y1, x2, y2], frame: null };
+  const radius = Math.max(r, STEP);
+  if (!isFill || !isElliptical(paint)) {
+    const focal = radialFocalOffset(paint, geometry, 1);
+    return { coordinates: [x1 + focal.x, y1 + focal.y, focal.r, x1, y1, radius], frame: null };
+  }
+  const direction = hasGradientVector(paint)
+    ? Math.atan2(y2 - y1, x2 - x1)
+    : (-(paint.angle ?? 0) * Math.PI) / 180;
+  const [cos, sin] = [Math.cos(direction), Math.sin(direction)];
+  const aspect = paint.aspect!;
+  const [fx, fy] = paint.focal ?? [0, 0];
+  return {
+    coordinates: [fx * r, fy * r, Math.max(0, (paint.focalRadius ?? 0) * r), 0, 0, radius],
+    frame: [cos, sin, -sin * aspect, cos * aspect, x1, y1],
+  };
+}
+
+/** The colors between stops as a function of the way from 0 to 1. */
+export function stopFunction<S extends { offset: number }>(
+  stops: readonly S[],
+  colorOf: (stop: S) => string,
+): string {
+  const sorted = stops.map(stop => ({ offset: clamp(stop.offset, 0, 1), color: colorOf(stop) }));
+  sorted.sort((a, b) => a.offset - b.offset);
+  if (!sorted.length) return '<< /FunctionType 2 /Domain [0 1] /C0 [0] /C1 [0] /N 1 >>';
+  if (sorted[0].offset > 0) sorted.unshift({ ...sorted[0], offset: 0 });
+  if (sorted.at(-1)!.offset < 1 || sorted.length === 1) sorted.push({ ...sorted.at(-1)!, offset: 1 });
+  const offsets = risingOffsets(sorted.map(({ offset }) => offset));
+  const parts = sorted
+    .slice(1)
+    .map(
+      ({ color }, i) => `<< /FunctionType 2 /Domain [0 1] /C0 [${sorted[i].color}] /C1 [${color}] /N 1 >>`,
+    );
+  if (parts.length === 1) return parts[0];
+  const bounds = offsets.slice(1, -1).map(offset => f(offset, 5));
+  return (
+    `<< /FunctionType 3 /Domain [0 1] /Functions [${parts.join(' ')}] /Bounds [${bounds.join(' ')}]` +
+    ` /Encode [${parts.map(() => '0 1').join(' ')}] >>`
+  );
+}
+
+/** Moves offsets apart, to the left where there is no more room before 1. */
+function risingOffsets(offsets: readonly number[]): number[] {
+  const rising = [...offsets];
+  for (let i = 1; i < rising.length; i++) rising[i] = Math.max(rising[i], rising[i - 1] + STEP);
+  rising[rising.length - 1] = Math.min(1, rising[rising.length - 1]);
+  for (let i = rising.length - 2; i > 0; i--) rising[i] = Math.min(rising[i], rising[i + 1] - STEP);
+  return rising;
+}

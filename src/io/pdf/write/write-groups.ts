@@ -1,0 +1,114 @@
+import { clippingPath, sharedBounds } from '../../../core/bounds/node-bounds';
+import { childRecords, type DocumentView } from '../../../core/document/document-view';
+import type { GroupNode, LayerNode, Node } from '../../../core/document/node';
+import { reverseAnchors, signedArea } from '../../../core/geometry/curves';
+import type { Subpath } from '../../../core/geometry/types';
+import { isPathOrCompound } from '../../../core/live/appearance';
+import { rawSubpaths } from '../../../core/live/path-effects';
+import { unbaked } from '../../baked-document';
+import { type PaintContext, PLAIN_LOOK } from './paint-context';
+import { pathOps, rectOps } from './path-operators';
+import type { PdfFilePainter } from './pdf-file-painter';
+import { writeKnockout } from './write-knockout';
+import { paintShape } from './write-paths';
+
+/** Writes what a group or layer holds. */
+export async function writeGroup(
+  painter: PdfFilePainter,
+  context: PaintContext,
+  node: GroupNode | LayerNode,
+): Promise<void> {
+  const clip = node.type === 'group' && node.clip ? clippingPath(painter.doc, node) : undefined;
+  if (!clip) {
+    await writeMembers(painter, context, node, node.children);
+    return;
+  }
+  const others = node.children.slice(0, -1);
+  if (isPathOrCompound(clip)) {
+    const region = clipOps(painter, clip);
+    if (!region) return;
+    context.ops.push(`q\n${region}`);
+    await writeMembers(painter, context, node, others);
+    context.ops.push('Q\n');
+    writeBorder(painter, context, clip);
+    return;
+  }
+  // Texts and groups clip with a picture of themselves on the canvas, which nothing blends through.
+  const inner = painter.context(context);
+  await writeMembers(painter, inner, node, others);
+  const bounds = sharedBounds(painter.doc, node, 'painted') ?? context.cull;
+  const form = painter.form(inner, bounds);
+  if (form === null) return;
+  const region = clipOps(painter, clip);
+  if (region) {
+    context.ops.push(`q\n${region}`);
+    painter.show(context, form, null);
+    context.ops.push('Q\n');
+  }
+}
+
+async function writeMembers(
+  painter: PdfFilePainter,
+  context: PaintContext,
+  group: Node,
+  ids: readonly string[],
+): Promise<void> {
+  if (group.knockout && painter.options.pdfx !== 'x1a') await writeKnockout(painter, context, ids);
+  else await painter.nodes(context, ids);
+}
+
+/** Strokes the clipping path above what it clips. Its fill is never drawn. */
+function writeBorder(painter: PdfFilePainter, context: PaintContext, clip: Node): void {
+  const path = unbaked(clip);
+  if (!isPathOrCompound(path) || path.hidden || !(path.strokeWidth > 0)) return;
+  const hasSides = path.type === 'compound' || path.closed;
+  paintShape(painter, context, path, PLAIN_LOOK, {
+    subpaths: rawSubpaths(painter.doc, path),
+    fill: null,
+    stroke: path.stroke,
+    align: hasSides ? path.strokeAlign : 'center',
+  });
+}
+
+/** Operators that clip to what lies inside a node; null for a node without any area. */
+export function clipOps(painter: PdfFilePainter, node: Node): string | null {
+  const { subpaths, evenOdd } = clipShape(painter, node);
+  const path = pathOps(subpaths);
+  if (path) return `${path}W${evenOdd ? '*' : ''} n\n`;
+  const bounds =
+    node.type === 'group' ? null : !isPathOrCompound(node) && sharedBounds(painter.doc, node, 'geometric');
+  return bounds ? `${rectOps(bounds)}W n\n` : null;
+}
+
+interface ClipShape {
+  subpaths: readonly Subpath[];
+  evenOdd: boolean;
+}
+
+/** As on the canvas, a path clips with its outline as it was drawn, whatever its effects make of it. */
+function clipShape(painter: PdfFilePainter, baked: Node): ClipShape {
+  const node = unbaked(baked);
+  if (isPathOrCompound(node))
+    return {
+      subpaths: rawSubpaths(painter.doc, node),
+      evenOdd: node.type === 'compound' && node.fillRule === 'evenodd',
+    };
+  if (node.type === 'text') {
+    const groups = painter.options.outlines?.get(node.id) ?? [];
+    return { subpaths: groups.flatMap(({ subpaths }) => subpaths), evenOdd: false };
+  }
+  if (node.type !== 'group') return { subpaths: [], evenOdd: false };
+  const parts = childRecords(painter.doc as DocumentView, node).map(child => clipShape(painter, child));
+  if (parts.length === 1) return parts[0];
+  return { subpaths: parts.flatMap(part => alike(part.subpaths)), evenOdd: false };
+}
+
+/** Outlines that run against each other would cut holes where they overlap. */
+function alike(subpaths: readonly Subpath[]): readonly Subpath[] {
+  const largest = subpaths.reduce((area, { anchors }) => {
+    const own = signedArea(anchors);
+    return Math.abs(own) > Math.abs(area) ? own : area;
+  }, 0);
+  if (largest >= 0) return subpaths;
+  return subpaths.map(({ anchors, closed }) => ({ anchors: reverseAnchors(anchors), closed }));
+}

@@ -1,0 +1,252 @@
+import { dataUrlToBytes, jpegInfo } from '../../../base/image-bytes';
+import { jpegOrientation } from '../../../base/jpeg-orientation';
+import { settleWithin } from '../../../base/settle-within';
+import type { ImageNode, Node } from '../../../core/document/node';
+import type { Rect } from '../../../core/geometry/types';
+import { decodedImage, imagesMissedBy } from '../../../core/render/decoded-images';
+import { newLayer } from '../../../core/render/offscreen-layers';
+import { IMAGE_WAIT } from '../../../output/raster/preload-images';
+import type { RasterImage } from '../../raster-image';
+import { type Look, type PaintContext, PLAIN_LOOK } from './paint-context';
+import { matrixOps } from './path-operators';
+import { shadeName } from './pdf-colors';
+import type { PdfFilePainter } from './pdf-file-painter';
+import type { PdfImageOptions } from './pdf-writer-options';
+
+interface PixelSize {
+  width: number;
+  height: number;
+}
+
+const LONGEST_SIDE = 8192;
+const JPEG_QUALITY = 0.85;
+/** How many pixels colors go on beyond an edge: more than viewers smooth over. */
+const SPREAD = 4;
+
+/** Writes a placed picture. */
+export async function writeImage(
+  painter: PdfFilePainter,
+  context: PaintContext,
+  node: ImageNode,
+  { opacity, blendMode }: Look,
+): Promise<void> {
+  const object = await painter.pictures.ofAsset(node.asset, downsampleSize(node, painter.options.images));
+  if (object === null) return;
+  const frame: Rect = { x: 0, y: 0, w: node.width, h: node.height };
+  const place = matrixOps(node.transform);
+  painter.pictures.draw(context, object, { frame, place, opacity, blendMode, node });
+}
+
+/** The size that an image is brought down to; null when its resolution isn't too high. */
+export function downsampleSize(
+  { width, height, transform: [a, b, c, d] }: Pick<ImageNode, 'width' | 'height' | 'transform'>,
+  options: PdfImageOptions | undefined,
+): PixelSize | null {
+  if (!options || options.downsample === 'none' || !(width > 0 && height > 0)) return null;
+  const ppi = Math.min(72 / (Math.hypot(a, b) || 1), 72 / (Math.hypot(c, d) || 1));
+  if (!(ppi > options.above)) return null;
+  const side = (length: number) => Math.max(1, Math.round((length * options.ppi) / ppi));
+  return { width: side(width), height: side(height) };
+}
+
+/** Where and how a picture lies on the page. */
+interface PicturePlace extends Look {
+  frame: Rect;
+  /** Operators that lead into the space of the frame. */
+  place?: string;
+  node?: Node;
+}
+
+/** Makes the pictures of a file, each once. */
+export class PdfPictures {
+  private readonly painter: PdfFilePainter;
+  private readonly assets = new Map<string, Promise<number | null>>();
+  /** Pictures with transparent pixels. */
+  private readonly masked = new Set<number>();
+
+  constructor(painter: PdfFilePainter) {
+    this.painter = painter;
+  }
+
+  /** The object of an asset's picture, in another size where one is given; null when it can't be shown. */
+  ofAsset(asset: string, size: PixelSize | null): Promise<number | null> {
+    const { spaceRef, shade } = this.painter.colors;
+    const key = [asset, shade ? shadeName(shade) : spaceRef, size?.width, size?.height].join('|');
+    let object = this.assets.get(key);
+    if (!object) this.assets.set(key, (object = this.encode(asset, size)));
+    return object;
+  }
+
+  /** Writes what is on a canvas into a rectangle of the page. */
+  async show(
+    context: PaintContext,
+    canvas: HTMLCanvasElement,
+    frame: Rect,
+    look: Look = PLAIN_LOOK,
+  ): Promise<void> {
+    const { width, height } = canvas;
+    const { data } = canvas.getContext('2d')!.getImageData(0, 0, width, height);
+    // Without a size the bitmap's memory is free at once.
+    canvas.width = canvas.height = 0;
+    if (!isSeen(data)) return;
+    const object = await this.object({ width, height, data });
+    this.draw(context, object, { frame, ...look });
+  }
+
+  /** Writes operators that draw a picture. */
+  draw(context: PaintContext, object: number, { frame, place = '', node, ...look }: PicturePlace): void {
+    const { painter } = this;
+    const { x, y, w, h } = frame;
+    if (this.masked.has(object) && look.opacity < 1) {
+      // Some viewers forget the opacity over that of the pixels, but not that of a piece of artwork.
+      const inner = painter.context(context);
+      this.draw(inner, object, { frame, ...PLAIN_LOOK });
+      const form = painter.form(inner, frame)!;
+      context.ops.push(`q\n${place}`);
+      painter.show(context, form, painter.extGState(look.opacity, 1, look.blendMode, node));
+      context.ops.push('Q\n');
+      return;
+    }
+    const { ops, res } = context;
+    ops.push('q\n');
+    painter.use(context, painter.extGState(look.opacity, 1, look.blendMode, node));
+    ops.push(`${place}${matrixOps([w, 0, 0, -h, x, y + h])}/${res.name(res.xobject, 'Im', object)} Do\nQ\n`);
+  }
+
+  /** The object of a picture, packed already. */
+  async object(image: RasterImage): Promise<number> {
+    const { w, colors, options } = this.painter;
+    const object = this.add(image);
+    await w.pack(object);
+    const { compression, quality = JPEG_QUALITY } = options.images ?? {};
+    if (compression !== 'jpeg' || colors.isCmyk || colors.shade || options.rgbTransform) return object;
+    const jpeg = await encodeJpeg(image, quality);
+    if (jpeg && jpeg.length < w.sizeOf(object)) w.refill(object, jpeg, '/DCTDecode');
+    return object;
+  }
+
+  /** The same at once; the pixels are packed with the file. */
+  add({ width, height, data }: RasterImage): number {
+    const { w, colors } = this.painter;
+    const size = `/Type /XObject /Subtype /Image /Width ${width} /Height ${height}`;
+    const alpha = new Uint8Array(width * height);
+    let isOpaque = true;
+    let pixels = data;
+    for (let i = 0; i < alpha.length; i++) {
+      alpha[i] = data[4 * i + 3];
+      isOpaque &&= alpha[i] === 255;
+    }
+    let mask = '';
+    if (!isOpaque) {
+      const gray = `${size} /ColorSpace /DeviceGray /BitsPerComponent 8 /Interpolate true`;
+      mask = ` /SMask ${w.addStream(gray, alpha, { compress: true })} 0 R`;
+      pixels = withColorsSpread(data, width, height);
+    }
+    const object = w.addStream(
+      `${size} /ColorSpace ${colors.spaceRef} /BitsPerComponent 8 /Interpolate true${mask}`,
+      colors.samples(pixels),
+      { compress: true },
+    );
+    if (mask) this.masked.add(object);
+    return object;
+  }
+
+  private async encode(assetId: string, size: PixelSize | null): Promise<number | null> {
+    const jpeg = size ? null : this.jpegOf(assetId);
+    if (jpeg !== null) return jpeg;
+    const image = await this.decode(assetId, size);
+    if (image) return this.object(image);
+    this.painter.warnings.add('Some images could not be decoded and were left out.');
+    return null;
+  }
+
+  /** A JPEG as it is, where the file can hold its bytes and viewers will show them as the canvas does. */
+  private jpegOf(assetId: string): number | null {
+    const { colors, options, doc, w } = this.painter;
+    if (colors.isCmyk || colors.shade || options.rgbTransform || options.images?.compression === 'zip')
+      return null;
+    const data = doc.assets.get(assetId)?.data;
+    const bytes = data && /^data:image\/jpe?g[;,]/i.test(data) ? dataUrlToBytes(data)?.bytes : undefined;
+    const info = bytes && jpegInfo(bytes);
+    if (!info || (info.components !== 1 && info.components !== 3) || jpegOrientation(bytes) !== 1)
+      return null;
+    const space = info.components === 1 ? '/DeviceGray' : colors.spaceRef;
+    const size = `/Width ${info.width} /Height ${info.height}`;
+    return w.addStream(
+      `/Type /XObject /Subtype /Image ${size} /ColorSpace ${space} /BitsPerComponent 8 /Interpolate true`,
+      bytes,
+      { filter: '/DCTDecode' },
+    );
+  }
+
+  private async decode(assetId: string, size: PixelSize | null): Promise<RasterImage | null> {
+    const { doc, options } = this.painter;
+    const find = () => decodedImage(doc, assetId);
+    const { loading } = imagesMissedBy(find);
+    if (loading.length) await settleWithin(loading, IMAGE_WAIT);
+    const image = find();
+    if (!image?.naturalWidth) return null;
+    const fit = Math.min(1, LONGEST_SIDE / Math.max(image.naturalWidth, image.naturalHeight));
+    const width = size?.width ?? Math.max(1, Math.round(image.naturalWidth * fit));
+    const height = size?.height ?? Math.max(1, Math.round(image.naturalHeight * fit));
+    const { context, canvas } = newLayer(width, height, { willReadFrequently: true });
+    context.imageSmoothingQuality = options.images?.downsample === 'average' ? 'medium' : 'high';
+    context.drawImage(image, 0, 0, width, height);
+    const { data } = context.getImageData(0, 0, width, height);
+    canvas.width = canvas.height = 0;
+    return { width, height, data };
+  }
+}
+
+function isSeen(data: Uint8ClampedArray): boolean {
+  for (let i = 3; i < data.length; i += 4) if (data[i]) return true;
+  return false;
+}
+
+/**
+ * Gives transparent pixels the color of those beside them. Viewers smooth colors and opacity apart, and would else mix
+ * the black of what isn't there into the edges.
+ */
+function withColorsSpread(
+  data: Uint8ClampedArray<ArrayBuffer>,
+  width: number,
+  height: number,
+): Uint8ClampedArray<ArrayBuffer> {
+  const spread = data.slice();
+  const words = new Uint32Array(spread.buffer);
+  const fill = (start: number, step: number, count: number) => {
+    let last = 0;
+    let reach = 0;
+    for (let i = 0, at = start; i < count; i++, at += step) {
+      if (spread[4 * at + 3]) {
+        last = words[at];
+        reach = SPREAD;
+      } else if (reach-- > 0) words[at] = last;
+    }
+  };
+  for (let row = 0; row < height; row++) {
+    fill(row * width, 1, width);
+    fill((row + 1) * width - 1, -1, width);
+  }
+  for (let column = 0; column < width; column++) {
+    fill(column, width, height);
+    fill((height - 1) * width + column, -width, height);
+  }
+  return spread;
+}
+
+/** The picture as a JPEG file without any transparency; null where the browser can't make one. */
+async function encodeJpeg(
+  { width, height, data }: RasterImage,
+  quality: number,
+): Promise<Uint8Array<ArrayBuffer> | null> {
+  const { canvas, context } = newLayer(width, height);
+  const opaque = withColorsSpread(data, width, height);
+  for (let i = 3; i < opaque.length; i += 4) opaque[i] = 255;
+  context.putImageData(new ImageData(opaque, width, height), 0, 0);
+  const blob = await new Promise<Blob | null>(resolve => {
+    canvas.toBlob(resolve, 'image/jpeg', quality);
+  });
+  canvas.width = canvas.height = 0;
+  return blob?.type === 'image/jpeg' ? new Uint8Array(await blob.arrayBuffer()) : null;
+}

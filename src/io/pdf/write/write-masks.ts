@@ -1,0 +1,88 @@
+import { inflateRect } from '../../../core/bounds/rects';
+import type { Node } from '../../../core/document/node';
+import type { Matrix, Rect } from '../../../core/geometry/types';
+import { maskArtOf } from '../../../core/live/mask-art';
+import type { PaintContext } from './paint-context';
+import { matrixOps, rectOps } from './path-operators';
+import { SHADES, type Shade } from './pdf-colors';
+import type { PdfFilePainter } from './pdf-file-painter';
+
+/** Larger than any drawing: a mask's artwork may lie anywhere and be moved onto its object. */
+const EVERYWHERE: Rect = { x: -100_000, y: -100_000, w: 200_000, h: 200_000 };
+
+/**
+ * The state that masks begin with. It should be theirs anyway, but some viewers go on with that of the object, which is
+ * then made transparent twice.
+ */
+const FRESH_STATE = '<< /Type /ExtGState /ca 1 /CA 1 /BM /Normal /SMask /None >>';
+
+export interface MaskGround {
+  bounds: Rect;
+  /** How much is seen where the mask has no artwork, 0 to 1. */
+  ground: number;
+  shade: Shade;
+  /** How opaque the object is where the mask lets all of it through. */
+  opacity?: number;
+  patternBase?: Readonly<Matrix>;
+}
+
+/** The entry of a graphics state that makes an object as transparent as some artwork is dark; empty for none. */
+export async function maskEntry(
+  painter: PdfFilePainter,
+  { bounds, ground, shade, opacity = 1, patternBase }: MaskGround,
+  write: (context: PaintContext) => Promise<void>,
+): Promise<string> {
+  const { colors } = painter;
+  return colors.shaded(shade, async () => {
+    const context = painter.context({ cull: EVERYWHERE, links: [] }, patternBase);
+    painter.use(context, painter.shared(FRESH_STATE));
+    const area = rectOps(inflateRect(bounds, 2));
+    context.ops.push(`${ground} g\n${area}f\n`);
+    await write(context);
+    darken(painter, context, area, opacity);
+    const form = painter.form(context, bounds, '');
+    return `/SMask << /Type /Mask /S /Luminosity /G ${form} 0 R /BC [${painter.f(ground * opacity)}] >>`;
+  });
+}
+
+/** The entry for a node's own opacity mask. */
+export async function opacityMaskEntry(painter: PdfFilePainter, node: Node, bounds: Rect): Promise<string> {
+  const { clip, invert } = node.opacityMask!;
+  const { opacity } = node;
+  const art = maskArtOf(painter.doc, node.opacityMask!);
+  if (!art) return '';
+  const shade = invert ? SHADES.dark : SHADES.light;
+  const ground = !clip === !invert ? 1 : 0;
+  return maskEntry(painter, { bounds, ground, shade, opacity, patternBase: art.transform }, async context => {
+    context.ops.push(`q\n${matrixOps(art.transform)}`);
+    await painter.within(art.view, async () => {
+      await painter.node(context, painter.doc.get(art.root.id));
+    });
+    context.ops.push('Q\n');
+  });
+}
+
+/** A mask from a shading alone, whose grays are the opacities. */
+export function shadingMask(
+  painter: PdfFilePainter,
+  shading: number,
+  { bounds, place, opacity }: { bounds: Rect; place: string; opacity: number },
+): string {
+  const context = painter.context({ cull: bounds, links: [] });
+  const { ops, res } = context;
+  painter.use(context, painter.shared(FRESH_STATE));
+  ops.push(`q\n${place}/${res.name(res.shading, 'Sh', shading)} sh\nQ\n`);
+  darken(painter, context, rectOps(inflateRect(bounds, 2)), opacity);
+  return `/SMask << /Type /Mask /S /Luminosity /G ${painter.form(context, bounds, '', '/DeviceGray')} 0 R >>`;
+}
+
+/**
+ * Makes a mask let through less everywhere. An object could be transparent beside its mask, but some viewers then apply
+ * that twice.
+ */
+function darken(painter: PdfFilePainter, context: PaintContext, area: string, opacity: number): void {
+  if (!(opacity < 1)) return;
+  const rest = painter.shared(`<< /Type /ExtGState /ca ${painter.f(1 - opacity)} >>`);
+  painter.use(context, rest);
+  context.ops.push(`0 g\n${area}f\n`);
+}

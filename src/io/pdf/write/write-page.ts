@@ -1,0 +1,216 @@
+import { createText } from '../../../core/document/create-node';
+import type { Matrix, Rect, Subpath } from '../../../core/geometry/types';
+import { normalizeBleed } from '../../../files/format/validate-data';
+import { printPages } from '../../../output/print/print-pages';
+import { markFlags } from '../../../output/print/print-settings';
+import type { PrinterMark } from '../../../output/print/printer-marks';
+import { drawRegion } from '../../../output/raster/render-region';
+import { textOutlineItems } from '../../../type/outlines/text-outlines';
+import { printedLayers } from '../../export-region';
+import type { PdfResources } from '../objects/pdf-resources';
+import { formatPdfNumber as f, pdfAddress, pdfTextString, pdfWinAnsiString } from '../objects/pdf-syntax';
+import type { PageLink, PaintContext } from './paint-context';
+import { pathOps, rectOps, streamText } from './path-operators';
+import type { PdfFilePainter } from './pdf-file-painter';
+import { helvetica } from './write-text';
+
+/** Half of a quarter circle's handles, for a radius of 1. */
+const ARC = 0.5523;
+const THUMBNAIL_SIDE = 106;
+/** Ink on the plates of a colour bar, whatever the profile makes of its screen colors. */
+const MARK_SWATCH_CMYK: Readonly<Record<string, string>> = {
+  '#00ffff': '1 0 0 0',
+  '#ff00ff': '0 1 0 0',
+  '#ffff00': '0 0 1 0',
+  '#000000': '0 0 0 1',
+  '#ff0000': '0 1 1 0',
+  '#00ff00': '1 0 1 0',
+  '#0000ff': '1 1 0 0',
+  '#808080': '0 0 0 .5',
+  '#c0c0c0': '0 0 0 .25',
+  '#404040': '0 0 0 .75',
+};
+
+/** Writes pages, and keeps what they have in common. */
+export class PdfPages {
+  /** The groups that viewers can switch, by the ids of their layers. */
+  readonly ocgs = new Map<string, number>();
+  private readonly painter: PdfFilePainter;
+  private readonly parent: number;
+
+  /** `parent` is the object of the page tree. */
+  constructor(painter: PdfFilePainter, parent: number) {
+    this.painter = painter;
+    this.parent = parent;
+  }
+
+  /** Writes a rectangle of the document, with bleed and marks around it, and answers the page's object. */
+  async write(page: Rect): Promise<number> {
+    const { painter } = this;
+    const { w, options } = painter;
+    const isPdfX = !!options.pdfx;
+    const marks = markFlags(options.marks);
+    const [sheet] = printPages(
+      page,
+      {
+        ...{ media: 'artboard', bleed: normalizeBleed(options.bleed), marks },
+        ...(options.markType ? { markType: options.markType } : {}),
+        ...(options.markWeight === undefined ? {} : { markWeight: options.markWeight }),
+        ...(options.markOffset === undefined ? {} : { markOffset: options.markOffset }),
+      },
+      options.pageInfo?.(page) ?? '',
+    );
+    const [{ rect: bleed, x, y }] = sheet.tiles;
+    const { ops, links, res } = await this.artwork(bleed, x, y, sheet.h, sheet.marks.length > 0);
+    if (sheet.marks.length) ops.push(await this.marks(res, sheet.marks, sheet.h));
+    const content = w.addStream('', streamText(ops));
+    const resources = w.add(res.dict());
+
+    const box = (rect: Rect) => {
+      const left = x + rect.x - bleed.x;
+      const bottom = sheet.h - (y + rect.y - bleed.y) - rect.h;
+      return `[${[left, bottom, left + rect.w, bottom + rect.h].map(value => f(value)).join(' ')}]`;
+    };
+    const hasBleed = bleed.w !== page.w || bleed.h !== page.h;
+    const boxes =
+      hasBleed || sheet.marks.length || isPdfX ? ` /TrimBox ${box(page)} /BleedBox ${box(bleed)}` : '';
+    const annotations = isPdfX ? [] : links.map(link => this.link(link, box(link.bounds)));
+    const thumbnail = options.thumbnails && !isPdfX ? await this.thumbnail(bleed) : null;
+    return w.add(
+      `<< /Type /Page /Parent ${this.parent} 0 R /MediaBox [0 0 ${f(sheet.w)} ${f(sheet.h)}]${boxes}` +
+        ` /Resources ${resources} 0 R /Contents ${content} 0 R` +
+        `${annotations.length ? ` /Annots [${annotations.join(' ')}]` : ''}` +
+        `${thumbnail ? ` /Thumb ${thumbnail} 0 R` : ''} >>`,
+    );
+  }
+
+  private async artwork(
+    bleed: Rect,
+    x: number,
+    y: number,
+    height: number,
+    clips: boolean,
+  ): Promise<PaintContext> {
+    const { painter } = this;
+    const { doc, options, flattening, colors } = painter;
+    const cull = { x: bleed.x - 1, y: bleed.y - 1, w: bleed.w + 2, h: bleed.h + 2 };
+    const base: Matrix = [1, 0, 0, -1, x - bleed.x, height - y + bleed.y];
+    const context = painter.context({ cull, links: [] }, base);
+    const { ops, res } = context;
+    ops.push(`q\n${base.map(value => f(value)).join(' ')} cm\n`);
+    if (clips) ops.push(rectOps(bleed), 'W n\n');
+    if (options.background) ops.push(colors.ops(res, options.background), rectOps(bleed), 'f\n');
+    flattening?.begin(cull);
+    if (flattening?.flattensPages) {
+      await flattening.rasterArea(context, bleed).catch(error => {
+        console.warn(error);
+        painter.warnings.add('The page could not be rasterized for flattening.');
+      });
+    } else if (options.ids) await painter.nodes(context, options.ids);
+    else if (!options.layers || options.pdfx === 'x1a') await painter.nodes(context, printedLayers(doc));
+    else {
+      for (const id of printedLayers(doc)) {
+        const group = this.layerGroup(id);
+        ops.push(`/OC /${res.name(res.properties, 'OC', group)} BDC\n`);
+        await painter.nodes(context, [id]);
+        ops.push('EMC\n');
+      }
+    }
+    ops.push('Q\n');
+    return context;
+  }
+
+  private layerGroup(id: string): number {
+    let group = this.ocgs.get(id);
+    if (group === undefined) {
+      const name = this.painter.doc.get(id)?.name || 'Layer';
+      group = this.painter.w.add(`<< /Type /OCG /Name ${pdfTextString(name)} >>`);
+      this.ocgs.set(id, group);
+    }
+    return group;
+  }
+
+  private link({ url }: PageLink, box: string): string {
+    const action = `<< /S /URI /URI ${pdfAddress(url)} >>`;
+    const object = this.painter.w.add(
+      `<< /Type /Annot /Subtype /Link /Rect ${box} /Border [0 0 0] /A ${action} >>`,
+    );
+    return `${object} 0 R`;
+  }
+
+  /** Printer's marks in the space of the sheet, whose y runs down. */
+  private async marks(res: PdfResources, marks: readonly PrinterMark[], height: number): Promise<string> {
+    const { colors } = this.painter;
+    const lines = colors.registrationOps(res, true);
+    const line = (x1: number, y1: number, x2: number, y2: number) =>
+      `${f(x1)} ${f(y1)} m ${f(x2)} ${f(y2)} l S\n`;
+    let ops = `q\n1 0 0 -1 0 ${f(height)} cm\n`;
+    for (const mark of marks) {
+      const { x, y } = mark.kind === 'line' ? { x: 0, y: 0 } : mark;
+      if (mark.kind === 'line') ops += `${lines}${f(mark.w)} w\n${line(mark.x1, mark.y1, mark.x2, mark.y2)}`;
+      else if (mark.kind === 'registration') {
+        const reach = 1.5 * mark.r;
+        ops += `${lines}${f(mark.w)} w\n${circle(x, y, mark.r)}${circle(x, y, mark.r / 2)}S\n`;
+        ops += line(x - reach, y, x + reach, y) + line(x, y - reach, x, y + reach);
+      } else if (mark.kind === 'swatch') {
+        const inks = colors.isCmyk && MARK_SWATCH_CMYK[mark.color];
+        ops += `${inks ? `${inks} k\n` : colors.ops(res, mark.color)}${rectOps(mark)}f\n`;
+      } else ops += await this.label(res, mark);
+    }
+    return `${ops}Q\n`;
+  }
+
+  /** The standards want every font embedded: there the page information is written as outlines. */
+  private async label(
+    res: PdfResources,
+    { x, y, text, size }: Extract<PrinterMark, { kind: 'text' }>,
+  ): Promise<string> {
+    const { painter } = this;
+    const color = painter.colors.registrationOps(res);
+    if (painter.options.pdfx) {
+      const outlines = pathOps(await outlinesOf(text, x, y, size));
+      return outlines && `${color}${outlines}f\n`;
+    }
+    const font = res.name(res.font, 'F', helvetica(painter));
+    const place = `1 0 0 -1 ${f(x)} ${f(y)}`;
+    return `${color}BT /${font} ${f(size)} Tf ${place} Tm ${pdfWinAnsiString(text)} Tj ET\n`;
+  }
+
+  private async thumbnail(area: Rect): Promise<number | null> {
+    const { w, doc, options } = this.painter;
+    const scale = Math.min(1, THUMBNAIL_SIDE / Math.max(area.w, area.h));
+    try {
+      const ids = options.ids ?? printedLayers(doc);
+      const canvas = await drawRegion(doc, area, { scale, background: '#ffffff', ids, isPreview: true });
+      const { width, height } = canvas;
+      const { data } = canvas.getContext('2d')!.getImageData(0, 0, width, height);
+      const rgb = new Uint8Array(3 * width * height);
+      for (let i = 0; i < rgb.length; i++) rgb[i] = data[4 * Math.floor(i / 3) + (i % 3)];
+      const entries = `/Width ${width} /Height ${height} /ColorSpace /DeviceRGB /BitsPerComponent 8`;
+      return w.addStream(entries, rgb, { compress: true });
+    } catch (error) {
+      console.warn(error);
+      return null;
+    }
+  }
+}
+
+function circle(x: number, y: number, r: number): string {
+  const k = ARC * r;
+  const arc = (...numbers: number[]) => `${numbers.map(value => f(value)).join(' ')} c\n`;
+  return (
+    `${f(x + r)} ${f(y)} m\n` +
+    arc(x + r, y + k, x + k, y + r, x, y + r) +
+    arc(x - k, y + r, x - r, y + k, x - r, y) +
+    arc(x - r, y - k, x - k, y - r, x, y - r) +
+    arc(x + k, y - r, x + r, y - k, x + r, y)
+  );
+}
+
+/** A line in the program's own font; nothing when that can't be had. */
+async function outlinesOf(text: string, x: number, y: number, size: number): Promise<Subpath[]> {
+  const node = createText(text, x, y);
+  const label = { ...node, char: { ...node.char, fontFamily: 'Inter', fontSize: size } };
+  const items = await textOutlineItems(label).catch(() => []);
+  return items.flatMap(({ contours }) => contours);
+}

@@ -1,0 +1,107 @@
+import { expect, test } from 'vitest';
+import { box, disc, group, solid } from '../../../../test/documents/parts';
+import { drawing } from '../../../../test/fixtures/drawing';
+import type { Node } from '../../../core/document/node';
+import { downsampleSize } from './write-images';
+import { writePdfDocument } from './write-pdf-document';
+
+const PAGE = { x: 0, y: 0, w: 200, h: 100 };
+const RED = solid('#ff0000');
+const BLACK = solid('#000000');
+
+/** A document as the text of an uncompressed file. */
+async function written(
+  nodes: Parameters<typeof drawing>,
+  options: Parameters<typeof writePdfDocument>[2] = {},
+  pages = [PAGE],
+): Promise<{ text: string; warnings: string[] }> {
+  const { bytes, warnings } = await writePdfDocument(drawing(...nodes), pages, {
+    compress: false,
+    ...options,
+  });
+  return { text: new TextDecoder('latin1').decode(bytes), warnings };
+}
+
+const square = (extra = {}) => box(10, 10, 20, 20, { fill: RED, ...extra });
+
+test('an opaque shape is filled and stroked at once, in the colors of the file', async () => {
+  const node = square({ stroke: BLACK, strokeWidth: 2 });
+  const { text } = await written([node]);
+  expect(text).toContain(
+    '1 0 0 rg\n2 w 0 J 0 j 10 M\n[] 0 d\n0 0 0 RG\n10 10 m\n30 10 l\n30 30 l\n10 30 l\nh\nB',
+  );
+  expect(text).not.toContain('/ExtGState');
+  const cmyk = await written([node], { colorSpace: 'cmyk' });
+  expect(cmyk.text).toContain('0 1 1 0 k');
+});
+
+test('objects share their states, and a group has one of its own', async () => {
+  const { text } = await written([
+    square({ opacity: 0.5 }),
+    square({ opacity: 0.5 }),
+    group({ opacity: 0.5, blendMode: 'multiply' }, square(), square()),
+  ]);
+  expect(text.match(/\/Type \/ExtGState.*/g)).toEqual([
+    '/Type /ExtGState /ca 0.5 /CA 1 >>',
+    '/Type /ExtGState /ca 0.5 /CA 0.5 /BM /Multiply >>',
+  ]);
+  expect(text.match(/\/Subtype \/Form/g)).toHaveLength(1);
+});
+
+test.each([
+  ['preserve', '/ca 1 /CA 1 /op true /OP false /OPM 1'],
+  ['simulate', '/ca 1 /CA 1 /BM /Multiply'],
+  ['discard', undefined],
+] as const)('overprinting: %s', async (overprint, state) => {
+  const { text } = await written([square({ overprintFill: true })], { overprint });
+  expect(/\/ExtGState (\/ca.*) >>/.exec(text)?.[1]).toBe(state);
+});
+
+test('spot inks keep their plates, or become process inks', async () => {
+  const paint = { ...solid('#ff6666'), swatchId: 'warm', tint: 0.4 };
+  const ink = { name: 'Warm Red', color: '#ff0000', cmyk: { c: 0, m: 90, y: 80, k: 0 } };
+  const options = { colorSpace: 'cmyk' } as const;
+  const kept = await written([square({ fill: paint })], { ...options, spots: new Map([['warm', ink]]) });
+  expect(kept.text).toContain('[/Separation /Warm#20Red /DeviceCMYK');
+  expect(kept.text).toContain('/C0 [0 0 0 0] /C1 [0 0.9 0.8 0]');
+  expect(kept.text).toContain('/CS1 cs 0.4 scn');
+  const spotEquivalents = new Map([['warm', { ...ink.cmyk, color: ink.color }]]);
+  const converted = await written([square({ fill: paint })], { ...options, spotEquivalents });
+  expect(converted.text).toContain('0 0.36 0.32 0 k');
+});
+
+test('pages have bleed, marks, layers and links', async () => {
+  const link = { url: 'https://example.org/ü' } as Partial<Node>;
+  const options = { bleed: 9, layers: true, marks: { trim: true } };
+  const { text } = await written([square(link)], options, [PAGE, PAGE]);
+  // Marks need 28 points on every side.
+  expect(text).toContain('/MediaBox [0 0 274 174] /TrimBox [37 37 237 137] /BleedBox [28 28 246 146]');
+  expect(text.match(/\/Type \/OCG /g)).toHaveLength(1);
+  expect(text).toContain(
+    '/Rect [47 107 67 127] /Border [0 0 0] /A << /S /URI /URI (https://example.org/%C3%BC)',
+  );
+  expect(text).toContain('/Separation /All');
+  const plain = await written([square(link)], { pdfx: 'x4' });
+  expect(plain.text).not.toContain('/Annot');
+  expect(plain.text.match(/Untitled/g)).toHaveLength(2);
+  expect((await written([square()], {}, [])).text).toContain('/Kids [] /Count 0');
+});
+
+test('what the oldest standard lacks is told once', async () => {
+  const nodes = [square({ opacity: 0.5 }), disc(50, 50, 9, { fill: RED, opacity: 0.5 })];
+  const { text, warnings } = await written(nodes, { pdfx: 'x1a', version: '1.3' });
+  expect(warnings).toEqual(['Some transparency could not be flattened and prints opaque.']);
+  expect(text).not.toMatch(/\/ca|\/SMask|\/Group/);
+});
+
+test('images above a resolution are brought down to another', () => {
+  const options = { downsample: 'bicubic', ppi: 300, above: 450, compression: 'auto' } as const;
+  const image = (scale: number) => ({
+    width: 1000,
+    height: 500,
+    transform: [scale, 0, 0, scale, 0, 0] as const,
+  });
+  const size = (scale: number) =>
+    downsampleSize({ ...image(scale), transform: [...image(scale).transform] }, options);
+  expect([size(0.25), size(0.1)]).toEqual([null, { width: 417, height: 208 }]);
+});

@@ -1,0 +1,118 @@
+import type { TextNode } from '../../../core/document/node';
+import type { Paint } from '../../../core/document/paint-types';
+import type { ResolvedStyle } from '../../../core/document/text-types';
+import { multiplyMatrix } from '../../../core/geometry/matrix';
+import type { Matrix } from '../../../core/geometry/types';
+import { isGradientPaint, sortStops } from '../../../paint/model/gradient';
+import { outlineStyle, type TextOutlineGroup } from '../../../type/outlines/styled-outlines';
+import { type OutputTextBar, type OutputTextRun, outputTextRuns } from '../../text-runs';
+import { pdfWinAnsiString } from '../objects/pdf-syntax';
+import type { Look, PaintContext } from './paint-context';
+import { matrixOps, matrixText, rectOps } from './path-operators';
+import type { PdfFilePainter } from './pdf-file-painter';
+import { freeformOps } from './write-freeform';
+import { paintAlpha, paintShape } from './write-paths';
+
+/** Writes a text as the outlines that were made of it, else in a standard font that every viewer has. */
+export function writeText(painter: PdfFilePainter, context: PaintContext, node: TextNode, look: Look): void {
+  const { outlines, outlinesWanted } = painter.options;
+  const groups = outlines?.get(node.id);
+  if (groups) {
+    for (const group of groups) writeOutlines(painter, context, node, look, group);
+    return;
+  }
+  const { runs, bars } = outputTextRuns(node);
+  if (!runs.length && !bars.length) return;
+  if (outlinesWanted)
+    painter.warnings.add('Text was written with a standard font because outlines are not available.');
+  const pen: Pen = { painter, context, node, look };
+  for (const run of runs) writeRun(pen, run);
+  for (const bar of bars) writeBar(pen, bar);
+}
+
+function writeOutlines(
+  painter: PdfFilePainter,
+  context: PaintContext,
+  node: TextNode,
+  look: Look,
+  group: TextOutlineGroup,
+): void {
+  const style = outlineStyle(node, group);
+  const { fill, stroke, strokeWidth } = style;
+  paintShape(painter, context, { ...node, ...style } as TextNode, look, {
+    subpaths: group.subpaths,
+    fill,
+    stroke: strokeWidth > 0 ? stroke : null,
+  });
+}
+
+interface Pen {
+  painter: PdfFilePainter;
+  context: PaintContext;
+  node: TextNode;
+  look: Look;
+}
+
+/** Turns letters upright in a space whose y runs down. */
+const UPRIGHT: Matrix = [1, 0, 0, -1, 0, 0];
+
+function writeRun(pen: Pen, { text, style, size, m, tracking, widening }: OutputTextRun): void {
+  const { painter, context } = pen;
+  const { ops, res } = context;
+  const { fill, stroke, strokeWidth } = style;
+  const isStroked = !!stroke && strokeWidth > 0;
+  if (!fill && !isStroked) return;
+  begin(pen, fill, isStroked ? stroke : null, m);
+  if (fill) ops.push(flatPaintOps(pen, fill, false));
+  if (isStroked) ops.push(flatPaintOps(pen, stroke, true), `${painter.f(strokeWidth)} w\n`);
+  const font = res.name(res.font, 'F', helvetica(painter, style));
+  const mode = fill ? (isStroked ? 2 : 0) : 1;
+  const spacing =
+    (tracking ? `${painter.f(tracking)} Tc ` : '') + (widening ? `${painter.f(widening)} Tw ` : '');
+  const place = matrixText(UPRIGHT);
+  ops.push(
+    `BT /${font} ${painter.f(size)} Tf ${mode} Tr ${spacing}${place} Tm ${pdfWinAnsiString(text)} Tj ET\nQ\n`,
+  );
+}
+
+function writeBar(pen: Pen, { x, y, w, h, paint, style, m }: OutputTextBar): void {
+  const fill = paint ?? style.fill;
+  if (!fill) return;
+  begin(pen, fill, null, m);
+  pen.context.ops.push(flatPaintOps(pen, fill, false), rectOps({ x, y, w, h }), 'f\nQ\n');
+}
+
+/** Opens the space of a run or a bar, with its opacities. */
+function begin(
+  { painter, context, node, look: { opacity, blendMode } }: Pen,
+  fill: Paint | null,
+  stroke: Paint | null,
+  m: Matrix | undefined,
+): void {
+  const alpha = (paint: Paint | null) => (paint ? opacity * paintAlpha(paint) : 1);
+  const place = m ? multiplyMatrix(node.transform, m) : node.transform;
+  context.ops.push('q\n');
+  painter.use(context, painter.extGState(alpha(fill), alpha(stroke), blendMode, node));
+  context.ops.push(matrixOps(place));
+}
+
+/** Letters of a standard font have one color: of a gradient, the one that it begins with. */
+function flatPaintOps({ painter, context, node }: Pen, paint: Paint, stroking: boolean): string {
+  if (paint.type === 'freeform') return freeformOps(painter, context, paint, node, stroking);
+  const color = isGradientPaint(paint)
+    ? (sortStops(paint.stops)[0]?.color ?? '#000000')
+    : paint.type === 'solid'
+      ? paint
+      : '#000000';
+  return painter.colors.ops(context.res, color, stroking);
+}
+
+/** The font object that comes closest to a style among those that viewers have. */
+export function helvetica(
+  painter: PdfFilePainter,
+  { fontWeight = 400, fontStyle }: Partial<Pick<ResolvedStyle, 'fontWeight' | 'fontStyle'>> = {},
+): number {
+  const cut = `${Number(fontWeight) >= 600 ? 'Bold' : ''}${fontStyle === 'italic' ? 'Oblique' : ''}`;
+  const name = `Helvetica${cut && `-${cut}`}`;
+  return painter.shared(`<< /Type /Font /Subtype /Type1 /BaseFont /${name} /Encoding /WinAnsiEncoding >>`);
+}
