@@ -1,3 +1,4 @@
+import type { RasterImage } from '../../../base/raster-image';
 import { timeSlices } from '../../../base/time-slices';
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { inflateRect, rectsIntersect } from '../../../core/bounds/rects';
@@ -8,7 +9,6 @@ import type { Matrix, Rect, Subpath } from '../../../core/geometry/types';
 import { bakeDocument } from '../../baked-document';
 import { nodeTypeWriters } from '../../export-hooks';
 import type { PdfContext, PdfPainter } from '../../pdf-painter';
-import type { RasterImage } from '../../raster-image';
 import type { PdfFile } from '../objects/pdf-file';
 import { PdfResources } from '../objects/pdf-resources';
 import { formatPdfNumber } from '../objects/pdf-syntax';

@@ -1,12 +1,12 @@
 import { dataUrlToBytes, jpegInfo } from '../../../base/image-bytes';
 import { jpegOrientation } from '../../../base/jpeg-orientation';
+import type { RasterImage } from '../../../base/raster-image';
 import { settleWithin } from '../../../base/settle-within';
 import type { ImageNode, Node } from '../../../core/document/node';
 import type { Rect } from '../../../core/geometry/types';
 import { decodedImage, imagesMissedBy } from '../../../core/render/decoded-images';
 import { newLayer } from '../../../core/render/offscreen-layers';
 import { IMAGE_WAIT } from '../../../output/raster/preload-images';
-import type { RasterImage } from '../../raster-image';
 import { type Look, type PaintContext, PLAIN_LOOK } from './paint-context';
 import { matrixOps } from './path-operators';
 import { shadeName } from './pdf-colors';
