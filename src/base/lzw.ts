@@ -51,6 +51,9 @@ export function lzwDecode(bytes: Uint8Array, earlyChange = 1, limit?: number): U
   return output.written();
 }
 
+/** Twice as many places as there are strings, so that each is found near its own. */
+const PLACES = 2 * TABLE;
+
 /** Packs bytes so that `lzwDecode` with an early change reads them. */
 export function lzwEncode(bytes: Uint8Array): Uint8Array<ArrayBuffer> {
   const output = new GrowingBytes(bytes.length >> 1);
@@ -67,37 +70,43 @@ export function lzwEncode(bytes: Uint8Array): Uint8Array<ArrayBuffer> {
     }
     bits &= (1 << bitCount) - 1;
   };
-  // The code of each known string and the byte after it; `entries` says where codes stand.
-  const next = new Uint16Array(TABLE * 256);
-  const entries = new Uint32Array(TABLE);
+  // Known strings, each as the code of all but its last byte and that byte; 0 is a free place.
+  const strings = new Uint32Array(PLACES);
+  const codes = new Uint16Array(PLACES);
   let free = FIRST_FREE;
-  const clear = () => {
-    write(CLEAR);
-    while (free > FIRST_FREE) next[entries[--free]] = 0;
-    width = 9;
-  };
-  const grow = () => {
+  const add = () => {
+    free++;
     if (free === 1 << width && width < 12) width++;
   };
   write(CLEAR);
   let current = -1;
   for (const byte of bytes) {
-    const known = current < 0 ? byte : next[current * 256 + byte];
-    if (current < 0 || known) {
-      current = known;
+    if (current < 0) {
+      current = byte;
+      continue;
+    }
+    const string = ((current << 8) | byte) + 1;
+    let place = Math.imul(string, 0x9e3779b1) >>> 19;
+    while (strings[place] && strings[place] !== string) place = (place + 1) % PLACES;
+    if (strings[place]) {
+      current = codes[place];
       continue;
     }
     write(current);
-    entries[free] = current * 256 + byte;
-    next[entries[free]] = free++;
-    grow();
-    if (free === 4094) clear();
+    strings[place] = string;
+    codes[place] = free;
+    add();
+    if (free === 4094) {
+      write(CLEAR);
+      strings.fill(0);
+      free = FIRST_FREE;
+      width = 9;
+    }
     current = byte;
   }
   if (current >= 0) {
     write(current);
-    free++;
-    grow();
+    add();
   }
   write(END);
   if (bitCount) output.data[output.length++] = bits << (8 - bitCount);

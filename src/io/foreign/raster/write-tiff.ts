@@ -2,6 +2,7 @@ import { joinBytes } from '../../../base/bytes';
 import { compress } from '../../../base/compression';
 import { lzwEncode } from '../../../base/lzw';
 import type { RasterImage } from '../../../base/raster-image';
+import { timeSlices } from '../../../base/time-slices';
 import { colorConverter } from '../../../paint/model/color';
 import { TAG } from './tiff-directory';
 
@@ -24,7 +25,7 @@ const COLOR_MODELS = { gray: 1, rgb: 2, cmyk: 5 };
 const COLOR_SAMPLES = { gray: 1, rgb: 3, cmyk: 4 };
 const COMPRESSIONS = { none: 1, lzw: 5, deflate: 8 };
 
-/** A picture as a TIFF file with 8 bits a channel. */
+/** A picture as a TIFF file with 8 bits a channel; the page goes on meanwhile. */
 export async function writeTiff(
   image: RasterImage,
   options: TiffOptions = {},
@@ -47,7 +48,9 @@ export async function writeTiff(
 
   const offsets: number[] = [];
   const byteCounts: number[] = [];
+  const pause = timeSlices();
   for (let top = 0; top < height; top += rowsPerStrip) {
+    await pause();
     const pixels = image.data.subarray(4 * width * top, 4 * width * Math.min(height, top + rowsPerStrip));
     const plain = stripOf(pixels, mode, hasAlpha);
     const strip =
