@@ -1,5 +1,4 @@
 import { transformNodes } from '../../core/bounds/transform-nodes';
-import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { translateMatrix } from '../../core/geometry/matrix';
@@ -8,12 +7,11 @@ import type { App } from '../../shell/app/app';
 import type { PlaceResult } from '../import-types';
 import type { PlaceOptions } from '../importers';
 import { placeInsertionPoint, placeTargetLayer, viewCenter } from './place-target';
+import { takeOverSwatches } from './take-over-swatches';
 
 export interface PlaceImportedOptions extends PlaceOptions {
   /** Told when the file shows nothing. */
   empty?: string;
-  /** Adds to the document what the artwork refers to, within the same undo step. */
-  onInsert?(doc: Document): void;
 }
 
 /**
@@ -23,10 +21,11 @@ export interface PlaceImportedOptions extends PlaceOptions {
 export async function placeImported(
   app: App,
   editor: Editor,
-  { subtree, assets, bounds, warnings }: PlaceResult,
+  result: PlaceResult,
   options: PlaceImportedOptions = {},
 ): Promise<string | null> {
   const { doc } = editor;
+  const { subtree, assets, bounds, warnings } = result;
   await transactionsEnded(doc);
   if (!app.editors.includes(editor)) return null;
   const layerId = placeTargetLayer(app, editor);
@@ -35,14 +34,14 @@ export async function placeImported(
     app.notify(options.empty ?? 'The file has no visible artwork.');
     return null;
   }
-  const { point = viewCenter(editor), name, select = true, onInsert } = options;
+  const { point = viewCenter(editor), name, select = true } = options;
   const [top, ...others] = subtree.nodes;
-  const root = { ...top, name: top.name || name || '' } as Node;
+  const root = { ...top, name: top.name || result.name || name || '' } as Node;
   const id = doc.transact('Place', () => {
     for (const [asset, data] of Object.entries(assets)) doc.assets.set(asset, data);
-    onInsert?.(doc);
+    const nodes = takeOverSwatches(doc, result, [root, ...others]);
     const { parentId, index } = placeInsertionPoint(editor, layerId);
-    const placed = doc.importSubtree({ root: root.id, nodes: [root, ...others] }, parentId, index);
+    const placed = doc.importSubtree({ root: root.id, nodes: [...nodes] }, parentId, index);
     if (bounds) {
       const middle = { x: bounds.x + bounds.w / 2, y: bounds.y + bounds.h / 2 };
       transformNodes(doc, [placed.id], translateMatrix(point.x - middle.x, point.y - middle.y));
