@@ -29,6 +29,8 @@ export interface PlainPath {
   width: number;
   pen: StrokePen;
   alpha: number;
+  /** Answers the styles that depend on the view, as those of patterns do, and are worked out in each pass. */
+  late: ((context: CanvasRenderingContext2D, key: 'fill' | 'stroke') => CanvasStyle | null) | null;
 }
 
 /** Whether a path or compound path needs neither effects nor masks nor any feature's help. */
@@ -56,12 +58,18 @@ export function plainPath(
   doc: DocumentView,
   node: PathNode | CompoundNode,
 ): PlainPath {
-  const stroked = !!node.stroke && node.strokeWidth > 0;
+  const stroke = node.strokeWidth > 0 ? node.stroke : null;
+  const style = (paint: Paint | null) =>
+    paint?.type === 'pattern' ? null : resolvePaint(context, doc, node, paint);
+  const isLate = node.fill?.type === 'pattern' || stroke?.type === 'pattern';
   return {
     path: nodePath(doc, node)!,
-    fill: resolvePaint(context, doc, node, node.fill),
+    fill: style(node.fill),
     fillRule: fillRuleOf(node),
-    stroke: stroked ? resolvePaint(context, doc, node, node.stroke) : null,
+    stroke: style(stroke),
+    late: isLate
+      ? (target, key) => resolvePaint(target, doc, node, key === 'fill' ? node.fill : stroke)
+      : null,
     width: node.strokeWidth,
     pen: penOf(node),
     alpha: node.opacity ?? 1,
@@ -83,13 +91,15 @@ export class PlainPathPainter {
   draw(plain: PlainPath): void {
     const { context } = this;
     if (plain.alpha !== this.alpha) this.setAlpha(plain.alpha);
-    if (plain.fill) {
-      context.fillStyle = plain.fill;
+    const fill = plain.fill ?? plain.late?.(context, 'fill');
+    if (fill) {
+      context.fillStyle = fill;
       context.fill(plain.path, plain.fillRule);
     }
-    if (!plain.stroke) return;
+    const stroke = plain.stroke ?? plain.late?.(context, 'stroke');
+    if (!stroke) return;
     if (plain.pen !== this.pen) this.setPen(plain.pen);
-    context.strokeStyle = plain.stroke;
+    context.strokeStyle = stroke;
     context.lineWidth = plain.width;
     context.stroke(plain.path);
   }
@@ -138,6 +148,6 @@ function penOf({ strokeCap, strokeJoin, miterLimit, dash, dashOffset }: PathNode
 }
 
 function isPlainPaint(paint: Paint | null | undefined): boolean {
-  if (!paint || paint.type === 'solid' || paint.type === 'linear') return true;
+  if (!paint || ['solid', 'linear', 'pattern'].includes(paint.type)) return true;
   return paint.type === 'radial' && !isElliptical(paint);
 }

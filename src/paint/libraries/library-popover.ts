@@ -5,6 +5,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { closePopover, openPopover } from '../../shell/ui/popover';
 import { swatchGrid } from '../../shell/ui/swatch-grid';
 import { ensurePattern } from '../../symbols/patterns/pattern-definitions';
+import { rememberPatterns } from '../../symbols/patterns/pattern-paint';
 import { applyStyleToSelection } from '../../tools/operations/apply-paint';
 import { addColorGroup, addSwatch, paintFromSwatch, swatchesOf } from '../swatches/swatches';
 import type { LibrarySwatch, SwatchLibrary } from './library-swatch';
@@ -12,6 +13,7 @@ import './library-popover.css';
 
 /** Shows a library beside an element. What is clicked goes into the document and onto the selected objects. */
 export function openSwatchLibrary(app: App, { name, swatches }: SwatchLibrary, anchor: HTMLElement): void {
+  rememberPatterns(swatches.flatMap(({ pattern }) => pattern ?? []));
   const choices = swatches.map(swatch => ({
     name: swatch.name,
     paint: swatch.paint,

@@ -6,7 +6,7 @@ import type { Matrix } from '../../core/geometry/types';
 import { contextMatrix } from '../../core/render/device-rect';
 import { inSpaceOf } from '../../core/render/paint-space';
 import { findPattern, type PatternSwatch } from './pattern-definitions';
-import { rasterizePatternTile } from './pattern-tiles';
+import { type PatternTile, rasterizePatternTile } from './pattern-tiles';
 
 /** The pattern as a fill or stroke style; null when there is nothing to paint. */
 export function patternCanvasPaint(
@@ -18,15 +18,30 @@ export function patternCanvasPaint(
 ): CanvasPattern | null {
   const pattern = findPattern(doc, paint.id);
   if (!pattern) return null;
-  const place = inSpaceOf(node, paint.transform ?? (IDENTITY_MATRIX as Matrix), glyphMatrix);
-  const [a, b, c, d] = multiplyMatrix(contextMatrix(context), place);
-  const tile = rasterizePatternTile(doc, pattern, Math.max(Math.hypot(a, b), Math.hypot(c, d), 1e-6));
-  const style = tile && context.createPattern(tile.canvas, 'repeat');
-  if (!style) return null;
-  const { canvas, cell } = tile;
-  style.setTransform(
-    new DOMMatrix(multiplyMatrix(place, [cell.w / canvas.width, 0, 0, cell.h / canvas.height, 0, 0])),
-  );
+  const transform = paint.transform ?? (IDENTITY_MATRIX as Matrix);
+  const place = inSpaceOf(node, transform, glyphMatrix);
+  const tile = rasterizePatternTile(doc, pattern, scaleOf(multiplyMatrix(contextMatrix(context), place)));
+  if (!tile) return null;
+  if (place !== transform) return styleOf(context, tile, place);
+  // Objects that were never moved apart have one style in common.
+  let style = tile.styles.get(transform);
+  if (style === undefined) tile.styles.set(transform, (style = styleOf(context, tile, transform)));
+  return style;
+}
+
+/** The larger one of the factors by which a matrix stretches its axes. */
+function scaleOf([a, b, c, d]: Matrix): number {
+  return Math.max(Math.sqrt(Math.max(a * a + b * b, c * c + d * d)), 1e-6);
+}
+
+function styleOf(
+  context: CanvasRenderingContext2D,
+  { canvas, cell }: PatternTile,
+  place: Matrix,
+): CanvasPattern | null {
+  const style = context.createPattern(canvas, 'repeat');
+  const toCell: Matrix = [cell.w / canvas.width, 0, 0, cell.h / canvas.height, 0, 0];
+  style?.setTransform(new DOMMatrix(multiplyMatrix(place, toCell)));
   return style;
 }
 

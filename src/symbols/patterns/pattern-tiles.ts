@@ -1,6 +1,6 @@
 import { boundsVersion } from '../../core/bounds/node-bounds';
 import type { DocumentView } from '../../core/document/document-view';
-import type { Rect } from '../../core/geometry/types';
+import type { Matrix, Rect } from '../../core/geometry/types';
 import {
   areUnchanged,
   type Dependence,
@@ -23,6 +23,8 @@ export interface PatternTile {
   canvas: HTMLCanvasElement;
   /** What the picture shows, in tile coordinates. */
   cell: Rect;
+  /** The styles that paint with it, by the matrices of the paints. */
+  styles: WeakMap<Readonly<Matrix>, CanvasPattern | null>;
 }
 
 interface KeptTile extends PatternTile {
@@ -120,7 +122,12 @@ function drawTile(
       for (const id of view.roots) drawNode(context, view, view.get(id), options);
     }
   });
-  return { canvas, cell, missing: missing.loading.length || missing.broken ? missing : null };
+  return {
+    canvas,
+    cell,
+    styles: new WeakMap(),
+    missing: missing.loading.length || missing.broken ? missing : null,
+  };
 }
 
 /**
