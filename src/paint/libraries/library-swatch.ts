@@ -2,6 +2,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Swatch } from '../../core/document/node';
 import type { Cmyk, Paint } from '../../core/document/paint-types';
 import { findPattern, type PatternSwatch } from '../../symbols/patterns/pattern-definitions';
+import { selfContainedPattern } from '../../symbols/patterns/self-contained';
 import type { ColorModeId } from '../model/color-modes';
 import { withoutSwatch } from '../model/swatch-link';
 import { swatchesOf, swatchGroupsOf } from '../swatches/swatches';
@@ -43,7 +44,7 @@ export function toLibrarySwatches(
         ...(mode && mode !== 'rgb' && { mode }),
         ...(spotCmyk && { spotCmyk: { ...spotCmyk } }),
         ...(groupName && { group: groupName }),
-        ...(pattern && { pattern: structuredClone(pattern) }),
+        ...(pattern && { pattern: structuredClone(selfContainedPattern(doc, pattern)) }),
       };
     });
 }

@@ -3,3 +3,4 @@ export { bakePattern } from './bake-pattern';
 export { patternArtDocument } from './pattern-art';
 export { patternCanvasPaint, patternCssBackground, rememberPatterns } from './pattern-paint';
 export { writePatternSvg } from './pattern-svg';
+export { selfContainedPattern } from './self-contained';

@@ -8,8 +8,12 @@ import type { Document } from '../../../core/document/document';
 import { asDrawn } from '../../../core/document/edited-in-place';
 import type { LayerNode, Node } from '../../../core/document/node';
 import { swatchesOf } from '../../../paint/swatches/swatches';
+import { installSymbols } from '../../install';
+import { makeInstance } from '../../model/symbol-records';
+import { createSymbol } from '../../model/symbol-store';
 import { installPatterns } from '../install';
 import { patternPaint, patternsOf } from '../pattern-definitions';
+import { selfContainedPattern } from '../self-contained';
 import { patternEditLayer } from './edit-layer';
 import { patternTileRect } from './edited-tile';
 
@@ -153,4 +157,42 @@ test('a pattern that a collaborator edits is neither shown here nor entered', as
   expect([editor.isolation, doc.isHidden('a'), doc.isHidden('theirs')]).toEqual([null, false, true]);
   expect(app.commands.isEnabled('pattern.make')).toBe(true);
   expect(idsBounds(asDrawn(doc), asDrawn(doc).root.children)).toMatchObject({ w: 50 });
+});
+
+test('symbols in a pattern stay symbols, and can be edited in the middle of it', async () => {
+  const doc = drawing(rectPath('a', 100, 100, 100, 100));
+  const blue = { type: 'solid', color: '#0000ff' } as const;
+  const symbol = doc.transact('Prepare', () => {
+    const { id } = createSymbol(doc, { name: 'Square' });
+    doc.insert(rectPath('part', 0, 0, 20, 20, { fill: red }), id);
+    doc.insert(makeInstance(id, [1, 0, 0, 1, 300, 100], { id: 'one' }), 'layer');
+    return id;
+  });
+  hand = await startHand(doc, app => {
+    installPatterns(app);
+    installSymbols(app);
+  });
+  const { editor, app } = hand;
+  const pixel = () => {
+    const renderer = app.views.get(editor)!;
+    renderer.renderNow();
+    const { dpr } = editor.view;
+    return [...renderer.actx.getImageData(150 * dpr, 150 * dpr, 1, 1).data.slice(0, 3)];
+  };
+  editor.select(['one']);
+  await run('pattern.make');
+  await run('symbol.edit');
+  expect(editor.isolation).toBe(symbol);
+  await run('pattern.done');
+  const [pattern] = patternsOf(doc);
+  expect(pattern.art.nodes.map(({ type }) => type)).toEqual(['instance']);
+  expect([doc.get(symbol)?.parent, editor.isolation]).toEqual(['symbols', null]);
+
+  doc.transact('Paint', () => doc.update('a', { fill: patternPaint(pattern.id) }));
+  expect(pixel()).toEqual([255, 0, 0]);
+  doc.transact('Recolor', () => doc.update('part', { fill: blue }));
+  expect(pixel()).toEqual([0, 0, 255]);
+  const packed = selfContainedPattern(doc, pattern);
+  expect(packed.art.nodes.map(({ type }) => type)).toEqual(['group', 'path']);
+  expect(packed.art.nodes[1]).toMatchObject({ fill: blue, parent: packed.art.roots[0] });
 });
