@@ -1,11 +1,16 @@
+import { artworkModule } from '../base/artwork-modules';
 import type { App } from '../shell/app/app';
 import { installCharacterCommands } from './commands/character-commands';
 import { installTypeOptionCommands } from './commands/type-option-commands';
 import { installTypePanels } from './panels/install-type-panels';
 import { installStylePanels } from './styles/install-style-panels';
 
-/** What typographers set type with: commands, styles and panels. The order is that of the features in menus. */
+/** What typographers set type with: commands, styles and panels. */
 export function installTypography(app: App): void {
+  artworkModule(async () => {
+    const { installAreaAutoSize } = await import('./commands/area-height');
+    if (!app.ended.aborted) installAreaAutoSize(app);
+  });
   installCharacterCommands(app);
   installTypeOptionCommands(app);
   installTypePanels(app);

@@ -1,8 +1,8 @@
 import type { TextNode } from '../../core/document/node';
-import type { ParaAttrs, ResolvedStyle, StyleAttrs } from '../../core/document/text-types';
+import type { CharAttrs, ParaAttrs, ResolvedStyle, StyleAttrs } from '../../core/document/text-types';
 import { normalizeParas, paraAttrsAt, paragraphRanges } from '../../type/engine/paragraphs';
 import { normalizeRuns, type TextPatch } from '../../type/engine/restyle-text';
-import { PARA_KEYS, RUN_KEYS, styledRanges, valuesEqual } from '../../type/engine/styled-ranges';
+import { CHAR_KEYS, PARA_KEYS, RUN_KEYS, styledRanges, valuesEqual } from '../../type/engine/styled-ranges';
 import {
   CHAR_STYLE_KEYS,
   effectiveCharAttrs,
@@ -159,11 +159,20 @@ function storedCharacters(node: TextNode, pieces: readonly StyledPiece[]): TextP
   const [{ style }] = pieces;
   if (pieces.every(piece => sameValues(piece.style, style, RUN_KEYS))) {
     const { fill, stroke, strokeWidth, ...char } = style;
-    return { char, fill, stroke, strokeWidth, runs: undefined };
+    return { char: sharedRecord(char), fill, stroke, strokeWidth, runs: undefined };
   }
   const runs = pieces.map(({ start, end, style }) => ({ ...style, len: end - start }));
   return { runs: normalizeRuns(runs, node) };
 }
+
+/** Texts that look the same share one record, since what was measured is found by it. */
+function sharedRecord(char: CharAttrs): CharAttrs {
+  const known = recent.find(each => sameValues(each, char, CHAR_KEYS));
+  if (!known) recent = [char, ...recent.slice(0, 20)];
+  return known ?? char;
+}
+
+let recent: CharAttrs[] = [];
 
 function sameValues<T>(a: T, b: T, keys: readonly (keyof T)[]): boolean {
   return a === b || keys.every(key => valuesEqual(a[key], b[key]));

@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest';
+import { drawing } from '../../../test/fixtures/drawing';
+import { createText } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import type { TextNode } from '../../core/document/node';
+import type { AreaOptions } from '../../core/document/text-types';
+import type { App } from '../../shell/app/app';
+import { layoutText } from '../../type/engine/layout';
+import { fitAreaHeight, installAreaAutoSize } from './area-height';
+
+const frame = (text: string, areaOptions: AreaOptions, extra: Partial<TextNode> = {}) =>
+  createText(text, 10, 20, { id: 'a', kind: 'area', width: 200, height: 50, areaOptions, ...extra });
+
+const words = 'Some words that fill a few lines of each column. '.repeat(12);
+
+test.each([
+  ['from a frame that is too low', 5],
+  ['from one that is much too high', 900],
+  ['from the right one', 100],
+])('columns get the least height that holds their text, %s', (_, height) => {
+  const node = frame(words, { autoSize: true, columns: 2 }, { height });
+  const fit = fitAreaHeight(node);
+  expect(layoutText({ ...node, height: fit }).overflow).toBe(false);
+  expect(layoutText({ ...node, height: fit - 0.3 }).overflow).toBe(true);
+});
+
+function edited(doc: Document): Document {
+  const app = { editor: { doc }, own: () => {}, on: () => () => {}, ended: { aborted: false } };
+  installAreaAutoSize(app as unknown as App);
+  return doc;
+}
+const heightOf = (doc: Document, id = 'a') => (doc.get(id) as TextNode).height;
+
+test('a frame follows its text within the same undo step', () => {
+  const doc = edited(drawing(frame('one', { autoSize: true, inset: 3 })));
+  const type = (text: string) => doc.transact('Typing', () => doc.update('a', { text }));
+  type('one\ntwo');
+  const two = heightOf(doc);
+  const { lines } = layoutText(doc.get('a') as TextNode);
+  expect(two).toBeCloseTo(lines[1].y + lines[1].desc + 3 - 20, 1);
+  type('one\ntwo\nthree');
+  expect(heightOf(doc) - two).toBeCloseTo(14.4, 1);
+  type('');
+  expect(heightOf(doc)).toBeLessThan(two);
+  doc.undo();
+  doc.undo();
+  expect([heightOf(doc), doc.undoStack.length]).toEqual([two, 1]);
+});

@@ -1,0 +1,111 @@
+import type { Document } from '../../core/document/document';
+import type { TextNode } from '../../core/document/node';
+import type { App } from '../../shell/app/app';
+import { typeTargets } from '../../type/attributes/type-targets';
+import { areaAutoSizeAllowed, areaAutoSizeSingle } from '../../type/engine/area-cells';
+import { layoutText } from '../../type/engine/layout';
+import { isThreaded, storyFrames } from '../../type/stories/story-frames';
+
+/** Frames whose height follows their text. */
+
+/** The targeted texts that flow in frames. */
+export function selectedAreaText(app: App): TextNode[] {
+  return typeTargets(app).filter(({ kind }) => kind === 'area');
+}
+
+/** The height in points at which a frame shows all of its text; its present one when none does. */
+export function fitAreaHeight(node: TextNode): number {
+  if (!areaAutoSizeSingle(node)) return searchHeight(node);
+  const { lines, ascent, descent } = layoutText(node);
+  const inset = Math.max(0, node.areaOptions?.inset ?? 0);
+  const last = lines.at(-1);
+  const bottom = last ? last.y + last.desc : node.y + inset + ascent + descent;
+  return Math.max(1, roundUp(bottom + inset - node.y));
+}
+
+/** How near to the least possible height the search comes. */
+const PRECISION = 0.25;
+const MOST_STEPS = 24;
+
+/**
+ * Rows and columns share their height, so it is found by trying. Most edits change little: the search begins at the
+ * height that the frame has, and takes larger steps away from it only while these are needed.
+ */
+function searchHeight(node: TextNode): number {
+  const fits = (height: number) => !layoutText({ ...node, height }).overflow;
+  const start = Math.max(1, node.height);
+  let step = PRECISION;
+  let [low, high] = [1, start];
+  if (fits(start)) {
+    if (start <= 1) return 1;
+    for (low = Math.max(1, start - step); low > 1 && fits(low); low = Math.max(1, low - step)) {
+      high = low;
+      step *= 2;
+    }
+  } else {
+    for (let tries = 0; !fits((high = start + step)); tries++) {
+      if (tries >= MOST_STEPS) return node.height;
+      low = high;
+      step *= 2;
+    }
+    low = Math.max(low, start);
+  }
+  while (high - low > PRECISION) {
+    const middle = (low + high) / 2;
+    if (fits(middle)) high = middle;
+    else low = middle;
+  }
+  return roundUp(high);
+}
+
+const roundUp = (value: number): number => Math.ceil(value * 100 - 1e-6) / 100;
+
+/** Has such frames follow their text within the same undo step, whatever changes it. */
+export function installAreaAutoSize(app: App): void {
+  const watched = new WeakSet<Document>();
+  const watch = (): void => {
+    const doc = app.editor?.doc;
+    if (!doc || watched.has(doc)) return;
+    watched.add(doc);
+    let fitting = false;
+    const off = doc.on('change', ({ ids, live }) => {
+      if (!live || !doc.tx || !ids || fitting || app.ended.aborted) return;
+      fitting = true;
+      try {
+        for (const frame of growingFrames(doc, ids)) fitFrame(doc, frame);
+      } finally {
+        fitting = false;
+      }
+    });
+    app.own(off);
+  };
+  app.own(app.on('active-editor', watch));
+  watch();
+}
+
+/** The changed frames that grow with their text, and those at the end of changed threads. */
+function growingFrames(doc: Document, ids: Iterable<string>): Set<TextNode> {
+  const frames = new Set<TextNode>();
+  for (const id of ids) {
+    const node = doc.get(id);
+    if (node?.type !== 'text' || node.kind !== 'area') continue;
+    const last = isThreaded(node) ? storyFrames(doc, node).at(-1)! : node;
+    if (areaAutoSizeAllowed(last)) frames.add(last);
+  }
+  return frames;
+}
+
+/** What the height depends on, besides the frame's options. */
+const FITTED_KEYS = ['text', 'runs', 'paras', 'char', 'para', 'width', 'height'] as const;
+/** Frames by their options, which an edit of the text leaves alone. A frame that is only moved isn't set again. */
+const fitted = new WeakMap<object, TextNode>();
+
+function fitFrame(doc: Document, frame: TextNode): void {
+  const options = frame.areaOptions!;
+  const known = fitted.get(options);
+  const same = known && !isThreaded(frame) && FITTED_KEYS.every(key => known[key] === frame[key]);
+  if (same) return;
+  const height = fitAreaHeight(frame);
+  if (Math.abs(height - frame.height) >= 0.01) doc.update(frame.id, { height });
+  fitted.set(options, doc.get(frame.id) as TextNode);
+}

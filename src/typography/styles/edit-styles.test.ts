@@ -1,0 +1,124 @@
+import { beforeEach, describe, expect, test } from 'vitest';
+import { drawing } from '../../../test/fixtures/drawing';
+import { createText } from '../../core/document/create-node';
+import type { TextNode } from '../../core/document/node';
+import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
+import { Preferences } from '../../core/document/preferences';
+import { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import { setCharAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
+import { applyTextStyle, clearStyleOverrides } from './apply-style';
+import { deleteStyles, duplicateStyle, newTextStyle, redefineStyle, sortTextStyles } from './edit-styles';
+import { loadStylesFrom } from './load-styles';
+import { styleState, unusedStyles } from './style-state';
+import { documentStyles, NORMAL, type StyleKind, storeStyles } from './text-styles';
+
+let app: App;
+let editor: Editor;
+
+beforeEach(() => {
+  const char = { ...CHAR_DEFAULTS };
+  const nodes = ['a', 'b', 'c'].map(id => createText('One\ntwo', 0, 0, { id, char }));
+  editor = new Editor(drawing(...nodes), new Preferences(null));
+  app = { editor, editors: [editor] } as unknown as App;
+});
+
+const node = (id: string) => editor.doc.get(id) as TextNode;
+const names = (kind: StyleKind) => documentStyles(editor.doc)[kind].map(({ name }) => name);
+const attrsOf = (kind: StyleKind, id: string) =>
+  documentStyles(editor.doc)[kind].find(each => each.id === id)?.attrs;
+const undoTexts = () => editor.doc.undoStack.map(({ label }) => label);
+const on = (...ids: string[]) => editor.select(ids);
+
+describe('a style', () => {
+  test('is made of a text, worn by others, and changes them when it is redefined', () => {
+    on('a');
+    setCharAttrs(app, { fontSize: 30 });
+    setParaAttrs(app, { align: 'center' });
+    const id = newTextStyle(app, 'para')!;
+    expect(attrsOf('para', id)).toEqual({ fontSize: 30, align: 'center' });
+    expect(styleState(app, 'para')).toEqual({ id, override: false, mode: 'objects' });
+    on('b');
+    setCharAttrs(app, { tracking: 50 });
+    applyTextStyle(app, 'para', id);
+    expect(node('b').char).toMatchObject({ fontSize: 30, tracking: 50 });
+    expect(styleState(app, 'para').override).toBe(true);
+    on('a', 'c');
+    expect(styleState(app, 'para').id).toBe('mixed');
+
+    on('a');
+    expect(redefineStyle(app, 'para')).toBe(false);
+    setCharAttrs(app, { fontSize: 40 });
+    expect(redefineStyle(app, 'para')).toBe(true);
+    expect([node('b').char.fontSize, node('c').char.fontSize]).toEqual([40, 12]);
+    on('b');
+    clearStyleOverrides(app, 'para');
+    expect([node('b').char.tracking, styleState(app, 'para').override]).toEqual([0, false]);
+    expect(undoTexts().slice(-3)).toEqual(['Character', 'Redefine Paragraph Style 1', 'Clear Overrides']);
+    editor.doc.goToHistory(0);
+    expect([names('para'), node('b').char.fontSize]).toEqual([['Normal Paragraph Style'], 12]);
+  });
+
+  test('of characters names its font, and follows neither Normal style', () => {
+    on('a');
+    const id = newTextStyle(app, 'char', { name: 'Plain' })!;
+    expect(attrsOf('char', id)).toEqual({
+      fontFamily: 'Inter',
+      fontWeight: 400,
+      fontStyle: 'normal',
+      fontSize: 12,
+    });
+    expect(duplicateStyle(app, 'char', id)).not.toBe(duplicateStyle(app, 'char', id));
+    sortTextStyles(app, 'char');
+    expect(names('char')).toEqual(['Normal Character Style', 'Plain', 'Plain copy', 'Plain copy 2']);
+    expect(unusedStyles(editor.doc, 'char')).toHaveLength(2);
+  });
+
+  test('that is gone leaves the look of its text and of the styles based on it', () => {
+    const basis = { id: 'basis', name: 'Basis', basedOn: null, attrs: { fontSize: 20, tracking: 5 } };
+    const child = { id: 'child', name: 'Child', basedOn: 'basis', attrs: { tracking: 9 } };
+    const lists = documentStyles(editor.doc);
+    editor.doc.transact('Styles', () =>
+      storeStyles(editor.doc, { ...lists, para: [...lists.para, basis, child] }),
+    );
+    for (const [text, style] of [
+      ['a', 'basis'],
+      ['b', 'child'],
+      ['c', 'basis'],
+    ]) {
+      on(text);
+      applyTextStyle(app, 'para', style);
+    }
+    expect(deleteStyles(app, 'para', [NORMAL, 'basis', 'unknown'])).toBe(1);
+    expect(node('a')).toMatchObject({ char: { fontSize: 20 }, para: { paraStyle: null } });
+    on('b');
+    expect(styleState(app, 'para')).toMatchObject({ id: 'child', override: false });
+    expect(deleteStyles(app, 'para', ['child'], { replaceWith: NORMAL })).toBe(1);
+    expect(node('b')).toMatchObject({ char: { fontSize: 12, tracking: 0 }, para: { paraStyle: null } });
+  });
+
+  test('from another document redefines its namesake here', () => {
+    on('a');
+    const id = newTextStyle(app, 'char', { name: 'Strong' })!;
+    const style = (id: string, name: string, basedOn: string | null) => ({
+      id,
+      name,
+      basedOn,
+      attrs: { fontWeight: 700 },
+    });
+    const char = [style(NORMAL, 'Normal', null), style('x', 'STRONG', 'y'), style('y', 'Base', 'x')];
+    expect(loadStylesFrom(app, 'char', { char, para: [] })).toEqual({ added: 1, replaced: 1 });
+    expect(names('char')).toEqual(['Normal Character Style', 'Strong', 'Base']);
+    const [, strong, base] = documentStyles(editor.doc).char;
+    expect([strong.id, strong.basedOn, base.basedOn]).toEqual([id, null, id]);
+    expect(node('a').char.fontWeight).toBe(700);
+  });
+});
+
+test('new type takes a style without a step in any document', () => {
+  editor.clearSelection();
+  const id = newTextStyle(app, 'para', { name: 'Quote' })!;
+  expect(app.typeDefaults?.para.paraStyle).toBe(id);
+  applyTextStyle(app, 'para', NORMAL);
+  expect([app.typeDefaults?.para.paraStyle, undoTexts()]).toEqual([null, ['New Paragraph Style']]);
+});

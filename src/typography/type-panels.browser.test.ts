@@ -1,0 +1,116 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { drawing } from '../../test/fixtures/drawing';
+import { type Hand, startHand } from '../../test/fixtures/hand';
+import { pressInDialog, topDialog } from '../../test/fixtures/open-app';
+import { createText } from '../core/document/create-node';
+import type { TextNode } from '../core/document/node';
+import { CHAR_DEFAULTS } from '../core/document/node-defaults';
+import { installType } from '../type/install';
+import type { TypeTool } from '../type/tools/type-tool';
+import { installTypography } from './install';
+import { documentStyles } from './styles/text-styles';
+
+let hand: Hand;
+const at = (id: string) => hand.editor.doc.get(id) as TextNode;
+
+async function open(panel: string, ...selected: string[]): Promise<void> {
+  const text = (id: string, y: number, fontSize: number) =>
+    createText('Wave', 50, y, { id, char: { ...CHAR_DEFAULTS, fontSize } });
+  hand = await startHand(drawing(text('a', 50, 12), text('b', 90, 24)), app => {
+    installType(app);
+    installTypography(app);
+  });
+  hand.editor.select(selected);
+  hand.app.openPanel(panel);
+  await vi.waitFor(() => expect(document.querySelector(`.panel-${panel} > *`)).toBeTruthy());
+}
+
+afterEach(() => hand.close());
+
+const field = (label: string) =>
+  [...document.querySelectorAll<HTMLInputElement>(`input[aria-label^="${label}"]`)].at(-1)!;
+const press = (label: string) =>
+  document.querySelector<HTMLElement>(`button[aria-label^="${label}"]`)!.click();
+function enter(label: string, value: string): void {
+  const input = field(label);
+  input.focus();
+  input.value = value;
+  input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  input.blur();
+}
+const shown = (label: string) => field(label).value;
+
+test('the Character panel shows what texts have in common and changes all of them', async () => {
+  await open('character', 'a', 'b');
+  expect([shown('Font size'), field('Font size').placeholder]).toEqual(['', 'Mixed']);
+  enter('Font size', '');
+  expect([at('a').char.fontSize, at('b').char.fontSize]).toEqual([12, 24]);
+  enter('Font size', '0.25 in');
+  expect([at('a').char.fontSize, at('b').char.fontSize]).toEqual([18, 18]);
+  await expect.poll(() => shown('Leading')).toBe('(21.6 pt)');
+  enter('Leading', '30');
+  expect(at('b').char.leading).toBe(30);
+  enter('Leading', 'auto');
+  expect(at('b').char.leading).toBeNull();
+  enter('Kerning', 'optical');
+  expect(at('b').char.kernMode).toBe('optical');
+  press('All Caps');
+  expect(at('a').char.caps).toBe('all');
+  hand.app.prefs.set('typeUnits', 'mm');
+  hand.app.dock.update();
+  await expect.poll(() => shown('Font size')).toBe('6.35 mm');
+});
+
+test('a number kerns the pair at the caret', async () => {
+  await open('character');
+  hand.app.setTool('type');
+  const session = (hand.app.tool as TypeTool).editText('a')!;
+  session.setSelection(0, 0);
+  enter('Kerning', '50');
+  expect(at('a').runs).toBeUndefined();
+  session.setSelection(1, 1);
+  enter('Kerning', '-80');
+  expect(at('a').runs).toEqual([{ len: 1 }, { len: 1, kerning: -80 }, { len: 2 }]);
+  await expect.poll(() => shown('Kerning')).toBe('-80');
+});
+
+const rows = () => [...document.querySelectorAll<HTMLElement>('.text-style-row')];
+const chosen = () => rows().flatMap(row => (row.ariaSelected === 'true' ? row.ariaLabel! : []));
+
+test('a style is made, tried out and changed', async () => {
+  await open('paragraphStyles', 'b');
+  await expect.poll(chosen).toEqual(['[Normal Paragraph Style] (with overrides)']);
+  press('Create New Style');
+  await expect.poll(chosen).toEqual(['Paragraph Style 1']);
+  hand.editor.select(['a']);
+  await expect.poll(chosen).toEqual(['[Normal Paragraph Style]']);
+  rows()[1].click();
+  expect(at('a').char.fontSize).toBe(24);
+
+  const change = async (size: string): Promise<void> => {
+    rows()[1].dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
+    const field = await vi.waitUntil(() =>
+      topDialog()?.querySelector<HTMLInputElement>('[aria-label="Size"]'),
+    );
+    field.value = size;
+    field.dispatchEvent(new Event('change'));
+    await expect.poll(() => at('a').char.fontSize).toBe(Math.min(1296, Number(size)));
+  };
+  const steps = hand.steps();
+  await change('2000');
+  await pressInDialog('Cancel');
+  await expect.poll(() => at('a').char.fontSize).toBe(24);
+  expect(hand.steps()).toEqual(steps);
+  await change('40');
+  await pressInDialog('OK');
+  await expect.poll(() => hand.steps().at(-1)).toBe('Paragraph Style Options');
+  expect([at('b').char.fontSize, documentStyles(hand.editor.doc).para[1].attrs]).toEqual([
+    40,
+    { fontSize: 40 },
+  ]);
+
+  press('Delete Paragraph Style');
+  await pressInDialog('Delete');
+  await expect.poll(() => rows().length).toBe(1);
+  expect(at('a')).toMatchObject({ char: { fontSize: 40 }, para: { paraStyle: null } });
+});
