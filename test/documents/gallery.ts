@@ -15,6 +15,8 @@ import { HEIGHT, WIDTH } from './parts';
  * exports `documents`, or an entry to one: every kind of output is then compared with what the canvas shows of it.
  *
  * Each is a function that answers the nodes of the layer, from bottom to top; the area shown is `WIDTH` by `HEIGHT`.
+ * The container of symbols may be among them, though it stands outside of the layers in a document.
+ *
  * Texts are set in Inter, regular or bold, the asset `photo` is a picture of 120 by 80 pixels, and all patterns of the
  * built-in libraries are there.
  */
@@ -27,6 +29,9 @@ export const SCALE = 2;
 export async function galleryDocument(nodes: (Node | NestedNodes)[]): Promise<Document> {
   await fontsLoaded();
   const doc = drawing(...nodes);
+  const layer = doc.get('layer')!;
+  const children = layer.children!.filter(id => doc.get(id)?.type !== 'symbols');
+  doc.nodes.set('layer', { ...layer, children } as Node);
   doc.assets.set('photo', photo);
   const patterns = builtinPatternLibraries().flatMap(({ swatches }) =>
     swatches.flatMap(each => each.pattern!),

@@ -98,6 +98,8 @@ export interface LiveKind {
    * nothing, to have them drawn after all.
    */
   draw?(context: CanvasRenderingContext2D, doc: DocumentView, node: Node, options: DrawOptions): unknown;
+  /** `draw` leaves the context as it found it, whatever happens, and needn't be watched: it is called thousands of times. */
+  keepsContext?: boolean;
   /**
    * For a point near the artwork, all places among the node's own children that show there, topmost first: a click
    * then asks these instead of the generated items. Nothing has the items asked.

@@ -203,8 +203,9 @@ function fillSlot(
   if (liveGeneratorOf(node)) {
     const list = dependencesOf(doc, node);
     if (list.length) tables.dependences.set(node, list);
-    // Clicks reach live artwork and what it is made from.
-    if (bounds) bounds = unionRect(bounds, sharedBounds(doc, node, 'geometric'));
+    // Clicks reach live artwork and what it is made from, where that has a place of its own.
+    if (bounds && (node.children || isPlaced(node)))
+      bounds = unionRect(bounds, sharedBounds(doc, node, 'geometric'));
   } else if (node.type === 'group') {
     // Its table watches over the live artwork in it.
     tableOf(doc, tables, node);
@@ -216,6 +217,10 @@ function fillSlot(
   }
   setBox(boxes, i, bounds.x, bounds.y, bounds.x + bounds.w, bounds.y + bounds.h);
   if (isPlainPath(node)) table.roles[i] = PLAIN_PATH;
+}
+
+function isPlaced({ type }: Node): boolean {
+  return type === 'path' || type === 'text' || type === 'image';
 }
 
 /** Whether drawing the node is drawing its children, one after the other. */

@@ -238,7 +238,10 @@ function drawLive(
 ): void {
   if (options.leafFilter && !options.leafFilter(node.id)) return;
   const inner = options.leafFilter ? { ...options, leafFilter: null, paintRange: null } : options;
-  if (kind.draw && restoringStates(context, () => kind.draw!(context, doc, node, inner)) !== false) return;
+  if (kind.draw) {
+    const draw = () => kind.draw!(context, doc, node, inner);
+    if ((kind.keepsContext ? draw() : restoringStates(context, draw)) !== false) return;
+  }
   const { items, vdoc } = options.strict ? generateLiveStrictly(doc, node) : generateLive(doc, node);
   const view = vdoc ?? doc;
   if (node.knockout && !options.outline && !hasAppearance(node))

@@ -21,7 +21,7 @@ export function drawInstance(
   const shared = sharedArtwork(doc, instance);
   if (!shared) return false;
   const generate = options.strict ? generateLiveStrictly : generateLive;
-  const artwork = generate(shared.doc, shared.standIn);
+  const artwork = generate(shared.doc, shared.standIn.instance);
   if (!artwork.items.length || drawStamp(context, shared, artwork, options)) return true;
   context.save();
   try {

@@ -15,6 +15,7 @@ export function instanceLook(
   { overrides, style, tint }: SymbolInstance,
   { symbolDef }: SymbolDefinition,
 ): InstanceLook | null {
+  if (!overrides && !style && !tint) return null;
   const keys = STYLE_KEYS.filter(key => style && key in style);
   const look: InstanceLook = {
     overrides: symbolDef.kind === 'static' || !overrides ? null : overrides,

@@ -1,6 +1,7 @@
 import { boundsVersion, sharedBounds } from '../../core/bounds/node-bounds';
 import { transformRectBounds } from '../../core/bounds/rects';
-import { multiplyMatrix } from '../../core/geometry/matrix';
+import { onlyMoves } from '../../core/bounds/transform-paint';
+import { matrixScaleFactor, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import type { LiveResult } from '../../core/live/generate-live';
 import { imagesMissedBy } from '../../core/render/decoded-images';
@@ -8,38 +9,37 @@ import { contextMatrix } from '../../core/render/device-rect';
 import { drawItems } from '../../core/render/draw-items';
 import { paintNode } from '../../core/render/draw-node';
 import type { DrawOptions } from '../../core/render/draw-options';
-import { newLayer, type OffscreenLayer } from '../../core/render/offscreen-layers';
+import { newLayer } from '../../core/render/offscreen-layers';
 import type { SharedArtwork } from './shared-artwork';
 
 /**
- * On screen, small instances of rich artwork are stamped from a picture of it: a map with thousands of them keeps up with
- * the pointer. Files and large instances are always drawn from the outlines.
+ * On screen, the small instances of a crowd are stamped from a picture of their artwork: a map with thousands of trees
+ * keeps up with the pointer. Files, large instances and single ones are always drawn from the outlines.
  */
-interface Stamp {
-  /** How often it was wanted: a picture is only worth its making for several. */
-  uses: number;
-  /** The pictures for places between pixels, by column and row. */
-  pictures: (OffscreenLayer | undefined)[];
-  /** What the artwork covers, in whole pixels around its origin. */
-  left: number;
-  top: number;
-  width: number;
-  height: number;
+interface Stamps {
+  /** Texts are set differently once their fonts are there. */
+  epoch: number;
+  /** The pictures by what they are made for; null while one in them is still on its way. */
+  pictures: Map<string, Picture | null>;
 }
 
-/** The side of the largest picture, in pixels. */
+interface Picture {
+  canvas: HTMLCanvasElement;
+  /** From the picture's pixels to the artwork. */
+  matrix: Matrix;
+}
+
+/** So many instances are a crowd. */
+const CROWD = 50;
+/** The side of the largest stamped instance, in pixels. */
 const LARGEST = 96;
 /** With fewer outlines, drawing them is as quick. */
 const FEWEST_NODES = 6;
-/** Between two pixels a picture can stand at so many places in each direction. */
+/** Between two pixels there are pictures for so many places in each direction. */
 const STEPS = 2;
-const MOST_STAMPS = 64;
-
-/** The stamps of a piece of artwork, for as long as its texts are set as they are. */
-interface Stamps {
-  epoch: number;
-  byLinear: Map<string, Stamp>;
-}
+/** What is turned is drawn from a picture with so many times the pixels on each side, at least. */
+const FINER = 1.4;
+const MOST_PICTURES = 64;
 
 const stamps = new WeakMap<LiveResult, Stamps>();
 
@@ -51,59 +51,79 @@ export function drawStamp(
   options: DrawOptions,
 ): boolean {
   const { strict, outline, overprint, repaint, skip, dimImages } = options;
-  if (strict || outline || overprint || repaint || skip?.size || dimImages) return false;
-  if (artwork.error || artwork.extra.size < FEWEST_NODES) return false;
-  const matrix = multiplyMatrix(contextMatrix(context), shared.matrix);
-  const stamp = stampFor(artwork, shared, matrix);
-  if (!stamp || ++stamp.uses < 3) return false;
-  const [x, y] = [Math.round(matrix[4] * STEPS), Math.round(matrix[5] * STEPS)];
-  const [column, row] = [((x % STEPS) + STEPS) % STEPS, ((y % STEPS) + STEPS) % STEPS];
-  const place = row * STEPS + column;
-  const [a, b, c, d] = matrix;
-  const placed: Matrix = [a, b, c, d, column / STEPS - stamp.left, row / STEPS - stamp.top];
-  stamp.pictures[place] ??= pictureOf(stamp, shared, artwork, options, placed);
-  const picture = stamp.pictures[place];
+  if (shared.standIn.users.size < CROWD || artwork.extra.size < FEWEST_NODES) return false;
+  if (strict || outline || overprint || repaint || skip?.size || dimImages || artwork.error) return false;
+  const view = contextMatrix(context);
+  const matrix = multiplyMatrix(view, shared.matrix);
+  const bounds = sharedBounds(shared.doc, shared.standIn.instance, 'painted');
+  if (!bounds || Math.max(bounds.w, bounds.h) * matrixScaleFactor(matrix) > LARGEST) return false;
+  const draw = onlyMoves(shared.matrix) ? stampInPlace : stampTurned;
+  const isDrawn = draw(context, matrix, (key, own) => {
+    const { pictures } = stampsOf(artwork);
+    let picture = pictures.get(key);
+    if (picture === undefined) {
+      if (pictures.size >= MOST_PICTURES) pictures.clear();
+      const box = transformRectBounds(bounds, own);
+      pictures.set(key, (picture = pictureOf(shared, artwork, options, own, box)));
+    }
+    return picture;
+  });
+  if (isDrawn) context.setTransform(...view);
+  return isDrawn;
+}
+
+/** Answers the picture of the artwork under a matrix. */
+type FindPicture = (key: string, matrix: Matrix) => Picture | null;
+
+/** An upright instance is copied pixel by pixel, and is as sharp as its outlines. */
+function stampInPlace(context: CanvasRenderingContext2D, matrix: Matrix, find: FindPicture): boolean {
+  const [a, b, c, d, e, f] = matrix;
+  const [x, y] = [Math.round(e * STEPS), Math.round(f * STEPS)];
+  const [px, py] = [Math.floor(x / STEPS), Math.floor(y / STEPS)];
+  const own: Matrix = [a, b, c, d, x / STEPS - px, y / STEPS - py];
+  const picture = find(own.join(), own);
   if (!picture) return false;
-  context.resetTransform();
-  context.drawImage(picture.canvas, (x - column) / STEPS + stamp.left, (y - row) / STEPS + stamp.top);
-  // Whoever called saved the context.
+  context.setTransform(1, 0, 0, 1, px, py);
+  context.drawImage(picture.canvas, picture.matrix[4], picture.matrix[5]);
   return true;
 }
 
-function stampFor(artwork: LiveResult, shared: SharedArtwork, matrix: Matrix): Stamp | null {
-  const epoch = boundsVersion();
-  let all = stamps.get(artwork);
-  if (all?.epoch !== epoch) stamps.set(artwork, (all = { epoch, byLinear: new Map() }));
-  const known = all.byLinear;
-  const [a, b, c, d] = matrix;
-  const linear = `${a.toFixed(5)} ${b.toFixed(5)} ${c.toFixed(5)} ${d.toFixed(5)}`;
-  const before = known.get(linear);
-  if (before) return before.width > LARGEST || before.height > LARGEST ? null : before;
-  const bounds = sharedBounds(shared.doc, shared.standIn, 'painted');
-  if (!bounds) return null;
-  const box = transformRectBounds(bounds, [a, b, c, d, 0, 0]);
-  const [left, top] = [Math.floor(box.x) - 1, Math.floor(box.y) - 1];
-  const width = Math.ceil(box.x + box.w) + 2 - left;
-  const height = Math.ceil(box.y + box.h) + 2 - top;
-  const stamp: Stamp = { uses: 0, pictures: [], left, top, width, height };
-  if (known.size >= MOST_STAMPS) known.clear();
-  known.set(linear, stamp);
-  return width > LARGEST || height > LARGEST ? null : stamp;
+/** One that is turned or scaled comes from a finer picture, which many sizes share. */
+function stampTurned(context: CanvasRenderingContext2D, matrix: Matrix, find: FindPicture): boolean {
+  const level = Math.ceil(2 * Math.log2(FINER * matrixScaleFactor(matrix)));
+  const scale = 2 ** (level / 2);
+  const picture = find(`turned ${level}`, [scale, 0, 0, scale, 0, 0]);
+  if (!picture) return false;
+  const [, , , , left, top] = picture.matrix;
+  context.setTransform(...multiplyMatrix(matrix, [1 / scale, 0, 0, 1 / scale, left / scale, top / scale]));
+  context.drawImage(picture.canvas, 0, 0);
+  return true;
 }
 
-/** Nothing while a picture in the artwork is still on its way. */
+function stampsOf(artwork: LiveResult): Stamps {
+  const epoch = boundsVersion();
+  const known = stamps.get(artwork);
+  if (known?.epoch === epoch) return known;
+  const fresh: Stamps = { epoch, pictures: new Map() };
+  stamps.set(artwork, fresh);
+  return fresh;
+}
+
 function pictureOf(
-  { width, height }: Stamp,
-  shared: SharedArtwork,
+  { doc }: SharedArtwork,
   { items, vdoc }: LiveResult,
   options: DrawOptions,
   matrix: Matrix,
-): OffscreenLayer | undefined {
-  const layer = newLayer(width, height);
-  layer.context.setTransform(...matrix);
-  const inside = { ...options, viewRect: undefined };
-  const { loading } = imagesMissedBy(() =>
-    drawItems(layer.context, vdoc ?? shared.doc, items, inside, paintNode),
+  box: { x: number; y: number; w: number; h: number },
+): Picture | null {
+  const [left, top] = [Math.floor(box.x) - 1, Math.floor(box.y) - 1];
+  const { canvas, context } = newLayer(
+    Math.ceil(box.x + box.w) + 2 - left,
+    Math.ceil(box.y + box.h) + 2 - top,
   );
-  return loading.length ? undefined : layer;
+  const [a, b, c, d, e, f] = matrix;
+  context.setTransform(a, b, c, d, e - left, f - top);
+  const inside = { ...options, viewRect: undefined, scale: matrixScaleFactor(matrix) };
+  const { loading } = imagesMissedBy(() => drawItems(context, vdoc ?? doc, items, inside, paintNode));
+  return loading.length ? null : { canvas, matrix: [1, 0, 0, 1, left, top] };
 }

@@ -2,7 +2,7 @@ import { type BoundsKind, sharedBounds } from '../../core/bounds/node-bounds';
 import { transformRectBounds } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
-import { IDENTITY_MATRIX, translateMatrix } from '../../core/geometry/matrix';
+import { IDENTITY_MATRIX, isIdentityMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../core/geometry/types';
 import { collectTurnable, isUpright, turnedOutlineBounds } from '../../live/in-place/turnable-artwork';
 import { expansionChain, takeExpansionChain } from './expand-instance';
@@ -17,11 +17,18 @@ import { getSymbol, masterArt } from './symbol-store';
  */
 export interface SharedArtwork {
   doc: DocumentView;
-  standIn: SymbolInstance;
+  standIn: StandIn;
   /** From the stand-in's artwork to the instance's: it only moves, or turns and scales alike in all directions. */
   matrix: Readonly<Matrix>;
   /** The outlines of the artwork where the matrix may turn it. */
   leaves: readonly Node[] | null;
+}
+
+/** The instance that the artwork is made for, which stands in no document. */
+export interface StandIn {
+  instance: SymbolInstance;
+  /** The ids of all that were found to look like it. */
+  users: Set<string>;
 }
 
 interface Turnable {
@@ -33,7 +40,7 @@ interface Turnable {
 /** What is known of one state of a symbol; it goes with that. */
 interface Shared {
   turnable: Turnable | null;
-  standIns: Map<string, WeakRef<SymbolInstance>>;
+  standIns: Map<string, WeakRef<StandIn>>;
 }
 
 const states = new WeakMap<SymbolState, Shared>();
@@ -66,7 +73,7 @@ export function instanceBounds(
   const turns = !isUpright(matrix);
   if (turns && kind === 'visual') return undefined;
   if (turns && kind === 'geometric') return turnedOutlineBounds(shared.doc, leaves ?? [], [matrix]);
-  const bounds = sharedBounds(shared.doc, standIn, kind);
+  const bounds = sharedBounds(shared.doc, standIn.instance, kind);
   return bounds && transformRectBounds(bounds, matrix);
 }
 
@@ -94,16 +101,20 @@ function share(
     !look?.style &&
     !(isScaled && (known.turnable.hasDashes || definition.symbolDef.slice9));
   const transform: Matrix = turns ? [...IDENTITY_MATRIX] : [a, b, c, d, 0, 0];
-  const key = `${transform} ${expansionChain(instance)} ${look ? JSON.stringify(look) : ''}`;
+  const chain = expansionChain(instance);
+  const isPlain = !look && !chain.length && isIdentityMatrix(transform);
+  const key = isPlain ? '' : `${transform} ${chain} ${look ? JSON.stringify(look) : ''}`;
   let standIn = known.standIns.get(key)?.deref();
   if (!standIn) {
     const { id, type, name, symbol, overrides, style, tint } = instance;
-    standIn = { id, type, name, symbol, transform, overrides, style, tint };
-    takeExpansionChain(standIn, instance);
-    standIns.add(standIn);
+    const own: SymbolInstance = { id, type, name, symbol, transform, overrides, style, tint };
+    takeExpansionChain(own, instance);
+    standIns.add(own);
+    standIn = { instance: own, users: new Set() };
     known.standIns.set(key, new WeakRef(standIn));
   }
   const matrix = turns ? instance.transform : translateMatrix(e, f);
+  standIn.users.add(instance.id);
   return { doc, standIn, matrix, leaves: turns ? known.turnable!.leaves : null };
 }
 

@@ -1,0 +1,108 @@
+import { it } from 'vitest';
+import { seededRandom } from '../src/base/random';
+import { createPath } from '../src/core/document/create-node';
+import { Document } from '../src/core/document/document';
+import { rotateMatrix, translateMatrix } from '../src/core/geometry/matrix';
+import { polygonAnchors } from '../src/core/geometry/shapes';
+import { installSymbols } from '../src/symbols/install';
+import { makeInstance } from '../src/symbols/model/symbol-records';
+import { createSymbol } from '../src/symbols/model/symbol-store';
+import { startHand } from '../test/fixtures/hand';
+import { bestTime, type Ratio, report } from './measure';
+
+const FRAME = 16.7;
+const hue = (i: number) => `#${((i * 2654435761) >>> 8).toString(16).padStart(6, '0').slice(-6)}`;
+
+/** A map with instances of one symbol, which holds as many paths as told. */
+function map(instances: number, paths: number, turned: boolean): Document {
+  const doc = Document.create({ width: 1000, height: 700 });
+  const random = seededRandom(7);
+  doc.transact('Prepare', () => {
+    const { id } = createSymbol(doc, { name: 'Tree' });
+    for (let i = 0; i < paths; i++)
+      doc.insert(
+        createPath(polygonAnchors(random() * 12, random() * 12, 1 + random(), 5), true, {
+          fill: { type: 'solid', color: hue(i) },
+          strokeWidth: 0.1,
+        }),
+        id,
+      );
+    const places = Array.from({ length: instances }, () => {
+      const matrix = turned ? rotateMatrix(random() * 360) : translateMatrix(0, 0);
+      [matrix[4], matrix[5]] = [random() * 980, random() * 680];
+      return { node: makeInstance(id, matrix), descendants: [] };
+    });
+    doc.insertAll(places, doc.layers[0]!.id);
+  });
+  return doc;
+}
+
+it('symbols', async () => {
+  const rows: Ratio[] = [];
+  for (const turned of [false, true]) {
+    const doc = map(5000, 200, turned);
+    const hand = await startHand(doc, installSymbols);
+    const { editor, app } = hand;
+    const renderer = app.views.get(editor)!;
+    const shown = () => {
+      renderer.renderNow();
+      renderer.actx.getImageData(0, 0, 1, 1);
+    };
+    const how = turned ? ', each turned differently' : '';
+    shown();
+    rows.push({
+      name: `5,000 instances of 200 paths drawn anew${how}, against three frames`,
+      ms: await bestTime(() => {
+        renderer.invalidate();
+        shown();
+      }),
+      baseline: 3 * FRAME,
+      bound: 1,
+    });
+    const [part] = doc.get(doc.get('symbols')!.children![0]!)!.children!;
+    let n = 0;
+    rows.push({
+      name: `The same after one of the paths has changed${how}, against three frames`,
+      ms: await bestTime(() => {
+        doc.transact('Recolor', () => doc.update(part!, { fill: { type: 'solid', color: hue(n++) } }));
+        shown();
+      }),
+      baseline: 3 * FRAME,
+      bound: 1,
+    });
+    rows.push({
+      name: `A frame of panning over them${how}, against a frame`,
+      ms: await bestTime(() => {
+        editor.view.set({ panX: editor.view.panX + 3 });
+        editor.viewChanged();
+        shown();
+      }),
+      baseline: FRAME,
+      bound: 1,
+    });
+    hand.close();
+  }
+  const doc = map(2000, 20, true);
+  const hand = await startHand(doc, installSymbols);
+  const renderer = hand.app.views.get(hand.editor)!;
+  const ids = doc.layers[0]!.children!;
+  const step = doc.begin('Shift');
+  let at = 0;
+  rows.push({
+    name: 'A step of a stroke that moves 100 of 2,000 instances of 20 paths, against 40 ms',
+    ms: await bestTime(() => {
+      for (const id of ids.slice((at += 100) % 1900).slice(0, 100)) {
+        const instance = doc.get(id) as ReturnType<typeof makeInstance>;
+        const [a, b, c, d, e, f] = instance.transform;
+        doc.update(id, { transform: [a, b, c, d, e + 1, f] });
+      }
+      renderer.renderNow();
+      renderer.actx.getImageData(0, 0, 1, 1);
+    }, 25),
+    baseline: 40,
+    bound: 1,
+  });
+  step.commit();
+  hand.close();
+  report('Symbols', rows);
+});
