@@ -10,7 +10,7 @@ import type { PdfContext, PdfPainter } from './pdf-painter';
  *
  * 1. `exportBakers` replace nodes in the copy of the document that exporters write.
  * 2. `svgWriterHooks.element` may write a whole node, `nodeTypeWriters` write kinds of nodes of their own.
- * 3. `svgPaintWriters` write fills and strokes, `svgWriterHooks.attrs` add attributes.
+ * 3. `svgPaintWriters` and `pdfPaintWriters` write fills and strokes, `svgWriterHooks.attrs` add attributes.
  * 4. `svgPostProcessors` may change or wrap the markup of a node.
  * 5. `svgWriterHooks.head` add to the head of the file.
  */
@@ -91,6 +91,20 @@ export type SvgPaintWriter<P extends Paint = Paint> = (
 
 /** The paints that features write to SVG themselves, by type. */
 export const svgPaintWriters: { [T in Paint['type']]?: SvgPaintWriter<Extract<Paint, { type: T }>> } = {};
+
+/**
+ * Makes a paint a pattern of a PDF file and answers its object, or null when there is nothing to paint with. Patterns
+ * lie in the space that the context's `patternBase` leads to.
+ */
+export type PdfPaintWriter<P extends Paint = Paint> = (
+  painter: PdfPainter,
+  context: PdfContext,
+  paint: P,
+  node: Node,
+) => number | null | Promise<number | null>;
+
+/** The paints that features write to PDF themselves, by type. */
+export const pdfPaintWriters: { [T in Paint['type']]?: PdfPaintWriter<Extract<Paint, { type: T }>> } = {};
 
 export const svgWriterHooks: {
   /** Attributes for a node's element, each with a space before it. */

@@ -1,7 +1,7 @@
 import type { RasterImage } from '../base/raster-image';
 import type { DocumentView } from '../core/document/document-view';
 import type { BlendMode } from '../core/document/node';
-import type { Subpath } from '../core/geometry/types';
+import type { Matrix, Rect, Subpath } from '../core/geometry/types';
 
 /** What the PDF writer offers to those who write single kinds of nodes for it. */
 export interface PdfPainter {
@@ -15,6 +15,13 @@ export interface PdfPainter {
   pathOps(subpaths: readonly Subpath[]): string;
   /** The object number of a graphics state, or null when nothing differs from an opaque one. */
   extGState(fillOpacity: number, strokeOpacity: number, blendMode: BlendMode): number | null;
+  /**
+   * Writes nodes of another document, such as the tile of a pattern, and answers the object number of that piece of
+   * artwork; null when nothing of it is seen.
+   */
+  artwork(doc: DocumentView, ids: readonly string[], bounds: Rect): Promise<number | null>;
+  /** Names the colors that artwork is written in just now: what is shared between places is shared by this, too. */
+  readonly colorKey: string;
   /** The object number of a picture. */
   pixelsXObject(image: RasterImage): number | Promise<number>;
 }
@@ -31,6 +38,8 @@ export interface PdfContext {
   /** The operators so far. */
   readonly ops: string[];
   readonly res: PdfResourceNames;
+  /** From the document to the space in which patterns lie. */
+  readonly patternBase: Readonly<Matrix>;
 }
 
 /** The names that one content stream uses for objects. */

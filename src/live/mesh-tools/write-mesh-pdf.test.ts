@@ -35,11 +35,14 @@ function paper() {
         .join(' '),
     extGState: (opacity: number) => (opacity < 1 ? add(`<< /Type /ExtGState /ca ${opacity} >>`) : null),
     pixelsXObject: () => 0,
+    artwork: async () => null,
+    colorKey: '',
   } satisfies PdfPainter;
   const names = new Map<number, string>();
   const map = () => new Map<string, number>();
   const context: PdfContext = {
     ops: [],
+    patternBase: [1, 0, 0, 1, 0, 0],
     res: {
       ext: map(),
       xobject: map(),

@@ -12,6 +12,8 @@ import { freeformAverageColor } from '../model/freeform-color';
 import { freeformFrame, freeformFrameMatrix } from './freeform-frame';
 import { freeformRaster } from './freeform-raster';
 
+export { writeFreeformPdf } from './freeform-pdf';
+
 /** The gradient as a fill style. */
 export function freeformCanvasPaint(
   context: CanvasRenderingContext2D,

@@ -2,7 +2,7 @@ import { artworkModule, now } from '../../base/artwork-modules';
 import { plug, wrap } from '../../base/plug';
 import type { Node } from '../../core/document/node';
 import { drawHooks } from '../../core/render/draw-hooks';
-import { exportBakers, svgPaintWriters } from '../../io/export-hooks';
+import { exportBakers, pdfPaintWriters, svgPaintWriters } from '../../io/export-hooks';
 import type { App } from '../../shell/app/app';
 import { paintCssRenderers } from '../../shell/ui/paint-swatch';
 import { isFreeformPaint } from '../model/freeform';
@@ -27,6 +27,13 @@ export function installFreeformGradients(app: Pick<App, 'own'>): void {
       () =>
         (...paint) =>
           now(artwork)?.freeformSvgPattern(...paint) ?? null,
+    ),
+    wrap(
+      pdfPaintWriters,
+      'freeform',
+      () =>
+        (...paint) =>
+          now(artwork)?.writeFreeformPdf(...paint) ?? null,
     ),
     plug(exportBakers, {
       key: 'freeform',

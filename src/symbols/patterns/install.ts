@@ -7,7 +7,7 @@ import { isLiveNode } from '../../core/live/live-kinds';
 import { hasPathEffects } from '../../core/live/path-effects';
 import { drawHooks } from '../../core/render/draw-hooks';
 import { registerNodeCheck } from '../../files/format/node-checks';
-import { exportBakers, svgPaintWriters } from '../../io/export-hooks';
+import { exportBakers, pdfPaintWriters, svgPaintWriters } from '../../io/export-hooks';
 import type { App } from '../../shell/app/app';
 import { paintCssRenderers } from '../../shell/ui/paint-swatch';
 import { clipboardHooks } from '../../tools/operations/clipboard-hooks';
@@ -44,6 +44,11 @@ export function installPatternPaints(app: Pick<App, 'own' | 'editor'>): void {
       () =>
         (...paint) =>
           now(artwork)?.writePatternSvg(...paint) ?? null,
+    ),
+    wrap(
+      pdfPaintWriters,
+      'pattern',
+      () => (painter, context, paint) => now(artwork)?.writePatternPdf(painter, context, paint) ?? null,
     ),
     plug(exportBakers, {
       key: 'pattern',

@@ -173,11 +173,14 @@ class ByteList {
   }
 }
 
-/** The lower eight bits of each unit: all that writers make is ASCII. */
+const encoder = new TextEncoder();
+
+/** The lower eight bits of each unit. Nearly all that writers make is ASCII, which the platform encodes at once. */
 function latin1Bytes(text: string): Uint8Array<ArrayBuffer> {
-  const bytes = new Uint8Array(text.length);
-  for (let i = 0; i < text.length; i++) bytes[i] = text.charCodeAt(i);
-  return bytes;
+  const encoded = encoder.encode(text);
+  return encoded.length === text.length
+    ? encoded
+    : Uint8Array.from(text, character => character.charCodeAt(0));
 }
 
 /** Bytes as `/FlateDecode` reads them; null where the platform can't compress. */

@@ -45,6 +45,8 @@ export class GraphicsStates {
     node?: Pick<Node, 'overprintFill' | 'overprintStroke'> | null,
     mask = '',
   ): number | null {
+    const isPlain = fillOpacity === 1 && strokeOpacity === 1 && (!blendMode || blendMode === 'normal');
+    if (isPlain && !mask && !node?.overprintFill && !node?.overprintStroke) return null;
     let fill = clamp(fillOpacity, 0, 1);
     let stroke = clamp(strokeOpacity, 0, 1);
     let mode = blendMode ? BLEND_MODES_TO_PDF[blendMode] : undefined;

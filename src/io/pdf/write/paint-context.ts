@@ -1,5 +1,5 @@
 import type { BlendMode } from '../../../core/document/node';
-import type { Matrix, Rect } from '../../../core/geometry/types';
+import type { Rect } from '../../../core/geometry/types';
 import type { PdfContext } from '../../pdf-painter';
 import type { PdfResources } from '../objects/pdf-resources';
 
@@ -12,11 +12,11 @@ export interface PageLink {
 /** A content stream that is being written: that of a page, or of a piece of artwork that is composited as a whole. */
 export interface PaintContext extends PdfContext {
   readonly res: PdfResources;
-  /** From the document to the space in which patterns lie. */
-  readonly patternBase: Readonly<Matrix>;
   /** What lies outside is left out. */
   readonly cull: Rect;
   readonly links: PageLink[];
+  /** The operators that chose the colors and the line in force, so that they aren't written for every shape. */
+  chosen: { fill?: string; stroke?: string; line?: string };
 }
 
 /** How an object lies on what is beneath it, as far as that isn't the matter of a layer of its own. */

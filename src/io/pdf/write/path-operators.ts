@@ -1,7 +1,8 @@
 import type { Node } from '../../../core/document/node';
-import type { Matrix, Rect, Subpath } from '../../../core/geometry/types';
+import type { Anchor, Matrix, Rect, Subpath } from '../../../core/geometry/types';
 import { dashPatternOf } from '../../../paint/model/dash-alignment';
 import { unbaked } from '../../baked-document';
+import { AsciiText } from '../../svg/primitives/ascii-text';
 import { formatPdfNumber as f } from '../objects/pdf-syntax';
 
 const CAPS = { butt: 0, round: 1, square: 2 } as const;
@@ -15,29 +16,58 @@ export function streamText(ops: readonly string[]): string {
   return text;
 }
 
+const DECIMALS = 4;
+const SCALE = 10 ** DECIMALS;
+const text = new AsciiText(DECIMALS, true);
+const [SPACE, LINE, M, L, C, H] = Array.from(' \nmlch', letter => letter.charCodeAt(0));
+
 /** The operators that build a path; empty for one without anchors. */
 export function pathOps(subpaths: readonly Subpath[]): string {
-  let ops = '';
   for (const { anchors, closed } of subpaths) {
     const count = anchors.length;
     if (!count) continue;
-    ops += `${f(anchors[0].x)} ${f(anchors[0].y)} m\n`;
+    let from = anchors[0];
+    point(from.x, from.y);
+    operator(M);
     const segments = count < 2 ? 0 : closed ? count : count - 1;
-    for (let i = 0; i < segments; i++) {
-      const from = anchors[i];
-      const to = anchors[i + 1 === count ? 0 : i + 1];
-      const isStraight =
-        Math.abs(from.ox - from.x) < NEAR &&
-        Math.abs(from.oy - from.y) < NEAR &&
-        Math.abs(to.ix - to.x) < NEAR &&
-        Math.abs(to.iy - to.y) < NEAR;
-      if (!isStraight) ops += `${f(from.ox)} ${f(from.oy)} ${f(to.ix)} ${f(to.iy)} ${f(to.x)} ${f(to.y)} c\n`;
-      // Closing draws the last line.
-      else if (i < count - 1) ops += `${f(to.x)} ${f(to.y)} l\n`;
+    for (let i = 1; i <= segments; i++) {
+      const to = anchors[i === count ? 0 : i];
+      if (!isStraight(from, to)) {
+        point(from.ox, from.oy);
+        point(to.ix, to.iy);
+        point(to.x, to.y);
+        operator(C);
+        // Closing draws the last line.
+      } else if (i < count) {
+        point(to.x, to.y);
+        operator(L);
+      }
+      from = to;
     }
-    if (closed) ops += 'h\n';
+    if (closed) operator(H);
   }
-  return ops;
+  return text.take();
+}
+
+function isStraight(from: Anchor, to: Anchor): boolean {
+  return (
+    Math.abs(from.ox - from.x) < NEAR &&
+    Math.abs(from.oy - from.y) < NEAR &&
+    Math.abs(to.ix - to.x) < NEAR &&
+    Math.abs(to.iy - to.y) < NEAR
+  );
+}
+
+function point(x: number, y: number): void {
+  text.number(Math.round(x * SCALE) || 0);
+  text.char(SPACE);
+  text.number(Math.round(y * SCALE) || 0);
+  text.char(SPACE);
+}
+
+function operator(letter: number): void {
+  text.char(letter);
+  text.char(LINE);
 }
 
 /** A matrix as text. Scales and turns need more decimals than places, since they reach across a whole object. */
@@ -56,12 +86,13 @@ export function rectOps({ x, y, w, h }: Rect): string {
 /** Width, ends, corners and dashes of a node's stroke. Dashes keep their length under any width factor. */
 export function strokeState(node: Node, widthFactor = 1): string {
   const { strokeWidth = 1, strokeCap = 'butt', strokeJoin = 'miter', miterLimit = 10 } = node;
-  const shape = `${f(strokeWidth * widthFactor)} w ${CAPS[strokeCap] ?? 0} J ${JOINS[strokeJoin] ?? 0} j`;
+  const shape = `${f(strokeWidth * widthFactor)} w ${CAPS[strokeCap] ?? 0} J ${JOINS[strokeJoin] ?? 0} j ${f(Math.max(1, miterLimit))} M\n`;
+  if (!node.dash?.length) return `${shape}[] 0 d\n`;
   // Fitted to the path as it was drawn, which is where the canvas measures.
-  const pattern = node.dash?.length ? dashPatternOf(unbaked(node)) : null;
+  const pattern = dashPatternOf(unbaked(node));
   const lengths = pattern?.dash.some(length => length > 0) ? pattern.dash : [];
-  const dash = `[${lengths.map(length => f(length)).join(' ')}] ${f(lengths.length ? dashStart(lengths, pattern!.offset) : 0)} d`;
-  return `${shape} ${f(Math.max(1, miterLimit))} M\n${dash}\n`;
+  const start = lengths.length ? dashStart(lengths, pattern!.offset) : 0;
+  return `${shape}[${lengths.map(length => f(length)).join(' ')}] ${f(start)} d\n`;
 }
 
 /** Where a pattern begins, which PDF wants to be positive. */

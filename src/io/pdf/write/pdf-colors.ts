@@ -1,4 +1,5 @@
 import { clamp } from '../../../base/numbers';
+import { colorTransform } from '../../../color/management/profile-transforms';
 import { spotCoverage } from '../../../color/spot-coverage';
 import type { Cmyk, Paint } from '../../../core/document/paint-types';
 import { colorConverter, hexToRgb } from '../../../paint/model/color';
@@ -49,6 +50,8 @@ export class PdfColors {
   /** The object of the output's color space, if it has a profile. */
   private readonly icc: number | null;
   private readonly profiles = new Map<Uint8Array, number>();
+  /** Components of plain colors. */
+  private readonly texts = new Map<string, string>();
   private readonly separations = new Map<string, number>();
 
   constructor(file: PdfFile, options: PdfWriterOptions) {
@@ -56,7 +59,9 @@ export class PdfColors {
     this.options = options;
     const isCmyk = options.colorSpace === 'cmyk';
     this.space = isCmyk ? 'DeviceCMYK' : 'DeviceRGB';
-    this.toCmyk = options.cmykTransform ?? PLAIN_CMYK;
+    const { profile = 'basic', cmykTransform } = options;
+    const standard = () => colorTransform('srgb', profile, { intent: 'relative', bpc: true });
+    this.toCmyk = cmykTransform ?? (isCmyk ? standard() : null) ?? PLAIN_CMYK;
     const { iccCMYK, iccRGB } = options;
     const described = (profile: { bytes: Uint8Array } | null | undefined, n: number) =>
       profile ? file.add(`[/ICCBased ${this.iccStream(profile.bytes, n)} 0 R]`) : null;
@@ -106,9 +111,16 @@ export class PdfColors {
 
   /** A color's components as text. */
   text(paint: PlainColor): string {
-    return this.values(paint)
-      .map(value => formatPdfNumber(value))
-      .join(' ');
+    const isPlain = typeof paint === 'string' || (!paint.cmyk && !paint.swatchId);
+    const color = typeof paint === 'string' ? paint : paint.color;
+    let text = isPlain && !this.shade ? this.texts.get(color) : undefined;
+    if (text === undefined) {
+      text = this.values(paint)
+        .map(value => formatPdfNumber(value))
+        .join(' ');
+      if (isPlain && !this.shade) this.texts.set(color, text);
+    }
+    return text;
   }
 
   /** Operators that choose a color for filling, or for strokes. */

@@ -7,7 +7,7 @@ import type { BlendMode, Node } from '../../../core/document/node';
 import { IDENTITY_MATRIX } from '../../../core/geometry/matrix';
 import type { Matrix, Rect, Subpath } from '../../../core/geometry/types';
 import { bakeDocument } from '../../baked-document';
-import { nodeTypeWriters } from '../../export-hooks';
+import { nodeTypeWriters, pdfPaintWriters } from '../../export-hooks';
 import type { PdfContext, PdfPainter } from '../../pdf-painter';
 import type { PdfFile } from '../objects/pdf-file';
 import { PdfResources } from '../objects/pdf-resources';
@@ -17,7 +17,7 @@ import { Flattening } from './flattening';
 import { GraphicsStates } from './graphics-states';
 import type { Look, PaintContext } from './paint-context';
 import { pathOps, streamText } from './path-operators';
-import { PdfColors } from './pdf-colors';
+import { PdfColors, shadeName } from './pdf-colors';
 import type { PdfWriterOptions } from './pdf-writer-options';
 import { isLaidApart, writeApart } from './write-apart';
 import { writeGroup } from './write-groups';
@@ -27,11 +27,9 @@ import { writeText } from './write-text';
 
 type PdfNodeWriter = (painter: PdfPainter, context: PdfContext, node: Node) => void | Promise<void>;
 
-/** Paints that the file keeps as they are, by the names of their bakers. */
-const NATIVE = ['freeform'];
-
+/** The document as the PDF writer reads it: it writes some paints by itself. */
 export function bakeForPdf(doc: DocumentView): DocumentView {
-  return bakeDocument(doc, { native: NATIVE });
+  return bakeDocument(doc, { native: Object.keys(pdfPaintWriters) });
 }
 
 /**
@@ -82,6 +80,17 @@ export class PdfFilePainter implements PdfPainter {
     return this.pictures.object(image);
   }
 
+  get colorKey(): string {
+    const { shade, spaceRef } = this.colors;
+    return shade ? shadeName(shade) : spaceRef;
+  }
+
+  async artwork(doc: DocumentView, ids: readonly string[], bounds: Rect): Promise<number | null> {
+    const context = this.context({ cull: bounds, links: [] });
+    await this.within(doc, () => this.nodes(context, ids));
+    return this.form(context, bounds, null);
+  }
+
   /** An object with this body, once for equal ones. */
   shared(body: string): number {
     let object = this.objects.get(body);
@@ -94,7 +103,7 @@ export class PdfFilePainter implements PdfPainter {
     { cull, links }: Pick<PaintContext, 'cull' | 'links'>,
     patternBase: Readonly<Matrix> = IDENTITY_MATRIX,
   ): PaintContext {
-    return { ops: [], res: new PdfResources(this.colors.defaults), patternBase, cull, links };
+    return { ops: [], res: new PdfResources(this.colors.defaults), patternBase, cull, links, chosen: {} };
   }
 
   /** Chooses a graphics state, if one is needed. */
@@ -152,17 +161,18 @@ export class PdfFilePainter implements PdfPainter {
   }
 
   /**
-   * Adds what a context holds as a piece of artwork that is composited as a whole; null when that is nothing. `group`
-   * has further entries for how its parts are composited.
+   * Adds what a context holds as a piece of artwork; null when that is nothing. As a group it is composited as a whole,
+   * isolated unless the entries say otherwise; without a group its parts lie on the page one by one.
    */
-  form(content: PaintContext, bounds: Rect, group = '/I true', space = this.colors.spaceRef): number | null {
+  form(content: PaintContext, bounds: Rect, group: string | null = '/I true', space?: string): number | null {
     if (!content.ops.length) return null;
     const { x, y, w, h } = inflateRect(bounds, 2);
     const box = [x, y, x + w, y + h].map(value => this.f(value)).join(' ');
+    const entries = ['/S /Transparency', `/CS ${space ?? this.colors.spaceRef}`, group].filter(Boolean);
     const resources = this.w.add(content.res.dict());
     return this.w.addStream(
-      `/Type /XObject /Subtype /Form /BBox [${box}] /Group << /S /Transparency /CS ${space}` +
-        `${group && ` ${group}`} >> /Resources ${resources} 0 R`,
+      `/Type /XObject /Subtype /Form /BBox [${box}]${group === null ? '' : ` /Group << ${entries.join(' ')} >>`}` +
+        ` /Resources ${resources} 0 R`,
       streamText(content.ops),
     );
   }

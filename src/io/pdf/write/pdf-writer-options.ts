@@ -41,6 +41,8 @@ export interface PdfWriterOptions {
   compress?: boolean;
   security?: PdfSecurity;
   colorSpace?: 'rgb' | 'cmyk';
+  /** The id of the profile whose inks colors become where no transform is given; absent means `basic`. */
+  profile?: string;
   /** From the document's RGB to the output's CMYK, and from the document's CMYK to it where they differ. */
   cmykTransform?: ColorConversion | null;
   cmykNumbers?: ColorConversion | null;

@@ -40,8 +40,9 @@ export function shadeOps(
   { res }: PaintContext,
   paint: GradientPaint,
   node: Node,
+  isFill = true,
 ): string {
-  const { object, frame } = shadingFor(painter, paint, node, true);
+  const { object, frame } = shadingFor(painter, paint, node, isFill);
   const placed = frame ? matrixOps(frame) : '';
   return `${placed}/${res.name(res.shading, 'Sh', object)} sh\n`;
 }

@@ -27,10 +27,12 @@ export async function writeGroup(
   if (isPathOrCompound(clip)) {
     const region = clipOps(painter, clip);
     if (!region) return;
+    const chosen = { ...context.chosen };
     context.ops.push(`q\n${region}`);
     await writeMembers(painter, context, node, others);
     context.ops.push('Q\n');
-    writeBorder(painter, context, clip);
+    context.chosen = chosen;
+    await writeBorder(painter, context, clip);
     return;
   }
   // Texts and groups clip with a picture of themselves on the canvas, which nothing blends through.
@@ -58,11 +60,11 @@ async function writeMembers(
 }
 
 /** Strokes the clipping path above what it clips. Its fill is never drawn. */
-function writeBorder(painter: PdfFilePainter, context: PaintContext, clip: Node): void {
+async function writeBorder(painter: PdfFilePainter, context: PaintContext, clip: Node): Promise<void> {
   const path = unbaked(clip);
   if (!isPathOrCompound(path) || path.hidden || !(path.strokeWidth > 0)) return;
   const hasSides = path.type === 'compound' || path.closed;
-  paintShape(painter, context, path, PLAIN_LOOK, {
+  await paintShape(painter, context, path, PLAIN_LOOK, {
     subpaths: rawSubpaths(painter.doc, path),
     fill: null,
     stroke: path.stroke,

@@ -9,7 +9,6 @@ import { newLayer } from '../../../core/render/offscreen-layers';
 import { IMAGE_WAIT } from '../../../output/raster/preload-images';
 import { type Look, type PaintContext, PLAIN_LOOK } from './paint-context';
 import { matrixOps } from './path-operators';
-import { shadeName } from './pdf-colors';
 import type { PdfFilePainter } from './pdf-file-painter';
 import type { PdfImageOptions } from './pdf-writer-options';
 
@@ -70,8 +69,7 @@ export class PdfPictures {
 
   /** The object of an asset's picture, in another size where one is given; null when it can't be shown. */
   ofAsset(asset: string, size: PixelSize | null): Promise<number | null> {
-    const { spaceRef, shade } = this.painter.colors;
-    const key = [asset, shade ? shadeName(shade) : spaceRef, size?.width, size?.height].join('|');
+    const key = [asset, this.painter.colorKey, size?.width, size?.height].join('|');
     let object = this.assets.get(key);
     if (!object) this.assets.set(key, (object = this.encode(asset, size)));
     return object;
@@ -113,7 +111,7 @@ export class PdfPictures {
     ops.push(`${place}${matrixOps([w, 0, 0, -h, x, y + h])}/${res.name(res.xobject, 'Im', object)} Do\nQ\n`);
   }
 
-  /** The object of a picture, packed already. */
+  /** The object of a picture, packed already: many pixels would else wait in memory. */
   async object(image: RasterImage): Promise<number> {
     const { w, colors, options } = this.painter;
     const object = this.add(image);
@@ -125,8 +123,7 @@ export class PdfPictures {
     return object;
   }
 
-  /** The same at once; the pixels are packed with the file. */
-  add({ width, height, data }: RasterImage): number {
+  private add({ width, height, data }: RasterImage): number {
     const { w, colors } = this.painter;
     const size = `/Type /XObject /Subtype /Image /Width ${width} /Height ${height}`;
     const alpha = new Uint8Array(width * height);

@@ -1,18 +1,17 @@
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { inflateRect } from '../../../core/bounds/rects';
 import type { CompoundNode, Node, PathNode } from '../../../core/document/node';
-import type { GradientPaint, Paint } from '../../../core/document/paint-types';
-import { multiplyMatrix } from '../../../core/geometry/matrix';
+import type { GradientPaint, Paint, SolidPaint } from '../../../core/document/paint-types';
 import type { Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
 import { isOpaquePaint } from '../../../core/render/paint-style';
 import { nodeArrowheadPaths, strokeAnchorsOf } from '../../../paint/model/arrowheads';
 import { isGradientPaint } from '../../../paint/model/gradient';
 import { unbaked } from '../../baked-document';
+import { type PdfPaintWriter, pdfPaintWriters } from '../../export-hooks';
 import type { Look, PaintContext } from './paint-context';
 import { matrixOps, matrixText, pathOps, rectOps, strokeState } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
-import { freeformFillOps, freeformOps } from './write-freeform';
 import { gradientAlpha, shadeOps, shadingFor } from './write-gradients';
 import { shadingMask } from './write-masks';
 
@@ -35,12 +34,12 @@ export function writePath(
   context: PaintContext,
   node: PathNode | CompoundNode,
   look: Look,
-): void {
+): void | Promise<void> {
   const subpaths = rawSubpaths(painter.doc, node);
   const hasSides = node.type === 'compound' || node.closed;
   const drawn = node.arrowStart || node.arrowEnd ? unbaked(node) : null;
   const line = drawn && strokeAnchorsOf(drawn);
-  paintShape(painter, context, node, look, {
+  return paintShape(painter, context, node, look, {
     subpaths,
     fill: node.fill,
     stroke: node.strokeWidth > 0 ? node.stroke : null,
@@ -59,146 +58,207 @@ export function paintShape(
   painter: PdfFilePainter,
   context: PaintContext,
   node: Node,
-  { opacity, blendMode }: Look,
+  look: Look,
   shape: PaintedShape,
-): void {
+): void | Promise<void> {
   const path = pathOps(shape.subpaths);
-  const fill = visiblePaint(shape.fill);
-  const stroke = visiblePaint(shape.stroke);
-  if (!path || (!fill && !stroke)) return;
-  const { ops } = context;
-  const fillOpacity = fill ? opacity * paintAlpha(fill) : 1;
-  const strokeOpacity = stroke ? opacity * paintAlpha(stroke) : 1;
-  const state = painter.extGState(fillOpacity, strokeOpacity, blendMode, node);
-  ops.push('q\n');
-  painter.use(context, state);
-  const pen: Pen = { painter, context, node, shape, path, opacity };
-  const sided = shape.align === 'inside' || shape.align === 'outside';
-  // Viewers don't agree on what lies beneath a transparent stroke that is painted together with its fill.
-  if (fill?.type === 'solid' && stroke?.type === 'solid' && !sided && !shape.line && state === null) {
-    const { colors } = painter;
-    ops.push(colors.ops(context.res, fill), strokeState(node), colors.ops(context.res, stroke, true));
-    ops.push(path, shape.evenOdd ? 'B*\n' : 'B\n');
-  } else if (stroke && shape.align === 'outside' && state === null && isOpaquePaint(fill)) {
-    // The fill covers the inner half, exactly to the edge.
-    strokeOutline(pen, stroke, path, 2);
-    fillOutline(pen, fill!);
-  } else {
-    if (fill) fillOutline(pen, fill);
-    if (stroke) strokeOnSide(pen, stroke);
-  }
-  if (stroke && shape.arrowheads?.length) {
-    painter.use(context, painter.extGState(strokeOpacity, strokeOpacity, blendMode, node));
-    fillOutline(
-      { ...pen, path: pathOps(shape.arrowheads), shape: { ...shape, evenOdd: false } },
-      stroke,
-      false,
-    );
-  }
-  ops.push('Q\n');
+  if (!path) return undefined;
+  const paints = [shape.fill, shape.stroke];
+  const write = (patterns?: Patterns) => {
+    const [fill, stroke] = paints.map(paint => (isVisible(paint, patterns) ? paint : null));
+    if (!fill && !stroke) return;
+    const { opacity } = look;
+    new ShapePen({ painter, context, node, shape, opacity, patterns }).paint(path, fill, stroke, look);
+  };
+  if (!paints.some(isWrittenElsewhere)) return write();
+  return patternsOf(painter, context, node, paints).then(write);
 }
 
-/** What is needed to paint one shape. */
-interface Pen {
+/** Objects of the paints that features write. */
+export type Patterns = ReadonlyMap<Paint, number | null>;
+
+/** Has features write what they know of these paints. */
+export async function patternsOf(
+  painter: PdfFilePainter,
+  context: PaintContext,
+  node: Node,
+  paints: readonly (Paint | null | undefined)[],
+): Promise<Patterns> {
+  const patterns = new Map<Paint, number | null>();
+  for (const paint of paints.filter(isWrittenElsewhere)) {
+    const write = pdfPaintWriters[paint.type] as PdfPaintWriter | undefined;
+    patterns.set(paint, (await write?.(painter, context, paint, node)) ?? null);
+  }
+  return patterns;
+}
+
+function isWrittenElsewhere(paint: Paint | null | undefined): paint is Paint {
+  return !!paint && paint.type !== 'solid' && !isGradientPaint(paint);
+}
+
+function isVisible(paint: Paint | null | undefined, patterns: Patterns | undefined): paint is Paint {
+  if (!paint || (isGradientPaint(paint) && !paint.stops.length)) return false;
+  return !isWrittenElsewhere(paint) || typeof patterns?.get(paint) === 'number';
+}
+
+interface ShapePenOptions {
   painter: PdfFilePainter;
   context: PaintContext;
   node: Node;
   shape: PaintedShape;
-  path: string;
   opacity: number;
+  patterns?: Patterns;
 }
 
-function fillOutline(pen: Pen, paint: Paint, isFill = true): void {
-  const { painter, context, node, shape, path } = pen;
-  const { ops, res } = context;
-  const rule = shape.evenOdd ? '*' : '';
-  if (paint.type === 'solid') ops.push(painter.colors.ops(res, paint), `${path}f${rule}\n`);
-  else if (isGradientPaint(paint)) {
+/** Writes one shape. */
+class ShapePen {
+  private readonly painter: PdfFilePainter;
+  private readonly context: PaintContext;
+  private readonly node: Node;
+  private readonly shape: PaintedShape;
+  private readonly opacity: number;
+  private readonly patterns: Patterns | undefined;
+
+  constructor({ painter, context, node, shape, opacity, patterns }: ShapePenOptions) {
+    this.painter = painter;
+    this.context = context;
+    this.node = node;
+    this.shape = shape;
+    this.opacity = opacity;
+    this.patterns = patterns;
+  }
+
+  paint(path: string, fill: Paint | null | undefined, stroke: Paint | null | undefined, look: Look): void {
+    const { painter, context, node, shape } = this;
+    const { ops } = context;
+    const { opacity, blendMode } = look;
+    const fillOpacity = fill ? opacity * paintAlpha(fill) : 1;
+    const strokeOpacity = stroke ? opacity * paintAlpha(stroke) : 1;
+    const state = painter.extGState(fillOpacity, strokeOpacity, blendMode, node);
+    const { align, line, arrowheads } = shape;
+    const isSided = align === 'inside' || align === 'outside';
+    const isPlain = [fill, stroke].every(paint => !paint || paint.type === 'solid');
+    // Viewers don't agree on what lies beneath a transparent stroke that is painted together with its fill.
+    if (isPlain && state === null && !isSided && !line && !arrowheads?.length) {
+      this.paintAtOnce(path, fill as SolidPaint | null, stroke as SolidPaint | null);
+      return;
+    }
     ops.push('q\n');
-    fade(pen, paint, isFill);
-    ops.push(`${path}W${rule} n\n`);
-    if (isFill) ops.push(shadeOps(painter, context, paint, node));
-    else {
-      const { object } = shadingFor(painter, paint, node, false);
-      ops.push(`/${res.name(res.shading, 'Sh', object)} sh\n`);
+    painter.use(context, state);
+    if (fill && stroke && align === 'outside' && state === null && isOpaquePaint(fill)) {
+      // The fill covers the inner half, exactly to the edge.
+      this.stroke(path, stroke, 2);
+      this.fill(path, fill);
+    } else {
+      if (fill) this.fill(path, fill);
+      if (stroke) this.strokeOnSide(path, stroke);
+    }
+    if (stroke && arrowheads?.length) {
+      painter.use(context, painter.extGState(strokeOpacity, strokeOpacity, blendMode, node));
+      this.fill(pathOps(arrowheads), stroke, true);
     }
     ops.push('Q\n');
-  } else if (paint.type === 'freeform') {
-    const picture = freeformFillOps(painter, context, paint, node);
-    if (picture) ops.push(`q\n${path}W${rule} n\n${picture}Q\n`);
   }
-}
 
-function strokeOnSide(pen: Pen, paint: Paint): void {
-  const { painter, context, node, shape, path } = pen;
-  const { ops } = context;
-  const { align, evenOdd, line } = shape;
-  if (align !== 'inside' && align !== 'outside') {
-    strokeOutline(pen, paint, line ? pathOps(line) : path, 1);
-    return;
+  private paintAtOnce(path: string, fill: SolidPaint | null, stroke: SolidPaint | null): void {
+    const { painter, context, node, shape } = this;
+    const { ops, res, chosen } = context;
+    const choose = (key: keyof typeof chosen, operators: string) => {
+      if (chosen[key] !== operators) ops.push((chosen[key] = operators));
+    };
+    if (fill) choose('fill', painter.colors.ops(res, fill));
+    if (stroke) {
+      choose('line', strokeState(node));
+      choose('stroke', painter.colors.ops(res, stroke, true));
+    }
+    const operator = fill ? (stroke ? 'B' : 'f') : 'S';
+    ops.push(`${path}${operator}${fill && shape.evenOdd ? '*' : ''}\n`);
   }
-  ops.push('q\n');
-  if (align === 'inside') ops.push(`${path}W${evenOdd ? '*' : ''} n\n`);
-  else {
-    const bounds = sharedBounds(painter.doc, node, 'painted');
-    const around = bounds && inflateRect(bounds, 4 * (node.strokeWidth ?? 1) + 10);
-    ops.push(`${around ? rectOps(around) : ''}${path}W* n\n`);
-  }
-  strokeOutline(pen, paint, path, 2);
-  ops.push('Q\n');
-}
 
-function strokeOutline(pen: Pen, paint: Paint, path: string, widthFactor: number): void {
-  const { painter, context, node } = pen;
-  const { ops } = context;
-  const fades = isGradientPaint(paint) && gradientAlpha(paint) === null;
-  if (fades) {
+  /** Fills an outline; `asStroke` with the paint as strokes have it. */
+  private fill(path: string, paint: Paint, asStroke = false): void {
+    const { painter, context, node } = this;
+    const { ops } = context;
+    const rule = this.shape.evenOdd && !asStroke ? '*' : '';
+    if (!isGradientPaint(paint)) {
+      ops.push(this.choose(paint, false), `${path}f${rule}\n`);
+      return;
+    }
     ops.push('q\n');
-    fade(pen, paint, false);
+    this.fade(paint, !asStroke);
+    ops.push(`${path}W${rule} n\n`, shadeOps(painter, context, paint, node, !asStroke), 'Q\n');
   }
-  ops.push(strokeState(node, widthFactor), plainPaintOps(painter, context, paint, node, true), `${path}S\n`);
-  if (fades) ops.push('Q\n');
+
+  private strokeOnSide(path: string, paint: Paint): void {
+    const { painter, context, node, shape } = this;
+    const { align, evenOdd, line } = shape;
+    if (align !== 'inside' && align !== 'outside') {
+      this.stroke(line ? pathOps(line) : path, paint, 1);
+      return;
+    }
+    const { ops } = context;
+    ops.push('q\n');
+    if (align === 'inside') ops.push(`${path}W${evenOdd ? '*' : ''} n\n`);
+    else {
+      const bounds = sharedBounds(painter.doc, node, 'painted');
+      const around = bounds && inflateRect(bounds, 4 * (node.strokeWidth ?? 1) + 10);
+      ops.push(`${around ? rectOps(around) : ''}${path}W* n\n`);
+    }
+    this.stroke(path, paint, 2);
+    ops.push('Q\n');
+  }
+
+  private stroke(path: string, paint: Paint, widthFactor: number): void {
+    const { ops } = this.context;
+    const fades = isGradientPaint(paint) && gradientAlpha(paint) === null;
+    if (fades) {
+      ops.push('q\n');
+      this.fade(paint, false);
+    }
+    ops.push(strokeState(this.node, widthFactor), this.choose(paint, true), `${path}S\n`);
+    if (fades) ops.push('Q\n');
+  }
+
+  private choose(paint: Paint, stroking: boolean): string {
+    const { painter, context, node, patterns } = this;
+    return paintOps(painter, context, paint, { node, patterns, stroking });
+  }
+
+  /** Makes what follows as transparent as a gradient is at each place, where that isn't the same everywhere. */
+  private fade(paint: GradientPaint, isFill: boolean): void {
+    const { painter, context, node, opacity } = this;
+    if (gradientAlpha(paint) !== null || painter.options.pdfx === 'x1a') return;
+    const bounds = sharedBounds(painter.doc, node, 'painted') ?? context.cull;
+    const { object, frame } = shadingFor(painter, paint, node, isFill, true);
+    const place = frame ? matrixOps(frame) : '';
+    const mask = shadingMask(painter, object, { bounds, place, opacity });
+    painter.use(context, painter.shared(`<< /Type /ExtGState /ca 1 /CA 1 ${mask} >>`));
+  }
 }
 
-/** Operators that choose a paint for lines, or for what can't be a clip. */
-export function plainPaintOps(
+/** Operators that choose a paint for lines, or for areas that needn't be clipped. */
+export function paintOps(
   painter: PdfFilePainter,
-  context: PaintContext,
+  { res, patternBase }: PaintContext,
   paint: Paint,
-  node: Node,
-  stroking: boolean,
+  { node, patterns, stroking }: { node: Node; patterns?: Patterns; stroking: boolean },
 ): string {
-  const { res } = context;
   if (paint.type === 'solid') return painter.colors.ops(res, paint, stroking);
-  if (paint.type === 'freeform') return freeformOps(painter, context, paint, node, stroking);
-  if (!isGradientPaint(paint)) return painter.colors.ops(res, '#000000', stroking);
-  const { object, frame } = shadingFor(painter, paint, node, false);
-  const matrix = frame ? multiplyMatrix(context.patternBase, frame) : context.patternBase;
-  const pattern = painter.shared(
-    `<< /Type /Pattern /PatternType 2 /Shading ${object} 0 R /Matrix [${matrixText(matrix)}] >>`,
-  );
+  let pattern = patterns?.get(paint);
+  if (isGradientPaint(paint)) {
+    const { object } = shadingFor(painter, paint, node, false);
+    const matrix = matrixText(patternBase);
+    pattern = painter.shared(
+      `<< /Type /Pattern /PatternType 2 /Shading ${object} 0 R /Matrix [${matrix}] >>`,
+    );
+  }
+  if (typeof pattern !== 'number') return painter.colors.ops(res, '#000000', stroking);
   const name = res.name(res.pattern, 'P', pattern);
   return stroking ? `/Pattern CS /${name} SCN\n` : `/Pattern cs /${name} scn\n`;
-}
-
-/** Makes what follows as transparent as a gradient is at each place, where that isn't the same everywhere. */
-function fade(pen: Pen, paint: GradientPaint, isFill: boolean): void {
-  const { painter, context, node, opacity } = pen;
-  if (gradientAlpha(paint) !== null || painter.options.pdfx === 'x1a') return;
-  const bounds = sharedBounds(painter.doc, node, 'painted') ?? context.cull;
-  const { object, frame } = shadingFor(painter, paint, node, isFill, true);
-  const place = frame ? matrixOps(frame) : '';
-  const mask = shadingMask(painter, object, { bounds, place, opacity });
-  painter.use(context, painter.shared(`<< /Type /ExtGState /ca 1 /CA 1 ${mask} >>`));
 }
 
 /** The opacity that a paint has everywhere. */
 export function paintAlpha(paint: Paint): number {
   if (paint.type === 'solid') return paint.opacity ?? 1;
   return isGradientPaint(paint) ? (gradientAlpha(paint) ?? 1) : 1;
-}
-
-function visiblePaint(paint: Paint | null | undefined): Paint | null {
-  if (!paint || (isGradientPaint(paint) && !paint.stops.length)) return null;
-  return paint;
 }

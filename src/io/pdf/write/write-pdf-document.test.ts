@@ -31,7 +31,7 @@ test('an opaque shape is filled and stroked at once, in the colors of the file',
     '1 0 0 rg\n2 w 0 J 0 j 10 M\n[] 0 d\n0 0 0 RG\n10 10 m\n30 10 l\n30 30 l\n10 30 l\nh\nB',
   );
   expect(text).not.toContain('/ExtGState');
-  const cmyk = await written([node], { colorSpace: 'cmyk' });
+  const cmyk = await written([node], { colorSpace: 'cmyk', cmykTransform: { convert: () => [0, 1, 1, 0] } });
   expect(cmyk.text).toContain('0 1 1 0 k');
 });
 

@@ -10,22 +10,31 @@ import { pdfWinAnsiString } from '../objects/pdf-syntax';
 import type { Look, PaintContext } from './paint-context';
 import { matrixOps, matrixText, rectOps } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
-import { freeformOps } from './write-freeform';
-import { paintAlpha, paintShape } from './write-paths';
+import { type Patterns, paintAlpha, paintOps, paintShape, patternsOf } from './write-paths';
 
 /** Writes a text as the outlines that were made of it, else in a standard font that every viewer has. */
-export function writeText(painter: PdfFilePainter, context: PaintContext, node: TextNode, look: Look): void {
+export async function writeText(
+  painter: PdfFilePainter,
+  context: PaintContext,
+  node: TextNode,
+  look: Look,
+): Promise<void> {
   const { outlines, outlinesWanted } = painter.options;
   const groups = outlines?.get(node.id);
   if (groups) {
-    for (const group of groups) writeOutlines(painter, context, node, look, group);
+    for (const group of groups) await writeOutlines(painter, context, node, look, group);
     return;
   }
   const { runs, bars } = outputTextRuns(node);
   if (!runs.length && !bars.length) return;
   if (outlinesWanted)
     painter.warnings.add('Text was written with a standard font because outlines are not available.');
-  const pen: Pen = { painter, context, node, look };
+  const paints = new Set([
+    ...runs.flatMap(({ style }) => [style.fill, style.stroke]),
+    ...bars.map(({ paint }) => paint),
+  ]);
+  const patterns = await patternsOf(painter, context, node, [...paints]);
+  const pen: Pen = { painter, context, node, look, patterns };
   for (const run of runs) writeRun(pen, run);
   for (const bar of bars) writeBar(pen, bar);
 }
@@ -36,10 +45,10 @@ function writeOutlines(
   node: TextNode,
   look: Look,
   group: TextOutlineGroup,
-): void {
+): void | Promise<void> {
   const style = outlineStyle(node, group);
   const { fill, stroke, strokeWidth } = style;
-  paintShape(painter, context, { ...node, ...style } as TextNode, look, {
+  return paintShape(painter, context, { ...node, ...style } as TextNode, look, {
     subpaths: group.subpaths,
     fill,
     stroke: strokeWidth > 0 ? stroke : null,
@@ -51,6 +60,7 @@ interface Pen {
   context: PaintContext;
   node: TextNode;
   look: Look;
+  patterns: Patterns;
 }
 
 /** Turns letters upright in a space whose y runs down. */
@@ -96,15 +106,11 @@ function begin(
   context.ops.push(matrixOps(place));
 }
 
-/** Letters of a standard font have one color: of a gradient, the one that it begins with. */
-function flatPaintOps({ painter, context, node }: Pen, paint: Paint, stroking: boolean): string {
-  if (paint.type === 'freeform') return freeformOps(painter, context, paint, node, stroking);
-  const color = isGradientPaint(paint)
-    ? (sortStops(paint.stops)[0]?.color ?? '#000000')
-    : paint.type === 'solid'
-      ? paint
-      : '#000000';
-  return painter.colors.ops(context.res, color, stroking);
+/** Letters of a standard font have one color of a gradient: the one that it begins with. */
+function flatPaintOps({ painter, context, node, patterns }: Pen, paint: Paint, stroking: boolean): string {
+  if (isGradientPaint(paint))
+    return painter.colors.ops(context.res, sortStops(paint.stops)[0]?.color ?? '#000000', stroking);
+  return paintOps(painter, context, paint, { node, patterns, stroking });
 }
 
 /** The font object that comes closest to a style among those that viewers have. */

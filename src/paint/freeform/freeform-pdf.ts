@@ -1,0 +1,63 @@
+import type { Node } from '../../core/document/node';
+import type { FreeformPaint } from '../../core/document/paint-types';
+import { multiplyMatrix } from '../../core/geometry/matrix';
+import { matrixText } from '../../io/pdf/write/path-operators';
+import type { PdfContext, PdfPainter } from '../../io/pdf-painter';
+import { type FrameRect, rasterizeFreeform } from '../model/freeform-color';
+import { freeformFrame, freeformFrameMatrix } from './freeform-frame';
+
+const LONGEST_SIDE = 256;
+const SHORTEST_SIDE = 8;
+/** So far apart that one tile is all that is seen. */
+const TILE_STEP = 8;
+
+/** The pictures of each file by what they show. */
+const pictures = new WeakMap<PdfPainter, Map<FreeformPaint, Map<string, number>>>();
+
+/** Writes the gradient as a pattern that consists of a single picture; null for an object without an area. */
+export async function writeFreeformPdf(
+  painter: PdfPainter,
+  { patternBase }: PdfContext,
+  paint: FreeformPaint,
+  node: Node,
+): Promise<number | null> {
+  const frame = freeformFrame(painter.doc, node);
+  if (!frame) return null;
+  // The colours go on a little beyond the frame, for strokes and smooth edges.
+  const margin = Math.max(0, node.strokeWidth ?? 0) + 1;
+  const [mx, my] = [margin / frame.w, margin / frame.h];
+  const rect: FrameRect = [-mx, -my, 1 + mx, 1 + my];
+  const picture = await pictureOf(painter, paint, rect, frame.w / frame.h);
+  const upright = multiplyMatrix([1 + 2 * mx, 0, 0, 1 + 2 * my, -mx, -my], [1, 0, 0, -1, 0, 1]);
+  const matrix = multiplyMatrix(patternBase, multiplyMatrix(freeformFrameMatrix(frame), upright));
+  return painter.w.addStream(
+    '/Type /Pattern /PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 1 1]' +
+      ` /XStep ${TILE_STEP} /YStep ${TILE_STEP} /Matrix [${matrixText(matrix)}]` +
+      ` /Resources << /XObject << /Im1 ${picture} 0 R >> >>`,
+    '/Im1 Do\n',
+  );
+}
+
+async function pictureOf(
+  painter: PdfPainter,
+  paint: FreeformPaint,
+  rect: FrameRect,
+  aspect: number,
+): Promise<number> {
+  const key = [painter.colorKey, aspect.toFixed(4), ...rect.map(value => value.toFixed(4))].join();
+  let known = pictures.get(painter);
+  if (!known) pictures.set(painter, (known = new Map()));
+  let own = known.get(paint);
+  if (!own) known.set(paint, (own = new Map()));
+  let object = own.get(key);
+  if (object === undefined) {
+    const root = Math.sqrt((aspect * (rect[2] - rect[0])) / (rect[3] - rect[1]));
+    const [width, height] = [root, 1 / root].map(share =>
+      Math.max(SHORTEST_SIDE, Math.round(LONGEST_SIDE * Math.min(1, share))),
+    );
+    const data = rasterizeFreeform(paint, width, height, aspect, rect);
+    object = await painter.pixelsXObject({ width, height, data });
+    own.set(key, object);
+  }
+  return object;
+}
