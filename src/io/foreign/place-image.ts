@@ -1,9 +1,8 @@
 import type { Editor } from '../../core/editor/editor';
-import { transactionsEnded } from '../../geometry/engine/results';
 import type { App } from '../../shell/app/app';
 import type { PlaceOptions } from '../importers';
 import { imageNodeData } from './image-node';
-import { placeInsertionPoint, placeTargetLayer, viewCenter } from './place-target';
+import { placeInsertionPoint, placeTargetLayer, readyTargetLayer, viewCenter } from './place-target';
 
 /** Where a placed picture came from, so that it can be brought up to date. */
 export interface ImageLink {
@@ -38,10 +37,9 @@ export async function placeImage(
   if (!placeTargetLayer(app, editor)) return null;
   const { name = '', select = true } = options;
   const { node, assetId, asset, width, height } = await imageNodeData(file, { name });
-  const { doc } = editor;
-  await transactionsEnded(doc);
-  const layerId = app.editors.includes(editor) ? placeTargetLayer(app, editor) : null;
+  const layerId = await readyTargetLayer(app, editor);
   if (!layerId) return null;
+  const { doc } = editor;
   const { x, y } = options.point ?? viewCenter(editor);
   const artboard = editor.artboard();
   const scale = artboard ? Math.min(1, artboard.w / width, artboard.h / height) : 1;

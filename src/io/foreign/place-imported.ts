@@ -2,11 +2,10 @@ import { transformNodes } from '../../core/bounds/transform-nodes';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { translateMatrix } from '../../core/geometry/matrix';
-import { transactionsEnded } from '../../geometry/engine/results';
 import type { App } from '../../shell/app/app';
 import type { PlaceResult } from '../import-types';
 import type { PlaceOptions } from '../importers';
-import { placeInsertionPoint, placeTargetLayer, viewCenter } from './place-target';
+import { placeInsertionPoint, readyTargetLayer, viewCenter } from './place-target';
 import { takeOverSwatches } from './take-over-swatches';
 
 export interface PlaceImportedOptions extends PlaceOptions {
@@ -26,9 +25,7 @@ export async function placeImported(
 ): Promise<string | null> {
   const { doc } = editor;
   const { subtree, assets, bounds, warnings } = result;
-  await transactionsEnded(doc);
-  if (!app.editors.includes(editor)) return null;
-  const layerId = placeTargetLayer(app, editor);
+  const layerId = await readyTargetLayer(app, editor);
   if (!layerId) return null;
   if (!subtree) {
     app.notify(options.empty ?? 'The file has no visible artwork.');

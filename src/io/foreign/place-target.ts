@@ -1,6 +1,7 @@
 import type { Editor } from '../../core/editor/editor';
 import type { DrawTarget } from '../../core/editor/editor-types';
 import type { Point } from '../../core/geometry/types';
+import { transactionsEnded } from '../../geometry/engine/results';
 import type { App } from '../../shell/app/app';
 
 /**
@@ -14,6 +15,17 @@ export function placeTargetLayer(app: App, editor: Editor): string | null {
   if (layer) return layer.id;
   app.notify('Unlock or show a layer to place artwork.', { error: true });
   return null;
+}
+
+/**
+ * The same when the artwork is there: waits until no change is under way, and ends what the current tool was doing, since
+ * the placed artwork is worked on next. Null also when the document was closed meanwhile.
+ */
+export async function readyTargetLayer(app: App, editor: Editor): Promise<string | null> {
+  await transactionsEnded(editor.doc);
+  if (!app.editors.includes(editor)) return null;
+  if (app.editor === editor) app.tool?.commit();
+  return placeTargetLayer(app, editor);
 }
 
 /** The place within that container; asked inside the transaction that inserts. */
