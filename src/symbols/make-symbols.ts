@@ -4,25 +4,10 @@ import type { DocumentChange } from '../core/document/document-tree';
 import type { GroupNode, Node } from '../core/document/node';
 import type { Editor } from '../core/editor/editor';
 import { invertMatrix } from '../core/geometry/matrix';
-import type { Matrix } from '../core/geometry/types';
+import type { ImportedSymbol } from '../io/svg/reader/convert-elements';
 import { registrationPoint, symbolBounds } from './model/symbol-bounds';
 import { makeInstance } from './model/symbol-records';
 import { createSymbol, getSymbol, isPlacedInArtwork, updateSymbolDefinition } from './model/symbol-store';
-
-/** What an importer notes on a group that its file shows as one of several uses of a symbol. */
-export interface ImportedSymbol {
-  /** The same for every use. */
-  key: string;
-  name: string;
-  /** From the symbol's coordinates to the document's, in which the group's art lies. */
-  m: Matrix;
-}
-
-declare module '../core/document/node' {
-  interface GroupNode {
-    importedSymbol?: ImportedSymbol;
-  }
-}
 
 type MarkedGroup = GroupNode & { importedSymbol: ImportedSymbol };
 

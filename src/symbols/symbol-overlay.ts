@@ -24,15 +24,11 @@ export function paintSymbolOverlay(context: CanvasRenderingContext2D, editor: Ed
   const hovered = hover && !selection.has(hover) && !leftOut(doc).has(hover) ? doc.get(hover) : undefined;
   if (hovered && prefs.get('alignmentGuideHighlight'))
     outline(context, editor, instancesUnder(doc, hovered), 1.5);
-  const showsSelection = viewOptions.edges && selection.size > 0 && selection.size < MOST_SELECTED;
+  // While a drag is only previewed, the document still has everything where it was.
+  const showsSelection = viewOptions.edges && !editor.dragPreview && selection.size < MOST_SELECTED;
   const selected = showsSelection ? editor.selectedNodes().filter(({ id }) => !doc.isHidden(id)) : [];
-  if (!editor.dragPreview)
-    outline(
-      context,
-      editor,
-      selected.flatMap(node => instancesUnder(doc, node)),
-      1,
-    );
+  const instances = selected.flatMap(node => instancesUnder(doc, node));
+  outline(context, editor, instances, 1);
   outlineParts(context, editor);
   for (const node of selected) if (isInstance(node)) markRegistrationPoint(context, editor, node);
   drawSliceGuides(context, editor);

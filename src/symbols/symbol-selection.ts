@@ -64,13 +64,15 @@ export function selectedInstances(editor: Editor | null, { sets = true } = {}): 
   );
 }
 
-/** The selected art that a new symbol can be made from. */
+/** The selected art that a new symbol can be made from; a member of a compound path stands for all of it. */
 export function symbolArtSelection(editor: Editor | null): string[] {
   if (!editor) return [];
-  return editor.topSelection().filter(id => {
-    const node = editor.doc.get(id);
-    return !!node && node.type !== 'layer' && !isSymbolDefinition(node);
+  const { doc } = editor;
+  const art = editor.topSelection().flatMap(id => {
+    const node = doc.parentOf(id)?.type === 'compound' ? doc.parentOf(id) : doc.get(id);
+    return node && node.type !== 'layer' && !isSymbolDefinition(node) ? node.id : [];
   });
+  return [...new Set(art)];
 }
 
 /** Selects the instances of symbols that can be reached on the canvas, and answers them. */

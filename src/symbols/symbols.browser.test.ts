@@ -3,7 +3,7 @@ import { drawing, rectPath } from '../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../test/fixtures/open-app';
 import { createGroup } from '../core/document/create-node';
-import type { Document } from '../core/document/document';
+import { Document } from '../core/document/document';
 import { asDrawn } from '../core/document/edited-in-place';
 import type { Node } from '../core/document/node';
 import type { SolidPaint } from '../core/document/paint-types';
@@ -95,6 +95,36 @@ it('edits a symbol in place of an instance, and leaves it by Escape or undo', as
   doc.undo();
   expect([editor.symbolEdit, getSymbol(doc, id)!.parent]).toEqual([null, 'symbols']);
   expect(pixel(200, 110)).toEqual([255, 0, 0]);
+});
+
+it('edits symbols in each other, a level after the other, also in a file that was saved meanwhile', async () => {
+  const { doc, editor, run, symbol, app } = await open();
+  const inner = symbol().id;
+  const outer = doc.transact('Nest', () => {
+    const { id } = createSymbol(doc, { name: 'Outer' });
+    doc.insert(makeInstance(inner, undefined, { id: 'inner' }), id);
+    doc.insert(rectPath('beside', 40, 0, 9, 9), id);
+    doc.insert(makeInstance(id, translateMatrix(300, 100), { id: 'outer' }), 'layer');
+    return id;
+  });
+  const edited = () => [editor.symbolEdit ?? null, editor.isolation, ...editor.selection];
+  await run('symbol.edit', { id: 'outer' });
+  await run('object.isolate', { id: 'beside' });
+  await run('object.exitIsolation');
+  expect(edited()).toEqual([outer, outer, 'beside']);
+  await run('symbol.edit', { id: 'inner' });
+  expect(edited()).toEqual([inner, inner]);
+  const saved = Document.fromJSON(structuredClone(doc.toJSON()));
+  const reopened = app.addDocument(saved);
+  expect([reopened.symbolEdit, reopened.isolation]).toEqual([inner, inner]);
+  app.activate(editor);
+  await run('symbol.exitEdit');
+  expect(edited()).toEqual([outer, outer, 'inner']);
+  // One that isn't in the other ends it first.
+  await run('symbol.edit', { id: 'one' });
+  expect([...edited(), doc.get(outer)!.parent]).toEqual([inner, inner, 'symbols']);
+  await run('object.exitIsolation');
+  expect(edited()).toEqual([null, null, 'one']);
 });
 
 it('stays out of what a collaborator edits', async () => {
