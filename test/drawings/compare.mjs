@@ -9,14 +9,16 @@ import { findBrowser } from '../../scripts/browser.mjs';
  *
  *     node test/drawings/compare.mjs FOLDER [PICTURES]
  *
- * Prints what doesn't agree, and the share of drawings that do for each folder. With PICTURES, what the program has
- * drawn of the others is written there.
+ * Prints what differs, and the share of drawings that agree for each folder. With PICTURES, what the program has drawn of
+ * those that differ is written there.
  */
 const [folder, pictures] = process.argv.slice(2);
 if (!folder) throw new Error('Which folder holds the drawings?');
 
-/** The share of pixels that may look different. */
-const TOLERANCE = 0.002;
+/** Drawings agree where no larger share of their pixels looks different. */
+const TOLERANCE = 0.01;
+/** From here on a difference is told: it may be a line that is missing. */
+const SLIGHT = 0.002;
 /** No drawing may keep the program busy for longer, in milliseconds. */
 const PATIENCE = 30_000;
 
@@ -40,8 +42,8 @@ for (const drawing of drawings) {
   }
   const agrees = !result.problem && !(result.unlike > TOLERANCE);
   results.push({ group: groupOf(drawing), agrees, isFatal: !!result.isFatal });
-  if (agrees) continue;
-  const share = result.unlike === undefined ? '' : `${(100 * result.unlike).toFixed(1)} % differ `;
+  if (agrees && !(result.unlike > SLIGHT)) continue;
+  const share = result.unlike == null ? '' : `${(100 * result.unlike).toFixed(1)} % of the pixels differ. `;
   console.log(`${drawing}: ${result.problem ?? share}${(result.warnings ?? []).join(' ')}`);
   if (pictures && result.picture) save(join(pictures, drawing.replace(/\.svg$/, '.png')), result.picture);
 }

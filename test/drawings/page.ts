@@ -1,6 +1,9 @@
 import { artworkReady } from '../../src/base/artwork-modules';
+import { Preferences } from '../../src/core/document/preferences';
+import { installFeatures } from '../../src/install';
 import { svgToDocument } from '../../src/io/svg/reader/open-svg';
 import { renderRegion } from '../../src/output/raster/render-region';
+import { startApp } from '../../src/shell/app/start-app';
 import { addOfflineFonts } from '../../src/type/fonts/catalog';
 import { unlikePixels } from '../fixtures/unlike-pixels';
 
@@ -13,6 +16,8 @@ export interface Comparison {
 }
 
 const ready = (async () => {
+  document.body.innerHTML = '<div id="app"></div>';
+  await startApp({ prefs: new Preferences(null), install: installFeatures, sdkTimeout: 0 });
   addOfflineFonts();
   await artworkReady();
 })();

@@ -6,6 +6,11 @@ import type { ComputedStyle } from './computed-style';
 const WEIGHTS: Readonly<Record<string, number>> = { bold: 700, bolder: 700, lighter: 300 };
 const LANGUAGE = /^[a-z]{2,3}(-[a-z0-9]{2,8})*$/i;
 
+/** Whether lines run downwards; letters of other scripts than the East Asian ones lie on their side then. */
+export function isVertical(style: ComputedStyle): boolean {
+  return /^(tb|vertical)/.test(style['writing-mode']);
+}
+
 /** The character attributes that a style means. */
 export function characterOf(style: ComputedStyle): CharAttrs {
   const fontSize = style['font-size'];
@@ -18,10 +23,12 @@ export function characterOf(style: ComputedStyle): CharAttrs {
   return {
     ...CHAR_DEFAULTS,
     fontFamily: family.trim().replace(/^(["'])(.*)\1$/, '$2') || 'sans-serif',
-    fontWeight: WEIGHTS[weight] ?? (Number(weight) || 400),
+    fontWeight: WEIGHTS[weight] ?? (Number(weight) > 0 && Number(weight) <= 1000 ? Number(weight) : 400),
     fontStyle: /italic|oblique/.test(style['font-style']) ? 'italic' : 'normal',
     fontSize: Math.round(fontSize * 1000) / 1000,
     tracking: fontSize ? Math.round((letterSpacing / fontSize) * 1e5) / 100 : 0,
+    kernMode: style['font-kerning'] === 'none' || style.kerning === '0' ? 'none' : 'metrics',
+    verticalRoman: isVertical(style),
     underline: decoration.includes('underline'),
     strike: decoration.includes('line-through'),
     ...(LANGUAGE.test(language) && { language }),

@@ -1,24 +1,24 @@
-import { transformRectBounds } from '../../../core/bounds/rects';
 import { transformAnchors } from '../../../core/geometry/curves';
 import { invertMatrix, multiplyMatrix, translateMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Subpath } from '../../../core/geometry/types';
 import type { ComputedStyle } from './computed-style';
 import { convertText } from './convert-text';
-import { boxOutline } from './imported-artwork';
 import { SHAPE_NAMES, shapeOutline } from './shape-outlines';
 import { elementTransform, Lengths, type Steps, type SvgSource } from './svg-source';
 
 /** Groups and references in clip paths that stand deeper in each other are left out. */
 const MAX_DEPTH = 16;
 
-/** One shape of a clip path or mask, in document points. */
+/** One shape or text of a clip path. */
 export interface ClipPiece {
-  /** All closed. */
-  subpaths: Subpath[];
-  rule: 'nonzero' | 'evenodd';
   style: ComputedStyle;
-  /** Text stands in with its box. */
-  isText?: boolean;
+  rule: 'nonzero' | 'evenodd';
+  /** From the user space of the element to the document. */
+  ctm: Matrix;
+  /** All closed, in document points; none for a text. */
+  subpaths: Subpath[];
+  /** The nodes of a text. */
+  texts: string[];
 }
 
 /** The shapes below a clip path or mask, whatever groups and references they stand in. */
@@ -59,7 +59,12 @@ function* clipPieces(
     const place = translateMatrix(lengths.x(element.getAttribute('x')), lengths.y(element.getAttribute('y')));
     return yield* clipPieces(source, target, multiplyMatrix(ctm, place), style, depth + 1);
   }
-  if (name === 'text') return yield* textBoxes(source, element, ctm, style);
+  const piece = { style, ctm, rule: style['clip-rule'] === 'evenodd' ? 'evenodd' : 'nonzero' } as const;
+  if (name === 'text') {
+    const { width, height } = source;
+    const texts = yield* convertText(source, element, { ctm, style, width, height, uses: new Set() });
+    return texts.length ? [{ ...piece, subpaths: [], texts }] : [];
+  }
   if (name === 'line' || !(SHAPE_NAMES as readonly string[]).includes(name)) return [];
   const outline = shapeOutline(element, lengths);
   if (!outline) return [];
@@ -67,28 +72,11 @@ function* clipPieces(
     anchors: transformAnchors(anchors, ctm),
     closed: true,
   }));
-  return [{ subpaths, rule: style['clip-rule'] === 'evenodd' ? 'evenodd' : 'nonzero', style }];
-}
-
-function* textBoxes(
-  source: SvgSource,
-  element: Element,
-  ctm: Matrix,
-  style: ComputedStyle,
-): Steps<ClipPiece[]> {
-  const { art, width, height } = source;
-  const ids = yield* convertText(source, element, { ctm, style, width, height, uses: new Set() });
-  art.warn('Text used as a clipping path was approximated by its bounding box.');
-  return ids.flatMap(id => {
-    const box = art.bounds([id]);
-    return box ? [{ subpaths: [boxOutline(box)], rule: 'nonzero' as const, style, isText: true }] : [];
-  });
+  return [{ ...piece, subpaths, texts: [] }];
 }
 
 /** The matrix from the unit square to the box of some artwork, for units of its bounding box; null for no artwork. */
 export function boxUnits({ art }: SvgSource, ctm: Matrix, ids: readonly string[]): Matrix | null {
-  const bounds = art.bounds(ids);
-  if (!bounds) return null;
-  const { x, y, w, h } = transformRectBounds(bounds, invertMatrix(ctm));
-  return [w, 0, 0, h, x, y];
+  const bounds = art.boundsIn(invertMatrix(ctm), ids);
+  return bounds && [bounds.w, 0, 0, bounds.h, bounds.x, bounds.y];
 }

@@ -29,15 +29,22 @@ const INHERITED = {
   'marker-end': '',
   'vector-effect': '',
   'white-space': '',
+  'word-spacing': 'normal',
+  'dominant-baseline': '',
+  'writing-mode': '',
+  'font-kerning': '',
+  kerning: '',
   'xml:lang': '',
 };
 
 const OWN = {
   'baseline-shift': '',
+  'alignment-baseline': '',
   opacity: '',
   display: '',
   'clip-path': '',
   mask: '',
+  'mask-type': '',
   filter: '',
   'mix-blend-mode': '',
   'stop-color': '',
@@ -88,6 +95,11 @@ export function computeStyle(
   return style as unknown as ComputedStyle;
 }
 
+/** Whether a viewport, a marker or a pattern tile shows nothing of what reaches beyond it. */
+export function isCutOff({ overflow }: ComputedStyle): boolean {
+  return overflow !== 'visible' && overflow !== 'auto';
+}
+
 export function fillRuleOf(style: ComputedStyle): 'evenodd' | 'nonzero' {
   return style['fill-rule'] === 'evenodd' ? 'evenodd' : 'nonzero';
 }
@@ -102,6 +114,7 @@ function declare(style: Values, parent: ComputedStyle, name: string, value: stri
     style['font-style'] = /italic|oblique/i.test(words) ? 'italic' : 'normal';
     style['font-weight'] = /bolder|bold|lighter|\d00/i.exec(words)?.[0] ?? 'normal';
     style['font-size'] = size;
+    style['font-kerning'] = '';
     style['font-family'] = family;
   } else if (name in style) set(style, parent, name, value);
 }

@@ -7,13 +7,15 @@ import { parsePathData } from '../primitives/path-data';
 import { viewBoxTransform } from '../primitives/view-box';
 import { rebuildAppearanceStack } from './appearance-stack';
 import { BLEND_MODES } from './blend-modes';
-import { applyClip, applyMask } from './clips-and-masks';
-import type { ComputedStyle } from './computed-style';
+import { applyClip, isGiven } from './clip-paths';
+import { type ComputedStyle, isCutOff } from './computed-style';
 import { convertImage } from './convert-image';
 import { convertShape, mapSubpaths } from './convert-shape';
 import { convertText } from './convert-text';
-import { nameOf } from './element-names';
+import { isMeant, nameOf } from './element-names';
 import { filterEffects } from './filters';
+import { applyMask } from './masks';
+import { paintStyle } from './paint-styles';
 import {
   elementTransform,
   Lengths,
@@ -97,12 +99,15 @@ function* convertElement(source: SvgSource, element: Element, parent: WalkContex
   if (ANIMATIONS.has(name)) art.warn('Animations were ignored.');
   if (name === 'foreignObject') art.warn('Embedded HTML (foreignObject) is not supported and was skipped.');
   if (ANIMATIONS.has(name) || name === 'foreignObject') return [];
+  if (!isMeant(element)) return [];
   const style = source.styleOf(element, parent.style);
   if (style.display === 'none') return [];
   const own = elementTransform(element, style, parent);
   const ctm = own ? multiplyMatrix(parent.ctm, own) : parent.ctm;
   const { ids, isOwnGroup } = yield* convertByName(source, element, { ...parent, ctm, style });
-  return ids.length ? yield* decorate(source, element, { ctm, style }, parent.style, ids, isOwnGroup) : [];
+  return ids.length
+    ? yield* decorate(source, element, { ...parent, ctm, style }, parent.style, ids, isOwnGroup)
+    : [];
 }
 
 function* convertByName(source: SvgSource, element: Element, context: WalkContext): Steps<Converted> {
@@ -154,7 +159,6 @@ function* convertGroup(source: SvgSource, element: Element, context: WalkContext
 
 function* firstShown(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
   for (let child = element.firstElementChild; child; child = child.nextElementSibling) {
-    if (child.hasAttribute('requiredExtensions')) continue;
     const ids = yield* convertSafely(source, child, context);
     if (ids.length) return ids;
   }
@@ -165,16 +169,16 @@ function* firstShown(source: SvgSource, element: Element, context: WalkContext):
 export function* decorate(
   source: SvgSource,
   element: Element,
-  { ctm, style }: Pick<WalkContext, 'ctm' | 'style'>,
+  context: WalkContext,
   parentStyle: ComputedStyle,
   made: string[],
   isOwnGroup = false,
 ): Steps<string[]> {
   const { art } = source;
+  const { ctm, style } = context;
   const opacity = parseOpacity(style.opacity);
   const blendMode = BLEND_MODES.get(style['mix-blend-mode']);
-  const isFiltered = style.filter && style.filter !== 'none';
-  const effects = isFiltered ? filterEffects(source, style.filter, matrixScaleFactor(ctm)) : [];
+  const effects = isGiven(style.filter) ? filterEffects(source, style.filter, matrixScaleFactor(ctm)) : [];
   let ids = made;
   let isGrouped = isOwnGroup;
   if (ids.length > 1 && (opacity < 1 || blendMode || effects.length)) {
@@ -188,11 +192,10 @@ export function* decorate(
     if (name) patch.name = name;
     if (Object.keys(patch).length) art.update(node.id, patch);
   }
-  const place = { ctm, parentStyle };
-  if (style['clip-path'] && style['clip-path'] !== 'none')
-    ids = yield* applyClip(source, style['clip-path'], ids, place);
-  if (ids.length && style.mask && style.mask !== 'none')
-    ids = yield* applyMask(source, style.mask, ids, place);
+  if (isGiven(style['clip-path']))
+    ids = yield* applyClip(source, style['clip-path'], ids, context, parentStyle);
+  if (ids.length && isGiven(style.mask))
+    ids = yield* applyMask(source, style.mask, ids, context, parentStyle);
   return ids;
 }
 
@@ -228,9 +231,7 @@ function* viewport(source: SvgSource, element: Element, context: WalkContext, bo
   const [width, height] = viewBox ? [viewBox[2], viewBox[3]] : [w, h];
   const ctm = multiplyMatrix(context.ctm, fit);
   const ids = yield* convertChildren(source, element, { ...context, ctm, width, height });
-  const { overflow } = context.style;
-  if (!ids.length || overflow === 'visible' || overflow === 'auto') return ids;
-  return source.art.clipToBox(ids, box, context.ctm);
+  return ids.length && isCutOff(context.style) ? source.art.clipToBox(ids, box, context.ctm) : ids;
 }
 
 function* convertUse(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
@@ -240,7 +241,7 @@ function* convertUse(source: SvgSource, element: Element, context: WalkContext):
     if (hrefOf(element)) art.warn('Some <use> references point outside the file and were skipped.');
     return [];
   }
-  if (context.uses.has(target) || context.uses.size > MAX_USES) {
+  if (context.uses.has(target) || target.contains(element) || context.uses.size > MAX_USES) {
     art.warn('A recursive <use> reference was skipped.');
     return [];
   }
@@ -250,6 +251,7 @@ function* convertUse(source: SvgSource, element: Element, context: WalkContext):
     ...context,
     ctm: multiplyMatrix(context.ctm, place),
     uses: new Set(context.uses).add(target),
+    shown: () => paintStyle(source, context, () => null),
   };
   return target.localName === 'symbol' || target.localName === 'svg'
     ? yield* useViewport(source, element, target, inner)
@@ -271,8 +273,8 @@ function* useViewport(
   const given = (name: string) => [element, target].map(each => each.getAttribute(name));
   const side = (name: string) => given(name).find(text => text && text.trim() !== 'auto') ?? null;
   const box = {
-    x: isSymbol ? lengths.x(target.getAttribute('x')) : 0,
-    y: isSymbol ? lengths.y(target.getAttribute('y')) : 0,
+    x: lengths.x(target.getAttribute('x')),
+    y: lengths.y(target.getAttribute('y')),
     w: lengths.x(side('width'), context.width),
     h: lengths.y(side('height'), context.height),
   };
@@ -293,7 +295,7 @@ function* useViewport(
     };
     ids = [art.group(ids, { importedSymbol })];
   }
-  return yield* decorate(source, target, { ctm, style }, context.style, ids, isSymbol);
+  return yield* decorate(source, target, { ...context, ctm, style }, context.style, ids, isSymbol);
 }
 
 function titleOf(element: Element): string {

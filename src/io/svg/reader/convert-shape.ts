@@ -1,4 +1,3 @@
-import { createPath } from '../../../core/document/create-node';
 import { subpathsBounds, transformAnchors } from '../../../core/geometry/curves';
 import { applyMatrix, decomposeMatrix } from '../../../core/geometry/matrix';
 import type { LiveShape, Matrix, Subpath } from '../../../core/geometry/types';
@@ -24,15 +23,10 @@ export function* convertShape(source: SvgSource, element: Element, context: Walk
 
   const ids = tiles ? [tiles] : [];
   if (!tiles || look.stroke) {
-    const [first] = mapped;
     const live = shape && liveShape(shape, ctm);
-    ids.push(
-      mapped.length === 1
-        ? art.add(createPath(first.anchors, first.closed, look, live ? { shape: live } : {}))
-        : art.path(mapped, fillRuleOf(style), look),
-    );
+    ids.push(art.path(mapped, fillRuleOf(style), look, live));
   }
-  for (const id of yield* convertMarkers(source, subpaths, context)) ids.push(id);
+  for (const id of yield* convertMarkers(source, subpaths, { ...context, shown: () => look })) ids.push(id);
   return ids.length > 1 ? [art.group(ids)] : ids;
 }
 

@@ -1,12 +1,16 @@
 import { isEqual } from '../../../base/equal';
 import { createText } from '../../../core/document/create-node';
+import type { TextNode } from '../../../core/document/node';
 import { PARA_DEFAULTS } from '../../../core/document/node-defaults';
 import type { CharAttrs, ResolvedStyle, TextRun } from '../../../core/document/text-types';
 import { matrixScaleFactor } from '../../../core/geometry/matrix';
 import type { Rect } from '../../../core/geometry/types';
+import { isVertical } from './character-attributes';
 import { paintStyle } from './paint-styles';
 import type { Steps, SvgSource, WalkContext } from './svg-source';
-import { type ChunkRun, type TextChunk, TextReader } from './text-chunks';
+import { fontMetrics } from './text-baselines';
+import type { TextPath } from './text-paths';
+import { type ChunkRun, type TextChunk, TextReader } from './text-reader';
 
 interface Line extends TextChunk {
   align: 'left' | 'center' | 'right';
@@ -15,15 +19,25 @@ interface Line extends TextChunk {
 
 /** Makes point texts of a `text` element, with as many lines in each as belong together. */
 export function* convertText(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
-  const chunks = yield* new TextReader(source, element, context).read(element);
+  const chunks = yield* new TextReader(source, context).read(element);
   const ids = paragraphsOf(chunks.map(lineOf)).map(lines => textOf(source, lines, context));
   return ids.length > 1 ? [source.art.group(ids)] : ids;
 }
 
 function lineOf(chunk: TextChunk): Line {
-  const { anchor, runs } = chunk;
+  const { y, runs } = levelled(chunk);
+  const anchor = runs[0].style['text-anchor'];
   const align = anchor === 'middle' ? 'center' : anchor === 'end' ? 'right' : 'left';
-  return { ...chunk, align, width: runs.reduce((sum, run) => sum + run.width, 0) };
+  return { ...chunk, y, runs, align, width: runs.reduce((sum, run) => sum + run.width, 0) };
+}
+
+/** Characters that are all raised alike stand on a higher line instead. */
+function levelled(chunk: TextChunk): TextChunk {
+  const [{ char }, ...others] = chunk.runs;
+  const shift = char.baselineShift;
+  if (!shift || chunk.path || others.some(run => run.char.baselineShift !== shift)) return chunk;
+  const runs = chunk.runs.map(run => ({ ...run, char: { ...run.char, baselineShift: 0 } }));
+  return { ...chunk, y: chunk.y - shift, runs };
 }
 
 /** Lines of one alignment that stand below each other at even distances are one text. */
@@ -36,6 +50,8 @@ function paragraphsOf(lines: readonly Line[]): Line[][] {
     const isNext =
       text &&
       last &&
+      !line.path &&
+      !last.path &&
       Math.abs(line.x - last.x) < 1e-6 &&
       line.align === last.align &&
       step > 0 &&
@@ -78,17 +94,34 @@ function textOf(source: SvgSource, lines: readonly Line[], context: WalkContext)
       ...{ ...base.paints, transform: context.ctm, char: base.char },
       para: { ...PARA_DEFAULTS, align: first.align },
       ...(!isPlain && { runs }),
+      ...(isVertical(context.style) && { vertical: true }),
+      ...(first.path && alongPath(first, first.path)),
     }),
   );
+}
+
+/** Text that runs along a line; without `align` it would be centred or right-aligned on what follows its start. */
+function alongPath({ align, width }: Line, path: TextPath): Partial<TextNode> {
+  const { anchors, closed, isFlipped, length, start } = path;
+  const isWhole =
+    align === 'left' || Math.abs(start - (align === 'center' ? length / 2 : length)) < 0.01 * length;
+  const begin = align === 'left' ? start : isWhole ? 0 : start - (align === 'center' ? width / 2 : width);
+  return {
+    kind: 'path',
+    pathAnchors: anchors,
+    pathClosed: closed,
+    pathOptions: { effect: 'rainbow', align: 'baseline', start: begin, ...(isFlipped && { flip: true }) },
+    para: { ...PARA_DEFAULTS, align: isWhole ? align : 'left' },
+  };
 }
 
 /** About where the lines are drawn: what gradients measure themselves by. */
 function frameOf(lines: readonly Line[]): Rect {
   const [{ x, y, align, runs }] = lines;
-  const fontSize = runs[0].style['font-size'];
+  const { ascent, descent } = fontMetrics(runs[0].char);
   const w = Math.max(1, ...lines.map(line => line.width));
   const left = align === 'center' ? x - w / 2 : align === 'right' ? x - w : x;
-  return { x: left, y: y - 0.8 * fontSize, w, h: lines[lines.length - 1].y - y + fontSize };
+  return { x: left, y: y - ascent, w, h: lines[lines.length - 1].y - y + ascent + descent };
 }
 
 function differences(base: ResolvedStyle, own: ResolvedStyle): Partial<ResolvedStyle> {

@@ -18,3 +18,12 @@ export function isLayer(element: Element): boolean {
 function inkscapeAttribute(element: Element, name: string): string | null {
   return element.getAttributeNS(INKSCAPE, name) ?? element.getAttribute(`inkscape:${name}`);
 }
+
+/** Whether an element is for this program and for people of the user's language. */
+export function isMeant(element: Element): boolean {
+  if (element.hasAttribute('requiredExtensions')) return false;
+  const wanted = element.getAttribute('systemLanguage');
+  if (wanted === null) return true;
+  const language = (tag: string) => tag.trim().toLowerCase().split('-')[0];
+  return wanted.split(',').some(tag => language(tag) === language(navigator.language));
+}

@@ -1,11 +1,10 @@
-import { clamp } from '../../../base/numbers';
 import type { GradientPaint, GradientStop, Paint, RadialPaint } from '../../../core/document/paint-types';
 import { applyLinear, applyMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Point, Rect } from '../../../core/geometry/types';
 import { parseOpacity, svgLength } from '../primitives/lengths';
 import { resolveSvgColor } from '../primitives/svg-color';
 import { parseTransformList } from '../primitives/transform-list';
-import type { ComputedStyle } from './computed-style';
+import { styleWhereDefined } from './defined-style';
 import { solidPaint } from './solid-paint';
 import { spreadGradient } from './spread-gradients';
 import { chainAttribute, diagonalOf, type SvgSource, type WalkContext } from './svg-source';
@@ -22,7 +21,7 @@ export function readGradient(
   opacity: number,
 ): Paint | null {
   const chain = source.chain(element, MAX_CHAIN, ...GRADIENTS);
-  const stops = readStops(source, chain, style, opacity);
+  const stops = readStops(source, chain, opacity);
   if (!stops.length) return null;
   const last = stops[stops.length - 1];
   const plain = () => solidPaint(last.color, last.opacity);
@@ -57,22 +56,15 @@ export function readGradient(
   return spreadGradient(source, gradient, chainAttribute(chain, 'spreadMethod'), bbox, ctm);
 }
 
-function readStops(
-  source: SvgSource,
-  chain: readonly Element[],
-  parent: ComputedStyle,
-  opacity: number,
-): GradientStop[] {
+function readStops(source: SvgSource, chain: readonly Element[], opacity: number): GradientStop[] {
   const isStop = (child: Element) => child.localName === 'stop';
   const owner = chain.find(element => [...element.children].some(isStop));
   if (!owner) return [];
-  const ownStyle = source.styleOf(owner, parent);
+  const ownStyle = styleWhereDefined(source, owner);
   let least = 0;
   return [...owner.children].filter(isStop).map(element => {
     const style = source.styleOf(element, ownStyle);
-    const text = element.getAttribute('offset') ?? '';
-    const share = Number.parseFloat(text) / (text.trim().endsWith('%') ? 100 : 1) || 0;
-    least = Math.max(least, clamp(share, 0, 1));
+    least = Math.max(least, parseOpacity(element.getAttribute('offset'), 0));
     const written = style['stop-color'] || 'black';
     const name = written.toLowerCase() === 'currentcolor' ? style.color : written;
     const { hex, alpha } = resolveSvgColor(name) ?? { hex: '#000000', alpha: 1 };

@@ -1,13 +1,22 @@
 import { idsBounds } from '../../../core/bounds/node-bounds';
-import { containsRect, inflateRect, transformRectBounds } from '../../../core/bounds/rects';
+import { containsRect, inflateRect, transformRectBounds, unionRect } from '../../../core/bounds/rects';
 import { createCompound, createGroup, createPath } from '../../../core/document/create-node';
 import { Document } from '../../../core/document/document';
 import { newId } from '../../../core/document/ids';
-import type { Asset, CompoundNode, GroupNode, Node, NodePatch } from '../../../core/document/node';
-import { transformAnchors } from '../../../core/geometry/curves';
+import type {
+  Asset,
+  CompoundNode,
+  GroupNode,
+  Node,
+  NodePatch,
+  StyleFields,
+  Subtree,
+} from '../../../core/document/node';
+import { subpathBounds, transformAnchors } from '../../../core/geometry/curves';
 import { roundedRectAnchors } from '../../../core/geometry/shapes';
-import type { Matrix, Rect, Subpath } from '../../../core/geometry/types';
+import type { LiveShape, Matrix, Rect, Subpath } from '../../../core/geometry/types';
 import { VirtualDocument } from '../../../core/live/virtual-document';
+import { crossesItself } from './crossing-outlines';
 
 /** More elements than that are left out: a small file can repeat itself without end. */
 export const MAX_SVG_ELEMENTS = 250_000;
@@ -41,6 +50,21 @@ export class ImportedArtwork {
     return node.id;
   }
 
+  /** Takes artwork out again, each with all that is in it. */
+  take(ids: readonly string[]): Subtree[] {
+    return ids.map(root => {
+      const nodes: Node[] = [];
+      const collect = (id: string, parent?: string): void => {
+        const node = this.nodes.get(id)!;
+        this.nodes.delete(id);
+        nodes.push({ ...node, parent });
+        for (const child of node.children ?? []) collect(child, id);
+      };
+      collect(root);
+      return { root, nodes };
+    });
+  }
+
   update(id: string, patch: NodePatch): void {
     this.nodes.set(id, { ...this.nodes.get(id)!, ...patch } as Node);
   }
@@ -53,13 +77,28 @@ export class ImportedArtwork {
     return idsBounds(this.view, ids);
   }
 
-  /** One path, or a compound path for several outlines. */
+  /** The bounds in another space; `matrix` leads there from the document. */
+  boundsIn(matrix: Matrix, ids: readonly string[]): Rect | null {
+    return ids.reduce<Rect | null>((sum, id) => {
+      const node = this.nodes.get(id);
+      if (node?.type === 'path')
+        return unionRect(sum, subpathBounds(transformAnchors(node.anchors, matrix), node.closed));
+      if (node?.children) return unionRect(sum, this.boundsIn(matrix, node.children));
+      const box = this.bounds([id]);
+      return box ? unionRect(sum, transformRectBounds(box, matrix)) : sum;
+    }, null);
+  }
+
+  /** One path, or a compound path where several outlines or the fill rule need one. */
   path(
     subpaths: readonly Subpath[],
     fillRule: CompoundNode['fillRule'],
-    style: Partial<CompoundNode> = BARE,
+    style: Partial<StyleFields> = BARE,
+    shape?: LiveShape | null,
   ): string {
-    if (subpaths.length === 1) return this.add(createPath(subpaths[0].anchors, subpaths[0].closed, style));
+    const [{ anchors, closed }] = subpaths;
+    if (subpaths.length === 1 && (fillRule === 'nonzero' || !crossesItself(anchors)))
+      return this.add(createPath(anchors, closed, style, shape ? { shape } : {}));
     const members = subpaths.map(({ anchors, closed }) => this.add(createPath(anchors, closed, BARE)));
     return this.add(createCompound(members, style, { fillRule }));
   }
@@ -77,7 +116,11 @@ export class ImportedArtwork {
 
   /** Shows of some nodes only what lies inside the outlines. */
   clip(ids: string[], subpaths: readonly Subpath[], fillRule: CompoundNode['fillRule']): string {
-    const clipId = this.path(subpaths, fillRule);
+    return this.clipWith(ids, this.path(subpaths, fillRule));
+  }
+
+  /** Shows of some nodes only what lies inside another one. */
+  clipWith(ids: string[], clipId: string): string {
     const [only, ...others] = ids.map(id => this.nodes.get(id)!);
     if (!others.length && only.type === 'group' && isPlain(only)) {
       this.update(only.id, { clip: true, children: [...only.children, clipId] });

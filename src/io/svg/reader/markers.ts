@@ -1,7 +1,8 @@
 import { multiplyMatrix, rotateMatrix, scaleMatrix, translateMatrix } from '../../../core/geometry/matrix';
 import type { Anchor, Matrix, Point, Subpath } from '../../../core/geometry/types';
-import { numberOr } from '../primitives/lengths';
+import { parseTransformList } from '../primitives/transform-list';
 import { viewBoxTransform } from '../primitives/view-box';
+import { isCutOff } from './computed-style';
 import { styleWhereDefined } from './defined-style';
 import { Lengths, type Steps, type SvgSource, viewBoxOf, type WalkContext } from './svg-source';
 
@@ -63,23 +64,27 @@ function* drawMarker(
   const reference = translateMatrix(-inside.x(given('refX')), -inside.y(given('refY')));
   const ctm = [
     translateMatrix(vertex.x, vertex.y),
-    rotateMatrix(angleOf(given('orient') ?? '', place, vertex)),
+    turnOf(given('orient') ?? '', place, vertex),
     scaleMatrix(scale),
     // The reference point is one of the content, the size one of what it is fitted into.
     [fit[0], fit[1], fit[2], fit[3], 0, 0] as Matrix,
     reference,
   ].reduce(multiplyMatrix, context.ctm);
   const uses = new Set(context.uses).add(marker);
-  const ids = yield* source.convertChildren(source, marker, { ...size, ctm, style, uses });
-  return ids.length > 1 ? source.art.group(ids) : (ids[0] ?? null);
+  const inner = { ...context, ...size, ctm, style, uses };
+  const ids = yield* source.convertChildren(source, marker, inner);
+  if (!ids.length) return null;
+  const [x, y, w, h] = viewBox ?? [0, 0, width, height];
+  const shown = isCutOff(style) ? source.art.clipToBox(ids, { x, y, w, h }, ctm) : ids;
+  return shown.length > 1 ? source.art.group(shown) : shown[0];
 }
 
-function angleOf(orient: string, place: Place, { incoming, outgoing }: Vertex): number {
-  if (!orient.startsWith('auto')) return numberOr(orient, 0);
+function turnOf(orient: string, place: Place, { incoming, outgoing }: Vertex): Matrix {
+  if (!orient.startsWith('auto')) return parseTransformList(`rotate(${orient})`);
   const from = incoming ?? outgoing ?? 0;
-  const turn = (((outgoing ?? from) - from + 540) % 360) - 180;
+  const turn = 180 - ((from - (outgoing ?? from) + 540) % 360);
   const isTurned = orient === 'auto-start-reverse' && place === 'start';
-  return from + turn / 2 + (isTurned ? 180 : 0);
+  return rotateMatrix(from + turn / 2 + (isTurned ? 180 : 0));
 }
 
 function verticesOf({ anchors, closed }: Subpath): Vertex[] {

@@ -2,7 +2,7 @@ import type { StyleFields } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
 import { matrixScaleFactor } from '../../../core/geometry/matrix';
 import type { Rect } from '../../../core/geometry/types';
-import { numberOr, parseOpacity, svgLength } from '../primitives/lengths';
+import { parseOpacity, svgLength } from '../primitives/lengths';
 import { resolveSvgColor } from '../primitives/svg-color';
 import type { ComputedStyle } from './computed-style';
 import { readGradient } from './gradients';
@@ -41,7 +41,7 @@ export function paintStyle(
     strokeWidth: stroke ? strokeWidth : 1,
     strokeCap: cap === 'round' || cap === 'square' ? cap : 'butt',
     strokeJoin: join === 'round' || join === 'bevel' ? join : 'miter',
-    miterLimit: Math.max(1, numberOr(style['stroke-miterlimit'], 4)),
+    miterLimit: Math.max(1, Number(style['stroke-miterlimit']) || 4),
     dash,
     dashOffset: dash.length ? length(style['stroke-dashoffset'], 0) * scale : 0,
   };
@@ -67,8 +67,10 @@ function readPaint(
   bounds: Bounds,
 ): Paint | null {
   if (!value || value === 'none') return null;
-  const { style } = context;
+  const { style, shown } = context;
   const opacity = parseOpacity(opacityText);
+  if (value === 'context-fill') return shown?.().fill ?? null;
+  if (value === 'context-stroke') return shown?.().stroke ?? null;
   if (/^url\(/i.test(value)) {
     const gradient = source.referenced(value, 'linearGradient', 'radialGradient');
     if (gradient) return readGradient(source, gradient, context, bounds, opacity);

@@ -4,7 +4,7 @@ import { parseOpacity, svgLength } from '../primitives/lengths';
 import { resolveSvgColor } from '../primitives/svg-color';
 import { parseTransformList } from '../primitives/transform-list';
 import { viewBoxTransform } from '../primitives/view-box';
-import { fillRuleOf } from './computed-style';
+import { fillRuleOf, isCutOff } from './computed-style';
 import { styleWhereDefined } from './defined-style';
 import { chainAttribute, type Steps, type SvgSource, viewBoxOf, type WalkContext } from './svg-source';
 
@@ -57,7 +57,10 @@ export function* patternFill(
     for (let column = tiling.columns[0]; column < tiling.columns[1]; column++) {
       const place = multiplyMatrix(around, translateMatrix(x + column * w, y + row * h));
       const tileContext = { ...tile, ctm: multiplyMatrix(place, inner) };
-      for (const id of yield* source.convertChildren(source, content, tileContext)) ids.push(id);
+      const made = yield* source.convertChildren(source, content, tileContext);
+      const shown =
+        made.length && isCutOff(tile.style) ? art.clipToBox(made, { x: 0, y: 0, w, h }, place) : made;
+      for (const id of shown) ids.push(id);
     }
   if (!ids.length) return null;
   const opacity = parseOpacity(style['fill-opacity']);

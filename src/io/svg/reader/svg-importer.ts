@@ -4,6 +4,7 @@ import type { Rect } from '../../../core/geometry/types';
 import type { ImportLayer, ImportTree } from '../../import-types';
 import { parseOpacity } from '../primitives/lengths';
 import { parseSvgText } from '../primitives/parse-svg';
+import { isGiven } from './clip-paths';
 import { convertChildren, convertSafely, decorate } from './convert-elements';
 import { isLayer, nameOf } from './element-names';
 import { ImportedArtwork } from './imported-artwork';
@@ -95,7 +96,7 @@ export class SvgImporter {
     const own = elementTransform(element, style, parent);
     const context = { ...parent, style, ctm: own ? multiplyMatrix(parent.ctm, own) : parent.ctm };
     let ids = yield* convertChildren(source, element, context);
-    const isDecorated = [style['clip-path'], style.mask].some(value => value && value !== 'none');
+    const isDecorated = [style['clip-path'], style.mask].some(isGiven);
     if (ids.length && (isDecorated || parseOpacity(style.opacity) < 1))
       ids = yield* decorate(source, element, context, parent.style, [art.group(ids)], true);
     return { name: nameOf(element) || name, ids, hidden: style.display === 'none' };
@@ -105,7 +106,7 @@ export class SvgImporter {
   private *decorateRoot(context: WalkContext, ids: string[]): Steps<string[]> {
     const { art, source } = this;
     const { style } = context;
-    const isDecorated = [style['clip-path'], style.filter].some(value => value && value !== 'none');
+    const isDecorated = [style['clip-path'], style.filter].some(isGiven);
     if (!isDecorated && parseOpacity(style.opacity) === 1) return ids;
     return yield* decorate(source, source.svg, context, style, [art.group(ids)], true);
   }

@@ -1,3 +1,4 @@
+import type { Paint } from '../../../core/document/paint-types';
 import { multiplyMatrix, translateMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
 import { parseNumberList, svgLength } from '../primitives/lengths';
@@ -26,6 +27,8 @@ export interface WalkContext extends Viewport {
   style: ComputedStyle;
   /** Elements that are being repeated by a reference, so that none repeats itself. */
   uses: ReadonlySet<Element>;
+  /** What `context-fill` and `context-stroke` mean: the paints of what shows a marker or a reference. */
+  shown?: () => { fill: Paint | null; stroke: Paint | null };
 }
 
 export type ConvertChildren = (source: SvgSource, parent: Element, context: WalkContext) => Steps<string[]>;
@@ -45,7 +48,9 @@ export class SvgSource {
     this.svg = svg;
     this.art = art;
     this.convertChildren = convertChildren;
-    const sheets = Array.from(svg.getElementsByTagName('style'), sheet => sheet.textContent);
+    const sheets = Array.from(svg.getElementsByTagName('style'))
+      .filter(sheet => /^(text\/css)?$/i.test(sheet.getAttribute('type') ?? ''))
+      .map(sheet => sheet.textContent);
     this.rules = new StyleMatcher(parseStyleSheet(sheets.join('\n')));
   }
 

@@ -1,0 +1,106 @@
+import type { Node } from '../../../core/document/node';
+import type { Paint } from '../../../core/document/paint-types';
+import { identityMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
+import type { Matrix, Rect } from '../../../core/geometry/types';
+import { boxUnits } from './clip-geometry';
+import { isGiven } from './clip-paths';
+import type { ComputedStyle } from './computed-style';
+import type { ImportedArtwork } from './imported-artwork';
+import { shownArea, toneOf } from './mask-areas';
+import { Lengths, type Steps, type SvgSource, type WalkContext } from './svg-source';
+
+/** The program's own masks have a ground of one colour that reaches far beyond any drawing. */
+const GROUND_SIZE = 100_000;
+
+/**
+ * Gives what an element became its `mask`: a clipping path where that shows the same, an opacity mask otherwise.
+ * `parentStyle` is that of what is around the element.
+ */
+export function* applyMask(
+  source: SvgSource,
+  value: string,
+  ids: string[],
+  context: WalkContext,
+  parentStyle: ComputedStyle,
+): Steps<string[]> {
+  const { art } = source;
+  const element = source.referenced(value, 'mask');
+  const units = element && boxUnits(source, context.ctm, ids);
+  if (!units || context.uses.has(element)) return ids;
+  const style = source.styleOf(element, parentStyle);
+  const isInBox = element.getAttribute('maskContentUnits') === 'objectBoundingBox';
+  const ctm = isInBox ? multiplyMatrix(context.ctm, units) : context.ctm;
+  const uses = new Set(context.uses).add(element);
+  let shapes = yield* source.convertChildren(source, element, { ...context, ctm, style, uses });
+
+  const region = maskRegion(element, new Lengths(source, style), units);
+  const area = !region && !isGiven(style.mask) && shownArea(art, shapes);
+  if (area) {
+    art.take(shapes);
+    art.warn('Masks were converted to clipping paths.');
+    return [art.clip(ids, area.subpaths, area.rule)];
+  }
+  if (shapes.length && region) shapes = art.clipToBox(shapes, region, context.ctm);
+  if (shapes.length && isGiven(style.mask))
+    shapes = yield* applyMask(source, style.mask, shapes, { ...context, uses }, style);
+  // Nothing is painted white, so that nothing shows.
+  if (!shapes.length) return [];
+  if (style['mask-type'] === 'alpha') paintWhite(art, shapes);
+  const ground = groundTone(art, shapes[0]);
+  if (ground) art.take(shapes.splice(0, 1));
+  const masked = ids.length > 1 || art.nodes.get(ids[0])!.opacityMask ? art.group(ids) : ids[0];
+  const [root] = art.take([art.group(shapes)]);
+  art.update(masked, {
+    opacityMask: { art: root, transform: identityMatrix(), clip: ground !== 'white' },
+  });
+  return [masked];
+}
+
+/** The box outside of which a mask hides everything; null where no object reaches beyond it. */
+function maskRegion(element: Element, lengths: Lengths, [w, , , h, x, y]: Matrix): Rect | null {
+  const read = (name: string, fallback: string) => element.getAttribute(name) ?? fallback;
+  if (!['x', 'y', 'width', 'height'].some(name => element.hasAttribute(name))) return null;
+  const isInUserSpace = element.getAttribute('maskUnits') === 'userSpaceOnUse';
+  const box = {
+    x: lengths.x(read('x', '-10%')),
+    y: lengths.y(read('y', '-10%')),
+    w: lengths.x(read('width', '120%')),
+    h: lengths.y(read('height', '120%')),
+  };
+  if (isInUserSpace) return box;
+  const share = (name: string, fallback: string) => shareOf(read(name, fallback));
+  return {
+    x: x + share('x', '-10%') * w,
+    y: y + share('y', '-10%') * h,
+    w: share('width', '120%') * w,
+    h: share('height', '120%') * h,
+  };
+}
+
+function shareOf(text: string): number {
+  return Number.parseFloat(text) / (text.trim().endsWith('%') ? 100 : 1) || 0;
+}
+
+/** The colour of a ground that a mask begins with; null for one without. */
+function groundTone(art: ImportedArtwork, id: string): 'white' | 'black' | null {
+  const node = art.nodes.get(id)!;
+  const isVast = (art.bounds([id])?.w ?? 0) >= GROUND_SIZE;
+  const tone = node.type === 'path' && isVast ? toneOf(node) : null;
+  return tone === 'white' || tone === 'black' ? tone : null;
+}
+
+/** Makes artwork as bright as it is opaque. */
+function paintWhite(art: ImportedArtwork, ids: readonly string[]): void {
+  for (const id of ids) {
+    const node = art.nodes.get(id)!;
+    paintWhite(art, node.children ?? []);
+    if (node.fill || node.stroke)
+      art.update(id, { fill: white(node.fill), stroke: white(node.stroke) } as Partial<Node>);
+  }
+}
+
+function white(paint: Paint | null | undefined): Paint | null {
+  if (!paint) return null;
+  if ('stops' in paint) return { ...paint, stops: paint.stops.map(stop => ({ ...stop, color: '#ffffff' })) };
+  return paint.type === 'solid' ? { ...paint, color: '#ffffff' } : paint;
+}

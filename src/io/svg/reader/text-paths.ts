@@ -1,0 +1,36 @@
+import { flattenSubpath, subpathLength, transformAnchors } from '../../../core/geometry/curves';
+import type { Anchor, Point } from '../../../core/geometry/types';
+import { svgLength } from '../primitives/lengths';
+import { parsePathData } from '../primitives/path-data';
+import { parseTransformList } from '../primitives/transform-list';
+import { SHAPE_NAMES, shapeOutline } from './shape-outlines';
+import type { Lengths, SvgSource } from './svg-source';
+
+/** The line that a piece of text runs along, in the user space of its element. */
+export interface TextPath {
+  anchors: Anchor[];
+  closed: boolean;
+  isFlipped: boolean;
+  length: number;
+  /** Where along it the text is anchored. */
+  start: number;
+  end: Point;
+}
+
+/** The line of a `textPath`; null for one without any. */
+export function textPathOf(source: SvgSource, element: Element, lengths: Lengths): TextPath | null {
+  const data = element.getAttribute('path');
+  const own = data ? parsePathData(data) : [];
+  const target = own.length ? null : source.target(element);
+  const isShape = target && (SHAPE_NAMES as readonly string[]).includes(target.localName);
+  const outline = isShape ? shapeOutline(target, lengths)?.subpaths : own;
+  if (!outline?.length) return null;
+  const [{ anchors: drawn, closed }] = outline;
+  const anchors = target
+    ? transformAnchors(drawn, parseTransformList(target.getAttribute('transform')))
+    : drawn;
+  const length = subpathLength(anchors, closed);
+  const start = svgLength(element.getAttribute('startOffset'), { ref: length });
+  const end = flattenSubpath(anchors, closed).at(-1)!;
+  return { anchors, closed, isFlipped: element.getAttribute('side') === 'right', length, start, end };
+}

@@ -1,0 +1,268 @@
+import { isEqual } from '../../../base/equal';
+import type { CharAttrs } from '../../../core/document/text-types';
+import { announceNow, loadFontFace } from '../../../type/fonts/load-fonts';
+import { svgLength } from '../primitives/lengths';
+import { characterOf } from './character-attributes';
+import type { ComputedStyle } from './computed-style';
+import { isMeant } from './element-names';
+import { Lengths, type Steps, type SvgSource, type WalkContext } from './svg-source';
+import { baselineOffset, baselineShift, turnOffset, widthOf } from './text-baselines';
+import { type TextPath, textPathOf } from './text-paths';
+import { Places } from './text-places';
+
+/** Characters of one look that follow each other in a line. */
+export interface ChunkRun {
+  text: string;
+  style: ComputedStyle;
+  char: CharAttrs;
+  width: number;
+  keepsSpaces: boolean;
+}
+
+/** A piece of text with a place of its own, in the user space of its element. */
+export interface TextChunk {
+  x: number;
+  y: number;
+  runs: ChunkRun[];
+  /** The line that it runs along. */
+  path?: TextPath;
+}
+
+/** What the elements of a text hand on to those in them. */
+interface Inherited {
+  style: ComputedStyle;
+  keepsSpaces: boolean;
+  /** How far the characters stand above the line. */
+  raised: number;
+  turn: number;
+}
+
+const INSIDE_TEXT = ['tspan', 'a', 'textPath', 'tref'];
+const SVG = 'http://www.w3.org/2000/svg';
+
+/** What tells runs of equal characters apart. */
+const PAINTS = ['fill', 'fill-opacity', 'stroke', 'stroke-width', 'stroke-opacity', 'color'] as const;
+
+/** Reads a `text` element as the pieces that stand at places of their own. */
+export class TextReader {
+  private readonly source: SvgSource;
+  private readonly context: WalkContext;
+  private readonly chunks: TextChunk[] = [];
+  private chunk: TextChunk | null = null;
+  /** Where the next character goes. */
+  private x = 0;
+  private y = 0;
+  /** How far the last character stands beside its place. */
+  private lean = 0;
+  /** How far characters on a path were moved along it and away from it. */
+  private moved = { x: 0, y: 0 };
+
+  constructor(source: SvgSource, context: WalkContext) {
+    this.source = source;
+    this.context = context;
+  }
+
+  *read(element: Element): Steps<TextChunk[]> {
+    const { style } = this.context;
+    const keepsSpaces = style['white-space'].includes('pre');
+    yield* this.readElement(element, { style, keepsSpaces, raised: 0, turn: 0 });
+    for (const { runs } of this.chunks) trimEnd(runs);
+    return this.chunks.filter(({ runs }) => runs.length);
+  }
+
+  private *readElement(element: Element, parent: Inherited): Steps<void> {
+    const { style } = parent;
+    const space = element.getAttribute('xml:space');
+    const here = { ...parent, keepsSpaces: space ? space === 'preserve' : parent.keepsSpaces };
+    const places = new Places(element, new Lengths(this.context, style));
+    this.move(places, 0, style);
+    if (!this.chunk) this.begin(this.y);
+    const from = this.chunk!;
+    const count = from.runs.length;
+    let index = 0;
+    for (const part of this.contentOf(element)) {
+      if (typeof part === 'string') {
+        const spaced = here.keepsSpaces ? part.replace(/[\r\n\t]/g, ' ') : collapsed(part);
+        const text = index || here.keepsSpaces || !places.isDetailed ? spaced : spaced.trimStart();
+        yield* this.appendPlaced(text, index, places, here);
+        index += text.length;
+      } else yield* this.readInner(part, { ...here, turn: places.turn(index, here.turn) });
+    }
+    const length = element.getAttribute('textLength');
+    if (length && this.chunk === from)
+      fitRuns(from.runs.slice(count), new Lengths(this.context, style).x(length), element);
+  }
+
+  /** The words and elements in an element of a text. */
+  private contentOf(element: Element): (string | Element)[] {
+    if (element.localName === 'tref') return [this.source.target(element)?.textContent ?? ''];
+    return Array.from(element.childNodes).flatMap(node =>
+      node instanceof Text ? node.data : node instanceof Element ? node : [],
+    );
+  }
+
+  private *readInner(element: Element, parent: Inherited): Steps<void> {
+    const { localName, namespaceURI } = element;
+    if (!INSIDE_TEXT.includes(localName) || (namespaceURI && namespaceURI !== SVG) || !isMeant(element))
+      return;
+    const style = this.source.styleOf(element, parent.style);
+    if (style.display === 'none') return;
+    const here = { ...parent, style, raised: parent.raised + baselineShift(style) };
+    if (localName === 'textPath') yield* this.readAlongPath(element, here);
+    else yield* this.readElement(element, here);
+  }
+
+  private *readAlongPath(element: Element, here: Inherited): Steps<void> {
+    const path = textPathOf(this.source, element, new Lengths(this.context, here.style));
+    // A line can't run along another one.
+    if (!path || this.chunk?.path) return;
+    this.begin(this.y);
+    this.chunk!.path = path;
+    yield* this.readElement(element, here);
+    const { x, y } = path.end;
+    [this.x, this.y] = [x, y];
+    this.begin(this.y);
+  }
+
+  private *appendPlaced(text: string, index: number, places: Places, here: Inherited): Steps<void> {
+    let from = 0;
+    for (let i = 1; i < text.length; i++) {
+      const isApart = index + i < places.count && places.has(index + i);
+      const isTurned = places.turn(index + i, here.turn) !== places.turn(index + from, here.turn);
+      if (!isApart && !isTurned && !places.turn(index + from, here.turn)) continue;
+      yield* this.append(text.slice(from, i), { ...here, turn: places.turn(index + from, here.turn) });
+      if (places.continues(index + i)) this.kern(text.slice(i - 1, i + 1), here.style);
+      if (isApart) this.move(places, index + i, here.style);
+      from = i;
+    }
+    yield* this.append(text.slice(from), { ...here, turn: places.turn(index + from, here.turn) });
+  }
+
+  /** Characters that are set one by one still stand closer where they fit into each other. */
+  private kern(pair: string, style: ComputedStyle): void {
+    const char = characterOf(style);
+    const closer = widthOf(pair, char) - widthOf(pair[0], char) - widthOf(pair[1], char);
+    this.x += closer;
+    this.lean -= closer;
+  }
+
+  /** Takes the pen to the place that an element gives to its character with this index. */
+  private move(places: Places, index: number, style: ComputedStyle): void {
+    const { x, y, dx, dy } = places.at(index);
+    if (x === undefined && y === undefined && !dx && !dy) return;
+    const { chunk, x: lineEnd } = this;
+    this.x = (x ?? this.x) + dx;
+    this.y = (y ?? this.y) + dy;
+    if (chunk?.path) this.moved = { x: this.moved.x + dx, y: this.moved.y + dy };
+    const first = chunk?.runs[0]?.style;
+    const size = Math.max(style['font-size'], first?.['font-size'] ?? 0);
+    const isAtStart = first?.['text-anchor'] === 'start' && style['text-anchor'] === 'start';
+    const isNear = (line: number) =>
+      Math.abs(this.x - lineEnd) <= 0.3 * size && Math.abs(this.y - line) <= 0.75 * size;
+    if (chunk && (chunk.path || (index === 0 && isAtStart && isNear(chunk.y)))) return;
+    const isShifted = y !== undefined && !!dy && Math.abs(dy) <= 0.75 * size;
+    this.begin(isShifted ? y : this.y);
+  }
+
+  private begin(y: number): void {
+    this.chunk = { x: this.x, y, runs: [] };
+    this.lean = 0;
+    this.moved = { x: 0, y: 0 };
+    this.chunks.push(this.chunk);
+  }
+
+  private *append(given: string, { style, keepsSpaces, raised, turn }: Inherited): Steps<void> {
+    const { runs, y, path } = this.chunk!;
+    const last = runs.at(-1);
+    const needsNoSpace = !keepsSpaces && (!last || last.text.endsWith(' '));
+    const text = needsNoSpace ? given.replace(/^ +/, '') : given;
+    if (!text) return;
+    const plain = characterOf(style);
+    const font = loadFontFace(plain.fontFamily, plain.fontWeight, plain.fontStyle);
+    if (font) yield font.then(announceNow);
+    const offset = turnOffset(text[0], plain, turn);
+    const shift = raised - baselineOffset(plain, style) - offset.y + (path ? -this.moved.y : y - this.y);
+    const char = { ...plain, baselineShift: round(shift, 3), rotation: round(-turn, 3) + 0 };
+    for (const piece of spacedPieces(this.leaned(text, char, offset.x + this.moved.x), style)) {
+      const width = widthOf(piece.text, piece.char);
+      this.x += width;
+      const before = runs.at(-1);
+      const continues =
+        before?.keepsSpaces === keepsSpaces &&
+        isEqual(before.char, piece.char) &&
+        PAINTS.every(name => before.style[name] === style[name]);
+      if (!continues) runs.push({ ...piece, style, width, keepsSpaces });
+      else {
+        before.text += piece.text;
+        before.width += width;
+      }
+    }
+  }
+
+  /** Moves the first character of a text by `lean` from where it would stand, and only that one. */
+  private leaned(text: string, char: CharAttrs, lean: number): Piece[] {
+    const chunk = this.chunk!;
+    const change = lean - this.lean;
+    this.lean = lean;
+    if (!chunk.runs.length) chunk.x += lean;
+    if (!chunk.runs.length || !change) return [{ text, char }];
+    const moved = { ...char, kerning: round((change / char.fontSize) * 1000, 2) };
+    return [
+      { text: text.slice(0, 1), char: moved },
+      { text: text.slice(1), char },
+    ].filter(piece => piece.text);
+  }
+}
+
+type Piece = Pick<ChunkRun, 'text' | 'char'>;
+
+/** Wider or narrower spaces between words are those with letter spacing of their own. */
+function spacedPieces(pieces: Piece[], style: ComputedStyle): Piece[] {
+  const fontSize = style['font-size'];
+  const given = style['word-spacing'];
+  const widening = given === 'normal' ? 0 : svgLength(given, { ref: fontSize, fontSize });
+  if (!widening || !fontSize) return pieces;
+  return pieces.flatMap(({ text, char }) => {
+    const spaced = { ...char, tracking: round(char.tracking + (widening / fontSize) * 1000, 2) };
+    const words = text.split(/( +)/).filter(Boolean);
+    return words.map(word => ({ text: word, char: word.startsWith(' ') ? spaced : char }));
+  });
+}
+
+/** Makes runs as long as `textLength` wants them. What differs by a hair comes from another font, and stays. */
+function fitRuns(runs: readonly ChunkRun[], length: number, element: Element): void {
+  const width = runs.reduce((sum, run) => sum + run.width, 0);
+  const count = runs.reduce((sum, run) => sum + run.text.length, 0);
+  if (!(length > 0 && width > 0) || Math.abs(length - width) < 0.02 * width) return;
+  const scales = element.getAttribute('lengthAdjust') === 'spacingAndGlyphs';
+  for (const run of runs) {
+    const { fontSize, tracking } = run.char;
+    const more = ((length - width) / Math.max(1, count - 1) / fontSize) * 1000;
+    run.char = scales
+      ? { ...run.char, horizontalScale: round((length / width) * 100, 2) }
+      : { ...run.char, tracking: round(tracking + more, 2) };
+    run.width = widthOf(run.text, run.char);
+  }
+}
+
+function collapsed(text: string): string {
+  return text
+    .replace(/[\r\n]+/g, '')
+    .replace(/\t/g, ' ')
+    .replace(/ +/g, ' ');
+}
+
+/** Spaces at the end of a line don't count, unless they were meant to stay. */
+function trimEnd(runs: ChunkRun[]): void {
+  for (let last = runs.at(-1); last && !last.keepsSpaces && last.text.endsWith(' '); last = runs.at(-1)) {
+    last.text = last.text.replace(/ +$/, '');
+    last.width = widthOf(last.text, last.char);
+    if (last.text) return;
+    runs.pop();
+  }
+}
+
+function round(value: number, decimals: number): number {
+  const scale = 10 ** decimals;
+  return Math.round(value * scale) / scale;
+}
