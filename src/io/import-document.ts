@@ -16,7 +16,12 @@ export function documentFromImport(tree: ImportTree): ImportedDocument {
   const layers = layersOf(tree).map(importLayerNode);
   const { root } = doc;
   for (const id of root.children) doc.nodes.delete(id);
-  for (const node of [...tree.nodes.values(), ...layers]) doc.nodes.set(node.id, node);
+  for (const layer of layers) tree.nodes.set(layer.id, layer);
+  for (const node of tree.nodes.values()) {
+    // These records are new, so that they can learn in place where they stand.
+    for (const child of node.children ?? []) Object.assign(tree.nodes.get(child) ?? {}, { parent: node.id });
+    doc.nodes.set(node.id, node);
+  }
   doc.nodes.set('root', {
     ...root,
     children: layers.map(layer => layer.id),

@@ -1,9 +1,10 @@
 import { makeAnchor } from '../../../core/geometry/curves';
 import type { Anchor, Point, Subpath } from '../../../core/geometry/types';
 import { arcToCubics } from './arc-to-cubics';
+import { NumberScanner } from './number-scanner';
 
 /** How many numbers each command of path data takes at a time. */
-const PATH_ARG_COUNTS: Readonly<Record<string, number>> = {
+const NUMBER_COUNTS: Readonly<Record<string, number>> = {
   m: 2,
   l: 2,
   h: 1,
@@ -16,56 +17,37 @@ const PATH_ARG_COUNTS: Readonly<Record<string, number>> = {
   z: 0,
 };
 
-const SEPARATORS = /[ ,\n\r\t\f]*/y;
-const NUMBER = /[+-]?(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?/y;
-const COMMAND = /[MmLlHhVvCcSsQqTtAaZz]/;
-
-/** The commands of path data, each with its numbers; what follows the first mistake is left out. */
-export function tokenizePathData(text: string): [command: string, numbers: number[]][] {
-  const commands: [string, number[]][] = [];
-  let numbers: number[] = [];
-  let command = '';
-  let at = 0;
-  while (at < text.length) {
-    at = skipSeparators(text, at);
-    const c = text[at];
-    if (c === undefined) break;
-    if (COMMAND.test(c)) {
-      command = c;
-      numbers = [];
-      commands.push([command, numbers]);
-      at++;
-      continue;
-    }
-    if (!command || command === 'z' || command === 'Z') break;
-    const place = numbers.length % 7;
-    if ((command === 'a' || command === 'A') && (place === 3 || place === 4)) {
-      // Flags may stand without anything between them.
-      if (c !== '0' && c !== '1') break;
-      numbers.push(Number(c));
-      at++;
-      continue;
-    }
-    NUMBER.lastIndex = at;
-    const found = NUMBER.exec(text)?.[0];
-    const value = Number(found ?? Number.NaN);
-    if (!Number.isFinite(value)) break;
-    numbers.push(value);
-    at += found!.length;
-  }
-  return commands;
-}
-
-/** The outlines that path data draws; those that consist of a single move are left out. */
+/**
+ * The outlines that path data draws, up to the first mistake in it; those that consist of a single move are left out.
+ * Maps hold millions of numbers, so that none of them becomes a text or a list on its way.
+ */
 export function parsePathData(text: string): Subpath[] {
+  const scanner = new NumberScanner(text);
   const pen = new PathPen();
-  for (const [letter, numbers] of tokenizePathData(text)) {
-    const command = letter.toLowerCase();
-    const count = PATH_ARG_COUNTS[command];
-    const relative = letter === command;
-    if (!count) pen.close();
-    for (let i = 0; count && i + count <= numbers.length; i += count)
-      pen.draw(command === 'm' && i > 0 ? 'l' : command, numbers.slice(i, i + count), relative);
+  const numbers = [0, 0, 0, 0, 0, 0, 0];
+  let command = '';
+  let count = 0;
+  let isRelative = false;
+  let filled = 0;
+  for (;;) {
+    const letter = scanner.letter();
+    if (letter) {
+      command = letter.toLowerCase();
+      if (!(command in NUMBER_COUNTS)) break;
+      isRelative = letter === command;
+      count = NUMBER_COUNTS[command];
+      filled = 0;
+      if (!count) pen.close();
+      continue;
+    }
+    const isFlag = command === 'a' && (filled === 3 || filled === 4);
+    if (!count || !(isFlag ? scanner.flag() : scanner.number())) break;
+    numbers[filled++] = scanner.value;
+    if (filled < count) continue;
+    pen.draw(command, numbers, isRelative);
+    filled = 0;
+    // Further pairs of a move are lines.
+    if (command === 'm') command = 'l';
   }
   return pen.subpaths.filter(({ anchors, closed }) => anchors.length > 1 || closed);
 }
@@ -80,36 +62,48 @@ class PathPen {
   /** The control point that a following `s` or `t` mirrors, and the kind of curve that it belongs to. */
   private control: (Point & { of: 'cubic' | 'quadratic' }) | null = null;
 
-  draw(command: string, numbers: readonly number[], relative: boolean): void {
-    const [dx, dy] = relative ? [this.x, this.y] : [0, 0];
-    const point = (i: number): Point => ({ x: numbers[i] + dx, y: numbers[i + 1] + dy });
+  /** Draws one command; only as many of the numbers count as it takes. */
+  draw(command: string, numbers: readonly number[], isRelative: boolean): void {
+    const dx = isRelative ? this.x : 0;
+    const dy = isRelative ? this.y : 0;
     switch (command) {
       case 'm':
-        this.move(point(0));
+        this.move(numbers[0] + dx, numbers[1] + dy);
         break;
       case 'l':
-        this.line(point(0));
+        this.line(numbers[0] + dx, numbers[1] + dy);
         break;
       case 'h':
-        this.line({ x: numbers[0] + dx, y: this.y });
+        this.line(numbers[0] + dx, this.y);
         break;
       case 'v':
-        this.line({ x: this.x, y: numbers[0] + dy });
+        this.line(this.x, numbers[0] + dy);
         break;
       case 'c':
-        this.cubic(point(0), point(2), point(4));
+        this.cubic(
+          numbers[0] + dx,
+          numbers[1] + dy,
+          numbers[2] + dx,
+          numbers[3] + dy,
+          numbers[4] + dx,
+          numbers[5] + dy,
+        );
         break;
-      case 's':
-        this.cubic(this.mirrored('cubic'), point(0), point(2));
+      case 's': {
+        const { x, y } = this.mirrored('cubic');
+        this.cubic(x, y, numbers[0] + dx, numbers[1] + dy, numbers[2] + dx, numbers[3] + dy);
         break;
+      }
       case 'q':
-        this.quadratic(point(0), point(2));
+        this.quadratic(numbers[0] + dx, numbers[1] + dy, numbers[2] + dx, numbers[3] + dy);
         break;
-      case 't':
-        this.quadratic(this.mirrored('quadratic'), point(0));
+      case 't': {
+        const { x, y } = this.mirrored('quadratic');
+        this.quadratic(x, y, numbers[0] + dx, numbers[1] + dy);
         break;
+      }
       default:
-        this.arc(numbers, point(5));
+        this.arc(numbers, numbers[5] + dx, numbers[6] + dy);
     }
   }
 
@@ -130,10 +124,10 @@ class PathPen {
     this.y = this.start.y;
   }
 
-  private move(to: Point): void {
-    this.x = to.x;
-    this.y = to.y;
-    this.start = to;
+  private move(x: number, y: number): void {
+    this.x = x;
+    this.y = y;
+    this.start = { x, y };
     this.control = null;
     this.begin();
   }
@@ -144,24 +138,23 @@ class PathPen {
     return this.anchors;
   }
 
-  private line(to: Point): void {
-    this.append(this.x, this.y, to.x, to.y, to.x, to.y);
+  private line(x: number, y: number): void {
+    this.append(this.x, this.y, x, y, x, y);
     this.control = null;
   }
 
-  private cubic(c1: Point, c2: Point, to: Point): void {
-    this.append(c1.x, c1.y, c2.x, c2.y, to.x, to.y);
-    this.control = { ...c2, of: 'cubic' };
+  private cubic(c1x: number, c1y: number, c2x: number, c2y: number, x: number, y: number): void {
+    this.append(c1x, c1y, c2x, c2y, x, y);
+    this.control = { x: c2x, y: c2y, of: 'cubic' };
   }
 
-  private quadratic(control: Point, to: Point): void {
+  private quadratic(qx: number, qy: number, x: number, y: number): void {
     const towards = (from: number, q: number) => from + ((q - from) * 2) / 3;
-    const { x, y } = control;
-    this.append(towards(this.x, x), towards(this.y, y), towards(to.x, x), towards(to.y, y), to.x, to.y);
-    this.control = { x, y, of: 'quadratic' };
+    this.append(towards(this.x, qx), towards(this.y, qy), towards(x, qx), towards(y, qy), x, y);
+    this.control = { x: qx, y: qy, of: 'quadratic' };
   }
 
-  private arc([rx, ry, turn, large, sweep]: readonly number[], { x, y }: Point): void {
+  private arc([rx, ry, turn, large, sweep]: readonly number[], x: number, y: number): void {
     for (const piece of arcToCubics(this.x, this.y, rx, ry, turn, !!large, !!sweep, x, y))
       this.append(...piece);
     this.control = null;
@@ -181,10 +174,4 @@ class PathPen {
     this.x = x;
     this.y = y;
   }
-}
-
-function skipSeparators(text: string, from: number): number {
-  SEPARATORS.lastIndex = from;
-  SEPARATORS.test(text);
-  return SEPARATORS.lastIndex;
 }

@@ -1,9 +1,8 @@
-import { transformAnchors } from '../../../core/geometry/curves';
 import { invertMatrix, multiplyMatrix, translateMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Subpath } from '../../../core/geometry/types';
 import type { ComputedStyle } from './computed-style';
 import { convertText } from './convert-text';
-import { SHAPE_NAMES, shapeOutline } from './shape-outlines';
+import { placeOutlines, SHAPE_NAMES, shapeOutline } from './shape-outlines';
 import { elementTransform, Lengths, type Steps, type SvgSource } from './svg-source';
 
 /** Groups and references in clip paths that stand deeper in each other are left out. */
@@ -68,10 +67,8 @@ function* clipPieces(
   if (name === 'line' || !(SHAPE_NAMES as readonly string[]).includes(name)) return [];
   const outline = shapeOutline(element, lengths);
   if (!outline) return [];
-  const subpaths = outline.subpaths.map(({ anchors }) => ({
-    anchors: transformAnchors(anchors, ctm),
-    closed: true,
-  }));
+  const subpaths = placeOutlines(outline.subpaths, ctm);
+  for (const subpath of subpaths) subpath.closed = true;
   return [{ ...piece, subpaths, texts: [] }];
 }
 

@@ -59,6 +59,8 @@ export type ComputedStyle = Readonly<typeof INHERITED & typeof OWN>;
 
 export const SVG_STYLE_DEFAULTS: ComputedStyle = Object.freeze({ ...INHERITED, ...OWN });
 
+const PROPERTIES: ReadonlySet<string> = new Set(Object.keys(SVG_STYLE_DEFAULTS));
+
 type Values = Record<string, string | number>;
 
 const FONT_SIZES: Readonly<Record<string, number>> = {
@@ -74,6 +76,16 @@ const FONT_SIZES: Readonly<Record<string, number>> = {
 const FONT =
   /^\s*((?:(?:italic|oblique|normal|bold|bolder|lighter|small-caps|\d00)\s+)*)([\d.]+[a-z%]*)(?:\s*\/\s*\S+)?\s+(.+)$/i;
 
+/** All that an element says about its looks: equal for two whose styles are the same below the same parent. */
+export function looksOf(element: Element, rules: readonly StyleRule[]): string {
+  let looks = '';
+  for (const name of element.getAttributeNames())
+    if (name === 'style' || (PROPERTIES.has(name) && name !== 'transform'))
+      looks += `${name}:${element.getAttribute(name)};`;
+  for (const { order } of rules) looks += `${order},`;
+  return looks;
+}
+
 /** The style of an element below one with the style `parent`; `rules` are those that apply to it, the strongest last. */
 export function computeStyle(
   element: Element,
@@ -82,7 +94,7 @@ export function computeStyle(
 ): ComputedStyle {
   const style: Values = { ...parent, ...OWN };
   for (const name of element.getAttributeNames())
-    if (name in style && name !== 'transform') set(style, parent, name, element.getAttribute(name)!);
+    if (PROPERTIES.has(name) && name !== 'transform') set(style, parent, name, element.getAttribute(name)!);
   const written = element.getAttribute('style');
   const blocks = rules.map(({ decls }) => decls);
   if (written) blocks.push(parseDeclarations(written));
@@ -116,7 +128,7 @@ function declare(style: Values, parent: ComputedStyle, name: string, value: stri
     style['font-size'] = size;
     style['font-kerning'] = '';
     style['font-family'] = family;
-  } else if (name in style) set(style, parent, name, value);
+  } else if (PROPERTIES.has(name)) set(style, parent, name, value);
 }
 
 function set(style: Values, parent: ComputedStyle, name: string, written: string): void {

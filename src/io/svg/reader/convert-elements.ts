@@ -10,12 +10,13 @@ import { BLEND_MODES } from './blend-modes';
 import { applyClip, isGiven } from './clip-paths';
 import { type ComputedStyle, isCutOff } from './computed-style';
 import { convertImage } from './convert-image';
-import { convertShape, mapSubpaths } from './convert-shape';
+import { convertShape } from './convert-shape';
 import { convertText } from './convert-text';
 import { isMeant, nameOf } from './element-names';
 import { filterEffects } from './filters';
 import { applyMask } from './masks';
 import { paintStyle } from './paint-styles';
+import { placeOutlines } from './shape-outlines';
 import {
   elementTransform,
   Lengths,
@@ -104,10 +105,9 @@ function* convertElement(source: SvgSource, element: Element, parent: WalkContex
   if (style.display === 'none') return [];
   const own = elementTransform(element, style, parent);
   const ctm = own ? multiplyMatrix(parent.ctm, own) : parent.ctm;
-  const { ids, isOwnGroup } = yield* convertByName(source, element, { ...parent, ctm, style });
-  return ids.length
-    ? yield* decorate(source, element, { ...parent, ctm, style }, parent.style, ids, isOwnGroup)
-    : [];
+  const context = { ...parent, ctm, style };
+  const { ids, isOwnGroup } = yield* convertByName(source, element, context);
+  return ids.length ? yield* decorate(source, element, context, parent.style, ids, isOwnGroup) : ids;
 }
 
 function* convertByName(source: SvgSource, element: Element, context: WalkContext): Steps<Converted> {
@@ -150,7 +150,7 @@ function* convertGroup(source: SvgSource, element: Element, context: WalkContext
   const isStack = element.hasAttribute('data-appearance');
   if (isStack && (ids.length > 1 || element.hasAttribute('data-appearance-d'))) {
     const shown = [...element.children].filter(child => !SKIPPED.has(child.localName));
-    const outline = (data: string) => mapSubpaths(parsePathData(data), context.ctm);
+    const outline = (data: string) => placeOutlines(parsePathData(data), context.ctm);
     const id = rebuildAppearanceStack(art.nodes, shown, ids, { stack: element, outline });
     if (id) return { ids: [id] };
   }

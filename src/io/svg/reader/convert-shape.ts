@@ -1,24 +1,29 @@
-import { subpathsBounds, transformAnchors } from '../../../core/geometry/curves';
+import { subpathsBounds } from '../../../core/geometry/curves';
 import { applyMatrix, decomposeMatrix } from '../../../core/geometry/matrix';
 import type { LiveShape, Matrix, Subpath } from '../../../core/geometry/types';
 import { fillRuleOf } from './computed-style';
-import { convertMarkers } from './markers';
+import { convertMarkers, markersOf } from './markers';
 import { paintStyle } from './paint-styles';
-import { patternFill } from './pattern-fills';
-import { type BasicShape, shapeOutline } from './shape-outlines';
+import { patternFill, patternOf } from './pattern-fills';
+import { type BasicShape, placeOutlines, shapeOutline } from './shape-outlines';
 import { Lengths, type Steps, type SvgSource, type WalkContext } from './svg-source';
 
 /** Makes paths of a basic shape, with the artwork of its pattern and its markers. */
 export function* convertShape(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
   const { art } = source;
   const { ctm, style } = context;
-  const outline = shapeOutline(element, new Lengths(context, style));
+  const lengths = new Lengths(context, style);
+  const outline = shapeOutline(element, lengths);
   if (!outline) return [];
-  const { subpaths, shape } = outline;
-  const bounds = () => subpathsBounds(subpaths);
-  const mapped = mapSubpaths(subpaths, ctm);
+  const { shape } = outline;
+  const mapped = placeOutlines(outline.subpaths, ctm);
+  // Few shapes have gradients, patterns or markers, which ask for the outline in its own space.
+  let inUserSpace: Subpath[] | undefined;
+  const original = () => (inUserSpace ??= shapeOutline(element, lengths)!.subpaths);
+  const bounds = () => subpathsBounds(original());
   const isLine = shape?.kind === 'line';
-  const tiles = isLine ? null : yield* patternFill(source, context, bounds, mapped);
+  const pattern = isLine ? null : patternOf(source, style);
+  const tiles = pattern && (yield* patternFill(source, pattern, context, bounds, mapped));
   const look = paintStyle(source, context, bounds, !isLine && !tiles);
 
   const ids = tiles ? [tiles] : [];
@@ -26,12 +31,11 @@ export function* convertShape(source: SvgSource, element: Element, context: Walk
     const live = shape && liveShape(shape, ctm);
     ids.push(art.path(mapped, fillRuleOf(style), look, live));
   }
-  for (const id of yield* convertMarkers(source, subpaths, { ...context, shown: () => look })) ids.push(id);
+  const markers = markersOf(source, context);
+  if (markers.length)
+    for (const id of yield* convertMarkers(source, markers, original(), { ...context, shown: () => look }))
+      ids.push(id);
   return ids.length > 1 ? [art.group(ids)] : ids;
-}
-
-export function mapSubpaths(subpaths: readonly Subpath[], ctm: Matrix): Subpath[] {
-  return subpaths.map(({ anchors, closed }) => ({ anchors: transformAnchors(anchors, ctm), closed }));
 }
 
 /** The shape as the program keeps it, unless the matrix has bent it into something else. */

@@ -1,13 +1,32 @@
 const INKSCAPE = 'http://www.inkscape.org/namespaces/inkscape';
 
 /** Ids that programs make up, which tell people nothing. */
-const GENERATED =
-  /^(path|rect|circle|ellipse|line|polyline|polygon|g|text|tspan|use|image|svg|layer|group|shape|object|clippath|mask|a)[-_]?\d+([-_]+\d+)*$/i;
+const GENERATED = /^([a-z]+)[-_]?\d+(?:[-_]+\d+)*$/i;
+const KINDS = new Set([
+  ...[
+    'path',
+    'rect',
+    'circle',
+    'ellipse',
+    'line',
+    'polyline',
+    'polygon',
+    'g',
+    'text',
+    'tspan',
+    'use',
+    'image',
+  ],
+  ...['svg', 'layer', 'group', 'shape', 'object', 'clippath', 'mask', 'a'],
+]);
 
 /** The name that a person has given an element; empty without one. */
 export function nameOf(element: Element): string {
   const given = inkscapeAttribute(element, 'label') || element.getAttribute('data-name');
-  return given || (GENERATED.test(element.id) ? '' : element.id);
+  if (given) return given;
+  const { id } = element;
+  const kind = id && GENERATED.exec(id)?.[1].toLowerCase();
+  return kind && KINDS.has(kind) ? '' : id;
 }
 
 /** Whether a group of the outermost element is a layer. */

@@ -12,6 +12,7 @@ import type {
   StyleFields,
   Subtree,
 } from '../../../core/document/node';
+import type { SolidPaint } from '../../../core/document/paint-types';
 import { subpathBounds, transformAnchors } from '../../../core/geometry/curves';
 import { roundedRectAnchors } from '../../../core/geometry/shapes';
 import type { LiveShape, Matrix, Rect, Subpath } from '../../../core/geometry/types';
@@ -29,6 +30,8 @@ export class ImportedArtwork {
   readonly assets = new Map<string, Asset>();
   /** Full sentences in the order in which they first came up. */
   readonly warnings = new Set<string>();
+  /** Paints of one colour by what files call it: thousands of shapes share them. */
+  readonly colors = new Map<string, SolidPaint | null>();
   /** How many elements were entered. */
   count = 0;
   private readonly assetIds = new Map<string, string>();
@@ -65,8 +68,9 @@ export class ImportedArtwork {
     });
   }
 
+  /** Nobody else has seen the record yet, so that it can change in place. */
   update(id: string, patch: NodePatch): void {
-    this.nodes.set(id, { ...this.nodes.get(id)!, ...patch } as Node);
+    Object.assign(this.nodes.get(id)!, patch);
   }
 
   group(ids: string[], extra?: Partial<GroupNode>): string {

@@ -16,18 +16,28 @@ interface Vertex extends Point {
 
 const PLACES: readonly Place[] = ['start', 'mid', 'end'];
 
-/** The artwork of the markers of a shape, whose outlines are in its user space. */
-export function* convertMarkers(
-  source: SvgSource,
-  subpaths: readonly Subpath[],
-  context: WalkContext,
-): Steps<string[]> {
-  const { style, uses } = context;
+interface PlacedMarker {
+  place: Place;
+  marker: Element;
+}
+
+/** The markers that a style puts on a shape. */
+export function markersOf(source: SvgSource, { style, uses }: WalkContext): PlacedMarker[] {
+  if (!style['marker-start'] && !style['marker-mid'] && !style['marker-end']) return [];
   const markers = PLACES.flatMap(place => {
     const marker = source.referenced(style[`marker-${place}`], 'marker');
     return marker ? [{ place, marker }] : [];
   });
-  if (!markers.length || markers.some(({ marker }) => uses.has(marker))) return [];
+  return markers.some(({ marker }) => uses.has(marker)) ? [] : markers;
+}
+
+/** The artwork of the markers of a shape, whose outlines are in its user space. */
+export function* convertMarkers(
+  source: SvgSource,
+  markers: readonly PlacedMarker[],
+  subpaths: readonly Subpath[],
+  context: WalkContext,
+): Steps<string[]> {
   const vertices = subpaths.flatMap(verticesOf);
   const ids: string[] = [];
   for (const { place, marker } of markers) {

@@ -1,5 +1,5 @@
 import type { StyleFields } from '../../../core/document/node';
-import type { Paint } from '../../../core/document/paint-types';
+import type { Paint, SolidPaint } from '../../../core/document/paint-types';
 import { matrixScaleFactor } from '../../../core/geometry/matrix';
 import type { Rect } from '../../../core/geometry/types';
 import { parseOpacity, svgLength } from '../primitives/lengths';
@@ -81,6 +81,13 @@ function readPaint(
     return pattern && solidPaint(patternColor(source, pattern) ?? '#808080', opacity);
   }
   const name = value.toLowerCase() === 'currentcolor' ? style.color : value;
+  const key = `${name} ${opacity}`;
+  let paint = source.art.colors.get(key);
+  if (paint === undefined) source.art.colors.set(key, (paint = colorPaint(name, opacity)));
+  return paint;
+}
+
+function colorPaint(name: string, opacity: number): SolidPaint | null {
   const color = resolveSvgColor(name);
   if (color) return solidPaint(color.hex, color.alpha * opacity);
   return name === 'none' || name === 'transparent' ? null : solidPaint('#000000', opacity);

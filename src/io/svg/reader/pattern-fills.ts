@@ -4,7 +4,7 @@ import { parseOpacity, svgLength } from '../primitives/lengths';
 import { resolveSvgColor } from '../primitives/svg-color';
 import { parseTransformList } from '../primitives/transform-list';
 import { viewBoxTransform } from '../primitives/view-box';
-import { fillRuleOf, isCutOff } from './computed-style';
+import { type ComputedStyle, fillRuleOf, isCutOff } from './computed-style';
 import { styleWhereDefined } from './defined-style';
 import { chainAttribute, type Steps, type SvgSource, viewBoxOf, type WalkContext } from './svg-source';
 
@@ -18,20 +18,25 @@ interface Tiling extends Rect {
   rows: [from: number, to: number];
 }
 
+/** The pattern that shapes of a style are filled with, if any. */
+export function patternOf(source: SvgSource, { fill }: ComputedStyle): Element | null {
+  return /^url\(/i.test(fill) ? source.referenced(fill, 'pattern') : null;
+}
+
 /**
- * The artwork of a pattern, repeated over a shape and clipped to its outline, as the id of one group. Null where the
- * fill is none, or one that can't be laid out.
+ * The artwork of a pattern, repeated over a shape and clipped to its outline, as the id of one group. Null where it
+ * can't be laid out.
  */
 export function* patternFill(
   source: SvgSource,
+  pattern: Element,
   context: WalkContext,
   bounds: () => Rect | null,
   outline: readonly Subpath[],
 ): Steps<string | null> {
   const { art } = source;
   const { style, ctm } = context;
-  const pattern = /^url\(/i.test(style.fill) ? source.referenced(style.fill, 'pattern') : null;
-  const bbox = pattern && bounds();
+  const bbox = bounds();
   if (!bbox) return null;
   const chain = source.chain(pattern, MAX_CHAIN, 'pattern');
   const content = chain.find(element => element.firstElementChild);

@@ -1,5 +1,6 @@
+import { isIdentityMatrix } from '../../../core/geometry/matrix';
 import { ellipseAnchors, lineAnchors, roundedRectAnchors } from '../../../core/geometry/shapes';
-import type { Anchor, Subpath } from '../../../core/geometry/types';
+import type { Anchor, Matrix, Subpath } from '../../../core/geometry/types';
 import { parseNumberList } from '../primitives/lengths';
 import { parsePathData } from '../primitives/path-data';
 import type { Lengths } from './svg-source';
@@ -46,6 +47,23 @@ export function shapeOutline(element: Element, lengths: Lengths): ShapeOutline |
     default:
       return polygon(parseNumberList(given('points')), element.localName === 'polygon');
   }
+}
+
+/** Moves outlines that nobody else holds yet to where a matrix leads, without a copy of each of their points. */
+export function placeOutlines(subpaths: Subpath[], matrix: Matrix): Subpath[] {
+  if (isIdentityMatrix(matrix)) return subpaths;
+  const [a, b, c, d, e, f] = matrix;
+  for (const { anchors } of subpaths)
+    for (const anchor of anchors) {
+      const { x, y, ix, iy, ox, oy } = anchor;
+      anchor.x = a * x + c * y + e;
+      anchor.y = b * x + d * y + f;
+      anchor.ix = a * ix + c * iy + e;
+      anchor.iy = b * ix + d * iy + f;
+      anchor.ox = a * ox + c * oy + e;
+      anchor.oy = b * ox + d * oy + f;
+    }
+  return subpaths;
 }
 
 function rectangle(element: Element, lengths: Lengths): ShapeOutline | null {

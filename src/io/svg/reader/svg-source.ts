@@ -5,7 +5,7 @@ import { parseNumberList, svgLength } from '../primitives/lengths';
 import { hrefId, hrefOf, urlReference } from '../primitives/parse-svg';
 import { parseStyleSheet, StyleMatcher } from '../primitives/style-sheets';
 import { parseTransformList } from '../primitives/transform-list';
-import { type ComputedStyle, computeStyle } from './computed-style';
+import { type ComputedStyle, computeStyle, looksOf } from './computed-style';
 import type { ImportedArtwork } from './imported-artwork';
 
 /**
@@ -43,6 +43,8 @@ export class SvgSource {
   width = 100;
   height = 100;
   private readonly rules: StyleMatcher;
+  /** Styles by those of the parents: most of thousands of elements look like one of a few. */
+  private readonly styles = new WeakMap<ComputedStyle, Map<string, ComputedStyle>>();
 
   constructor(svg: Element, art: ImportedArtwork, convertChildren: ConvertChildren) {
     this.svg = svg;
@@ -55,7 +57,13 @@ export class SvgSource {
   }
 
   styleOf(element: Element, parent: ComputedStyle): ComputedStyle {
-    return computeStyle(element, parent, this.rules.rulesOf(element));
+    const rules = this.rules.rulesOf(element);
+    const looks = looksOf(element, rules);
+    let known = this.styles.get(parent);
+    if (!known) this.styles.set(parent, (known = new Map()));
+    let style = known.get(looks);
+    if (!style) known.set(looks, (style = computeStyle(element, parent, rules)));
+    return style;
   }
 
   /** The element that a value like `url(#id)` refers to, if it has one of the given names. */

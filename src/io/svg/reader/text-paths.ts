@@ -1,9 +1,9 @@
-import { flattenSubpath, subpathLength, transformAnchors } from '../../../core/geometry/curves';
+import { flattenSubpath, subpathLength } from '../../../core/geometry/curves';
 import type { Anchor, Point } from '../../../core/geometry/types';
 import { svgLength } from '../primitives/lengths';
 import { parsePathData } from '../primitives/path-data';
 import { parseTransformList } from '../primitives/transform-list';
-import { SHAPE_NAMES, shapeOutline } from './shape-outlines';
+import { placeOutlines, SHAPE_NAMES, shapeOutline } from './shape-outlines';
 import type { Lengths, SvgSource } from './svg-source';
 
 /** The line that a piece of text runs along, in the user space of its element. */
@@ -25,10 +25,7 @@ export function textPathOf(source: SvgSource, element: Element, lengths: Lengths
   const isShape = target && (SHAPE_NAMES as readonly string[]).includes(target.localName);
   const outline = isShape ? shapeOutline(target, lengths)?.subpaths : own;
   if (!outline?.length) return null;
-  const [{ anchors: drawn, closed }] = outline;
-  const anchors = target
-    ? transformAnchors(drawn, parseTransformList(target.getAttribute('transform')))
-    : drawn;
+  const [{ anchors, closed }] = placeOutlines(outline, parseTransformList(target?.getAttribute('transform')));
   const length = subpathLength(anchors, closed);
   const start = svgLength(element.getAttribute('startOffset'), { ref: length });
   const end = flattenSubpath(anchors, closed).at(-1)!;

@@ -1,0 +1,317 @@
+import { beforeAll, describe, expect, test } from 'vitest';
+import { artworkReady } from '../../../base/artwork-modules';
+import type { Node, NodePatch, TextNode } from '../../../core/document/node';
+import type { ImportTree } from '../../import-types';
+import { SvgImporter } from './svg-importer';
+
+beforeAll(artworkReady);
+
+const file = (content: string, attributes = 'width="200" height="100"') =>
+  `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink"
+    xmlns:inkscape="http://www.inkscape.org/namespaces/inkscape" ${attributes}>${content}</svg>`;
+const read = (content: string, attributes?: string) => new SvgImporter(file(content, attributes)).run();
+
+/** The nodes of all layers, as the tree that they are. */
+function shape(tree: ImportTree): unknown[] {
+  const describe = (id: string): unknown => {
+    const node = tree.nodes.get(id)!;
+    return node.children
+      ? [node.type === 'group' && node.clip ? 'clip' : node.type, ...node.children.map(describe)]
+      : node.type;
+  };
+  return tree.layers.flatMap(({ ids }) => ids.map(describe));
+}
+
+const first = (tree: ImportTree) => tree.nodes.get(tree.layers[0].ids[0]) as Node & NodePatch;
+const solid = (color: string) => ({ type: 'solid', color });
+
+describe('the page', () => {
+  test.each([
+    ['width="100mm" height="50mm" viewBox="0 0 100 50"', { x: 0, y: 0, w: 283.4646, h: 141.7323 }],
+    ['viewBox="0 0 200 100"', { x: 0, y: 0, w: 200, h: 100 }],
+    ['height="50" viewBox="0 0 200 100"', { x: 0, y: 0, w: 100, h: 50 }],
+    ['width="100%"', { x: -5, y: 0, w: 16, h: 10 }],
+  ])('%s', (attributes, artboard) => {
+    const tree = read('<rect x="-4.5" y=".5" width="15.2" height="10"/>', attributes);
+    for (const [side, size] of Object.entries(artboard))
+      expect(tree.artboard[side as 'x']).toBeCloseTo(size, 3);
+  });
+
+  test('a file without anything gets a common one', () =>
+    expect(read('', '')).toMatchObject({
+      artboard: { w: 612, h: 792 },
+      layers: [{ name: 'Layer 1', ids: [] }],
+    }));
+});
+
+test('groups marked as layers become layers, and what lies between them another', () => {
+  const tree = read(`
+    <g inkscape:groupmode="layer" inkscape:label="Roads"><rect width="9" height="9"/></g>
+    <rect width="9" height="9"/>
+    <g inkscape:groupmode="layer" style="display:none"><rect width="9" height="9"/><circle r="3"/></g>`);
+  expect(tree.layers.map(({ name, ids, hidden }) => [name, ids.length, !!hidden])).toEqual([
+    ['Roads', 1, false],
+    ['Layer 2', 1, false],
+    ['Layer 3', 2, true],
+  ]);
+});
+
+describe('styles', () => {
+  test.each([
+    ['fill="blue"', '#0000ff'],
+    ['style="fill:lime" fill="blue"', '#00ff00'],
+    ['class="a" fill="blue"', '#ff0000'],
+    ['class="a" style="fill:lime"', '#00ff00'],
+    ['class="a b" style="fill:lime"', '#ffff00'],
+    ['fill="inherit"', '#800080'],
+    ['fill="currentColor" color="teal"', '#008080'],
+    ['fill="url(#none) red"', '#ff0000'],
+    ['fill="no colour"', '#000000'],
+  ])('%s', (attributes, color) => {
+    const css = '.a {fill: red} .b {fill: yellow !important}';
+    const tree = read(
+      `<style>${css}</style><g style="fill: purple !important"><rect width="9" height="9" ${attributes}/></g>`,
+    );
+    const [, rect] = [...tree.nodes.values()].sort(node => (node.type === 'group' ? -1 : 1));
+    expect(rect.fill).toEqual(solid(color));
+  });
+
+  test('strokes are as wide as they look', () => {
+    const line = (attributes: string) =>
+      first(read(`<line x2="9" stroke="red" ${attributes} transform="scale(4)"/>`));
+    expect(line('stroke-dasharray="5"')).toMatchObject({ fill: null, strokeWidth: 4, dash: [20, 20] });
+    expect(line('vector-effect="non-scaling-stroke" stroke-dasharray="0 0"')).toMatchObject({
+      strokeWidth: 1,
+      dash: [],
+    });
+    expect(
+      first(read('<rect width="9" height="9" fill="rgba(255,0,0,.5)" fill-opacity=".5"/>')).fill,
+    ).toEqual({
+      ...solid('#ff0000'),
+      opacity: 0.25,
+    });
+  });
+});
+
+describe('shapes stay editable as long as nothing bends them', () => {
+  test.each([
+    [
+      '<rect width="10" height="20" rx="2"/>',
+      { kind: 'rect', cx: 5, cy: 10, w: 10, h: 20, radii: [2, 2, 2, 2] },
+    ],
+    ['<rect width="10" height="20" rx="2" ry="3"/>', undefined],
+    ['<circle r="5" transform="rotate(30)"/>', { kind: 'ellipse', w: 10, h: 10, angle: 30 }],
+    ['<circle r="5" transform="skewX(10)"/>', undefined],
+    ['<circle r="5" transform="scale(-1, 1)"/>', undefined],
+    ['<line x1="1" x2="5" transform="scale(2)"/>', { kind: 'line', x1: 2, x2: 10 }],
+  ])('%s', (content, expected) => {
+    const { shape } = first(read(content));
+    if (!expected) expect(shape).toBeUndefined();
+    else
+      for (const [key, value] of Object.entries(expected)) {
+        const found = shape![key as keyof typeof shape] as unknown;
+        if (typeof value === 'number') expect(found).toBeCloseTo(value, 9);
+        else expect(found).toEqual(value);
+      }
+  });
+
+  test('a fill rule needs a compound path only where an outline crosses itself', () => {
+    const star = 'M100 15l50 160-130-100h160l-130 100z';
+    expect(
+      shape(read(`<path fill-rule="evenodd" d="${star}"/><path fill-rule="evenodd" d="M0 0h9v9z"/>`)),
+    ).toEqual([['compound', 'path'], 'path']);
+  });
+});
+
+describe('gradients', () => {
+  const gradient = (attributes: string, box = 'width="200" height="100"', type = 'linear') =>
+    first(
+      read(`<${type}Gradient id="g" ${attributes}><stop offset=".5" stop-color="red"/><stop offset=".2" stop-opacity=".5"/>
+        <stop offset="100%"/></${type}Gradient><rect ${box} fill="url(#g)"/>`),
+    ).fill;
+
+  test('run where they run in the file', () => {
+    expect(gradient('')).toMatchObject({
+      ...{ type: 'linear', x1: 0, y1: 0, x2: 200, y2: 0 },
+      stops: [{ offset: 0.5, color: '#ff0000' }, { offset: 0.5, opacity: 0.5 }, { offset: 1 }],
+    });
+    // Its lines of one colour lean with the shape, and it runs at right angles to them.
+    const leaning = gradient('', 'width="200" height="100" transform="skewX(45)"') as {
+      x2: number;
+      y2: number;
+    };
+    expect([leaning.x2, leaning.y2].map(Math.round)).toEqual([100, -100]);
+    expect(gradient('fx=".25"', undefined, 'radial')).toMatchObject({
+      ...{ type: 'radial', x1: 100, y1: 50, x2: 200, y2: 50, angle: 0, aspect: 0.5, focal: [-0.5, 0] },
+    });
+  });
+
+  test('that go on get as many stops as the shape shows', () => {
+    const reflected = gradient('x2=".25" spreadMethod="reflect"') as {
+      stops: { offset: number }[];
+      x2: number;
+    };
+    expect(reflected.stops.map(stop => stop.offset)).toEqual([
+      ...[0.125, 0.125, 0.25, 0.25, 0.375, 0.375],
+      ...[0.625, 0.625, 0.75, 0.75, 0.875, 0.875],
+    ]);
+    expect(reflected.x2).toBe(200);
+  });
+});
+
+describe('patterns', () => {
+  const pattern = (size: number, use = 'fill') =>
+    read(`<pattern id="p" patternUnits="userSpaceOnUse" width="${size}" height="${size}"><rect width="1" height="1" fill="red"/>
+      </pattern><rect width="100" height="50" ${use}="url(#p)"/>`);
+
+  test('become tiles in the outline', () => {
+    const [[clip, ...tiles]] = shape(pattern(10)) as string[][][];
+    expect([clip, tiles.length, tiles.at(-1)]).toEqual(['clip', 51, 'path']);
+  });
+
+  test('become a colour where that would be too much', () => {
+    const tree = pattern(1);
+    expect([first(tree).fill, tree.warnings]).toEqual([
+      solid('#ff0000'),
+      ['Pattern fills were replaced with a flat color.'],
+    ]);
+    expect(first(pattern(10, 'stroke')).stroke).toEqual(solid('#ff0000'));
+  });
+});
+
+test('symbols know which symbol they are', () => {
+  const tree =
+    read(`<symbol id="s" viewBox="0 0 10 10"><title>Tree</title><circle cx="5" cy="5" r="4"/></symbol>
+    <use href="#s" width="20" height="20"/><use href="#s" x="50" width="20" height="20"/>`);
+  const marks = tree.layers[0].ids.map(id => (tree.nodes.get(id) as Node & NodePatch).importedSymbol);
+  expect(marks).toEqual([
+    { key: 's|20|20', name: 'Tree', m: [2, 0, 0, 2, 0, 0] },
+    { key: 's|20|20', name: 'Tree', m: [2, 0, 0, 2, 50, 0] },
+  ]);
+});
+
+describe('clips and masks', () => {
+  const clipped = (clip: string, attributes = 'clip-path="url(#c)"') =>
+    read(`${clip}<g ${attributes}><rect width="60" height="60" fill="red"/></g>`);
+
+  test.each([
+    [
+      '<clipPath id="c"><circle r="5"/><rect width="5" height="5"/></clipPath>',
+      ['clip', 'path', ['compound', 'path', 'path']],
+    ],
+    ['<clipPath id="c"><text y="9">A</text></clipPath>', ['clip', 'path', 'text']],
+    ['<clipPath id="c"><circle r="5" display="none"/></clipPath>', undefined],
+  ])('%s', (clip, expected) => expect(shape(clipped(clip))[0]).toEqual(expected));
+
+  const white = '<rect width="50" height="50" fill="white"/>';
+  test.each([
+    [`${white}<circle cx="20" cy="20" r="9"/>`, ['clip', 'path', ['compound', 'path', 'path']], false],
+    [`${white}<circle r="9"/>`, ['group', 'path'], true],
+    ['<rect width="50" height="50" fill="gray"/>', ['group', 'path'], true],
+  ])('a mask of %s', (content, expected, isMask) => {
+    const tree = clipped(`<mask id="c">${content}</mask>`, 'mask="url(#c)"');
+    expect([shape(tree)[0], !!first(tree).opacityMask]).toEqual([expected, isMask]);
+  });
+});
+
+describe('text', () => {
+  const texts = (content: string) =>
+    [...read(content).nodes.values()].filter((node): node is TextNode => node.type === 'text');
+
+  test('keeps its runs and lines', () => {
+    const [text] = texts('<text x="10" y="20">Hello <tspan font-weight="bold">World</tspan></text>');
+    expect(text).toMatchObject({
+      text: 'Hello World',
+      x: 10,
+      y: 20,
+      runs: [{ len: 6 }, { len: 5, fontWeight: 700 }],
+    });
+    const lines = [20, 34, 48, 70].map(y => `<tspan x="10" y="${y}">${y}</tspan>`);
+    expect(texts(`<text>${lines.join('\n')}</text>`).map(({ text, char }) => [text, char.leading])).toEqual([
+      ['20\n34\n48', 14],
+      ['70', null],
+    ]);
+    expect(texts('<text font-size="16" y="20">a<tspan dy="-5">b</tspan></text>')[0].runs).toMatchObject([
+      { len: 1 },
+      { len: 1, baselineShift: 5 },
+    ]);
+    expect(texts('<text><tspan x="10 20 30">abc</tspan></text>').map(({ x }) => x)).toEqual([10, 20, 30]);
+  });
+
+  test('runs along its path', () => {
+    const [text] = texts(
+      '<path id="p" d="M0 50h100"/><text><textPath href="#p" startOffset="20">Way</textPath></text>',
+    );
+    expect(text).toMatchObject({
+      kind: 'path',
+      text: 'Way',
+      pathAnchors: [{ x: 0 }, { x: 100 }],
+      pathOptions: { start: 20 },
+    });
+  });
+});
+
+describe('pictures', () => {
+  const png = () => Object.assign(document.createElement('canvas'), { width: 100, height: 200 }).toDataURL();
+  const inner = `data:image/svg+xml,${encodeURIComponent(file('<circle r="5"/>', 'viewBox="0 0 10 10"'))}`;
+
+  test('have their size, once each, and drawings in drawings are artwork', () => {
+    const tree = read(`<image href="${png()}"/><image xlink:href="${png()}" width="50"/>`);
+    const nodes = tree.layers[0].ids.map(id => tree.nodes.get(id) as Node & NodePatch);
+    expect(nodes.map(({ width, height, transform }) => [width, height, transform![0]])).toEqual([
+      [100, 200, 1],
+      [100, 200, 0.5],
+    ]);
+    expect(tree.assets.size).toBe(1);
+    expect(shape(read(`<image href="${inner}" width="20" height="20"/>`))).toEqual([
+      ['clip', 'path', 'path'],
+    ]);
+  });
+
+  test('elsewhere are linked or missed', () => {
+    const tree = read(
+      '<image href="//a.org/b.jpg" width="9" height="9"/><image href="c.png"/><image href="c.png"/>',
+    );
+    expect([...tree.assets.values()]).toEqual([
+      { mime: 'image/jpeg', data: 'https://a.org/b.jpg', external: true },
+    ]);
+    expect(tree.warnings).toHaveLength(2);
+  });
+});
+
+describe('files that mean harm', () => {
+  test('end', async () => {
+    const doubled = Array.from(
+      { length: 30 },
+      (_, i) => `<g id="g${i + 1}"><use href="#g${i}"/><use href="#g${i}"/></g>`,
+    );
+    const tree = await new SvgImporter(
+      file(`<rect id="g0" width="1" height="1"/>${doubled.join('')}`),
+    ).runAsync();
+    expect(tree.warnings).toContain('The file is very large; only part of it was imported.');
+    const clips = doubled.join('').replaceAll('<g ', '<g ');
+    const clip = `<defs><rect id="g0" width="1" height="1"/>${clips}</defs><clipPath id="c"><use href="#g15"/></clipPath>`;
+    const clipped = await new SvgImporter(
+      file(`${clip}<rect width="9" height="9" clip-path="url(#c)"/>`),
+    ).runAsync();
+    expect(clipped.layers).toHaveLength(1);
+  });
+
+  test('never refer to themselves for ever', () => {
+    const tree = read('<g id="a"><use href="#a"/><use href="#a"/><rect width="5" height="5"/></g>');
+    expect([shape(tree), tree.warnings]).toEqual([
+      [['group', 'path']],
+      ['A recursive <use> reference was skipped.'],
+    ]);
+    for (const [name, attribute] of [
+      ['clipPath', 'clip-path'],
+      ['mask', 'mask'],
+      ['pattern', 'fill'],
+      ['marker', 'marker-end'],
+    ])
+      expect(() =>
+        read(`<${name} id="x" width="9" height="9" patternUnits="userSpaceOnUse"><path d="M0 0h9v9" ${attribute}="url(#x)"/></${name}>
+          <path d="M0 0h9v9" ${attribute}="url(#x)"/>`),
+      ).not.toThrow();
+  });
+});
