@@ -1,5 +1,5 @@
 import type { Document } from '../core/document/document';
-import type { DocumentView } from '../core/document/document-view';
+import { type DocumentView, walkArtwork } from '../core/document/document-view';
 import type { Node } from '../core/document/node';
 import { defaultBrushes, findBuiltInBrush } from './brush-catalog';
 import type { Brush, BrushRef, ResolvedBrush } from './model/brush';
@@ -46,15 +46,15 @@ export function brushRefsOf({ brush, appearance }: Node): BrushRef[] {
 /** The ids of all nodes with a stroke that a brush draws. */
 export function nodesUsingBrush(doc: DocumentView, brushId: string): string[] {
   const ids: string[] = [];
-  doc.walk(node => void (brushRefsOf(node).some(({ id }) => id === brushId) && ids.push(node.id)));
+  walkArtwork(doc, node => void (brushRefsOf(node).some(({ id }) => id === brushId) && ids.push(node.id)));
   return ids;
 }
 
 /** The ids of the document's brushes that nothing is painted with. */
 export function unusedBrushIds(doc: DocumentView): string[] {
   const used = new Set<string>();
-  doc.walk(node => addBrushIdsOf(node, used));
-  // Graphic styles, symbols and patterns have strokes as well.
+  walkArtwork(doc, node => addBrushIdsOf(node, used));
+  // Graphic styles and patterns have strokes as well.
   const { brushes: _, ...root } = doc.root;
   addBrushIds(root, used);
   return documentBrushes(doc).flatMap(({ id }) => (used.has(id) ? [] : id));

@@ -1,5 +1,6 @@
 import { settleWithin } from '../base/settle-within';
 import type { Document } from '../core/document/document';
+import { walkArtwork } from '../core/document/document-view';
 import { decodedImage, imagesMissedBy } from '../core/render/decoded-images';
 import { thumbnail } from '../output/raster/thumbnail';
 
@@ -15,7 +16,7 @@ export async function renderThumbnail(
   if (!board) return null;
   try {
     const { loading } = imagesMissedBy(() =>
-      doc.walk(node => void (node.type === 'image' && decodedImage(doc, node.asset))),
+      walkArtwork(doc, node => void (node.type === 'image' && decodedImage(doc, node.asset))),
     );
     await settleWithin(loading, IMAGE_WAIT);
     // The browser would put off any other way until it has nothing else to do.

@@ -30,6 +30,15 @@ export function childRecords(doc: DocumentView, node: Node | null | undefined): 
 }
 
 /**
+ * Visits all records that the document draws: what stands on the layers, and the art of symbols, which stands outside of
+ * them. For changes and questions that mean the whole document; what people select or click stands on layers.
+ */
+export function walkArtwork(doc: DocumentView, visitor: NodeVisitor): void {
+  doc.walk(visitor);
+  for (const symbol of doc.get('symbols')?.children ?? []) doc.walk(visitor, symbol);
+}
+
+/**
  * Artwork that is shown without standing in the drawing, such as the tiles of patterns. Each answers what a document has
  * of it, as documents of their own. Output waits for its fonts and effects as for those of the drawing.
  */
@@ -46,7 +55,7 @@ export function textNodes(doc: DocumentView): TextNode[] {
     if (node.type === 'text') texts.push(node);
     node.opacityMask?.art.nodes.forEach(collect);
   };
-  doc.walk(collect);
+  walkArtwork(doc, collect);
   for (const view of documentsElsewhere(doc)) view.walk(collect);
   return texts;
 }

@@ -1,6 +1,6 @@
 import { isFiniteNumber } from '../../base/numbers';
 import type { Document } from '../../core/document/document';
-import type { DocumentView } from '../../core/document/document-view';
+import { type DocumentView, walkArtwork } from '../../core/document/document-view';
 import type { AppearanceItem, Effect } from '../../core/document/node';
 import type { GraphicStyleFields } from '../styles/graphic-styles';
 import { DEFAULT_RASTER_OPTIONS, PPI_RANGE, RASTER_COLOR_MODELS, type RasterOptions } from './raster-options';
@@ -32,7 +32,7 @@ export function applyDocumentRasterSettings(doc: Document, changes: Partial<Rast
   const settings = { ...documentRasterSettings(doc), ...changes };
   const { resolution, ...rasterOptions } = settings;
   doc.updateRoot({ rasterResolution: resolution, rasterOptions });
-  doc.walk(node => {
+  walkArtwork(doc, node => {
     const look = followingLook(node, settings);
     if (look) doc.update(node.id, look);
   });

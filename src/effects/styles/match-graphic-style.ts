@@ -1,4 +1,4 @@
-import type { DocumentView } from '../../core/document/document-view';
+import { type DocumentView, walkArtwork } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import { type GraphicStyle, type GraphicStyleFields, graphicStylesOf } from './graphic-styles';
 import { isSameAppearance, looksSame } from './looks-same';
@@ -47,7 +47,7 @@ export function linkedGraphicStyle(doc: DocumentView, node: Node): GraphicStyle 
 /** The objects that follow a style. */
 export function linkedObjectsOf(doc: DocumentView, styleId: string): Node[] {
   const linked: Node[] = [];
-  doc.walk(node => {
+  walkArtwork(doc, node => {
     if (node.graphicStyle === styleId && linkedGraphicStyle(doc, node)) linked.push(node);
   });
   return linked;
@@ -56,7 +56,7 @@ export function linkedObjectsOf(doc: DocumentView, styleId: string): Node[] {
 /** The ids of the styles that no object has or looks like. */
 export function unusedGraphicStyles(doc: DocumentView): string[] {
   const unused = new Map(graphicStylesOf(doc).map(({ id, style }) => [id, style]));
-  doc.walk(node => {
+  walkArtwork(doc, node => {
     if (node.type === 'layer') return;
     for (const [id, style] of unused)
       if (node.graphicStyle === id || matchesGraphicStyle(doc, node, style)) unused.delete(id);

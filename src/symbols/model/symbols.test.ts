@@ -2,6 +2,7 @@ import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { drawing, type NestedNodes, rectPath } from '../../../test/fixtures/drawing';
 import { artworkReady } from '../../base/artwork-modules';
 import { loadAhead } from '../../base/load-once';
+import { nodesUsingBrush } from '../../brushes/document-brushes';
 import { geometricBounds } from '../../core/bounds/node-bounds';
 import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
@@ -74,6 +75,12 @@ it('keeps definitions outside the layers, through undo and files', () => {
   expect(symbolDefinitions(copy).map(({ name }) => name)).toEqual(['A']);
   doc.undo();
   expect(doc.has('symbols')).toBe(false);
+});
+
+it('what means the whole document means the art of symbols as well', () => {
+  const doc = drawing(rectPath('on-layer', 0, 0, 1, 1));
+  define(doc, 's', [rectPath('in-symbol', 0, 0, 1, 1, { brush: { id: 'ink' } })]);
+  expect(nodesUsingBrush(doc, 'ink')).toEqual(['in-symbol']);
 });
 
 describe('instances', () => {

@@ -1,4 +1,5 @@
 import type { Document } from '../../core/document/document';
+import { walkArtwork } from '../../core/document/document-view';
 import type { TextNode } from '../../core/document/node';
 import type { App } from '../../shell/app/app';
 import {
@@ -109,7 +110,7 @@ export function restyleDocument(
 /** The texts that hold stories; the further frames of a thread only show theirs. */
 export function storyHeads(doc: Document): TextNode[] {
   const texts: TextNode[] = [];
-  doc.walk(node => {
+  walkArtwork(doc, node => {
     if (node.type === 'text' && storyHead(doc, node) === node) texts.push(node);
   });
   return texts;
