@@ -43,7 +43,7 @@ export default defineConfig({
         },
       },
       {
-        optimizeDeps: { include: ['opentype.js'] },
+        optimizeDeps: { include: ['opentype.js', 'pdfjs-dist'] },
         server: { headers },
         test: {
           ...patient,

@@ -1,5 +1,6 @@
 import { sharedBounds } from '../../../core/bounds/node-bounds';
-import type { Node } from '../../../core/document/node';
+import type { BlendMode, Node } from '../../../core/document/node';
+import type { Rect } from '../../../core/geometry/types';
 import { isMasked } from '../../../core/live/mask-art';
 import { blendOperation } from '../../../core/render/blend-modes';
 import { activeRasterEffects } from '../../../core/render/raster-effects';
@@ -9,13 +10,16 @@ import { type PaintContext, PLAIN_LOOK } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
 import { opacityMaskEntry } from './write-masks';
 
+/** What the painter writes itself, with its opacity and blend mode. */
+const DRAWN_AT_ONCE = new Set<Node['type']>(['path', 'compound', 'text', 'image']);
+
 /**
  * Whether a node is composited as a whole: opacity and blend mode take all that a group holds as one object, and masks
  * and effects all that any node paints.
  */
 export function isLaidApart(node: Node): boolean {
   if (isMasked(node) || activeRasterEffects(node)) return true;
-  if (node.type !== 'group' && node.type !== 'layer') return false;
+  if (DRAWN_AT_ONCE.has(node.type)) return false;
   return (node.opacity ?? 1) < 1 || blends(node) || !!node.isolate || !!node.knockout;
 }
 
@@ -41,8 +45,34 @@ export async function writeApart(painter: PdfFilePainter, context: PaintContext,
   const form = painter.form(inner, bounds);
   if (form === null) return;
   const mask = masked ? await opacityMaskEntry(painter, node, bounds) : '';
-  const visible = mask ? 1 : opacity;
-  painter.show(context, form, painter.states.state(visible, visible, blendMode, node, mask));
+  if (!mask) painter.show(context, form, painter.extGState(opacity, opacity, blendMode, node));
+  else
+    blended(painter, context, bounds, blendMode, target =>
+      painter.show(target, form, painter.states.state(1, 1, 'normal', null, mask)),
+    );
+}
+
+/**
+ * Writes something that is masked so that it blends with what lies beneath. Some viewers know only one of both at a
+ * time, so that each has a level of its own.
+ */
+export function blended(
+  painter: PdfFilePainter,
+  context: PaintContext,
+  bounds: Rect,
+  blendMode: BlendMode,
+  write: (context: PaintContext) => void,
+): void {
+  const isBlended = blendOperation(blendMode) !== 'source-over';
+  if (!isBlended || painter.options.pdfx === 'x1a') {
+    if (isBlended) painter.warnings.add(PRINTS_OPAQUE);
+    write(context);
+    return;
+  }
+  const inner = painter.context(context);
+  write(inner);
+  const form = painter.form(inner, bounds);
+  if (form !== null) painter.show(context, form, painter.extGState(1, 1, blendMode));
 }
 
 function blends({ blendMode }: Node): boolean {

@@ -12,6 +12,7 @@ import { type PdfPaintWriter, pdfPaintWriters } from '../../export-hooks';
 import type { Look, PaintContext } from './paint-context';
 import { matrixOps, matrixText, pathOps, rectOps, strokeState } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
+import { blended } from './write-apart';
 import { gradientAlpha, shadeOps, shadingFor } from './write-gradients';
 import { shadingMask } from './write-masks';
 
@@ -66,9 +67,22 @@ export function paintShape(
   const paints = [shape.fill, shape.stroke];
   const write = (patterns?: Patterns) => {
     const [fill, stroke] = paints.map(paint => (isVisible(paint, patterns) ? paint : null));
-    if (!fill && !stroke) return;
-    const { opacity } = look;
-    new ShapePen({ painter, context, node, shape, opacity, patterns }).paint(path, fill, stroke, look);
+    const { opacity, blendMode } = look;
+    const paint = (target: PaintContext, fill: Paint | null, stroke: Paint | null, own = look) =>
+      new ShapePen({ painter, context: target, node, shape, opacity, patterns }).paint(
+        path,
+        fill,
+        stroke,
+        own,
+      );
+    if (!fades(fill) && !fades(stroke)) {
+      if (fill || stroke) paint(context, fill, stroke);
+      return;
+    }
+    const bounds = sharedBounds(painter.doc, node, 'painted') ?? context.cull;
+    const plain: Look = { opacity, blendMode: 'normal' };
+    if (fill) blended(painter, context, bounds, blendMode, target => paint(target, fill, null, plain));
+    if (stroke) blended(painter, context, bounds, blendMode, target => paint(target, null, stroke, plain));
   };
   if (!paints.some(isWrittenElsewhere)) return write();
   return patternsOf(painter, context, node, paints).then(write);
@@ -90,6 +104,11 @@ export async function patternsOf(
     patterns.set(paint, (await write?.(painter, context, paint, node)) ?? null);
   }
   return patterns;
+}
+
+/** Whether a paint is more transparent at some places than at others, for which it needs a mask. */
+function fades(paint: Paint | null): boolean {
+  return isGradientPaint(paint) && gradientAlpha(paint) === null;
 }
 
 function isWrittenElsewhere(paint: Paint | null | undefined): paint is Paint {
@@ -210,13 +229,12 @@ class ShapePen {
 
   private stroke(path: string, paint: Paint, widthFactor: number): void {
     const { ops } = this.context;
-    const fades = isGradientPaint(paint) && gradientAlpha(paint) === null;
-    if (fades) {
+    if (fades(paint)) {
       ops.push('q\n');
-      this.fade(paint, false);
+      this.fade(paint as GradientPaint, false);
     }
     ops.push(strokeState(this.node, widthFactor), this.choose(paint, true), `${path}S\n`);
-    if (fades) ops.push('Q\n');
+    if (fades(paint)) ops.push('Q\n');
   }
 
   private choose(paint: Paint, stroking: boolean): string {

@@ -1,0 +1,48 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { artworkSettled } from '../../src/core/live/settled-artwork';
+import { installFeatures } from '../../src/install';
+import { bakeForPdf } from '../../src/io/pdf/write/pdf-file-painter';
+import { writePdfDocument } from '../../src/io/pdf/write/write-pdf-document';
+import { outlineTexts } from '../../src/io/text-outlines';
+import type { App } from '../../src/shell/app/app';
+import { textOutlineItems } from '../../src/type/outlines/text-outlines';
+import { canvasPicture, type Gallery, galleryDocument, SCALE } from '../documents/gallery';
+import { box, disc, HEIGHT, solid, WIDTH } from '../documents/parts';
+import { openApp } from '../fixtures/open-app';
+import { drawPdf } from '../fixtures/pdf-renderer';
+import { unlikePixels } from '../fixtures/unlike-pixels';
+
+const modules = import.meta.glob<{ documents?: Gallery }>('../documents/*.ts', { eager: true });
+const gallery = Object.values(modules).flatMap(({ documents = {} }) => Object.entries(documents));
+const PAGE = { x: 0, y: 0, w: WIDTH, h: HEIGHT };
+
+let app: App;
+
+beforeAll(async () => {
+  app = await openApp(installFeatures);
+});
+afterAll(() => app.destroy());
+
+/** Every document of the gallery, with all that PDF can say, and without any transparency. */
+test.each(gallery)('%s looks the same as PDF', async (_, nodes) => {
+  const doc = await galleryDocument(nodes());
+  await artworkSettled(doc);
+  const shown = canvasPicture(doc);
+  const expected = shown.getContext('2d')!.getImageData(0, 0, shown.width, shown.height);
+  const view = bakeForPdf(doc);
+  const outlines = await outlineTexts(view, view.root.children, textOutlineItems);
+  const kinds = { plain: {}, flattened: { flatten: { balance: 75, ppi: 72 * SCALE } } };
+  for (const [kind, options] of Object.entries(kinds)) {
+    const { bytes, warnings } = await writePdfDocument(view, [PAGE], { outlines, ...options });
+    expect(warnings, kind).toEqual([]);
+    expect(unlikePixels(expected, await drawPdf(bytes, SCALE)), kind).toBeLessThan(0.005);
+  }
+});
+
+test('a protected file opens with its password alone', async () => {
+  const doc = await galleryDocument([box(20, 20, 60, 60, { fill: solid('#e03131') }), disc(120, 60, 30)]);
+  const { bytes } = await writePdfDocument(doc, [PAGE], { security: { userPassword: 'open' } });
+  await expect(drawPdf(bytes, 1)).rejects.toThrow('password');
+  const { data } = await drawPdf(bytes, 1, 'open');
+  expect([...data.slice(4 * (40 * WIDTH + 40)).slice(0, 3)]).toEqual([224, 49, 49]);
+});
