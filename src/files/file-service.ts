@@ -5,6 +5,7 @@ import type { RecentFileEntry } from '../core/document/preferences';
 import type { Editor } from '../core/editor/editor';
 import type { FileBinding } from '../core/editor/editor-types';
 import type { ImportedDocument } from '../io/importers';
+import { decodeSvg } from '../io/svg/primitives/parse-svg';
 import type { CloudItem } from '../shell/app/cloud-sdk';
 import { IMPORTS_DIR } from './file-locations';
 import { FileSaving } from './file-saving';
@@ -303,7 +304,7 @@ export class FileService extends FileSaving {
       );
     return this.importWith(name, file, 'svg', async () => {
       const plain = isGzip(bytes) ? await unpackFile(bytes) : bytes;
-      return importSvg(new TextDecoder().decode(plain), { name: stripKnownExtension(baseName(name)) });
+      return importSvg(decodeSvg(plain), { name: stripKnownExtension(baseName(name)) });
     });
   }
 

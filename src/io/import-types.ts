@@ -2,13 +2,6 @@ import type { Asset, ImageNode, Node, Subtree, Swatch } from '../core/document/n
 import type { Rect } from '../core/geometry/types';
 import type { PatternSwatch } from '../symbols/patterns/pattern-definitions';
 
-declare module '../core/document/node' {
-  interface Asset {
-    /** The picture is linked: `data` is its address on the web. */
-    external?: boolean;
-  }
-}
-
 /**
  * What every importer makes of a file, in document points. `documentFromImport` opens it as a document, and
  * `placeResultFromImport` makes it ready for an open one.

@@ -72,13 +72,13 @@ async function openPage() {
 async function compare(page, path) {
   const picture = path.replace(/\.svg$/, '.png');
   const reference = existsSync(picture) ? `data:image/png;base64,${readFileSync(picture, 'base64')}` : null;
-  const svg = new TextDecoder().decode(readFileSync(path));
+  const file = `data:image/svg+xml;base64,${readFileSync(path, 'base64')}`;
   let timer;
   const late = new Promise(resolve => {
     timer = setTimeout(resolve, PATIENCE, { problem: 'hangs', isFatal: true });
   });
   const done = page
-    .evaluate(([svg, reference]) => window.compareDrawing(svg, reference), [svg, reference])
+    .evaluate(([file, reference]) => window.compareDrawing(file, reference), [file, reference])
     .catch(error => ({ problem: error.message.split('\n')[0], isFatal: page.isClosed() }));
   const result = await Promise.race([late, done]);
   clearTimeout(timer);

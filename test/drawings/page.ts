@@ -1,7 +1,7 @@
 import { artworkReady } from '../../src/base/artwork-modules';
 import { Preferences } from '../../src/core/document/preferences';
 import { installFeatures } from '../../src/install';
-import { svgToDocument } from '../../src/io/svg/reader/open-svg';
+import { readSvgFileText, svgToDocument } from '../../src/io/svg/reader/open-svg';
 import { renderRegion } from '../../src/output/raster/render-region';
 import { startApp } from '../../src/shell/app/start-app';
 import { addOfflineFonts } from '../../src/type/fonts/catalog';
@@ -22,10 +22,11 @@ const ready = (async () => {
   await artworkReady();
 })();
 
-/** Opens a drawing and compares it with its reference picture, a data address. */
-export async function compare(svg: string, reference: string | null): Promise<Comparison> {
+/** Opens a drawing and compares it with its reference picture; both are data addresses. */
+export async function compare(file: string, reference: string | null): Promise<Comparison> {
   await ready;
-  const doc = await svgToDocument(svg);
+  const text = await readSvgFileText(await (await fetch(file)).blob());
+  const doc = await svgToDocument(text);
   const [{ x, y, w, h }] = doc.artboards;
   const expected = reference === null ? null : await decoded(reference);
   const { width, height } = expected ?? { width: 500, height: 500 };

@@ -237,8 +237,10 @@ export type NodePatch = { [K in KeyOfAny<Node>]?: FieldOfAny<Node, K> };
 
 /** Image data and other binary content that nodes refer to; features add fields of their own. */
 export interface Asset {
-  /** The bytes as a data URL. */
+  /** The bytes as a data URL, or the address of a linked picture. */
   data: string;
+  /** The picture stays where it is on the web. */
+  external?: boolean;
   mime?: string;
   name?: string;
 }

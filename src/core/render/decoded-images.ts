@@ -26,7 +26,7 @@ export function decodedImage(doc: DocumentView, assetId: string): HTMLImageEleme
   let image = asset ? images.get(asset) : null;
   if (asset && image === undefined) {
     // A document may hold any text here. Only this page itself can have made a blob's address.
-    const isPicture = asset.data.startsWith('blob:') || isRasterData(asset.data);
+    const isPicture = asset.data.startsWith('blob:') || isRasterData(asset.data) || isLinked(asset);
     image = isPicture ? decode(asset) : null;
     images.set(asset, image);
   }
@@ -56,9 +56,16 @@ export function missImages({ loading, broken }: MissedImages): void {
   if (broken) missed?.add(null);
 }
 
+/** Whether an asset is a picture elsewhere on the web; drawings there can be programs. */
+function isLinked({ external, data, mime }: Asset): boolean {
+  return external === true && /^https?:/i.test(data) && mime !== 'image/svg+xml';
+}
+
 /** A picture that can't be decoded stays missing; it is not tried again. */
 async function decode(asset: Asset): Promise<void> {
   const image = new Image();
+  // Otherwise nobody could read the pixels of a canvas any more on which a linked picture was drawn.
+  if (isLinked(asset)) image.crossOrigin = 'anonymous';
   image.src = asset.data;
   try {
     await image.decode();

@@ -2,6 +2,18 @@ import { UserError } from '../../../base/user-error';
 
 const XLINK = 'http://www.w3.org/1999/xlink';
 
+/** The text of an SVG file in the encoding that the file names, which is nearly always UTF-8. */
+export function decodeSvg(bytes: Uint8Array): string {
+  const start = new TextDecoder('latin1').decode(bytes.subarray(0, 200));
+  const named = /^<\?xml[^>]*\sencoding\s*=\s*["']([\w.:-]+)["']/i.exec(start)?.[1];
+  const isWide = start.startsWith('\xff\xfe') ? 'utf-16le' : start.startsWith('\xfe\xff') ? 'utf-16be' : null;
+  try {
+    return new TextDecoder(isWide ?? named).decode(bytes);
+  } catch {
+    return new TextDecoder().decode(bytes);
+  }
+}
+
 /** The root element of SVG text. One with mistakes in its markup is read as browsers read pages: `lenient`. */
 export function parseSvgText(source: string): { svg: SVGSVGElement; lenient: boolean } {
   if (typeof DOMParser === 'undefined') throw new Error('SVG import needs a DOM parser.');

@@ -3,6 +3,7 @@ import { applyMatrix } from '../../../core/geometry/matrix';
 import { arcToCubics } from './arc-to-cubics';
 import { parseNumberList, parseOpacity, svgLength } from './lengths';
 import { numberFormatter } from './number-format';
+import { decodeSvg } from './parse-svg';
 import { parsePathData } from './path-data';
 import { parseDeclarations, parseStyleSheet, selectorSpecificity } from './style-sheets';
 import { parseTransformList } from './transform-list';
@@ -177,4 +178,12 @@ it('fits view boxes', () => {
   expect(fitted('defer none')).toEqual([0.5, 0, 0, 1, 0, 0]);
   expect(fitted('xMidYMin slice')).toEqual([1, 0, 0, 1, -25, 0]);
   expect(fitted()).toEqual(fitted('xMidYMid'));
+});
+
+it('reads files in the encoding that they name', () => {
+  const file = (encoding: string) => `<?xml version="1.0" encoding="${encoding}"?><svg/>`;
+  const bytes = (text: string) => Uint8Array.from(text, letter => letter.charCodeAt(0));
+  expect(decodeSvg(bytes(`${file('windows-1251')}\xcf`))).toMatch(/П$/);
+  expect(decodeSvg(bytes(`${file('unheard-of')}\xc3\xa9`))).toMatch(/é$/);
+  expect(decodeSvg(bytes('\xff\xfe<\0s\0'))).toBe('<s');
 });

@@ -11,7 +11,7 @@ import type { Asset } from '../../../core/document/node';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Rect } from '../../../core/geometry/types';
 import { gunzip, isGzip } from '../../../files/format/read-document';
-import { hrefOf, parseSvgText } from '../primitives/parse-svg';
+import { decodeSvg, hrefOf, parseSvgText } from '../primitives/parse-svg';
 import { viewBoxTransform } from '../primitives/view-box';
 import { boxOutline } from './imported-artwork';
 import { openRoot } from './svg-root';
@@ -92,7 +92,7 @@ function* svgIn(bytes: Uint8Array): Steps<Element | null> {
     yield gunzip(bytes)
       .then(unpacked => (plain = unpacked))
       .catch(() => {});
-  const text = plain ? new TextDecoder().decode(plain) : '';
+  const text = plain ? decodeSvg(plain) : '';
   if (!/<svg[\s>]/i.test(text)) return null;
   try {
     return parseSvgText(text).svg;

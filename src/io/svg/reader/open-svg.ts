@@ -7,6 +7,7 @@ import { documentFromImport, placeResultFromImport } from '../../import-document
 import { withImportProgress } from '../../import-progress';
 import type { ImportTree, PlaceResult } from '../../import-types';
 import type { ImportedDocument, PlaceOptions } from '../../importers';
+import { decodeSvg } from '../primitives/parse-svg';
 import { SvgImporter } from './svg-importer';
 
 interface Progress {
@@ -62,7 +63,7 @@ export async function placeSvg(
 /** The text of an SVG file, packed or not. */
 export async function readSvgFileText(file: Blob): Promise<string> {
   const bytes = new Uint8Array(await file.arrayBuffer());
-  return new TextDecoder().decode(isGzip(bytes) ? await unpackFile(bytes) : bytes);
+  return decodeSvg(isGzip(bytes) ? await unpackFile(bytes) : bytes);
 }
 
 /** Layers don't survive placing. */
