@@ -4,7 +4,7 @@ import type { DocumentChange } from '../core/document/document-tree';
 import type { GroupNode, Node } from '../core/document/node';
 import type { Editor } from '../core/editor/editor';
 import { invertMatrix } from '../core/geometry/matrix';
-import type { ImportedSymbol } from '../io/svg/reader/convert-elements';
+import type { ImportedSymbol } from '../io/svg/reader/convert-use';
 import { registrationPoint, symbolBounds } from './model/symbol-bounds';
 import { makeInstance } from './model/symbol-records';
 import { createSymbol, getSymbol, isPlacedInArtwork, updateSymbolDefinition } from './model/symbol-store';

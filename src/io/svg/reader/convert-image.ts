@@ -103,19 +103,19 @@ function* svgIn(bytes: Uint8Array): Steps<Element | null> {
 
 /** Pictures of the program consist of pixels: an SVG in an SVG is drawn by its own shapes instead. */
 function* convertInner(
-  { art, convertChildren }: SvgSource,
+  { art, walk }: SvgSource,
   svg: Element,
   element: Element,
   context: WalkContext,
 ): Steps<string[]> {
-  const inner = new SvgSource(svg, art, convertChildren);
+  const inner = new SvgSource(svg, art, walk);
   const root = openRoot(inner);
   const { width, height } = root.size ?? { width: inner.width, height: inner.height };
   const box = imageBox(element, new Lengths(context, context.style), { width, height });
   if (!box) return [];
   const fit = viewBoxTransform([0, 0, width, height], box.x, box.y, box.w, box.h, aspectOf(element));
   const ctm = multiplyMatrix(multiplyMatrix(context.ctm, fit), root.context.ctm);
-  const ids = yield* convertChildren(inner, svg, { ...root.context, ctm });
+  const ids = yield* walk.convertChildren(inner, svg, { ...root.context, ctm });
   return ids.length ? art.clipToBox([art.group(ids)], box, context.ctm) : [];
 }
 

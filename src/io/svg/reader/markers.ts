@@ -82,7 +82,7 @@ function* drawMarker(
   ].reduce(multiplyMatrix, context.ctm);
   const uses = new Set(context.uses).add(marker);
   const inner = { ...context, ...size, ctm, style, uses };
-  const ids = yield* source.convertChildren(source, marker, inner);
+  const ids = yield* source.walk.convertChildren(source, marker, inner);
   if (!ids.length) return null;
   const [x, y, w, h] = viewBox ?? [0, 0, width, height];
   const shown = isCutOff(style) ? source.art.clipToBox(ids, { x, y, w, h }, ctm) : ids;

@@ -31,10 +31,16 @@ export function* applyMask(
   const isInBox = element.getAttribute('maskContentUnits') === 'objectBoundingBox';
   const ctm = isInBox ? multiplyMatrix(context.ctm, units) : context.ctm;
   const uses = new Set(context.uses).add(element);
-  let shapes = yield* source.convertChildren(source, element, { ...context, ctm, style, uses });
+  const inverted = invertedContent(source, element, style);
+  let shapes = yield* source.walk.convertChildren(source, inverted ?? element, {
+    ...context,
+    ctm,
+    style,
+    uses,
+  });
 
   const region = maskRegion(element, new Lengths(source, style), units);
-  const area = !region && !isGiven(style.mask) && shownArea(art, shapes);
+  const area = !region && !inverted && !isGiven(style.mask) && shownArea(art, shapes);
   if (area) {
     art.take(shapes);
     art.warn('Masks were converted to clipping paths.');
@@ -51,9 +57,22 @@ export function* applyMask(
   const masked = ids.length > 1 || art.nodes.get(ids[0])!.opacityMask ? art.group(ids) : ids[0];
   const [root] = art.take([art.group(shapes)]);
   art.update(masked, {
-    opacityMask: { art: root, transform: identityMatrix(), clip: ground !== 'white' },
+    opacityMask: {
+      ...{ art: root, transform: identityMatrix(), clip: ground !== 'white' },
+      ...(inverted && { invert: true }),
+    },
   });
   return [masked];
+}
+
+/** The group in a mask whose brightness is turned around, if it holds nothing else; so the program writes them. */
+function invertedContent(source: SvgSource, mask: Element, style: ComputedStyle): Element | null {
+  const group = mask.children.length === 1 ? mask.firstElementChild! : null;
+  const filter = group && source.referenced(source.styleOf(group, style).filter, 'filter');
+  const tables = Array.from(filter?.querySelectorAll('feFuncR, feFuncG, feFuncB') ?? []);
+  return tables.length === 3 && tables.every(table => table.getAttribute('tableValues') === '1 0')
+    ? group
+    : null;
 }
 
 /** The box outside of which a mask hides everything; null where no object reaches beyond it. */

@@ -62,7 +62,7 @@ export function* patternFill(
     for (let column = tiling.columns[0]; column < tiling.columns[1]; column++) {
       const place = multiplyMatrix(around, translateMatrix(x + column * w, y + row * h));
       const tileContext = { ...tile, ctm: multiplyMatrix(place, inner) };
-      const made = yield* source.convertChildren(source, content, tileContext);
+      const made = yield* source.walk.convertChildren(source, content, tileContext);
       const shown =
         made.length && isCutOff(tile.style) ? art.clipToBox(made, { x: 0, y: 0, w, h }, place) : made;
       for (const id of shown) ids.push(id);

@@ -5,7 +5,8 @@ import type { ImportLayer, ImportTree } from '../../import-types';
 import { parseOpacity } from '../primitives/lengths';
 import { parseSvgText } from '../primitives/parse-svg';
 import { isGiven } from './clip-paths';
-import { convertChildren, convertSafely, decorate } from './convert-elements';
+import { convertChildren, convertElement, convertSafely } from './convert-elements';
+import { decorate } from './decorate';
 import { isLayer, nameOf } from './element-names';
 import { ImportedArtwork } from './imported-artwork';
 import { openRoot, type RootView } from './svg-root';
@@ -27,7 +28,7 @@ export class SvgImporter {
   constructor(text: string) {
     const { svg, lenient } = parseSvgText(text);
     if (lenient) this.art.warn('The SVG had markup errors and was read leniently.');
-    this.source = new SvgSource(svg, this.art, convertChildren);
+    this.source = new SvgSource(svg, this.art, { convertElement, convertChildren });
   }
 
   /** Converts the whole file at once, without waiting for fonts. */

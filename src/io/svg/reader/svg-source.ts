@@ -31,14 +31,18 @@ export interface WalkContext extends Viewport {
   shown?: () => { fill: Paint | null; stroke: Paint | null };
 }
 
-export type ConvertChildren = (source: SvgSource, parent: Element, context: WalkContext) => Steps<string[]>;
+/** What elements need of the walk that has led to them, to show others in their turn. */
+export interface Walk {
+  convertElement(source: SvgSource, element: Element, context: WalkContext): Steps<string[]>;
+  /** Converts what stands below an element. */
+  convertChildren(source: SvgSource, parent: Element, context: WalkContext): Steps<string[]>;
+}
 
 /** One SVG document with its styles and references, and the artwork that is made of it. */
 export class SvgSource {
   readonly svg: Element;
   readonly art: ImportedArtwork;
-  /** Converts what stands below an element; patterns and markers call it for their content. */
-  readonly convertChildren: ConvertChildren;
+  readonly walk: Walk;
   /** The size of the outermost viewport. */
   width = 100;
   height = 100;
@@ -46,10 +50,10 @@ export class SvgSource {
   /** Styles by those of the parents: most of thousands of elements look like one of a few. */
   private readonly styles = new WeakMap<ComputedStyle, Map<string, ComputedStyle>>();
 
-  constructor(svg: Element, art: ImportedArtwork, convertChildren: ConvertChildren) {
+  constructor(svg: Element, art: ImportedArtwork, walk: Walk) {
     this.svg = svg;
     this.art = art;
-    this.convertChildren = convertChildren;
+    this.walk = walk;
     const sheets = Array.from(svg.getElementsByTagName('style'))
       .filter(sheet => /^(text\/css)?$/i.test(sheet.getAttribute('type') ?? ''))
       .map(sheet => sheet.textContent);

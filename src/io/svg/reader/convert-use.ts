@@ -1,0 +1,128 @@
+import { multiplyMatrix, translateMatrix } from '../../../core/geometry/matrix';
+import type { Matrix, Rect } from '../../../core/geometry/types';
+import { hrefId, hrefOf } from '../primitives/parse-svg';
+import { viewBoxTransform } from '../primitives/view-box';
+import { isCutOff } from './computed-style';
+import { decorate } from './decorate';
+import { paintStyle } from './paint-styles';
+import {
+  elementTransform,
+  Lengths,
+  type Steps,
+  type SvgSource,
+  viewBoxOf,
+  type WalkContext,
+} from './svg-source';
+
+/** References that stand deeper in each other are left out. */
+const MAX_USES = 24;
+
+/** The group that a symbol of the file was shown as, by which such groups can become instances of one symbol. */
+export interface ImportedSymbol {
+  /** Equal for groups that show the same symbol at the same size. */
+  key: string;
+  name: string;
+  /** From the symbol's coordinates to the document. */
+  m: Matrix;
+}
+
+declare module '../../../core/document/node' {
+  interface GroupNode {
+    importedSymbol?: ImportedSymbol;
+  }
+}
+
+/** Shows an `svg` element that stands in another one. */
+export function convertViewport(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
+  const lengths = new Lengths(context, context.style);
+  const given = (name: string) => element.getAttribute(name);
+  return viewport(source, element, context, {
+    x: lengths.x(given('x')),
+    y: lengths.y(given('y')),
+    w: lengths.x(given('width'), context.width),
+    h: lengths.y(given('height'), context.height),
+  });
+}
+
+/** What stands in an inner `svg` or a symbol, shown in a box and cut off there unless the style says otherwise. */
+function* viewport(source: SvgSource, element: Element, context: WalkContext, box: Rect): Steps<string[]> {
+  const { x, y, w, h } = box;
+  if (!(w > 0 && h > 0)) return [];
+  const viewBox = viewBoxOf(element.getAttribute('viewBox'));
+  const aspect = element.getAttribute('preserveAspectRatio') ?? undefined;
+  const fit = viewBox ? viewBoxTransform(viewBox, x, y, w, h, aspect) : translateMatrix(x, y);
+  const [width, height] = viewBox ? [viewBox[2], viewBox[3]] : [w, h];
+  const ctm = multiplyMatrix(context.ctm, fit);
+  const ids = yield* source.walk.convertChildren(source, element, { ...context, ctm, width, height });
+  return ids.length && isCutOff(context.style) ? source.art.clipToBox(ids, box, context.ctm) : ids;
+}
+
+/** Shows again what a `use` element refers to. */
+export function* convertUse(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
+  const { art } = source;
+  const target = source.target(element);
+  if (!target) {
+    if (hrefOf(element)) art.warn('Some <use> references point outside the file and were skipped.');
+    return [];
+  }
+  if (context.uses.has(target) || target.contains(element) || context.uses.size > MAX_USES) {
+    art.warn('A recursive <use> reference was skipped.');
+    return [];
+  }
+  const lengths = new Lengths(context, context.style);
+  const place = translateMatrix(lengths.x(element.getAttribute('x')), lengths.y(element.getAttribute('y')));
+  const inner = {
+    ...context,
+    ctm: multiplyMatrix(context.ctm, place),
+    uses: new Set(context.uses).add(target),
+    shown: () => paintStyle(source, context, () => null),
+  };
+  return target.localName === 'symbol' || target.localName === 'svg'
+    ? yield* useViewport(source, element, target, inner)
+    : yield* source.walk.convertElement(source, target, inner);
+}
+
+/** Shows a symbol or an `svg` of the file at the size that the `use` element wants. */
+function* useViewport(
+  source: SvgSource,
+  element: Element,
+  target: Element,
+  context: WalkContext,
+): Steps<string[]> {
+  const { art } = source;
+  const style = source.styleOf(target, context.style);
+  if (style.display === 'none') return [];
+  const isSymbol = target.localName === 'symbol';
+  const lengths = new Lengths(context, context.style);
+  const given = (name: string) => [element, target].map(each => each.getAttribute(name));
+  const side = (name: string) => given(name).find(text => text && text.trim() !== 'auto') ?? null;
+  const box = {
+    x: lengths.x(target.getAttribute('x')),
+    y: lengths.y(target.getAttribute('y')),
+    w: lengths.x(side('width'), context.width),
+    h: lengths.y(side('height'), context.height),
+  };
+  const own = elementTransform(target, style, context);
+  const ctm = own ? multiplyMatrix(context.ctm, own) : context.ctm;
+  let ids = yield* viewport(source, target, { ...context, ctm, style }, box);
+  if (!ids.length) return [];
+  if (isSymbol) {
+    const viewBox = viewBoxOf(target.getAttribute('viewBox'));
+    const aspect = target.getAttribute('preserveAspectRatio') ?? undefined;
+    const fit = viewBox
+      ? viewBoxTransform(viewBox, box.x, box.y, box.w, box.h, aspect)
+      : translateMatrix(box.x, box.y);
+    const importedSymbol = {
+      key: [hrefId(hrefOf(element)), box.w, box.h].join('|'),
+      name: titleOf(target) || target.id,
+      m: multiplyMatrix(ctm, fit),
+    };
+    ids = [art.group(ids, { importedSymbol })];
+  }
+  return yield* decorate(source, target, { ...context, ctm, style }, context.style, ids, isSymbol);
+}
+
+function titleOf(element: Element): string {
+  const title = [...element.children].find(({ localName }) => localName === 'title');
+  return title?.textContent.trim() ?? '';
+}

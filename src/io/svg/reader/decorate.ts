@@ -1,0 +1,55 @@
+import type { Node, NodePatch } from '../../../core/document/node';
+import { matrixScaleFactor } from '../../../core/geometry/matrix';
+import { parseOpacity } from '../primitives/lengths';
+import { BLEND_MODES } from './blend-modes';
+import { applyClip, isGiven } from './clip-paths';
+import type { ComputedStyle } from './computed-style';
+import { nameOf } from './element-names';
+import { filterEffects } from './filters';
+import { applyMask } from './masks';
+import type { Steps, SvgSource, WalkContext } from './svg-source';
+
+/** Gives what an element became its opacity, blend mode, filter, clipping and mask. */
+export function* decorate(
+  source: SvgSource,
+  element: Element,
+  context: WalkContext,
+  parentStyle: ComputedStyle,
+  made: string[],
+  isOwnGroup = false,
+): Steps<string[]> {
+  const { art } = source;
+  const { ctm, style } = context;
+  const opacity = parseOpacity(style.opacity);
+  const blendMode = BLEND_MODES.get(style['mix-blend-mode']);
+  const effects = isGiven(style.filter) ? filterEffects(source, style.filter, matrixScaleFactor(ctm)) : [];
+  let ids = made;
+  let isGrouped = isOwnGroup;
+  if (ids.length > 1 && (opacity < 1 || blendMode || effects.length)) {
+    ids = [art.group(ids, { name: nameOf(element) })];
+    isGrouped = true;
+  }
+  const node = ids.length === 1 ? art.nodes.get(ids[0]) : undefined;
+  if (node) {
+    const patch = decoration(node, { opacity, blendMode, effects });
+    const name = isGrouped || node.name ? '' : nameOf(element);
+    if (name) patch.name = name;
+    if (Object.keys(patch).length) art.update(node.id, patch);
+  }
+  if (isGiven(style['clip-path']))
+    ids = yield* applyClip(source, style['clip-path'], ids, context, parentStyle);
+  if (ids.length && isGiven(style.mask))
+    ids = yield* applyMask(source, style.mask, ids, context, parentStyle);
+  return ids;
+}
+
+function decoration(
+  node: Node,
+  { opacity, blendMode, effects }: Pick<Node, 'opacity' | 'blendMode' | 'effects'>,
+): NodePatch {
+  return {
+    ...(opacity! < 1 && { opacity: (node.opacity ?? 1) * opacity! }),
+    ...(blendMode && { blendMode }),
+    ...(effects?.length && { effects: [...(node.effects ?? []), ...effects] }),
+  };
+}

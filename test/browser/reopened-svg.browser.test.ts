@@ -1,0 +1,49 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { artworkSettled } from '../../src/core/live/settled-artwork';
+import { installFeatures } from '../../src/install';
+import { svgToDocument } from '../../src/io/svg/reader/open-svg';
+import { bakeForSvg, svgDocument } from '../../src/io/svg/writer/svg-document';
+import { renderRegion } from '../../src/output/raster/render-region';
+import type { App } from '../../src/shell/app/app';
+import { canvasPicture, type Gallery, galleryDocument, SCALE } from '../documents/gallery';
+import { HEIGHT, WIDTH } from '../documents/parts';
+import { openApp } from '../fixtures/open-app';
+import { unlikePixels } from '../fixtures/unlike-pixels';
+
+/** What these show beside plain artwork, such as several shadows in one filter, the reader tells that it left out. */
+const SIMPLIFIED = new Set([
+  ...[
+    'blended-shadows',
+    'freeform-gradients',
+    'shadows-and-buttons',
+    'effects',
+    'patterns',
+    'standard-styles',
+  ],
+  ...['clip-groups', 'opacity-and-knockout', 'hand-drawn-styles'],
+]);
+
+const modules = import.meta.glob<{ documents?: Gallery }>('../documents/*.ts', { eager: true });
+const gallery = Object.values(modules).flatMap(({ documents = {} }) => Object.entries(documents));
+
+let app: App;
+
+beforeAll(async () => {
+  app = await openApp(installFeatures);
+});
+afterAll(() => app.destroy());
+
+test.each(gallery.filter(([name]) => !SIMPLIFIED.has(name)))(
+  '%s looks the same when its SVG file is opened again',
+  async (_, nodes) => {
+    const doc = await galleryDocument(nodes());
+    await artworkSettled(doc);
+    const shown = canvasPicture(doc);
+    const expected = shown.getContext('2d')!.getImageData(0, 0, shown.width, shown.height);
+    const rect = { x: 0, y: 0, w: WIDTH, h: HEIGHT };
+    const again = await svgToDocument(svgDocument(bakeForSvg(doc), { rect }));
+    const picture = await renderRegion(again, rect, { scale: SCALE, background: '#ffffff' });
+    const pixels = picture.getContext('2d')!.getImageData(0, 0, picture.width, picture.height);
+    expect(unlikePixels(expected, pixels)).toBeLessThan(0.005);
+  },
+);
