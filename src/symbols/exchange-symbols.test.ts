@@ -10,6 +10,7 @@ import { Preferences } from '../core/document/preferences';
 import { Editor } from '../core/editor/editor';
 import { rotateMatrix, translateMatrix } from '../core/geometry/matrix';
 import { checkNode } from '../files/format/check-nodes';
+import { validateData } from '../files/format/validate-data';
 import { clipboardHooks, clipboardStore } from '../tools/operations/clipboard-hooks';
 import { copySelection } from '../tools/operations/copy-selection';
 import { pasteClipboard } from '../tools/operations/paste-clipboard';
@@ -122,7 +123,8 @@ it('what is placed here becomes symbols as a step of its own; what collaborators
 it('records from files are mended where the program would trust them, and sound ones stay', () => {
   const doc = drawing();
   doc.transact('Prepare', () => doc.insert(makeInstance(createSymbol(doc, {}).id), 'layer'));
-  for (const node of doc.nodes.values()) if (node.type !== 'root') expect(checkNode(node)).toBe(node);
+  const { data, repaired } = validateData(structuredClone(doc.toJSON()));
+  expect([repaired, data.nodes.get('symbols')]).toEqual([0, doc.get('symbols')]);
   const group = { ...createGroup(), symbolDef: { kind: 7, reg: { x: 'a' }, slice9: {} } };
   expect(checkNode(group)).toMatchObject({
     symbolDef: { kind: 'dynamic', reg: { x: 0, y: 0 }, slice9: null, pixelAlign: false },

@@ -63,5 +63,11 @@ export const documents: Gallery = {
     ],
     makeInstance('frame', at(90, 45, scaleMatrix(2, 1.2))),
     makeInstance('frame', at(10, 95, scaleMatrix(1, 0.5))),
+    makeInstance('sign', at(60, 95), {
+      effects: [
+        { type: 'twist', angle: 40 },
+        { type: 'dropShadow', dx: 2, dy: 2, blur: 1 },
+      ],
+    }),
   ],
 };

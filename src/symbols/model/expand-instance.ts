@@ -1,5 +1,6 @@
 import { type Patches, transformNode } from '../../core/bounds/transform-nodes';
 import { relinked } from '../../core/document/copy-subtrees';
+import { createGroup } from '../../core/document/create-node';
 import type { DocumentView } from '../../core/document/document-view';
 import { newVirtualId } from '../../core/document/ids';
 import type { Node } from '../../core/document/node';
@@ -8,6 +9,7 @@ import type { Matrix } from '../../core/geometry/types';
 import { standInGroup } from '../../core/live/expand-live';
 import { GenerationLimitError } from '../../core/live/generation-count';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
+import { activePathEffects } from '../../core/live/path-effects';
 import { virtualDocument } from '../../core/live/virtual-document';
 import { applyInstanceOverrides, type InstanceLook, instanceLook } from './instance-look';
 import { applyNineSlice, nineSliceMap } from './nine-slice';
@@ -74,7 +76,12 @@ export function expandInstance(doc: DocumentView, instance: SymbolInstance): Gen
     if (isInstance(shown)) chains.set(shown, inner);
     return [copyId];
   };
-  return { items: definition.children.flatMap(id => copy(id, instance.id)), extra };
+  const effects = activePathEffects(instance);
+  if (!effects) return { items: definition.children.flatMap(id => copy(id, instance.id)), extra };
+  // A group reshapes all that is in it together.
+  const whole = createGroup([], { id: newVirtualId(instance.id), parent: instance.id, effects });
+  whole.children = definition.children.flatMap(id => copy(id, whole.id));
+  return { items: [whole.id], extra: extra.set(whole.id, whole) };
 }
 
 /**

@@ -4,6 +4,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import { IDENTITY_MATRIX, isIdentityMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../core/geometry/types';
+import { activePathEffects } from '../../core/live/path-effects';
 import { collectTurnable, isUpright, turnedOutlineBounds } from '../../live/in-place/turnable-artwork';
 import { expansionChain, takeExpansionChain } from './expand-instance';
 import { instanceLook } from './instance-look';
@@ -47,9 +48,9 @@ const states = new WeakMap<SymbolState, Shared>();
 const found = new WeakMap<SymbolInstance, { state: SymbolState; artwork: SharedArtwork }>();
 const standIns = new WeakSet<SymbolInstance>();
 
-/** Null for an instance that shows nothing, and for one that stands for others itself. */
+/** Null for an instance that shows nothing, is reshaped by effects or stands for others itself. */
 export function sharedArtwork(doc: DocumentView, instance: SymbolInstance): SharedArtwork | null {
-  if (standIns.has(instance)) return null;
+  if (standIns.has(instance) || activePathEffects(instance)) return null;
   const home = homeOf(doc);
   const state = symbolState(home, instance.symbol);
   const known = found.get(instance);
