@@ -1,5 +1,6 @@
 import { loadOnce } from '../base/load-once';
 import { plug, wrap } from '../base/plug';
+import { deletionHooks } from '../core/document/deletion-hooks';
 import { editsInPlace } from '../core/document/edited-in-place';
 import type { Editor } from '../core/editor/editor';
 import { overlayPainters } from '../core/render/canvas-hooks';
@@ -17,7 +18,12 @@ import { LIBRARY_NAMES } from './libraries/library-names';
 import { isInstance } from './model/symbol-records';
 import { refreshSymbolNames } from './model/symbol-store';
 import { registerSymbolCommands } from './symbol-commands';
-import { labelIsolationBar, symbolsInPlace, syncSymbolEditing } from './symbol-editing-mode';
+import {
+  keepEditedSymbols,
+  labelIsolationBar,
+  symbolsInPlace,
+  syncSymbolEditing,
+} from './symbol-editing-mode';
 import { registerSymbolIcons } from './symbol-icons';
 import { registerSymbolKinds, symbolArtwork } from './symbol-kinds';
 import type { SavedSymbol } from './symbol-libraries';
@@ -37,6 +43,7 @@ export function installSymbols(app: App): void {
   app.menuSources.set('symbolLibraries', () => symbolLibraryMenu(app));
   app.own(
     plug(editsInPlace, symbolsInPlace),
+    plug(deletionHooks, keepEditedSymbols),
     plug(overlayPainters, (...painting) => symbolArtwork.value?.paintSymbolOverlay(painting[0], painting[1])),
     plug(extraSections, {
       id: 'symbol',

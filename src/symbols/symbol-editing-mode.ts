@@ -1,10 +1,11 @@
+import type { Document } from '../core/document/document';
 import type { DocumentView } from '../core/document/document-view';
 import { type EditInPlace, editsHere } from '../core/document/edited-in-place';
 import type { Editor } from '../core/editor/editor';
 import type { App } from '../shell/app/app';
 import { icon } from '../shell/ui/icons';
 import { isSymbolDefinition, SYMBOLS_NODE_ID } from './model/symbol-records';
-import { getSymbol, symbolEditingStack } from './model/symbol-store';
+import { getSymbol, symbolEditingStack, symbolsNode } from './model/symbol-store';
 import './symbol-editing-mode.css';
 
 declare module '../core/editor/editor' {
@@ -45,6 +46,17 @@ export function syncSymbolEditing(editor: Editor): void {
   }
   editor.emit('isolation');
   editor.invalidate();
+}
+
+/** A layer that is deleted doesn't take the symbol along that is being edited on it. */
+export function keepEditedSymbols(doc: Document, leaving: readonly string[]): void {
+  const store = symbolsNode(doc);
+  const kept = store?.editing.filter(
+    ({ id }) => !leaving.includes(id) && leaving.some(container => doc.isAncestor(container, id)),
+  );
+  if (!kept?.length) return;
+  for (const { id, index } of kept) doc.move(id, SYMBOLS_NODE_ID, index ?? undefined);
+  doc.update(SYMBOLS_NODE_ID, { editing: store!.editing.filter(entry => !kept.includes(entry)) });
 }
 
 /** Has the bar above the canvas say which symbol is being edited. */

@@ -123,8 +123,11 @@ it('edits symbols in each other, a level after the other, also in a file that wa
   // One that isn't in the other ends it first.
   await run('symbol.edit', { id: 'one' });
   expect([...edited(), doc.get(outer)!.parent]).toEqual([inner, inner, 'symbols']);
-  await run('object.exitIsolation');
-  expect(edited()).toEqual([null, null, 'one']);
+  doc.transact('Delete Layer', () => {
+    doc.addLayer();
+    doc.remove('layer');
+  });
+  expect([...edited(), doc.get(inner)!.parent]).toEqual([null, null, 'symbols']);
 });
 
 it('stays out of what a collaborator edits', async () => {

@@ -5,6 +5,7 @@ import type { Node } from '../../core/document/node';
 import { IDENTITY_MATRIX, isIdentityMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../core/geometry/types';
 import { activePathEffects } from '../../core/live/path-effects';
+import { outerOutlines } from '../../live/in-place/outer-outlines';
 import { collectTurnable, isUpright, turnedOutlineBounds } from '../../live/in-place/turnable-artwork';
 import { expansionChain, takeExpansionChain } from './expand-instance';
 import { instanceLook } from './instance-look';
@@ -21,7 +22,7 @@ export interface SharedArtwork {
   standIn: StandIn;
   /** From the stand-in's artwork to the instance's: it only moves, or turns and scales alike in all directions. */
   matrix: Readonly<Matrix>;
-  /** The outlines of the artwork where the matrix may turn it. */
+  /** The outlines that bound the artwork, where the matrix may turn it. */
   leaves: readonly Node[] | null;
 }
 
@@ -126,5 +127,5 @@ function turnableArt(
 ): Turnable | null {
   const leaves: Node[] = [];
   if (!masterArt(doc, definition).every(node => collectTurnable(doc, node, leaves))) return null;
-  return { leaves, hasDashes: records.some(({ dash }) => !!dash?.length) };
+  return { leaves: outerOutlines(doc, leaves), hasDashes: records.some(({ dash }) => !!dash?.length) };
 }

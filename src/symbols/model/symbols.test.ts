@@ -172,6 +172,17 @@ it('a tint takes over hue and saturation, and all that would be printed in its p
   expect(tintPaint(pattern, tint)).toBe(pattern);
 });
 
+it('turned instances are measured by what reaches furthest', () => {
+  const doc = drawing(show('s', rotateMatrix(45)));
+  const small = Array.from({ length: 9 }, (_, i) => rectPath(`p${i}`, 40 + i, 45, 2, 2));
+  define(doc, 's', [...small, rectPath('left', 0, 45, 10, 10), rectPath('all', 20, 20, 60, 60)]);
+  const half = Math.SQRT1_2;
+  const [x, y, w, h] = at(doc)!;
+  expect([x, y, x! + w!, y! + h!].map(v => v! / half)).toEqual(
+    [-60, 40, 60, 160].map(v => expect.closeTo(v, 4)),
+  );
+});
+
 it('thousands of instances are measured by the artwork that they share', () => {
   const places = Array.from({ length: 2000 }, (_, i) =>
     show('s', translateMatrix(i, 0), { id: `i${i}` }),

@@ -9,6 +9,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { emptyNote, iconButton } from '../../shell/ui/small-controls';
 import { setTabStop } from '../../shell/ui/tab-stop';
 import { LIBRARY_NAMES } from '../libraries/library-names';
+import { symbolState } from '../model/symbol-dependencies';
 import type { SymbolDefinition } from '../model/symbol-records';
 import {
   isPlacedInArtwork,
@@ -26,32 +27,26 @@ import {
   setPanelSymbols,
   symbolPanelState,
 } from '../symbol-selection';
-import { dropStaleSymbolThumbnails, symbolThumbnail } from '../symbol-thumbnails';
+import { dropStaleSymbolThumbnails, symbolThumbnail, symbolThumbnailUrl } from '../symbol-thumbnails';
 import { openSymbolLibraryWindow } from './library-window';
 import { focusSymbolItem, symbolItems, symbolListBox } from './symbol-list';
+import { SYMBOL_VIEWS, type SymbolMarks, type SymbolView, symbolRow } from './symbol-row';
 import './symbols-panel.css';
-
-const VIEWS = [
-  { id: 'grid', label: 'Thumbnail View', icon: 'symbols-grid', size: 44 },
-  { id: 'small', label: 'Small List View', icon: 'symbols-list-small', size: 18 },
-  { id: 'large', label: 'Large List View', icon: 'symbols-list-large', size: 36 },
-] as const;
-
-type ViewId = (typeof VIEWS)[number]['id'];
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    symbolsView: ViewId;
+    symbolsView: SymbolView['id'];
   }
 }
 declarePreferences({ symbolsView: 'grid' });
 
 /** The document's symbols: they are placed, edited and exchanged from here, and tools work with the selected one. */
 export class SymbolsPanel extends Panel {
-  private view: (typeof VIEWS)[number] = VIEWS[0];
+  private view: SymbolView = SYMBOL_VIEWS[0];
   private query = '';
   /** Where ranges begin. */
   private anchorId: string | null = null;
+  private readonly rows = new Map<string, { from: readonly unknown[]; el: HTMLElement }>();
   /** What the list was last made from. */
   private renderKey: readonly unknown[] = [];
 
@@ -83,7 +78,7 @@ export class SymbolsPanel extends Panel {
     remove: () => this.run('symbol.delete'),
   });
   private readonly count = buildElement('span.symbols-count', { role: 'status' });
-  private readonly views = VIEWS.map(view =>
+  private readonly views = SYMBOL_VIEWS.map(view =>
     iconButton(view.icon, view.label, () => this.setView(view.id), { pressed: false }),
   );
   private readonly libraries = iconButton('symbol-library', 'Symbol Libraries menu', () =>
@@ -105,7 +100,7 @@ export class SymbolsPanel extends Panel {
 
   override build(): void {
     const stored = this.app.prefs.get('symbolsView');
-    this.view = VIEWS.find(({ id }) => id === stored) ?? VIEWS[0];
+    this.view = SYMBOL_VIEWS.find(({ id }) => id === stored) ?? SYMBOL_VIEWS[0];
     this.list.addEventListener('click', event => {
       if (!(event.target as Element).closest('[data-id]')) this.select([], null);
     });
@@ -144,7 +139,7 @@ export class SymbolsPanel extends Panel {
       ...['symbol.new', 'symbol.redefine', 'symbol.duplicate', 'symbol.delete', 'symbol.edit', '-'],
       ...['symbol.place', 'symbol.replace', 'symbol.breakLink', 'symbol.reset', '-'],
       ...['symbol.selectUnused', 'symbol.selectInstances', '-', 'symbol.sortByName', '-'],
-      ...VIEWS.map(({ id, label }) => ({
+      ...SYMBOL_VIEWS.map(({ id, label }) => ({
         label,
         checked: id === this.view.id,
         run: () => this.setView(id),
@@ -184,8 +179,8 @@ export class SymbolsPanel extends Panel {
     return this.app.commands.run(command, argument);
   }
 
-  private setView(id: ViewId): void {
-    this.view = VIEWS.find(view => view.id === id)!;
+  private setView(id: SymbolView['id']): void {
+    this.view = SYMBOL_VIEWS.find(view => view.id === id)!;
     this.app.prefs.set('symbolsView', id);
     this.render();
   }
@@ -223,7 +218,8 @@ export class SymbolsPanel extends Panel {
     const definitions = symbolDefinitions(doc);
     return [
       ...[doc, symbolsNode(doc), ...definitions],
-      ...definitions.flatMap(({ children }) => children.map(id => doc.get(id))),
+      ...definitions.map(({ id }) => symbolState(doc, id)),
+      this.view.id === 'large' && symbolInstances(doc).length,
       ...[[...new Set(selectedInstances(editor).map(({ symbol }) => symbol))].join()],
       ...[selectedPanelSymbols(editor).join(), currentPanelSymbol(editor), symbolEditingStack(doc).length],
     ];
@@ -233,7 +229,7 @@ export class SymbolsPanel extends Panel {
     this.renderKey = key;
     const { editor, list, view } = this;
     list.dataset.view = view.id;
-    for (const [i, button] of this.views.entries()) button.ariaPressed = String(VIEWS[i] === view);
+    for (const [i, button] of this.views.entries()) button.ariaPressed = String(SYMBOL_VIEWS[i] === view);
     if (!editor) {
       setListContent(list, [], emptyNote('No document'));
       this.count.textContent = '';
@@ -241,7 +237,9 @@ export class SymbolsPanel extends Panel {
       return;
     }
     const definitions = symbolDefinitions(editor.doc);
-    dropStaleSymbolThumbnails(definitions.map(({ id }) => id));
+    const ids = new Set(definitions.map(({ id }) => id));
+    dropStaleSymbolThumbnails(ids);
+    for (const id of this.rows.keys()) if (!ids.has(id)) this.rows.delete(id);
     const state = symbolPanelState(editor);
     editor.symbolPanel = { ...state, selected: new Set(selectedPanelSymbols(editor)) };
     const shown = definitions.filter(({ name }) => name.toLowerCase().includes(this.query));
@@ -249,7 +247,8 @@ export class SymbolsPanel extends Panel {
     const focused = hadFocus && list.contains(hadFocus) ? hadFocus.dataset.id : null;
     const items = this.items(shown);
     const empty = definitions.length ? 'No symbols match.' : NO_SYMBOLS;
-    setListContent(list, items, emptyNote(empty));
+    const isSame = items.length === list.childElementCount && items.every((el, i) => list.children[i] === el);
+    if (!isSame || !items.length) setListContent(list, items, emptyNote(empty));
     const current = currentPanelSymbol(editor);
     setTabStop(items, items.find(({ dataset }) => dataset.id === current) ?? items[0]);
     if (focused) items.find(({ dataset }) => dataset.id === focused)?.focus();
@@ -272,46 +271,37 @@ export class SymbolsPanel extends Panel {
     return definitions.map(definition => {
       const { id } = definition;
       const marks = { isUsed: used.has(id), isEdited: editing.has(id), count: counts.get(id) ?? 0 };
-      const item = this.item(definition, marks);
-      item.ariaSelected = String(selected.has(id));
-      return item;
+      const row = this.row(definition, marks);
+      row.ariaSelected = String(selected.has(id));
+      return row;
     });
   }
 
-  private item(
-    definition: SymbolDefinition,
-    { isUsed, isEdited, count }: { isUsed: boolean; isEdited: boolean; count: number },
-  ): HTMLElement {
-    const { id, name, symbolDef } = definition;
-    const { app, view } = this;
+  /** The row of a symbol; a new one only when it would look different, since the pointer may be dragging it. */
+  private row(definition: SymbolDefinition, marks: SymbolMarks): HTMLElement {
+    const { rows, app, view } = this;
     const { doc } = this.editor!;
-    const kind = symbolDef.kind === 'static' ? 'Static' : 'Dynamic';
-    const facts = [kind, symbolDef.slice9 && '9-slice', `${count} instance${count === 1 ? '' : 's'}`];
-    const item: HTMLElement = buildElement(
-      'div.symbol-item',
-      {
-        role: 'option',
-        'aria-label':
-          `${name}, ${kind.toLowerCase()} symbol` +
-          (isEdited ? ', being edited' : '') +
-          (isUsed ? ', used by the selection' : ''),
-        'data-id': id,
-        'data-tip': view.id === 'grid' ? name : null,
-        onclick: event => this.press(id, event),
-        ondblclick: () => this.run('symbol.edit', { id }),
-        onpointerdown: event =>
-          startSymbolDrag(app, item, event, {
-            preview: () => symbolThumbnail(doc, definition, 40),
-            onDrop: point => this.run('symbol.place', { id, point }),
-          }),
-      },
-      symbolThumbnail(doc, definition, view.size),
-      view.id !== 'grid' && buildElement('span.symbol-name', name),
-      view.id === 'large' && buildElement('span.symbol-details', facts.filter(Boolean).join(' · ')),
-    );
-    item.classList.toggle('used', isUsed);
-    item.classList.toggle('edited', isEdited);
-    return item;
+    const { id } = definition;
+    const from = [
+      doc,
+      definition,
+      view,
+      symbolThumbnailUrl(doc, definition, view.size),
+      ...Object.values(marks),
+    ];
+    const known = rows.get(id);
+    if (known && sameValues(known.from, from)) return known.el;
+    const el = symbolRow(doc, definition, view, marks, {
+      onclick: event => this.press(id, event),
+      ondblclick: () => this.run('symbol.edit', { id }),
+      onpointerdown: event =>
+        startSymbolDrag(app, el, event, {
+          preview: () => symbolThumbnail(doc, definition, 40),
+          onDrop: point => this.run('symbol.place', { id, point }),
+        }),
+    });
+    rows.set(id, { from, el });
+    return el;
   }
 
   private refreshButtons(): void {

@@ -1,0 +1,40 @@
+import { sharedBounds } from '../../core/bounds/node-bounds';
+import { transformedRectCorners } from '../../core/bounds/rects';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
+import { IDENTITY_MATRIX } from '../../core/geometry/matrix';
+import type { Point } from '../../core/geometry/types';
+
+/**
+ * Those outlines that can reach further than all others however the artwork is turned; mostly a few of hundreds. Every
+ * other one lies inside the convex hull of the anchors of all.
+ */
+export function outerOutlines(doc: DocumentView, outlines: readonly Node[]): Node[] {
+  const anchors = outlines.flatMap(node => (node.type === 'path' ? node.anchors : []));
+  const hull = convexHull(anchors);
+  if (hull.length < 3) return [...outlines];
+  return outlines.filter(node => {
+    const box = sharedBounds(doc, node, 'geometric');
+    return !!box && transformedRectCorners(box, IDENTITY_MATRIX).some(corner => !isInside(hull, corner));
+  });
+}
+
+/** The corners of the smallest convex outline around points, each to the same side of the one before. */
+function convexHull(points: readonly Point[]): Point[] {
+  const sorted = points.toSorted((a, b) => a.x - b.x || a.y - b.y);
+  const half = (list: readonly Point[]): Point[] => {
+    const chain: Point[] = [];
+    for (const point of list) {
+      while (chain.length > 1 && side(chain.at(-2)!, chain.at(-1)!, point) <= 0) chain.pop();
+      chain.push(point);
+    }
+    return chain.slice(0, -1);
+  };
+  return [...half(sorted), ...half(sorted.toReversed())];
+}
+
+function isInside(hull: readonly Point[], point: Point): boolean {
+  return hull.every((corner, i) => side(corner, hull[(i + 1) % hull.length]!, point) > 0);
+}
+
+const side = (a: Point, b: Point, c: Point): number => (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
