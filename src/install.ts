@@ -1,5 +1,6 @@
 import { installArrangeFeatures } from './arrangement/install';
 import { installBrushes } from './brushes/install';
+import { installColorManagement, installPastePolicy } from './color/management/install';
 import { installOutputPresets } from './color/presets/install';
 import { installVectorEffects } from './effects/install';
 import { installFiles } from './files/install';
@@ -43,6 +44,7 @@ export const INSTALLERS: readonly Installer[] = [
   installLayers,
   installHome,
   installPreferences,
+  installPastePolicy,
   installIO,
   installFiles,
   installForeignFormats,
@@ -59,6 +61,7 @@ export const INSTALLERS: readonly Installer[] = [
   installPatterns,
   installOutputPresets,
   installViewAndWindow,
+  installColorManagement,
   installType,
   installTypography,
   installPaintRegions,

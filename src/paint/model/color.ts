@@ -32,7 +32,17 @@ export const colorConverter: {
   toRgb(ink: Cmyk): Rgb;
   /** The colour that would be printed instead, or null for one that prints unchanged. */
   gamut(color: Rgb): Rgb | null;
+  /** The first two for pictures, where the exact ones would take minutes; absent where these are quick enough. */
+  forPixels?(): PixelConverter;
 } = { toCmyk: rgbToCmyk, toRgb: cmykToRgb, gamut: () => null };
+
+export interface PixelConverter {
+  toCmyk(color: Rgb): Cmyk;
+  toRgb(ink: Cmyk): Rgb;
+}
+
+/** Asked once for each picture. */
+export const pixelConverter = (): PixelConverter => colorConverter.forPixels?.() ?? colorConverter;
 
 /** The colour of hex text in three or six digits, with or without `#`; black for anything else. */
 export function hexToRgb(text: string | null | undefined): Rgb {

@@ -81,7 +81,8 @@ let filterElement: HTMLElement | null = null;
 /** Shows every canvas as its editor's proof setup says, and the swatches of the interface like the active one. */
 export function applyProofView(app: App, { refresh = false }: { refresh?: boolean } = {}): void {
   const active = app.editor?.viewOptions.proofColors ? app.editor : null;
-  if (active || refresh) writeFilters(refresh);
+  const proofing = app.editors.filter(({ viewOptions }) => viewOptions.proofColors);
+  if (proofing.length) writeFilters(new Set(proofing.map(setupOf)), refresh);
   for (const [editor, view] of app.views) {
     const proofs = editor.viewOptions.proofColors && !proofHooks.canvas?.(editor);
     view.art.style.filter = proofs ? filterOf(editor) : '';
@@ -94,19 +95,22 @@ export function applyProofView(app: App, { refresh = false }: { refresh?: boolea
   }
 }
 
-const filterOf = ({ viewOptions }: Editor): string => `url(#tq-proof-${viewOptions.proof || 'cmyk'})`;
+const setupOf = ({ viewOptions }: Editor): string => viewOptions.proof || 'cmyk';
+const filterOf = (editor: Editor): string => `url(#tq-proof-${setupOf(editor)})`;
 
-function writeFilters(refresh: boolean): void {
-  const isNew = !filterElement?.isConnected;
-  if (isNew) {
+/** Only for setups that somebody looks through: exact filters take a while to work out. */
+function writeFilters(setups: ReadonlySet<string>, refresh: boolean): void {
+  if (!filterElement?.isConnected) {
     filterElement = buildElement('div.proof-filters', { 'aria-hidden': 'true' });
     document.body.append(filterElement);
   }
-  if (isNew || refresh) filterElement!.innerHTML = proofFilterSvg();
+  const isThere = (key: string) => !!filterElement!.querySelector(`#tq-proof-${key}`);
+  if (refresh || ![...setups].every(isThere)) filterElement.innerHTML = proofFilterSvg(setups);
 }
 
-function proofFilterSvg(): string {
-  const filters = Object.entries(PROOF_SETUPS).map(([key, setup]) => {
+function proofFilterSvg(setups: ReadonlySet<string>): string {
+  const filters = Object.entries(PROOF_SETUPS).flatMap(([key, setup]) => {
+    if (!setups.has(key)) return [];
     const exact = proofHooks.body?.(key);
     const space = exact ? 'sRGB' : setup.space;
     return `<filter id="tq-proof-${key}" x="0" y="0" width="100%" height="100%" color-interpolation-filters="${space}">${exact || setup.body}</filter>`;

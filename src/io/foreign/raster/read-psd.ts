@@ -1,6 +1,6 @@
 import type { RasterImage } from '../../../base/raster-image';
 import { UserError } from '../../../base/user-error';
-import { colorConverter } from '../../../paint/model/color';
+import { pixelConverter } from '../../../paint/model/color';
 import { ByteReader } from './byte-reader';
 import { labToSrgb } from './lab-to-srgb';
 import { packBitsDecode } from './pack-bits';
@@ -156,8 +156,9 @@ function colorReader(
       };
     case MODE.cmyk: {
       const ink = (channel: number, i: number) => (1 - light(channel, i)) * 100;
+      const { toRgb } = pixelConverter();
       return i => {
-        const { r, g, b } = colorConverter.toRgb({ c: ink(0, i), m: ink(1, i), y: ink(2, i), k: ink(3, i) });
+        const { r, g, b } = toRgb({ c: ink(0, i), m: ink(1, i), y: ink(2, i), k: ink(3, i) });
         color[0] = r;
         color[1] = g;
         color[2] = b;

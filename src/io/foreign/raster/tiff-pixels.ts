@@ -1,4 +1,4 @@
-import { colorConverter } from '../../../paint/model/color';
+import { pixelConverter } from '../../../paint/model/color';
 import type { Samples } from './samples';
 
 export interface TiffColors {
@@ -55,8 +55,9 @@ function colorReader(
   }
   if (model === 5) {
     const ink = (at: number, k: number) => (k < count ? (values[at + k] / full) * 100 : 0);
+    const { toRgb } = pixelConverter();
     return (at, color) => {
-      const { r, g, b } = colorConverter.toRgb({
+      const { r, g, b } = toRgb({
         c: ink(at, 0),
         m: ink(at, 1),
         y: ink(at, 2),

@@ -3,7 +3,7 @@ import { compress } from '../../../base/compression';
 import { lzwEncode } from '../../../base/lzw';
 import type { RasterImage } from '../../../base/raster-image';
 import { timeSlices } from '../../../base/time-slices';
-import { colorConverter } from '../../../paint/model/color';
+import { pixelConverter } from '../../../paint/model/color';
 import { TAG } from './tiff-directory';
 
 export interface TiffOptions {
@@ -127,6 +127,7 @@ function stripOf(
 ): Uint8Array<ArrayBuffer> {
   const samples = COLOR_SAMPLES[mode] + (hasAlpha ? 1 : 0);
   const strip = new Uint8Array((pixels.length / 4) * samples);
+  const { toCmyk } = pixelConverter();
   for (let from = 0, to = 0; from < pixels.length; from += 4, to += samples) {
     const opacity = hasAlpha ? 1 : pixels[from + 3] / 255;
     const onWhite = (channel: number) => Math.round(opacity * pixels[from + channel] + 255 * (1 - opacity));
@@ -137,7 +138,7 @@ function stripOf(
       strip[to + 1] = g;
       strip[to + 2] = b;
     } else {
-      const { c, m, y, k } = colorConverter.toCmyk({ r, g, b });
+      const { c, m, y, k } = toCmyk({ r, g, b });
       strip[to] = Math.round((c / 100) * 255);
       strip[to + 1] = Math.round((m / 100) * 255);
       strip[to + 2] = Math.round((y / 100) * 255);

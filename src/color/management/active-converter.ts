@@ -1,0 +1,75 @@
+import { cmykToRgb, type PixelConverter, rgbToCmyk } from '../../paint/model/color';
+import type { App } from '../../shell/app/app';
+import type { ColorTransform } from '../icc/color-transform';
+import { documentCmykToRgbTransform, documentRgbToCmykTransform, gamutCorrection } from './document-profiles';
+import { profileEvents } from './profile-registry';
+
+type Direction = 'toCmyk' | 'toRgb';
+
+interface Transforms {
+  toCmyk: ColorTransform | null;
+  toRgb: ColorTransform | null;
+}
+
+/** Converts between screen and ink by the profiles of whatever document is active. */
+export class ActiveConverter implements PixelConverter {
+  private readonly app: App;
+  private found: Transforms | null = null;
+  /** What they were found by. */
+  private state: readonly unknown[] = [];
+
+  constructor(app: App) {
+    this.app = app;
+    const forget = () => {
+      this.found = null;
+    };
+    app.own(profileEvents.on('change', forget));
+    app.own(profileEvents.on('loaded', forget));
+  }
+
+  readonly toCmyk: PixelConverter['toCmyk'] = color => convert(this.transforms, 'convert').toCmyk(color);
+  readonly toRgb: PixelConverter['toRgb'] = ink => convert(this.transforms, 'convert').toRgb(ink);
+
+  readonly gamut = ({ r, g, b }: { r: number; g: number; b: number }) => {
+    const printed = gamutCorrection(this.app, this.app.editor?.doc, [r / 255, g / 255, b / 255]);
+    return printed && { r: printed[0] * 255, g: printed[1] * 255, b: printed[2] * 255 };
+  };
+
+  readonly forPixels = (): PixelConverter => convert(this.transforms, 'fast');
+
+  /** Finding them anew for each colour would take longer than converting it. */
+  private get transforms(): Transforms {
+    const { app } = this;
+    const doc = app.editor?.doc;
+    const state = [doc?.root.colorProfile, app.prefs.get('colorSettings')];
+    if (!this.found || state.some((value, i) => value !== this.state[i])) {
+      this.state = state;
+      this.found = {
+        toCmyk: documentRgbToCmykTransform(app, doc),
+        toRgb: documentCmykToRgbTransform(app, doc),
+      };
+    }
+    return this.found;
+  }
+}
+
+/** Exactly, or quickly through the grids of the transforms. */
+function convert(
+  transforms: Record<Direction, ColorTransform | null>,
+  way: 'convert' | 'fast',
+): PixelConverter {
+  const there = transforms.toCmyk?.[way];
+  const back = transforms.toRgb?.[way];
+  return {
+    toCmyk(color) {
+      if (!there) return rgbToCmyk(color);
+      const [c, m, y, k] = there([color.r / 255, color.g / 255, color.b / 255]);
+      return { c: c * 100, m: m * 100, y: y * 100, k: k * 100 };
+    },
+    toRgb(ink) {
+      if (!back) return cmykToRgb(ink);
+      const [r, g, b] = back([ink.c / 100, ink.m / 100, ink.y / 100, ink.k / 100]);
+      return { r: r * 255, g: g * 255, b: b * 255 };
+    },
+  };
+}

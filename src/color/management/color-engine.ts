@@ -1,0 +1,62 @@
+import { wrap } from '../../base/plug';
+import type { Editor } from '../../core/editor/editor';
+import { colorConverter } from '../../paint/model/color';
+import type { App } from '../../shell/app/app';
+import { proofEvents } from '../proof/prepared-transforms';
+import { ActiveConverter } from './active-converter';
+import { colorSettingsOf } from './color-settings';
+import { registerEmbeddedProfiles } from './embedded-profiles';
+import { profileEvents, resolveProfileId } from './profile-registry';
+import { ProfileStore } from './profile-store';
+import { READER_COLOR_DEFAULTS } from './reader-color-spaces';
+import { refreshProofs } from './refresh-proofs';
+
+export { proofFilterBody } from '../proof/proof-filters';
+export { drawSoftProof, softProofActive } from '../proof/soft-proof';
+export { drawSeparationsPreview } from '../separations/separations-preview';
+export { documentCmykProfile } from './document-profiles';
+export { registerEmbeddedProfiles } from './embedded-profiles';
+export { askBeforePasting, checkOpenedProfile, colorProfileClipboardHook } from './profile-policies';
+export { profileDisplayName } from './profile-registry';
+
+/** Has the whole program convert colours by profiles, and brings those of the user. */
+export function connectColorEngine(app: App): void {
+  const { toCmyk, toRgb, gamut, forPixels } = new ActiveConverter(app);
+  app.own(wrap(colorConverter, 'toCmyk', () => toCmyk));
+  app.own(wrap(colorConverter, 'toRgb', () => toRgb));
+  app.own(wrap(colorConverter, 'gamut', () => gamut));
+  app.own(wrap(colorConverter, 'forPixels', () => forPixels));
+
+  const informReaders = (): void => {
+    const { rgb, intent, bpc } = colorSettingsOf(app);
+    Object.assign(READER_COLOR_DEFAULTS, { rgb: resolveProfileId(rgb, 'RGB'), intent, bpc });
+  };
+  informReaders();
+  app.own(app.prefs.on('change', ({ key }) => key === 'colorSettings' && informReaders()));
+  app.own(profileEvents.on('loaded', informReaders));
+
+  const refreshSoon = once(() => !app.ended.aborted && refreshProofs(app));
+  app.own(
+    profileEvents.on('change', refreshSoon),
+    profileEvents.on('loaded', refreshSoon),
+    proofEvents.on('ready', refreshSoon),
+  );
+  for (const { doc } of app.editors as Editor[]) registerEmbeddedProfiles(doc);
+  app.iccProfiles ??= new ProfileStore(app);
+  const { iccProfiles } = app;
+  void iccProfiles.load();
+  app.on('user', () => void iccProfiles.load(true));
+}
+
+/** Several calls in a row count as one. */
+function once(run: () => void): () => void {
+  let isWaiting = false;
+  return () => {
+    if (isWaiting) return;
+    isWaiting = true;
+    queueMicrotask(() => {
+      isWaiting = false;
+      run();
+    });
+  };
+}

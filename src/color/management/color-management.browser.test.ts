@@ -1,0 +1,109 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
+import type { Document } from '../../core/document/document';
+import type { PathNode, RootRecord } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import { installViewAndWindow } from '../../shell/workspace/install';
+import { clipboardStore } from '../../tools/operations/clipboard-hooks';
+import { DEFAULT_COLOR_SETTINGS } from './color-settings';
+import { installColorManagement, installPastePolicy } from './install';
+
+let app: App;
+beforeEach(async () => {
+  app = await openApp(each => {
+    installPastePolicy(each);
+    installViewAndWindow(each);
+    installColorManagement(each);
+  });
+});
+afterEach(() => {
+  for (const dialog of document.querySelectorAll('dialog')) dialog.remove();
+  clipboardStore.data = null;
+  app.destroy();
+});
+
+const ask = (settings: object) =>
+  app.prefs.set('colorSettings', { ...DEFAULT_COLOR_SETTINGS, askOpen: true, askPaste: true, ...settings });
+
+/** An orange spot ink beside a blue of the process inks. */
+function artwork(root: Partial<RootRecord> = {}): Document {
+  const paint = { type: 'solid', color: '#ff6600' } as const;
+  const doc = drawing(
+    rectPath('spot', 0, 0, 200, 400, { fill: { ...paint, swatchId: 'ink' } }),
+    rectPath('blue', 200, 0, 200, 400, { fill: { type: 'solid', color: '#2040ff' } }),
+  );
+  const swatches = [{ id: 'ink', name: 'Warm', paint, spot: true, global: true } as const];
+  doc.nodes.set('root', { ...doc.root, swatches: [...swatches], ...root });
+  return doc;
+}
+
+const colorAt = (editor: Editor, x: number, y: number) => {
+  const { actx } = app.views.get(editor)!;
+  const at = editor.view.toScreen(x, y);
+  const [r, g, b] = actx.getImageData(at.x * editor.view.dpr, at.y * editor.view.dpr, 1, 1).data;
+  return [r, g, b].join();
+};
+const shown = (editor: Editor) => [colorAt(editor, 100, 200), colorAt(editor, 300, 200)];
+
+test('plates are shown one by one, a proof is dull, and without them all is as before', async () => {
+  const editor = app.addDocument(artwork());
+  const plain = ['255,102,0', '32,64,255'];
+  await vi.waitFor(() => expect(shown(editor)).toEqual(plain));
+  app.openPanel('separations');
+  const press = async (name: string, altKey = false) => {
+    const button = await vi.waitFor(() => {
+      const found = document.querySelector<HTMLElement>(`[aria-label="${name}"]`);
+      if (!found) throw new Error(`No ${name}`);
+      return found;
+    });
+    button.dispatchEvent(new MouseEvent('click', { altKey, bubbles: true }));
+  };
+  await press('Hide Warm plate');
+  await vi.waitFor(() => expect(shown(editor)[0]).toBe('255,255,255'));
+  expect(shown(editor)[1]).not.toBe('255,255,255');
+  await press('Show Warm plate', true);
+  await vi.waitFor(() => expect(shown(editor).join(' ')).toMatch(/^255,\d+,0 255,255,255$/));
+  editor.setViewOption('separations', { on: false });
+  await vi.waitFor(() => expect(shown(editor)).toEqual(plain));
+
+  await app.commands.run('view.proofColors');
+  await vi.waitFor(() => expect(shown(editor)[1]).toMatch(/,1\d\d$/));
+  expect(app.views.get(editor)!.art.style.filter).toBe('');
+  await app.commands.run('view.proofColors');
+  await vi.waitFor(() => expect(shown(editor)).toEqual(plain));
+});
+
+test('the user decides about opened and pasted colours of other profiles', async () => {
+  ask({ askMissing: true });
+  const file = { kind: 'import', format: 'native', name: 'Poster' } as const;
+  const opened = app.addDocument(artwork({ colorProfile: 'p3' }), { file });
+  await vi.waitFor(() =>
+    expect(topDialog()?.textContent).toContain('Profile Mismatch“Poster” uses Display P3'),
+  );
+  await pressInDialog('OK');
+  await vi.waitFor(() => expect(topDialog()).toBeUndefined());
+  expect([opened.doc.root.colorProfile, opened.doc.dirty]).toEqual(['p3', false]);
+  opened.select(['blue']);
+  await app.commands.run('edit.copy');
+
+  const { doc } = app.newDocument();
+  const before = doc.nodes.size;
+  const cancelled = app.commands.run('edit.pasteInPlace');
+  await pressInDialog('Cancel');
+  expect([await cancelled, doc.nodes.size]).toEqual([false, before]);
+  const pasted = app.commands.run('edit.pasteInPlace');
+  await pressInDialog('OK');
+  await pasted;
+  const [id] = app.editor!.selection;
+  expect((doc.get(id) as PathNode).fill).not.toMatchObject({ color: '#2040ff' });
+
+  app.addDocument(artwork({ colorProfile: 'icc:0123' }), { file });
+  await vi.waitFor(() =>
+    expect(topDialog()?.textContent).toContain('names a RGB profile that is not available'),
+  );
+  topDialog()!.querySelector<HTMLInputElement>('[value="assign"]')!.click();
+  await pressInDialog('OK');
+  await vi.waitFor(() => expect(app.editor!.doc.root.colorProfile).toBe('srgb'));
+});

@@ -1,0 +1,112 @@
+import type { Document } from '../../core/document/document';
+import type { Node, Subtree } from '../../core/document/node';
+import type { Cmyk, Paint } from '../../core/document/paint-types';
+import { hexToRgb, rgbToHex } from '../../paint/model/color';
+import { isGradientPaint } from '../../paint/model/gradient';
+import type { TransformOptions } from '../icc/color-transform';
+import { mapNodePaints } from '../node-paints';
+import { colorTransform } from './profile-transforms';
+
+/** The profiles that colours are meant in, by id. */
+export interface ColorProfiles {
+  rgb?: string;
+  cmyk?: string;
+}
+
+interface Color {
+  color: string;
+  cmyk?: Cmyk;
+}
+
+/** What changes in a colour, or null. */
+export type ConvertColor = (color: Color) => Partial<Color> | null;
+
+/**
+ * Keeps the look of colours that move between profiles: ink values become others that look the same, and so do the
+ * colours without any. Null when there is nothing to convert.
+ */
+export function profileConversion(
+  from: ColorProfiles,
+  to: ColorProfiles,
+  options: TransformOptions,
+): ConvertColor | null {
+  const between = (a?: string, b?: string) => (a && b && a !== b ? colorTransform(a, b, options) : null);
+  const rgb = between(from.rgb, to.rgb);
+  const cmyk = between(from.cmyk, to.cmyk);
+  if (!rgb && !cmyk) return null;
+  // Artwork has far more paints than colours.
+  const known = new Map<string, Partial<Color> | null>();
+  return ({ color, cmyk: ink }) => {
+    const key = ink ? [ink.c, ink.m, ink.y, ink.k].join() : color;
+    let patch = known.get(key);
+    if (patch === undefined) {
+      if (ink) patch = cmyk && { cmyk: convertInk(ink, cmyk.convert) };
+      else patch = rgb && { color: convertHex(color, rgb.convert) };
+      known.set(key, patch);
+    }
+    return patch;
+  };
+}
+
+function convertInk({ c, m, y, k }: Cmyk, convert: (values: number[]) => number[]): Cmyk {
+  const [cyan, magenta, yellow, black] = convert([c, m, y, k].map(value => value / 100)).map(value =>
+    Math.round(value * 100),
+  );
+  return { c: cyan, m: magenta, y: yellow, k: black };
+}
+
+function convertHex(hex: string, convert: (values: number[]) => number[]): string {
+  const { r, g, b } = hexToRgb(hex);
+  const [red, green, blue] = convert([r, g, b].map(value => value / 255)).map(value => value * 255);
+  return rgbToHex({ r: red, g: green, b: blue });
+}
+
+/** A paint with other colours. Freeform gradients and patterns keep theirs. */
+export function convertPaint<P extends Paint | null>(paint: P, convert: ConvertColor): P {
+  if (paint?.type === 'solid') {
+    const patch = convert(paint);
+    return patch ? { ...paint, ...patch } : paint;
+  }
+  if (!isGradientPaint(paint)) return paint;
+  const stops = paint.stops.map(stop => {
+    const patch = convert(stop);
+    return patch ? { ...stop, ...patch } : stop;
+  });
+  return stops.every((stop, i) => stop === paint.stops[i]) ? paint : { ...paint, stops };
+}
+
+/** What changes in a path, compound path or text, or null. */
+export function convertNodeColors(node: Node, convert: ConvertColor): Partial<Node> | null {
+  return mapNodePaints(node, paint => convertPaint(paint, convert));
+}
+
+/** Converts the paints and swatches of a document inside the open transaction; answers how many nodes changed. */
+export function convertDocumentColors(doc: Document, convert: ConvertColor): number {
+  let count = 0;
+  for (const node of [...doc.nodes.values()]) {
+    const patch = convertNodeColors(node, convert);
+    if (!patch) continue;
+    doc.update(node.id, patch);
+    count++;
+  }
+  const { swatches } = doc.root;
+  if (swatches)
+    doc.updateRoot({
+      swatches: swatches.map(swatch => {
+        const paint = convertPaint(swatch.paint, convert);
+        return paint === swatch.paint ? swatch : { ...swatch, paint };
+      }),
+    });
+  return count;
+}
+
+/** Copied artwork with other colours. */
+export function convertClipboardItems(items: readonly Subtree[], convert: ConvertColor): Subtree[] {
+  return items.map(({ root, nodes }) => ({
+    root,
+    nodes: nodes.map(node => {
+      const patch = convertNodeColors(node, convert);
+      return patch ? ({ ...node, ...patch } as Node) : node;
+    }),
+  }));
+}

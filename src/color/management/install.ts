@@ -1,0 +1,204 @@
+import { artworkModule } from '../../base/artwork-modules';
+import { loadOnce } from '../../base/load-once';
+import { plug, wrap } from '../../base/plug';
+import type { Editor } from '../../core/editor/editor';
+import { canvasRenderHooks } from '../../core/render/canvas-hooks';
+import type { App } from '../../shell/app/app';
+import { hasEditor } from '../../shell/commands/conditions';
+import { applyProofView, PROOF_SETUPS, proofHooks } from '../../shell/commands/proof-view';
+import { lazyPanel } from '../../shell/panels/lazy-panel';
+import { addIcons } from '../../shell/ui/icons';
+import { clipboardHooks } from '../../tools/operations/clipboard-hooks';
+import { separationsOptions } from '../separations/separations-options';
+import { refreshProofs } from './refresh-proofs';
+
+type ColorEngine = typeof import('./color-engine');
+
+const settingsDialog = loadOnce(() => import('./color-settings-dialog'));
+const assignDialog = loadOnce(() => import('./assign-profile-dialog'));
+const proofDialog = loadOnce(() => import('../proof/proof-condition-dialog'));
+
+const PASTE_COMMANDS = [
+  'edit.paste',
+  'edit.pasteFront',
+  'edit.pasteBack',
+  'edit.pasteInPlace',
+  'edit.pasteAll',
+];
+
+/** The profiles and conversions of an application, which come after the first drawing. */
+function colorEngine(app: App) {
+  const known = engines.get(app);
+  if (known) return known;
+  const engine = artworkModule(async () => {
+    const module = await import('./color-engine');
+    if (!app.ended.aborted) module.connectColorEngine(app);
+    return module;
+  });
+  engines.set(app, engine);
+  return engine;
+}
+
+const engines = new WeakMap<App, ReturnType<typeof artworkModule<ColorEngine>>>();
+
+/**
+ * Asks what becomes of colours from a document with another profile, right before the program's own copy is pasted:
+ * installed before whatever looks elsewhere for something to paste.
+ */
+export function installPastePolicy(app: App): void {
+  const engine = colorEngine(app);
+  for (const id of PASTE_COMMANDS)
+    app.commands.wrap(id, ({ run }) => ({
+      run: async (_, argument) => {
+        // Without the engine nothing was copied that tells its profile.
+        if (engine.value && !(await engine.value.askBeforePasting(app))) return false;
+        return run(app, argument);
+      },
+    }));
+}
+
+/** Installs colour management: profiles, soft proofs and separations. */
+export function installColorManagement(app: App): void {
+  const engine = colorEngine(app);
+  addIcons({
+    'panel-separations': [
+      ['circle', { cx: '9', cy: '9', r: '5' }],
+      ['circle', { cx: '15', cy: '9', r: '5' }],
+      ['circle', { cx: '12', cy: '14.5', r: '5' }],
+    ],
+  });
+  app.registerPanel(
+    lazyPanel({ id: 'separations', title: 'Separations Preview', icon: 'panel-separations' }, async () => {
+      await engine();
+      return (await import('../separations/separations-panel')).SeparationsPanel;
+    }),
+  );
+  registerCommands(app, engine);
+  showProofs(app, engine);
+  followProfiles(app, engine);
+  openWithProfiles(app, engine);
+  app.own(
+    plug(clipboardHooks, {
+      copy: (...copied) => engine.value?.colorProfileClipboardHook(app).copy?.(...copied),
+      paste: (...pasted) => engine.value?.colorProfileClipboardHook(app).paste?.(...pasted),
+    }),
+  );
+}
+
+type Engine = ReturnType<typeof colorEngine>;
+
+function registerCommands(app: App, engine: Engine): void {
+  app.commands.register([
+    {
+      id: 'edit.colorSettings',
+      label: 'Color Settings...',
+      shortcut: 'Shift+Mod+K',
+      run: async () => {
+        await engine();
+        if (await (await settingsDialog()).colorSettingsDialog(app)) refreshProofs(app);
+      },
+    },
+    {
+      id: 'edit.assignProfile',
+      label: 'Assign Profile...',
+      enabled: hasEditor,
+      run: async () => {
+        await engine();
+        if (await (await assignDialog()).assignProfileDialog(app)) refreshProofs(app);
+      },
+    },
+    {
+      id: 'view.proof.customize',
+      label: 'Customize...',
+      enabled: hasEditor,
+      choice: true,
+      checked: ({ editor }) => editor?.viewOptions.proof === 'custom',
+      run: async () => {
+        await engine();
+        const condition = await (await proofDialog()).customizeProofDialog(app);
+        const { editor } = app;
+        if (!condition || !editor) return;
+        editor.viewOptions = { ...editor.viewOptions, proof: 'custom', proofColors: true };
+        editor.emit('view-options');
+        refreshProofs(app);
+      },
+    },
+  ]);
+}
+
+/** Draws proofs and separations over the artwork, and tells the window which filters it needs for the rest. */
+function showProofs(app: App, engine: Engine): void {
+  const showsPlates = (editor: Editor) => separationsOptions(editor).on;
+  const wanted = (editor: Editor) => editor.viewOptions.proofColors || showsPlates(editor);
+  app.own(
+    wrap(proofHooks, 'body', () => setup => engine.value?.proofFilterBody(app, setup)),
+    wrap(
+      proofHooks,
+      'canvas',
+      () => editor => !!engine.value && (showsPlates(editor) || engine.value.softProofActive(app, editor)),
+    ),
+    wrap(PROOF_SETUPS.cmyk, 'label', earlier => host => {
+      const { value } = engine;
+      if (!value) return typeof earlier === 'function' ? earlier(host) : earlier;
+      return `Document CMYK: ${value.profileDisplayName(value.documentCmykProfile(host, host.editor?.doc))}`;
+    }),
+    plug(canvasRenderHooks.postArt, (context, editor) => {
+      if (!wanted(editor) || !app.views.has(editor)) return;
+      if (!engine.value) void engine();
+      else if (showsPlates(editor)) engine.value.drawSeparationsPreview(app, context, editor);
+      else engine.value.drawSoftProof(app, context, editor);
+    }),
+  );
+}
+
+/** Shows every proof anew when something has changed that it depends on. */
+function followProfiles(app: App, engine: Engine): void {
+  // Colours are converted without profiles until then, which nobody should have to work with.
+  const showColors = () => app.refreshChrome();
+  app.on('ready', () => whenIdle(() => void engine().then(showColors, () => {})));
+  app.own(
+    app.prefs.on('change', ({ key }) => {
+      if (key === 'colorSettings' || key === 'proofCustom') refreshProofs(app);
+    }),
+  );
+  const profiles = new WeakMap<Editor, string | undefined>();
+  app.on('active-editor', editor => {
+    applyProofView(app, { refresh: true });
+    if (!editor || profiles.has(editor)) return;
+    const remember = () => void profiles.set(editor, editor.doc.root.colorProfile);
+    remember();
+    editor.on('view-options', () => applyProofView(app));
+    editor.on('doc-change', () => {
+      if (profiles.get(editor) === editor.doc.root.colorProfile) return;
+      remember();
+      refreshProofs(app);
+    });
+  });
+}
+
+/** Makes the profiles known that documents carry, and does with those of opened files what the settings say. */
+function openWithProfiles(app: App, engine: Engine): void {
+  app.own(
+    wrap(app, 'addDocument', add => (doc, options) => {
+      engine.value?.registerEmbeddedProfiles(doc);
+      // A second window shows what has been opened before.
+      const isNew = !app.editors.some(editor => editor.doc === doc);
+      const editor = add(doc, options);
+      if (options?.file && isNew)
+        queueMicrotask(async () => {
+          try {
+            await (await engine()).checkOpenedProfile(app, editor);
+          } catch {
+            // The document is open, whatever becomes of its profile.
+          }
+        });
+      return editor;
+    }),
+  );
+}
+
+function whenIdle(run: () => void): void {
+  // Not every browser has idle callbacks.
+  if ('requestIdleCallback' in globalThis) requestIdleCallback(run, { timeout: 1000 });
+  else setTimeout(run, 200);
+}

@@ -1,0 +1,38 @@
+import type { ColorSettings } from './color-settings';
+import { resolveProfileId } from './profile-registry';
+import { proofTransform } from './profile-transforms';
+
+/** Paints all hues as the screen shows them, and below them as the CMYK working space prints them. */
+export function drawPrintedHuesStrip(canvas: HTMLCanvasElement, settings: ColorSettings): void {
+  const context = canvas.getContext('2d');
+  if (!context?.createImageData) return;
+  const { width, height } = canvas;
+  const { intent, bpc } = settings;
+  const device = resolveProfileId(settings.cmyk, 'CMYK');
+  const transform = proofTransform(resolveProfileId(settings.rgb, 'RGB'), device, { intent, bpc });
+  const image = context.createImageData(width, height);
+  for (let x = 0; x < width; x++) {
+    const hue = hueAt((6 * x) / width);
+    const printed = transform?.convert(hue) ?? hue;
+    for (let y = 0; y < height; y++) {
+      const color = y < height / 2 ? hue : printed;
+      image.data.set([...color.slice(0, 3).map(value => Math.round(value * 255)), 255], 4 * (y * width + x));
+    }
+  }
+  context.putImageData(image, 0, 0);
+}
+
+/** The pure colour at a place round the circle, which is 6 long. */
+function hueAt(place: number): number[] {
+  const sector = Math.floor(place);
+  const f = place - sector;
+  const hues = [
+    [1, f, 0],
+    [1 - f, 1, 0],
+    [0, 1, f],
+    [0, 1 - f, 1],
+    [f, 0, 1],
+    [1, 0, 1 - f],
+  ];
+  return hues[sector] ?? [1, 0, 0];
+}

@@ -1,0 +1,90 @@
+import { expect, test } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import type { Document } from '../../core/document/document';
+import type { PathNode, RootRecord } from '../../core/document/node';
+import { Preferences } from '../../core/document/preferences';
+import { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import { writeRgbProfile } from '../icc/built-in-profiles';
+import { RGB_SPACES } from '../icc/color-spaces';
+import { type ColorSettings, DEFAULT_COLOR_SETTINGS } from './color-settings';
+import { embedProfile, registerEmbeddedProfiles } from './embedded-profiles';
+import { checkOpenedProfile, colorProfileClipboardHook } from './profile-policies';
+import { profileById, registerProfile, unregisterProfile } from './profile-registry';
+
+const BLUE = { c: 100, m: 60, y: 0, k: 10 };
+
+function documentWith(root: Partial<RootRecord>): Document {
+  const fills = [
+    { type: 'solid', color: '#204080' },
+    { type: 'solid', color: '#204080', cmyk: BLUE },
+  ] as const;
+  const doc = drawing(...fills.map((fill, i) => rectPath(`p${i}`, 0, 0, 9, 9, { fill })));
+  doc.nodes.set('root', { ...doc.root, ...root });
+  return doc;
+}
+
+function appWith(settings: Partial<ColorSettings>): App {
+  const prefs = new Preferences(null);
+  prefs.set('colorSettings', { ...DEFAULT_COLOR_SETTINGS, ...settings });
+  return { prefs } as App;
+}
+
+const fill = (doc: Document, id: string) =>
+  (doc.get(id) as PathNode).fill as { color: string; cmyk?: object };
+
+test.each([
+  // Another profile of the document's kind meets the policy.
+  ['RGB', 'p3', {}, 'keep', 'p3', undefined],
+  ['RGB', 'p3', { policyRgb: 'off' }, 'discard', undefined, 'Discard Profile'],
+  ['RGB', 'p3', { policyRgb: 'convert' }, 'convert', undefined, 'Convert to Working Space'],
+  ['CMYK', 'coatedSheet', {}, 'discard', undefined, 'Discard Profile'],
+  ['CMYK', 'coatedSheet', { policyCmyk: 'convert' }, 'convert', undefined, 'Convert to Working Space'],
+  // The working space, none, and those that can't be used stay as they are.
+  ['CMYK', 'coatedSheet', { cmyk: 'coatedSheet' }, undefined, 'coatedSheet', undefined],
+  ['RGB', 'none', { policyRgb: 'off' }, undefined, 'none', undefined],
+  ['RGB', 'icc:0123', {}, undefined, 'icc:0123', undefined],
+] as const)(
+  'an opened %s document in %s under %j: %s',
+  async (colorMode, colorProfile, settings, choice, after, step) => {
+    const doc = documentWith({ colorMode, colorProfile });
+    const app = appWith(settings as Partial<ColorSettings>);
+    expect(await checkOpenedProfile(app, new Editor(doc, app.prefs))).toBe(choice);
+    expect([doc.root.colorProfile, doc.undoLabel || undefined]).toEqual([after, step]);
+    const [bare, ink] = [fill(doc, 'p0').color !== '#204080', fill(doc, 'p1').cmyk !== BLUE];
+    const converts = choice === 'convert';
+    expect([bare, ink]).toEqual([converts && colorMode === 'RGB', converts && colorMode === 'CMYK']);
+  },
+);
+
+test('pasted colours keep their look or their numbers, as the policy says', () => {
+  const pasted = (colorMode: 'RGB' | 'CMYK', settings: Partial<ColorSettings>) => {
+    const app = appWith(settings);
+    const source = documentWith({ colorMode, colorProfile: colorMode === 'RGB' ? 'p3' : 'newsprint' });
+    const target = documentWith({ colorMode });
+    const hook = colorProfileClipboardHook(app);
+    const data = { items: source.exportSubtrees(['p0', 'p1']) } as never;
+    hook.copy!(source, [], data);
+    const items = hook.paste!(target, data, source.exportSubtrees(['p0', 'p1']));
+    const fills = items?.map(
+      ({ nodes: [node] }) => (node as PathNode).fill as { color: string; cmyk?: object },
+    );
+    return fills && [fills[0].color !== '#204080', fills[1].cmyk !== BLUE, fills[1].color];
+  };
+  expect(pasted('RGB', {})).toEqual([true, false, '#204080']);
+  expect(pasted('RGB', { policyRgb: 'off' })).toBeUndefined();
+  expect(pasted('CMYK', {})).toBeUndefined();
+  expect(pasted('CMYK', { policyCmyk: 'preserve' })).toEqual([false, true, '#204080']);
+});
+
+test('a document brings its profile along', () => {
+  const { primaries, white } = RGB_SPACES.p3;
+  const { id } = registerProfile(writeRgbProfile('Theirs', primaries, white, { kind: 'gamma', gamma: 2 }));
+  const doc = documentWith({ colorProfile: id });
+  expect([embedProfile(doc, id), embedProfile(doc, 'p3'), doc.assets.size]).toEqual([true, false, 1]);
+  unregisterProfile(id);
+  doc.assets.set('icc-damaged', { mime: 'application/vnd.iccprofile', data: 'data:,no', name: '' });
+  expect(registerEmbeddedProfiles(doc)).toEqual([id]);
+  expect(profileById(id)).toMatchObject({ name: 'Theirs', source: 'embedded' });
+  unregisterProfile(id);
+});

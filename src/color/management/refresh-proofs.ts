@@ -1,0 +1,8 @@
+import type { App } from '../../shell/app/app';
+import { applyProofView } from '../../shell/commands/proof-view';
+
+/** Shows everything anew that depends on profiles and proof setups. */
+export function refreshProofs(app: App): void {
+  applyProofView(app, { refresh: true });
+  for (const view of app.views.values()) view.invalidate();
+}

@@ -1,0 +1,44 @@
+import type { Node } from '../core/document/node';
+import type { Paint } from '../core/document/paint-types';
+
+const PAINTS = ['fill', 'stroke'] as const;
+
+/** What a path or a text is painted with: the fill and stroke of the whole, and those of stretches of a text. */
+export function paintsOf(node: Node): Paint[] {
+  const styles = [node, ...(node.type === 'text' ? (node.runs ?? []) : [])];
+  return styles.flatMap(style => PAINTS.flatMap(key => style[key] ?? []));
+}
+
+/**
+ * What changes in a path, compound path or text when all its paints are mapped; null when nothing does or when it is
+ * another kind of node.
+ */
+export function mapNodePaints(
+  node: Node,
+  map: (paint: Paint, which: 'fill' | 'stroke') => Paint | null,
+): Partial<Node> | null {
+  if (node.type !== 'path' && node.type !== 'compound' && node.type !== 'text') return null;
+  const patch = mapped(node, map);
+  if (node.type !== 'text' || !node.runs?.length) return patch;
+  let isChanged = false;
+  const runs = node.runs.map(run => {
+    const change = mapped(run, map);
+    isChanged ||= !!change;
+    return change ? { ...run, ...change } : run;
+  });
+  return isChanged ? ({ ...patch, runs } as Partial<Node>) : patch;
+}
+
+function mapped(
+  style: { fill?: Paint | null; stroke?: Paint | null },
+  map: (paint: Paint, which: 'fill' | 'stroke') => Paint | null,
+): { fill?: Paint | null; stroke?: Paint | null } | null {
+  const patch: { fill?: Paint | null; stroke?: Paint | null } = {};
+  for (const key of PAINTS) {
+    const paint = style[key];
+    if (!paint) continue;
+    const other = map(paint, key);
+    if (other !== paint) patch[key] = other;
+  }
+  return Object.keys(patch).length ? patch : null;
+}

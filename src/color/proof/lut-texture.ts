@@ -1,0 +1,45 @@
+import { unit } from '../icc/color-math';
+
+/**
+ * Colours at regular points of red, green and blue, red varying fastest: four bytes each, as a texture holds them. A
+ * function of three outputs leaves the fourth at 255.
+ */
+export interface LutTexture {
+  /** Points of each channel. */
+  n: number;
+  data: Uint8Array<ArrayBuffer>;
+}
+
+const MOST = 16;
+const kept = new Map<string, LutTexture>();
+
+/** Asks a function at all points; what was made under the same key is answered again. */
+export function lutTexture3d(
+  key: string | null,
+  n: number,
+  convert: (rgb: number[], out?: number[]) => ArrayLike<number>,
+): LutTexture {
+  const known = key === null ? undefined : kept.get(key);
+  if (known) return known;
+  const data = new Uint8Array(4 * n ** 3);
+  const last = n - 1;
+  const rgb = [0, 0, 0];
+  const out = [0, 0, 0, 1];
+  let at = 0;
+  for (let blue = 0; blue < n; blue++)
+    for (let green = 0; green < n; green++)
+      for (let red = 0; red < n; red++, at += 4) {
+        rgb[0] = red / last;
+        rgb[1] = green / last;
+        rgb[2] = blue / last;
+        const values = convert(rgb, out);
+        for (let i = 0; i < 3; i++) data[at + i] = Math.round(unit(values[i]) * 255);
+        data[at + 3] = values.length > 3 ? Math.round(unit(values[3]) * 255) : 255;
+      }
+  const texture = { n, data };
+  if (key !== null) {
+    if (kept.size >= MOST) kept.delete(kept.keys().next().value!);
+    kept.set(key, texture);
+  }
+  return texture;
+}

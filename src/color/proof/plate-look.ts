@@ -1,0 +1,52 @@
+import type { LutTexture } from './lut-texture';
+
+type Three = readonly [number, number, number];
+
+/** A picture of what a spot ink's plate prints: the darker, the more ink. */
+export interface SpotLayer<Coverage> {
+  /** How much of each channel the solid ink takes away. */
+  absorb: Three;
+  show: boolean;
+  coverage: Coverage;
+}
+
+/** How a picture is shown as it would be printed. */
+export interface ProofLook<Coverage = never> {
+  /** Colours looked up as they are, or ink looked up and printed. */
+  mode: 'proof' | 'separations';
+  lut: LutTexture;
+  /** The process plates that are printed, in the order of `PROCESS_INKS`; absent means all. */
+  show?: readonly boolean[];
+  absorb?: readonly Three[];
+  /** By how much a dot of 50 % grows. */
+  gain?: number;
+  /** The press's darkest black, which shows as black. */
+  blackRel?: Three;
+  /** The one plate that is shown in gray, the spot plates counted from 4 on; -1 for a print. */
+  single?: number;
+  /** Those beyond the eighth take no part. */
+  spots?: readonly SpotLayer<Coverage>[];
+}
+
+export const MOST_SPOTS = 8;
+
+const IDEAL_INKS: readonly Three[] = [
+  [1, 0, 0],
+  [0, 1, 0],
+  [0, 0, 1],
+  [1, 1, 1],
+];
+
+/** The look with nothing left open. */
+export function completeLook<Coverage>(look: ProofLook<Coverage>): Required<ProofLook<Coverage>> {
+  return {
+    mode: look.mode,
+    lut: look.lut,
+    show: look.show ?? [true, true, true, true],
+    absorb: look.absorb ?? IDEAL_INKS,
+    gain: look.gain ?? 0,
+    blackRel: look.blackRel ?? [0, 0, 0],
+    single: look.single ?? -1,
+    spots: (look.spots ?? []).slice(0, MOST_SPOTS),
+  };
+}

@@ -1,0 +1,54 @@
+import type { ColorTransform } from '../icc/color-transform';
+import type { ProofLook } from './plate-look';
+import { type SampleLut, separationsCpu } from './separations-cpu';
+
+/** So many pixels are worked on; the result is scaled up. */
+const MOST_PIXELS = 1_500_000;
+
+/** The bitmaps that are worked on, by what they hold. */
+const readable = new Map<string, CanvasRenderingContext2D>();
+
+/**
+ * Shows a picture as it would be printed, where there is no graphics card for it. The canvas that is answered is the same
+ * each time.
+ */
+export function renderOnCpu(
+  source: HTMLCanvasElement,
+  look: ProofLook<HTMLCanvasElement>,
+  transform: ColorTransform,
+  mostPixels = MOST_PIXELS,
+): HTMLCanvasElement {
+  const ratio = Math.min(1, Math.sqrt(mostPixels / (source.width * source.height)));
+  const width = Math.max(1, Math.round(source.width * ratio));
+  const height = Math.max(1, Math.round(source.height * ratio));
+  const read = (name: string, picture: HTMLCanvasElement) => {
+    let context = readable.get(name);
+    if (context?.canvas.width !== width || context.canvas.height !== height) {
+      const canvas = Object.assign(document.createElement('canvas'), { width, height });
+      context = canvas.getContext('2d', { willReadFrequently: true })!;
+      readable.set(name, context);
+    }
+    context.drawImage(picture, 0, 0, width, height);
+    return { context, pixels: context.getImageData(0, 0, width, height) };
+  };
+  const spots = look.spots?.map((spot, i) => ({
+    ...spot,
+    coverage: read(`spot${i}`, spot.coverage).pixels.data,
+  }));
+  const { context, pixels } = read('main', source);
+  separationsCpu(pixels.data, { ...look, spots }, sampleOf(transform));
+  context.putImageData(pixels, 0, 0);
+  return context.canvas;
+}
+
+const samples = new WeakMap<ColorTransform, SampleLut>();
+
+/** One function for each conversion, by which results are remembered. */
+function sampleOf(transform: ColorTransform): SampleLut {
+  let sample = samples.get(transform);
+  if (!sample) {
+    sample = (r, g, b, out) => void transform.fast([r / 255, g / 255, b / 255], out);
+    samples.set(transform, sample);
+  }
+  return sample;
+}

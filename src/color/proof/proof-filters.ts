@@ -1,0 +1,103 @@
+import { roundTo } from '../../base/numbers';
+import type { App } from '../../shell/app/app';
+import { encodeSrgb, unit } from '../icc/color-math';
+import { RGB_SPACES, rgbSpaceMatrix } from '../icc/color-spaces';
+import type { ColorTransform } from '../icc/color-transform';
+import { tagOf } from '../icc/icc-profile';
+import { invert3, type Matrix3, multiply3 } from '../icc/matrix3';
+import { profileModelOf, resolveProfileId } from '../management/profile-registry';
+import { type ProofOptions, proofTransform } from '../management/profile-transforms';
+import { type ColorFilter, fitColorFilter, sampleCurve } from './fit-color-filter';
+import { isPrepared } from './prepared-transforms';
+import { proofSetupTransform } from './proof-setups';
+
+/** The primitives of an SVG filter. */
+export type FilterBody = string;
+
+/**
+ * The filter that shows a proof setup for the active document. Null for setups without a conversion, and for as long as
+ * the conversion is in the making.
+ */
+export function proofFilterBody(app: App, setup: string): FilterBody | null {
+  const proof = proofSetupTransform(app, app.editor?.doc ?? null, setup);
+  if (!proof) return null;
+  if (proof.rgb) return monitorProfileFilter(proof.rgb);
+  if (proof.transform && !isPrepared(proof.transform)) return null;
+  return proofFilterFromTransform(proof.key, proof.transform);
+}
+
+const MOST_FITTED = 25;
+const fitted = new Map<string, ColorFilter>();
+
+/** The filter that comes closest to a conversion, fitted once for each key. */
+export function proofFilterFromTransform(key: string, transform: ColorTransform | null): FilterBody {
+  if (!transform) return IDENTITY;
+  let filter = fitted.get(key);
+  if (!filter) {
+    filter = fitColorFilter(transform.convert);
+    if (fitted.size >= MOST_FITTED) fitted.delete(fitted.keys().next().value!);
+    fitted.set(key, filter);
+  }
+  return svgColorMatrix(filter.matrix, filter.offset) + svgComponentTransfer(filter.tables);
+}
+
+/** What a press makes of a document's colours, for printing a proof on another device. */
+export function proofFilterForProfile(
+  profile: string,
+  { src = 'srgb', ...options }: ProofOptions & { src?: string } = {},
+): FilterBody {
+  const transform = proofTransform(src, resolveProfileId(profile, 'CMYK'), options);
+  const { paper = false, black = false } = options;
+  return proofFilterFromTransform(`${transform?.key ?? ''}|${paper}|${black}`, transform);
+}
+
+/** Shows the numbers of artwork as if they were those of an RGB profile. */
+export function monitorProfileFilter(profile: string): FilterBody {
+  // The monitor is the screen that shows it all.
+  if (profile === 'srgb' || profile === 'monitor') return IDENTITY;
+  if (Object.hasOwn(RGB_SPACES, profile)) {
+    const { decode } = RGB_SPACES[profile];
+    return throughLight([decode, decode, decode], rgbSpaceMatrix(profile), rgbSpaceMatrix('srgb'));
+  }
+  const id = resolveProfileId(profile, 'RGB');
+  const model = profileModelOf(id);
+  const screen = profileModelOf('srgb')?.matrix;
+  if (model?.profile && model.matrix && !model.lutBased && screen) {
+    const { profile: parsed, matrix } = model;
+    const curves = ['rTRC', 'gTRC', 'bTRC'].map(
+      signature => (value: number) => tagOf(parsed, signature, 'curve')!.curve.eval(value),
+    );
+    return throughLight(curves, matrix, screen);
+  }
+  return proofFilterFromTransform(`rgb:${id}`, proofTransform('srgb', id, { preserve: true }));
+}
+
+function throughLight(
+  curves: readonly ((value: number) => number)[],
+  toXyz: Matrix3,
+  screen: Matrix3,
+): FilterBody {
+  const encoded = sampleCurve(value => encodeSrgb(unit(value)), 65);
+  return (
+    svgComponentTransfer(curves.map(curve => sampleCurve(curve))) +
+    svgColorMatrix(multiply3(invert3(screen)!, toXyz)) +
+    svgComponentTransfer([encoded, encoded, encoded])
+  );
+}
+
+const text = (values: readonly number[]): string => values.map(value => roundTo(value, 5)).join(' ');
+
+/** Three tables, for red, green and blue. */
+export function svgComponentTransfer(tables: readonly (readonly number[])[]): FilterBody {
+  const functions = tables.map(
+    (table, i) => `<feFunc${'RGB'[i]} type="table" tableValues="${text(table.map(unit))}"/>`,
+  );
+  return `<feComponentTransfer>${functions.join('')}</feComponentTransfer>`;
+}
+
+export function svgColorMatrix(m: Matrix3, offset: readonly number[] = [0, 0, 0]): FilterBody {
+  const rows = [0, 1, 2].map(row => [...m.slice(3 * row, 3 * row + 3), 0, offset[row]]);
+  return `<feColorMatrix type="matrix" values="${text([...rows.flat(), 0, 0, 0, 1, 0])}"/>`;
+}
+
+const IDENTITY = svgColorMatrix([1, 0, 0, 0, 1, 0, 0, 0, 1]);

@@ -1,0 +1,216 @@
+import type { LutTexture } from './lut-texture';
+import { completeLook, MOST_SPOTS, type ProofLook } from './plate-look';
+
+/** Draws proofs and separations on the graphics card. */
+interface ProofGpu {
+  canvas: HTMLCanvasElement;
+  gl: WebGL2RenderingContext;
+  uniform(name: string): WebGLUniformLocation | null;
+  /** What the texture of the table holds. */
+  lut: LutTexture | null;
+}
+
+/** Null where there is none; undefined before anybody has asked, or after the browser took it away. */
+let state: ProofGpu | null | undefined;
+
+/** For tests and measurements: browsers without a graphics card imitate one, which takes longer than all other ways. */
+export function acceptImitatedGpu(accept: boolean): void {
+  if (accept !== acceptsImitated) state = undefined;
+  acceptsImitated = accept;
+}
+
+let acceptsImitated = false;
+
+function isImitated(gl: WebGL2RenderingContext): boolean {
+  const info = gl.getExtension('WEBGL_debug_renderer_info');
+  const name = gl.getParameter(info ? info.UNMASKED_RENDERER_WEBGL : gl.RENDERER);
+  return /swiftshader|llvmpipe|softpipe|software|basic render/i.test(String(name));
+}
+
+/** Whether proofs can be drawn on the graphics card. */
+export function proofGpuAvailable(): boolean {
+  return !!proofGpu();
+}
+
+function proofGpu(): ProofGpu | null {
+  if (state?.gl.isContextLost()) state = undefined;
+  if (state === undefined) {
+    try {
+      state = makeGpu();
+    } catch (error) {
+      console.warn(error);
+      state = null;
+    }
+  }
+  return state;
+}
+
+/**
+ * Shows a picture as it would be printed. The canvas that is answered is the same each time: it has to be drawn before
+ * the next call. Null without a graphics card.
+ */
+export function renderProofOrSeparations(
+  source: HTMLCanvasElement,
+  look: ProofLook<HTMLCanvasElement>,
+): HTMLCanvasElement | null {
+  const gpu = proofGpu();
+  if (!gpu) return null;
+  const { canvas, gl, uniform } = gpu;
+  const { mode, lut, show, absorb, gain, blackRel, single, spots } = completeLook(look);
+  const { width, height } = source;
+  if (canvas.width !== width || canvas.height !== height) {
+    canvas.width = width;
+    canvas.height = height;
+  }
+  gl.viewport(0, 0, width, height);
+  upload(gl, 0, source);
+  if (gpu.lut !== lut) {
+    gl.activeTexture(gl.TEXTURE1);
+    gl.texImage3D(gl.TEXTURE_3D, 0, gl.RGBA8, lut.n, lut.n, lut.n, 0, gl.RGBA, gl.UNSIGNED_BYTE, lut.data);
+    gpu.lut = lut;
+  }
+  for (const [i, { coverage }] of spots.entries()) upload(gl, FIRST_SPOT + i, coverage);
+  gl.uniform1i(uniform('isProof'), mode === 'proof' ? 1 : 0);
+  gl.uniform1f(uniform('points'), lut.n);
+  gl.uniform4fv(uniform('shown'), show.map(Number));
+  gl.uniform3fv(uniform('absorb'), absorb.flat());
+  gl.uniform1f(uniform('gain'), gain);
+  gl.uniform3fv(uniform('blackRel'), [...blackRel]);
+  gl.uniform1i(uniform('single'), single);
+  gl.uniform1i(uniform('spotCount'), spots.length);
+  if (spots.length) {
+    gl.uniform3fv(
+      uniform('spotAbsorb'),
+      spots.flatMap(spot => spot.absorb),
+    );
+    gl.uniform1fv(
+      uniform('spotShown'),
+      spots.map(spot => Number(spot.show)),
+    );
+  }
+  gl.drawArrays(gl.TRIANGLE_STRIP, 0, 4);
+  return canvas;
+}
+
+/** The units of textures: the picture, the table, the plates of spot inks. */
+const FIRST_SPOT = 2;
+
+function upload(gl: WebGL2RenderingContext, unit: number, picture: HTMLCanvasElement): void {
+  gl.activeTexture(gl.TEXTURE0 + unit);
+  gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, gl.RGBA, gl.UNSIGNED_BYTE, picture);
+}
+
+function makeGpu(): ProofGpu | null {
+  const canvas = document.createElement('canvas');
+  const gl = canvas.getContext('webgl2', {
+    antialias: false,
+    depth: false,
+    stencil: false,
+  });
+  if (!gl || (isImitated(gl) && !acceptsImitated)) return null;
+  const program = gl.createProgram();
+  for (const [type, text] of [
+    [gl.VERTEX_SHADER, VERTEX],
+    [gl.FRAGMENT_SHADER, FRAGMENT],
+  ] as const) {
+    const shader = gl.createShader(type)!;
+    gl.shaderSource(shader, text);
+    gl.compileShader(shader);
+    if (!gl.getShaderParameter(shader, gl.COMPILE_STATUS))
+      throw new Error(gl.getShaderInfoLog(shader) || 'shader');
+    gl.attachShader(program, shader);
+  }
+  gl.linkProgram(program);
+  if (!gl.getProgramParameter(program, gl.LINK_STATUS))
+    throw new Error(gl.getProgramInfoLog(program) || 'link');
+  gl.useProgram(program);
+
+  const locations = new Map<string, WebGLUniformLocation | null>();
+  const uniform = (name: string) => {
+    if (!locations.has(name)) locations.set(name, gl.getUniformLocation(program, name));
+    return locations.get(name)!;
+  };
+  prepareTexture(gl, 0, gl.TEXTURE_2D, gl.LINEAR);
+  prepareTexture(gl, 1, gl.TEXTURE_3D, gl.LINEAR);
+  gl.uniform1i(uniform('picture'), 0);
+  gl.uniform1i(uniform('lut'), 1);
+  for (let i = 0; i < MOST_SPOTS; i++) {
+    const unit = FIRST_SPOT + i;
+    prepareTexture(gl, unit, gl.TEXTURE_2D, gl.NEAREST);
+    const white = new Uint8Array([255, 255, 255, 255]);
+    gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, 1, 1, 0, gl.RGBA, gl.UNSIGNED_BYTE, white);
+    gl.uniform1i(uniform(`spot${i}`), unit);
+  }
+  return { canvas, gl, uniform, lut: null };
+}
+
+function prepareTexture(gl: WebGL2RenderingContext, unit: number, target: number, filter: number): void {
+  gl.activeTexture(gl.TEXTURE0 + unit);
+  gl.bindTexture(target, gl.createTexture());
+  gl.texParameteri(target, gl.TEXTURE_MIN_FILTER, filter);
+  gl.texParameteri(target, gl.TEXTURE_MAG_FILTER, filter);
+  for (const axis of [gl.TEXTURE_WRAP_S, gl.TEXTURE_WRAP_T, gl.TEXTURE_WRAP_R])
+    gl.texParameteri(target, axis, gl.CLAMP_TO_EDGE);
+}
+
+/** Pictures come with their first row first, while the card draws from below. */
+const VERTEX = `#version 300 es
+out vec2 at;
+void main() {
+  vec2 corner = vec2(gl_VertexID & 1, gl_VertexID >> 1);
+  at = vec2(corner.x, 1.0 - corner.y);
+  gl_Position = vec4(corner * 2.0 - 1.0, 0.0, 1.0);
+}`;
+
+const eachSpot = (line: (i: number) => string) =>
+  Array.from({ length: MOST_SPOTS }, (_, i) => line(i)).join('\n');
+
+/** The same arithmetic as in \`separations-cpu.ts\`. */
+const FRAGMENT = `#version 300 es
+precision highp float;
+precision highp sampler3D;
+in vec2 at;
+out vec4 color;
+uniform sampler2D picture;
+uniform sampler3D lut;
+${eachSpot(i => `uniform sampler2D spot${i};`)}
+uniform bool isProof;
+uniform float points;
+uniform vec4 shown;
+uniform vec3 absorb[4];
+uniform float gain;
+uniform vec3 blackRel;
+uniform int single;
+uniform int spotCount;
+uniform vec3 spotAbsorb[${MOST_SPOTS}];
+uniform float spotShown[${MOST_SPOTS}];
+
+float area(float dot) {
+  return clamp(dot + gain * 4.0 * dot * (1.0 - dot), 0.0, 1.0);
+}
+
+void main() {
+  vec4 source = texture(picture, at);
+  vec4 found = texture(lut, (source.rgb * (points - 1.0) + 0.5) / points);
+  if (isProof) {
+    color = vec4(found.rgb * source.a, source.a);
+    return;
+  }
+  vec3 light = vec3(1.0);
+  float plate = 0.0;
+  for (int i = 0; i < 4; i++) {
+    float ink = area(found[i]);
+    if (i == single) plate = ink;
+    light *= 1.0 - shown[i] * ink * absorb[i];
+  }
+  float coverage;
+${eachSpot(
+  i => `  if (spotCount > ${i}) {
+    coverage = 1.0 - texture(spot${i}, at).r;
+    if (single == ${i + 4}) plate = coverage;
+    light *= 1.0 - spotShown[${i}] * coverage * spotAbsorb[${i}];
+  }`,
+)}
+  light = clamp((light - blackRel) / max(vec3(0.0001), 1.0 - blackRel), 0.0, 1.0);
+  color = vec4(single >= 0 ? vec3(1.0 - plate) : light, 1.0);
+}`;

@@ -1,0 +1,80 @@
+import type { DocumentView } from '../../core/document/document-view';
+import type { App } from '../../shell/app/app';
+import type { ColorTransform } from '../icc/color-transform';
+import {
+  documentCmykProfile,
+  documentProofTransform,
+  documentRgbProfile,
+  transformOptions,
+} from '../management/document-profiles';
+import { resolveProfileId } from '../management/profile-registry';
+import { customProofSettings } from './proof-condition';
+
+type Host = Pick<App, 'prefs'>;
+type Doc = Pick<DocumentView, 'root'> | null;
+
+/** How a proof setup shows a document. */
+export interface SetupTransform {
+  /** Says all that the conversion depends on. */
+  key: string;
+  /** Null when it can't be built. */
+  transform: ColorTransform | null;
+  /** The RGB profile whose numbers the document's are taken for. */
+  rgb?: string;
+}
+
+/** Null for the setups that need no profiles, such as grayscale. */
+export function proofSetupTransform(app: Host, doc: Doc, setup: string): SetupTransform | null {
+  const { intent, bpc } = transformOptions(app);
+  const source = documentRgbProfile(app, doc);
+  switch (setup) {
+    case 'cmyk': {
+      const device = documentCmykProfile(app, doc);
+      return {
+        key: ['proof:cmyk', source, device, intent, bpc].join(':'),
+        transform: documentProofTransform(app, doc, { device, intent, bpc }),
+      };
+    }
+    case 'mac18':
+    case 'srgb':
+    case 'monitor':
+      return {
+        key: `proof:rgb:${setup}`,
+        transform: documentProofTransform(app, doc, { device: setup, preserve: true }),
+        rgb: setup,
+      };
+    case 'custom': {
+      const condition = customProofSettings(app);
+      const { paper, black, preserve } = condition;
+      const { kind, id } = proofDevice(app, doc, condition.device);
+      const isRgb = kind === 'rgb';
+      const key = ['proof:custom', source, kind, id, condition.intent, bpc];
+      return {
+        key: [...key, ...(isRgb ? [preserve] : [paper, black])].join(':'),
+        transform: documentProofTransform(app, doc, {
+          ...{ device: id, intent: condition.intent, bpc, paper, black, preserve },
+        }),
+        ...(isRgb && preserve && { rgb: id }),
+      };
+    }
+    default:
+      return null;
+  }
+}
+
+/** The device that a text names by its kind, a colon and the id of a profile, or `document`. */
+export function proofDevice(
+  app: Host,
+  doc: Doc,
+  device = 'cmyk:document',
+): { kind: 'rgb' | 'cmyk'; id: string } {
+  const colon = device.indexOf(':');
+  const id = colon < 0 ? '' : device.slice(colon + 1);
+  if (colon > 0 && device.slice(0, colon) === 'rgb')
+    return {
+      kind: 'rgb',
+      id: id === 'document' ? documentRgbProfile(app, doc) : resolveProfileId(id, 'RGB'),
+    };
+  const isOwn = !id || id === 'document';
+  return { kind: 'cmyk', id: isOwn ? documentCmykProfile(app, doc) : resolveProfileId(id, 'CMYK') };
+}

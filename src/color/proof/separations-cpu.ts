@@ -1,0 +1,134 @@
+import { unit } from '../icc/color-math';
+import { completeLook, type ProofLook, type SpotLayer } from './plate-look';
+
+/** Fills `out` with what the table has for a colour of bytes, 0 to 1. */
+export type SampleLut = (r: number, g: number, b: number, out: number[]) => void;
+
+/**
+ * Shows pixels as they would be printed, in place. Does what the graphics card does elsewhere (`proof-gpu.ts`), and
+ * quickly enough for a million and a half of them in a frame or two: 64 levels of each channel choose what was worked
+ * out before, to which the eye sees no difference.
+ */
+export function separationsCpu(
+  pixels: Uint8ClampedArray,
+  look: ProofLook<Uint8ClampedArray>,
+  sample: SampleLut,
+): Uint8ClampedArray {
+  const { mode, single, spots, blackRel } = completeLook(look);
+  const isPrint = mode === 'separations' && single < 0;
+  if (mode === 'separations' && single >= 4) return showPlate(pixels, spots[single - 4]?.coverage);
+  const inks = printedColors(look, sample);
+  const printed = isPrint ? spots.filter(({ show }) => show) : [];
+  return printed.length
+    ? printSpots(pixels, inks, printed, blackRel)
+    : lookUp(pixels, inks, mode === 'proof');
+}
+
+const ENTRIES = 1 << 18;
+
+/** What the process inks make of each colour, found when it first occurs. */
+interface PrintedColors {
+  key: string;
+  sample: SampleLut;
+  /** Red, green and blue of the light that is left. */
+  light: Float32Array;
+  /** The bytes that are shown where no spot ink is; 0 where nothing was found yet. */
+  shown: Uint32Array;
+  /** Finds an entry. */
+  find(entry: number): void;
+}
+
+/** The same look is asked for in frame after frame. */
+let last: PrintedColors | null = null;
+
+function printedColors(look: ProofLook<Uint8ClampedArray>, sample: SampleLut): PrintedColors {
+  const { mode, show, absorb, gain, blackRel, single } = completeLook(look);
+  const key = JSON.stringify([mode, show, absorb, gain, blackRel, single]);
+  if (last?.key === key && last.sample === sample) return last;
+  const light = new Float32Array(3 * ENTRIES);
+  const shown = new Uint32Array(ENTRIES);
+  const area = (dot: number) => unit(dot + gain * 4 * dot * (1 - dot));
+  const isPrint = mode === 'separations' && single < 0;
+  const black = isPrint ? blackRel : [0, 0, 0];
+  const inks = [0, 0, 0, 0];
+  const find = (entry: number): void => {
+    sample(widened(entry >> 12), widened(entry >> 6), widened(entry), inks);
+    let bytes = 255 << 24;
+    for (let t = 0; t < 3; t++) {
+      let value = 1;
+      if (mode === 'proof') value = unit(inks[t]);
+      else if (single >= 0) value = 1 - area(inks[single]);
+      else for (let ink = 0; ink < 4; ink++) if (show[ink]) value *= 1 - area(inks[ink]) * absorb[ink][t];
+      light[3 * entry + t] = value;
+      bytes |= Math.round(255 * withoutBlack(value, black[t])) << (8 * t);
+    }
+    shown[entry] = bytes;
+  };
+  last = { key, sample, light, shown, find };
+  return last;
+}
+
+/** The nearest of the 64 levels for each byte, and back. */
+const LEVEL_OF = Uint8Array.from({ length: 256 }, (_, byte) => Math.round((byte * 63) / 255));
+const widened = (level: number): number => ((level & 63) * 255) / 63;
+
+/** The press's darkest black shows as black. */
+const withoutBlack = (light: number, black: number): number =>
+  unit((light - black) / Math.max(0.0001, 1 - black));
+
+function lookUp(
+  pixels: Uint8ClampedArray,
+  { shown, find }: PrintedColors,
+  keepsAlpha: boolean,
+): Uint8ClampedArray {
+  const words = new Uint32Array(pixels.buffer, pixels.byteOffset, pixels.length >> 2);
+  for (let i = 0; i < words.length; i++) {
+    const word = words[i];
+    const entry = entryOf(word);
+    if (!shown[entry]) find(entry);
+    words[i] = keepsAlpha ? (shown[entry] & 0xffffff) | (word & 0xff000000) : shown[entry];
+  }
+  return pixels;
+}
+
+/** Where the colour of a pixel stands, red being its lowest byte. */
+const entryOf = (word: number): number =>
+  (LEVEL_OF[word & 255] << 12) | (LEVEL_OF[(word >> 8) & 255] << 6) | LEVEL_OF[(word >> 16) & 255];
+
+function printSpots(
+  pixels: Uint8ClampedArray,
+  { light, shown, find }: PrintedColors,
+  spots: readonly SpotLayer<Uint8ClampedArray>[],
+  black: readonly number[],
+): Uint8ClampedArray {
+  const words = new Uint32Array(pixels.buffer, pixels.byteOffset, pixels.length >> 2);
+  for (let i = 0; i < words.length; i++) {
+    const entry = entryOf(words[i]);
+    if (!shown[entry]) find(entry);
+    words[i] = shown[entry];
+    let [r, g, b] = [1, 1, 1];
+    let isPrinted = false;
+    for (const { coverage, absorb } of spots) {
+      const ink = 1 - coverage[4 * i] / 255;
+      if (!ink) continue;
+      isPrinted = true;
+      r *= 1 - ink * absorb[0];
+      g *= 1 - ink * absorb[1];
+      b *= 1 - ink * absorb[2];
+    }
+    if (!isPrinted) continue;
+    pixels[4 * i] = 255 * withoutBlack(light[3 * entry] * r, black[0]);
+    pixels[4 * i + 1] = 255 * withoutBlack(light[3 * entry + 1] * g, black[1]);
+    pixels[4 * i + 2] = 255 * withoutBlack(light[3 * entry + 2] * b, black[2]);
+  }
+  return pixels;
+}
+
+/** A spot ink's plate is gray already. */
+function showPlate(pixels: Uint8ClampedArray, coverage: Uint8ClampedArray | undefined): Uint8ClampedArray {
+  for (let i = 0; i < pixels.length; i += 4) {
+    pixels[i] = pixels[i + 1] = pixels[i + 2] = coverage ? coverage[i] : 255;
+    pixels[i + 3] = 255;
+  }
+  return pixels;
+}

@@ -1,0 +1,46 @@
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import type { ColorTransform } from '../icc/color-transform';
+import { lutTexture3d } from './lut-texture';
+import { isPrepared } from './prepared-transforms';
+import { renderOnCpu } from './proof-cpu';
+import { proofGpuAvailable, renderProofOrSeparations } from './proof-gpu';
+import { proofSetupTransform } from './proof-setups';
+
+/** What an editor's canvas is proofed by; null for setups without a conversion, and while that is in the making. */
+export function proofLutFunction(
+  app: App,
+  { doc, viewOptions }: Editor,
+): { key: string; transform: ColorTransform } | null {
+  const proof = proofSetupTransform(app, doc, viewOptions.proof || 'cmyk');
+  if (!proof?.transform || !isPrepared(proof.transform)) return null;
+  return { key: proof.key, transform: proof.transform };
+}
+
+/** Without a graphics card, larger canvases are left to the browser's filters, which only come close to the colours. */
+const MOST_PIXELS = 2_000_000;
+
+function canLookUp({ view: { width, height, dpr } }: Editor): boolean {
+  return proofGpuAvailable() || width * height * dpr ** 2 <= MOST_PIXELS;
+}
+
+/** Whether an editor's canvas shows its proof by itself, so that the browser needs no filter for it. */
+export function softProofActive(app: App, editor: Editor): boolean {
+  return editor.viewOptions.proofColors && canLookUp(editor) && !!proofLutFunction(app, editor);
+}
+
+/** Points of each channel that a proof is looked up in. */
+const POINTS = 33;
+
+/** Shows what the canvas holds as the editor's proof setup says. Answers whether it did. */
+export function drawSoftProof(app: App, context: CanvasRenderingContext2D, editor: Editor): boolean {
+  const proof = editor.viewOptions.proofColors && canLookUp(editor) ? proofLutFunction(app, editor) : null;
+  if (!proof) return false;
+  const { key, transform } = proof;
+  const { canvas } = context;
+  const look = { mode: 'proof', lut: lutTexture3d(key, POINTS, transform.fast) } as const;
+  const picture = renderProofOrSeparations(canvas, look) ?? renderOnCpu(canvas, look, transform, MOST_PIXELS);
+  context.resetTransform();
+  context.drawImage(picture, 0, 0, canvas.width, canvas.height);
+  return true;
+}

@@ -1,0 +1,75 @@
+import { pressStateOf } from '../icc/press-inks';
+import type { Three } from '../icc/solve-inks';
+import {
+  profileById,
+  profileDisplayName,
+  profileModelOf,
+  resolveProfileId,
+} from '../management/profile-registry';
+import { colorTransform } from '../management/profile-transforms';
+
+/** What printed process inks look like; colours are red, green and blue from 0 to 1. */
+export interface InkModel {
+  /** The profile that it describes. */
+  id: string;
+  label: string;
+  paper: Three;
+  /** Each solid ink, in the order of `PROCESS_INKS`. */
+  inks: readonly Three[];
+  /** How much of each channel a solid ink takes away. */
+  absorb: readonly Three[];
+  /** By how much a dot of 50 % grows. */
+  gain: number;
+  /** The press's darkest black. */
+  blackRel: Three;
+  /** Total ink limit in percent. */
+  til: number;
+}
+
+const models = new Map<string, InkModel>();
+
+/** The inks of a CMYK profile, described once. */
+export function inkModelOf(profile: string): InkModel {
+  const id = resolveProfileId(profile, 'CMYK');
+  let model = models.get(id);
+  if (!model) {
+    const { press } = profileById(id) ?? {};
+    const inks = press ? pressInkModel(press) : measuredInks(id);
+    const absorb = inks.inks.map(rgb => rgb.map(channel => 1 - channel) as Three);
+    models.set(id, (model = { ...inks, absorb, id, label: profileDisplayName(id) }));
+  }
+  return model;
+}
+
+type Described = Omit<InkModel, 'id' | 'label' | 'absorb'>;
+
+function pressInkModel(press: string): Described {
+  const { paper, inks, blackRel, model } = pressStateOf(press);
+  return { paper, inks, blackRel, gain: model.gain, til: model.til };
+}
+
+const MOST_GAIN = 0.4;
+
+/** What the conversions of a profile tell about its inks. */
+function measuredInks(id: string): Described {
+  const look = colorTransform(id, 'srgb', { intent: 'relative' });
+  const rgbOf = (cmyk: readonly number[]) => (look?.convert(cmyk) ?? [0, 0, 0]) as Three;
+  const only = (ink: number, amount: number) => [0, 1, 2, 3].map(each => (each === ink ? amount : 0));
+  const inks = [0, 1, 2, 3].map(ink => rgbOf(only(ink, 1)));
+  const gains = inks.map((solid, ink) => {
+    const channel = solid.indexOf(Math.min(...solid));
+    const half = rgbOf(only(ink, 0.5))[channel];
+    const gain = (1 - half) / Math.max(0.001, 1 - solid[channel]) - 0.5;
+    return Math.min(MOST_GAIN, Math.max(0, gain));
+  });
+  const model = profileModelOf(id);
+  const back = model?.fromPcs('relative') ?? model?.fromPcs('perceptual');
+  const richBlack = back?.([0, 0, 0]) ?? [1, 1, 1, 1];
+  return {
+    paper: [1, 1, 1],
+    inks,
+    gain: gains.reduce((sum, gain) => sum + gain, 0) / 4,
+    blackRel: rgbOf(richBlack),
+    til: Math.round(richBlack.reduce((sum, ink) => sum + ink, 0) * 100),
+  };
+}

@@ -1,0 +1,58 @@
+import { roundTo } from '../../base/numbers';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Cmyk } from '../../core/document/paint-types';
+import type { Editor } from '../../core/editor/editor';
+import { drawLayers } from '../../core/render/draw-node';
+import type { App } from '../../shell/app/app';
+import { documentRgbToCmyk } from '../management/document-profiles';
+import { plateOnScreen } from './plate-document';
+import { spotInks } from './spot-inks';
+
+/** The ink at one place, in percent. */
+export interface InkReadout extends Cmyk {
+  spots: { id: string; name: string; value: number }[];
+}
+
+/** Tells how much of each ink is printed at a point of the document. */
+export function inkReadout(app: App, editor: Editor, x: number, y: number): InkReadout {
+  const { doc } = editor;
+  const inks = spotInks(doc);
+  const rgb = sample(editor, inks.length ? plateOnScreen(doc, 'process') : doc, x, y);
+  const { c, m, y: yellow, k } = documentRgbToCmyk(app, doc, rgb);
+  return {
+    c: roundTo(c, 1),
+    m: roundTo(m, 1),
+    y: roundTo(yellow, 1),
+    k: roundTo(k, 1),
+    spots: inks.map(({ id, name }) => {
+      const [red] = sample(editor, plateOnScreen(doc, id), x, y);
+      return { id, name, value: roundTo((1 - red) * 100, 1) };
+    }),
+  };
+}
+
+let pixel: CanvasRenderingContext2D | null = null;
+
+/** The colour of one pixel of the canvas, 0 to 1; white where it can't be read. */
+function sample({ view, viewOptions }: Editor, doc: DocumentView, x: number, y: number): number[] {
+  pixel ??= Object.assign(document.createElement('canvas'), { width: 1, height: 1 }).getContext('2d', {
+    willReadFrequently: true,
+  })!;
+  const scale = view.zoom * view.dpr;
+  const side = 4 / scale;
+  pixel.resetTransform();
+  pixel.fillStyle = '#ffffff';
+  pixel.fillRect(0, 0, 1, 1);
+  pixel.setTransform(scale, 0, 0, scale, 0.5 - x * scale, 0.5 - y * scale);
+  try {
+    drawLayers(pixel, doc, {
+      viewRect: { x: x - side / 2, y: y - side / 2, w: side, h: side },
+      hairline: view.unit,
+      scale,
+      overprint: viewOptions.overprint,
+    });
+    return [...pixel.getImageData(0, 0, 1, 1).data.slice(0, 3)].map(value => value / 255);
+  } catch {
+    return [1, 1, 1];
+  }
+}

@@ -1,0 +1,81 @@
+import type { DocumentView } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
+import { bakeDocument } from '../../io/baked-document';
+import { hexToRgb } from '../../paint/model/color';
+import { isGradientPaint } from '../../paint/model/gradient';
+import type { ColorTransform } from '../icc/color-transform';
+import { PROCESS_INKS, type ProcessInk } from '../icc/press-models';
+import { colorTransform } from '../management/profile-transforms';
+import { paintsOf } from '../node-paints';
+import { spotInks } from './spot-inks';
+
+/** The plates that something in a document is printed with. */
+export interface PlateUsage {
+  process: Set<ProcessInk>;
+  /** Ids of swatches. */
+  spots: Set<string>;
+}
+
+/** Less ink than that prints nothing. */
+const LEAST = 0.005;
+
+const known = new WeakMap<DocumentView, { key: string; usage: PlateUsage }>();
+
+/** Looks at all visible artwork, once for each state of a document. Fails where artwork can't be generated. */
+export function platesUsed(doc: DocumentView, cmykProfile: string, rgbProfile = 'srgb'): PlateUsage {
+  const key = `${doc.nodesVersion}|${cmykProfile}|${rgbProfile}`;
+  const before = known.get(doc);
+  if (before?.key === key) return before.usage;
+  const usage = findPlates(doc, cmykProfile, rgbProfile);
+  if (doc.nodesVersion !== undefined) known.set(doc, { key, usage });
+  return usage;
+}
+
+function findPlates(doc: DocumentView, cmykProfile: string, rgbProfile: string): PlateUsage {
+  const plates = new Set(spotInks(doc).map(({ id }) => id));
+  const spots = new Set<string>();
+  const colors = new Set<string>();
+  let usesAll = false;
+  const take = ({ color, swatchId }: { color: string; swatchId?: string }) => {
+    if (swatchId && plates.has(swatchId)) spots.add(swatchId);
+    else colors.add(color);
+  };
+  bakeDocument(doc).walk(node => {
+    if (node.hidden) return false;
+    usesAll ||= node.type === 'image' || (node.type as string) === 'mesh' || hasPoints(node);
+    for (const paint of paintsOf(node)) {
+      if (paint.type === 'solid') take(paint);
+      else if (isGradientPaint(paint)) paint.stops.forEach(take);
+      else usesAll = true;
+    }
+    return true;
+  });
+  const inks = usesAll ? 15 : inksOf([...colors], cmykProfile, rgbProfile);
+  return { process: new Set(PROCESS_INKS.filter((_, i) => inks & (1 << i))), spots };
+}
+
+const hasPoints = (node: Node): boolean => Array.isArray((node as { points?: unknown }).points);
+
+/** The process inks of each colour as bits, since each colour is converted only once. */
+const inksOfColors = new WeakMap<ColorTransform, Map<string, number>>();
+/** From so many new colours on, the transform's grid is worth making. */
+const MANY = 200;
+
+function inksOf(colors: string[], cmykProfile: string, rgbProfile: string): number {
+  const options = { intent: 'relative', bpc: true };
+  const transform =
+    colorTransform(rgbProfile, cmykProfile, options) ?? colorTransform('srgb', 'coatedWeb', options)!;
+  let converted = inksOfColors.get(transform);
+  if (!converted) inksOfColors.set(transform, (converted = new Map()));
+  const fresh = colors.filter(color => !converted.has(color));
+  const convert = fresh.length > MANY ? transform.fast : transform.convert;
+  for (const color of fresh) {
+    const { r, g, b } = hexToRgb(color);
+    const inks = convert([r / 255, g / 255, b / 255]);
+    converted.set(
+      color,
+      PROCESS_INKS.reduce((bits, _, i) => bits | (inks[i] > LEAST ? 1 << i : 0), 0),
+    );
+  }
+  return colors.reduce((bits, color) => bits | converted.get(color)!, 0);
+}

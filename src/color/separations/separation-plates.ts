@@ -1,0 +1,86 @@
+import type { Editor } from '../../core/editor/editor';
+import { hexToRgb, rgbToHex } from '../../paint/model/color';
+import type { App } from '../../shell/app/app';
+import type { ColorTransform } from '../icc/color-transform';
+import { PROCESS_INK_NAMES, PROCESS_INKS, type ProcessInk } from '../icc/press-models';
+import type { Three } from '../icc/solve-inks';
+import {
+  documentCmykProfile,
+  documentRgbProfile,
+  documentRgbToCmykTransform,
+} from '../management/document-profiles';
+import { lutTexture3d } from '../proof/lut-texture';
+import type { ProofLook } from '../proof/plate-look';
+import { inkModelOf } from './ink-model';
+import { platesUsed } from './plates-used';
+import { separationsOptions } from './separations-options';
+import { type SpotInk, spotInks } from './spot-inks';
+
+/** A plate of a press. */
+export interface Plate {
+  /** `c`, `m`, `y`, `k`, or the id of a spot ink's swatch. */
+  id: string;
+  name: string;
+  /** `#rrggbb` */
+  color: string;
+  spot: boolean;
+}
+
+/** The plates of a document: the four process inks, and the spot inks, all or those that the artwork uses. */
+export function separationPlates(app: App, editor: Editor): Plate[] {
+  const { inks } = inkModelOf(documentCmykProfile(app, editor.doc));
+  const process = PROCESS_INKS.map((id, i): Plate => {
+    const [r, g, b] = inks[i].map(channel => channel * 255);
+    return { id, name: PROCESS_INK_NAMES[id], color: rgbToHex({ r, g, b }), spot: false };
+  });
+  const spots = separationsOptions(editor).usedOnly ? usedSpotInks(app, editor) : spotInks(editor.doc);
+  return [...process, ...spots.map(({ id, name, color }) => ({ id, name, color, spot: true }))];
+}
+
+/** The spot inks that something visible is printed with; all where that can't be found out. */
+export function usedSpotInks(app: App, { doc }: Pick<Editor, 'doc'>): SpotInk[] {
+  const inks = spotInks(doc);
+  if (!inks.length) return inks;
+  try {
+    const { spots } = platesUsed(doc, documentCmykProfile(app, doc), documentRgbProfile(app, doc));
+    return inks.filter(({ id }) => spots.has(id));
+  } catch {
+    return inks;
+  }
+}
+
+/** How the chosen plates are shown. */
+export interface SeparationsLook extends ProofLook {
+  profileId: string;
+  transform: ColorTransform;
+  /** The spot inks that have to be drawn, as many as can be shown at once. */
+  inks: readonly { id: string; absorb: Three }[];
+}
+
+/** The grid of colours that separations are looked up in. */
+const POINTS = 17;
+
+/** Null when the document's profiles can't be converted between. */
+export function separationsParams(app: App, editor: Editor): SeparationsLook | null {
+  const transform = documentRgbToCmykTransform(app, editor.doc);
+  if (!transform) return null;
+  const { hidden, single } = separationsOptions(editor);
+  const { absorb, gain, blackRel, id: profileId } = inkModelOf(documentCmykProfile(app, editor.doc));
+  const visible = separationPlates(app, editor).filter(({ id }) => !hidden.includes(id));
+  const used = new Set(usedSpotInks(app, editor).map(({ id }) => id));
+  const inks = visible
+    .filter(({ id, spot }) => spot && used.has(id))
+    .map(({ id, color }) => {
+      const { r, g, b } = hexToRgb(color);
+      return { id, absorb: [1 - r / 255, 1 - g / 255, 1 - b / 255] as Three };
+    });
+  const [only] = visible;
+  return {
+    mode: 'separations',
+    lut: lutTexture3d(`sep:${transform.key}`, POINTS, transform.fast),
+    show: PROCESS_INKS.map(ink => !hidden.includes(ink)),
+    single:
+      !single || visible.length !== 1 ? -1 : only.spot ? 4 : PROCESS_INKS.indexOf(only.id as ProcessInk),
+    ...{ absorb, gain, blackRel, profileId, transform, inks },
+  };
+}

@@ -1,0 +1,128 @@
+import { transformRectBounds } from '../../core/bounds/rects';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Editor } from '../../core/editor/editor';
+import { invertMatrix } from '../../core/geometry/matrix';
+import { onPathEffectCachesCleared } from '../../core/live/path-effects';
+import { imageLoadHook } from '../../core/render/decoded-images';
+import { drawLayers } from '../../core/render/draw-node';
+import type { DrawOptions } from '../../core/render/draw-options';
+import { newLayer } from '../../core/render/offscreen-layers';
+import { deviceMatrix } from '../../core/render/scene';
+import type { App } from '../../shell/app/app';
+import { documentRgbToCmykTransform } from '../management/document-profiles';
+import { isPrepared } from '../proof/prepared-transforms';
+import { renderOnCpu } from '../proof/proof-cpu';
+import { renderProofOrSeparations } from '../proof/proof-gpu';
+import { plateOnScreen } from './plate-document';
+import { separationsParams, usedSpotInks } from './separation-plates';
+import { separationsOptions } from './separations-options';
+
+/**
+ * Shows the artwork on the canvas as it would print with the chosen plates. Answers whether it did: the conversion may
+ * still be in the making, after which the canvas is drawn again.
+ */
+export function drawSeparationsPreview(app: App, context: CanvasRenderingContext2D, editor: Editor): boolean {
+  const { doc, viewOptions } = editor;
+  if (!separationsOptions(editor).on || !doc.artboards.length) return false;
+  const transform = documentRgbToCmykTransform(app, doc);
+  if (!transform || !isPrepared(transform)) return false;
+  const look = separationsParams(app, editor);
+  if (!look) return false;
+  const plates = platePictures(editor);
+  const { canvas } = context;
+  // Neither spot inks nor the squares behind transparent artwork are printed with the process inks.
+  const hasOthers = viewOptions.transparencyGrid || usedSpotInks(app, editor).length > 0;
+  const process = hasOthers && look.show?.some(Boolean) ? plates.get('process', canvas) : canvas;
+  const spots = look.inks.map(({ id, absorb }) => ({ absorb, show: true, coverage: plates.get(id, canvas) }));
+  const printed = { ...look, spots };
+  const picture = renderProofOrSeparations(process, printed) ?? renderOnCpu(process, printed, transform);
+  context.setTransform(...deviceMatrix(editor));
+  context.beginPath();
+  for (const { x, y, w, h } of doc.artboards) context.rect(x, y, w, h);
+  context.clip();
+  context.resetTransform();
+  context.drawImage(picture, 0, 0, canvas.width, canvas.height);
+  return true;
+}
+
+type Picture = HTMLCanvasElement;
+
+/** What each plate prints of the part in sight, drawn only when that has changed. */
+class PlatePictures {
+  private readonly editor: Editor;
+  private readonly drawn = new Map<string, { context: CanvasRenderingContext2D; state: string }>();
+
+  constructor(editor: Editor) {
+    this.editor = editor;
+    editor.on('invalidate', this.forget);
+    pictures.add(new WeakRef(this));
+  }
+
+  readonly forget = (): void => {
+    for (const plate of this.drawn.values()) plate.state = '';
+  };
+
+  get(plate: string, { width, height }: Picture): Picture {
+    const { doc, view, viewOptions, dragPreview } = this.editor;
+    const state = [doc.nodesVersion, view.matrix, view.dpr, viewOptions.overprint, dragPreview?.matrix].join(
+      '|',
+    );
+    let known = this.drawn.get(plate);
+    if (known?.context.canvas.width !== width || known.context.canvas.height !== height)
+      this.drawn.set(plate, (known = { context: newLayer(width, height).context, state: '' }));
+    if (known.state !== state) {
+      drawPlateArt(known.context, this.editor, plateOnScreen(doc, plate));
+      known.state = state;
+    }
+    return known.context.canvas;
+  }
+}
+
+const pictures = new Set<WeakRef<PlatePictures>>();
+const byEditor = new WeakMap<Editor, PlatePictures>();
+
+function forgetPictures(): void {
+  for (const each of pictures) {
+    const plates = each.deref();
+    if (plates) plates.forget();
+    else pictures.delete(each);
+  }
+}
+imageLoadHook.on('ready', forgetPictures);
+onPathEffectCachesCleared(forgetPictures);
+
+function platePictures(editor: Editor): PlatePictures {
+  let plates = byEditor.get(editor);
+  if (!plates) byEditor.set(editor, (plates = new PlatePictures(editor)));
+  return plates;
+}
+
+function drawPlateArt(context: CanvasRenderingContext2D, editor: Editor, plate: DocumentView): void {
+  const { view, viewOptions, dragPreview } = editor;
+  const { canvas } = context;
+  context.resetTransform();
+  context.fillStyle = '#ffffff';
+  context.fillRect(0, 0, canvas.width, canvas.height);
+  context.setTransform(...deviceMatrix(editor));
+  const options: DrawOptions = {
+    viewRect: view.visibleRect(4),
+    hairline: view.unit,
+    outlineColor: '#000000',
+    scale: view.zoom * view.dpr,
+    overprint: viewOptions.overprint,
+  };
+  if (!dragPreview) {
+    drawLayers(context, plate, options);
+    return;
+  }
+  // The document doesn't know yet where the dragged artwork has come to.
+  const { ids, matrix } = dragPreview;
+  const isMoving = (id: string): boolean => {
+    const [source] = id.split('~', 1);
+    return ids.has(source) || ids.has(plate.get(source)?.parent ?? '');
+  };
+  drawLayers(context, plate, { ...options, leafFilter: id => !isMoving(id) });
+  const viewRect = transformRectBounds(options.viewRect!, invertMatrix(matrix));
+  context.transform(...matrix);
+  drawLayers(context, plate, { ...options, viewRect, leafFilter: isMoving });
+}

@@ -1,0 +1,123 @@
+import { expect, test } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import type { Document } from '../../core/document/document';
+import type { Node, Swatch } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
+import { swatchById } from '../../paint/swatches/swatches';
+import { plateDocument } from './plate-document';
+import { platesUsed } from './plates-used';
+import { applySpotColorSettings } from './spot-colors-dialog';
+import { spotCmykDefinitions, spotCoverage, spotInks } from './spot-inks';
+
+const solid = (color: string, extra = {}): Paint => ({ type: 'solid', color, ...extra });
+const ORANGE: Swatch = { id: 'ink', name: 'Orange', paint: solid('#ff6600'), spot: true, global: true };
+const ofInk = { swatchId: 'ink' };
+
+function printed(swatch: Swatch, ...nodes: Node[]): Document {
+  const doc = drawing(...nodes);
+  doc.transact('Swatch', () => doc.updateRoot({ swatches: [swatch] }));
+  return doc;
+}
+
+const fillOn = (doc: Document, plate: string, id = 'a') => {
+  const { fill } = plateDocument(doc, plate).get(id) as { fill: Paint | null };
+  return fill?.type === 'solid' ? fill.color : fill;
+};
+
+test('each plate holds what its ink prints, and leaves room for the others', () => {
+  const doc = printed(
+    ORANGE,
+    rectPath('a', 0, 0, 10, 10, { fill: solid('#ffb380', { ...ofInk, tint: 0.3 }) }),
+    rectPath('b', 0, 0, 10, 10, { fill: solid('#0000ff') }),
+    rectPath('c', 0, 0, 10, 10, { fill: solid('#ff6600', ofInk), overprintFill: true }),
+    rectPath('d', 0, 0, 10, 10, {
+      fill: {
+        type: 'linear',
+        angle: 0,
+        stops: [
+          { offset: 0, color: '#ff6600', ...ofInk },
+          { offset: 1, color: '#00ff00' },
+        ],
+      },
+      effects: [{ type: 'dropShadow' }],
+    }),
+  );
+  expect(['a', 'b', 'c'].map(id => fillOn(doc, 'ink', id))).toEqual(['#b3b3b3', '#ffffff', '#000000']);
+  expect(['a', 'b', 'c'].map(id => fillOn(doc, 'process', id))).toEqual(['#ffffff', '#0000ff', null]);
+  const stops = (plate: string) =>
+    (fillOn(doc, plate, 'd') as { stops: { color: string }[] }).stops.map(({ color }) => color);
+  expect([stops('ink'), stops('process')]).toEqual([
+    ['#000000', '#ffffff'],
+    ['#ffffff', '#00ff00'],
+  ]);
+  expect(plateDocument(doc, 'ink').get('d')!.effects).toEqual([]);
+
+  const before = plateDocument(doc, 'ink').get('a');
+  doc.transact('Fill', () => doc.update('b', { fill: solid('#ff0000', ofInk) }));
+  expect(fillOn(doc, 'ink', 'b')).not.toBe('#ffffff');
+  expect(plateDocument(doc, 'ink').get('a')).toBe(before);
+});
+
+test('pictures knock spot inks out and need all process inks', () => {
+  const image = { id: 'a', type: 'image', name: '', asset: 'x', width: 10, height: 20 };
+  const doc = printed(ORANGE, { ...image, transform: [2, 0, 0, 1, 5, 0] } as Node);
+  const { type, anchors } = plateDocument(doc, 'ink').get('a') as unknown as {
+    type: string;
+    anchors: { x: number; y: number }[];
+  };
+  expect([type, anchors.map(({ x, y }) => [x, y])]).toEqual([
+    'path',
+    [
+      [5, 0],
+      [25, 0],
+      [25, 20],
+      [5, 20],
+    ],
+  ]);
+  expect([...platesUsed(doc, 'coatedWeb').process]).toEqual(['c', 'm', 'y', 'k']);
+});
+
+test('a plate is used when something visible leaves ink on it', () => {
+  const inks = (fill: Paint, swatch: Swatch, extra = {}) => {
+    const doc = printed(swatch, rectPath('a', 0, 0, 10, 10, { fill, ...extra }));
+    const { process, spots } = platesUsed(doc, 'basic');
+    return [...process, ...spots].join();
+  };
+  expect(inks(solid('#000000'), ORANGE)).toBe('k');
+  expect(inks(solid('#ff6600', ofInk), ORANGE)).toBe('ink');
+  expect(inks(solid('#ff6600', ofInk), { ...ORANGE, printAsProcess: true })).toBe('m,y');
+  expect(inks(solid('#ff6600', ofInk), ORANGE, { hidden: true })).toBe('');
+});
+
+test.each([
+  ['#ff6600', '#ff6600', 1],
+  ['#ffffff', '#ff6600', 0],
+  ['#ffb380', '#ff6600', 0.5],
+  ['#123456', '#ffffff', 1],
+])('%s is made of this much %s', (color, ink, coverage) => {
+  expect(spotCoverage(color, ink)).toBeCloseTo(coverage, 2);
+});
+
+test('what stands in for spot inks is kept with the document', () => {
+  const doc = printed(ORANGE);
+  const apply = (definition: 'cmyk' | 'lab', name: string, printAsProcess: boolean) =>
+    doc.transact('Spot Colors', () =>
+      applySpotColorSettings(doc, {
+        definition,
+        inks: [
+          { id: 'ink', name, printAsProcess, cmyk: { c: 0, m: 120, y: Number.NaN } },
+          { id: 'gone', name: 'Gone', printAsProcess, cmyk: {} },
+        ],
+      }),
+    );
+  apply('cmyk', '', false);
+  expect(spotInks(doc)).toEqual([
+    { id: 'ink', name: 'Orange', color: '#ff6600', cmyk: { c: 0, m: 100, y: 0, k: 0 } },
+  ]);
+  apply('lab', 'Warm', true);
+  expect([spotInks(doc), spotCmykDefinitions(doc).size, swatchById(doc, 'ink')!.name]).toEqual([
+    [],
+    0,
+    'Warm',
+  ]);
+});

@@ -1,0 +1,178 @@
+import { clamp, isFiniteNumber, roundTo } from '../../base/numbers';
+import { randomToken } from '../../base/random';
+import type { Document } from '../../core/document/document';
+import type { Swatch } from '../../core/document/node';
+import type { Cmyk } from '../../core/document/paint-types';
+import { hexToRgb } from '../../paint/model/color';
+import { swatchById, updateSwatch } from '../../paint/swatches/swatches';
+import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
+import { paintSwatch } from '../../shell/ui/paint-swatch';
+import { pressCmykOf } from '../icc/press-inks';
+import { PRESS_MODELS, PROCESS_INK_NAMES, PROCESS_INKS, type ProcessInk } from '../icc/press-models';
+import { documentCmykSetting } from '../management/document-profiles';
+import { usedSpotInks } from './separation-plates';
+import { type SpotSwatch, spotSwatches } from './spot-inks';
+import './spot-colors-dialog.css';
+
+export interface SpotInkSettings {
+  /** That of the swatch. */
+  id: string;
+  name: string;
+  printAsProcess: boolean;
+  /** In percent. */
+  cmyk: Partial<Cmyk>;
+}
+
+export interface SpotColorSettings {
+  definition: 'cmyk' | 'lab';
+  inks: readonly SpotInkSettings[];
+}
+
+const DEFINITIONS = [
+  ['lab', 'Match the on-screen color', 'Spot inks convert through the document’s press model.'],
+  [
+    'cmyk',
+    'Use each ink’s CMYK equivalent',
+    'The values below print when a spot ink is converted to process.',
+  ],
+] as const;
+
+const NO_INKS =
+  'This document has no spot colors. Set a swatch’s Color Type to Spot Color in Swatch Options to add one.';
+
+/** Says how a document's spot inks are printed. Answers whether anything was applied. */
+export async function openSpotColorsDialog(app: App): Promise<boolean> {
+  const { editor } = app;
+  if (!editor) return false;
+  const { doc } = editor;
+  const swatches = spotSwatches(doc);
+  const used = new Set(usedSpotInks(app, editor).map(({ id }) => id));
+  const setting = documentCmykSetting(app, doc);
+  const press = Object.hasOwn(PRESS_MODELS, setting) ? setting : 'coatedWeb';
+  const rows = swatches.map(swatch => inkRow(swatch, press, used.has(swatch.id) || !!swatch.printAsProcess));
+
+  const name = `spot-${randomToken()}`;
+  const current = doc.root.spotColors?.definition === 'cmyk' ? 'cmyk' : 'lab';
+  const choices = DEFINITIONS.map(([value, label, help]) => {
+    const input = buildElement('input', { type: 'radio', name, value, checked: value === current });
+    const text = buildElement('span', label, buildElement('small', help));
+    return { input, el: buildElement('label', input, text) };
+  });
+  const read = (): SpotColorSettings => ({
+    definition: choices.find(({ input }) => input.checked)?.input.value === 'cmyk' ? 'cmyk' : 'lab',
+    inks: rows.map(row => row.read()),
+  });
+  const settings = (await app.dialogs.open({
+    title: 'Spot Colors',
+    className: 'spot-colors',
+    body: buildElement(
+      'div.spot-colors-body',
+      buildElement('h3', { id: `${name}-title` }, 'Process builds of spot inks'),
+      buildElement(
+        'div.spot-definitions',
+        { role: 'radiogroup', 'aria-labelledby': `${name}-title` },
+        choices.map(({ el }) => el),
+      ),
+      buildElement('h3', 'Spot inks'),
+      rows.length
+        ? buildElement(
+            'div.spot-inks',
+            { role: 'list', 'aria-label': 'Spot inks' },
+            rows.map(({ el }) => el),
+          )
+        : buildElement('p.spot-none', NO_INKS),
+    ),
+    initialFocus: () => choices.find(({ input }) => input.checked)!.input,
+    buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: read }],
+  })) as SpotColorSettings | undefined;
+  if (!settings || app.editor !== editor) return false;
+  doc.transact('Spot Colors', () => applySpotColorSettings(doc, settings));
+  return true;
+}
+
+/** Writes what the dialog has asked for, inside the open transaction. */
+export function applySpotColorSettings(doc: Document, { definition, inks }: SpotColorSettings): void {
+  doc.updateRoot({
+    spotColors: { ...doc.root.spotColors, definition: definition === 'cmyk' ? 'cmyk' : 'lab' },
+  });
+  for (const { id, name, printAsProcess, cmyk } of inks) {
+    const swatch = swatchById(doc, id);
+    if (!swatch) continue;
+    const percent = (ink: ProcessInk) => {
+      const value = Number(cmyk[ink]);
+      return isFiniteNumber(value) ? clamp(value, 0, 100) : 0;
+    };
+    const patch: Partial<Swatch> = {
+      printAsProcess: printAsProcess || undefined,
+      spotCmyk: { c: percent('c'), m: percent('m'), y: percent('y'), k: percent('k') },
+    };
+    if (name && name !== swatch.name) patch.name = name;
+    updateSwatch(doc, id, patch);
+  }
+}
+
+interface InkRow {
+  el: HTMLElement;
+  read(): SpotInkSettings;
+}
+
+function inkRow(swatch: SpotSwatch, press: string, isUsed: boolean): InkRow {
+  const { id, paint, printAsProcess, spotCmyk } = swatch;
+  const name = swatch.name || 'Spot';
+  const title = buildElement('input', {
+    ...{ type: 'text', value: name, 'aria-label': 'Ink name', spellcheck: 'false', autocomplete: 'off' },
+    onkeydown: event => {
+      // Enter and Escape are the dialog's.
+      if (event.key !== 'Enter' && event.key !== 'Escape') event.stopPropagation();
+    },
+  });
+  const printing = buildElement(
+    'select.select',
+    { 'aria-label': `How ${name} prints` },
+    buildElement('option', { value: 'plate' }, 'Own plate'),
+    buildElement('option', { value: 'process' }, 'Process'),
+  );
+  printing.value = printAsProcess ? 'process' : 'plate';
+  const { r, g, b } = hexToRgb(paint.color);
+  const build = pressCmykOf([r / 255, g / 255, b / 255], press);
+  const fields = PROCESS_INKS.map(ink => ({
+    ink,
+    input: buildElement('input', {
+      ...{ type: 'number', min: 0, max: 100, step: 0.1 },
+      'aria-label': `${PROCESS_INK_NAMES[ink]} percent`,
+    }),
+  }));
+  const fill = (values: Partial<Cmyk>): void => {
+    for (const { ink, input } of fields) input.value = String(roundTo(values[ink] ?? 0, 1));
+  };
+  fill(spotCmyk ?? build);
+  const reset = buildElement(
+    'button.btn.small',
+    { type: 'button', 'data-tip': 'Use the press model build', onclick: () => fill(build) },
+    'Reset',
+  );
+  const el = buildElement(
+    'div.spot-ink',
+    { role: 'listitem' },
+    paintSwatch(paint),
+    title,
+    printing,
+    buildElement('span.spot-unused', isUsed ? '' : 'Unused'),
+    buildElement(
+      'div.spot-build',
+      { role: 'group', 'aria-label': `${name} CMYK equivalent` },
+      fields.map(({ ink, input }) => buildElement('label', ink.toUpperCase(), input)),
+      reset,
+    ),
+  );
+  return {
+    el,
+    read: () => ({
+      id,
+      name: title.value.trim() || name,
+      printAsProcess: printing.value === 'process',
+      cmyk: Object.fromEntries(fields.map(({ ink, input }) => [ink, input.valueAsNumber || 0])),
+    }),
+  };
+}

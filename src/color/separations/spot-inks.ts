@@ -1,0 +1,70 @@
+import { clamp, isFiniteNumber } from '../../base/numbers';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Swatch } from '../../core/document/node';
+import type { Cmyk, SolidPaint } from '../../core/document/paint-types';
+import { hexToRgb } from '../../paint/model/color';
+import { swatchesOf } from '../../paint/swatches/swatches';
+
+declare module '../../core/document/node' {
+  interface RootRecord {
+    /** How spot inks become process inks: by each ink's own values, or by what the press makes of their colour. */
+    spotColors?: { definition?: 'cmyk' | 'lab' };
+  }
+}
+
+/** An ink that is printed with a plate of its own. */
+export interface SpotInk {
+  /** That of its swatch. */
+  id: string;
+  name: string;
+  /** `#rrggbb` */
+  color: string;
+  /** What stands in for it in process inks, where the document says so ink by ink. */
+  cmyk?: Cmyk;
+}
+
+export type SpotSwatch = Swatch & { paint: SolidPaint };
+
+/** The swatches that are spot inks, those that are printed with the process inks included. */
+export function spotSwatches(doc: DocumentView): SpotSwatch[] {
+  return swatchesOf(doc).filter(({ spot, paint }) => spot && paint?.type === 'solid') as SpotSwatch[];
+}
+
+/** The inks with plates of their own, in the order of the swatches. */
+export function spotInks(doc: DocumentView): SpotInk[] {
+  const definitions = spotCmykDefinitions(doc);
+  return spotSwatches(doc)
+    .filter(({ printAsProcess }) => !printAsProcess)
+    .map(({ id, name, paint }) => {
+      const defined = definitions.get(id);
+      const ink: SpotInk = { id, name: name || 'Spot', color: paint.color };
+      if (defined) ink.cmyk = { c: defined.c, m: defined.m, y: defined.y, k: defined.k };
+      return ink;
+    });
+}
+
+/** The process inks that stand in for each spot ink; none where the press decides. */
+export function spotCmykDefinitions(doc: DocumentView): Map<string, Cmyk & { color: string }> {
+  const definitions = new Map<string, Cmyk & { color: string }>();
+  if (doc.root.spotColors?.definition !== 'cmyk') return definitions;
+  for (const { id, spotCmyk, paint } of spotSwatches(doc)) {
+    const { c, m, y, k } = spotCmyk ?? ({} as Partial<Cmyk>);
+    if ([c, m, y, k].every(isFiniteNumber))
+      definitions.set(id, { c, m, y, k, color: paint.color } as Cmyk & { color: string });
+  }
+  return definitions;
+}
+
+/** How much of an ink, 0 to 1, gives a colour: its tint where that is known. */
+export function spotCoverage(color: string, ink: string, tint?: number | null): number {
+  if (isFiniteNumber(tint)) return clamp(tint, 0, 1);
+  const [a, b] = [hexToRgb(color), hexToRgb(ink)];
+  let shared = 0;
+  let whole = 0;
+  for (const channel of ['r', 'g', 'b'] as const) {
+    const taken = 1 - b[channel] / 255;
+    shared += (1 - a[channel] / 255) * taken;
+    whole += taken * taken;
+  }
+  return whole < 1e-6 ? 1 : clamp(shared / whole, 0, 1);
+}
