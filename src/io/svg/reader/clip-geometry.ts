@@ -61,7 +61,8 @@ function* clipPieces(
   const piece = { style, ctm, rule: style['clip-rule'] === 'evenodd' ? 'evenodd' : 'nonzero' } as const;
   if (name === 'text') {
     const { width, height } = source;
-    const texts = yield* convertText(source, element, { ctm, style, width, height, uses: new Set() });
+    const context = { ctm, style, width, height, depth, uses: new Set<Element>() };
+    const texts = yield* convertText(source, element, context);
     return texts.length ? [{ ...piece, subpaths: [], texts }] : [];
   }
   if (name === 'line' || !(SHAPE_NAMES as readonly string[]).includes(name)) return [];

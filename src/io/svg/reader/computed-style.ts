@@ -145,5 +145,6 @@ function fontSize(text: string, parent: number): number {
   const key = text.toLowerCase();
   if (key === 'larger') return parent * 1.2;
   if (key === 'smaller') return parent / 1.2;
-  return FONT_SIZES[key] ?? svgLength(text, { ref: parent, fontSize: parent, fallback: parent });
+  const size = FONT_SIZES[key] ?? svgLength(text, { ref: parent, fontSize: parent, fallback: parent });
+  return size >= 0 && size < 1e6 ? size : parent;
 }

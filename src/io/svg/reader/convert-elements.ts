@@ -12,6 +12,9 @@ import { elementTransform, type Steps, type SvgSource, type WalkContext } from '
 
 const SVG = 'http://www.w3.org/2000/svg';
 
+/** Deeper groups would exhaust the stack of whoever walks them; nobody has ever drawn any. */
+const MAX_DEPTH = 300;
+
 /** Elements that show nothing where they stand; something else may refer to them. */
 const SKIPPED = new Set([
   ...['defs', 'title', 'desc', 'metadata', 'style', 'script', 'clipPath', 'mask', 'linearGradient'],
@@ -74,7 +77,9 @@ export function* convertElement(source: SvgSource, element: Element, parent: Wal
   if (style.display === 'none') return [];
   const own = elementTransform(element, style, parent);
   const ctm = own ? multiplyMatrix(parent.ctm, own) : parent.ctm;
-  const context = { ...parent, ctm, style };
+  if (!ctm.every(Number.isFinite)) return [];
+  if (parent.depth > MAX_DEPTH) throw new RangeError('Elements stand too deep in each other');
+  const context = { ...parent, ctm, style, depth: parent.depth + 1 };
   const { ids, isOwnGroup } = yield* convertByName(source, element, context);
   return ids.length ? yield* decorate(source, element, context, parent.style, ids, isOwnGroup) : ids;
 }

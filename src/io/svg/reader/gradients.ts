@@ -99,7 +99,7 @@ function radialGradient(
   const [cx, cy, r] = [read('cx', 0.5), read('cy', 0.5), read('r', 0.5)];
   const { longest, shortest, axis } = ellipseAxes(matrix);
   const radius = r * longest;
-  if (!(radius > 0)) return null;
+  if (!(radius > 0 && radius < Infinity)) return null;
   const { x: x1, y: y1 } = applyMatrix(matrix, cx, cy);
   const [vx, vy] = [axis.x * radius, axis.y * radius];
   const aspect = shortest / longest;

@@ -1,3 +1,4 @@
+import { clamp } from '../../../base/numbers';
 import type { StyleFields } from '../../../core/document/node';
 import type { Paint, SolidPaint } from '../../../core/document/paint-types';
 import { matrixScaleFactor } from '../../../core/geometry/matrix';
@@ -41,7 +42,7 @@ export function paintStyle(
     strokeWidth: stroke ? strokeWidth : 1,
     strokeCap: cap === 'round' || cap === 'square' ? cap : 'butt',
     strokeJoin: join === 'round' || join === 'bevel' ? join : 'miter',
-    miterLimit: Math.max(1, Number(style['stroke-miterlimit']) || 4),
+    miterLimit: clamp(Number(style['stroke-miterlimit']) || 4, 1, 1e6),
     dash,
     dashOffset: dash.length ? length(style['stroke-dashoffset'], 0) * scale : 0,
   };

@@ -52,6 +52,7 @@ export function* patternFill(
     : [isInBox ? bbox.w : 1, 0, 0, isInBox ? bbox.h : 1, 0, 0];
   const around = multiplyMatrix(ctm, matrix);
   const tile = {
+    ...context,
     style: styleWhereDefined(source, content),
     width: viewBox?.[2] ?? w,
     height: viewBox?.[3] ?? h,

@@ -1,4 +1,3 @@
-import { isIdentityMatrix } from '../../../core/geometry/matrix';
 import { ellipseAnchors, lineAnchors, roundedRectAnchors } from '../../../core/geometry/shapes';
 import type { Anchor, Matrix, Subpath } from '../../../core/geometry/types';
 import { parseNumberList } from '../primitives/lengths';
@@ -49,10 +48,13 @@ export function shapeOutline(element: Element, lengths: Lengths): ShapeOutline |
   }
 }
 
-/** Moves outlines that nobody else holds yet to where a matrix leads, without a copy of each of their points. */
+/**
+ * Moves outlines that nobody else holds yet to where a matrix leads, without a copy of each of their points. Throws where
+ * that is beyond all numbers.
+ */
 export function placeOutlines(subpaths: Subpath[], matrix: Matrix): Subpath[] {
-  if (isIdentityMatrix(matrix)) return subpaths;
   const [a, b, c, d, e, f] = matrix;
+  let sum = 0;
   for (const { anchors } of subpaths)
     for (const anchor of anchors) {
       const { x, y, ix, iy, ox, oy } = anchor;
@@ -62,7 +64,9 @@ export function placeOutlines(subpaths: Subpath[], matrix: Matrix): Subpath[] {
       anchor.iy = b * ix + d * iy + f;
       anchor.ox = a * ox + c * oy + e;
       anchor.oy = b * ox + d * oy + f;
+      sum += anchor.x + anchor.y + anchor.ix + anchor.iy + anchor.ox + anchor.oy;
     }
+  if (!Number.isFinite(sum)) throw new RangeError('An outline reaches beyond all numbers');
   return subpaths;
 }
 

@@ -280,6 +280,22 @@ describe('pictures', () => {
 });
 
 describe('files that mean harm', () => {
+  test('leave no numbers beyond all bounds in the document', () => {
+    const tree =
+      read(`<path d="M0 0L1e308 0z" transform="scale(1e9)"/><g transform="scale(1e300)"><g transform="scale(1e300)">
+      <text>a</text></g></g><rect width="1" height="1" stroke="red" stroke-miterlimit="1e999" font-size="-1"/>`);
+    expect(shape(tree)).toEqual(['path']);
+    expect(JSON.stringify([...tree.nodes.values()].map(({ parent: _, ...node }) => node))).not.toMatch(
+      /[^l]:null,"(x|y|miter)/,
+    );
+  });
+
+  test('may be nested deeper than any drawing', async () => {
+    const deep = `${'<g>'.repeat(4000)}<rect width="1" height="1"/>${'</g>'.repeat(4000)}`;
+    const tree = await new SvgImporter(file(deep)).runAsync();
+    expect(tree.warnings).toEqual(['Some elements could not be read and were skipped.']);
+  });
+
   test('end', async () => {
     const doubled = Array.from(
       { length: 30 },

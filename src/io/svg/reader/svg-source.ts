@@ -25,6 +25,8 @@ export interface WalkContext extends Viewport {
   /** From the element's user space to the document. */
   ctm: Matrix;
   style: ComputedStyle;
+  /** How many elements stand around this one. */
+  depth: number;
   /** Elements that are being repeated by a reference, so that none repeats itself. */
   uses: ReadonlySet<Element>;
   /** What `context-fill` and `context-stroke` mean: the paints of what shows a marker or a reference. */
