@@ -80,6 +80,8 @@ const controlsIn = (el: HTMLElement): HTMLElement[] =>
 /** Asked with every change of the page, so it must not have the browser calculate styles. */
 const isThere = (el: HTMLElement): boolean =>
   el.isConnected && !el.matches(':disabled, [hidden], [hidden] *');
-const isUsable = (el: HTMLElement): boolean => isThere(el) && el.checkVisibility();
+/** The field in which a text on the canvas is typed has the focus only while there is one. */
+const isUsable = (el: HTMLElement): boolean =>
+  isThere(el) && !el.matches('textarea[tabindex="-1"]') && el.checkVisibility();
 
 const nameOf = (el: HTMLElement): string => `${el.tagName} ${el.ariaLabel ?? el.textContent?.trim()}`;

@@ -129,6 +129,17 @@ test('who works with the keyboard goes on where a control was built anew, or has
   await vi.waitFor(() => expect(focused()).toBe('Preferences'));
 });
 
+test('a bar above the canvas that goes with a click leaves the keys to the canvas, not to a text that is gone', async () => {
+  const typing = Object.assign(document.createElement('textarea'), { tabIndex: -1 });
+  const done = Object.assign(document.createElement('button'), { textContent: 'Go' });
+  done.style.cssText = 'position: absolute; z-index: 9; top: 100px; left: 100px';
+  done.onclick = () => done.remove();
+  hand.app.canvasHost.append(typing);
+  hand.app.canvasWrap.after(done);
+  await userEvent.click(done);
+  await keysAreBack();
+});
+
 test('a list that was left as it was doesn’t change with the next key', async () => {
   const options = ['Normal', 'Darken', 'Lighten'].map(label => ({ value: label, label }));
   const { el } = selectField('Mode', options, 'Darken');
