@@ -11,11 +11,13 @@ export const pdfFormat: ExportFormat = {
   ext: 'pdf',
   mime: 'application/pdf',
   hasPages: true,
+  defaults: { useDocBleed: true },
 
-  async render(app, editor, region, options) {
+  async render(app, editor, region, { title, useDocBleed }) {
     const { exportPdf } = await pdfExport();
-    const bleed = normalizeBleed(editor.doc.root.bleed);
-    const { bytes, warnings } = await exportPdf(app, editor, { bleed, ...options, ...region });
+    const bleed = useDocBleed ? normalizeBleed(editor.doc.root.bleed) : 0;
+    const named = typeof title === 'string' ? { title } : {};
+    const { bytes, warnings } = await exportPdf(app, editor, { bleed, ...named, ...region });
     if (warnings.length) app.notify(warnings.join(' '), { timeout: 6000 });
     return new Blob([bytes], { type: 'application/pdf' });
   },

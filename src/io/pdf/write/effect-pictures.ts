@@ -115,10 +115,16 @@ async function pictureOf(doc: DocumentView, node: Node, area: Rect, scale: numbe
   return { canvas, context, rect };
 }
 
-function emptyPicture({ x, y, w, h }: Rect, scale: number): Picture {
+/** The rectangle grown to whole pixels, which pictures of one scale share where they overlap. */
+export function wholePixels({ x, y, w, h }: Rect, scale: number): Rect {
   const [left, top] = [Math.floor(x * scale), Math.floor(y * scale)];
   const width = Math.max(1, Math.ceil((x + w) * scale) - left);
   const height = Math.max(1, Math.ceil((y + h) * scale) - top);
-  const rect = { x: left / scale, y: top / scale, w: width / scale, h: height / scale };
+  return { x: left / scale, y: top / scale, w: width / scale, h: height / scale };
+}
+
+function emptyPicture(area: Rect, scale: number): Picture {
+  const rect = wholePixels(area, scale);
+  const [width, height] = [rect.w, rect.h].map(side => Math.round(side * scale));
   return { ...newLayer(width, height, { willReadFrequently: true }), rect };
 }

@@ -5,6 +5,7 @@ import type { Node } from '../../../core/document/node';
 import type { Rect } from '../../../core/geometry/types';
 import { drawRegion } from '../../../output/raster/render-region';
 import { printedLayers } from '../../export-region';
+import { wholePixels } from './effect-pictures';
 import { isTransparent } from './lets-through';
 import type { PaintContext } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
@@ -18,6 +19,8 @@ interface FlatArea {
   last: number;
   /** The topmost of its objects, with which it is written. */
   top: Node;
+  /** All of them, from bottom to top. */
+  nodes: Node[];
   /** What clips it; objects in other groups don't share it. */
   within: Node | null;
   /** The later area that it has become part of. */
@@ -47,17 +50,27 @@ export class Flattening {
     let area = this.areas.get(node);
     if (!area) return undefined;
     while (area.joined) area = area.joined;
-    if (area.top !== node) return Promise.resolve();
-    const { last } = area;
-    const rect = commonRect(area.rect, context.cull);
-    const isBeneath = (id: string) => (this.paintOrder().get(id) ?? Number.POSITIVE_INFINITY) <= last;
-    return rect ? this.rasterArea(context, rect, isBeneath) : Promise.resolve();
+    return area.top === node ? this.writeArea(context, area) : Promise.resolve();
+  }
+
+  private async writeArea(context: PaintContext, { rect, last, nodes }: FlatArea): Promise<void> {
+    const shown = commonRect(rect, context.cull);
+    if (!shown) return;
+    const isBeneath = (id: string) => (this.order?.get(id) ?? Number.POSITIVE_INFINITY) <= last;
+    try {
+      await this.rasterArea(context, shown, isBeneath);
+    } catch (error) {
+      // What the file can't hold then is told by whoever writes it.
+      console.warn(error);
+      for (const node of nodes) await this.painter.artworkOf(context, node);
+    }
   }
 
   /** Writes a picture of a part of the page as it is shown. */
-  async rasterArea(context: PaintContext, rect: Rect, isDrawn?: (id: string) => boolean): Promise<void> {
+  async rasterArea(context: PaintContext, area: Rect, isDrawn?: (id: string) => boolean): Promise<void> {
     const { doc, options, pictures } = this.painter;
-    const scale = Math.min(this.ppi / 72, LONGEST_SIDE / Math.max(1, rect.w, rect.h));
+    const scale = Math.min(this.ppi / 72, LONGEST_SIDE / Math.max(1, area.w, area.h));
+    const rect = wholePixels(area, scale);
     const canvas = await drawRegion(doc, rect, {
       scale,
       background: options.background ?? '#ffffff',
@@ -66,8 +79,7 @@ export class Flattening {
       overprint: options.overprint === 'simulate',
       isPreview: true,
     });
-    const drawn = { ...rect, w: canvas.width / scale, h: canvas.height / scale };
-    await pictures.show(context, canvas, drawn);
+    await pictures.show(context, canvas, rect);
   }
 
   /** Finds what has to be flattened on a page. Overlapping objects are drawn together, which saves most of the time. */
@@ -79,13 +91,15 @@ export class Flattening {
     const visit = (node: Node, within: Node | null): void => {
       const rect = node.hidden ? null : sharedBounds(doc, node, 'painted');
       if (!rect || !rectsIntersect(rect, page)) return;
-      if (node.type !== 'layer' && isTransparent(this.painter, node)) {
-        const area: FlatArea = { rect, last: this.lastIn(node), top: node, within };
+      if (isTransparent(this.painter, node)) {
+        const area: FlatArea = { rect, last: this.lastIn(node), top: node, nodes: [node], within };
         this.areas.set(node, area);
         this.join(found, area);
       } else if (node.type !== 'compound') {
-        const inner = node.type === 'group' && node.clip ? node : within;
-        for (const child of childRecords(doc, node)) visit(child, inner);
+        const clips = node.type === 'group' && node.clip;
+        const members = childRecords(doc, node);
+        // What clips the others isn't drawn itself.
+        for (const child of clips ? members.slice(0, -1) : members) visit(child, clips ? node : within);
       }
     };
     for (const id of options.ids ?? printedLayers(doc)) {
@@ -105,6 +119,7 @@ export class Flattening {
       if (size(rect) > size(other.rect) + size(area.rect)) continue;
       if ((Math.max(rect.w, rect.h) * this.ppi) / 72 > LONGEST_SIDE) continue;
       area.rect = rect;
+      area.nodes = [...other.nodes, ...area.nodes];
       other.joined = area;
       found.splice(i, 1);
       i = found.length;

@@ -3,18 +3,11 @@ import type { Rect } from '../../../core/geometry/types';
 import type { PdfContext } from '../../pdf-painter';
 import type { PdfResources } from '../objects/pdf-resources';
 
-/** An address that a part of a page leads to. */
-export interface PageLink {
-  bounds: Rect;
-  url: string;
-}
-
 /** A content stream that is being written: that of a page, or of a piece of artwork that is composited as a whole. */
 export interface PaintContext extends PdfContext {
   readonly res: PdfResources;
   /** What lies outside is left out. */
   readonly cull: Rect;
-  readonly links: PageLink[];
   /** The operators that chose the colors and the line in force, so that they aren't written for every shape. */
   chosen: { fill?: string; stroke?: string; line?: string };
 }

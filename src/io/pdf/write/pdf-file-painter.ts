@@ -86,7 +86,7 @@ export class PdfFilePainter implements PdfPainter {
   }
 
   async artwork(doc: DocumentView, ids: readonly string[], bounds: Rect): Promise<number | null> {
-    const context = this.context({ cull: bounds, links: [] });
+    const context = this.context({ cull: bounds });
     await this.within(doc, () => this.nodes(context, ids));
     return this.form(context, bounds, null);
   }
@@ -100,10 +100,10 @@ export class PdfFilePainter implements PdfPainter {
 
   /** An empty content stream. Patterns in a form lie in its own space, which is the document's. */
   context(
-    { cull, links }: Pick<PaintContext, 'cull' | 'links'>,
+    { cull }: Pick<PaintContext, 'cull'>,
     patternBase: Readonly<Matrix> = IDENTITY_MATRIX,
   ): PaintContext {
-    return { ops: [], res: new PdfResources(this.colors.defaults), patternBase, cull, links, chosen: {} };
+    return { ops: [], res: new PdfResources(this.colors.defaults), patternBase, cull, chosen: {} };
   }
 
   /** Chooses a graphics state, if one is needed. */
@@ -120,11 +120,11 @@ export class PdfFilePainter implements PdfPainter {
   /** Writes a node with all below it. A promise is only answered where something has to be waited for. */
   node(context: PaintContext, node: Node | null | undefined): void | Promise<void> {
     if (!this.isVisible(node, context)) return undefined;
-    const url = linkOf(node);
-    const bounds = url && sharedBounds(this.doc, node, 'geometric');
-    if (bounds) context.links.push({ bounds, url });
-    const flat = this.flattening?.write(context, node);
-    if (flat) return flat;
+    return this.flattening?.write(context, node) ?? this.artworkOf(context, node);
+  }
+
+  /** Writes a node with all its transparency. */
+  artworkOf(context: PaintContext, node: Node): void | Promise<void> {
     if (isLaidApart(node)) return writeApart(this, context, node);
     const { opacity = 1, blendMode = 'normal' } = node;
     return this.content(context, node, { opacity, blendMode });
@@ -195,11 +195,4 @@ export class PdfFilePainter implements PdfPainter {
       this.doc = outer;
     }
   }
-}
-
-const LINK = /^(?:https?|mailto):/i;
-
-function linkOf(node: Node): string | null {
-  const { url } = node as { url?: unknown };
-  return typeof url === 'string' && LINK.test(url) ? url : null;
 }

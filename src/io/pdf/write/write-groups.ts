@@ -55,7 +55,8 @@ async function writeMembers(
   group: Node,
   ids: readonly string[],
 ): Promise<void> {
-  if (group.knockout && painter.options.pdfx !== 'x1a') await writeKnockout(painter, context, ids);
+  if (group.knockout && !painter.flattening && painter.options.pdfx !== 'x1a')
+    await writeKnockout(painter, context, ids);
   else await painter.nodes(context, ids);
 }
 

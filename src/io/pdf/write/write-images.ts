@@ -1,5 +1,4 @@
 import { dataUrlToBytes, jpegInfo } from '../../../base/image-bytes';
-import { jpegOrientation } from '../../../base/jpeg-orientation';
 import type { RasterImage } from '../../../base/raster-image';
 import { settleWithin } from '../../../base/settle-within';
 import type { ImageNode, Node } from '../../../core/document/node';
@@ -165,8 +164,7 @@ export class PdfPictures {
     const data = doc.assets.get(assetId)?.data;
     const bytes = data && /^data:image\/jpe?g[;,]/i.test(data) ? dataUrlToBytes(data)?.bytes : undefined;
     const info = bytes && jpegInfo(bytes);
-    if (!info || (info.components !== 1 && info.components !== 3) || jpegOrientation(bytes) !== 1)
-      return null;
+    if (info?.orientation !== 1 || (info.components !== 1 && info.components !== 3)) return null;
     const space = info.components === 1 ? '/DeviceGray' : colors.spaceRef;
     const size = `/Width ${info.width} /Height ${info.height}`;
     return w.addStream(

@@ -34,7 +34,7 @@ export async function maskEntry(
 ): Promise<string> {
   const { colors } = painter;
   return colors.shaded(shade, async () => {
-    const context = painter.context({ cull: EVERYWHERE, links: [] }, patternBase);
+    const context = painter.context({ cull: EVERYWHERE }, patternBase);
     painter.use(context, painter.shared(FRESH_STATE));
     const area = rectOps(inflateRect(bounds, 2));
     context.ops.push(`${ground} g\n${area}f\n`);
@@ -68,7 +68,7 @@ export function shadingMask(
   shading: number,
   { bounds, place, opacity }: { bounds: Rect; place: string; opacity: number },
 ): string {
-  const context = painter.context({ cull: bounds, links: [] });
+  const context = painter.context({ cull: bounds });
   const { ops, res } = context;
   painter.use(context, painter.shared(FRESH_STATE));
   ops.push(`q\n${place}/${res.name(res.shading, 'Sh', shading)} sh\nQ\n`);

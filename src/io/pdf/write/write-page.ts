@@ -1,3 +1,5 @@
+import { sharedBounds } from '../../../core/bounds/node-bounds';
+import { rectsIntersect } from '../../../core/bounds/rects';
 import { createText } from '../../../core/document/create-node';
 import type { Matrix, Rect, Subpath } from '../../../core/geometry/types';
 import { normalizeBleed } from '../../../files/format/validate-data';
@@ -9,7 +11,7 @@ import { textOutlineItems } from '../../../type/outlines/text-outlines';
 import { printedLayers } from '../../export-region';
 import type { PdfResources } from '../objects/pdf-resources';
 import { formatPdfNumber as f, pdfAddress, pdfTextString, pdfWinAnsiString } from '../objects/pdf-syntax';
-import type { PageLink, PaintContext } from './paint-context';
+import type { PaintContext } from './paint-context';
 import { pathOps, rectOps, streamText } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
 import { helvetica } from './write-text';
@@ -30,6 +32,14 @@ const MARK_SWATCH_CMYK: Readonly<Record<string, string>> = {
   '#c0c0c0': '0 0 0 .25',
   '#404040': '0 0 0 .75',
 };
+
+const LINK = /^(?:https?|mailto):/i;
+
+/** An address that a part of a page leads to. */
+interface PageLink {
+  bounds: Rect;
+  url: string;
+}
 
 /** Writes pages, and keeps what they have in common. */
 export class PdfPages {
@@ -61,7 +71,7 @@ export class PdfPages {
       options.pageInfo?.(page) ?? '',
     );
     const [{ rect: bleed, x, y }] = sheet.tiles;
-    const { ops, links, res } = await this.artwork(bleed, x, y, sheet.h, sheet.marks.length > 0);
+    const { ops, res } = await this.artwork(bleed, x, y, sheet.h, sheet.marks.length > 0);
     if (sheet.marks.length) ops.push(await this.marks(res, sheet.marks, sheet.h));
     const content = w.addStream('', streamText(ops));
     const resources = w.add(res.dict());
@@ -74,7 +84,7 @@ export class PdfPages {
     const hasBleed = bleed.w !== page.w || bleed.h !== page.h;
     const boxes =
       hasBleed || sheet.marks.length || isPdfX ? ` /TrimBox ${box(page)} /BleedBox ${box(bleed)}` : '';
-    const annotations = isPdfX ? [] : links.map(link => this.link(link, box(link.bounds)));
+    const annotations = isPdfX ? [] : this.links(bleed).map(link => this.link(link, box(link.bounds)));
     const thumbnail = options.thumbnails && !isPdfX ? await this.thumbnail(bleed) : null;
     return w.add(
       `<< /Type /Page /Parent ${this.parent} 0 R /MediaBox [0 0 ${f(sheet.w)} ${f(sheet.h)}]${boxes}` +
@@ -95,7 +105,7 @@ export class PdfPages {
     const { doc, options, flattening, colors } = painter;
     const cull = { x: bleed.x - 1, y: bleed.y - 1, w: bleed.w + 2, h: bleed.h + 2 };
     const base: Matrix = [1, 0, 0, -1, x - bleed.x, height - y + bleed.y];
-    const context = painter.context({ cull, links: [] }, base);
+    const context = painter.context({ cull }, base);
     const { ops, res } = context;
     ops.push(`q\n${base.map(value => f(value)).join(' ')} cm\n`);
     if (clips) ops.push(rectOps(bleed), 'W n\n');
@@ -128,6 +138,20 @@ export class PdfPages {
       this.ocgs.set(id, group);
     }
     return group;
+  }
+
+  private links(area: Rect): PageLink[] {
+    const { doc, options } = this.painter;
+    const links: PageLink[] = [];
+    for (const id of options.ids ?? printedLayers(doc))
+      doc.walk(node => {
+        if (node.hidden) return false;
+        const { url } = node as { url?: unknown };
+        const bounds = typeof url === 'string' && LINK.test(url) && sharedBounds(doc, node, 'geometric');
+        if (bounds && rectsIntersect(bounds, area)) links.push({ bounds, url });
+        return true;
+      }, id);
+    return links;
   }
 
   private link({ url }: PageLink, box: string): string {
