@@ -164,7 +164,7 @@ export class PdfPictures {
     const data = doc.assets.get(assetId)?.data;
     const bytes = data && /^data:image\/jpe?g[;,]/i.test(data) ? dataUrlToBytes(data)?.bytes : undefined;
     const info = bytes && jpegInfo(bytes);
-    if (info?.orientation !== 1 || (info.components !== 1 && info.components !== 3)) return null;
+    if (!info || info.orientation !== 1 || ![1, 3].includes(info.components)) return null;
     const space = info.components === 1 ? '/DeviceGray' : colors.spaceRef;
     const size = `/Width ${info.width} /Height ${info.height}`;
     return w.addStream(
