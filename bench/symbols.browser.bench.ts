@@ -14,7 +14,7 @@ const FRAME = 16.7;
 const hue = (i: number) => `#${((i * 2654435761) >>> 8).toString(16).padStart(6, '0').slice(-6)}`;
 
 /** A map with instances of one symbol, which holds as many paths as told. */
-function map(instances: number, paths: number, turned: boolean): Document {
+function map(instances: number, paths: number, turned: boolean, opacity = 1): Document {
   const doc = Document.create({ width: 1000, height: 700 });
   const random = seededRandom(7);
   doc.transact('Prepare', () => {
@@ -30,7 +30,7 @@ function map(instances: number, paths: number, turned: boolean): Document {
     const places = Array.from({ length: instances }, () => {
       const matrix = turned ? rotateMatrix(random() * 360) : translateMatrix(0, 0);
       [matrix[4], matrix[5]] = [random() * 980, random() * 680];
-      return { node: makeInstance(id, matrix), descendants: [] };
+      return { node: makeInstance(id, matrix, { opacity }), descendants: [] };
     });
     doc.insertAll(places, doc.layers[0]!.id);
   });
@@ -82,14 +82,14 @@ it('symbols', async () => {
     });
     hand.close();
   }
-  const doc = map(2000, 20, true);
+  const doc = map(2000, 20, true, 0.7);
   const hand = await startHand(doc, installSymbols);
   const renderer = hand.app.views.get(hand.editor)!;
   const ids = doc.layers[0]!.children!;
   const step = doc.begin('Shift');
   let at = 0;
   rows.push({
-    name: 'A step of a stroke that moves 100 of 2,000 instances of 20 paths, against 40 ms',
+    name: 'A step of a stroke that moves 100 of 2,000 translucent instances of 20 paths, against 40 ms',
     ms: await bestTime(() => {
       for (const id of ids.slice((at += 100) % 1900).slice(0, 100)) {
         const instance = doc.get(id) as ReturnType<typeof makeInstance>;

@@ -2,7 +2,7 @@
 export { symbolClipboardHook } from './exchange-symbols';
 export { commonPartValue } from './instance-parts';
 export { makeSymbolsAfter, makeSymbolsOnOpening } from './make-symbols';
-export { drawInstance } from './model/draw-instance';
+export { drawInstance, drawInstanceAsOne } from './model/draw-instance';
 export { expandInstance, expandInstanceForGood } from './model/expand-instance';
 export { instanceBounds } from './model/shared-artwork';
 export { dependenciesOfInstance } from './model/symbol-dependencies';

@@ -22,6 +22,8 @@ export function registerSymbolKinds(): void {
       isInstance(node) ? now(symbolArtwork)?.instanceBounds(doc, node, kind) : undefined,
     draw: (context, doc, node, options) =>
       isInstance(node) && !!now(symbolArtwork)?.drawInstance(context, doc, node, options),
+    drawAsOne: (context, doc, node, options) =>
+      isInstance(node) && !!now(symbolArtwork)?.drawInstanceAsOne(context, doc, node, options),
     keepsContext: true,
   });
   registerLiveKind('symbolSet', {

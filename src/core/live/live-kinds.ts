@@ -98,6 +98,11 @@ export interface LiveKind {
    * nothing, to have them drawn after all.
    */
   draw?(context: CanvasRenderingContext2D, doc: DocumentView, node: Node, options: DrawOptions): unknown;
+  /**
+   * Draws the whole node in one step, so that the context's opacity and blend mode are those of the node as a whole.
+   * Answers false, having drawn nothing, where it has to be put together on a layer first.
+   */
+  drawAsOne?(context: CanvasRenderingContext2D, doc: DocumentView, node: Node, options: DrawOptions): boolean;
   /** `draw` leaves the context as it found it, whatever happens, and needn't be watched: it is called thousands of times. */
   keepsContext?: boolean;
   /**

@@ -120,6 +120,7 @@ function composite(
   const masked = isMasked(node) && !!drawHooks.opacityMask;
   const blends = alpha < 1 || operation !== 'source-over';
   if (masked || effects || ((blends || node.isolate || node.knockout) && isComposed(node))) {
+    if (!masked && !effects && drawAsOne(context, doc, node, options, { alpha, operation })) return;
     drawOnLayer(context, doc, node, options, { alpha, operation, effects, masked });
     return;
   }
@@ -134,6 +135,27 @@ function composite(
     drawContent(context, doc, node, options);
   } finally {
     context.restore();
+  }
+}
+
+/** Blends a node that needs no layer for it, since its kind can draw it in one step. */
+function drawAsOne(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  node: Node,
+  options: DrawOptions,
+  { alpha, operation }: Pick<Compositing, 'alpha' | 'operation'>,
+): boolean {
+  const kind = artworkKindOf(node);
+  if (!kind?.drawAsOne) return false;
+  const { globalAlpha, globalCompositeOperation } = context;
+  context.globalAlpha *= alpha;
+  context.globalCompositeOperation = operation;
+  try {
+    return kind.drawAsOne(context, doc, node, options);
+  } finally {
+    context.globalAlpha = globalAlpha;
+    context.globalCompositeOperation = globalCompositeOperation;
   }
 }
 

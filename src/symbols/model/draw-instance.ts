@@ -33,6 +33,17 @@ export function drawInstance(
   return true;
 }
 
+/** Draws an instance of a crowd from the picture that they share, with the opacity that it has as a whole. */
+export function drawInstanceAsOne(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  instance: SymbolInstance,
+  options: DrawOptions,
+): boolean {
+  const shared = instance.appearance ? null : sharedArtwork(doc, instance);
+  return !!shared && drawStamp(context, shared, generateLive(shared.doc, shared.standIn.instance), options);
+}
+
 function optionsInside({ matrix }: SharedArtwork, options: DrawOptions): DrawOptions {
   const { viewRect, hairline, scale = 1 } = options;
   const factor = matrixScaleFactor(matrix);
