@@ -1,13 +1,36 @@
 import { loadOnce } from '../../base/load-once';
 import type { App } from '../../shell/app/app';
+import { lazyPanel } from '../../shell/panels/lazy-panel';
+import { addIcons } from '../../shell/ui/icons';
 
 const manager = loadOnce(() => import('./preset-manager'));
+const flattenerPresets = loadOnce(() => import('../../effects/flatten/flattener-presets'));
 const printPresets = loadOnce(() => import('../../output/print/print-presets'));
 const pdfPresets = loadOnce(() => import('./pdf-presets'));
 
-/** Registers the managers of the presets for output. */
+/** Registers the managers of the presets for output, and the panel that tries those of flattening. */
 export function installOutputPresets(app: App): void {
+  addIcons({
+    'panel-flattener': [
+      ['path', { d: 'M3 13h11v8H3z' }],
+      ['path', { d: 'M8 10V3h13v11h-4', 'stroke-dasharray': '2 2.5' }],
+    ],
+  });
+  app.registerPanel(
+    lazyPanel(
+      { id: 'flattenerPreview', title: 'Flattener Preview', icon: 'panel-flattener' },
+      async () => (await import('../../effects/flatten/flattener-preview-panel')).FlattenerPreviewPanel,
+    ),
+  );
   app.commands.register([
+    {
+      id: 'edit.flattenerPresets',
+      label: 'Transparency Flattener Presets...',
+      run: async app => {
+        await flattenerPresets();
+        return (await manager()).presetManagerDialog(app, 'flattener');
+      },
+    },
     {
       id: 'edit.printPresets',
       label: 'Print Presets...',

@@ -1,19 +1,23 @@
-import { declarePreferences } from '../../core/document/preferences';
+import { savePresetAs } from '../../color/presets/name-preset';
+import { presetSelect } from '../../color/presets/preset-select';
+import type { Editor } from '../../core/editor/editor';
 import { withGeometryBusy } from '../../geometry/geometry-busy';
+import { outlineTexts } from '../../io/text-outlines';
+import { formKit } from '../../output/export/form-kit';
 import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
 import { askInDialog } from '../dialogs/ask-in-dialog';
-import { fxCheckbox, fxSelect, fxSlider } from '../dialogs/fx-controls';
-import { RASTER_RESOLUTION_PRESETS } from '../raster/raster-options';
 import { type FlattenOptions, flattenTransparency } from './flatten-transparency';
-
-type FlattenSettings = Required<Pick<FlattenOptions, 'balance' | 'resolution' | 'antialias'>>;
+import { flattenerControls } from './flattener-controls';
+import { type FlattenerPreset, normalizeFlattenerPreset } from './flattener-preset';
+import { FLATTENER_PRESETS, USUAL_FLATTENER } from './flattener-presets';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    flattenTransparency: FlattenSettings;
+    /** What was confirmed last. */
+    flattenTransparency?: FlattenerPreset;
   }
 }
-declarePreferences({ flattenTransparency: { balance: 75, resolution: 300, antialias: true } });
 
 const NOTE =
   'Transparent artwork becomes opaque shapes that look the same on white. Where colors cannot be reproduced as shapes, an image of the artwork fills in.';
@@ -22,40 +26,56 @@ const NOTE =
 export async function flattenTransparencyCommand(app: App): Promise<boolean> {
   const { editor } = app;
   if (!editor) return false;
-  const start = app.prefs.get('flattenTransparency');
-  const balance = fxSlider({
-    label: 'Raster/Vector balance',
-    value: start.balance,
-    min: 0,
-    max: 100,
-    integer: true,
-    ends: ['Rasters', 'Vectors'],
+  const values = await askHowToFlatten(app);
+  if (!values) return false;
+  app.prefs.set('flattenTransparency', values);
+  try {
+    const { error } = await withGeometryBusy(app, 'Flatten Transparency', async () =>
+      flattenTransparency(editor, await flattenOptions(app, editor, values)),
+    );
+    if (error) app.notify(error);
+    return !error;
+  } catch (error) {
+    app.notify((error as Error).message || 'The artwork could not be flattened.', { error: true });
+    return false;
+  }
+}
+
+function askHowToFlatten(app: App): Promise<FlattenerPreset | undefined> {
+  const start = app.prefs.get('flattenTransparency') ?? FLATTENER_PRESETS[USUAL_FLATTENER];
+  const controls = flattenerControls(start, values => presets.sync(values));
+  const presets = presetSelect(app, 'flattener', {
+    values: normalizeFlattenerPreset(start),
+    onPick: values => controls.set(values),
   });
-  const resolution = fxSelect({
-    label: 'Raster resolution',
-    value: String(start.resolution),
-    options: [...RASTER_RESOLUTION_PRESETS, { value: 600, label: 'Very high (600 ppi)' }].map(preset => ({
-      ...preset,
-      value: String(preset.value),
-    })),
-  });
-  const antialias = fxCheckbox({ label: 'Anti-alias rasters', value: start.antialias });
-  const read = (): FlattenSettings => ({
-    balance: balance.get(),
-    resolution: Number(resolution.get()),
-    antialias: antialias.get(),
-  });
-  const elements = [balance.el, resolution.el, antialias.el];
-  const settings = await askInDialog(
-    'Flatten Transparency',
-    { elements, read, focus: () => balance.field },
-    NOTE,
+  const save = async () => {
+    if (await savePresetAs(app, 'flattener', controls.read())) presets.sync(controls.read());
+  };
+  const choice = buildElement(
+    'div.flattener-choice',
+    presets.el,
+    buildElement('button.btn', { type: 'button', onclick: save }, 'Save Preset…'),
   );
-  if (!settings) return false;
-  app.prefs.set('flattenTransparency', settings);
-  const { error } = await withGeometryBusy(app, 'Flatten Transparency', () =>
-    flattenTransparency(editor, settings),
-  );
-  if (error) app.notify(error);
-  return !error;
+  return askInDialog('Flatten Transparency', {
+    elements: [formKit.row('Preset', choice), controls.el, buildElement('p.form-description', NOTE)],
+    read: controls.read,
+    focus: () => presets.el,
+  });
+}
+
+/** What the flattening of an editor's selection, or of other nodes, needs to follow a preset. */
+export async function flattenOptions(
+  app: App,
+  editor: Editor,
+  values: FlattenerPreset,
+  ids: readonly string[] = editor.topSelection(),
+): Promise<FlattenOptions> {
+  const { balance, lineArtPpi, gradientPpi, antialias, strokesToOutlines, clipComplex } = values;
+  const options: FlattenOptions = { balance, antialias, strokesToOutlines, clipComplex };
+  options.resolution = lineArtPpi;
+  options.gradientResolution = gradientPpi;
+  const { textOutlines } = app;
+  if (values.textToOutlines && textOutlines)
+    options.textOutlines = await outlineTexts(editor.doc, ids, node => textOutlines(node));
+  return options;
 }

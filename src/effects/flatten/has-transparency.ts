@@ -6,17 +6,32 @@ import { isLiveNode } from '../../core/live/live-kinds';
 import { isGradientPaint } from '../../paint/model/gradient';
 import { hasOwnPicture } from './blend-tree';
 
+/** What becomes of inks that are printed over others: `simulate` shows how they mix, which takes transparency. */
+export type OverprintMode = 'preserve' | 'simulate' | 'discard';
+
 /** Whether a node, or anything that it shows, lets through or blends with what lies beneath. */
-export function hasTransparency(doc: DocumentView, node: Node): boolean {
-  const { opacity = 1, blendMode = 'normal' } = node;
+export function hasTransparency(
+  doc: DocumentView,
+  node: Node,
+  overprint: OverprintMode = 'preserve',
+): boolean {
   if (node.hidden) return false;
-  if (opacity < 1 || blendMode !== 'normal' || hasOwnPicture(node)) return true;
+  if (blendsAsWhole(node)) return true;
+  if (overprint === 'simulate' && (node.overprintFill || node.overprintStroke)) return true;
   if (isLiveNode(node)) {
     const { items, vdoc } = generateLive(doc, node);
-    return items.some(item => hasTransparency(vdoc ?? doc, item));
+    return items.some(item => hasTransparency(vdoc ?? doc, item, overprint));
   }
   if (isTranslucent(node.fill) || (!!node.strokeWidth && isTranslucent(node.stroke))) return true;
-  return node.type !== 'compound' && childRecords(doc, node).some(child => hasTransparency(doc, child));
+  return (
+    node.type !== 'compound' && childRecords(doc, node).some(child => hasTransparency(doc, child, overprint))
+  );
+}
+
+/** Whether all that a node shows blends with what lies beneath, whatever it consists of. */
+export function blendsAsWhole(node: Node): boolean {
+  const { opacity = 1, blendMode = 'normal' } = node;
+  return opacity < 1 || blendMode !== 'normal' || hasOwnPicture(node);
 }
 
 function isTranslucent(paint: Paint | null | undefined): boolean {

@@ -1,0 +1,53 @@
+import { type Presets, registerPresetKind, type SummaryRow } from '../../color/presets/preset-registry';
+import { onOff } from '../../color/presets/setting-values';
+import { DEFAULT_FLATTENER_PRESET, type FlattenerPreset, normalizeFlattenerPreset } from './flattener-preset';
+
+declare module '../../color/presets/preset-registry' {
+  interface PresetValues {
+    flattener: FlattenerPreset;
+  }
+}
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    flattenerPresets?: Presets<FlattenerPreset>;
+  }
+}
+
+const preset = (changes: Partial<FlattenerPreset>): FlattenerPreset => ({
+  ...DEFAULT_FLATTENER_PRESET,
+  strokesToOutlines: false,
+  ...changes,
+});
+
+export const FLATTENER_PRESETS: Presets<FlattenerPreset> = {
+  'High Resolution': preset({ balance: 100, lineArtPpi: 1200, gradientPpi: 300, antialias: false }),
+  'Medium Resolution': preset({ gradientPpi: 300 }),
+  'Low Resolution': preset({ lineArtPpi: 150 }),
+  'Mostly Raster': preset({ balance: 10, textToOutlines: true, strokesToOutlines: true, clipComplex: false }),
+};
+
+/** The preset of all output that names none. */
+export const USUAL_FLATTENER = 'Medium Resolution';
+
+export function flattenerPresetSummary(values: FlattenerPreset): SummaryRow[] {
+  return [
+    ['Raster/Vector balance', String(values.balance)],
+    ['Line art and text resolution', `${values.lineArtPpi} ppi`],
+    ['Gradient and mesh resolution', `${values.gradientPpi} ppi`],
+    ['Convert all text to outlines', onOff(values.textToOutlines)],
+    ['Convert all strokes to outlines', onOff(values.strokesToOutlines)],
+    ['Clip complex regions', onOff(values.clipComplex)],
+    ['Anti-alias rasters', onOff(values.antialias)],
+  ];
+}
+
+registerPresetKind('flattener', {
+  title: 'Transparency Flattener Presets',
+  noun: 'Flattener Preset',
+  key: 'flattenerPresets',
+  builtins: FLATTENER_PRESETS,
+  normalize: normalizeFlattenerPreset,
+  summary: flattenerPresetSummary,
+  edit: async (app, edited) => (await import('./flattener-preset-dialog')).flattenerPresetDialog(app, edited),
+});
