@@ -8,8 +8,8 @@ import { installStylePanels } from './styles/install-style-panels';
 /** What typographers set type with: commands, styles and panels. */
 export function installTypography(app: App): void {
   artworkModule(async () => {
-    const { installAreaAutoSize } = await import('./commands/area-height');
-    if (!app.ended.aborted) installAreaAutoSize(app);
+    const { installTypographyOfTexts } = await import('./with-text');
+    if (!app.ended.aborted) installTypographyOfTexts(app);
   });
   installCharacterCommands(app);
   installTypeOptionCommands(app);

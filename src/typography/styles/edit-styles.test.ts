@@ -6,10 +6,12 @@ import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
+import type { ClipboardData } from '../../tools/operations/clipboard-hooks';
 import { setCharAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
 import { applyTextStyle, clearStyleOverrides } from './apply-style';
 import { deleteStyles, duplicateStyle, newTextStyle, redefineStyle, sortTextStyles } from './edit-styles';
 import { loadStylesFrom } from './load-styles';
+import { textStyleClipboardHook } from './style-clipboard';
 import { styleState, unusedStyles } from './style-state';
 import { documentStyles, NORMAL, type StyleKind, storeStyles } from './text-styles';
 
@@ -113,6 +115,32 @@ describe('a style', () => {
     expect([strong.id, strong.basedOn, base.basedOn]).toEqual([id, null, id]);
     expect(node('a').char.fontWeight).toBe(700);
   });
+});
+
+test('copied text takes its styles along, with those that they are based on', () => {
+  const style = (id: string, basedOn: string | null) => ({ id, name: id, basedOn, attrs: {} });
+  const lists = documentStyles(editor.doc);
+  const para = [...lists.para, style('basis', null), style('head', 'basis'), style('other', null)];
+  editor.doc.transact('Styles', () => storeStyles(editor.doc, { ...lists, para }));
+  on('a');
+  applyTextStyle(app, 'para', 'head');
+  const data = { items: editor.doc.exportSubtrees(['a']) } as unknown as ClipboardData;
+  textStyleClipboardHook.gather!(editor.doc, data);
+  const other = drawing();
+  other.transact('Styles', () =>
+    storeStyles(other, { ...lists, para: [...lists.para, { ...style('x', null), name: 'head' }] }),
+  );
+  for (let i = 0; i < 2; i++) other.transact('Paste', () => textStyleClipboardHook.paste!(other, data, []));
+  expect(
+    documentStyles(other)
+      .para.map(({ id, name }) => [id, name])
+      .slice(1),
+  ).toEqual([
+    ['x', 'head'],
+    ['head', 'head 2'],
+    ['basis', 'basis'],
+  ]);
+  expect(other.undoStack).toHaveLength(2);
 });
 
 test('new type takes a style without a step in any document', () => {
