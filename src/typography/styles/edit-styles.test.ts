@@ -1,10 +1,13 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { drawing } from '../../../test/fixtures/drawing';
+import { plug } from '../../base/plug';
 import { createText } from '../../core/document/create-node';
 import type { TextNode } from '../../core/document/node';
 import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
+import { keptPaints } from '../../paint/recolor/node-paints';
+import { addSwatch, paintFromSwatch, updateSwatch } from '../../paint/swatches/swatches';
 import type { App } from '../../shell/app/app';
 import type { ClipboardData } from '../../tools/operations/clipboard-hooks';
 import { setCharAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
@@ -12,6 +15,7 @@ import { applyTextStyle, clearStyleOverrides } from './apply-style';
 import { deleteStyles, duplicateStyle, newTextStyle, redefineStyle, sortTextStyles } from './edit-styles';
 import { loadStylesFrom } from './load-styles';
 import { textStyleClipboardHook } from './style-clipboard';
+import { TEXT_STYLE_PAINTS } from './style-paints';
 import { styleState, unusedStyles } from './style-state';
 import { documentStyles, NORMAL, type StyleKind, storeStyles } from './text-styles';
 
@@ -115,6 +119,25 @@ describe('a style', () => {
     expect([strong.id, strong.basedOn, base.basedOn]).toEqual([id, null, id]);
     expect(node('a').char.fontWeight).toBe(700);
   });
+});
+
+test('a style follows a global swatch together with its text', () => {
+  const unplug = plug(keptPaints, TEXT_STYLE_PAINTS);
+  const { doc } = editor;
+  on('a');
+  const swatch = {
+    id: 'red',
+    name: 'Red',
+    global: true,
+    paint: { type: 'solid', color: '#ff0000' },
+  } as const;
+  doc.transact('Swatch', () => addSwatch(doc, swatch));
+  setCharAttrs(app, { fill: paintFromSwatch(swatch) });
+  newTextStyle(app, 'para');
+  doc.transact('Swatch', () => updateSwatch(doc, 'red', { paint: { type: 'solid', color: '#880000' } }));
+  expect(node('a').fill).toMatchObject({ color: '#880000' });
+  expect(styleState(app, 'para').override).toBe(false);
+  unplug();
 });
 
 test('copied text takes its styles along, with those that they are based on', () => {
