@@ -107,6 +107,15 @@ test('the keys paste what the browser hands over', async () => {
   await expect.poll(objects).toEqual(['Keyed in', 'path', 'path']);
 });
 
+test('a drawing from another program becomes artwork', async () => {
+  const drawing = `<!DOCTYPE svg [<!ENTITY red "#ff0000">]>
+    <svg xmlns="http://www.w3.org/2000/svg"><rect width="9" height="9" fill="&red;"/></svg>`;
+  system = { 'text/plain': text(drawing) };
+  await app.commands.run('edit.paste');
+  expect(editor.selectedNodes()).toMatchObject([{ type: 'group', name: '' }]);
+  expect(editor.doc.leaves()).toMatchObject([{ type: 'path', fill: { color: '#ff0000' } }]);
+});
+
 test('SVG and files from elsewhere are placed, once somebody can read them', async () => {
   const seen: string[] = [];
   placeHandlers.svg = async (_, to, file) => {

@@ -28,9 +28,11 @@ export async function pasteNewest(app: App, { text, html, files }: SystemClipboa
   if (isNewestCopy(text + html)) return pasteOwn(app);
   const markup = svgMarkup(text) ?? svgMarkup(html);
   const given = markup && placeHandlers.svg ? [svgFile(markup)] : files.filter(isPlaceable);
+  // Nobody has named what was only copied.
+  const options = markup ? { name: '' } : {};
   const placed: string[] = [];
   for (const file of given) {
-    const id = app.editor === editor ? await placeFile(app, editor, file) : null;
+    const id = app.editor === editor ? await placeFile(app, editor, file, options) : null;
     if (id) placed.push(id);
   }
   if (placed.length) return true;
@@ -55,11 +57,12 @@ function pasteWords(app: App, given: string): boolean {
   });
 }
 
-/** The SVG element in a text, whatever stands around it. */
+/** The SVG element in a text, whatever stands around it; what a whole file says before it belongs to it. */
 function svgMarkup(text: string): string | null {
-  const start = text.search(/<svg[\s>]/i);
+  const isFile = /^\s*<(\?xml|!DOCTYPE svg)/i.test(text) && /<svg[\s>]/i.test(text);
+  const start = isFile ? 0 : text.search(/<svg[\s>]/i);
   const end = text.toLowerCase().lastIndexOf('</svg>');
-  return start >= 0 && end > start ? text.slice(start, end + 6) : null;
+  return start >= 0 && end > start ? text.slice(start, end + 6).trimStart() : null;
 }
 
 function svgFile(markup: string): File {
