@@ -1,6 +1,7 @@
 import { boundsVersion, sharedBounds } from '../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
+import { leftOut } from '../../core/document/edited-in-place';
 import type { Guide, Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Point, Rect } from '../../core/geometry/types';
@@ -73,10 +74,11 @@ function changedOnly(doc: Document, subtrees: ReadonlySet<string>, version: numb
 function gather(editor: Editor, exclude: ReadonlySet<string>, visible: Rect): SnapContext {
   const { doc, viewOptions } = editor;
   const points: SnapPoint[] = [];
+  const absent = leftOut(doc);
   for (const artboard of doc.artboards) addBoxPoints(points, artboard, 'artboard');
   const collect = (id: string): void => {
     const node = doc.get(id);
-    if (points.length > MAX_SNAP_POINTS || !node || node.hidden || exclude.has(id)) return;
+    if (points.length > MAX_SNAP_POINTS || !node || node.hidden || absent.has(id) || exclude.has(id)) return;
     if (node.type === 'layer' || (node.type === 'group' && !liveGeneratorOf(node)?.ownSpace)) {
       for (const child of node.children) collect(child);
       return;

@@ -8,6 +8,7 @@ import type { Document } from '../../../core/document/document';
 import { asDrawn } from '../../../core/document/edited-in-place';
 import type { LayerNode, Node } from '../../../core/document/node';
 import { swatchesOf } from '../../../paint/swatches/swatches';
+import { collectSnapPoints } from '../../../tools/base/snap-points';
 import { installSymbols } from '../../install';
 import { makeInstance } from '../../model/symbol-records';
 import { createSymbol } from '../../model/symbol-store';
@@ -26,6 +27,7 @@ const sit = async (doc: Document) => {
   hand = await startHand(doc, installPatterns);
   return hand;
 };
+const isAnchor = ({ kind }: { kind: string }) => kind === 'anchor';
 const run = (command: string, argument?: unknown) => hand.app.commands.run(command, argument);
 const layerOf = (doc: Document) => patternEditLayer(doc)!;
 const tileOf = (doc: Document) => patternTileRect(doc, layerOf(doc));
@@ -43,7 +45,8 @@ test('artwork becomes a pattern, is edited between its copies and taken over', a
   // What is exported or printed meanwhile is the drawing.
   expect(asDrawn(doc).root.children).toEqual(['layer']);
 
-  // Nothing but the pattern can be reached.
+  // Nothing but the pattern can be reached, nor attracts what is drawn.
+  expect(collectSnapPoints(editor, new Set(layerOf(doc).children)).index.byX.some(isAnchor)).toBe(false);
   hand.click([304, 104]);
   expect(editor.selection.size).toBe(0);
   hand.drag([
