@@ -1,4 +1,6 @@
+import { boundsVersion } from '../../../core/bounds/node-bounds';
 import type { Editor } from '../../../core/editor/editor';
+import { sameValues } from '../../../core/live/generate-live';
 import type { MenuSpec } from '../../../shell/commands/menu-types';
 import { Panel } from '../../../shell/panels/panel';
 import { buildElement, type ElementChild } from '../../../shell/ui/build-element';
@@ -294,7 +296,14 @@ export class PatternOptionsPanel extends Panel {
 
   private preview(): HTMLElement {
     const canvas = buildElement('canvas.pattern-preview', { role: 'img', 'aria-label': 'Tile preview' });
-    this.refreshers.push((_, editor, layer) => drawPreview(canvas, editor, layer));
+    let shown: readonly unknown[] = [];
+    this.refreshers.push((_, editor, layer) => {
+      // Panels are asked to follow much more often than the artwork changes.
+      const state = [editor, editor.doc.nodesVersion, boundsVersion()];
+      if (sameValues(state, shown)) return;
+      shown = state;
+      drawPreview(canvas, editor, layer);
+    });
     return canvas;
   }
 }
