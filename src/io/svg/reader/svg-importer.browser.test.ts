@@ -214,6 +214,41 @@ describe('clips and masks', () => {
   });
 });
 
+describe('filters', () => {
+  const effects = (content: string, value = 'url(#f)') => {
+    const tree = read(
+      `<filter id="f">${content}</filter><rect width="9" height="9" filter="${value}" transform="scale(2)"/>`,
+    );
+    return [first(tree).effects, tree.warnings];
+  };
+  const shadow =
+    '<feGaussianBlur stdDeviation="3"/><feOffset dx="1" dy="2"/><feFlood flood-color="red" flood-opacity=".5"/>';
+
+  test.each([
+    ['<feGaussianBlur stdDeviation="2 4"/>', { type: 'blur', radius: 6 }],
+    [
+      '<feDropShadow dx="1" stdDeviation="3" flood-opacity=".4"/>',
+      { type: 'dropShadow', x: 2, y: 4, blur: 12, color: '#000000', opacity: 0.4 },
+    ],
+    [
+      `${shadow}<feComposite/><feMerge/>`,
+      { type: 'dropShadow', x: 2, y: 4, blur: 12, color: '#ff0000', opacity: 0.5 },
+    ],
+    [
+      '<feGaussianBlur stdDeviation="3"/><feFlood/><feComposite/><feComposite/><feBlend mode="color-dodge"/>',
+      { type: 'innerGlow', mode: 'colorDodge', blur: 6, color: '#ffffff', opacity: 1, source: 'center' },
+    ],
+  ])('%s', (content, effect) => expect(effects(content)).toEqual([[effect], []]));
+
+  test('that the program has no effect for are left out', () => {
+    expect(effects('<feTurbulence/>')).toEqual([
+      [],
+      ['Some filter effects are not supported and were left out.'],
+    ]);
+    expect(effects('', 'blur(2px)')).toEqual([[], ['CSS filter functions were ignored.']]);
+  });
+});
+
 describe('text', () => {
   const texts = (content: string) =>
     [...read(content).nodes.values()].filter((node): node is TextNode => node.type === 'text');
@@ -236,6 +271,7 @@ describe('text', () => {
       { len: 1, baselineShift: 5 },
     ]);
     expect(texts('<text><tspan x="10 20 30">abc</tspan></text>').map(({ x }) => x)).toEqual([10, 20, 30]);
+    expect(texts('<text x="10 20 30">😀e\u0301</text>').map(({ text }) => text)).toEqual(['😀', 'e\u0301']);
   });
 
   test('runs along its path', () => {

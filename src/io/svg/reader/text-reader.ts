@@ -40,6 +40,9 @@ interface Inherited {
 const INSIDE_TEXT = ['tspan', 'a', 'textPath', 'tref'];
 const SVG = 'http://www.w3.org/2000/svg';
 
+/** What belongs to the character before it: accents, and the second half of those that take two units. */
+const JOINS = /^(?:\p{M}|\u200d|[\udc00-\udfff])/u;
+
 /** What tells runs of equal characters apart. */
 const PAINTS = ['fill', 'fill-opacity', 'stroke', 'stroke-width', 'stroke-opacity', 'color'] as const;
 
@@ -127,6 +130,7 @@ export class TextReader {
   private *appendPlaced(text: string, index: number, places: Places, here: Inherited): Steps<void> {
     let from = 0;
     for (let i = 1; i < text.length; i++) {
+      if (JOINS.test(text[i])) continue;
       const isApart = index + i < places.count && places.has(index + i);
       const isTurned = places.turn(index + i, here.turn) !== places.turn(index + from, here.turn);
       if (!isApart && !isTurned && !places.turn(index + from, here.turn)) continue;
