@@ -5,6 +5,7 @@ import { isMasked } from '../../../core/live/mask-art';
 import { blendOperation } from '../../../core/render/blend-modes';
 import { activeRasterEffects } from '../../../core/render/raster-effects';
 import { isGradientPaint } from '../../../paint/model/gradient';
+import { nodeTypeWriters } from '../../export-hooks';
 import type { PdfFilePainter } from './pdf-file-painter';
 
 /** Whether something beneath a node, or beneath anything in it, may be seen through it. */
@@ -22,6 +23,8 @@ export function isTransparent({ options, doc }: PdfFilePainter, node: Node): boo
   if (isMasked(node) || activeRasterEffects(node)) return true;
   if (options.overprint === 'simulate' && (node.overprintFill || node.overprintStroke)) return true;
   if (node.type === 'mesh') return options.pdfx === 'x1a' || node.points.some(({ a = 1 }) => a < 1);
+  // Nobody knows what features write of their own kinds of nodes.
+  if (nodeTypeWriters.pdf[node.type]) return true;
   // The oldest standard has no pictures that let anything through, and few formats can't.
   if (node.type === 'image' && options.pdfx === 'x1a') {
     const { data, mime } = doc.assets.get(node.asset) ?? {};

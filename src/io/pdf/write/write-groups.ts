@@ -24,7 +24,9 @@ export async function writeGroup(
     return;
   }
   const others = node.children.slice(0, -1);
-  if (isPathOrCompound(clip)) {
+  // Texts and groups clip with a picture of themselves on the canvas, which nothing blends through.
+  const isApart = !isPathOrCompound(clip) && !painter.flattening && painter.options.pdfx !== 'x1a';
+  if (!isApart) {
     const region = clipOps(painter, clip);
     if (!region) return;
     const chosen = { ...context.chosen };
@@ -35,7 +37,6 @@ export async function writeGroup(
     await writeBorder(painter, context, clip);
     return;
   }
-  // Texts and groups clip with a picture of themselves on the canvas, which nothing blends through.
   const inner = painter.context(context);
   await writeMembers(painter, inner, node, others);
   const bounds = sharedBounds(painter.doc, node, 'painted') ?? context.cull;

@@ -164,7 +164,8 @@ export class PdfPictures {
     const data = doc.assets.get(assetId)?.data;
     const bytes = data && /^data:image\/jpe?g[;,]/i.test(data) ? dataUrlToBytes(data)?.bytes : undefined;
     const info = bytes && jpegInfo(bytes);
-    if (!info || info.orientation !== 1 || ![1, 3].includes(info.components)) return null;
+    const canPass = info?.orientation === 1 && [1, 3].includes(info.components);
+    if (!bytes || !info || !canPass) return null;
     const space = info.components === 1 ? '/DeviceGray' : colors.spaceRef;
     const size = `/Width ${info.width} /Height ${info.height}`;
     return w.addStream(
