@@ -5,7 +5,7 @@ import type { Node, TextNode } from '../core/document/node';
 import type { StyledSubpaths } from '../core/document/styled-outlines';
 import { subpathsBounds } from '../core/geometry/curves';
 import type { GeneratedArtwork } from '../core/live/live-kinds';
-import { activePathEffects, clearPathEffectCaches } from '../core/live/path-effects';
+import { activePathEffects, clearPathEffectCaches, pathEffectState } from '../core/live/path-effects';
 import { awaitForArtwork } from '../core/live/settled-artwork';
 import { buildEffectArtwork } from '../core/live/styled-subpaths';
 import { onTextCachesReset } from '../type/engine/hooks';
@@ -16,11 +16,22 @@ import { textOutlineItemsIfReady } from '../type/outlines/text-outlines';
 
 onTextCachesReset(clearPathEffectCaches);
 
+/** The outlines of texts, by what they were made with: while an effect is being adjusted the text stays the same. */
+const known = new WeakMap<TextNode, { state: object; items: StyledSubpaths[] | null }>();
+
 /**
  * The outlines of a text, those of each paint together; null when a font has none, undefined while one is being loaded.
  * The path effects are run again when it has come.
  */
 export function textEffectItems(node: TextNode): StyledSubpaths[] | null | undefined {
+  const before = known.get(node);
+  if (before?.state === pathEffectState()) return before.items;
+  const items = outlinesByPaint(node);
+  if (items !== undefined) known.set(node, { state: pathEffectState(), items });
+  return items;
+}
+
+function outlinesByPaint(node: TextNode): StyledSubpaths[] | null | undefined {
   const items = textOutlineItemsIfReady(node);
   if (items === undefined) awaitForArtwork(loadFontsOfText(() => layoutText(node)));
   return (

@@ -2,8 +2,10 @@
 export interface Texture {
   width: number;
   height: number;
-  /** Red, green, blue and alpha of each pixel; colours are multiplied by alpha, so that they can be mixed. */
-  data: Uint8ClampedArray;
+  /** One number a pixel; colours are multiplied by alpha, so that they can be mixed. */
+  texels: Uint32Array;
+  /** Whether no pixel is transparent. */
+  opaque: boolean;
 }
 
 /** Pixels of a texture at most; a picture that is shown larger gets soft. */
@@ -42,12 +44,14 @@ function readTexture(image: HTMLImageElement, width: number, height: number): Te
   try {
     context.drawImage(image, 0, 0, width, height);
     const { data } = context.getImageData(0, 0, width, height);
+    let opaque = true;
     for (let k = 3; k < data.length; k += 4) {
       const alpha = data[k];
       if (alpha === 255) continue;
+      opaque = false;
       for (let channel = k - 3; channel < k; channel++) data[channel] = (data[channel] * alpha) / 255;
     }
-    return { width, height, data };
+    return { width, height, texels: new Uint32Array(data.buffer), opaque };
   } catch {
     return null;
   } finally {

@@ -1,5 +1,11 @@
-import type { RasterImage } from '../../base/raster-image';
 import type { Texture } from './image-texture';
+
+/** Pixels under construction, one number each in the byte order of `ImageData`. */
+export interface PixelTarget {
+  width: number;
+  height: number;
+  pixels: Uint32Array;
+}
 
 /** A corner: its place in the target and the place in the texture that belongs there, both in pixels. */
 export type TexturedCorner = readonly [x: number, y: number, u: number, v: number];
@@ -9,7 +15,7 @@ export type TexturedCorner = readonly [x: number, y: number, u: number, v: numbe
  * transparent pictures show no seams. Places beyond the picture have the colour of its border.
  */
 export function fillTexturedTriangle(
-  { width, height, data }: RasterImage,
+  { width, height, pixels }: PixelTarget,
   texture: Texture,
   smooth: boolean,
   a: TexturedCorner,
@@ -21,13 +27,12 @@ export function fillTexturedTriangle(
   const area = abx * acy - acx * aby;
   if (!(Math.abs(area) > 1e-12)) return;
   // By how much the place in the texture changes from one column, and one row, to the next.
-  const [ux, vx] = [(abu * acy - acu * aby) / area, (abv * acy - acv * aby) / area];
-  const [uy, vy] = [(acu * abx - abu * acx) / area, (acv * abx - abv * acx) / area];
+  const ux = (abu * acy - acu * aby) / area;
+  const vx = (abv * acy - acv * aby) / area;
+  const uy = (acu * abx - abu * acx) / area;
+  const vy = (acv * abx - abv * acx) / area;
   const top = Math.max(0, Math.ceil(Math.min(a[1], b[1], c[1]) - 0.5));
   const bottom = Math.min(height, Math.ceil(Math.max(a[1], b[1], c[1]) - 0.5));
-  const [lastU, lastV] = [texture.width - 1, texture.height - 1];
-  const { data: texels } = texture;
-  const line = 4 * texture.width;
   // A pixel is looked up by its centre, and lies between the centres of four pixels of the picture.
   const shift = smooth ? 0.5 : 0;
 
@@ -41,33 +46,82 @@ export function fillTexturedTriangle(
     }
     const start = Math.max(0, Math.ceil(from - 0.5));
     const end = Math.min(width, Math.ceil(to - 0.5));
-    let u = a[2] + (start + 0.5 - a[0]) * ux + (y - a[1]) * uy - shift;
-    let v = a[3] + (start + 0.5 - a[0]) * vx + (y - a[1]) * vy - shift;
-    let at = 4 * (row * width + start);
-    for (let column = start; column < end; column++, u += ux, v += vx, at += 4) {
-      const inU = u > 0 ? (u < lastU ? u : lastU) : 0;
-      const inV = v > 0 ? (v < lastV ? v : lastV) : 0;
-      const left = inU | 0;
-      const above = inV | 0;
-      const k = above * line + 4 * left;
-      const right = smooth && left < lastU ? 4 : 0;
-      const below = smooth && above < lastV ? line : 0;
-      const s = inU - left;
-      const t = inV - above;
-      const [w1, w2, w3, w4] = [(1 - s) * (1 - t), s * (1 - t), (1 - s) * t, s * t];
-      const mix = (channel: number) =>
-        texels[k + channel] * w1 +
-        texels[k + right + channel] * w2 +
-        texels[k + below + channel] * w3 +
-        texels[k + below + right + channel] * w4;
-      const alpha = mix(3);
-      const factor = alpha > 0 ? 255 / alpha : 0;
-      data[at] = mix(0) * factor;
-      data[at + 1] = mix(1) * factor;
-      data[at + 2] = mix(2) * factor;
-      data[at + 3] = alpha;
-    }
+    const u = a[2] + (start + 0.5 - a[0]) * ux + (y - a[1]) * uy - shift;
+    const v = a[3] + (start + 0.5 - a[0]) * vx + (y - a[1]) * vy - shift;
+    if (smooth) fillSmooth(pixels, row * width + start, end - start, texture, u, v, ux, vx);
+    else fillHard(pixels, row * width + start, end - start, texture, u, v, ux, vx);
   }
+}
+
+/** Every second byte of a pixel: two channels are mixed at once. */
+const PAIR = 0xff00ff;
+
+function fillSmooth(
+  pixels: Uint32Array,
+  start: number,
+  count: number,
+  { width, height, texels, opaque }: Texture,
+  firstU: number,
+  firstV: number,
+  stepU: number,
+  stepV: number,
+): void {
+  const [lastU, lastV] = [width - 1, height - 1];
+  let [u, v] = [firstU, firstV];
+  for (let at = start; at < start + count; at++, u += stepU, v += stepV) {
+    // Places in the picture as whole numbers, in parts of 256.
+    const inU = u > 0 ? (u < lastU ? (u * 256) | 0 : lastU << 8) : 0;
+    const inV = v > 0 ? (v < lastV ? (v * 256) | 0 : lastV << 8) : 0;
+    const s = inU & 255;
+    const t = inV & 255;
+    const k = (inV >> 8) * width + (inU >> 8);
+    const below = t ? k + width : k;
+    const w4 = (s * t) >> 8;
+    const w3 = t - w4;
+    const w2 = s - w4;
+    const w1 = 256 - s - w3;
+    const a = texels[k];
+    const b = s ? texels[k + 1] : a;
+    const c = texels[below];
+    const d = s ? texels[below + 1] : c;
+    const even =
+      Math.imul(a & PAIR, w1) + Math.imul(b & PAIR, w2) + Math.imul(c & PAIR, w3) + Math.imul(d & PAIR, w4);
+    const odd =
+      Math.imul((a >>> 8) & PAIR, w1) +
+      Math.imul((b >>> 8) & PAIR, w2) +
+      Math.imul((c >>> 8) & PAIR, w3) +
+      Math.imul((d >>> 8) & PAIR, w4);
+    const color = ((even >>> 8) & PAIR) | (odd & ~PAIR);
+    pixels[at] = opaque ? color : undivided(color);
+  }
+}
+
+function fillHard(
+  pixels: Uint32Array,
+  start: number,
+  count: number,
+  { width, height, texels, opaque }: Texture,
+  firstU: number,
+  firstV: number,
+  stepU: number,
+  stepV: number,
+): void {
+  let [u, v] = [firstU, firstV];
+  for (let at = start; at < start + count; at++, u += stepU, v += stepV) {
+    const column = u > 0 ? Math.min(u, width - 1) | 0 : 0;
+    const line = v > 0 ? Math.min(v, height - 1) | 0 : 0;
+    const color = texels[line * width + column];
+    pixels[at] = opaque ? color : undivided(color);
+  }
+}
+
+/** A colour that is no longer multiplied by its alpha. */
+function undivided(color: number): number {
+  const alpha = color >>> 24;
+  if (alpha === 0 || alpha === 255) return color;
+  const part = 255 / alpha;
+  const channel = (value: number) => Math.min(255, Math.round((value & 255) * part));
+  return (alpha << 24) | (channel(color >> 16) << 16) | (channel(color >> 8) << 8) | channel(color);
 }
 
 /** Where an edge crosses a line of pixels; NaN where it doesn't. From both ends the answer is the very same. */

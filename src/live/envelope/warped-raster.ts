@@ -49,7 +49,8 @@ export function paintWarpedImage(
   const rows = Array.from({ length: nv + 3 }, (_, j) =>
     Array.from({ length: nu + 3 }, (_, i) => cornerAt(i - 1, j - 1)),
   );
-  const target = { width, height, data: new Uint8ClampedArray(4 * width * height) };
+  const data = new Uint8ClampedArray(4 * width * height);
+  const target = { width, height, pixels: new Uint32Array(data.buffer) };
   for (const inner of [false, true])
     for (let j = 0; j < nv + 2; j++)
       for (let i = 0; i < nu + 2; i++) {
@@ -58,7 +59,7 @@ export function paintWarpedImage(
         fillTexturedTriangle(target, texture, antialias, a, b, c);
         fillTexturedTriangle(target, texture, antialias, a, c, d);
       }
-  return target;
+  return { width, height, data };
 }
 
 /**

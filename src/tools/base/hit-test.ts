@@ -9,7 +9,7 @@ import type { Point, Rect } from '../../core/geometry/types';
 import { hasAppearance } from '../../core/live/appearance';
 import { appearanceExpansion } from '../../core/live/appearance-kind';
 import { generateLive } from '../../core/live/generate-live';
-import { artworkKindOf, contentsKindOf, liveGeneratorOf } from '../../core/live/live-kinds';
+import { artworkKindOf, liveGeneratorOf } from '../../core/live/live-kinds';
 import { childTable } from '../../core/render/child-table';
 import { textEngine } from '../../core/text-engine';
 import { hitPathNode, insideOutline } from './hit-path';
@@ -125,7 +125,7 @@ export function hitLiveItems(
     }
     return null;
   }
-  const isOneObject = !!contentsKindOf(node)?.ownSpace;
+  const isOneObject = !!liveGeneratorOf(node)?.ownSpace;
   const { items, vdoc } = generateLive(doc, node);
   for (let i = items.length - 1; i >= 0; i--) {
     const item = items[i];
