@@ -2,6 +2,7 @@ import { clamp } from '../base/numbers';
 import { transformRectBounds } from '../core/bounds/rects';
 import type { Editor } from '../core/editor/editor';
 import type { Point, Rect } from '../core/geometry/types';
+import { liveGeneratorOf } from '../core/live/live-kinds';
 import type { App } from '../shell/app/app';
 import type { MenuSpec } from '../shell/commands/menu-types';
 import { appendChildren, buildElement } from '../shell/ui/build-element';
@@ -159,7 +160,7 @@ export class TaskBar {
     const node = singleObject(editor);
     const key = [
       kind,
-      kind === 'live' ? node?.live?.kind : kind === 'other' && node?.type,
+      kind === 'live' ? liveGeneratorOf(node)?.key : kind === 'other' && node?.type,
       !!app.commands.get('pathfinder.unite'),
       !!app.commands.get('type.createOutlines'),
       taskbarExtras.size,

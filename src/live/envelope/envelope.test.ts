@@ -11,6 +11,7 @@ import { Editor } from '../../core/editor/editor';
 import { rotateMatrix, scaleMatrix } from '../../core/geometry/matrix';
 import { ellipseAnchors, lineAnchors, roundedRectAnchors } from '../../core/geometry/shapes';
 import { generateLive } from '../../core/live/generate-live';
+import { checkNode } from '../../files/format/check-nodes';
 import { isMesh } from '../mesh/mesh-node';
 import { envelopeContentsBounds } from './envelope-artwork';
 import { registerEnvelopes } from './envelope-kind';
@@ -217,6 +218,27 @@ test('a released envelope leaves its contents and above them its shape', () => {
   expect(single).toMatchObject({ type: 'path', anchors: { length: 4 } });
   const plain = drawing(rectPath('a', 0, 0, 10, 10));
   expect(releaseEnvelope(plain, 'a')).toEqual([]);
+});
+
+test('files bring only envelopes that are whole', () => {
+  const { doc, id } = made([rectPath('a', 0, 0, 100, 50)], { mode: 'mesh' });
+  const node = envelope(doc, id);
+  const mesh = node.live.mesh!;
+  expect(checkNode(node)).toBe(node);
+  const broken: object[] = [
+    { mode: 'other' },
+    { frame: [1, 0, null] },
+    { options: 5 },
+    { mesh: undefined },
+    { mesh: { ...mesh, rows: 9 } },
+    { mesh: { ...mesh, colStops: ['0'] } },
+    { mesh: { ...mesh, points: mesh.points.with(3, { ...mesh.points[3], ux: Number.NaN }) } },
+  ];
+  for (const patch of broken) {
+    const checked = checkNode({ ...node, live: { ...node.live, ...patch } });
+    expect(checked, JSON.stringify(patch)).toMatchObject({ type: 'group', children: ['a'] });
+    expect(checked!.live).toBeUndefined();
+  }
 });
 
 test('options that make no sense are replaced', () => {

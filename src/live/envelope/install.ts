@@ -5,6 +5,7 @@ import { overlayPainters } from '../../core/render/canvas-hooks';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor } from '../../shell/commands/conditions';
+import { isolationCandidate } from '../../shell/commands/isolation-commands';
 import { extraSections, lateSection } from '../../shell/panels/properties-section';
 import { directSelectionPlugins } from '../../tools/selection/direct-selection-hooks';
 import { doubleClickHandlers } from '../../tools/selection/double-click-handlers';
@@ -27,6 +28,14 @@ const dialogs = loadOnce(() => import('./envelope-dialogs'));
 export function installEnvelopes(app: App): void {
   registerEnvelopes();
   app.commands.register(COMMANDS);
+  // Whoever goes into an envelope is after its contents, which can't be reached otherwise.
+  app.commands.wrap('object.isolate', ({ run }) => ({
+    run(app, argument) {
+      const id = (argument as { id?: string } | undefined)?.id ?? isolationCandidate(app);
+      if (id && app.editor) now(editing)?.openContents(app.editor.doc, id);
+      return run(app, argument);
+    },
+  }));
   app.own(
     plug(overlayPainters, (context, editor) => now(editing)?.drawEnvelopeOverlay(context, editor)),
     plug(directSelectionPlugins, {

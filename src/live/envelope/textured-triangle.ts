@@ -38,14 +38,12 @@ export function fillTexturedTriangle(
 
   for (let row = top; row < bottom; row++) {
     const y = row + 0.5;
-    let from = Number.POSITIVE_INFINITY;
-    let to = Number.NEGATIVE_INFINITY;
-    for (const x of [crossing(a, b, y), crossing(b, c, y), crossing(c, a, y)]) {
-      if (x < from) from = x;
-      if (x > to) to = x;
-    }
-    const start = Math.max(0, Math.ceil(from - 0.5));
-    const end = Math.min(width, Math.ceil(to - 0.5));
+    // Two of the edges are crossed, and the third one is not.
+    const [ab, bc, ca] = [crossing(a, b, y), crossing(b, c, y), crossing(c, a, y)];
+    const first = Number.isNaN(ab) ? ca : ab;
+    const second = Number.isNaN(bc) ? ca : bc;
+    const start = Math.max(0, Math.ceil(Math.min(first, second) - 0.5));
+    const end = Math.min(width, Math.ceil(Math.max(first, second) - 0.5));
     const u = a[2] + (start + 0.5 - a[0]) * ux + (y - a[1]) * uy - shift;
     const v = a[3] + (start + 0.5 - a[0]) * vx + (y - a[1]) * vy - shift;
     if (smooth) fillSmooth(pixels, row * width + start, end - start, texture, u, v, ux, vx);
@@ -126,7 +124,6 @@ function undivided(color: number): number {
 
 /** Where an edge crosses a line of pixels; NaN where it doesn't. From both ends the answer is the very same. */
 function crossing(p: TexturedCorner, q: TexturedCorner, y: number): number {
-  const [upper, lower] = p[1] < q[1] ? [p, q] : [q, p];
-  if (!(upper[1] <= y && y < lower[1])) return Number.NaN;
-  return upper[0] + ((y - upper[1]) * (lower[0] - upper[0])) / (lower[1] - upper[1]);
+  if (p[1] > q[1]) return crossing(q, p, y);
+  return p[1] <= y && y < q[1] ? p[0] + ((y - p[1]) * (q[0] - p[0])) / (q[1] - p[1]) : Number.NaN;
 }

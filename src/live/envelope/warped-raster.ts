@@ -7,6 +7,7 @@ import { decodedImage } from '../../core/render/decoded-images';
 import { tracedPath } from '../../core/render/trace-path';
 import { rasterToCanvas } from '../mesh/mesh-picture';
 import { textureOf } from './image-texture';
+import { smoothGrid } from './smooth-grid';
 import { fillTexturedTriangle, type TexturedCorner } from './textured-triangle';
 import { type WarpedImageNode, warpedImageBounds } from './warped-image';
 
@@ -29,7 +30,7 @@ export function paintWarpedImage(
 ): RasterImage | null {
   const image = decodedImage(doc, node.asset);
   if (!image) return null;
-  const { nu, nv, grid, antialias } = node;
+  const { nu, nv, grid } = smoothGrid(node);
   const scale = Math.sqrt(outlineArea(node) / naturalSize(image, node)) * matrixScaleFactor(matrix);
   const texture = textureOf(image, node, scale);
   if (!texture) return null;
@@ -56,8 +57,8 @@ export function paintWarpedImage(
       for (let i = 0; i < nu + 2; i++) {
         if (inner !== (i > 0 && i <= nu && j > 0 && j <= nv)) continue;
         const [a, b, c, d] = [rows[j][i], rows[j][i + 1], rows[j + 1][i + 1], rows[j + 1][i]];
-        fillTexturedTriangle(target, texture, antialias, a, b, c);
-        fillTexturedTriangle(target, texture, antialias, a, c, d);
+        fillTexturedTriangle(target, texture, node.antialias, a, b, c);
+        fillTexturedTriangle(target, texture, node.antialias, a, c, d);
       }
   return { width, height, data };
 }
