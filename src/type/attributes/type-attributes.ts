@@ -56,13 +56,8 @@ export function getCharAttrs(app: App): MixedStyle | null {
     const style = styleOverRange(node, start, end);
     return start === end && pending ? { ...style, ...pending } : style;
   }
-  const heads = app.editor ? selectedStoryHeads(app.editor) : [];
-  if (heads.length) {
-    return mergeMixed(
-      heads.map(head => styleOverRange(head, 0, Math.max(1, head.text.length))),
-      RUN_KEYS,
-    );
-  }
+  const selected = app.editor && selectedCharAttrs(app.editor);
+  if (selected) return selected;
   const { char, fill, stroke, strokeWidth } = ensureTypeDefaults(app);
   return { ...char, fill, stroke, strokeWidth };
 }
@@ -92,12 +87,7 @@ export function getParaAttrs(app: App): MixedParaAttrs | null {
     const { node } = session;
     return node && paraStyleOverRange(node, ...touchedParagraphs(session, node));
   }
-  const heads = app.editor ? selectedStoryHeads(app.editor) : [];
-  if (!heads.length) return { ...ensureTypeDefaults(app).para };
-  return mergeMixed(
-    heads.map(head => paraStyleOverRange(head, 0, paragraphRanges(head.text).length - 1)),
-    PARA_KEYS,
-  );
+  return (app.editor && selectedParaAttrs(app.editor)) ?? { ...ensureTypeDefaults(app).para };
 }
 
 export function setParaAttrs(app: App, patch: Partial<ParaAttrs>, options: ChangeOptions = {}): void {
@@ -115,6 +105,23 @@ export function setParaAttrs(app: App, patch: Partial<ParaAttrs>, options: Chang
   const defaults = ensureTypeDefaults(app);
   defaults.para = { ...defaults.para, ...patch };
   app.dock?.update();
+}
+
+/** What the selected texts have in common; null without any. Each control of a panel asks for it. */
+function selectedCharAttrs(editor: Editor): MixedStyle | null {
+  return editor.memo('char-attrs', () => {
+    const heads = selectedStoryHeads(editor);
+    const styles = heads.map(head => styleOverRange(head, 0, Math.max(1, head.text.length)));
+    return styles.length ? mergeMixed(styles, RUN_KEYS) : null;
+  });
+}
+
+function selectedParaAttrs(editor: Editor): MixedParaAttrs | null {
+  return editor.memo('para-attrs', () => {
+    const heads = selectedStoryHeads(editor);
+    const attrs = heads.map(head => paraStyleOverRange(head, 0, paragraphRanges(head.text).length - 1));
+    return attrs.length ? mergeMixed(attrs, PARA_KEYS) : null;
+  });
 }
 
 /** Sets a font family, in the current weight and style where it has them. */

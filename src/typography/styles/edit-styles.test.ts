@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { drawing } from '../../../test/fixtures/drawing';
 import { plug } from '../../base/plug';
 import { createText } from '../../core/document/create-node';
-import type { TextNode } from '../../core/document/node';
+import type { OpacityMask, TextNode } from '../../core/document/node';
 import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
@@ -119,6 +119,17 @@ describe('a style', () => {
     expect([strong.id, strong.basedOn, base.basedOn]).toEqual([id, null, id]);
     expect(node('a').char.fontWeight).toBe(700);
   });
+});
+
+test('text in an opacity mask follows its style', () => {
+  const { doc } = editor;
+  on('a');
+  const id = newTextStyle(app, 'para')!;
+  const art = { root: 'm', nodes: [{ ...node('a'), id: 'm' }] };
+  doc.transact('Mask', () => doc.update('b', { opacityMask: { art } as unknown as OpacityMask }));
+  setCharAttrs(app, { fontSize: 50 });
+  redefineStyle(app, 'para', id);
+  expect(node('b').opacityMask!.art.nodes[0]).toMatchObject({ id: 'm', char: { fontSize: 50 } });
 });
 
 test('a style follows a global swatch together with its text', () => {

@@ -41,8 +41,10 @@ export function styleState(app: App, kind: StyleKind): StyleState {
     return { id: knownId(lists, kind, id), override: false, mode };
   }
   if (targets.mode === 'objects') {
-    const found = targets.nodes.map(node => stateOfParagraphs(lists, kind, node));
-    return { ...combined(found), mode };
+    const found = app.editor.memo(`text-style:${kind}`, () =>
+      combined(targets.nodes.map(node => stateOfParagraphs(lists, kind, node))),
+    );
+    return { ...found, mode };
   }
   const { session, node, start, end } = targets;
   if (kind === 'para')

@@ -1,6 +1,6 @@
 import type { Document } from '../../core/document/document';
 import { walkArtwork } from '../../core/document/document-view';
-import type { TextNode } from '../../core/document/node';
+import type { Node, NodePatch, TextNode } from '../../core/document/node';
 import type { App } from '../../shell/app/app';
 import {
   activeTypeSession,
@@ -97,29 +97,39 @@ export function restyleTargets(
   });
 }
 
-/** Has all text of the document follow its styles, within the open transaction; answers how many texts changed. */
+/** Has all text of the document follow its styles, within the open transaction. */
 export function restyleDocument(
   doc: Document,
   oldLists: StyleLists,
   newLists: StyleLists,
   targets: Pick<Restyling, 'paraTarget' | 'charTarget'> = {},
-): number {
-  return storyHeads(doc).filter(node => restyle(doc, node, { ...targets, oldLists, newLists })).length;
-}
-
-/** The texts that hold stories; the further frames of a thread only show theirs. */
-export function storyHeads(doc: Document): TextNode[] {
-  const texts: TextNode[] = [];
+): void {
+  const patches = new Map<string, NodePatch>();
   walkArtwork(doc, node => {
-    if (node.type === 'text' && storyHead(doc, node) === node) texts.push(node);
+    const patch = restyledNode(doc, node, { ...targets, oldLists, newLists });
+    if (patch) patches.set(node.id, patch);
   });
-  return texts;
+  doc.updateAll(patches);
 }
 
-function restyle(doc: Document, node: TextNode, restyling: Restyling): boolean {
+/** The patch for a node and for the text in its opacity mask. Further frames of a thread only show text. */
+function restyledNode(doc: Document, node: Node, restyling: Restyling): NodePatch | null {
+  const isStory = node.type === 'text' && storyHead(doc, node) === node;
+  const text = isStory ? applyStylesToText(node, restyling) : null;
+  const { opacityMask } = node;
+  if (!opacityMask) return text;
+  const { art } = opacityMask;
+  const nodes = art.nodes.map(each => {
+    const patch = restyledNode(doc, each, restyling);
+    return patch ? ({ ...each, ...patch } as Node) : each;
+  });
+  if (nodes.every((each, i) => each === art.nodes[i])) return text;
+  return { ...text, opacityMask: { ...opacityMask, art: { ...art, nodes } } };
+}
+
+function restyle(doc: Document, node: TextNode, restyling: Restyling): void {
   const patch = applyStylesToText(node, restyling);
   if (patch) doc.update(node.id, patch);
-  return !!patch;
 }
 
 /** Tells an open session that its text looks different now. */
