@@ -4,6 +4,7 @@ import { createText } from '../../../core/document/create-node';
 import type { TextNode } from '../../../core/document/node';
 import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import type { CharAttrs } from '../../../core/document/text-types';
+import { ellipseAnchors } from '../../../core/geometry/shapes';
 import { fontFamilyValue } from './font-attributes';
 import { svgDocument } from './svg-document';
 
@@ -80,4 +81,12 @@ it('writes a text as it stands when it has no outlines', () => {
   const doc = drawing(createText('Hi', 10, 50));
   const outlines = new Map();
   expect(svgDocument(doc, { rect, textMode: 'outlines', outlines })).toContain('>Hi</text>');
+});
+
+it('scales the stroke and the dashes of outlines with their text, once', () => {
+  const text = createText('I', 0, 0, { transform: [3, 0, 0, 3, 0, 0], dash: [2, 1], stroke: red });
+  const subpaths = [{ anchors: ellipseAnchors(0, 0, 20, 20), closed: true }];
+  const outlines = new Map([[text.id, [{ subpaths, fill: null, stroke: red, strokeWidth: 3 }]]]);
+  const svg = svgDocument(drawing(text), { rect, textMode: 'outlines', outlines, cull: false });
+  expect(svg).toMatch(/stroke-width="3" .*stroke-dasharray="6 3"/);
 });

@@ -1,9 +1,9 @@
 import type { TextNode } from '../../../core/document/node';
 import type { ResolvedStyle } from '../../../core/document/text-types';
-import { matrixScaleFactor, multiplyMatrix } from '../../../core/geometry/matrix';
+import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
 import { isMasked } from '../../../core/live/mask-art';
-import type { TextOutlineGroup } from '../../../type/outlines/styled-outlines';
+import { outlineStyle, type TextOutlineGroup } from '../../../type/outlines/styled-outlines';
 import type { Markup } from '../../export-hooks';
 import { type OutputTextBar, type OutputTextRun, outputTextRuns } from '../../text-runs';
 import { fontAttributes } from './font-attributes';
@@ -39,11 +39,11 @@ function writeOutlines(
   groups: readonly TextOutlineGroup[],
   depth: number,
 ): Markup {
-  const widthScale = matrixScaleFactor(node.transform);
-  const path = ({ subpaths, fill, stroke, strokeWidth }: TextOutlineGroup) => {
-    const styled = { ...node, stroke, strokeWidth };
-    const paints = fillAttributes(writer, node, fill) + strokeAttributes(writer, styled, { widthScale });
-    return [`path d="${writer.d(subpaths)}"`, paints];
+  const path = (group: TextOutlineGroup) => {
+    const { dash, dashOffset } = outlineStyle(node, group);
+    const styled = { ...node, stroke: group.stroke, strokeWidth: group.strokeWidth, dash, dashOffset };
+    const paints = fillAttributes(writer, node, group.fill) + strokeAttributes(writer, styled);
+    return [`path d="${writer.d(group.subpaths)}"`, paints];
   };
   return composited(writer, node, depth, (id, attributes, at) => {
     if (groups.length === 1) {
