@@ -1,6 +1,6 @@
 import { crc32, joinBytes } from './bytes';
 import { canCompress, compress } from './compression';
-import type { RasterImage } from './raster-image';
+import type { IndexedImage, RasterImage } from './raster-image';
 
 /** The most bytes that one uncompressed block can hold. */
 const BLOCK = 65535;
@@ -12,7 +12,7 @@ export function encodePng(pixels: ArrayLike<number>, width: number, height: numb
   // Each line begins with the number of its filter, 0 for none.
   for (let row = 0; row < height; row++)
     for (let k = 0; k < line; k++) rows[row * (line + 1) + 1 + k] = pixels[row * line + k];
-  return pngFile(width, height, true, [pngChunk('IDAT', storedZlib(rows))]);
+  return pngFile(width, height, RGBA, [pngChunk('IDAT', storedZlib(rows))]);
 }
 
 /** A picture as a small PNG file that keeps its resolution; without opacity where all of it is opaque. */
@@ -33,11 +33,22 @@ export async function compressPng({
     for (let x = 0; x < width; x++, from += 4)
       for (let k = from; k < from + channels; k++) rows[to++] = x ? data[k] - data[k - 4] : data[k];
   }
-  const packed = canCompress('deflate') ? await compress(rows, 'deflate') : storedZlib(rows);
-  return pngFile(width, height, !isOpaque, [
+  return pngFile(width, height, isOpaque ? RGB : RGBA, [
     ...(ppi ? [resolutionChunk(ppi)] : []),
-    pngChunk('IDAT', packed),
+    pngChunk('IDAT', await zlibDeflate(rows)),
   ]);
+}
+
+/** Packs bytes as PNG and PDF files hold them; where the platform can't, they are only wrapped. */
+export async function zlibDeflate(bytes: Uint8Array): Promise<Uint8Array> {
+  if (canCompress('deflate')) {
+    try {
+      return await compress(bytes, 'deflate');
+    } catch {
+      // Wrapped, they are as good.
+    }
+  }
+  return storedZlib(bytes);
 }
 
 export function isOpaque({ data }: RasterImage): boolean {
@@ -51,13 +62,34 @@ export function resolutionChunk(ppi: number): Uint8Array {
   return pngChunk('pHYs', joinBytes([perMetre, perMetre, Uint8Array.of(1)]));
 }
 
+/** What a PNG file says its pixels are. */
+const RGB = 2;
+const INDEXED = 3;
+const RGBA = 6;
+
+/** A PNG file whose pixels are numbers of palette entries. */
+export async function encodePng8(
+  width: number,
+  height: number,
+  { palette, indices, transparent }: IndexedImage,
+): Promise<Uint8Array<ArrayBuffer>> {
+  const rows = new Uint8Array((width + 1) * height);
+  for (let row = 0; row < height; row++)
+    rows.set(indices.subarray(row * width, (row + 1) * width), row * (width + 1) + 1);
+  return pngFile(width, height, INDEXED, [
+    pngChunk('PLTE', Uint8Array.from(palette.flat())),
+    ...(transparent < 0 ? [] : [pngChunk('tRNS', new Uint8Array(transparent + 1).fill(255, 0, transparent))]),
+    pngChunk('IDAT', await zlibDeflate(rows)),
+  ]);
+}
+
 function pngFile(
   width: number,
   height: number,
-  hasAlpha: boolean,
+  colorType: number,
   chunks: readonly Uint8Array[],
 ): Uint8Array<ArrayBuffer> {
-  const format = Uint8Array.of(8, hasAlpha ? 6 : 2, 0, 0, 0);
+  const format = Uint8Array.of(8, colorType, 0, 0, 0);
   return joinBytes([
     Uint8Array.of(137, 80, 78, 71, 13, 10, 26, 10),
     pngChunk('IHDR', joinBytes([bigEndian(width), bigEndian(height), format])),

@@ -7,3 +7,15 @@ export interface RasterImage {
   /** Pixels per inch, where a file says so. */
   ppi?: number;
 }
+
+/** Red, green and blue, each from 0 to 255. */
+export type PaletteColor = readonly [r: number, g: number, b: number];
+
+/** A picture of at most 256 colours. */
+export interface IndexedImage {
+  palette: readonly PaletteColor[];
+  /** The palette entry of each pixel, row by row from the top. */
+  indices: Uint8Array;
+  /** The entry of the pixels that show nothing; −1 without any. */
+  transparent: number;
+}

@@ -1,0 +1,159 @@
+import type { IndexedImage, PaletteColor } from '../../base/raster-image';
+import { choosePalette, type FlatPixels, type ReductionMethod } from './choose-palette';
+
+export interface ReductionOptions {
+  colors: number;
+  method: ReductionMethod;
+  /** How strongly errors are spread to the pixels around, from 0 to 1. */
+  dither: number;
+  transparency: boolean;
+  /** "#rrggbb", what lies behind translucent pixels. */
+  matte: string | null;
+}
+
+/** Draws a picture with a few colours of its own choice. */
+export function reducePixels(
+  rgba: Uint8ClampedArray,
+  width: number,
+  height: number,
+  { colors, method, dither, transparency, matte }: ReductionOptions,
+): IndexedImage {
+  const pixels = flattenPixels(rgba, { transparency, matte });
+  const hasClear = pixels.clear.includes(1);
+  const palette = choosePalette(pixels, { colors: Math.min(colors, hasClear ? 255 : 256), method });
+  const transparent = hasClear ? palette.length : -1;
+  const indices =
+    dither > 0 ? ditheredIndices(pixels, width, height, palette, dither) : nearestIndices(pixels, palette);
+  if (hasClear)
+    pixels.clear.forEach((isClear, i) => {
+      if (isClear) indices[i] = transparent;
+    });
+  return { palette: hasClear ? [...palette, [0, 0, 0]] : palette, indices, transparent };
+}
+
+/**
+ * Takes the opacity out of a picture: with transparency, pixels that are less than half opaque show nothing; all others
+ * are laid on the matte, or keep their colour without one.
+ */
+export function flattenPixels(
+  rgba: Uint8ClampedArray,
+  { transparency = true, matte = '#ffffff' }: { transparency?: boolean; matte?: string | null } = {},
+): FlatPixels {
+  const count = rgba.length / 4;
+  // Rounds halves to even, as the matte is mixed in.
+  const rgb = new Uint8ClampedArray(3 * count);
+  const clear = new Uint8Array(count);
+  const behind = hexToRgb(matte);
+  const keepsColor = transparency && !matte;
+  for (let i = 0, from = 0, to = 0; i < count; i++, from += 4, to += 3) {
+    const alpha = rgba[from + 3];
+    if (transparency && alpha < 128) {
+      clear[i] = 1;
+      continue;
+    }
+    const weight = keepsColor ? 1 : alpha / 255;
+    for (let channel = 0; channel < 3; channel++)
+      rgb[to + channel] = rgba[from + channel] * weight + behind[channel] * (1 - weight);
+  }
+  return { rgb: new Uint8Array(rgb.buffer), clear };
+}
+
+/** What an indexed picture looks like. */
+export function indicesToRgba({
+  palette,
+  indices,
+  transparent,
+}: IndexedImage): Uint8ClampedArray<ArrayBuffer> {
+  const rgba = new Uint8ClampedArray(4 * indices.length);
+  for (let i = 0, at = 0; i < indices.length; i++, at += 4) {
+    const index = indices[i];
+    if (index === transparent) continue;
+    [rgba[at], rgba[at + 1], rgba[at + 2]] = palette[index];
+    rgba[at + 3] = 255;
+  }
+  return rgba;
+}
+
+/** The colour of a "#rrggbb" text, white without one. */
+export function hexToRgb(text: string | null | undefined): PaletteColor {
+  const color = Number.parseInt((text ?? '#ffffff').slice(1), 16);
+  return [(color >> 16) & 255, (color >> 8) & 255, color & 255];
+}
+
+/**
+ * Answers the entry of a palette that looks most like a colour. Colours of the palette are found as they are; others that
+ * hardly differ share an answer.
+ */
+function nearestColor(palette: readonly PaletteColor[]): (r: number, g: number, b: number) => number {
+  const exact = new Map(palette.map(([r, g, b], i) => [(r << 16) | (g << 8) | b, i]));
+  const known = new Int16Array(1 << 18).fill(-1);
+  let [last, answer] = [-1, 0];
+  return (r, g, b) => {
+    const color = (r << 16) | (g << 8) | b;
+    if (color === last) return answer;
+    last = color;
+    const key = ((r >> 2) << 12) | ((g >> 2) << 6) | (b >> 2);
+    answer = exact.get(color) ?? known[key];
+    if (answer < 0) answer = known[key] = search(palette, r, g, b);
+    return answer;
+  };
+}
+
+function search(palette: readonly PaletteColor[], r: number, g: number, b: number): number {
+  let [nearest, least] = [0, Number.POSITIVE_INFINITY];
+  for (let i = 0; i < palette.length; i++) {
+    const color = palette[i];
+    const [dr, dg, db] = [r - color[0], g - color[1], b - color[2]];
+    const distance = 2 * dr * dr + 4 * dg * dg + 3 * db * db;
+    if (distance < least) [nearest, least] = [i, distance];
+  }
+  return nearest;
+}
+
+function nearestIndices({ rgb, clear }: FlatPixels, palette: readonly PaletteColor[]): Uint8Array {
+  const nearest = nearestColor(palette);
+  const indices = new Uint8Array(clear.length);
+  for (let i = 0, at = 0; i < clear.length; i++, at += 3)
+    if (!clear[i]) indices[i] = nearest(rgb[at], rgb[at + 1], rgb[at + 2]);
+  return indices;
+}
+
+/** How much of its error a pixel passes on: ahead, and behind, below and ahead of it in the next row. */
+const SPREAD = [7 / 16, 3 / 16, 5 / 16, 1 / 16];
+
+/** Spreads the error of each pixel to its neighbours, the rows in turn to the right and to the left. */
+function ditheredIndices(
+  { rgb, clear }: FlatPixels,
+  width: number,
+  height: number,
+  palette: readonly PaletteColor[],
+  strength: number,
+): Uint8Array {
+  const nearest = nearestColor(palette);
+  const indices = new Uint8Array(clear.length);
+  // The errors that reach this row and the next one, with a pixel of margin on both sides.
+  let errors = new Float32Array(3 * (width + 2));
+  let below = new Float32Array(3 * (width + 2));
+  const limited = (value: number) => Math.min(255, Math.max(0, Math.round(value)));
+  for (let row = 0; row < height; row++) {
+    const step = row % 2 ? -1 : 1;
+    for (let x = step > 0 ? 0 : width - 1; x >= 0 && x < width; x += step) {
+      const pixel = row * width + x;
+      if (clear[pixel]) continue;
+      const at = 3 * (x + 1);
+      const [r, g, b] = [0, 1, 2].map(channel => limited(rgb[3 * pixel + channel] + errors[at + channel]));
+      const index = nearest(r, g, b);
+      indices[pixel] = index;
+      const color = palette[index];
+      for (let channel = 0; channel < 3; channel++) {
+        const error = ((channel ? (channel > 1 ? b : g) : r) - color[channel]) * strength;
+        errors[at + 3 * step + channel] += error * SPREAD[0];
+        below[at - 3 * step + channel] += error * SPREAD[1];
+        below[at + channel] += error * SPREAD[2];
+        below[at + 3 * step + channel] += error * SPREAD[3];
+      }
+    }
+    [errors, below] = [below, errors.fill(0)];
+  }
+  return indices;
+}
