@@ -7,6 +7,7 @@ import { createGroup } from '../../../core/document/create-node';
 import type { Document } from '../../../core/document/document';
 import { asDrawn } from '../../../core/document/edited-in-place';
 import type { LayerNode, Node } from '../../../core/document/node';
+import type { PatternPaint } from '../../../core/document/paint-types';
 import { swatchesOf } from '../../../paint/swatches/swatches';
 import { collectSnapPoints } from '../../../tools/base/snap-points';
 import { installSymbols } from '../../install';
@@ -198,4 +199,23 @@ test('symbols in a pattern stay symbols, and can be edited in the middle of it',
   const packed = selfContainedPattern(doc, pattern);
   expect(packed.art.nodes.map(({ type }) => type)).toEqual(['group', 'path']);
   expect(packed.art.nodes[1]).toMatchObject({ fill: blue, parent: packed.art.roots[0] });
+});
+
+test('while the key above Tab is held, drags move the pattern in an object', async () => {
+  const doc = drawing(rectPath('a', 100, 100, 50, 50, { fill: patternPaint('p') }));
+  const { editor } = await sit(doc);
+  const key = (type: string) =>
+    window.dispatchEvent(new KeyboardEvent(type, { code: 'Backquote', key: '`', bubbles: true }));
+  const dragBy = (x: number) => {
+    hand.drag([
+      [125, 125],
+      [125 + x / 2, 125],
+      [125 + x, 125],
+    ]);
+    return [editor.nodeBounds('a')!.x, (doc.get('a')!.fill as PatternPaint).transform];
+  };
+  key('keydown');
+  expect(dragBy(10)).toEqual([100, [1, 0, 0, 1, 10, 0]]);
+  key('keyup');
+  expect(dragBy(20)).toEqual([120, [1, 0, 0, 1, 30, 0]]);
 });
