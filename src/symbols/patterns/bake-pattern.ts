@@ -5,13 +5,13 @@ import { createGroup } from '../../core/document/create-node';
 import type { DocumentView } from '../../core/document/document-view';
 import { newVirtualId } from '../../core/document/ids';
 import type { CompoundNode, Node, PathNode } from '../../core/document/node';
-import type { Paint, PatternPaint, SolidPaint } from '../../core/document/paint-types';
+import type { Paint, PatternPaint } from '../../core/document/paint-types';
 import { IDENTITY_MATRIX, invertMatrix, multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../core/geometry/types';
 import { isPathOrCompound } from '../../core/live/appearance';
 import { bakeDocument, withoutOwnArtwork } from '../../io/baked-document';
 import { changeNodePaints } from '../../paint/recolor/node-paints';
-import { patternArtBounds, patternArtDocument } from './pattern-art';
+import { patternArtBounds, patternArtDocument, patternRepresentativeColor } from './pattern-art';
 import { type PatternSwatch, patternOfPaint } from './pattern-definitions';
 import { enterPattern } from './pattern-nesting';
 import { isTilingRefused, tileOffsetsCovering } from './tiling';
@@ -126,13 +126,4 @@ function withPlainPaints(node: Node, view: DocumentView): Node {
   const plain = (paint: Paint): Paint =>
     paint.type === 'pattern' ? patternRepresentativeColor(patternOfPaint(view, paint)) : paint;
   return { ...node, ...changeNodePaints([node], plain).get(node.id) } as Node;
-}
-
-/** The colour that stands for a pattern where it can't be shown. */
-export function patternRepresentativeColor(pattern: PatternSwatch | undefined): SolidPaint {
-  for (const { fill, stroke, strokeWidth = 0 } of pattern?.art.nodes ?? []) {
-    if (fill?.type === 'solid') return { type: 'solid', color: fill.color };
-    if (stroke?.type === 'solid' && strokeWidth > 0) return { type: 'solid', color: stroke.color };
-  }
-  return { type: 'solid', color: '#808080' };
 }

@@ -2,6 +2,7 @@ import { sharedBounds } from '../../core/bounds/node-bounds';
 import { unionRect } from '../../core/bounds/rects';
 import type { DocumentView, NodeVisitor } from '../../core/document/document-view';
 import type { Artboard, Node, RootRecord } from '../../core/document/node';
+import type { SolidPaint } from '../../core/document/paint-types';
 import type { Rect } from '../../core/geometry/types';
 import { VirtualDocument } from '../../core/live/virtual-document';
 import type { PatternSwatch } from './pattern-definitions';
@@ -93,4 +94,13 @@ export function visibleBounds(doc: DocumentView, ids: readonly string[]): Rect |
     union = unionRect(union, sharedBounds(doc, node, 'visual') ?? sharedBounds(doc, node, 'geometric'));
   }
   return union;
+}
+
+/** The colour that stands for a pattern where it can't be shown. */
+export function patternRepresentativeColor(pattern: PatternSwatch | undefined): SolidPaint {
+  for (const { fill, stroke, strokeWidth = 0 } of pattern?.art.nodes ?? []) {
+    if (fill?.type === 'solid') return { type: 'solid', color: fill.color };
+    if (stroke?.type === 'solid' && strokeWidth > 0) return { type: 'solid', color: stroke.color };
+  }
+  return { type: 'solid', color: '#808080' };
 }

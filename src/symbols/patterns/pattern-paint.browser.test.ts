@@ -62,6 +62,14 @@ test.each([
     }
 });
 
+test('a tile that is almost nothing shows one colour instead of copies without end', () => {
+  const art = ['#0000ff', '#00ff00'].map((color, i) =>
+    rectPath(`t${i}`, 0, 0, 90, 90, { fill: { type: 'solid', color } }),
+  );
+  const swatch = pattern({ width: 0.1, height: 0.1 }, ...art);
+  expect([...draw(filled(swatch)).getImageData(50, 50, 1, 1).data]).toEqual([0, 0, 255, 255]);
+});
+
 test('a pattern that contains itself ends after a few levels, on the canvas and in files', () => {
   const inner = patternPaint('p', [0.5, 0, 0, 0.5, 0, 0]);
   const tile = [0, 1].map(i => rectPath(`t${i}`, 12 * i, 0, 10, 20, { fill: i ? inner : blue }));

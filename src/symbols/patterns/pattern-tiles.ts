@@ -13,10 +13,15 @@ import { imagesMissedBy, type MissedImages, missImages } from '../../core/render
 import { drawNode } from '../../core/render/draw-node';
 import { KeptBitmaps } from '../../core/render/kept-bitmaps';
 import { newLayer } from '../../core/render/offscreen-layers';
-import { type PatternArtDocument, patternArtBounds, patternArtDocument } from './pattern-art';
+import {
+  type PatternArtDocument,
+  patternArtBounds,
+  patternArtDocument,
+  patternRepresentativeColor,
+} from './pattern-art';
 import type { PatternSwatch } from './pattern-definitions';
 import { enterPattern } from './pattern-nesting';
-import { parseBrickOffset, tileLattice, tileOffsetsCovering } from './tiling';
+import { isTilingRefused, parseBrickOffset, tileLattice, tileOffsetsCovering } from './tiling';
 
 /** A picture of the rectangle that repeats a pattern. It is drawn anew when anything in it has changed. */
 export interface PatternTile {
@@ -39,6 +44,13 @@ interface KeptTile extends PatternTile {
 const MAX_TILE_RASTER_SIDE = 2048;
 /** How many sizes of a pattern are kept. */
 const MOST_SCALES = 6;
+/**
+ * How many nodes a tile may take to draw. Where artwork lies in many more layers than that above itself, as with a tile
+ * that is being dragged to nothing, one colour has to do.
+ */
+const MOST_DRAWN = 50_000;
+/** So many copies are always drawn, however rich the artwork is. */
+const FEW_COPIES = 32;
 const MOST_BYTES = 256 * 2 ** 20;
 
 const kept = new WeakMap<PatternSwatch, readonly KeptTile[]>();
@@ -116,8 +128,15 @@ function drawTile(
   const { canvas, context } = newLayer(width, height);
   const [kx, ky] = [width / cell.w, height / cell.h];
   const options = { scale: Math.max(kx, ky), hairline: 1 / Math.max(kx, ky) };
+  const most = Math.max(FEW_COPIES, Math.floor(MOST_DRAWN / recordsBelow(view, view.root).length));
+  const offsets = tileOffsetsCovering(pattern, cell, art, most);
+  if (offsets.length > most || isTilingRefused(pattern, cell, art, most)) {
+    context.fillStyle = patternRepresentativeColor(pattern).color;
+    context.fillRect(0, 0, width, height);
+    return { canvas, cell, styles: new WeakMap(), missing: null };
+  }
   const missing = imagesMissedBy(() => {
-    for (const { dx, dy } of tileOffsetsCovering(pattern, cell, art)) {
+    for (const { dx, dy } of offsets) {
       context.setTransform(kx, 0, 0, ky, dx * kx, dy * ky);
       for (const id of view.roots) drawNode(context, view, view.get(id), options);
     }
