@@ -2,7 +2,8 @@ import type { Document } from '../../core/document/document';
 import { setEditingContents } from './envelope-operations';
 import { isEnvelope } from './envelope-records';
 
-export { envelopeDirectSelection, envelopeMeshTool } from './envelope-mesh-tool';
+export { envelopes } from './envelope-grids';
+export { clearEnvelopePoints, envelopeDirectSelection, envelopeMeshTool } from './envelope-mesh-tool';
 export { drawEnvelopeOverlay } from './envelope-overlay';
 
 /** Makes the contents of an envelope reachable, unless they are already. */

@@ -61,6 +61,25 @@ export const envelopeMeshTool: Required<MeshToolPlugin> = {
   },
 };
 
+/** Removes the lines through the selected points. Answers whether any points were selected. */
+export function clearEnvelopePoints(editor: Editor): boolean {
+  const selected = envelopes.selected(editor);
+  if (!selected.size) return false;
+  editor.doc.transact('Delete Envelope Mesh Point', () => {
+    for (const [id, indexes] of selected) changeMesh(editor, id, mesh => withoutLines(mesh, indexes));
+  });
+  editor.select([...selected.keys()]);
+  return true;
+}
+
+/** The grid without the inner lines through some of its points. */
+function withoutLines(mesh: EnvelopeMesh, indexes: Iterable<number>): EnvelopeMesh {
+  const places = Array.from(indexes, k => meshRowCol(mesh, k));
+  // The last ones first, so that the others keep their numbers.
+  const lines = (axis: 0 | 1) => [...new Set(places.map(place => place[axis]))].sort((a, b) => b - a);
+  return lines(0).reduce(deleteEnvelopeRow, lines(1).reduce(deleteEnvelopeColumn, mesh));
+}
+
 type Pressed = Gesture | true | null;
 
 function pressPoint(
@@ -71,13 +90,10 @@ function pressPoint(
 ): Pressed {
   const grip = envelopes.gripAt(editor, event, editable);
   if (!grip) return null;
-  const { node, grid, k, dir } = grip;
+  const { node, k, dir } = grip;
   if (dir) return gridHandleDrag(editor, envelopes, node, k, dir, open);
-  if (event.alt) {
-    const [row, col] = meshRowCol(grid, k);
-    const withoutLines = (mesh: EnvelopeMesh) => deleteEnvelopeRow(deleteEnvelopeColumn(mesh, col), row);
-    return removeLines(editor, node, 'Delete Envelope Mesh Point', open, withoutLines);
-  }
+  if (event.alt)
+    return removeLines(editor, node, 'Delete Envelope Mesh Point', open, mesh => withoutLines(mesh, [k]));
   if (event.shift) envelopes.select(editor, node.id, [k], { toggle: true });
   else if (!envelopes.selectedOf(editor, node.id).has(k)) envelopes.select(editor, node.id, [k]);
   if (!envelopes.selectedOf(editor, node.id).has(k)) return true;

@@ -68,7 +68,7 @@ test('a point of a warp is selected by a click, and makes a grid of it once it i
 });
 
 test('the Mesh tool adds lines that bend nothing by themselves, and removes them', async () => {
-  const { editor, click, drag, steps } = await start('mesh', 'mesh');
+  const { app, editor, click, drag, steps } = await start('mesh', 'mesh');
   click([150, 130]);
   expect(steps()).toEqual(['Add Envelope Mesh Point']);
   expect(live().mesh).toMatchObject({ rows: 2, cols: 3 });
@@ -86,9 +86,14 @@ test('the Mesh tool adds lines that bend nothing by themselves, and removes them
   expect(live().mesh).toMatchObject({ rows: 2, cols: 3 });
   click([150, 130], { alt: true });
   expect(live().mesh).toMatchObject({ rows: 1, cols: 2 });
+  // So does the Delete key with points that are selected, and never the envelope with them.
+  click([250, 80]);
+  await app.commands.run('edit.clear');
+  expect(live().mesh).toMatchObject({ rows: 1, cols: 1 });
   expect(steps().slice(1)).toEqual([
     'Add Envelope Mesh Point',
     'Delete Envelope Mesh Line',
+    'Delete Envelope Mesh Point',
     'Delete Envelope Mesh Point',
   ]);
 });

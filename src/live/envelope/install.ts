@@ -36,6 +36,14 @@ export function installEnvelopes(app: App): void {
       return run(app, argument);
     },
   }));
+  app.commands.wrap('edit.clear', ({ run }) => ({
+    run: (app, argument) =>
+      (app.editor && now(editing)?.clearEnvelopePoints(app.editor)) || run(app, argument),
+  }));
+  // The Selection tool is about whole objects and shows no selected points: what is deleted with it isn't a line.
+  app.on('tool', () => {
+    if (app.toolId === 'selection' && app.editor) now(editing)?.envelopes.forget(app.editor);
+  });
   app.own(
     plug(overlayPainters, (context, editor) => now(editing)?.drawEnvelopeOverlay(context, editor)),
     plug(directSelectionPlugins, {
