@@ -2,6 +2,8 @@
 export interface ParsedFont {
   unitsPerEm: number;
   ascender: number;
+  /** Below the baseline, so it is negative. */
+  descender: number;
   tables: { os2?: { sCapHeight?: number }; gsub?: GsubTable };
   glyphs: { length: number; get(index: number): ParsedGlyph | undefined };
   charToGlyphIndex(character: string): number;
@@ -19,6 +21,7 @@ export interface ParsedFont {
 
 export interface ParsedGlyph {
   index: number;
+  name?: string | null;
   advanceWidth?: number;
   unicode?: number;
   unicodes?: number[];

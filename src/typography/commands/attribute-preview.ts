@@ -20,6 +20,23 @@ export function paragraphPreview(app: App, label: string): AttributePreview<Part
   return attributePreview(app, label, setParaAttrs);
 }
 
+/** Has a dialog ask for a patch while it shows what it would do; nothing is left of that when it answers none. */
+export async function askWithPreview<Patch>(
+  preview: AttributePreview<Patch>,
+  ask: () => Promise<Patch | undefined>,
+): Promise<Patch | undefined> {
+  let patch: Patch | undefined;
+  try {
+    patch = await ask();
+  } catch (error) {
+    preview.cancel();
+    throw error;
+  }
+  if (patch) preview.commit(patch);
+  else preview.cancel();
+  return patch;
+}
+
 /**
  * The attributes of new type have nothing to show them on, and a transaction that is open already has to stay as it
  * is: in both cases only `commit` changes anything.

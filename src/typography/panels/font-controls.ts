@@ -1,27 +1,20 @@
 import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
+import { icon } from '../../shell/ui/icons';
 import { applyFontFamily, setCharAttrs } from '../../type/attributes/type-attributes';
 import { MIXED } from '../../type/engine/styled-ranges';
-import { faceStyleName, familyFaces, fontList } from '../../type/fonts/catalog';
+import { faceStyleName, familyFaces } from '../../type/fonts/catalog';
 import { typeSelectRow } from '../controls/type-select';
+import { fontFamilyButton } from '../fonts/font-family-button';
 import type { TypeControl } from './type-control';
 
 /** Chooses the font family of the targeted text. */
 export function familyControl(app: App): TypeControl {
-  const row = typeSelectRow('type', 'Font family', [], family => applyFontFamily(app, family));
-  let listed = 0;
+  const button = fontFamilyButton(app, { onPick: family => applyFontFamily(app, family) });
+  const caption = buildElement('span.type-field-icon', icon('type', 16));
   return {
-    el: row.el,
-    refresh({ fontFamily }) {
-      const families = fontList();
-      const missing = fontFamily !== MIXED && !families.some(({ family }) => family === fontFamily);
-      if (families.length !== listed || missing) {
-        const names = families.map(({ family }) => family);
-        if (missing) names.unshift(fontFamily);
-        row.setOptions(names.map(name => ({ value: name, label: name })));
-        listed = missing ? 0 : families.length;
-      }
-      row.set(fontFamily);
-    },
+    el: buildElement('div.type-field', caption, button.el),
+    refresh: ({ fontFamily }) => button.set(fontFamily),
   };
 }
 

@@ -1,0 +1,137 @@
+import type { TextNode } from '../../core/document/node';
+import { PreviewTransaction } from '../../core/document/preview-transaction';
+import type { AreaOptions } from '../../core/document/text-types';
+import type { App } from '../../shell/app/app';
+import type { FormField } from '../../shell/ui/dialog-types';
+import { activeTypeSession } from '../../type/attributes/type-targets';
+import { hasAreaShape } from '../../type/engine/area-shape';
+import { selectedAreaText } from '../commands/area-height';
+
+interface AreaTypeValues extends Required<AreaOptions> {
+  width: number;
+  height: number;
+  preview: boolean;
+}
+
+const LABEL = 'Area Type Options';
+
+const FIRST_BASELINES = [
+  { value: 'ascent', label: 'Ascent' },
+  { value: 'capHeight', label: 'Cap Height' },
+  { value: 'leading', label: 'Leading' },
+  { value: 'xHeight', label: 'x Height' },
+  { value: 'fixed', label: 'Fixed' },
+] as const;
+
+const VERTICAL_ALIGNMENTS = [
+  { value: 'top', label: 'Top' },
+  { value: 'center', label: 'Center' },
+  { value: 'bottom', label: 'Bottom' },
+  { value: 'justify', label: 'Justify (spread the lines)' },
+] as const;
+
+const FLOWS = [
+  { value: 'rows', label: 'By Rows, Left to Right' },
+  { value: 'columns', label: 'By Columns, Left to Right' },
+] as const;
+
+/** Asks for size, columns and margins of the targeted frames; they begin with those of the first one. */
+export async function openAreaTypeOptions(app: App): Promise<AreaTypeValues | undefined> {
+  const doc = app.editor?.doc;
+  const targets = selectedAreaText(app);
+  const [first] = targets;
+  if (!doc || !first) return undefined;
+  const preview = doc.tx ? null : new PreviewTransaction(doc, LABEL);
+  const apply = (values: AreaTypeValues): void => {
+    for (const target of targets) doc.update(target.id, areaPatch(target, values, first));
+  };
+  const show = (values: AreaTypeValues | null): void => {
+    if (values) preview?.show(() => apply(values));
+    else preview?.clear();
+    activeTypeSession(app)?.changed();
+  };
+  try {
+    const values = await app.dialogs.form<AreaTypeValues>({
+      title: LABEL,
+      fields: areaFields(first, { sized: !targets.every(hasAreaShape), previews: !!preview }),
+      previewToggle: !!preview,
+      onChange: current => show(current.preview ? current : null),
+    });
+    if (!values) return undefined;
+    show(values);
+    if (preview) preview.commit();
+    else doc.transact(LABEL, () => apply(values));
+    return values;
+  } finally {
+    preview?.dispose();
+    activeTypeSession(app)?.changed();
+  }
+}
+
+/** What a frame takes over. Frames of other sizes than the first one keep theirs unless the person enters a size. */
+export function areaPatch(target: TextNode, values: AreaTypeValues, first: TextNode): Partial<TextNode> {
+  const { verticalAlign: _, autoSize: __, ...kept } = target.areaOptions ?? {};
+  const { rows, columns, rowGutter, columnGutter, inset, firstBaseline, minBaseline, flow } = values;
+  const areaOptions: AreaOptions = {
+    ...kept,
+    rows: Math.round(rows),
+    columns: Math.round(columns),
+    ...{ rowGutter, columnGutter, inset, firstBaseline, minBaseline, flow },
+    ...(values.verticalAlign !== 'top' && { verticalAlign: values.verticalAlign }),
+    ...(values.autoSize && { autoSize: true }),
+  };
+  if (hasAreaShape(target)) return { areaOptions };
+  return {
+    areaOptions,
+    width: values.width === first.width ? target.width : values.width,
+    height: values.height === first.height ? target.height : values.height,
+  };
+}
+
+function areaFields(
+  { width, height, areaOptions = {} }: TextNode,
+  { sized, previews }: { sized: boolean; previews: boolean },
+): FormField<AreaTypeValues>[] {
+  const { rows = 1, columns = 1, rowGutter = 18, columnGutter = 18, inset = 0 } = areaOptions;
+  const { firstBaseline = 'ascent', minBaseline = 0, verticalAlign = 'top', flow = 'rows' } = areaOptions;
+  const size: FormField<AreaTypeValues>[] = [
+    { key: 'width', label: 'Width', type: 'length', value: width, min: 1 },
+    { key: 'height', label: 'Height', type: 'length', value: height, min: 1 },
+    {
+      key: 'autoSize',
+      label: 'Auto Size Height to Fit the Text',
+      type: 'checkbox',
+      value: !!areaOptions.autoSize,
+    },
+  ];
+  const gutter = (key: 'rowGutter' | 'columnGutter', value: number) =>
+    ({ key, label: 'Gutter', type: 'length', value, min: 0 }) as const;
+  return [
+    ...(sized ? size : []),
+    { label: 'Rows', type: 'heading' },
+    { key: 'rows', label: 'Number', type: 'number', value: rows, min: 1, max: 100 },
+    gutter('rowGutter', rowGutter),
+    { label: 'Columns', type: 'heading' },
+    { key: 'columns', label: 'Number', type: 'number', value: columns, min: 1, max: 100 },
+    gutter('columnGutter', columnGutter),
+    { label: 'Offset', type: 'heading' },
+    { key: 'inset', label: 'Inset Spacing', type: 'length', value: inset, min: 0 },
+    {
+      key: 'firstBaseline',
+      label: 'First Baseline',
+      type: 'select',
+      value: firstBaseline,
+      options: FIRST_BASELINES,
+    },
+    { key: 'minBaseline', label: 'Min', type: 'length', value: minBaseline, min: 0 },
+    {
+      key: 'verticalAlign',
+      label: 'Align Vertically',
+      type: 'select',
+      value: verticalAlign,
+      options: VERTICAL_ALIGNMENTS,
+    },
+    { key: 'flow', label: 'Text Flow', type: 'select', value: flow, options: FLOWS },
+    { key: 'preview', label: 'Preview', type: 'checkbox', value: previews },
+  ];
+}

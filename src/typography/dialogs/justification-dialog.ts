@@ -1,0 +1,127 @@
+import type { JustificationSettings } from '../../core/document/text-types';
+import type { App } from '../../shell/app/app';
+import { selectionOnScreen } from '../../shell/app/selection-on-screen';
+import { buildElement } from '../../shell/ui/build-element';
+import { selectField } from '../../shell/ui/small-controls';
+import { getParaAttrs } from '../../type/attributes/type-attributes';
+import { JUSTIFICATION_DEFAULTS, justificationSettings } from '../../type/engine/settings';
+import { MIXED } from '../../type/engine/styled-ranges';
+import { askWithPreview, paragraphPreview } from '../commands/attribute-preview';
+import { JUSTIFICATION_ROWS, justificationError, storedJustification } from './justification-settings';
+import './justification-dialog.css';
+
+const BOUNDS = [
+  ['Min', 'Minimum'],
+  ['Desired', 'Desired'],
+  ['Max', 'Maximum'],
+] as const;
+
+const SINGLE_WORDS = [
+  { value: 'justify', label: 'Full Justify' },
+  { value: 'left', label: 'Align Left' },
+  { value: 'center', label: 'Align Center' },
+  { value: 'right', label: 'Align Right' },
+] as const;
+
+type PercentKey = Exclude<keyof JustificationSettings, 'singleWord'>;
+
+/** Asks how far justified lines may stretch; where the targeted paragraphs differ, it begins with the defaults. */
+export async function openJustificationDialog(app: App): Promise<JustificationSettings | undefined> {
+  const attrs = getParaAttrs(app);
+  if (!attrs) return undefined;
+  const { justification } = attrs;
+  const start = justification === MIXED ? JUSTIFICATION_DEFAULTS : justificationSettings({ justification });
+  const form = justificationForm(start);
+  const preview = paragraphPreview(app, 'Justification');
+  let answer: JustificationSettings | undefined;
+  const show = (): void => {
+    const values = form.values();
+    if (!form.check()) return;
+    preview.preview(form.previews() ? { justification: storedJustification(values) } : null);
+  };
+  form.el.addEventListener('input', show);
+  form.el.addEventListener('change', show);
+  await askWithPreview(preview, async () => {
+    answer = (await app.dialogs.open({
+      title: 'Justification',
+      body: form.el,
+      beside: () => selectionOnScreen(app),
+      buttons: [
+        { label: 'Reset', left: true, value: { ...JUSTIFICATION_DEFAULTS } },
+        { label: 'Cancel' },
+        { label: 'OK', primary: true, value: form.values, validate: form.check },
+      ],
+      onOpen: show,
+    })) as JustificationSettings | undefined;
+    return answer && { justification: storedJustification(answer) };
+  });
+  return answer;
+}
+
+function justificationForm(start: Readonly<JustificationSettings>) {
+  const fields = new Map<PercentKey, HTMLInputElement>();
+  const percent = (key: PercentKey, label: string): HTMLInputElement => {
+    const input = percentInput(label, start[key]);
+    fields.set(key, input);
+    return input;
+  };
+  const singleWord = selectField('Single Word Justification', SINGLE_WORDS, start.singleWord);
+  const previews = buildElement('input', { type: 'checkbox', checked: true });
+  const error = buildElement('p.form-error', { role: 'alert' });
+  const values = (): JustificationSettings => ({
+    ...start,
+    ...Object.fromEntries([...fields].map(([key, input]) => [key, Number.parseFloat(input.value)])),
+    singleWord: singleWord.el.value as JustificationSettings['singleWord'],
+  });
+  const el = buildElement(
+    'div.justification-form',
+    buildElement(
+      'div.justification-grid',
+      buildElement('span'),
+      BOUNDS.map(([, heading]) => buildElement('span.justification-heading', heading)),
+      JUSTIFICATION_ROWS.map(({ key, label }) => [
+        buildElement('span.form-label', label),
+        BOUNDS.map(([bound, name]) => percent(`${key}${bound}`, `${label} ${name.toLowerCase()}`)),
+      ]),
+      buildElement('span.form-label', 'Auto Leading'),
+      percent('autoLeading', 'Auto Leading'),
+    ),
+    buildElement(
+      'div.justification-choice',
+      buildElement('label.form-label', { for: singleWord.el.id }, 'Single Word Justification'),
+      singleWord.el,
+    ),
+    buildElement('div.form-check', buildElement('label', previews, 'Preview')),
+    error,
+  );
+  return {
+    el,
+    values,
+    previews: () => previews.checked,
+    /** Says what is wrong, if anything, and answers whether all is well. */
+    check(): boolean {
+      error.textContent = justificationError(values());
+      return !error.textContent;
+    },
+  };
+}
+
+/** Arrow keys change the number by one, with Shift by ten. */
+function percentInput(label: string, value: number): HTMLInputElement {
+  const input: HTMLInputElement = buildElement('input.number-text', {
+    type: 'text',
+    inputmode: 'decimal',
+    autocomplete: 'off',
+    'aria-label': label,
+    value: `${value}%`,
+    onfocus: () => input.select(),
+    onkeydown: event => {
+      const number = Number.parseFloat(input.value);
+      if ((event.key !== 'ArrowUp' && event.key !== 'ArrowDown') || !Number.isFinite(number)) return;
+      event.preventDefault();
+      input.value = `${number + (event.key === 'ArrowUp' ? 1 : -1) * (event.shiftKey ? 10 : 1)}%`;
+      input.dispatchEvent(new Event('input', { bubbles: true }));
+    },
+  });
+  return input;
+}

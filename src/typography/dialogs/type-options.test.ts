@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import { createText } from '../../core/document/create-node';
+import { JUSTIFICATION_DEFAULTS } from '../../type/engine/settings';
+import { areaPatch } from './area-type-options';
+import { decorationPatch } from './decoration-options';
+import { justificationError, storedJustification } from './justification-settings';
+
+test.each([
+  [{ wordMin: 90, wordDesired: 80, wordMax: 120 }, /^Word Spacing: the minimum cannot be above/],
+  [{ letterMin: -101 }, /^Letter Spacing goes from -100% to 500%\.$/],
+  [{ glyphMax: Number.NaN }, /^Enter numbers for Glyph Scaling\.$/],
+  [{ autoLeading: Number.NaN }, /^Auto Leading goes from/],
+  [{}, /^$/],
+])('justification of %o', (settings, error) => {
+  expect(justificationError({ ...JUSTIFICATION_DEFAULTS, ...settings })).toMatch(error);
+});
+
+test('default justification is stored as nothing', () => {
+  expect(storedJustification({ ...JUSTIFICATION_DEFAULTS })).toBeNull();
+});
+
+test('an underline that is automatic in all is stored as nothing', () => {
+  const values = { on: true, auto: true, weight: 1, offset: 2, colorMode: 'text', color: '#ff0000' } as const;
+  const more = { dashed: false, dash: 4, gap: 2, preview: true };
+  expect(decorationPatch('underline', { ...values, ...more }, null)).toEqual({
+    underline: true,
+    underlineStyle: null,
+  });
+  const swatch = { type: 'solid', color: '#ff0000', swatchId: 'sw' } as const;
+  const patch = decorationPatch('strike', { ...values, ...more, colorMode: 'custom' }, { color: swatch });
+  expect(patch.strikeStyle).toEqual({ weight: null, offset: null, color: swatch, dash: null });
+});
+
+test('frames of other sizes keep them unless a size is entered', () => {
+  const frame = (width: number) => createText('', 0, 0, { kind: 'area', width, height: 50 });
+  const [first, other] = [frame(100), frame(70)];
+  const options = {
+    rows: 1,
+    columns: 2.2,
+    rowGutter: 18,
+    columnGutter: 9,
+    inset: 0,
+    minBaseline: 0,
+  } as const;
+  const choices = { firstBaseline: 'ascent', flow: 'rows', verticalAlign: 'top', autoSize: false } as const;
+  const values = { ...options, ...choices, height: 50, preview: true };
+  expect(areaPatch(other, { ...values, width: 100 }, first)).toEqual({
+    width: 70,
+    height: 50,
+    areaOptions: { ...options, columns: 2, firstBaseline: 'ascent', flow: 'rows' },
+  });
+  expect(areaPatch(other, { ...values, width: 120 }, first).width).toBe(120);
+});

@@ -1,0 +1,58 @@
+import type { Mixed } from '../../core/document/paint-types';
+import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
+import { icon } from '../../shell/ui/icons';
+import { MIXED } from '../../type/engine/styled-ranges';
+import { loadFontFace } from '../../type/fonts/load-fonts';
+import { openFontPicker } from './font-picker';
+import { ownFace } from './own-face';
+import './font-picker.css';
+
+export interface FontFamilyButton {
+  el: HTMLButtonElement;
+  set(family: string | Mixed | null | undefined): void;
+}
+
+/** Shows a font family in its own letters and opens the list of all. */
+export function fontFamilyButton(
+  app: App,
+  { label = 'Font family', onPick }: { label?: string; onPick(family: string): unknown },
+): FontFamilyButton {
+  let shown: string | undefined;
+  const name = buildElement('span.font-name');
+  const open = (): void => {
+    const pick = (family: string): void => {
+      el.focus();
+      onPick(family);
+    };
+    openFontPicker(app, el, shown ?? '', pick, label);
+  };
+  const el = buildElement(
+    'button.font-family-button',
+    {
+      type: 'button',
+      'aria-haspopup': 'dialog',
+      onclick: open,
+      onkeydown: event => {
+        if (event.key !== 'ArrowDown' || !event.altKey) return;
+        event.preventDefault();
+        event.stopPropagation();
+        open();
+      },
+    },
+    name,
+    icon('chevron-down', 12),
+  );
+  const set: FontFamilyButton['set'] = value => {
+    const family = value === MIXED ? '' : (value ?? '');
+    if (family === shown) return;
+    shown = family;
+    name.textContent = family;
+    name.style.fontFamily = ownFace(family);
+    el.ariaLabel = `${label}: ${family || 'mixed'}`;
+    el.dataset.tip = family ? `${label}: ${family}` : label;
+    if (family) void loadFontFace(family);
+  };
+  set(null);
+  return { el, set };
+}

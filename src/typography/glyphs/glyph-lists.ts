@@ -1,0 +1,88 @@
+import { glyphAlternates } from '../../type/fonts/glyph-alternates';
+import type { ParsedFont } from '../../type/fonts/parsed-font';
+import { UNICODE_BLOCKS, unicodeBlockName } from './unicode-blocks';
+
+/** Which glyphs of a font are shown: those of a kind, of a block, or all. */
+export type GlyphFilter = (typeof GLYPH_SHOW_OPTIONS)[number]['value'] | `block:${string}`;
+
+export const GLYPH_SHOW_OPTIONS = [
+  { value: 'all', label: 'Entire Font' },
+  { value: 'alternates', label: 'Alternates for Current Selection' },
+  { value: 'letters', label: 'Letters' },
+  { value: 'numbers', label: 'Numbers' },
+  { value: 'punctuation', label: 'Punctuation' },
+  { value: 'symbols', label: 'Symbols' },
+] as const;
+
+const CATEGORIES = { letters: /[\p{L}\p{M}]/u, numbers: /\p{N}/u, punctuation: /\p{P}/u, symbols: /\p{S}/u };
+
+const codePoints = new WeakMap<ParsedFont, Int32Array>();
+
+/** The code point of every glyph, or −1 for those that stand for no character by themselves. */
+function codePointsOf(font: ParsedFont): Int32Array {
+  const known = codePoints.get(font);
+  if (known) return known;
+  const all = new Int32Array(font.glyphs.length);
+  for (let i = 0; i < all.length; i++) {
+    const glyph = font.glyphs.get(i);
+    all[i] = glyph?.unicodes?.[0] ?? glyph?.unicode ?? -1;
+  }
+  codePoints.set(font, all);
+  return all;
+}
+
+export function glyphCodePoint(font: ParsedFont, glyph: number): number | null {
+  const codePoint = codePointsOf(font)[glyph] ?? -1;
+  return codePoint < 0 ? null : codePoint;
+}
+
+export function codePointLabel(codePoint: number): string {
+  return `U+${codePoint.toString(16).toUpperCase().padStart(4, '0')}`;
+}
+
+/** The blocks of which a font has any glyph. */
+export function blocksOf(font: ParsedFont): string[] {
+  const found = new Set<string>();
+  for (const codePoint of codePointsOf(font)) if (codePoint >= 0) found.add(unicodeBlockName(codePoint));
+  return UNICODE_BLOCKS.map(([name]) => name).filter(name => found.has(name));
+}
+
+/** The glyphs that a filter lets through. `selected` is the text whose alternates are asked for. */
+export function listGlyphs(font: ParsedFont, filter: GlyphFilter, selected: string): number[] {
+  if (filter === 'alternates') return alternatesOfText(font, selected);
+  const all = codePointsOf(font);
+  const passes = filterTest(filter);
+  const glyphs: number[] = [];
+  // The first glyph stands for characters that the font doesn't have.
+  for (let i = 1; i < all.length; i++) if (!passes || (all[i] >= 0 && passes(all[i]))) glyphs.push(i);
+  return glyphs;
+}
+
+function filterTest(filter: Exclude<GlyphFilter, 'alternates'>): ((codePoint: number) => boolean) | null {
+  if (filter === 'all') return null;
+  if (filter in CATEGORIES) {
+    const category = CATEGORIES[filter as keyof typeof CATEGORIES];
+    return codePoint => category.test(String.fromCodePoint(codePoint));
+  }
+  const name = filter.slice('block:'.length);
+  return codePoint => unicodeBlockName(codePoint) === name;
+}
+
+function alternatesOfText(font: ParsedFont, text: string): number[] {
+  const { alts } = glyphAlternates(font);
+  const glyphs = new Set<number>();
+  for (const character of new Set(text)) {
+    const glyph = font.charToGlyphIndex(character);
+    if (!glyph) continue;
+    glyphs.add(glyph);
+    for (const alternate of alts.get(glyph) ?? []) glyphs.add(alternate.glyph);
+  }
+  return [...glyphs];
+}
+
+/** What a glyph is called, with its code point if it has one. */
+export function glyphName(font: ParsedFont, glyph: number): string {
+  const codePoint = glyphCodePoint(font, glyph);
+  const name = font.glyphs.get(glyph)?.name || `glyph ${glyph}`;
+  return codePoint === null ? name : `${name} ${codePointLabel(codePoint)}`;
+}

@@ -1,0 +1,324 @@
+import type { MenuSpec } from '../../shell/commands/menu-types';
+import { Panel } from '../../shell/panels/panel';
+import { buildElement } from '../../shell/ui/build-element';
+import { iconButton, optionElements } from '../../shell/ui/small-controls';
+import { setTabStop, stepFocus } from '../../shell/ui/tab-stop';
+import { getCharAttrs } from '../../type/attributes/type-attributes';
+import { activeTypeSession } from '../../type/attributes/type-targets';
+import { clusterStartBefore } from '../../type/engine/clusters';
+import { MIXED } from '../../type/engine/styled-ranges';
+import { type FontStyle, faceStyleName, familyFaces, fontList } from '../../type/fonts/catalog';
+import { glyphAlternates, glyphCharacter } from '../../type/fonts/glyph-alternates';
+import { fontEvents, loadParsedFont } from '../../type/fonts/load-fonts';
+import type { ParsedFont } from '../../type/fonts/parsed-font';
+import { glyphCell } from './glyph-cell';
+import { GlyphGrid } from './glyph-grid';
+import {
+  blocksOf,
+  codePointLabel,
+  GLYPH_SHOW_OPTIONS,
+  type GlyphFilter,
+  glyphCodePoint,
+  listGlyphs,
+} from './glyph-lists';
+import { insertGlyph } from './insert-glyph';
+import { faceOf, recentCell, rememberGlyph, SMALL_CELL } from './recent-glyphs';
+import './glyphs-panel.css';
+
+export const GLYPH_CELL_SIZES = [24, 32, 40, 52, 68];
+
+interface Face {
+  weight: number;
+  style: FontStyle;
+}
+
+const REGULAR: Face = { weight: 400, style: 'normal' };
+const ARROWS = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
+
+/** Every glyph of a face, to look at and to insert into text. */
+export class GlyphsPanel extends Panel {
+  private family = '';
+  private face = REGULAR;
+  /** The face of the text that the panel has followed last. */
+  private followed = '';
+  /** The face that was asked for last; what comes of others is dropped. */
+  private wanted = '';
+  private isLoading = true;
+  private font: ParsedFont | null = null;
+  private filter: GlyphFilter = 'all';
+  private listedFamilies = '';
+
+  private readonly grid = new GlyphGrid({
+    focus: () => this.showChosen(),
+    insert: glyph => this.insert(glyph),
+  });
+  private readonly show = this.select('Show', value => this.setFilter(value as GlyphFilter));
+  private readonly families = this.select('Font family', value => void this.pickFont(value));
+  private readonly faces = this.select('Font style', value => {
+    const [weight, style] = value.split('|');
+    void this.pickFont(this.family, { weight: Number(weight), style: style as FontStyle });
+  });
+  private readonly recent = this.row('Recently used glyphs');
+  private readonly recentRow = buildElement('div.glyph-row', 'Recently used', this.recent);
+  private readonly alternates = this.row('Alternates of the selected glyph');
+  private readonly alternatesRow = buildElement('div.glyph-row', 'Alternates', this.alternates);
+  private readonly smaller = iconButton('zoom-out', 'Smaller glyphs', () => this.setZoom(-1));
+  private readonly larger = iconButton('zoom-in', 'Larger glyphs', () => this.setZoom(1));
+  private readonly status = buildElement('p.panel-note', { role: 'status' });
+
+  override build(): void {
+    this.el.append(
+      buildElement('label.glyph-show', 'Show', this.show),
+      this.recentRow,
+      this.grid.el,
+      this.alternatesRow,
+      buildElement('div.glyph-fonts', this.families, this.faces, this.smaller, this.larger),
+      this.status,
+    );
+    this.app.own(fontEvents.on('local', () => this.visible && this.fillFamilies()));
+    this.fillShow();
+    this.fillFamilies();
+    this.renderRecent();
+    this.render();
+  }
+
+  /** Follows the font of the text, if the user wants that. */
+  override update(): void {
+    const attrs = this.editor && getCharAttrs(this.app);
+    const family = attrs && attrs.fontFamily !== MIXED ? attrs.fontFamily : '';
+    const isMixed = !attrs || attrs.fontWeight === MIXED || attrs.fontStyle === MIXED;
+    const face = isMixed ? REGULAR : ({ weight: attrs.fontWeight, style: attrs.fontStyle } as Face);
+    const key = faceKey(family, face);
+    const follows = this.app.prefs.get('glyphsFollow') || !this.family;
+    if (family && key !== this.followed && follows) {
+      this.followed = key;
+      void this.pickFont(family, face);
+    } else if (!this.family) void this.pickFont(fontList()[0]?.family ?? 'Inter');
+    else if (this.filter === 'alternates' || !this.font) this.render();
+  }
+
+  override menu(): MenuSpec[] {
+    const { app, font, grid, size } = this;
+    const { prefs } = app;
+    const { focused } = grid;
+    return [
+      {
+        label: 'Show',
+        submenu: GLYPH_SHOW_OPTIONS.map(({ value, label }) => ({
+          label,
+          choice: true,
+          checked: this.filter === value,
+          run: () => this.setFilter(value),
+        })),
+      },
+      '-',
+      {
+        label: 'Insert Glyph',
+        enabled: focused !== null && !!font && !!activeTypeSession(app),
+        run: () => focused !== null && this.insert(focused),
+      },
+      {
+        label: 'Follow the Selected Text',
+        checked: prefs.get('glyphsFollow'),
+        run: () => {
+          prefs.set('glyphsFollow', !prefs.get('glyphsFollow'));
+          this.update();
+        },
+      },
+      '-',
+      { label: 'Smaller Glyphs', enabled: size > GLYPH_CELL_SIZES[0], run: () => this.setZoom(-1) },
+      { label: 'Larger Glyphs', enabled: size < GLYPH_CELL_SIZES.at(-1)!, run: () => this.setZoom(1) },
+      '-',
+      {
+        label: 'Clear Recently Used Glyphs',
+        enabled: prefs.get('glyphsRecent').length > 0,
+        run: () => {
+          prefs.set('glyphsRecent', []);
+          this.renderRecent();
+        },
+      },
+    ];
+  }
+
+  /** Shows the face of a family that comes nearest to the wanted one. */
+  async pickFont(family: string, wanted = this.face): Promise<void> {
+    const faces = familyFaces(family);
+    const same = (a: Face) => (b: Face) => a.weight === b.weight && a.style === b.style;
+    this.face = faces.find(same(wanted)) ?? faces.find(same(REGULAR)) ?? faces[0] ?? REGULAR;
+    this.family = family;
+    this.fillFamilies();
+    this.fillFaces(faces);
+    const key = faceKey(family, this.face);
+    this.wanted = key;
+    this.isLoading = true;
+    this.say(`Loading ${family}…`);
+    const font = await loadParsedFont(faceOf({ family, ...this.face })).catch(() => null);
+    if (key !== this.wanted) return;
+    this.isLoading = false;
+    this.font = font;
+    this.grid.focused = null;
+    this.fillShow();
+    this.render();
+  }
+
+  private get size(): number {
+    const size = this.app.prefs.get('glyphsZoom');
+    return GLYPH_CELL_SIZES.includes(size) ? size : 40;
+  }
+
+  private setFilter(filter: GlyphFilter): void {
+    this.filter = filter;
+    this.show.value = filter;
+    this.grid.focused = null;
+    this.render();
+  }
+
+  private setZoom(delta: 1 | -1): void {
+    const next = GLYPH_CELL_SIZES[GLYPH_CELL_SIZES.indexOf(this.size) + delta];
+    if (next) this.app.prefs.set('glyphsZoom', next);
+    this.render();
+  }
+
+  private render(): void {
+    const { font, filter, size } = this;
+    this.smaller.disabled = size === GLYPH_CELL_SIZES[0];
+    this.larger.disabled = size === GLYPH_CELL_SIZES.at(-1);
+    const missing = this.editor ? 'No font' : 'No document';
+    const none =
+      filter === 'alternates'
+        ? 'Select characters in type to see their alternates.'
+        : 'No glyphs in this category.';
+    const glyphs = font ? listGlyphs(font, filter, this.selectedText()) : [];
+    this.grid.show(font, glyphs, size, font ? none : missing);
+    this.showChosen();
+  }
+
+  /** What is selected in the edited text, or the character before its caret. */
+  private selectedText(): string {
+    const session = activeTypeSession(this.app);
+    const text = session?.node?.text;
+    if (!session || !text) return '';
+    const { start, end } = session.range;
+    return start < end ? session.selectedText : text.slice(clusterStartBefore(text, start), start);
+  }
+
+  /** Tells about the chosen glyph, or about the font. */
+  private showChosen(): void {
+    const { font, family, face } = this;
+    const glyph = this.grid.focused;
+    const others = font && glyph !== null ? (glyphAlternates(font).alts.get(glyph) ?? []) : [];
+    this.alternatesRow.hidden = !others.length;
+    this.alternates.replaceChildren(
+      ...others.map(({ glyph: other, tag }) => {
+        const cell = glyphCell(font!, other, SMALL_CELL);
+        cell.classList.add('small');
+        cell.dataset.tip = tag;
+        cell.ariaLabel += ` (${tag})`;
+        cell.addEventListener('dblclick', () => this.insert(other));
+        return cell;
+      }),
+    );
+    setTabStop(
+      [...(this.alternates.children as Iterable<HTMLElement>)],
+      this.alternates.firstElementChild as HTMLElement,
+    );
+    if (this.isLoading) return;
+    if (!font) this.say(`The glyphs of ${family} are not available.`);
+    else if (glyph === null)
+      this.say(`${family} ${faceStyleName(face.weight, face.style)}: ${font.glyphs.length} glyphs`);
+    else this.say(describeGlyph(font, glyph, others.length));
+  }
+
+  private renderRecent(): void {
+    const entries = this.app.prefs.get('glyphsRecent');
+    this.recentRow.hidden = !entries.length;
+    const cells = entries.map(entry =>
+      recentCell(entry, (font, { glyph }) => {
+        if (!insertGlyph(this.app, font, glyph, faceOf(entry))) return;
+        rememberGlyph(this.app.prefs, entry);
+        this.renderRecent();
+      }),
+    );
+    setTabStop(cells, cells[0]);
+    this.recent.replaceChildren(...cells);
+  }
+
+  private insert(glyph: number): void {
+    const { app, font, family, face } = this;
+    if (!font || !insertGlyph(app, font, glyph, faceOf({ family, ...face }))) return;
+    rememberGlyph(app.prefs, { family, ...face, glyph });
+    this.renderRecent();
+  }
+
+  /** The kinds of glyphs, and the blocks that the font has any of. */
+  private fillShow(): void {
+    const blocks = this.font ? blocksOf(this.font) : [];
+    const options = blocks.map(name => ({ value: `block:${name}`, label: name, group: 'Unicode blocks' }));
+    this.show.replaceChildren(...optionElements([...GLYPH_SHOW_OPTIONS, ...options]));
+    const isOffered = [...this.show.options].some(({ value }) => value === this.filter);
+    if (!isOffered && this.font) this.filter = 'all';
+    this.show.value = this.filter;
+  }
+
+  private fillFamilies(): void {
+    const names = fontList().map(({ family }) => family);
+    if (this.family && !names.includes(this.family)) names.push(this.family);
+    const key = names.join('\n');
+    if (key !== this.listedFamilies)
+      this.families.replaceChildren(...optionElements(names.map(value => ({ value, label: value }))));
+    this.listedFamilies = key;
+    this.families.value = this.family;
+  }
+
+  private fillFaces(faces: readonly Face[]): void {
+    const options = faces.map(({ weight, style }) => ({
+      value: `${weight}|${style}`,
+      label: faceStyleName(weight, style),
+    }));
+    this.faces.replaceChildren(...optionElements(options));
+    this.faces.value = `${this.face.weight}|${this.face.style}`;
+  }
+
+  private say(text: string): void {
+    if (this.status.textContent !== text) this.status.textContent = text;
+  }
+
+  private select(label: string, onChange: (value: string) => void): HTMLSelectElement {
+    const select: HTMLSelectElement = buildElement('select.select', {
+      'aria-label': label,
+      onchange: () => onChange(select.value),
+    });
+    return select;
+  }
+
+  /** A line of small cells; Enter inserts one, and arrow keys lead along them. */
+  private row(label: string): HTMLElement {
+    const row: HTMLElement = buildElement('div.glyph-cells', {
+      role: 'listbox',
+      'aria-label': label,
+      'aria-orientation': 'horizontal',
+      onkeydown: event => {
+        const cell = event.target as HTMLElement;
+        if (event.key === 'Enter' && cell.dataset.glyph) {
+          event.preventDefault();
+          event.stopPropagation();
+          this.insert(Number(cell.dataset.glyph));
+        } else stepFocus(event, [...(row.children as Iterable<HTMLElement>)], ARROWS);
+      },
+    });
+    return row;
+  }
+}
+
+const faceKey = (family: string, { weight, style }: Face) => `${family}|${weight}|${style}`;
+
+function describeGlyph(font: ParsedFont, glyph: number, alternates: number): string {
+  const codePoint = glyphCodePoint(font, glyph);
+  const character = glyphCharacter(font, glyph);
+  const parts = [
+    font.glyphs.get(glyph)?.name || `Glyph ${glyph}`,
+    codePoint !== null ? codePointLabel(codePoint) : character ? `alternate of ${character}` : 'unencoded',
+  ];
+  if (alternates) parts.push(`${alternates} ${alternates === 1 ? 'alternate' : 'alternates'}`);
+  return parts.join(' · ');
+}

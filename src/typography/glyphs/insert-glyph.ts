@@ -1,0 +1,42 @@
+import type { CharAttrs } from '../../core/document/text-types';
+import type { App } from '../../shell/app/app';
+import { activeTypeSession } from '../../type/attributes/type-targets';
+import { replaceText } from '../../type/engine/restyle-text';
+import { runOverridesAt } from '../../type/engine/styled-ranges';
+import { glyphCharacter } from '../../type/fonts/glyph-alternates';
+import type { ParsedFont } from '../../type/fonts/parsed-font';
+import { glyphCodePoint } from './glyph-lists';
+
+export type GlyphFace = Pick<CharAttrs, 'fontFamily' | 'fontWeight' | 'fontStyle'>;
+
+/**
+ * Puts a glyph in the place of what is selected in the edited text. One that has no character of its own comes as the
+ * character it is an alternate of. Answers whether it did; else the user is told why.
+ */
+export function insertGlyph(app: App, font: ParsedFont, glyph: number, face: GlyphFace): boolean {
+  const session = activeTypeSession(app);
+  if (!session) {
+    app.notify('Click in type with a type tool to insert glyphs.');
+    return false;
+  }
+  const character = glyphCharacter(font, glyph);
+  if (!character) {
+    app.notify('This glyph has no character to insert.');
+    return false;
+  }
+  const { node, range, pending } = session;
+  if (!node) return false;
+  const style = {
+    ...runOverridesAt(node, Math.max(0, range.start - 1)),
+    ...pending,
+    altGlyph: glyphCodePoint(font, glyph) === null ? glyph : null,
+    ...face,
+  };
+  const patch = replaceText(node, range.start, range.end, character, style);
+  if (!session.edit('Insert Glyph', patch)) return false;
+  session.collapseTo(range.start + character.length);
+  session.endBurst();
+  session.changed();
+  session.focus();
+  return true;
+}

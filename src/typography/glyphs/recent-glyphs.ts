@@ -1,0 +1,75 @@
+import { isEqual } from '../../base/equal';
+import { declarePreferences, type Preferences } from '../../core/document/preferences';
+import { buildElement } from '../../shell/ui/build-element';
+import type { FontStyle } from '../../type/fonts/catalog';
+import { loadParsedFont } from '../../type/fonts/load-fonts';
+import type { ParsedFont } from '../../type/fonts/parsed-font';
+import { glyphSvg } from './glyph-cell';
+import type { GlyphFace } from './insert-glyph';
+
+/** A glyph by its face and its number there. */
+export interface RecentGlyph {
+  family: string;
+  weight: number;
+  style: FontStyle;
+  glyph: number;
+}
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    /** The size of the cells in the Glyphs panel. */
+    glyphsZoom: number;
+    /** Whether the Glyphs panel shows the font of the selected text. */
+    glyphsFollow: boolean;
+    glyphsRecent: readonly RecentGlyph[];
+  }
+}
+
+declarePreferences({ glyphsZoom: 40, glyphsFollow: true, glyphsRecent: [] });
+
+const GLYPHS_RECENT_LIMIT = 14;
+/** The side of the pictures outside the grid, in pixels. */
+export const SMALL_CELL = 30;
+
+export const faceOf = ({ family, weight, style }: Omit<RecentGlyph, 'glyph'>): GlyphFace => ({
+  fontFamily: family,
+  fontWeight: weight,
+  fontStyle: style,
+});
+
+/** Puts a glyph in front of those that were inserted before. */
+export function rememberGlyph(prefs: Preferences, entry: RecentGlyph): void {
+  const others = prefs.get('glyphsRecent').filter(each => !isEqual(each, entry));
+  prefs.set('glyphsRecent', [entry, ...others].slice(0, GLYPHS_RECENT_LIMIT));
+}
+
+/** The cell of a glyph, whose picture comes when its font does. */
+export function recentCell(
+  entry: RecentGlyph,
+  insert: (font: ParsedFont, entry: RecentGlyph) => void,
+): HTMLElement {
+  const { family, glyph } = entry;
+  const font = loadParsedFont(faceOf(entry));
+  const run = async () => {
+    const loaded = await font;
+    if (loaded) insert(loaded, entry);
+  };
+  const cell = buildElement('div.glyph-cell.small', {
+    role: 'option',
+    tabindex: '-1',
+    'aria-label': `${family} glyph ${glyph}`,
+    'aria-selected': 'false',
+    'data-tip': family,
+    ondblclick: run,
+    onkeydown: event => {
+      if (event.key !== 'Enter') return;
+      event.preventDefault();
+      event.stopPropagation();
+      void run();
+    },
+  });
+  void font.then(loaded => {
+    if (loaded && glyph < loaded.glyphs.length) cell.append(glyphSvg(loaded, glyph, SMALL_CELL));
+  });
+  return cell;
+}

@@ -1,0 +1,48 @@
+/** Ranges of code points that belong together, in the order in which they are offered. */
+export const UNICODE_BLOCKS: readonly (readonly [name: string, first: number, last: number])[] = [
+  ['Basic Latin', 0x0000, 0x007f],
+  ['Latin-1 Supplement', 0x0080, 0x00ff],
+  ['Latin Extended-A', 0x0100, 0x017f],
+  ['Latin Extended-B', 0x0180, 0x024f],
+  ['IPA Extensions', 0x0250, 0x02af],
+  ['Spacing Modifier Letters', 0x02b0, 0x02ff],
+  ['Combining Diacritical Marks', 0x0300, 0x036f],
+  ['Greek and Coptic', 0x0370, 0x03ff],
+  ['Cyrillic', 0x0400, 0x052f],
+  ['Hebrew', 0x0590, 0x05ff],
+  ['Arabic', 0x0600, 0x06ff],
+  ['Devanagari', 0x0900, 0x097f],
+  ['Thai', 0x0e00, 0x0e7f],
+  ['Latin Extended Additional', 0x1e00, 0x1eff],
+  ['Greek Extended', 0x1f00, 0x1fff],
+  ['General Punctuation', 0x2000, 0x206f],
+  ['Superscripts and Subscripts', 0x2070, 0x209f],
+  ['Currency Symbols', 0x20a0, 0x20cf],
+  ['Letterlike Symbols', 0x2100, 0x214f],
+  ['Number Forms', 0x2150, 0x218f],
+  ['Arrows', 0x2190, 0x21ff],
+  ['Mathematical Operators', 0x2200, 0x22ff],
+  ['Miscellaneous Technical', 0x2300, 0x23ff],
+  ['Enclosed Alphanumerics', 0x2460, 0x24ff],
+  ['Box Drawing', 0x2500, 0x257f],
+  ['Block Elements', 0x2580, 0x259f],
+  ['Geometric Shapes', 0x25a0, 0x25ff],
+  ['Miscellaneous Symbols', 0x2600, 0x26ff],
+  ['Dingbats', 0x2700, 0x27bf],
+  ['Latin Extended-C', 0x2c60, 0x2c7f],
+  ['CJK Symbols and Punctuation', 0x3000, 0x303f],
+  ['Kana', 0x3040, 0x30ff],
+  ['CJK Ideographs', 0x4e00, 0x9fff],
+  ['Latin Extended-D', 0xa720, 0xa7ff],
+  ['Hangul Syllables', 0xac00, 0xd7af],
+  ['Private Use Area', 0xe000, 0xf8ff],
+  ['Alphabetic Presentation Forms', 0xfb00, 0xfb4f],
+  ['Arabic Presentation Forms-B', 0xfe70, 0xfeff],
+  ['Halfwidth and Fullwidth Forms', 0xff00, 0xffef],
+  ['Emoji and Pictographs', 0x1f300, 0x1faff],
+];
+
+export function unicodeBlockName(codePoint: number): string {
+  const block = UNICODE_BLOCKS.find(([, first, last]) => codePoint >= first && codePoint <= last);
+  return block?.[0] ?? 'Other';
+}

@@ -1,0 +1,126 @@
+import type { ListSpec } from '../../core/document/text-types';
+import type { App } from '../../shell/app/app';
+import { getParaAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
+import { MIXED } from '../../type/engine/styled-ranges';
+import { LIST_INDENT } from './lists';
+
+const BULLET_CHARACTERS = [
+  ['•', 'Bullet'],
+  ['◦', 'White Bullet'],
+  ['▪', 'Small Square'],
+  ['–', 'En Dash'],
+  ['—', 'Em Dash'],
+  ['→', 'Arrow'],
+  ['✓', 'Check Mark'],
+  ['★', 'Star'],
+  ['◆', 'Diamond'],
+] as const;
+
+const NUMBER_FORMATS = [
+  { value: '1', label: '1, 2, 3' },
+  { value: '01', label: '01, 02, 03' },
+  { value: 'a', label: 'a, b, c' },
+  { value: 'A', label: 'A, B, C' },
+  { value: 'i', label: 'i, ii, iii' },
+  { value: 'I', label: 'I, II, III' },
+] as const satisfies readonly { value: ListSpec['format']; label: string }[];
+
+interface ListValues {
+  kind: ListSpec['kind'] | 'none';
+  bullet: string;
+  format: NonNullable<ListSpec['format']>;
+  suffix: string;
+  start: number;
+  indentLeft: number;
+  markerAt: number;
+}
+
+/** Asks which markers the targeted paragraphs have and where these stand. */
+export async function bulletsDialog(app: App): Promise<void> {
+  const attrs = getParaAttrs(app);
+  if (!attrs) return;
+  const list: ListSpec = attrs.list && attrs.list !== MIXED ? attrs.list : { kind: 'bullet' };
+  const left = attrs.indentLeft === MIXED ? LIST_INDENT : attrs.indentLeft;
+  const first = attrs.indentFirst === MIXED ? -LIST_INDENT : attrs.indentFirst;
+  const bullets = BULLET_CHARACTERS.map(([value, name]) => ({
+    value: value as string,
+    label: `${value}  ${name}`,
+  }));
+  const bullet = list.bullet ?? '•';
+  // Files may bring any character.
+  if (!bullets.some(({ value }) => value === bullet)) bullets.push({ value: bullet, label: bullet });
+  const isNot = (kind: ListSpec['kind']) => (values: ListValues) => values.kind !== kind;
+
+  const values = await app.dialogs.form<ListValues>({
+    title: 'Bullets and Numbering',
+    fields: [
+      {
+        key: 'kind',
+        label: 'List',
+        type: 'radio',
+        value: list.kind,
+        options: [
+          { value: 'bullet', label: 'Bullets' },
+          { value: 'number', label: 'Numbers' },
+          { value: 'none', label: 'None' },
+        ],
+      },
+      {
+        key: 'bullet',
+        label: 'Bullet',
+        type: 'select',
+        value: bullet,
+        options: bullets,
+        disabled: isNot('bullet'),
+      },
+      {
+        key: 'format',
+        label: 'Number Style',
+        type: 'select',
+        value: list.format ?? '1',
+        options: NUMBER_FORMATS,
+        disabled: isNot('number'),
+      },
+      { key: 'suffix', label: 'After Number', value: list.suffix ?? '.', disabled: isNot('number') },
+      {
+        key: 'start',
+        label: 'Start At',
+        type: 'number',
+        value: list.start ?? 1,
+        min: 0,
+        max: 9999,
+        disabled: isNot('number'),
+      },
+      { label: 'Position', type: 'heading' },
+      {
+        key: 'indentLeft',
+        label: 'Text Indent',
+        type: 'length',
+        value: left || LIST_INDENT,
+        min: 0,
+        max: 5000,
+      },
+      {
+        key: 'markerAt',
+        label: 'Marker Indent',
+        type: 'length',
+        value: left + first,
+        min: -5000,
+        max: 5000,
+        help: 'Where the bullet or number starts, from the frame edge.',
+      },
+    ],
+  });
+  if (!values) return;
+  const { indentLeft, markerAt } = values;
+  const made = chosenList(values);
+  const patch = made ? { list: made, indentLeft, indentFirst: markerAt - indentLeft } : { list: null };
+  setParaAttrs(app, patch, { label: 'Bullets and Numbering' });
+}
+
+function chosenList({ kind, bullet, format, suffix, start }: ListValues): ListSpec | null {
+  if (kind === 'none') return null;
+  if (kind === 'bullet') return { kind, bullet };
+  const from = Math.round(start);
+  return { kind, format, suffix, ...(from !== 1 && { start: from }) };
+}

@@ -1,0 +1,84 @@
+import type { TextNode } from '../../core/document/node';
+import type { ListSpec, ParaAttrs, TabStop } from '../../core/document/text-types';
+import type { App } from '../../shell/app/app';
+import { getParaAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
+import { activeTypeSession, selectedStoryHeads } from '../../type/attributes/type-targets';
+import { listMarkers } from '../../type/engine/list-markers';
+import { paraAttrsAt, paragraphIndexAt, paragraphRanges, styleParaRange } from '../../type/engine/paragraphs';
+import { replaceText, type TextPatch } from '../../type/engine/restyle-text';
+import { MIXED, runOverridesAt } from '../../type/engine/styled-ranges';
+
+/** How far the text of a new list stands in from its markers, in points. */
+export const LIST_INDENT = 18;
+
+/** Gives the targeted paragraphs a list of a kind, or takes it away where all of them have one. */
+export function toggleList(app: App, kind: ListSpec['kind']): void {
+  const attrs = getParaAttrs(app);
+  if (!attrs) return;
+  const { list, indentLeft, indentFirst } = attrs;
+  const current = list === MIXED ? null : list;
+  const name = kind === 'bullet' ? 'Bullets' : 'Numbers';
+  if (current?.kind === kind) {
+    setParaAttrs(app, { list: null }, { label: `Remove ${name}` });
+    return;
+  }
+  const made: ListSpec =
+    kind === 'bullet'
+      ? { kind, bullet: current?.bullet ?? '•' }
+      : { kind, format: current?.format ?? '1', suffix: current?.suffix ?? '.' };
+  const hanging = { indentLeft: LIST_INDENT, indentFirst: -LIST_INDENT };
+  const isFlush = !indentLeft && !indentFirst;
+  setParaAttrs(app, { list: made, ...(isFlush && hanging) }, { label: `Apply ${name}` });
+}
+
+/** Makes the markers of the targeted paragraphs part of their text. */
+export function convertLists(app: App): void {
+  const { editor } = app;
+  if (!editor) return;
+  const { doc } = editor;
+  const session = activeTypeSession(app);
+  const edited = session?.node;
+  doc.transact('Convert Bullets and Numbering to Text', () => {
+    if (session && edited) {
+      const { text } = edited;
+      const { start, end } = session.range;
+      doc.update(edited.id, listToText(edited, paragraphIndexAt(text, start), paragraphIndexAt(text, end)));
+    } else {
+      for (const head of selectedStoryHeads(editor))
+        doc.update(head.id, listToText(head, 0, Number.POSITIVE_INFINITY));
+    }
+  });
+  if (!session?.node || !edited) return;
+  // The caret stays between the same letters.
+  const [before, after] = [paragraphRanges(edited.text), paragraphRanges(session.node.text)];
+  const moved = (offset: number): number => {
+    const index = paragraphIndexAt(edited.text, offset);
+    return after[index].end - (before[index].end - offset);
+  };
+  session.setSelection(moved(session.anchor), moved(session.caret));
+}
+
+/** The patch that writes the markers of the paragraphs from `first` to `last` into the text, a tab behind each. */
+export function listToText(node: TextNode, first: number, last: number): TextPatch {
+  const markers = listMarkers(node, node.text);
+  const ranges = paragraphRanges(node.text);
+  let changed = node;
+  for (let index = Math.min(last, markers.length - 1); index >= first; index--) {
+    const marker = markers[index];
+    if (marker === null) continue;
+    const { start } = ranges[index];
+    const { altGlyph: _, ...style } = runOverridesAt(changed, start);
+    changed = { ...changed, ...replaceText(changed, start, start, `${marker}\t`, style) };
+    const tabs = tabsBehindMarker(paraAttrsAt(changed, index));
+    changed = { ...changed, ...styleParaRange(changed, index, index, { list: null, tabs }) };
+  }
+  const { text, runs, paras, para } = changed;
+  return { text, runs, paras, para };
+}
+
+/** The stops of a paragraph with one where its text has begun. */
+function tabsBehindMarker({ tabs, indentLeft }: ParaAttrs): TabStop[] | null {
+  const kept = (tabs ?? []).filter(({ pos }) => Math.abs(pos - indentLeft) > 0.01);
+  if (indentLeft > 0) kept.push({ pos: indentLeft, align: 'left' });
+  return kept.length ? kept.sort((a, b) => a.pos - b.pos) : null;
+}

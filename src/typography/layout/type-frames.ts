@@ -1,0 +1,72 @@
+import { clamp, isFiniteNumber } from '../../base/numbers';
+import type { TextNode } from '../../core/document/node';
+import type { PathOptions } from '../../core/document/text-types';
+import type { App } from '../../shell/app/app';
+import { getParaAttrs } from '../../type/attributes/type-attributes';
+import { activeTypeSession, typeTargets } from '../../type/attributes/type-targets';
+import { layoutText } from '../../type/engine/layout';
+import { paragraphRanges, styleParaRange } from '../../type/engine/paragraphs';
+import { storyFrames, storyHead } from '../../type/stories/story-frames';
+
+/** What is set for texts as wholes, also where only a part of one is being edited. */
+
+export function pathTypeTargets(app: App): TextNode[] {
+  return typeTargets(app).filter(({ kind }) => kind === 'path');
+}
+
+export function toggleOpticalMargin(app: App): void {
+  const opticalMargin = getParaAttrs(app)?.opticalMargin !== true;
+  const heads = new Set(typeTargets(app).map(node => storyHead(app.editor!.doc, node)));
+  updateTexts(app, 'Optical Margin Alignment', heads, head =>
+    styleParaRange(head, 0, paragraphRanges(head.text).length - 1, { opticalMargin }),
+  );
+}
+
+/** Turns the lines of the targeted texts, with all frames of their threads. Vertical frames are rectangles. */
+export function setOrientation(app: App, vertical: boolean): void {
+  const { doc } = app.editor!;
+  const frames = new Set(typeTargets(app).flatMap(node => storyFrames(doc, node)));
+  const turning = [...frames].filter(frame => !!frame.vertical !== vertical);
+  if (!turning.length) return;
+  updateTexts(app, vertical ? 'Vertical Type' : 'Horizontal Type', turning, () =>
+    vertical ? { vertical, areaPath: undefined } : { vertical: undefined },
+  );
+}
+
+export function setPathEffect(app: App, effect: PathOptions['effect'], label: string): void {
+  updateTexts(app, label, pathTypeTargets(app), ({ pathOptions }) => ({
+    pathOptions: { ...pathOptions, effect },
+  }));
+}
+
+/** Brings the options of path type back to what they can be, such as a start beyond the path's end. */
+export function updatePathType(app: App): void {
+  updateTexts(app, 'Update Type on a Path', pathTypeTargets(app), node => ({
+    pathOptions: soundPathOptions(node),
+  }));
+}
+
+export function soundPathOptions(node: TextNode): Required<PathOptions> {
+  const { effect = 'rainbow', align = 'baseline', flip, spacing, start } = node.pathOptions ?? {};
+  const length = layoutText(node).path?.length ?? 0;
+  return {
+    effect,
+    align,
+    flip: !!flip,
+    spacing: isFiniteNumber(spacing) ? spacing : 0,
+    start: clamp(isFiniteNumber(start) ? start : 0, 0, Math.max(0, length - 1)),
+  };
+}
+
+function updateTexts(
+  app: App,
+  label: string,
+  texts: Iterable<TextNode>,
+  patchOf: (node: TextNode) => Partial<TextNode>,
+): void {
+  const { doc } = app.editor!;
+  doc.transact(label, () => {
+    for (const node of texts) doc.update(node.id, patchOf(node));
+  });
+  activeTypeSession(app)?.changed();
+}

@@ -1,0 +1,109 @@
+import type { CharAttrs } from '../../core/document/text-types';
+import type { ParsedFont } from '../../type/fonts/parsed-font';
+import type { Choice } from '../attribute-choices';
+
+/** What OpenType fonts offer, and whether a font does. Tags name the features of its substitution table. */
+
+export const FIGURE_OPTIONS: readonly Choice<CharAttrs['figures']>[] = [
+  { value: 'default', label: 'Default Figure' },
+  { value: 'tabular-lining', label: 'Tabular Lining' },
+  { value: 'proportional-lining', label: 'Proportional Lining' },
+  { value: 'proportional-oldstyle', label: 'Proportional Oldstyle' },
+  { value: 'tabular-oldstyle', label: 'Tabular Oldstyle' },
+];
+
+export const POSITION_OPTIONS: readonly Choice<CharAttrs['otPosition']>[] = [
+  { value: 'default', label: 'Default Position' },
+  { value: 'sups', label: 'Superscript' },
+  { value: 'subs', label: 'Subscript' },
+  { value: 'numr', label: 'Numerator' },
+  { value: 'dnom', label: 'Denominator' },
+];
+
+/** A feature that is on or off, with letters that it changes in many fonts. */
+export interface OpenTypeToggle {
+  key:
+    | 'ligatures'
+    | 'contextual'
+    | 'discretionary'
+    | 'swash'
+    | 'stylistic'
+    | 'titling'
+    | 'ordinals'
+    | 'fractions';
+  label: string;
+  sample: string;
+  tags: readonly string[];
+  /** Whether it is on where nothing is said of it. */
+  byDefault: boolean;
+}
+
+export const OPENTYPE_TOGGLES: readonly OpenTypeToggle[] = [
+  toggle('ligatures', 'Standard Ligatures', 'fi', 'liga', true),
+  toggle('contextual', 'Contextual Alternates', 'ct', 'calt clig', true),
+  toggle('discretionary', 'Discretionary Ligatures', 'st', 'dlig'),
+  toggle('swash', 'Swash', 'Q', 'swsh'),
+  toggle('stylistic', 'Stylistic Alternates', 'a', 'salt'),
+  toggle('titling', 'Titling Alternates', 'T', 'titl'),
+  toggle('ordinals', 'Ordinals', '1st', 'ordn'),
+  toggle('fractions', 'Fractions', '1/2', 'frac'),
+];
+
+function toggle(
+  key: OpenTypeToggle['key'],
+  label: string,
+  sample: string,
+  tags: string,
+  byDefault = false,
+): OpenTypeToggle {
+  return { key, label, sample, tags: tags.split(' '), byDefault };
+}
+
+/** The numbers that stylistic sets have. */
+export const STYLISTIC_SETS: readonly number[] = Array.from({ length: 20 }, (_, i) => i + 1);
+
+export const stylisticSetTag = (set: number): string => `ss${String(set).padStart(2, '0')}`;
+
+/** The feature tags of a font; null as long as it isn't known. */
+export type FeatureTags = ReadonlySet<string> | null;
+
+const tagsOfFonts = new WeakMap<ParsedFont, ReadonlySet<string>>();
+
+export function fontFeatureTagsOf(font: ParsedFont): ReadonlySet<string> {
+  let tags = tagsOfFonts.get(font);
+  if (!tags) {
+    tags = new Set(font.tables.gsub?.features.map(({ tag }) => tag));
+    tagsOfFonts.set(font, tags);
+  }
+  return tags;
+}
+
+/** Whether a font has any of the features behind a switch; fractions can also be made of numerators. */
+export function supportsToggle(tags: FeatureTags, { key, tags: wanted }: OpenTypeToggle): boolean {
+  return !tags || wanted.some(tag => tags.has(tag)) || (key === 'fractions' && tags.has('numr'));
+}
+
+export function supportsPosition(tags: FeatureTags, position: CharAttrs['otPosition']): boolean {
+  return !tags || position === 'default' || tags.has(position);
+}
+
+export function supportsStylisticSet(tags: FeatureTags, set: number): boolean {
+  return !tags || tags.has(stylisticSetTag(set));
+}
+
+/** Whether a font can set figures in a style, be it that its plain figures look so already. */
+export function supportsFigureStyle(tags: FeatureTags, figures: CharAttrs['figures']): boolean {
+  if (!tags || figures === 'default') return true;
+  const [spacing, shape] = figures.split('-');
+  const plainShape = tags.has('lnum') && !tags.has('onum') ? 'oldstyle' : 'lining';
+  const plainSpacing = tags.has('tnum') ? null : 'proportional';
+  const hasSpacing = tags.has(spacing === 'tabular' ? 'tnum' : 'pnum') || spacing === plainSpacing;
+  return hasSpacing && (tags.has(shape === 'lining' ? 'lnum' : 'onum') || shape === plainShape);
+}
+
+/** The sets after one of them was switched, as text stores them. */
+export function withStylisticSet(sets: readonly number[] | null, set: number): number[] | null {
+  const others = (sets ?? []).filter(each => each !== set);
+  const next = sets?.includes(set) ? others : [...others, set].sort((a, b) => a - b);
+  return next.length ? next : null;
+}

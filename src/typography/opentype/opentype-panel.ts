@@ -1,0 +1,94 @@
+import type { RunOverrides } from '../../core/document/text-types';
+import type { MenuSpec } from '../../shell/commands/menu-types';
+import { Panel } from '../../shell/panels/panel';
+import { buildElement } from '../../shell/ui/build-element';
+import { getCharAttrs, setCharAttrs } from '../../type/attributes/type-attributes';
+import { hasTypeTarget } from '../../type/attributes/type-targets';
+import { MIXED } from '../../type/engine/styled-ranges';
+import type { TypeControls } from '../panels/type-control';
+import {
+  FIGURE_OPTIONS,
+  OPENTYPE_TOGGLES,
+  POSITION_OPTIONS,
+  STYLISTIC_SETS,
+  supportsFigureStyle,
+  supportsPosition,
+  supportsStylisticSet,
+} from './opentype-choices';
+import { buildOpenTypeControls, chosenSets, stylisticSetEntry, tagsOfText } from './opentype-controls';
+
+/** Switches what the font of the targeted text offers beside its plain letters. */
+export class OpenTypePanel extends Panel {
+  private controls!: TypeControls;
+  private readonly note = buildElement('p.panel-note', { role: 'status' });
+
+  override build(): void {
+    this.controls = buildOpenTypeControls(this.app);
+    this.el.append(this.controls.el, this.note);
+  }
+
+  override update(): void {
+    const { app, editor } = this;
+    this.controls.el.inert = !editor;
+    if (editor) this.controls.refresh();
+    const target = editor && hasTypeTarget(app) ? '' : 'Settings apply to new type.';
+    const note = editor ? target : 'Open a document to set type.';
+    if (this.note.textContent !== note) this.note.textContent = note;
+  }
+
+  override menu(): MenuSpec[] {
+    const { app } = this;
+    const attrs = this.editor && getCharAttrs(app);
+    const enabled = !!attrs;
+    const tags = attrs ? tagsOfText(attrs) : null;
+    const set = (patch: RunOverrides, label: string) => () => setCharAttrs(app, patch, { label });
+    const sets = attrs ? chosenSets(attrs) : [];
+    const offered = STYLISTIC_SETS.filter(each => supportsStylisticSet(tags, each) || sets.includes(each));
+    const clear = { label: 'Clear Stylistic Sets', run: set({ stylisticSets: null }, 'Stylistic Sets') };
+    return [
+      ...OPENTYPE_TOGGLES.map(({ key, label, byDefault }): MenuSpec => {
+        const isOn = (attrs?.[key] ?? byDefault) === true;
+        return { label, enabled, checked: isOn, run: set({ [key]: !isOn }, label) };
+      }),
+      '-',
+      {
+        label: 'Figure',
+        submenu: FIGURE_OPTIONS.map(({ value, label }) => ({
+          label,
+          choice: true,
+          checked: (attrs?.figures ?? 'default') === value,
+          enabled: enabled && supportsFigureStyle(tags, value),
+          run: set({ figures: value }, 'Figure Style'),
+        })),
+      },
+      {
+        label: 'Position',
+        submenu: POSITION_OPTIONS.map(({ value, label }) => ({
+          label,
+          choice: true,
+          checked: (attrs?.otPosition ?? 'default') === value,
+          enabled: enabled && supportsPosition(tags, value),
+          run: set({ otPosition: value }, 'OpenType Position'),
+        })),
+      },
+      {
+        label: 'Stylistic Sets',
+        submenu: [
+          ...(offered.length
+            ? offered.map(each => ({ ...stylisticSetEntry(app, sets, each), label: `Set ${each}`, enabled }))
+            : [{ label: 'None in This Font', enabled: false, run: () => {} }]),
+          ...(sets.length || attrs?.stylisticSets === MIXED ? ['-', clear] : []),
+        ],
+      },
+      '-',
+      { label: 'Reset OpenType Features', enabled, run: set(OPENTYPE_DEFAULTS, 'Reset OpenType Features') },
+    ];
+  }
+}
+
+const OPENTYPE_DEFAULTS: RunOverrides = {
+  ...Object.fromEntries(OPENTYPE_TOGGLES.map(({ key, byDefault }) => [key, byDefault])),
+  figures: 'default',
+  otPosition: 'default',
+  stylisticSets: null,
+};

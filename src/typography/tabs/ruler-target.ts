@@ -1,0 +1,50 @@
+import type { TextNode } from '../../core/document/node';
+import type { App } from '../../shell/app/app';
+import { activeTypeSession, typeTargets } from '../../type/attributes/type-targets';
+import { areaCells } from '../../type/engine/area-cells';
+import { lineIndexOfChar } from '../../type/engine/caret';
+import { layoutText } from '../../type/engine/layout';
+
+/** What a tab ruler measures, in the text's own space. */
+export interface TabRulerTarget {
+  node: TextNode;
+  /** Where positions count from. */
+  origin: number;
+  width: number;
+  /** The upper edge of horizontal text that a ruler can stand above. */
+  top: number | null;
+  vertical: boolean;
+}
+
+/** Text without a frame has no width of its own. */
+const PATH_WIDTH = 400;
+const LEAST_POINT_WIDTH = 288;
+const BEYOND_POINT_TEXT = 72;
+
+export function tabRulerTarget(app: App): TabRulerTarget | null {
+  const targets = typeTargets(app);
+  const node = editedFrame(app) ?? targets.find(({ kind }) => kind === 'area') ?? targets[0];
+  if (!node) return null;
+  const vertical = !!node.vertical;
+  if (node.kind === 'area') {
+    // Tabs count from the edge of the column that they stand in; all columns are as wide.
+    const [cell] = areaCells(node, vertical);
+    const width = Math.max(1, cell.w - 2 * cell.inset);
+    return vertical
+      ? { node, origin: 0, width, top: null, vertical }
+      : { node, origin: cell.x + cell.inset, width, top: cell.y, vertical };
+  }
+  if (node.kind === 'path' || vertical) return { node, origin: 0, width: PATH_WIDTH, top: null, vertical };
+  const { bounds } = layoutText(node);
+  const width = Math.max(LEAST_POINT_WIDTH, bounds.w + BEYOND_POINT_TEXT);
+  return { node, origin: node.x, width, top: bounds.y, vertical };
+}
+
+/** The frame of a thread in which the caret stands. */
+function editedFrame(app: App): TextNode | null {
+  const session = activeTypeSession(app);
+  const layout = session?.layout;
+  if (!session || !layout?.frames) return null;
+  const line = layout.lines[lineIndexOfChar(layout, session.caret, session.endsLine)];
+  return layout.frames[line?.frame ?? 0];
+}

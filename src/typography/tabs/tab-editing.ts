@@ -1,0 +1,157 @@
+import type { ParaAttrs, TabStop } from '../../core/document/text-types';
+import type { App } from '../../shell/app/app';
+import { getParaAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
+import { MIXED } from '../../type/engine/styled-ranges';
+import { sortedTabStops } from '../../type/engine/tabs';
+import { type TabRulerTarget, tabRulerTarget } from './ruler-target';
+import {
+  alignedStop,
+  findStop,
+  lengthOr0,
+  putStop,
+  repeatStop,
+  rulerSteps,
+  type TabAlignment,
+  toThousandths,
+} from './tab-stops';
+
+/** Steps of one drag share a key. */
+export interface TabStep {
+  coalesce?: string;
+}
+
+export type IndentKind = 'first' | 'left';
+
+/** The tab stops and indents of the targeted paragraphs, as the panel and both rulers change them. */
+export class TabEditing {
+  /** The chosen stop by its place among the sorted ones. */
+  selected: number | null = null;
+  /** What new stops are. */
+  newAlign: TabAlignment = 'left';
+  target: TabRulerTarget | null = null;
+  /** Pixels for a point on the panel's ruler, whose ticks stops snap to. */
+  scale = 1;
+  private readonly app: App;
+  private readonly changed: () => void;
+
+  constructor(app: App, changed: () => void) {
+    this.app = app;
+    this.changed = changed;
+  }
+
+  get unit(): string {
+    return this.app.editor?.doc.root.units ?? 'pt';
+  }
+
+  get isMixed(): boolean {
+    return getParaAttrs(this.app)?.tabs === MIXED;
+  }
+
+  /** In the order of their positions; none where the paragraphs differ. */
+  get stops(): readonly TabStop[] {
+    const tabs = getParaAttrs(this.app)?.tabs;
+    return tabs === MIXED ? [] : sortedTabStops(tabs);
+  }
+
+  get selectedStop(): TabStop | null {
+    return this.selected === null ? null : (this.stops[this.selected] ?? null);
+  }
+
+  get indents(): { left: number; first: number } {
+    const attrs = getParaAttrs(this.app);
+    return { left: lengthOr0(attrs?.indentLeft), first: lengthOr0(attrs?.indentFirst) };
+  }
+
+  /** Finds out what is targeted now. */
+  follow(): void {
+    this.target = tabRulerTarget(this.app);
+    if (!this.selectedStop) this.selected = null;
+  }
+
+  snap(pos: number): number {
+    const inside = Math.min(this.target?.width ?? 0, Math.max(0, pos));
+    if (!this.app.prefs.get('tabsSnap')) return toThousandths(inside);
+    const { minor } = rulerSteps(this.scale, this.unit);
+    return toThousandths(Math.round(inside / minor) * minor);
+  }
+
+  select(index: number | null): void {
+    this.selected = index;
+    this.newAlign = this.selectedStop?.align ?? this.newAlign;
+    this.changed();
+  }
+
+  /** Answers where the stop stands in the list. One that is there already is left as it is. */
+  addTab(pos: number, step?: TabStep): number {
+    const { stops } = this;
+    const known = findStop(stops, pos);
+    if (known >= 0) return known;
+    const put = putStop(stops, alignedStop({ pos }, this.newAlign));
+    this.selected = put.index;
+    this.setStops(put.stops, 'Add Tab', step);
+    return put.index;
+  }
+
+  moveTab(index: number, pos: number, step?: TabStep): number {
+    const { stops } = this;
+    const moved = putStop(stops.toSpliced(index, 1), { ...stops[index], pos: Math.max(0, pos) });
+    this.selected = moved.index;
+    this.setStops(moved.stops, 'Move Tab', step);
+    return moved.index;
+  }
+
+  removeTab(index: number, step?: TabStep): void {
+    this.selected = null;
+    this.setStops(this.stops.toSpliced(index, 1), 'Delete Tab', step);
+  }
+
+  setAlign(align: TabAlignment): void {
+    this.newAlign = align;
+    if (this.selectedStop) this.changeSelected(stop => alignedStop(stop, align), 'Tab Alignment');
+    else this.changed();
+  }
+
+  setLeader(leader: string): void {
+    this.changeSelected(({ leader: _, ...stop }) => ({ ...stop, ...(leader && { leader }) }), 'Tab Leader');
+  }
+
+  setDecimal(decimal: string): void {
+    this.changeSelected(stop => ({ ...stop, decimal: decimal || '.' }), 'Tab Alignment');
+  }
+
+  repeatTab(): void {
+    const { selected, target, stops, indents } = this;
+    const repeated = selected !== null && target && repeatStop(stops, selected, indents.left, target.width);
+    if (repeated) this.setStops(repeated, 'Repeat Tab');
+  }
+
+  clearTabs(): void {
+    this.selected = null;
+    this.setStops([], 'Clear Tabs');
+  }
+
+  /** The first line keeps its place when the others move. */
+  moveIndent(kind: IndentKind, pos: number, step?: TabStep): void {
+    const { left, first } = this.indents;
+    if (kind === 'first') this.set({ indentFirst: pos - left }, 'First-Line Indent', step);
+    else this.set({ indentLeft: pos, indentFirst: left + first - pos }, 'Left Indent', step);
+  }
+
+  resetIndents(): void {
+    this.set({ indentLeft: 0, indentFirst: 0 }, 'Reset Indents');
+  }
+
+  private changeSelected(change: (stop: TabStop) => TabStop, label: string): void {
+    const { selected, selectedStop, stops } = this;
+    if (selected !== null && selectedStop) this.setStops(stops.with(selected, change(selectedStop)), label);
+  }
+
+  private setStops(stops: readonly TabStop[], label: string, step?: TabStep): void {
+    this.set({ tabs: stops.length ? [...stops] : null }, label, step);
+  }
+
+  private set(patch: Partial<ParaAttrs>, label: string, step?: TabStep): void {
+    setParaAttrs(this.app, patch, { label, ...step });
+    this.changed();
+  }
+}
