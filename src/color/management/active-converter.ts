@@ -1,4 +1,4 @@
-import { cmykToRgb, type PixelConverter, rgbToCmyk } from '../../paint/model/color';
+import { cmykToRgb, type InkTable, type PixelConverter, rgbToCmyk } from '../../paint/model/color';
 import type { App } from '../../shell/app/app';
 import type { ColorTransform } from '../icc/color-transform';
 import { documentCmykToRgbTransform, documentRgbToCmykTransform, gamutCorrection } from './document-profiles';
@@ -36,6 +36,11 @@ export class ActiveConverter implements PixelConverter {
   };
 
   readonly forPixels = (): PixelConverter => convert(this.transforms, 'fast');
+
+  readonly inkTable = async (): Promise<InkTable | null> => {
+    const table = await this.transforms.toRgb?.prepare();
+    return table ? { points: table.n, data: table.data } : null;
+  };
 
   /** Finding them anew for each colour would take longer than converting it. */
   private get transforms(): Transforms {

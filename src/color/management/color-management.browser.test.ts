@@ -4,6 +4,9 @@ import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-a
 import type { Document } from '../../core/document/document';
 import type { PathNode, RootRecord } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import { decodeBesidePage } from '../../io/foreign/decode-beside-page';
+import { writeTiff } from '../../io/foreign/raster/write-tiff';
+import { colorConverter } from '../../paint/model/color';
 import type { App } from '../../shell/app/app';
 import { installViewAndWindow } from '../../shell/workspace/install';
 import { clipboardStore } from '../../tools/operations/clipboard-hooks';
@@ -106,4 +109,18 @@ test('the user decides about opened and pasted colours of other profiles', async
   topDialog()!.querySelector<HTMLInputElement>('[value="assign"]')!.click();
   await pressInDialog('OK');
   await vi.waitFor(() => expect(app.editor!.doc.root.colorProfile).toBe('srgb'));
+});
+
+test('a picture in printing inks looks as it did when it was written', async () => {
+  const sky = [120, 160, 200, 255];
+  const data = new Uint8ClampedArray([...sky, ...sky]);
+  await vi.waitFor(() => expect(colorConverter.inkTable).toBeDefined());
+  const tiff = await writeTiff({ width: 2, height: 1, data }, { mode: 'cmyk' });
+  const { bytes } = (await decodeBesidePage(tiff, () => {}))!;
+  const picture = await createImageBitmap(new Blob([bytes], { type: 'image/png' }));
+  const context = document.createElement('canvas').getContext('2d')!;
+  context.drawImage(picture, 0, 0);
+  context.getImageData(0, 0, 1, 1).data.forEach((value, i) => {
+    expect(Math.abs(value - sky[i])).toBeLessThan(6);
+  });
 });

@@ -17,7 +17,8 @@ import { bakeDocument } from '../../io/baked-document';
 import { rgbToHex } from '../../paint/model/color';
 import { isGradientPaint } from '../../paint/model/gradient';
 import { mapNodePaints } from '../node-paints';
-import { spotCoverage, spotInks } from './spot-inks';
+import { spotCoverage } from '../spot-coverage';
+import { spotInks } from './spot-inks';
 
 const WHITE = '#ffffff';
 

@@ -4,10 +4,11 @@ import type { Document } from '../../core/document/document';
 import type { Node, Swatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { swatchById } from '../../paint/swatches/swatches';
+import { spotCoverage } from '../spot-coverage';
 import { plateDocument } from './plate-document';
 import { platesUsed } from './plates-used';
 import { applySpotColorSettings } from './spot-colors-dialog';
-import { spotCmykDefinitions, spotCoverage, spotInks } from './spot-inks';
+import { spotCmykDefinitions, spotInks } from './spot-inks';
 
 const solid = (color: string, extra = {}): Paint => ({ type: 'solid', color, ...extra });
 const ORANGE: Swatch = { id: 'ink', name: 'Orange', paint: solid('#ff6600'), spot: true, global: true };

@@ -1,8 +1,7 @@
-import { clamp, isFiniteNumber } from '../../base/numbers';
+import { isFiniteNumber } from '../../base/numbers';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Swatch } from '../../core/document/node';
 import type { Cmyk, SolidPaint } from '../../core/document/paint-types';
-import { hexToRgb } from '../../paint/model/color';
 import { swatchesOf } from '../../paint/swatches/swatches';
 
 declare module '../../core/document/node' {
@@ -53,18 +52,4 @@ export function spotCmykDefinitions(doc: DocumentView): Map<string, Cmyk & { col
       definitions.set(id, { c, m, y, k, color: paint.color } as Cmyk & { color: string });
   }
   return definitions;
-}
-
-/** How much of an ink, 0 to 1, gives a colour: its tint where that is known. */
-export function spotCoverage(color: string, ink: string, tint?: number | null): number {
-  if (isFiniteNumber(tint)) return clamp(tint, 0, 1);
-  const [a, b] = [hexToRgb(color), hexToRgb(ink)];
-  let shared = 0;
-  let whole = 0;
-  for (const channel of ['r', 'g', 'b'] as const) {
-    const taken = 1 - b[channel] / 255;
-    shared += (1 - a[channel] / 255) * taken;
-    whole += taken * taken;
-  }
-  return whole < 1e-6 ? 1 : clamp(shared / whole, 0, 1);
 }

@@ -34,11 +34,20 @@ export const colorConverter: {
   gamut(color: Rgb): Rgb | null;
   /** The first two for pictures, where the exact ones would take minutes; absent where these are quick enough. */
   forPixels?(): PixelConverter;
+  /** What inks look like, for workers. */
+  inkTable?(): Promise<InkTable | null>;
 } = { toCmyk: rgbToCmyk, toRgb: cmykToRgb, gamut: () => null };
 
 export interface PixelConverter {
   toCmyk(color: Rgb): Cmyk;
   toRgb(ink: Cmyk): Rgb;
+}
+
+/** Red, green and blue from 0 to 1 at regular points of the four inks, black varying fastest. */
+export interface InkTable {
+  /** Of each ink. */
+  points: number;
+  data: Float32Array;
 }
 
 /** Asked once for each picture. */
