@@ -11,11 +11,6 @@ beforeEach(async () => {
 });
 afterEach(() => person.leave());
 
-const panel = (name: string) =>
-  person.page
-    .getByRole('toolbar', { name: 'More panels' })
-    .getByRole('button', { name, exact: true })
-    .click();
 /** What the canvas shows at a place, as hex digits. */
 const colorAt = (x: number, y: number) =>
   person.page.evaluate(
@@ -35,7 +30,7 @@ it('colours of a swatch follow it, gradients and arrows are drawn by hand, and a
   await person.drag(300, 350, 450, 450);
   await person.press('v', 'Control+a');
 
-  await panel('Swatches');
+  await person.panel('Swatches');
   await page.getByRole('button', { name: 'New Swatch', exact: true }).click();
   await page.getByRole('combobox', { name: 'Color Type' }).selectOption('global');
   await page.getByLabel('Swatch Name').fill('Brand');
@@ -53,7 +48,7 @@ it('colours of a swatch follow it, gradients and arrows are drawn by hand, and a
 
   await person.press('\\');
   await person.drag(300, 520, 500, 520);
-  await panel('Stroke');
+  await person.panel('Stroke');
   await page.getByLabel('Weight', { exact: true }).fill('10');
   await page.getByLabel('Dashed Line').check();
   await page.getByRole('button', { name: 'End arrowhead', exact: true }).click();

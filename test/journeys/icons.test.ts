@@ -126,12 +126,11 @@ async function drawMoonAndSunset(): Promise<void> {
 /** Two rays that face each other turn about their middle, the center of the sun. */
 async function drawRays(): Promise<void> {
   const { page, press, pull, stroke, choose } = hand;
-  const strip = page.getByRole('toolbar', { name: 'More panels' });
   await pull('\\', '64,20 64,28');
   await stroke(SUN, '7');
-  await strip.getByRole('button', { name: 'Stroke', exact: true }).click();
+  await hand.panel('Stroke');
   await page.getByRole('radio', { name: 'Round Cap' }).click();
-  await strip.getByRole('button', { name: 'Stroke', exact: true }).click();
+  await hand.panel('Stroke');
   await pull('\\', '64,100 64,108');
   await press('Control+a');
   await choose('Object', 'Transform', 'Rotate...');

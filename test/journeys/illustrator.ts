@@ -82,8 +82,7 @@ export async function takeSeat(unit: keyof typeof UNITS = 'pt'): Promise<Illustr
     await giveColor(hex);
   };
   const gradient = async ({ type = 'Linear', angle, stops }: Gradient): Promise<void> => {
-    const strip = page.getByRole('toolbar', { name: 'More panels' });
-    await strip.getByRole('button', { name: 'Gradient', exact: true }).click();
+    await person.panel('Gradient');
     const panel = page.locator('.panel-gradient');
     await panel.getByRole('button', { name: 'Apply White, Black' }).click();
     const list = stops.split(', ').map(stop => stop.split(' '));
@@ -98,7 +97,7 @@ export async function takeSeat(unit: keyof typeof UNITS = 'pt'): Promise<Illustr
     }
     if (type !== 'Linear') await panel.getByRole('radio', { name: `${type} Gradient` }).click();
     if (angle) await enter(panel, 'Angle', String(angle));
-    await strip.getByRole('button', { name: 'Gradient', exact: true }).click();
+    await person.panel('Gradient');
   };
   const fill = (paint: Paint): Promise<void> =>
     paint && typeof paint === 'object' ? gradient(paint) : color('Fill color', paint);

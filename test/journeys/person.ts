@@ -12,6 +12,8 @@ export interface Person {
   page: Page;
   /** Runs a command through the menu bar, by the texts of menu, submenus and entry. */
   choose(...path: string[]): Promise<void>;
+  /** Opens a panel through the Window menu, or closes it; its button may stand in a menu of the strip. */
+  panel(name: string): Promise<void>;
   drag(x0: number, y0: number, x1: number, y1: number): Promise<void>;
   click(x: number, y: number, clickCount?: number): Promise<void>;
   press(...keys: string[]): Promise<void>;
@@ -104,19 +106,26 @@ async function personAt(page: Page, server: BrowserServer): Promise<Person> {
   const shows = (name: string) =>
     page.waitForFunction(title => document.title === title, `${name} - Tessary`);
 
+  const choose: Person['choose'] = async (menu, ...path) => {
+    await page.getByRole('menubar').getByRole('menuitem', { name: menu, exact: true }).click();
+    for (const label of path) {
+      const entries = page.getByRole('menu').last().locator('[role^=menuitem]');
+      await entries
+        .filter({ hasText: startingWith(label) })
+        .first()
+        .click();
+    }
+  };
+
   await load();
   return {
     page,
     shows,
-    async choose(menu, ...path) {
-      await page.getByRole('menubar').getByRole('menuitem', { name: menu, exact: true }).click();
-      for (const label of path) {
-        const entries = page.getByRole('menu').last().locator('[role^=menuitem]');
-        await entries
-          .filter({ hasText: startingWith(label) })
-          .first()
-          .click();
-      }
+    choose,
+    async panel(name) {
+      const panel = page.getByRole('dialog', { name, exact: true });
+      if (await panel.isVisible()) await panel.getByRole('button', { name: 'Close panel' }).click();
+      else await choose('Window', name);
     },
     async drag(x0, y0, x1, y1) {
       await page.mouse.move(...(await onCanvas(x0, y0)));

@@ -115,11 +115,7 @@ async function drawAxes(): Promise<void> {
 }
 
 /** Opens the Stroke panel, or closes it. */
-const strokePanel = () =>
-  hand.page
-    .getByRole('toolbar', { name: 'More panels' })
-    .getByRole('button', { name: 'Stroke', exact: true })
-    .click();
+const strokePanel = () => hand.panel('Stroke');
 
 async function drawDimensions(): Promise<void> {
   const { page, press, pull, pen, stroke, letters, write, set } = hand;
