@@ -5,6 +5,7 @@ import { geometricBounds } from '../../core/bounds/node-bounds';
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import { createCompound, createGroup, createImage, createPath } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
+import { childRecords } from '../../core/document/document-view';
 import type { Node, PathNode } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
@@ -24,6 +25,7 @@ import {
   regridEnvelopeMesh,
 } from './envelope-meshes';
 import {
+  expandEnvelope,
   makeEnvelope,
   releaseEnvelope,
   resetWithMesh,
@@ -147,6 +149,19 @@ test('images get a grid as fine as the fidelity says, also in an envelope within
   const outer = change(doc, () => makeEnvelope(editorOf(doc), [id], { warp: { style: 'flag' } }))!;
   const [group] = artworkOf(doc, outer).items;
   expect(artworkOf(doc, outer).extra.get(group.children![0])).toMatchObject({ type: 'warpedImage', nu: 19 });
+});
+
+test('an image whose pixels are missing stays in the document when its envelope is expanded', () => {
+  const image = createImage('photo', 200, 100, [1, 0, 0, 1, 30, 40], { id: 'image', name: 'Beach' });
+  const { doc, id } = made([image], { mode: 'mesh' });
+  const expanded = change(doc, () => expandEnvelope(doc, id))!;
+  const [clipped] = childRecords(doc, doc.get(expanded));
+  expect(clipped).toMatchObject({ type: 'group', clip: true, name: 'Beach' });
+  const [picture, border] = childRecords(doc, clipped);
+  expect(picture).toMatchObject({ type: 'image', asset: 'photo', width: 200, height: 100 });
+  expect(rounded(picture, doc)).toEqual([30, 40, 200, 100]);
+  expect(border).toMatchObject({ type: 'path', fill: null });
+  expect(doc.assets.size).toBe(0);
 });
 
 test('gradients become bands as far as the shape reaches, and are clipped by it', () => {
