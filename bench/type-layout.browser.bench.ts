@@ -1,7 +1,8 @@
 import { it } from 'vitest';
-import { createText } from '../src/core/document/create-node';
+import { createPath, createText } from '../src/core/document/create-node';
 import type { TextNode } from '../src/core/document/node';
 import { CHAR_DEFAULTS, TEXT_PARA_DEFAULTS } from '../src/core/document/node-defaults';
+import { ellipseAnchors } from '../src/core/geometry/shapes';
 import { TextEngineHooks } from '../src/type/engine/hooks';
 import { layoutText } from '../src/type/engine/layout';
 import { replaceText } from '../src/type/engine/restyle-text';
@@ -103,4 +104,33 @@ it('types in a long text', async () => {
       { name: 'the median', ms: median, baseline: 16.7 },
     ],
   );
+});
+
+it('moves an object through a column that flows around it', async () => {
+  const text = storyText().slice(0, 5000);
+  const para = { ...TEXT_PARA_DEFAULTS, align: 'justify', hyphenate: true } as const;
+  const char = { ...CHAR_DEFAULTS, fontSize: 8 };
+  const column = createText(text, 10, 10, { id: 'text', kind: 'area', width: 250, height: 900, char, para });
+  const wrap = { offset: 6, invert: false };
+  const circle = createPath(ellipseAnchors(80, 0, 90, 90), true, {}, { id: 'circle', textWrap: wrap });
+  const hand = await startHand(drawing(column, circle), installType);
+  await loadHyphenationPatterns('en-US');
+  const canvas = hand.app.views.get(hand.editor)!;
+  const times: number[] = [];
+  hand.editor.select(['circle']);
+  hand.press([125, 45]);
+  for (let i = 1; i <= 60; i++) {
+    await new Promise(resolve => requestAnimationFrame(resolve));
+    const start = performance.now();
+    hand.move([125 + (i % 7), 45 + 8 * i]);
+    canvas.renderNow();
+    times.push(performance.now() - start);
+  }
+  hand.release([125, 525]);
+  hand.close();
+  const [best, median] = [0, 30].map(k => times.sort((a, b) => a - b)[k]);
+  report('A move of an object through a column of 5,000 characters, shown, against two display frames', [
+    { name: 'the fastest', ms: best, baseline: 33.3, bound: 1 },
+    { name: 'the median', ms: median, baseline: 33.3, bound: 1 },
+  ]);
 });

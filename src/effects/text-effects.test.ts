@@ -12,6 +12,7 @@ import { generateLive } from '../core/live/generate-live';
 import { isLiveNode, registerLiveKind } from '../core/live/live-kinds';
 import { effectSubpaths } from '../core/live/path-effects';
 import { artworkSettled } from '../core/live/settled-artwork';
+import { TextEngineHooks } from '../type/engine/hooks';
 import { fontSource } from '../type/fonts/load-fonts';
 import './distort-effects';
 import { makeEffect } from './effect-types';
@@ -75,4 +76,21 @@ it('keeps the colours of characters apart, and bends all of them as one object',
   expect(edges.map(edge => edge - plain[0])).toEqual(
     plain.map(edge => expect.closeTo(2 * (edge - plain[0]))),
   );
+});
+
+it('follows a frame whose text is set anew though its record is the same', async () => {
+  const doc = textWith([MOVE], { kind: 'area', width: 100, height: 50 });
+  await shapesOf(doc);
+  const before = generateLive(doc, doc.get('t'));
+  expect(generateLive(doc, doc.get('t'))).toBe(before);
+  const square = [0, 20].flatMap(x => [
+    { x, y: x },
+    { x: 20 - x, y: 20 },
+  ]);
+  TextEngineHooks.wraps = () => ({ deps: [square], list: [{ polys: [square] }] });
+  try {
+    expect(generateLive(doc, doc.get('t'))).not.toBe(before);
+  } finally {
+    TextEngineHooks.wraps = null;
+  }
 });

@@ -8,7 +8,9 @@ import { installPaintRouting } from './attributes/paint-routing';
 import { installTypeMenu } from './commands/install-type-menu';
 import { installFontManager } from './install-font-manager';
 import type { TextOutlineItem } from './outlines/text-outlines';
-import { TYPE_TOOLS, VERTICAL_FRAME_TOOLS } from './tools/type-tool-classes';
+import { THREAD_COMMANDS } from './stories/thread-commands';
+import { THREAD_TOOL, TYPE_TOOLS, VERTICAL_FRAME_TOOLS } from './tools/type-tool-classes';
+import { WRAP_COMMANDS } from './wrap/wrap-commands';
 
 const textOutlines = loadOnce(() => import('./outlines/text-outlines'));
 
@@ -32,5 +34,7 @@ export function installType(app: App): void {
   installPaintRouting(app);
   app.textOutlines = async node => (await textOutlines()).textOutlineItems(node);
   installTypeMenu(app);
+  app.registerTool(THREAD_TOOL);
+  app.commands.register([...THREAD_COMMANDS, ...WRAP_COMMANDS]);
   for (const tool of VERTICAL_FRAME_TOOLS) app.registerTool(tool);
 }

@@ -1,12 +1,18 @@
-import { plug } from '../base/plug';
+import { plug, wrap } from '../base/plug';
 import { copyHooks } from '../core/document/copy-subtrees';
 import { deletionHooks } from '../core/document/deletion-hooks';
 import type { App } from '../shell/app/app';
+import { canvasWidgets } from '../tools/selection/canvas-widgets';
+import { directSelectionPlugins } from '../tools/selection/direct-selection-hooks';
 import { installTypeMetrics } from './attributes/type-metrics';
+import { docOfNode } from './attributes/type-targets';
+import { TextEngineHooks } from './engine/hooks';
 import { installShapingHooks } from './fonts/shape-run';
 import { hyphenateOnDemand } from './hyphenate-on-demand';
 import { healThreads, threadCopies } from './stories/edit-threads';
+import { portPlugin, portWidget } from './stories/press-ports';
 import { installStoryHook } from './stories/story-hook';
+import { textWrapsFor } from './wrap/text-wraps';
 
 export { paintTypeOverlay } from './overlay/type-overlay';
 
@@ -15,5 +21,15 @@ export function installWithText(app: App): void {
   hyphenateOnDemand(app);
   installTypeMetrics(app);
   installStoryHook(app);
-  app.own(...installShapingHooks(), plug(deletionHooks, healThreads), plug(copyHooks, threadCopies));
+  app.own(
+    ...installShapingHooks(),
+    wrap(TextEngineHooks, 'wraps', () => node => {
+      const doc = docOfNode(app, node);
+      return doc && textWrapsFor(doc, node);
+    }),
+    plug(deletionHooks, healThreads),
+    plug(copyHooks, threadCopies),
+    plug(canvasWidgets, portWidget(app)),
+    plug(directSelectionPlugins, portPlugin(app)),
+  );
 }

@@ -96,7 +96,12 @@ function changedStretch(
       if (looksDifferent(transaction.before.get(id), node)) return null;
       continue;
     }
-    if (carries(node, 'textWrap') || carries(node, 'threadNext') || carries(node, 'threadPrev')) return null;
+    if (carries(node, 'threadNext') || carries(node, 'threadPrev')) return null;
+    // Text below flows around it.
+    if (
+      [node, transaction.before.get(id), ...doc.ancestors(id)].some(each => each && carries(each, 'textWrap'))
+    )
+      return null;
     const parent = doc.parentOf(id);
     leaves.push(parent?.type === 'compound' ? parent : node);
   }

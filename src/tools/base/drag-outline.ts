@@ -9,9 +9,10 @@ export function drawDragOutline(
   { view }: Editor,
   points: readonly Point[],
   closed = false,
+  color = COLOR,
 ): void {
   context.save();
-  context.strokeStyle = COLOR;
+  context.strokeStyle = color;
   context.lineWidth = 1;
   context.setLineDash([3, 3]);
   context.beginPath();
@@ -28,12 +29,17 @@ export function drawDragOutline(
 }
 
 /** Draws a marquee as it lies in the document, also on a turned canvas. */
-export function drawMarquee(context: CanvasRenderingContext2D, editor: Editor, { x, y, w, h }: Rect): void {
+export function drawMarquee(
+  context: CanvasRenderingContext2D,
+  editor: Editor,
+  { x, y, w, h }: Rect,
+  color?: string,
+): void {
   const corners = [
     { x, y },
     { x: x + w, y },
     { x: x + w, y: y + h },
     { x, y: y + h },
   ];
-  drawDragOutline(context, editor, corners, true);
+  drawDragOutline(context, editor, corners, true, color);
 }

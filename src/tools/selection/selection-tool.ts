@@ -126,7 +126,8 @@ export class SelectionTool extends GestureTool {
   override onPointerUp(event: ToolEvent): void {
     if (!this.drag) return;
     super.onPointerUp(event);
-    if (event.pointerType !== 'touch') this.onHover(event);
+    // A widget may have put another tool in hand.
+    if (event.pointerType !== 'touch' && this.app.input.currentTool() === this) this.onHover(event);
   }
 
   override onDoubleClick(event: ToolEvent): void {

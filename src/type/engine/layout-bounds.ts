@@ -1,3 +1,4 @@
+import type { TextNode } from '../../core/document/node';
 import { subpathBounds } from '../../core/geometry/curves';
 import { applyMatrix } from '../../core/geometry/matrix';
 import type { Point, Rect } from '../../core/geometry/types';
@@ -9,10 +10,7 @@ import { placedGlyphs } from './placed-glyphs';
 export function textLayoutBounds(layout: TextLayout): Rect {
   const { node } = layout;
   const points: Point[] = [];
-  if (layout.kind === 'area') {
-    const shape = hasAreaShape(node) && !layout.vertical ? subpathBounds(node.areaPath, true) : null;
-    return shape ?? { x: node.x, y: node.y, w: node.width, h: node.height };
-  }
+  if (layout.kind === 'area') return areaFrameBounds(node, layout.vertical);
   if (layout.kind === 'path') {
     const path = subpathBounds(node.pathAnchors ?? [], !!node.pathClosed);
     if (path) points.push({ x: path.x, y: path.y }, { x: path.x + path.w, y: path.y + path.h });
@@ -35,6 +33,12 @@ export function textLayoutBounds(layout: TextLayout): Rect {
     return { x, y: y - layout.ascent, w: 0, h: layout.ascent + layout.descent };
   }
   return boxOf(points);
+}
+
+/** The box of an area frame, which doesn't depend on how its text is set. */
+export function areaFrameBounds(node: TextNode, vertical = !!node.vertical): Rect {
+  const shape = hasAreaShape(node) && !vertical ? subpathBounds(node.areaPath, true) : null;
+  return shape ?? { x: node.x, y: node.y, w: node.width, h: node.height };
 }
 
 function addBox(

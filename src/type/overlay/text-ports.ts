@@ -4,11 +4,13 @@ import { applyMatrix } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
 import { layoutText } from '../engine/layout';
 import type { TextLayout } from '../engine/layout-types';
-import { storyFrames } from '../stories/story-frames';
+import { isThreaded, storyFrames } from '../stories/story-frames';
 
 /** The side of a port marker in screen pixels. */
 export const PORT_SIZE = 8;
 const OVERFLOW_COLOR = '#e5242a';
+/** Lines between threaded frames, and to the pointer that leads text on. */
+export const THREAD_COLOR = '#4f80ff';
 
 /** Where text enters a frame or path and where it leaves it, in screen pixels. */
 export interface TextPorts {
@@ -37,7 +39,7 @@ export function textPorts({ view }: Editor, node: TextNode): TextPorts | null {
   return { layout, inPort: toScreen(first, y), outPort: toScreen(last, y + h) };
 }
 
-/** Draws the ports of a selected text that tell something: where type on a path begins, and where text goes on or is cut off. */
+/** Draws the ports of a text: they tell where type on a path begins, and where text goes on or is cut off. */
 export function drawTextPorts(
   context: CanvasRenderingContext2D,
   editor: Editor,
@@ -58,9 +60,35 @@ export function drawTextPorts(
   }
   const frames = storyFrames(editor.doc, node);
   const index = frames.findIndex(({ id }) => id === node.id);
-  if (index > 0) drawPortMarker(context, inPort, color, 'linked');
-  if (index < frames.length - 1) drawPortMarker(context, outPort, color, 'linked');
-  else if (layout.overflow) drawPortMarker(context, outPort, color, 'overflow');
+  const goesOn = index < frames.length - 1;
+  drawPortMarker(context, inPort, color, index > 0 ? 'linked' : 'empty');
+  drawPortMarker(context, outPort, color, goesOn ? 'linked' : layout.overflow ? 'overflow' : 'empty');
+}
+
+/** Draws how the stories of the selected frames go on from frame to frame. */
+export function drawThreadLinks(context: CanvasRenderingContext2D, editor: Editor): void {
+  const { doc, selection, viewOptions } = editor;
+  if (!viewOptions.textThreads) return;
+  const drawn = new Set<string>();
+  context.save();
+  context.strokeStyle = THREAD_COLOR;
+  context.lineWidth = 1;
+  context.beginPath();
+  for (const id of selection) {
+    const node = doc.get(id);
+    if (!isThreaded(node) || drawn.has(id)) continue;
+    const frames = storyFrames(doc, node);
+    for (const frame of frames) drawn.add(frame.id);
+    const ports = frames.map(frame => (doc.isHidden(frame.id) ? null : textPorts(editor, frame)));
+    ports.forEach((to, i) => {
+      const from = i && ports[i - 1];
+      if (!from || !to) return;
+      context.moveTo(from.outPort.x, from.outPort.y);
+      context.lineTo(to.inPort.x, to.inPort.y);
+    });
+  }
+  context.stroke();
+  context.restore();
 }
 
 /** A small box on whole pixels: with an arrow where text is linked, in red with a plus sign where it is cut off. */

@@ -4,7 +4,8 @@ import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import { layerColorOf } from '../../core/render/selection-outlines';
 import { storyFrames } from '../stories/story-frames';
 import { drawHiddenCharacters } from './hidden-characters';
-import { drawTextPorts } from './text-ports';
+import { drawTextPorts, drawThreadLinks } from './text-ports';
+import { drawWrapOutlines } from './wrap-outlines';
 
 declare module '../../core/editor/view-options' {
   interface ViewOptions {
@@ -25,6 +26,8 @@ export const paintTypeOverlay: OverlayPainter = (context, editor) => {
   }
   // While a drag moves only a picture, the texts themselves still stand where they were.
   if (!viewOptions.edges || editor.dragPreview) return;
+  drawWrapOutlines(context, editor);
+  drawThreadLinks(context, editor);
   const edited = textEdit && doc.get(textEdit.id);
   const frames = edited?.type === 'text' ? storyFrames(doc, edited).map(({ id }) => id) : [];
   for (const id of new Set([...selection, ...frames])) {

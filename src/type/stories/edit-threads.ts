@@ -67,6 +67,20 @@ export function removeThreading(doc: Document, ids: readonly string[]): void {
   }
 }
 
+/**
+ * Cuts a thread in two in front of its frame with this index, where the text goes on from one frame to the next. Both
+ * halves show what they did.
+ */
+export function breakThread(doc: Document, id: string, index: number): void {
+  const frames = framesOf(doc, id);
+  if (index <= 0 || index >= frames.length) return;
+  const starts = frameStarts(frames);
+  const first = shownStory(frames, starts, 0, index - 1);
+  const second = shownStory(frames, starts, index, frames.length - 1);
+  relink(doc, idsOf(frames.slice(0, index)), first);
+  relink(doc, idsOf(frames.slice(index)), second);
+}
+
 /** To be called before nodes are deleted: the frames that stay are linked again and keep the story. */
 export function healThreads(doc: Document, ids: readonly string[]): void {
   const leaving = new Set(ids.flatMap(id => [id, ...idsOf(doc.descendants(id))]));

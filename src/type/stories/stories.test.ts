@@ -13,6 +13,7 @@ import { pasteClipboard } from '../../tools/operations/paste-clipboard';
 import { paraAttrsAt } from '../engine/paragraphs';
 import { styledRanges } from '../engine/styled-ranges';
 import {
+  breakThread,
   healThreads,
   linkStory,
   releaseFrames,
@@ -138,6 +139,17 @@ describe('threads', () => {
     thread('a', 'b', 'c');
     doc.transact('Remove', () => removeThreading(doc, ['b']));
     expect(stories()).toEqual(['a: aaaaaa ', 'b: bbbbbb', 'c: cccccc dddddd eeeeee']);
+  });
+
+  test.each([
+    [1, ['a: aaaaaa ', 'b>c: bbbbbb\ncccccc dddddd eeeeee']],
+    [2, ['a>b: aaaaaa bbbbbb', 'c: cccccc dddddd eeeeee']],
+    [3, ['a>b>c: aaaaaa bbbbbb\ncccccc dddddd eeeeee']],
+  ])('broken before frame %i, a thread becomes two that show the same', (index, left) => {
+    addFrames({ a: 'aaaaaa bbbbbb\ncccccc dddddd eeeeee', b: '', c: '' });
+    thread('a', 'b', 'c');
+    doc.transact('Break', () => breakThread(doc, 'b', index));
+    expect(stories()).toEqual(left);
   });
 
   test.each([

@@ -23,13 +23,14 @@ export function newTextNode(
   });
 }
 
-/** The frame that a path becomes when type flows inside it. */
+/** The frame that a path becomes when type flows inside it; one that `isPlain` needs no outline of its own. */
 export function frameFromPath(
   path: PathNode,
   vertical: boolean,
+  isPlain = isRectangle,
 ): Partial<TextNode> & { x: number; y: number } {
   const { x, y, w, h } = subpathBounds(path.anchors, true)!;
-  const shape = vertical || isRectangle(path.anchors) ? {} : { areaPath: path.anchors };
+  const shape = vertical || isPlain(path.anchors) ? {} : { areaPath: path.anchors };
   return { kind: 'area', x, y, width: w, height: h, ...shape };
 }
 
@@ -45,11 +46,16 @@ export function typeAlongPath({ anchors, closed }: PathNode): Partial<TextNode> 
 
 /** Whether a closed outline is an upright rectangle, which a frame is without any outline. */
 function isRectangle(anchors: readonly Anchor[]): boolean {
-  const distinct = (values: number[]) => new Set(values.map(value => Math.round(value * 1000))).size;
+  return hasUprightSides(anchors) && countDistinct(anchors.map(({ y }) => y)) === 2;
+}
+
+/** Whether four straight sides stand on two uprights. */
+export function hasUprightSides(anchors: readonly Anchor[]): boolean {
   return (
     anchors.length === 4 &&
     !anchors.some(anchor => hasInHandle(anchor) || hasOutHandle(anchor)) &&
-    distinct(anchors.map(({ x }) => x)) === 2 &&
-    distinct(anchors.map(({ y }) => y)) === 2
+    countDistinct(anchors.map(({ x }) => x)) === 2
   );
 }
+
+const countDistinct = (values: number[]) => new Set(values.map(value => Math.round(value * 1000))).size;

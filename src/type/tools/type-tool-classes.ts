@@ -56,6 +56,19 @@ export const TYPE_TOOLS: readonly ToolClass[] = [
   ),
 ];
 
+/** In hand after a press on a port of a frame; no tool bar shows it. */
+export const THREAD_TOOL: ToolClass = lazyTool(
+  {
+    id: 'thread-link',
+    label: 'Thread Text',
+    icon: 'tool-area-type',
+    hint: 'Click or drag to make a linked frame | Click area type or a closed path to thread into it | Esc to cancel',
+    cursor: 'copy',
+    ownKeys: ['Escape'],
+  },
+  async () => (await import('../stories/thread-tool')).ThreadTextTool,
+);
+
 /** Registered after everything else that the type feature brings. */
 export const VERTICAL_FRAME_TOOLS: readonly ToolClass[] = [
   lazyTool(

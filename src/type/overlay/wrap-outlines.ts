@@ -1,0 +1,29 @@
+import type { Editor } from '../../core/editor/editor';
+import { wrapOffset, wrapOutlines } from '../wrap/text-wraps';
+
+/** Shows around selected objects how far they push text away. */
+export function drawWrapOutlines(context: CanvasRenderingContext2D, { doc, selection, view }: Editor): void {
+  for (const id of selection) {
+    const node = doc.get(id);
+    if (!node?.textWrap || doc.isHidden(id)) continue;
+    const path = new Path2D();
+    for (const outline of wrapOutlines(doc, node)) {
+      for (const { x, y } of outline) path.lineTo(x, y);
+      path.closePath();
+    }
+    const offset = Math.abs(wrapOffset(node));
+    context.save();
+    context.transform(...view.matrix);
+    if (offset) {
+      context.lineJoin = 'round';
+      context.lineWidth = 2 * offset;
+      context.strokeStyle = 'rgba(79, 128, 255, 0.16)';
+      context.stroke(path);
+    }
+    context.lineWidth = 1 / view.zoom;
+    context.setLineDash([3 / view.zoom, 3 / view.zoom]);
+    context.strokeStyle = 'rgba(79, 128, 255, 0.8)';
+    context.stroke(path);
+    context.restore();
+  }
+}

@@ -1,0 +1,76 @@
+import type { TextNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import type { App } from '../../shell/app/app';
+import { reachOf } from '../../tools/base/gesture';
+import type { CanvasWidget } from '../../tools/selection/canvas-widgets';
+import type { DirectSelectionPlugin } from '../../tools/selection/direct-selection-hooks';
+import { textPorts } from '../overlay/text-ports';
+import { isAreaText } from './thread-commands';
+import { THREAD_LINK_CURSOR } from './thread-cursors';
+import type { LoadedText } from './thread-tool';
+
+/** How near to the middle of a port a press has to be, in screen pixels. */
+const PORT_REACH = 6;
+
+export interface PressedPort {
+  node: TextNode;
+  side: LoadedText['side'];
+}
+
+/** The port of a selected frame at the pointer; hidden selection edges hide the ports as well. */
+export function portAt(editor: Editor, event: ToolEvent): PressedPort | null {
+  if (!editor.viewOptions.edges) return null;
+  for (const id of editor.selection) {
+    const node = editor.doc.get(id);
+    if (!isAreaText(node) || editor.doc.isLocked(id) || editor.doc.isHidden(id)) continue;
+    const side = sideAt(editor, node, event);
+    if (side) return { node, side };
+  }
+  return null;
+}
+
+/** Which port of a frame is at the pointer. */
+export function sideAt(editor: Editor, node: TextNode, event: ToolEvent): PressedPort['side'] | null {
+  const ports = isAreaText(node) ? textPorts(editor, node) : null;
+  if (!ports) return null;
+  const reach = reachOf(event, PORT_REACH);
+  const isNear = ({ x, y }: { x: number; y: number }) =>
+    Math.abs(event.sx - x) <= reach && Math.abs(event.sy - y) <= reach;
+  return isNear(ports.outPort) ? 'out' : isNear(ports.inPort) ? 'in' : null;
+}
+
+/** With Shift or Alt a press means what lies under the port. */
+const pressedPort = (editor: Editor | null, event: ToolEvent) =>
+  editor && !event.shift && !event.alt ? portAt(editor, event) : null;
+
+/** Lets a press of the Selection tool on a port take up the text. */
+export const portWidget = (app: App): CanvasWidget => ({
+  hit(editor, event) {
+    const port = pressedPort(editor, event);
+    return (
+      port && {
+        id: `port-${port.side}-${port.node.id}`,
+        cursor: THREAD_LINK_CURSOR,
+        begin: () => takeUp(app, port),
+      }
+    );
+  },
+});
+
+/** The same for the Direct Selection tool. */
+export const portPlugin = (app: App): DirectSelectionPlugin => ({
+  hover: ({ editor }, event) => pressedPort(editor, event) && THREAD_LINK_CURSOR,
+  pointerDown({ editor }, event) {
+    const port = pressedPort(editor, event);
+    return port && takeUp(app, port);
+  },
+});
+
+/** Puts the thread tool in hand; the rest of the press means nothing. */
+function takeUp(app: App, { node, side }: PressedPort) {
+  app.loadedText = { id: node.id, side, prevTool: app.toolId };
+  app.setTool('thread-link');
+  const nothing = () => {};
+  return { move: nothing, end: nothing, cancel: nothing };
+}

@@ -1,0 +1,64 @@
+import { loadOnce } from '../../base/load-once';
+import type { Node, TextNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import type { Command } from '../../shell/commands/command';
+import { hasEditor, onEditor } from '../../shell/commands/conditions';
+import { activeTypeSession } from '../attributes/type-targets';
+import { isThreaded } from './story-frames';
+
+const operations = loadOnce(() => import('./thread-operations'));
+
+/** Whether a node is a frame that text can flow through. */
+export const isAreaText = (node: Node | null | undefined): node is TextNode =>
+  node?.type === 'text' && node.kind === 'area';
+
+const selected = (editor: Editor) => editor.topSelection().flatMap(id => editor.doc.get(id) ?? []);
+
+const threadedIds = (editor: Editor) =>
+  selected(editor)
+    .filter(isThreaded)
+    .map(({ id }) => id);
+
+const canThread = (app: App) => {
+  const nodes = app.editor && !activeTypeSession(app) ? selected(app.editor) : [];
+  return nodes.length > 1 && nodes.some(isAreaText);
+};
+
+const hasThreaded = (app: App) =>
+  !!app.editor && !activeTypeSession(app) && threadedIds(app.editor).length > 0;
+
+export const THREAD_COMMANDS: readonly Command[] = [
+  {
+    id: 'type.thread.create',
+    label: 'Create',
+    enabled: canThread,
+    run: async app => (await operations()).threadText(app),
+  },
+  {
+    id: 'type.thread.release',
+    label: 'Release Selection',
+    enabled: hasThreaded,
+    run: onEditor(async editor => {
+      const ids = threadedIds(editor);
+      (await operations()).releaseThreads(editor.doc, ids);
+    }),
+  },
+  {
+    id: 'type.thread.remove',
+    label: 'Remove Threading',
+    enabled: hasThreaded,
+    run: onEditor(async editor => {
+      const ids = threadedIds(editor);
+      return (await operations()).removeThreads(editor.doc, ids);
+    }),
+  },
+  {
+    id: 'view.textThreads',
+    label: 'Show Text Threads',
+    shortcut: 'Shift+Mod+Y',
+    enabled: hasEditor,
+    checked: app => !!app.editor?.viewOptions.textThreads,
+    run: onEditor(editor => editor.setViewOption('textThreads', !editor.viewOptions.textThreads)),
+  },
+];

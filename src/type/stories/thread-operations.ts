@@ -1,0 +1,66 @@
+import { createText } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import type { Node, PathNode, TextNode } from '../../core/document/node';
+import type { App } from '../../shell/app/app';
+import { placeAbove } from '../../tools/base/placement';
+import { editMeasured } from '../commands/edit-measured';
+import { frameFromPath, hasUprightSides } from '../tools/new-type';
+import { breakThread, releaseFrames, removeThreading, threadFrames } from './edit-threads';
+import { storyHead } from './story-frames';
+import { isAreaText } from './thread-commands';
+
+/** What the thread commands and the thread tool do, each as one undo step. */
+
+/** Whether a path can become a frame. */
+export const isClosedShape = (node: Node | null | undefined): node is PathNode =>
+  node?.type === 'path' && node.closed && node.anchors.length > 2;
+
+/** Lets one story flow through all selected frames and closed paths, in the order of the selection. */
+export function threadText(app: App): void {
+  const { editor } = app;
+  if (!editor) return;
+  const { doc } = editor;
+  const chosen = editor.topSelection().flatMap(id => doc.get(id) ?? []);
+  const candidates = chosen.filter(node => isAreaText(node) || isClosedShape(node));
+  const first = candidates.find(isAreaText);
+  if (!first || candidates.length < 2) {
+    app.notify('Select area type and at least one more area type object or closed path.');
+    return;
+  }
+  const ids = doc.transact('Thread Text', () => {
+    const look = storyHead(doc, first);
+    const frames = candidates.map(node => (isAreaText(node) ? node.id : areaTextFromPath(doc, node, look)));
+    return threadFrames(
+      doc,
+      frames.map(id => doc.get(id) as TextNode),
+    );
+  });
+  editor.select(ids);
+}
+
+export function releaseThreads(doc: Document, ids: readonly string[]): void {
+  doc.transact('Release Thread', () => releaseFrames(doc, ids));
+}
+
+export function removeThreads(doc: Document, ids: readonly string[]): Promise<void> {
+  return editMeasured(doc, ids, () => doc.transact('Remove Threading', () => removeThreading(doc, ids)));
+}
+
+/** Ends a thread at its frame with this index and begins another one there. */
+export function splitThread(doc: Document, id: string, index: number): Promise<void> {
+  return editMeasured(doc, [id], () => doc.transact('Break Thread', () => breakThread(doc, id, index)));
+}
+
+/** Puts an empty frame that looks like a story in the place of a closed path; answers its id. */
+export function areaTextFromPath(doc: Document, path: PathNode, like: TextNode): string {
+  const { x, y, ...frame } = frameFromPath(path, !!like.vertical, hasUprightSides);
+  const place = placeAbove(doc, path.id, new Set([path.id]))!;
+  const { id } = doc.insert(createText('', x, y, { ...lookOf(like), ...frame }), place.parentId, place.index);
+  doc.remove(path.id);
+  return id;
+}
+
+/** What a new frame takes over from a story. */
+export function lookOf({ char, para, fill, stroke, strokeWidth, vertical }: TextNode): Partial<TextNode> {
+  return { char, para, fill, stroke, strokeWidth, ...(vertical && { vertical }) };
+}

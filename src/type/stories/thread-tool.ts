@@ -1,0 +1,206 @@
+import { createText } from '../../core/document/create-node';
+import type { Node, PathNode, TextNode } from '../../core/document/node';
+import { hitTolerance } from '../../core/editor/measures';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import type { Rect } from '../../core/geometry/types';
+import type { OverlayPainter } from '../../core/render/canvas-hooks';
+import { drawMarquee } from '../../tools/base/drag-outline';
+import { type Gesture, isDragged, reachOf } from '../../tools/base/gesture';
+import { GestureTool } from '../../tools/base/gesture-tool';
+import { hitTestDocument } from '../../tools/base/hit-test';
+import { dragRect } from '../../tools/base/marquee';
+import { placeAbove } from '../../tools/base/placement';
+import { areaFrameBounds } from '../engine/layout-bounds';
+import { THREAD_COLOR, textPorts } from '../overlay/text-ports';
+import { linkStory } from './edit-threads';
+import { sideAt } from './press-ports';
+import { storyFrames, storyHead } from './story-frames';
+import { isAreaText } from './thread-commands';
+import { THREAD_LINK_CURSOR, THREAD_LOADED_CURSOR } from './thread-cursors';
+import { areaTextFromPath, isClosedShape, lookOf, splitThread } from './thread-operations';
+
+/** The port whose text waits on the pointer for another frame. */
+export interface LoadedText {
+  id: string;
+  side: 'in' | 'out';
+  /** The tool to go back to. */
+  prevTool: string;
+}
+
+declare module '../../shell/app/app' {
+  interface AppExtras {
+    loadedText?: LoadedText;
+  }
+}
+
+/** A drag has to enclose so much to make a frame, in points. */
+const SMALLEST_FRAME = 2;
+
+/** Leads a story on from the port that was pressed: into a new frame, another one, or a closed path. */
+export class ThreadTextTool extends GestureTool {
+  private pointer: ToolEvent | null = null;
+
+  /** The frame whose port was pressed, as long as it is there. */
+  private get source(): TextNode | null {
+    const node = this.doc?.get(this.app.loadedText?.id ?? '');
+    return node?.type === 'text' ? node : null;
+  }
+
+  override activate(): void {
+    this.setCursor(THREAD_LOADED_CURSOR);
+    this.status();
+  }
+
+  override deactivate(): void {
+    super.deactivate();
+    this.pointer = null;
+    this.app.loadedText = undefined;
+  }
+
+  /** Goes back to the tool before, with this node selected if there is one. */
+  finish(id?: string): void {
+    const { app, editor } = this;
+    const tool = app.loadedText?.prevTool ?? 'selection';
+    app.loadedText = undefined;
+    this.drag = null;
+    app.setTool(tool);
+    if (id && editor?.doc.has(id)) editor.select([id]);
+  }
+
+  override onHover(event: ToolEvent): void {
+    this.pointer = event;
+    this.setCursor(this.targetAt(event) ? THREAD_LINK_CURSOR : THREAD_LOADED_CURSOR);
+    this.overlay();
+  }
+
+  override onPointerDown(event: ToolEvent): void {
+    const { editor, source } = this;
+    if (!editor || !source) this.finish();
+    else if (sideAt(editor, source, event)) this.finish(source.id);
+    else this.drag = this.placeFrame(event);
+  }
+
+  override onPointerMove(event: ToolEvent): void {
+    this.pointer = event;
+    super.onPointerMove(event);
+  }
+
+  /** On a port of the frame, breaks the thread there. */
+  override onDoubleClick(event: ToolEvent): void {
+    const { editor, source } = this;
+    const side = editor && source && sideAt(editor, source, event);
+    if (!side) {
+      this.onPointerDown(event);
+      this.onPointerUp(event);
+      return;
+    }
+    const { doc } = editor;
+    const frames = storyFrames(doc, source);
+    const index = frames.indexOf(source) + (side === 'out' ? 1 : 0);
+    if (index > 0 && index < frames.length)
+      void this.app.commands.attempt(() => splitThread(doc, source.id, index));
+    this.finish(source.id);
+  }
+
+  override onKeyDown(event: KeyboardEvent): boolean {
+    if (event.key !== 'Escape') return false;
+    this.finish(this.source?.id);
+    return true;
+  }
+
+  override drawOverlay(...overlay: Parameters<OverlayPainter>): void {
+    const [context, editor] = overlay;
+    const { source, pointer } = this;
+    super.drawOverlay(...overlay);
+    const ports = source && pointer && textPorts(editor, source);
+    if (!ports) return;
+    const from = this.app.loadedText?.side === 'in' ? ports.inPort : ports.outPort;
+    context.save();
+    context.globalAlpha = 0.7;
+    context.strokeStyle = THREAD_COLOR;
+    context.lineWidth = 1;
+    context.beginPath();
+    context.moveTo(from.x, from.y);
+    context.lineTo(pointer.sx, pointer.sy);
+    context.stroke();
+    context.restore();
+  }
+
+  /** The topmost frame or closed path at the pointer that the story doesn't flow through yet. */
+  private targetAt(event: ToolEvent): TextNode | PathNode | null {
+    const { editor, source } = this;
+    if (!editor || !source) return null;
+    const { doc } = editor;
+    const own = new Set(storyFrames(doc, source).map(({ id }) => id));
+    const fits = (node: Node) =>
+      (isAreaText(node) || isClosedShape(node)) && !own.has(node.id) && editor.inIsolation(node.id);
+    const tolerance = hitTolerance(editor, reachOf(event, 3));
+    return hitTestDocument(doc, event.x, event.y, tolerance, { filter: fits }) as TextNode | PathNode | null;
+  }
+
+  /** Follows a press: a click links what it hits or makes a frame as large as the source, a drag makes one to measure. */
+  private placeFrame(start: ToolEvent): Gesture {
+    const { editor } = this;
+    const target = this.targetAt(start);
+    let frame: Rect | null = null;
+    return {
+      move: ({ x, y }) => {
+        if (!frame && !isDragged(editor!, start, { x, y }, 4)) return;
+        frame = dragRect({ x0: start.x, y0: start.y, x, y });
+      },
+      end: () => {
+        const { source } = this;
+        if (!source) this.finish();
+        else if (!frame && target) this.link(source, target);
+        else this.addFrame(source, frame ?? { ...sizeOf(source), x: start.x, y: start.y });
+      },
+      cancel() {},
+      drawOverlay: context => frame && drawMarquee(context, editor!, frame, THREAD_COLOR),
+    };
+  }
+
+  private link(source: TextNode, target: TextNode | PathNode): void {
+    const doc = this.doc!;
+    this.thread(source, () =>
+      isClosedShape(target) ? areaTextFromPath(doc, target, storyHead(doc, source)) : target.id,
+    );
+  }
+
+  private addFrame(source: TextNode, { x, y, w, h }: Rect): void {
+    const { editor, app } = this;
+    const { doc } = editor!;
+    const place = placeAbove(doc, source.id);
+    if (w < SMALLEST_FRAME || h < SMALLEST_FRAME || !place) {
+      this.finish(source.id);
+      return;
+    }
+    if (!editor!.canDrawInTarget()) {
+      app.notify('The target layer is locked or hidden.');
+      this.finish(source.id);
+      return;
+    }
+    const { areaOptions } = source;
+    const look = { ...lookOf(storyHead(doc, source)), ...(areaOptions && { areaOptions }) };
+    const frame = createText('', x, y, { ...look, kind: 'area', width: w, height: h });
+    this.thread(source, () => doc.insert(frame, place.parentId, place.index).id);
+  }
+
+  /** Links a frame to the source, on the side of the pressed port. */
+  private thread(source: TextNode, makeFrame: () => string): void {
+    const doc = this.doc!;
+    const before = this.app.loadedText?.side === 'in';
+    const id = this.beginChange(() =>
+      doc.transact('Thread Text', () => {
+        const frame = makeFrame();
+        linkStory(doc, source.id, frame, { before });
+        return frame;
+      }),
+    );
+    this.finish(id ?? source.id);
+  }
+}
+
+const sizeOf = (frame: TextNode) => {
+  const { w, h } = areaFrameBounds(frame);
+  return { w, h };
+};

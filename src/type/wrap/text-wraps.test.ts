@@ -1,0 +1,85 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { createCompound, createGroup, createText } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import type { NodePatch, TextNode } from '../../core/document/node';
+import { TextEngineHooks } from '../engine/hooks';
+import { layoutText } from '../engine/layout';
+import { storyFrames } from '../stories/story-frames';
+import { textWrapsFor } from './text-wraps';
+
+const WRAP = { offset: 0, invert: false };
+let doc: Document;
+
+const frame = (id: string, extra: Partial<TextNode> = {}) =>
+  createText('word '.repeat(60), 0, 0, { id, kind: 'area', width: 300, height: 200, ...extra });
+const text = (id = 'text') => doc.get(id) as TextNode;
+const change = (id: string, patch: NodePatch) => doc.transact('Change', () => doc.update(id, patch));
+/** The boxes that a text keeps clear of, as `x0-x1`. */
+const kept = (id = 'text') =>
+  textWrapsFor(doc, text(id))?.list.flatMap(({ polys }) =>
+    polys.map(polygon => {
+      const xs = polygon.map(({ x }) => Math.round(x));
+      return `${Math.min(...xs)}-${Math.max(...xs)}`;
+    }),
+  ) ?? null;
+
+beforeAll(() => {
+  TextEngineHooks.wraps = node => textWrapsFor(doc, node);
+  TextEngineHooks.story = node => storyFrames(doc, node);
+});
+afterAll(() => {
+  TextEngineHooks.wraps = TextEngineHooks.story = null;
+});
+beforeEach(() => {
+  doc = drawing(
+    rectPath('below', 0, 0, 50, 50, { textWrap: WRAP }),
+    frame('text'),
+    rectPath('plain', 0, 0, 10, 10),
+    rectPath('above', 100, 0, 40, 40, { textWrap: WRAP }),
+  );
+});
+
+test('text keeps clear of visible objects above it, wherever they go', () => {
+  expect(kept()).toEqual(['100-140']);
+  const before = textWrapsFor(doc, text());
+  change('above', { fill: null });
+  expect(textWrapsFor(doc, text())).toBe(before);
+  doc.transact('Arrange', () => doc.move('below', 'layer'));
+  expect(kept()).toEqual(['100-140', '0-50']);
+  change('above', { hidden: true });
+  change('text', { transform: [1, 0, 0, 1, 20, 0] });
+  expect(kept()).toEqual(['-20-30']);
+  change('below', { anchors: rectPath('', 200, 0, 10, 10).anchors });
+  expect(kept()).toEqual(['180-190']);
+  change('below', { textWrap: undefined });
+  expect(kept()).toBeNull();
+  change('plain', { textWrap: WRAP });
+  expect(kept()).toEqual(['-20--10']);
+});
+
+test('a group counts by all that it shows, and never for its own text', () => {
+  const member = (id: string, x: number, extra = {}) => rectPath(id, x, 0, 10, 10, extra);
+  doc = drawing(frame('text'), [
+    createGroup([], { id: 'group', textWrap: WRAP }),
+    member('a', 0, { textWrap: WRAP }),
+    member('b', 20, { hidden: true }),
+    [createCompound([], {}, { id: 'compound' }), member('c', 40), member('d', 60)],
+    [createGroup([], { id: 'clipped', clip: true }), member('e', 80), member('f', 100)],
+    frame('own'),
+  ]);
+  expect(kept()).toEqual(['0-10', '40-50', '60-70', '100-110', '0-300']);
+  expect(kept('own')).toBeNull();
+  change('d', { anchors: member('', 200).anchors });
+  expect(kept()).toContain('200-210');
+});
+
+test('a frame that text flows around can be threaded with the one below', () => {
+  doc = drawing(
+    frame('text', { threadNext: 'next' }),
+    frame('next', { text: '', x: 100, width: 100, height: 50, textWrap: WRAP, threadPrev: 'text' }),
+  );
+  const { lines } = layoutText(text());
+  expect(lines.filter(({ y }) => y < 50).every(line => line.x < 100 || line.x >= 200)).toBe(true);
+  expect(layoutText(text('next')).story?.head).toBe(text());
+});

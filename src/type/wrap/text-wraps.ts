@@ -1,0 +1,186 @@
+import { isFiniteNumber } from '../../base/numbers';
+import { boundsVersion, clippingPath, sharedBounds } from '../../core/bounds/node-bounds';
+import type { Document } from '../../core/document/document';
+import { childRecords, type DocumentView } from '../../core/document/document-view';
+import { leftOut } from '../../core/document/edited-in-place';
+import type { Node, TextNode } from '../../core/document/node';
+import { flattenSubpath } from '../../core/geometry/curves';
+import { applyMatrix, IDENTITY_MATRIX, invertMatrix } from '../../core/geometry/matrix';
+import type { Matrix, Point, Rect } from '../../core/geometry/types';
+import { generateLive } from '../../core/live/generate-live';
+import { artworkKindOf } from '../../core/live/live-kinds';
+import { areaFrameBounds } from '../engine/layout-bounds';
+import type { TextWraps, WrapShape } from '../engine/layout-types';
+import { sameItems } from '../engine/thread-text';
+
+/** Area text that lies below an object in the stacking order flows around it. */
+export interface TextWrap {
+  /** The distance that text keeps, in points. */
+  offset: number;
+  /** Text keeps to the inside of the object instead. */
+  invert: boolean;
+}
+
+declare module '../../core/document/node' {
+  interface NodeBase {
+    textWrap?: TextWrap;
+  }
+}
+
+export const TEXT_WRAP_DEFAULTS: Readonly<TextWrap> = Object.freeze({ offset: 6, invert: false });
+
+/** A closed outline in document points; the same list for as long as the object looks the same. */
+type Outline = readonly Point[];
+
+interface WrapObject {
+  node: Node;
+  place: number;
+  /** Looked for once a text below asks. */
+  outlines?: readonly Outline[];
+}
+
+/** The objects of a document that text flows around, for one state of it. */
+interface WrapObjects {
+  version: number;
+  structure: number;
+  epoch: number;
+  objects: readonly WrapObject[];
+}
+
+const known = new WeakMap<Document, WrapObjects>();
+const answered = new WeakMap<TextNode, { objects: readonly WrapObject[]; wraps: TextWraps | null }>();
+const outlines = new WeakMap<object, Outline>();
+/** The texts whose wraps are being looked for. */
+const asking = new Set<string>();
+
+/** What an area text flows around, in its own space; the same answer for as long as nothing of it has changed. */
+export function textWrapsFor(doc: Document, text: TextNode): TextWraps | null {
+  const id = text.source ?? text.id;
+  // The outline of live artwork may depend on a text that is threaded with this one.
+  if (asking.has(id)) return null;
+  asking.add(id);
+  try {
+    const objects = wrapObjects(doc);
+    if (!objects.length) return null;
+    const before = answered.get(text);
+    if (before?.objects === objects) return before.wraps;
+    const wraps = wrapsAmong(doc, text, id, objects, before?.wraps ?? null);
+    answered.set(text, { objects, wraps });
+    return wraps;
+  } finally {
+    asking.delete(id);
+  }
+}
+
+/** The distance that text keeps from an object with a wrap. */
+export function wrapOffset({ textWrap }: Node): number {
+  return isFiniteNumber(textWrap?.offset) ? textWrap.offset : TEXT_WRAP_DEFAULTS.offset;
+}
+
+/** The closed outlines of all that an object shows. */
+export function wrapOutlines(doc: DocumentView, node: Node | undefined): Outline[] {
+  if (!node || node.hidden) return [];
+  if (node.type === 'group' || node.type === 'layer' || node.type === 'compound') {
+    if (node.type === 'group' && artworkKindOf(node)) {
+      const { items, vdoc } = generateLive(doc, node);
+      return items.flatMap(item => wrapOutlines(vdoc ?? doc, item));
+    }
+    // Of a clip group only what lies within the clipping path is seen.
+    if (node.type === 'group' && node.clip) return wrapOutlines(doc, clippingPath(doc, node));
+    return childRecords(doc, node).flatMap(child => wrapOutlines(doc, child));
+  }
+  if (node.type === 'path') {
+    const { anchors } = node;
+    return anchors.length > 1 ? [kept(anchors, () => flattenSubpath(anchors, true, 0.5))] : [];
+  }
+  // The layout of an area text may depend on this very object, its frame doesn't.
+  if (node.type === 'text' && node.kind === 'area')
+    return [kept(node, () => corners(areaFrameBounds(node), node.transform))];
+  if (node.type === 'image')
+    return [kept(node, () => corners({ x: 0, y: 0, w: node.width, h: node.height }, node.transform))];
+  const bounds = sharedBounds(doc, node, 'geometric');
+  return bounds ? [kept(bounds, () => corners(bounds))] : [];
+}
+
+/** All visible objects with a wrap; those inside another one count as part of it. */
+function wrapObjects(doc: Document): readonly WrapObject[] {
+  const version = doc.nodesVersion;
+  const structure = doc.structureVersion();
+  const epoch = boundsVersion();
+  const before = known.get(doc);
+  if (before?.version === version && before.epoch === epoch) return before.objects;
+  const nodes =
+    before && hasSameWraps(doc, before)
+      ? before.objects.map(({ node }) => doc.get(node.id)!)
+      : findWraps(doc);
+  const order = doc.paintOrder();
+  const objects = nodes.map(node => ({ node, place: order.get(node.id) ?? 0 }));
+  known.set(doc, { version, structure, epoch, objects });
+  return objects;
+}
+
+/** Whether the changes since then have neither made nor taken a wrap: a drag needs no walk through the document. */
+function hasSameWraps(doc: Document, { version, structure, objects }: WrapObjects): boolean {
+  if (structure !== doc.structureVersion()) return false;
+  const ids = new Set(objects.map(({ node }) => node.id));
+  return !!doc.nodes.changesSince(version)?.every(id => ids.has(id) === hasWrap(doc.get(id)));
+}
+
+function findWraps(doc: Document): Node[] {
+  const absent = leftOut(doc);
+  const found: Node[] = [];
+  doc.walk(node => {
+    if (node.hidden || absent.has(node.id)) return false;
+    if (!hasWrap(node)) return true;
+    found.push(node);
+    return false;
+  });
+  return found;
+}
+
+const hasWrap = (node: Node | undefined) => !!node?.textWrap && !node.hidden && node.type !== 'layer';
+
+function wrapsAmong(
+  doc: Document,
+  text: TextNode,
+  id: string,
+  objects: readonly WrapObject[],
+  before: TextWraps | null,
+): TextWraps | null {
+  const place = doc.paintOrder().get(id);
+  if (place === undefined) return null;
+  const above = objects.filter(
+    object => object.place > place && object.node.id !== id && !doc.isAncestor(object.node.id, id),
+  );
+  if (!above.length) return null;
+  const shapes = above.map(object => {
+    object.outlines ??= wrapOutlines(doc, object.node);
+    return { node: object.node, outlines: object.outlines };
+  });
+  const deps = [text.transform, ...shapes.flatMap(({ node, outlines }) => [node.textWrap, ...outlines])];
+  if (before && sameItems(before.deps, deps)) return before;
+  const toText = invertMatrix(text.transform ?? IDENTITY_MATRIX);
+  const list = shapes.map(
+    ({ node, outlines }): WrapShape => ({
+      offset: wrapOffset(node),
+      invert: !!node.textWrap?.invert,
+      polys: outlines.map(outline => outline.map(({ x, y }) => applyMatrix(toText, x, y))),
+    }),
+  );
+  return { deps, list };
+}
+
+function corners({ x, y, w, h }: Rect, matrix: Readonly<Matrix> = IDENTITY_MATRIX): Point[] {
+  return [
+    applyMatrix(matrix, x, y),
+    applyMatrix(matrix, x + w, y),
+    applyMatrix(matrix, x + w, y + h),
+    applyMatrix(matrix, x, y + h),
+  ];
+}
+
+function kept(key: object, make: () => Outline): Outline {
+  let outline = outlines.get(key);
+  if (!outline) outlines.set(key, (outline = make()));
+  return outline;
+}
