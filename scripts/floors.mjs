@@ -12,6 +12,7 @@ const FLOORS = [
   ['type/engine/', 3],
   ['type/fonts/', 3],
   ['type/hyphenation/', 3],
+  ['typography/proofing/dictionary/', 3],
   ['paint/model/', 3],
   ['geometry/engine/', 3],
   ['color/icc/', 3],

@@ -7,6 +7,7 @@ import { installTypeDialogs } from './dialogs/install-type-dialogs';
 import { installGlyphFeatures } from './glyphs/install-glyph-features';
 import { installTypeLayoutCommands } from './layout/install-type-layout';
 import { installTypePanels } from './panels/install-type-panels';
+import { installProofing } from './proofing/install';
 import { installStylePanels } from './styles/install-style-panels';
 import { installTabs } from './tabs/install-tabs';
 
@@ -25,4 +26,5 @@ export function installTypography(app: App): void {
   installTypeLayoutCommands(app);
   installTabs(app);
   installCharacterEdit(app);
+  installProofing(app);
 }

@@ -1,0 +1,49 @@
+import { declarePreferences, PREFERENCES_DIALOG_DEFAULTS } from '../../../core/document/preferences';
+import type { App } from '../../../shell/app/app';
+import { ensureTypeDefaults } from '../../../type/attributes/type-targets';
+import { resetTextCaches } from '../../../type/engine/hooks';
+import { setHyphenationExceptions } from '../../../type/hyphenation/hyphenate';
+import { DEFAULT_LANGUAGE, DOCUMENT_LANGUAGES } from '../../../type/hyphenation/languages';
+import type { HyphenationExceptions } from './exceptions';
+
+declare module '../../../core/document/preferences' {
+  interface PreferenceValues {
+    /** The language of new type. */
+    defaultLanguage: string;
+    hyphenationExceptions: HyphenationExceptions;
+  }
+}
+
+declarePreferences({ defaultLanguage: DEFAULT_LANGUAGE, hyphenationExceptions: {} });
+// A reset keeps the user's words and takes back the language alone.
+Object.assign(PREFERENCES_DIALOG_DEFAULTS, { defaultLanguage: DEFAULT_LANGUAGE });
+
+/** The languages that words can be hyphenated in. */
+export const HYPHENATION_LANGUAGES = DOCUMENT_LANGUAGES.filter(({ code }) => code !== 'none');
+
+/** Has new type and the hyphenator follow the stored language and words. */
+export function followLanguagePreferences(app: App): void {
+  const applyLanguage = (): void => {
+    const language = app.prefs.get('defaultLanguage');
+    if (HYPHENATION_LANGUAGES.some(({ code }) => code === language))
+      ensureTypeDefaults(app).char.language = language;
+  };
+  const applyExceptions = (): void => setHyphenationExceptions(app.prefs.get('hyphenationExceptions'));
+  applyLanguage();
+  applyExceptions();
+  app.own(
+    app.prefs.on('change', ({ key }) => {
+      if (key === 'defaultLanguage') applyLanguage();
+      if (key !== 'hyphenationExceptions') return;
+      applyExceptions();
+      refreshTextLayout(app);
+    }),
+  );
+}
+
+/** Sets and draws all texts again. */
+function refreshTextLayout(app: App): void {
+  resetTextCaches();
+  for (const view of app.views.values()) view.invalidate();
+  app.editor?.emit('overlay');
+}
