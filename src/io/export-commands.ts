@@ -4,6 +4,7 @@ import { hasEditor, hasSelectedObjects } from '../shell/commands/conditions';
 
 const exportAs = loadOnce(() => import('../output/export/export-as-dialog'));
 const exportScreens = loadOnce(() => import('../output/export/export-screens-dialog'));
+const printing = loadOnce(() => import('../output/print/print-dialog'));
 
 export const EXPORT_COMMANDS: Command[] = [
   {
@@ -24,5 +25,12 @@ export const EXPORT_COMMANDS: Command[] = [
     label: 'Export Selection...',
     enabled: hasSelectedObjects,
     run: async app => (await exportScreens()).exportScreensDialog(app, 'selection'),
+  },
+  {
+    id: 'file.print',
+    label: 'Print...',
+    shortcut: 'Mod+P',
+    enabled: hasEditor,
+    run: async app => (await printing()).printDialog(app),
   },
 ];

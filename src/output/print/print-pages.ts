@@ -32,8 +32,9 @@ export interface PrintPage {
   marks: PrinterMark[];
 }
 
-/** What a tiled page may need; nobody glues more together, and a slip in the scale would ask for millions. */
-const MOST_SHEETS = 4000;
+/** What a job may need; nobody glues more together, and a slip in the scale would ask for millions. */
+export const MOST_SHEETS = 4000;
+export const TOO_MANY_SHEETS = 'This would take thousands of sheets. Choose larger paper or a smaller scale.';
 /** What printers leave white at each edge. */
 const EDGE = 18;
 
@@ -92,8 +93,7 @@ export function printPages(artwork: Rect, given: Partial<PrintPageSetup>, label 
   const cols = Math.max(1, Math.ceil((content.w - overlap) / stepX));
   const rows = Math.max(1, Math.ceil((content.h - overlap) / stepY));
   const count = rows * cols;
-  if (!(count <= MOST_SHEETS))
-    throw new UserError('This would take thousands of sheets. Choose larger paper or a smaller scale.');
+  if (!(count <= MOST_SHEETS)) throw new UserError(TOO_MANY_SHEETS);
   return Array.from({ length: count }, (_, i) => {
     const row = Math.floor(i / cols);
     const col = i % cols;

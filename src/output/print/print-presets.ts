@@ -89,7 +89,7 @@ const MARK_NAMES: Record<keyof PrinterMarks, string> = {
 };
 
 /** The marks that are on, as the presets of prints and of PDF files list them. */
-export function marksSummary({ marks, markType }: Pick<PrintSettings, 'marks' | 'markType'>): string {
+export function marksSummary({ marks, markType }: { marks: PrinterMarks; markType: string }): string {
   const names = (Object.keys(NO_PRINTER_MARKS) as (keyof PrinterMarks)[])
     .filter(key => marks[key])
     .map(key => MARK_NAMES[key]);
@@ -109,4 +109,5 @@ registerPresetKind('print', {
   builtins: PRINT_PRESETS,
   normalize: normalizePrintSettings,
   summary: printSettingsSummary,
+  edit: async (app, preset) => (await import('./print-dialog')).printPresetDialog(app, preset),
 });

@@ -1,0 +1,101 @@
+import type { DocumentView, NodeVisitor } from '../../core/document/document-view';
+import type { Artboard, Asset, Node, RootRecord } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
+import type { PrintSettings } from './print-settings';
+
+/** A document in which some nodes look different. What didn't change in the document is the same here, too. */
+class MappedDocument implements DocumentView {
+  readonly artboards: Artboard[];
+  private readonly base: DocumentView;
+  private readonly map: (node: Node) => Node;
+  private readonly nodes = new WeakMap<Node, Node>();
+
+  constructor(base: DocumentView, map: (node: Node) => Node) {
+    this.base = base;
+    this.artboards = base.artboards;
+    this.map = map;
+  }
+
+  get root(): RootRecord {
+    return this.base.root;
+  }
+
+  get name(): string {
+    return this.base.name;
+  }
+
+  get assets(): ReadonlyMap<string, Asset> {
+    return this.base.assets;
+  }
+
+  get nodesVersion(): number | undefined {
+    return this.base.nodesVersion;
+  }
+
+  get(id: string): Node | undefined {
+    const source = this.base.get(id);
+    if (!source) return undefined;
+    let node = this.nodes.get(source);
+    if (!node) this.nodes.set(source, (node = this.map(source)));
+    return node;
+  }
+
+  has(id: string): boolean {
+    return this.base.has(id);
+  }
+
+  walk(visitor: NodeVisitor, startId = 'root', depth = 0): void {
+    const node = this.get(startId);
+    if (!node || (node.type !== 'root' && visitor(node, depth) === false)) return;
+    for (const id of node.children ?? []) this.walk(visitor, id, depth + 1);
+  }
+}
+
+/** The views of a document, kept with all that is derived from them. */
+const views = new WeakMap<
+  DocumentView,
+  Map<(node: Node) => Node, { root: RootRecord; view: DocumentView }>
+>();
+
+function mappedView(doc: DocumentView, map: (node: Node) => Node): DocumentView {
+  const known = views.get(doc) ?? new Map();
+  views.set(doc, known);
+  let entry = known.get(map);
+  // The artboards stand on the root.
+  if (entry?.root !== doc.root)
+    known.set(map, (entry = { root: doc.root, view: new MappedDocument(doc, map) }));
+  return entry.view;
+}
+
+/** A document whose layers are hidden or shown as they are printed. */
+export function printLayersView(doc: DocumentView, mode: PrintSettings['layers']): DocumentView {
+  if (mode === 'visible') return doc;
+  return mappedView(doc, mode === 'all' ? showLayer : hideUnprinted);
+}
+
+function showLayer(node: Node): Node {
+  if (node.type !== 'layer' || !(node.hidden || node.template)) return node;
+  return { ...node, hidden: false, template: false };
+}
+
+function hideUnprinted(node: Node): Node {
+  return node.type === 'layer' && node.print === false ? { ...node, hidden: true } : node;
+}
+
+/** A document in which whatever is plain black is printed over what lies beneath. */
+export function overprintBlackView(doc: DocumentView): DocumentView {
+  return mappedView(doc, overprintBlack);
+}
+
+function overprintBlack(node: Node): Node {
+  const fills = isBlack(node.fill) && !node.overprintFill;
+  const strokes = isBlack(node.stroke) && !node.overprintStroke;
+  if (!fills && !strokes) return node;
+  return { ...node, ...(fills && { overprintFill: true }), ...(strokes && { overprintStroke: true }) };
+}
+
+function isBlack(paint: Paint | null | undefined): boolean {
+  if (paint?.type !== 'solid') return false;
+  const { color, cmyk } = paint;
+  return color.toLowerCase() === '#000000' || (!!cmyk && cmyk.k >= 100 && !(cmyk.c || cmyk.m || cmyk.y));
+}

@@ -1,0 +1,256 @@
+import { presetNameProblem, savePresetAs } from '../../color/presets/name-preset';
+import type { PresetToEdit } from '../../color/presets/preset-registry';
+import { presetSelect } from '../../color/presets/preset-select';
+import type { Editor } from '../../core/editor/editor';
+import { artworkSettled } from '../../core/live/settled-artwork';
+import { withImportProgress } from '../../io/import-progress';
+import { outlineTexts } from '../../io/text-outlines';
+import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
+import { iconButton } from '../../shell/ui/small-controls';
+import { preloadImages } from '../raster/preload-images';
+import { SettingsForm, settingsGroup, settingsSummary, settingsWarnings } from '../settings/settings-form';
+import { settingsTabs } from '../settings/settings-tabs';
+import { buildPrintRoot } from './build-print-root';
+import { printLayersView } from './document-views';
+import { printPageList } from './print-page-list';
+import type { PrintPage } from './print-pages';
+import { type PrintPlate, type PrintSheet, printNeedsRaster, printPlates, printSheets } from './print-plates';
+import { PrintPreview } from './print-preview';
+import './print-presets';
+import { normalizePrintSettings, type PrintSettings } from './print-settings';
+import { printSettingsPages } from './print-settings-pages';
+import { printJobSummary, printWarnings, summaryLine } from './print-summary';
+import { sendToPrinter } from './send-to-printer';
+import './print-dialog.css';
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    /** What was printed with last. */
+    printSettings?: PrintSettings;
+  }
+}
+
+type EditedPreset = { name: string; values: PrintSettings };
+
+/** Sets a print job up and prints it; answers null when nothing is printed. */
+export async function printDialog(app: App): Promise<true | null> {
+  const { editor } = app;
+  if (!editor) return null;
+  const dialog = new PrintDialog(app, app.prefs.get('printSettings') ?? {});
+  const isConfirmed = await app.dialogs.open({
+    title: 'Print',
+    className: 'print-dialog',
+    body: dialog.el,
+    buttons: [
+      { label: 'Cancel' },
+      { label: 'Print', primary: true, value: true, validate: () => dialog.canPrint() },
+    ],
+  });
+  if (!isConfirmed) return null;
+  const { settings, pages } = dialog;
+  app.prefs.set('printSettings', normalizePrintSettings(settings));
+  await printPagesOf(app, editor, pages, settings);
+  return true;
+}
+
+/** Asks for the name and the settings of a preset, in the same dialog. */
+export async function printPresetDialog(
+  app: App,
+  preset: PresetToEdit<PrintSettings>,
+): Promise<EditedPreset | undefined> {
+  const dialog = new PrintDialog(app, preset.values, preset);
+  const isConfirmed = await app.dialogs.open({
+    title: preset.title || 'Print Preset Options',
+    className: 'print-dialog',
+    body: dialog.el,
+    initialFocus: () => dialog.name,
+    buttons: [
+      { label: 'Cancel' },
+      { label: 'OK', primary: true, value: true, validate: () => dialog.hasGoodName() },
+    ],
+  });
+  if (!isConfirmed) return undefined;
+  return { name: dialog.name.value.trim(), values: normalizePrintSettings(dialog.settings) };
+}
+
+async function printPagesOf(
+  app: App,
+  { doc }: Editor,
+  pages: readonly PrintPage[],
+  settings: PrintSettings,
+): Promise<void> {
+  const job = await withImportProgress(app, 'Preparing pages', async onProgress => {
+    const { textOutlines } = app;
+    const wantsOutlines = settings.textMode === 'outlines' && !printNeedsRaster(settings) && textOutlines;
+    const view = printLayersView(doc, settings.layers);
+    const outlines = wantsOutlines
+      ? await outlineTexts(view, view.root.children, node => textOutlines(node))
+      : null;
+    return buildPrintRoot(app, doc, pages, settings, { outlines, onProgress });
+  });
+  await sendToPrinter(job);
+}
+
+/** The settings of a print job with a picture of what they make of the active document. */
+class PrintDialog {
+  readonly el: HTMLElement;
+  /** Only shown for presets. */
+  readonly name = buildElement('input', {
+    ...{ type: 'text', 'aria-label': 'Preset name', spellcheck: 'false', autocomplete: 'off' },
+  });
+  pages: PrintPage[] = [];
+  private readonly app: App;
+  private readonly editor: Editor | null;
+  private readonly taken: readonly string[];
+  private readonly form: SettingsForm<PrintSettings>;
+  private readonly preview: PrintPreview;
+  private plates: PrintPlate[] = [];
+  private sheets: PrintSheet[] = [];
+  private shown = 0;
+  /** Why there is nothing to print. */
+  private problem = '';
+  private readonly sheetLabel = buildElement('output.print-sheet');
+  private readonly line = buildElement('p.print-line', { 'aria-live': 'polite' });
+  private readonly summary = buildElement('div.settings-page');
+  private readonly error = buildElement('p.form-error', { role: 'alert' });
+  private readonly turn = {
+    back: iconButton('chevron-left', 'Previous page', () => this.turnTo(this.shown - 1)),
+    on: iconButton('chevron-right', 'Next page', () => this.turnTo(this.shown + 1)),
+  };
+
+  constructor(app: App, values: object, preset?: PresetToEdit<PrintSettings>) {
+    this.app = app;
+    this.editor = app.editor;
+    this.taken = preset?.names ?? [];
+    this.name.value = preset?.name ?? '';
+    const doc = this.editor?.doc ?? null;
+    const count = doc?.artboards.length;
+    const start = {
+      ...normalizePrintSettings(values),
+      which: 'all',
+      range: count ? `1-${count}` : '',
+    } as const;
+    const unit = doc?.root.units ?? 'pt';
+    this.form = new SettingsForm<PrintSettings>(start, { unit, onChange: () => this.refresh() });
+    this.preview = new PrintPreview(app, offsets => this.form.change(offsets));
+    const presets = presetSelect(app, 'print', {
+      values,
+      label: 'Print preset',
+      onPick: picked => {
+        const { which, range } = this.settings;
+        this.form.change({ ...picked, which, range });
+      },
+    });
+    const save = async () => {
+      if (await savePresetAs(app, 'print', this.settings)) presets.sync(this.settings);
+    };
+    const pages = [...printSettingsPages(app, doc, this.form), { title: 'Summary', content: [this.summary] }];
+    this.form.follow(settings => presets.sync(settings));
+    this.el = buildElement(
+      'div.print-form',
+      buildElement(
+        'div.print-top',
+        preset && ['Name', this.name],
+        preset ? 'Based on' : 'Preset',
+        presets.el,
+        !preset && buildElement('button.btn', { type: 'button', onclick: save }, 'Save Preset…'),
+      ),
+      buildElement(
+        'div.print-side',
+        this.preview.el,
+        buildElement('div.print-turn', this.turn.back, this.sheetLabel, this.turn.on),
+        this.line,
+      ),
+      settingsTabs('Print settings', pages).el,
+      this.error,
+    );
+    this.form.refresh();
+    this.refresh();
+    // Pictures, fonts and generated artwork may still be on their way.
+    if (doc)
+      void preloadImages(doc)
+        .then(() => artworkSettled(doc))
+        .then(
+          () => this.showSheet(),
+          () => {},
+        );
+  }
+
+  get settings(): PrintSettings {
+    return this.form.values;
+  }
+
+  canPrint(): boolean {
+    let { problem } = this;
+    try {
+      printSheets(this.pages, this.plates, this.settings);
+    } catch (error) {
+      problem = (error as Error).message;
+    }
+    this.error.textContent = problem;
+    return !problem && this.sheets.length > 0;
+  }
+
+  hasGoodName(): boolean {
+    const problem = presetNameProblem(this.name.value.trim(), this.taken);
+    this.error.textContent = problem ?? '';
+    if (problem) this.name.focus();
+    return !problem;
+  }
+
+  /** Works the job out anew and shows it. */
+  private refresh(): void {
+    this.error.textContent = '';
+    this.plan();
+    this.turnTo(this.shown);
+    const { app, editor, settings, pages, plates } = this;
+    const job = { settings, pages, plates };
+    this.line.textContent = pages.length ? summaryLine(job, this.form.unit) : this.problem;
+    if (editor)
+      this.summary.replaceChildren(
+        settingsGroup('Options', settingsSummary(printJobSummary(app, editor.doc, job))),
+        settingsGroup('Warnings', settingsWarnings(printWarnings(app, editor.doc, job))),
+      );
+    else this.summary.textContent = 'Open a document to see a summary.';
+  }
+
+  private plan(): void {
+    const { app, editor, settings } = this;
+    this.pages = [];
+    this.plates = [];
+    this.sheets = [];
+    this.problem = 'Open a document to preview pages.';
+    if (!editor) return;
+    this.problem = 'Nothing to print with these settings.';
+    const { doc } = editor;
+    try {
+      const activeArtboard = editor.activeArtboard;
+      this.pages = printPageList(doc, settings, { activeArtboard, fileName: doc.name });
+      this.plates = printPlates(app, doc, settings);
+      this.sheets = printSheets(this.pages, this.plates, { ...settings, copies: 1 });
+      if (this.sheets.length) this.problem = '';
+    } catch (error) {
+      this.pages = [];
+      this.problem = (error as Error).message;
+    }
+  }
+
+  private turnTo(index: number): void {
+    const { sheets, turn } = this;
+    this.shown = Math.max(0, Math.min(index, sheets.length - 1));
+    turn.back.disabled = this.shown === 0;
+    turn.on.disabled = this.shown >= sheets.length - 1;
+    const name = sheets[this.shown]?.plate.name;
+    this.sheetLabel.textContent = sheets.length
+      ? `${this.shown + 1} of ${sheets.length}${name ? ` · ${name}` : ''}`
+      : 'No pages';
+    this.showSheet();
+  }
+
+  private showSheet(): void {
+    const { editor, settings, sheets } = this;
+    const sheet = sheets[this.shown];
+    this.preview.show(editor && sheet ? { doc: editor.doc, settings, sheet } : null);
+  }
+}

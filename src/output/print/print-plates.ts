@@ -1,0 +1,168 @@
+import { UserError } from '../../base/user-error';
+import type { ColorTransform } from '../../color/icc/color-transform';
+import { PROCESS_INK_NAMES, PROCESS_INKS, type ProcessInk } from '../../color/icc/press-models';
+import {
+  documentCmykProfile,
+  documentRgbProfile,
+  transformOptions,
+} from '../../color/management/document-profiles';
+import { resolveProfileId } from '../../color/management/profile-registry';
+import { colorTransform } from '../../color/management/profile-transforms';
+import { findPreset } from '../../color/presets/preset-registry';
+import { plateDocument } from '../../color/separations/plate-document';
+import { type PlateUsage, platesUsed } from '../../color/separations/plates-used';
+import { spotInks } from '../../color/separations/spot-inks';
+import type { DocumentView } from '../../core/document/document-view';
+import type { App } from '../../shell/app/app';
+import '../../effects/flatten/flattener-presets';
+import { overprintBlackView, printLayersView } from './document-views';
+import { MOST_SHEETS, type PrintPage } from './print-pages';
+import type { PrintSettings } from './print-settings';
+
+/** What one sheet is printed with: an ink, or all together. */
+export interface PrintPlate {
+  /** `composite`, `c`, `m`, `y`, `k`, or the id of a spot ink's swatch. */
+  id: string;
+  /** Empty for all inks together. */
+  name: string;
+  spot: boolean;
+  /** Whether anything is printed with it. */
+  used: boolean;
+}
+
+export interface PrintSheet {
+  page: PrintPage;
+  plate: PrintPlate;
+  /** The place of the page among all. */
+  n: number;
+}
+
+const COMPOSITE: PrintPlate = { id: 'composite', name: '', spot: false, used: true };
+
+/** The CMYK profile of the device that is printed on, or simulated. */
+export function printerProfileFor(
+  app: App,
+  doc: DocumentView | null,
+  { printerProfile }: Pick<PrintSettings, 'printerProfile'>,
+): string {
+  return printerProfile && printerProfile !== 'document'
+    ? resolveProfileId(printerProfile, 'CMYK')
+    : documentCmykProfile(app, doc);
+}
+
+/** All inks of a document; without one the process inks. */
+export function documentInks(app: App, doc: DocumentView | null, settings: PrintSettings): PrintPlate[] {
+  const view = doc && printLayersView(doc, settings.layers);
+  const usage = view && usageOf(app, view, settings);
+  const process = PROCESS_INKS.map(id => ({
+    ...{ id, name: PROCESS_INK_NAMES[id], spot: false },
+    used: !usage || usage.process.has(id),
+  }));
+  if (!view || settings.spotToProcess) return process;
+  const spots = spotInks(view).map(({ id, name }) => ({
+    id,
+    name,
+    spot: true,
+    used: !usage || usage.spots.has(id),
+  }));
+  return [...process, ...spots];
+}
+
+/** Null where some artwork can't be made: all inks may be needed then, and printing says what is wrong. */
+function usageOf(app: App, view: DocumentView, settings: PrintSettings): PlateUsage | null {
+  try {
+    return platesUsed(view, printerProfileFor(app, view, settings), documentRgbProfile(app, view));
+  } catch {
+    return null;
+  }
+}
+
+export function printPlates(app: App, doc: DocumentView, settings: PrintSettings): PrintPlate[] {
+  if (settings.mode !== 'separations') return [COMPOSITE];
+  return documentInks(app, doc, settings).filter(({ id }) => !settings.skipPlates.includes(id));
+}
+
+/** The sheets of a job in the order in which they come out of the printer. */
+export function printSheets(
+  pages: readonly PrintPage[],
+  plates: readonly PrintPlate[],
+  { copies, collate, reverse }: Pick<PrintSettings, 'copies' | 'collate' | 'reverse'>,
+): PrintSheet[] {
+  const count = pages.length * plates.length * copies;
+  if (count > MOST_SHEETS)
+    throw new UserError(
+      `This job has ${count} sheets, more than can be printed at once. Print fewer copies.`,
+    );
+  const sheets = pages.flatMap((page, n) => plates.map(plate => ({ page, plate, n })));
+  if (reverse) sheets.reverse();
+  const copied = Array.from({ length: copies }, (_, copy) => copy);
+  return collate ? copied.flatMap(() => sheets) : sheets.flatMap(sheet => copied.map(() => sheet));
+}
+
+/** Whether sheets are printed as pictures. */
+export function printNeedsRaster({ mode, bitmap, overprints }: PrintSettings): boolean {
+  return mode === 'separations' || bitmap || overprints === 'simulate';
+}
+
+/** Whether these pictures show how inks mix. */
+export function showsOverprints(settings: PrintSettings): boolean {
+  return printNeedsRaster(settings) && (settings.overprints === 'simulate' || settings.overprintBlack);
+}
+
+/** The resolution of these pictures on paper. */
+export function printRasterPpi(app: App, { bitmap, bitmapPpi, flattener }: PrintSettings): number {
+  return bitmap ? bitmapPpi : (findPreset(app, 'flattener', flattener)?.values.lineArtPpi ?? 300);
+}
+
+/** From the document's colours to the inks of the printer. */
+export function plateTransform(
+  app: App,
+  doc: DocumentView,
+  settings: Pick<PrintSettings, 'printerProfile' | 'intent'>,
+): ColorTransform | null {
+  const { intent } = settings;
+  const printer = printerProfileFor(app, doc, settings);
+  return colorTransform(documentRgbProfile(app, doc), printer, transformOptions(app, { intent }));
+}
+
+/** The document as a plate shows it; what process plates show still has to become ink, by `plateToGray`. */
+export function plateView(
+  doc: DocumentView,
+  settings: PrintSettings,
+  plate: PrintPlate,
+  platesOf: typeof plateDocument = plateDocument,
+): DocumentView {
+  const layers = printLayersView(doc, settings.layers);
+  const view = settings.overprintBlack ? overprintBlackView(layers) : layers;
+  if (plate.spot) return platesOf(view, plate.id);
+  const isApart = settings.mode === 'separations' && !settings.spotToProcess;
+  return isApart ? platesOf(view, 'process') : view;
+}
+
+/** Whether a picture of a plate shows colours, of which only one ink is wanted. */
+export function isProcessPlate({ id, spot }: PrintPlate): boolean {
+  return !spot && id !== COMPOSITE.id;
+}
+
+/** Turns colours into the ink of one process plate: the more of it, the darker. */
+export function plateToGray(
+  pixels: Uint8ClampedArray,
+  transform: ColorTransform,
+  { id }: Pick<PrintPlate, 'id'>,
+): void {
+  const channel = PROCESS_INKS.indexOf(id as ProcessInk);
+  const rgb = [0, 0, 0];
+  const inks = [0, 0, 0, 0];
+  let [last, gray] = [-1, 0];
+  for (let i = 0; i < pixels.length; i += 4) {
+    const color = (pixels[i] << 16) | (pixels[i + 1] << 8) | pixels[i + 2];
+    // Most pixels are as their neighbours are.
+    if (color !== last) {
+      for (let k = 0; k < 3; k++) rgb[k] = pixels[i + k] / 255;
+      gray = Math.round((1 - transform.fast(rgb, inks)[channel]) * 255);
+      last = color;
+    }
+    pixels[i] = pixels[i + 1] = pixels[i + 2] = gray;
+    pixels[i + 3] = 255;
+  }
+}

@@ -1,0 +1,196 @@
+import { plateOnScreen } from '../../color/separations/plate-document';
+import { inflateRect } from '../../core/bounds/rects';
+import type { DocumentView } from '../../core/document/document-view';
+import { asDrawn } from '../../core/document/edited-in-place';
+import { drawLayers } from '../../core/render/draw-node';
+import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
+import { followPointer } from '../../shell/ui/follow-pointer';
+import { oncePerFrame } from '../../shell/ui/once-per-frame';
+import type { PrintTile } from './print-pages';
+import {
+  isProcessPlate,
+  type PrintSheet,
+  plateToGray,
+  plateTransform,
+  plateView,
+  showsOverprints,
+} from './print-plates';
+import type { PrintSettings } from './print-settings';
+import { printProofFilter } from './printed-artwork';
+import { patchColor } from './printed-marks';
+import type { PrinterMark } from './printer-marks';
+import { parseSafely } from './safe-markup';
+
+const SIZE = { w: 260, h: 300 };
+const ROOM = { w: 236, h: 276 };
+
+export interface PreviewedJob {
+  doc: DocumentView;
+  settings: PrintSettings;
+  sheet: PrintSheet;
+}
+
+/** Shows one sheet as it will come out of the printer. The artwork can be dragged to another place on it. */
+export class PrintPreview {
+  readonly canvas = buildElement('canvas', { role: 'img', 'aria-label': 'Page preview' });
+  /** Holds the colours of a press that is simulated. */
+  private readonly filter = buildElement('div.print-filter', { 'aria-hidden': 'true' });
+  readonly el = buildElement('div.print-preview', this.canvas, this.filter);
+  private readonly app: App;
+  private job: PreviewedJob | null = null;
+  private readonly redraw = oncePerFrame(() => this.draw());
+
+  /** `move` hears of new offsets of the artwork, in points. */
+  constructor(app: App, move: (offsets: { offsetX: number; offsetY: number }) => void) {
+    this.app = app;
+    this.canvas.addEventListener('pointerdown', press => {
+      const { job } = this;
+      if (!job || press.button !== 0 || !isMovable(job.settings)) return;
+      const { offsetX, offsetY, emulsion } = job.settings;
+      const scale = scaleOf(job.sheet);
+      const way = emulsion === 'down' ? -1 : 1;
+      followPointer(this.canvas, press, at =>
+        move({
+          offsetX: offsetX + (way * (at.clientX - press.clientX)) / scale,
+          offsetY: offsetY + (at.clientY - press.clientY) / scale,
+        }),
+      );
+    });
+  }
+
+  show(job: PreviewedJob | null): void {
+    this.job = job;
+    this.redraw();
+  }
+
+  private draw(): void {
+    const { canvas, job } = this;
+    const ratio = window.devicePixelRatio || 1;
+    Object.assign(canvas, { width: Math.round(SIZE.w * ratio), height: Math.round(SIZE.h * ratio) });
+    canvas.classList.toggle('movable', !!job && isMovable(job.settings));
+    this.filterColors();
+    // Separations are read back.
+    const context = canvas.getContext('2d', { willReadFrequently: job?.settings.mode === 'separations' });
+    if (!context || !job) return;
+    const { page } = job.sheet;
+    const scale = scaleOf(job.sheet);
+    const [x, y] = [(SIZE.w - page.w * scale) / 2, (SIZE.h - page.h * scale) / 2];
+    context.setTransform(ratio * scale, 0, 0, ratio * scale, x * ratio, y * ratio);
+    context.save();
+    Object.assign(context, {
+      shadowColor: 'rgb(0 0 0 / 25%)',
+      shadowOffsetX: 2 * ratio,
+      shadowOffsetY: 3 * ratio,
+    });
+    context.fillStyle = '#ffffff';
+    context.fillRect(0, 0, page.w, page.h);
+    context.restore();
+
+    context.save();
+    context.beginPath();
+    context.rect(0, 0, page.w, page.h);
+    context.clip();
+    for (const tile of page.tiles) this.drawTile(context, tile, job);
+    this.showInk(context, job);
+    const { settings, doc, sheet } = job;
+    const transform = isProcessPlate(sheet.plate) ? plateTransform(this.app, doc, settings) : null;
+    for (const mark of page.marks)
+      drawMark(context, mark, {
+        lineWidth: Math.max(0.5, settings.markWeight * scale) / scale,
+        colorOf: color => patchColor(color, sheet.plate, transform),
+      });
+    context.restore();
+    context.strokeStyle = 'rgb(0 0 0 / 35%)';
+    context.lineWidth = 1 / scale;
+    context.strokeRect(0, 0, page.w, page.h);
+  }
+
+  private drawTile(context: CanvasRenderingContext2D, tile: PrintTile, job: PreviewedJob): void {
+    const { rect, x, y, s } = tile;
+    const { settings, sheet } = job;
+    const doc = plateView(asDrawn(job.doc), settings, sheet.plate, plateOnScreen);
+    context.save();
+    context.translate(x, y);
+    context.scale(s, s);
+    context.translate(-rect.x, -rect.y);
+    context.beginPath();
+    context.rect(rect.x, rect.y, rect.w, rect.h);
+    context.clip();
+    const scale = context.getTransform().a;
+    drawLayers(context, doc, {
+      ...{ scale, hairline: 1 / scale, overprint: showsOverprints(settings) },
+      viewRect: inflateRect(rect, 2 / scale),
+      layerFilter: layer => !layer.template,
+    });
+    context.restore();
+  }
+
+  /** Turns what was drawn into the ink of a process plate. */
+  private showInk(context: CanvasRenderingContext2D, { doc, settings, sheet }: PreviewedJob): void {
+    if (!isProcessPlate(sheet.plate)) return;
+    const transform = plateTransform(this.app, doc, settings);
+    if (!transform) return;
+    const { a, d, e, f } = context.getTransform();
+    const [left, top] = [Math.floor(e), Math.floor(f)];
+    const pixels = context.getImageData(
+      left,
+      top,
+      Math.ceil(a * sheet.page.w) + 1,
+      Math.ceil(d * sheet.page.h) + 1,
+    );
+    plateToGray(pixels.data, transform, sheet.plate);
+    const ink = new OffscreenCanvas(pixels.width, pixels.height);
+    ink.getContext('2d')!.putImageData(pixels, 0, 0);
+    // Drawn instead of put, so that the sheet clips it.
+    context.save();
+    context.resetTransform();
+    context.drawImage(ink, left, top);
+    context.restore();
+  }
+
+  private filterColors(): void {
+    const { canvas, filter, app, job } = this;
+    const filters: string[] = [];
+    const { mode, color, image, emulsion } = job?.settings ?? {};
+    const proof = job && printProofFilter(app, job.doc, job.settings);
+    filter.replaceChildren();
+    if (proof) {
+      const markup = `<filter id="print-preview-proof" color-interpolation-filters="sRGB">${proof}</filter>`;
+      filter.append(parseSafely(`<svg xmlns="http://www.w3.org/2000/svg">${markup}</svg>`));
+      filters.push('url(#print-preview-proof)');
+    }
+    if (mode === 'composite' && color === 'gray') filters.push('grayscale(1)');
+    if (image === 'negative') filters.push('invert(1)');
+    canvas.style.filter = filters.join(' ');
+    canvas.style.transform = emulsion === 'down' ? 'scaleX(-1)' : '';
+  }
+}
+
+const isMovable = ({ scaling }: PrintSettings): boolean => scaling !== 'fit' && scaling !== 'tile';
+
+function scaleOf({ page }: PrintSheet): number {
+  return Math.min(ROOM.w / page.w, ROOM.h / page.h);
+}
+
+/** The line of page information would be too small to be read, and is left out. */
+function drawMark(
+  context: CanvasRenderingContext2D,
+  mark: PrinterMark,
+  { lineWidth, colorOf }: { lineWidth: number; colorOf(color: string): string },
+): void {
+  context.strokeStyle = '#000000';
+  context.lineWidth = lineWidth;
+  context.beginPath();
+  if (mark.kind === 'line') {
+    context.moveTo(mark.x1, mark.y1);
+    context.lineTo(mark.x2, mark.y2);
+    context.stroke();
+  } else if (mark.kind === 'registration') {
+    context.arc(mark.x, mark.y, mark.r, 0, 2 * Math.PI);
+    context.stroke();
+  } else if (mark.kind === 'swatch') {
+    context.fillStyle = colorOf(mark.color);
+    context.fillRect(mark.x, mark.y, mark.w, mark.h);
+  }
+}

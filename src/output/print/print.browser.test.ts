@@ -1,0 +1,159 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { openApp, pressInDialog } from '../../../test/fixtures/open-app';
+import { unlikePixels } from '../../../test/fixtures/unlike-pixels';
+import { toBase64 } from '../../base/bytes';
+import { plug } from '../../base/plug';
+import type { Rect } from '../../core/geometry/types';
+import { svgWriterHooks } from '../../io/export-hooks';
+import { installIO } from '../../io/install';
+import type { App } from '../../shell/app/app';
+import { buildPrintRoot } from './build-print-root';
+import { printPageList } from './print-page-list';
+import type { PrintPage } from './print-pages';
+import { printPlates, printSheets } from './print-plates';
+import { PrintPreview } from './print-preview';
+import { normalizePrintSettings } from './print-settings';
+import { parseSafely } from './safe-markup';
+
+let app: App;
+
+beforeEach(async () => {
+  app = await openApp(installIO);
+  const paint = (color: string) => ({ fill: { type: 'solid', color } as const });
+  app.addDocument(
+    drawing(
+      rectPath('a', 0, 0, 300, 200, paint('#2060c0')),
+      rectPath('b', 200, 100, 300, 200, { ...paint('#ffcc00'), opacity: 0.5 }),
+    ),
+  );
+});
+afterEach(() => {
+  app.destroy();
+  vi.restoreAllMocks();
+});
+
+const SHEET = { w: 236, h: 276 };
+
+/** Draws a sheet in the size of the preview, and answers what lies within its border. */
+function sheetPicture(
+  page: PrintPage,
+  draw: (context: CanvasRenderingContext2D, sheet: Rect) => void,
+): ImageData {
+  const canvas = Object.assign(document.createElement('canvas'), { width: 260, height: 300 });
+  const context = canvas.getContext('2d')!;
+  const scale = Math.min(SHEET.w / page.w, SHEET.h / page.h);
+  const [w, h] = [page.w * scale, page.h * scale];
+  const sheet = { x: (260 - w) / 2, y: (300 - h) / 2, w, h };
+  context.fillStyle = '#ffffff';
+  context.fillRect(0, 0, 260, 300);
+  draw(context, sheet);
+  return context.getImageData(sheet.x + 2, sheet.y + 2, w - 4, h - 4);
+}
+
+/** A printed page as an image, which can't refer to anything outside of itself. */
+async function imageOf(drawing: SVGSVGElement): Promise<HTMLImageElement> {
+  for (const image of drawing.querySelectorAll('image')) {
+    const bytes = new Uint8Array(await (await fetch(image.href.baseVal)).arrayBuffer());
+    image.setAttribute('href', `data:image/png;base64,${toBase64(bytes)}`);
+  }
+  const picture = new Image();
+  picture.src = `data:image/svg+xml,${encodeURIComponent(new XMLSerializer().serializeToString(drawing))}`;
+  await picture.decode();
+  return picture;
+}
+
+describe('what the preview shows is printed', () => {
+  test.each([
+    {},
+    { media: 'letter', scaling: 'fit', marks: { trim: true, colorBars: true } },
+    { media: 'a5', scaling: 'custom', scale: 70, anchor: 'tl', offsetX: 30, emulsion: 'down' },
+    { media: 'a5', scaling: 'tile', scale: 150 },
+    { mode: 'separations', media: 'letter', scaling: 'fit' },
+  ])('%j', async changes => {
+    const settings = normalizePrintSettings(changes);
+    const { doc } = app.editor!;
+    const pages = printPageList(doc, settings);
+    const { root } = await buildPrintRoot(app, doc, pages, settings);
+    const sheets = printSheets(pages, printPlates(app, doc, settings), settings);
+    const preview = new PrintPreview(app, () => {});
+    for (const [i, sheet] of sheets.entries()) {
+      preview.show({ doc, settings, sheet });
+      await new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+      const shown = sheetPicture(sheet.page, context => {
+        // The page mirrors the canvas as a whole.
+        if (settings.emulsion === 'down') context.setTransform(-1, 0, 0, 1, 260, 0);
+        context.drawImage(preview.canvas, 0, 0, 260, 300);
+      });
+      const image = await imageOf(root.children[i].querySelector('svg')!);
+      const printed = sheetPicture(sheet.page, (context, { x, y, w, h }) =>
+        context.drawImage(image, x, y, w, h),
+      );
+      expect(unlikePixels(shown, printed), `sheet ${i}`).toBeLessThan(0.005);
+    }
+  });
+});
+
+test('nothing that a document brings runs when it is printed', async () => {
+  const attack = ' onload="window.attacked = true"';
+  app.own(plug(svgWriterHooks.attrs, () => attack));
+  app.own(plug(svgWriterHooks.head, () => '<script>window.attacked = true</script>'));
+  const { doc } = app.editor!;
+  const settings = normalizePrintSettings({});
+  const { root } = await buildPrintRoot(app, doc, printPageList(doc, settings), settings);
+  document.body.append(root);
+  expect(root.querySelectorAll('path, rect').length).toBeGreaterThan(1);
+  expect(root.innerHTML).not.toMatch(/attacked|script/);
+  root.remove();
+});
+
+test.each([
+  ['<a href="javascript:alert(1)"><path/></a>', '<a><path/></a>'],
+  ['<a href="https://example.org/"><path/></a>', '<a href="https://example.org/"><path/></a>'],
+  ['<a href="page.html"><path/></a>', '<a><path/></a>'],
+  ['<a><set attributeName="href" to="javascript:alert(1)"/></a>', '<a/>'],
+  ['<foreignObject><iframe xmlns="http://www.w3.org/1999/xhtml"/></foreignObject>', ''],
+  ['<image href="data:image/png;base64,AA" onerror="alert(1)"/>', '<image href="data:image/png;base64,AA"/>'],
+  ['<use href="#a"/><use href="https://example.org/#a"/>', '<use href="#a"/><use/>'],
+  ['<style>body{display:none}</style>', ''],
+  [
+    '<style>.tq-ff1{font-feature-settings:"liga" 0}</style>',
+    '<style>.tq-ff1{font-feature-settings:"liga" 0}</style>',
+  ],
+])('%s becomes harmless', (markup, expected) => {
+  const root = parseSafely(`<svg xmlns="http://www.w3.org/2000/svg">${markup}</svg>`);
+  const text = new XMLSerializer().serializeToString(root).replace(/^<svg[^>]*?(\/>|>)|<\/svg>$/g, '');
+  expect(text).toBe(expected);
+});
+
+test('pages stay until the browser has printed them, and the settings are remembered', async () => {
+  const print = vi.spyOn(window, 'print').mockImplementation(() => {});
+  const done = app.commands.run('file.print');
+  const dialog = page.getByRole('dialog');
+  await dialog.getByLabelText('Media size').selectOptions('Custom');
+  await dialog.getByLabelText('Media width').fill('5in');
+  await dialog.getByLabelText('Copies').fill('2');
+  await expect.element(dialog.getByText(/^1 page × 2 copies · 792 × 360 pt · 100%$/)).toBeVisible();
+  await pressInDialog('Print');
+  await expect.poll(() => print.mock.calls.length).toBe(1);
+  const pages = () => document.querySelectorAll('.io-print-page').length;
+  expect(pages()).toBe(2);
+  window.dispatchEvent(new Event('afterprint'));
+  expect(await done).toBe(true);
+  expect(pages()).toBe(0);
+  expect(document.body.className).not.toContain('io-printing');
+  expect(app.prefs.get('printSettings')).toMatchObject({ media: 'custom', mediaW: 360, copies: 2 });
+});
+
+test('settings that give no page say so, and print nothing', async () => {
+  const print = vi.spyOn(window, 'print').mockImplementation(() => {});
+  const done = app.commands.run('file.print');
+  await page.getByLabelText('Artboard range').fill('7');
+  await expect.element(page.getByText('Nothing to print with these settings.')).toBeVisible();
+  await pressInDialog('Print');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Nothing to print');
+  await pressInDialog('Cancel');
+  expect(await done).toBeNull();
+  expect(print).not.toHaveBeenCalled();
+});

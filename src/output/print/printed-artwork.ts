@@ -1,0 +1,123 @@
+import { documentRgbProfile, transformOptions } from '../../color/management/document-profiles';
+import { type FilterBody, proofFilterForProfile } from '../../color/proof/proof-filters';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Rect } from '../../core/geometry/types';
+import { artworkSettled } from '../../core/live/settled-artwork';
+import { shownLayers } from '../../io/export-region';
+import { svgDocument } from '../../io/svg/writer/svg-document';
+import type { TextOutlines } from '../../io/text-outlines';
+import type { App } from '../../shell/app/app';
+import { svgElement } from '../../shell/ui/svg-element';
+import { preloadImages } from '../raster/preload-images';
+import { renderRegion } from '../raster/render-region';
+import { printLayersView } from './document-views';
+import {
+  isProcessPlate,
+  type PrintPlate,
+  plateToGray,
+  plateTransform,
+  plateView,
+  printerProfileFor,
+  printNeedsRaster,
+  printRasterPpi,
+  showsOverprints,
+} from './print-plates';
+import type { PrintSettings } from './print-settings';
+import { parseSafely } from './safe-markup';
+
+const LONGEST_SIDE = 6000;
+
+/** Draws parts of a document for the pages that the browser prints: as shapes where that is possible. */
+export class PrintedArtwork {
+  /** Addresses of pictures, to be released after printing. */
+  readonly urls: string[] = [];
+  private readonly app: App;
+  private readonly doc: DocumentView;
+  private readonly settings: PrintSettings;
+  private readonly outlines: TextOutlines | null | undefined;
+  /** What the process plates of a sheet have in common. */
+  private colors: { key: string; canvas: HTMLCanvasElement } | null = null;
+  private isReady = false;
+
+  constructor(app: App, doc: DocumentView, settings: PrintSettings, outlines?: TextOutlines | null) {
+    this.app = app;
+    this.doc = doc;
+    this.settings = settings;
+    this.outlines = outlines;
+  }
+
+  /** A part of the document, `scale` times as large; null for a picture that can't be made. */
+  draw(rect: Rect, scale: number, plate: PrintPlate, idPrefix: string): Promise<SVGElement | null> {
+    return printNeedsRaster(this.settings)
+      ? this.drawPicture(rect, scale, plate)
+      : this.drawShapes(rect, scale, idPrefix);
+  }
+
+  private async drawShapes(rect: Rect, scale: number, idPrefix: string): Promise<SVGElement> {
+    const { outlines } = this;
+    const view = printLayersView(this.doc, this.settings.layers);
+    if (!this.isReady) {
+      await preloadImages(view);
+      await artworkSettled(view, shownLayers(view));
+      this.isReady = true;
+    }
+    const svg = svgDocument(view, {
+      ...{ rect, outlines, idPrefix, precision: 3 },
+      ...{ minify: true, responsive: true, writeIds: false, isPart: true },
+      textMode: outlines ? 'outlines' : 'text',
+    });
+    const drawing = parseSafely(svg);
+    const size = { width: rect.w * scale, height: rect.h * scale, preserveAspectRatio: 'none' };
+    for (const [name, value] of Object.entries(size)) drawing.setAttribute(name, String(value));
+    drawing.style.overflow = 'hidden';
+    return drawing;
+  }
+
+  private async drawPicture(rect: Rect, scale: number, plate: PrintPlate): Promise<SVGElement | null> {
+    const ppi = printRasterPpi(this.app, this.settings) * scale;
+    const pixels = Math.min(ppi / 72, LONGEST_SIDE / Math.max(1, rect.w), LONGEST_SIDE / Math.max(1, rect.h));
+    const canvas = isProcessPlate(plate)
+      ? this.inkOf(await this.colorsOf(rect, pixels, plate), plate)
+      : await this.render(rect, pixels, plate);
+    const blob = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/png'));
+    if (!blob) return null;
+    const href = URL.createObjectURL(blob);
+    this.urls.push(href);
+    // Whole pixels are rarely as large as the rectangle.
+    const width = (canvas.width / pixels) * scale;
+    const height = (canvas.height / pixels) * scale;
+    return svgElement('image', { href, width, height, preserveAspectRatio: 'none' });
+  }
+
+  private render(rect: Rect, scale: number, plate: PrintPlate): Promise<HTMLCanvasElement> {
+    const overprint = showsOverprints(this.settings);
+    const view = plateView(this.doc, this.settings, plate);
+    return renderRegion(view, rect, { scale, overprint, background: '#ffffff' });
+  }
+
+  private async colorsOf(rect: Rect, scale: number, plate: PrintPlate): Promise<HTMLCanvasElement> {
+    const key = JSON.stringify(rect);
+    if (this.colors?.key !== key) this.colors = { key, canvas: await this.render(rect, scale, plate) };
+    return this.colors.canvas;
+  }
+
+  /** How much of a process ink makes up the colours; where that can't be told, the colours. */
+  private inkOf(colors: HTMLCanvasElement, plate: PrintPlate): HTMLCanvasElement {
+    const transform = plateTransform(this.app, this.doc, this.settings);
+    if (!transform) return colors;
+    const { width, height } = colors;
+    const pixels = colors.getContext('2d')!.getImageData(0, 0, width, height);
+    plateToGray(pixels.data, transform, plate);
+    const canvas = Object.assign(document.createElement('canvas'), { width, height });
+    canvas.getContext('2d')!.putImageData(pixels, 0, 0);
+    return canvas;
+  }
+}
+
+/** The filter that shows what a press would make of the artwork; null where colours stay as they are. */
+export function printProofFilter(app: App, doc: DocumentView, settings: PrintSettings): FilterBody | null {
+  if (settings.colorHandling !== 'proof' || settings.mode !== 'composite') return null;
+  const options = transformOptions(app, { intent: settings.intent });
+  const src = documentRgbProfile(app, doc);
+  return proofFilterForProfile(printerProfileFor(app, doc, settings), { ...options, src });
+}

@@ -1,0 +1,53 @@
+import type { ColorTransform } from '../../color/icc/color-transform';
+import { hexToRgb, rgbToHex } from '../../paint/model/color';
+import { svgElement } from '../../shell/ui/svg-element';
+import { isProcessPlate, type PrintPlate, plateToGray } from './print-plates';
+import type { PrinterMark } from './printer-marks';
+
+const BLACK = '#000';
+
+/** A printer's mark as a shape of the sheet. */
+export function printedMark(
+  mark: PrinterMark,
+  plate: PrintPlate,
+  transform: ColorTransform | null,
+): SVGElement {
+  switch (mark.kind) {
+    case 'line': {
+      const { x1, y1, x2, y2, w } = mark;
+      return svgElement('line', { x1, y1, x2, y2, stroke: BLACK, 'stroke-width': w });
+    }
+    case 'registration': {
+      const { x: cx, y: cy, r, w } = mark;
+      const reach = 1.5 * r;
+      return svgElement(
+        'g',
+        { fill: 'none', stroke: BLACK, 'stroke-width': w },
+        svgElement('circle', { cx, cy, r }),
+        svgElement('circle', { cx, cy, r: r / 2 }),
+        svgElement('line', { x1: cx - reach, y1: cy, x2: cx + reach, y2: cy }),
+        svgElement('line', { x1: cx, y1: cy - reach, x2: cx, y2: cy + reach }),
+      );
+    }
+    case 'swatch': {
+      const { x, y, w: width, h: height } = mark;
+      return svgElement('rect', { x, y, width, height, fill: patchColor(mark.color, plate, transform) });
+    }
+    case 'text': {
+      const { x, y, size } = mark;
+      const text = svgElement('text', { x, y, 'font-family': 'sans-serif', 'font-size': size, fill: BLACK });
+      text.textContent = plate.name ? `${mark.text}  ${plate.name}` : mark.text;
+      return text;
+    }
+  }
+}
+
+/** A patch of a color bar as a plate prints it: each ink on its own plate, and none of them with a spot ink. */
+export function patchColor(color: string, plate: PrintPlate, transform: ColorTransform | null): string {
+  if (plate.spot) return '#ffffff';
+  if (!isProcessPlate(plate) || !transform) return color;
+  const { r, g, b } = hexToRgb(color);
+  const pixel = new Uint8ClampedArray([r, g, b, 255]);
+  plateToGray(pixel, transform, plate);
+  return rgbToHex({ r: pixel[0], g: pixel[1], b: pixel[2] });
+}

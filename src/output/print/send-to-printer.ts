@@ -1,0 +1,81 @@
+import { roundTo } from '../../base/numbers';
+import { buildElement } from '../../shell/ui/build-element';
+import { type PrintJob, pageName } from './build-print-root';
+import './print.css';
+
+/**
+ * How long the pages stay where no browser says that it has printed them: phones return at once and read them while the
+ * user still looks at their dialog.
+ */
+const PATIENCE = 10 * 60_000;
+
+let endEarlierJob: (() => void) | undefined;
+
+/** Prints a job; resolves when the browser has done with its pages, which are gone then. */
+export async function sendToPrinter({ root, sheets, urls }: PrintJob): Promise<void> {
+  endEarlierJob?.();
+  const style = buildElement(
+    'style',
+    { id: 'io-print-page-style' },
+    printPageCss(sheets.map(({ page }) => page)),
+  );
+  const listening = new AbortController();
+  const ended = new Promise<void>(resolve => {
+    const end = (endEarlierJob = () => {
+      endEarlierJob = undefined;
+      listening.abort();
+      clearTimeout(timer);
+      root.remove();
+      style.remove();
+      document.body.classList.remove('io-printing');
+      urls.forEach(URL.revokeObjectURL);
+      resolve();
+    });
+    const timer = setTimeout(end, PATIENCE);
+  });
+  const end = endEarlierJob!;
+  document.head.append(style);
+  document.body.append(root);
+  document.body.classList.add('io-printing');
+  await document.fonts.ready.catch(() => {});
+  await Promise.all([...new Set(pictureAddresses(root))].map(loaded));
+  await new Promise(requestAnimationFrame);
+  if (globalThis.FabrioHost) {
+    try {
+      await TessaryNative?.print();
+    } finally {
+      end();
+    }
+    return;
+  }
+  window.addEventListener('afterprint', end, { signal: listening.signal });
+  try {
+    window.print();
+  } catch {
+    end();
+  }
+  await ended;
+}
+
+/** Gives every sheet a page of its own size. */
+export function printPageCss(pages: readonly { w: number; h: number }[]): string {
+  const size = ({ w, h }: { w: number; h: number }) =>
+    `size: ${roundTo(w, 3)}pt ${roundTo(h, 3)}pt; margin: 0;`;
+  const rules = pages.map((page, i) => `@page ${pageName(i)} { ${size(page)} }`);
+  return [...pages.slice(0, 1).map(page => `@page { ${size(page)} }`), ...rules].join('\n');
+}
+
+function pictureAddresses(root: HTMLElement): string[] {
+  return [...root.querySelectorAll('image')]
+    .map(image => image.href.baseVal)
+    .filter(href => !!href && !href.startsWith('#'));
+}
+
+/** Waits for a picture; one that can't be loaded stays empty. */
+function loaded(address: string): Promise<void> {
+  return new Promise(resolve => {
+    const picture = new Image();
+    picture.onload = picture.onerror = () => resolve();
+    picture.src = address;
+  });
+}
