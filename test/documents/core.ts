@@ -223,6 +223,17 @@ export const documents: Gallery = {
     ];
   },
 
+  'flowing-text': () => {
+    const story = 'A story flows around a disc and goes on in another frame, which stands askew. '.repeat(3);
+    const frame = (id: string, text: string, links: Partial<TextNode>) =>
+      words(text, 0, 0, { id, kind: 'area', width: 90, height: 100, ...links }, { fontSize: 8 });
+    return [
+      frame('head', story, { threadNext: 'next', transform: [1, 0, 0, 1, 5, 10] }),
+      frame('next', '', { threadPrev: 'head', transform: [0.98, 0.17, -0.17, 0.98, 105, 5] }),
+      { ...disc(85, 45, 20), textWrap: { offset: 4, invert: false } },
+    ];
+  },
+
   images: () => [
     createImage('photo', 60, 40, [1, 0, 0, 1, 10, 10]),
     createImage('photo', 60, 40, [0.8, 0.4, -0.4, 0.8, 110, 10]),

@@ -6,7 +6,9 @@ import { decodedImage, imageLoadHook } from '../../src/core/render/decoded-image
 import { drawLayers } from '../../src/core/render/draw-node';
 import type { DrawOptions } from '../../src/core/render/draw-options';
 import { builtinPatternLibraries } from '../../src/symbols/patterns/pattern-libraries';
-import { resetTextCaches } from '../../src/type/engine/hooks';
+import { resetTextCaches, TextEngineHooks } from '../../src/type/engine/hooks';
+import { storyFrames } from '../../src/type/stories/story-frames';
+import { textWrapsFor } from '../../src/type/wrap/text-wraps';
 import { drawing, type NestedNodes } from '../fixtures/drawing';
 import { HEIGHT, WIDTH } from './parts';
 
@@ -38,6 +40,9 @@ export async function galleryDocument(nodes: (Node | NestedNodes)[]): Promise<Do
   );
   doc.nodes.set('root', { ...doc.root, patterns });
   await photoDecoded(doc);
+  TextEngineHooks.wraps = node => textWrapsFor(doc, node);
+  TextEngineHooks.story = node =>
+    storyFrames(doc, node).map(frame => (frame.id === (node.source ?? node.id) ? node : frame));
   return doc;
 }
 

@@ -67,9 +67,12 @@ export function flowTextIntoCells(story: AreaStory, offsets?: readonly number[])
       const top = box.y + box.inset + (offsets?.[cell] ?? 0);
       const space = setting.at === 0 ? spaceAfter + paragraph.attrs.spaceBefore : 0;
       const previous: number | null = baseline;
-      const band = setBand(setting, box, m =>
-        previous === null ? top + firstBaselineOffset(box.node, m) : previous + m.lead + space,
-      );
+      const baselineFor = (m: LineMetrics) =>
+        previous === null ? top + firstBaselineOffset(box.node, m) : previous + m.lead + space;
+      let band = setBand(setting, box, baselineFor);
+      // Rather than nothing, the last cell shows parts of a word.
+      if (!band && previous === null && cell === cells.length - 1)
+        band = setBand(setting, box, baselineFor, true);
       if (band) {
         baseline = band[0].y;
         for (const line of band) {
@@ -212,6 +215,7 @@ function setBand(
   setting: ParagraphSetting,
   cell: AreaCell,
   baselineFor: (metrics: LineMetrics) => number,
+  mayCut = false,
 ): TextLine[] | null {
   const { story, paragraph } = setting;
   const metricsOf = (start: number, end: number) =>
@@ -228,7 +232,11 @@ function setBand(
       baseline += Math.max(0.5, m.lead / 6);
       continue;
     }
-    const pieces = fillIntervals(setting, cell, intervals);
+    const pieces = fillIntervals(setting, cell, intervals, mayCut);
+    if (!pieces.length) {
+      baseline += Math.max(0.5, m.lead / 6);
+      continue;
+    }
     const taller = pieces.reduce((most, { start, end }) => tallest(most, metricsOf(start, end)), m);
     if (taller !== m) {
       m = taller;
@@ -240,7 +248,13 @@ function setBand(
   return null;
 }
 
-function fillIntervals(setting: ParagraphSetting, cell: AreaCell, intervals: readonly Interval[]): Piece[] {
+/** Sets text into the free stretches of a band. Unless it `mayCut` words, those that fit elsewhere in the cell wait. */
+function fillIntervals(
+  setting: ParagraphSetting,
+  cell: AreaCell,
+  intervals: readonly Interval[],
+  mayCut: boolean,
+): Piece[] {
   const { attrs } = setting.paragraph;
   const pieces: Piece[] = [];
   let start = setting.at;
@@ -251,14 +265,10 @@ function fillIntervals(setting: ParagraphSetting, cell: AreaCell, intervals: rea
     const room = interval.x1 - interval.x0 - attrs.indentRight;
     const width = Math.max(1, room - indent);
     const origin = interval.x0 - (cell.x + cell.inset) + indent;
-    const { end, hyph } = breakLine(
-      setting,
-      start,
-      width,
-      Math.max(1, room - attrs.indentLeft),
-      origin,
-      hyphens,
-    );
+    const otherWidth = Math.max(1, room - attrs.indentLeft);
+    const { end, hyph, cut } = breakLine(setting, start, width, otherWidth, origin, hyphens);
+    const widest = cell.w - 2 * cell.inset - (interval.x1 - interval.x0) + width;
+    if (cut && !mayCut && !breakSingleLine(setting, start, widest, origin, hyphens).cut) continue;
     pieces.push({ start, end, hyph, interval });
     hyphens = hyph ? hyphens + 1 : 0;
     start = end;
@@ -274,7 +284,7 @@ function breakLine(
   origin: number,
   hyphens: number,
 ): LineBreak {
-  const { paragraph, length, shrink, hyphenation } = setting;
+  const { paragraph, length, shrink } = setting;
   const { attrs, chars } = paragraph;
   if (setting.optimal) {
     const known = setting.breaks;
@@ -287,6 +297,19 @@ function breakLine(
     if (entry && breakFits(chars, attrs, start, entry, width, shrink)) return entry;
     setting.breaks = null;
   }
+  return breakSingleLine(setting, start, width, origin, hyphens);
+}
+
+/** Breaks a line without regard to those that follow. */
+function breakSingleLine(
+  setting: ParagraphSetting,
+  start: number,
+  width: number,
+  origin: number,
+  hyphens: number,
+): LineBreak {
+  const { paragraph, length, shrink, hyphenation } = setting;
+  const { attrs, chars } = paragraph;
   return nextLineBreak(
     chars,
     start,

@@ -6,6 +6,8 @@ import { type CharMetrics, COVERED } from './layout-types';
 export interface LineBreak {
   end: number;
   hyph: boolean;
+  /** The line holds only a part of a word that is too long for it. */
+  cut?: boolean;
 }
 
 /** Widths within this of each other count as equal. */

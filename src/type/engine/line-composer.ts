@@ -65,7 +65,7 @@ export function nextLineBreak(
       const slack = lastBreak > start ? width - widthAtBreak : Number.POSITIVE_INFINITY;
       const inWord = hyphenateAtLineEnd(chars, start, end, i, wordStart, limit + shrinkable, slack, options);
       if (inWord) return { end: inWord, hyph: true };
-      return { end: lastBreak > start ? lastBreak : i, hyph: false };
+      return lastBreak > start ? { end: lastBreak, hyph: false } : { end: i, hyph: false, cut: true };
     }
     x += advance;
     if (!breaksAfter(text, i, end)) continue;

@@ -74,6 +74,16 @@ test('a group counts by all that it shows, and never for its own text', () => {
   expect(kept()).toContain('200-210');
 });
 
+test('beside an object a word waits for the next place that holds it, unless the frame has none', () => {
+  const lines = () => layoutText(text()).lines.map(({ start, end }) => text().text.slice(start, end).trim());
+  change('text', { text: 'incomprehensibilities '.repeat(4), width: 180 });
+  change('above', { anchors: rectPath('', 30, 0, 40, 60).anchors });
+  expect(lines().every(line => /^(incomprehensibilities ?)+$/.test(line))).toBe(true);
+  expect(lines()).toHaveLength(4);
+  change('text', { width: 60 });
+  expect(lines().join('')).toMatch(/^incomprehensibilities/);
+});
+
 test('a frame that text flows around can be threaded with the one below', () => {
   doc = drawing(
     frame('text', { threadNext: 'next' }),
