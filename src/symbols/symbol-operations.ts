@@ -2,6 +2,7 @@ import { idsBounds } from '../core/bounds/node-bounds';
 import { transformNodes } from '../core/bounds/transform-nodes';
 import type { Document } from '../core/document/document';
 import { translateMatrix } from '../core/geometry/matrix';
+import { partThreads } from '../type/stories/edit-threads';
 import { defaultSlice9 } from './model/nine-slice';
 import { type RegistrationCode, registrationPoint } from './model/symbol-bounds';
 import {
@@ -53,6 +54,7 @@ export function newSymbolFromSelection(
     const top = art.at(-1)!;
     const parent = doc.parentOf(top)!;
     instance = doc.insert(makeInstance(id), parent.id, parent.children!.indexOf(top) + 1) as SymbolInstance;
+    partThreads(doc, art);
     doc.moveAll(art, id);
   } else doc.insertAll(doc.cloneSubtrees(art), id);
   return { def: getSymbol(doc, id)!, instance };

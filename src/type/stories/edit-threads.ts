@@ -83,10 +83,31 @@ export function breakThread(doc: Document, id: string, index: number): void {
 
 /** To be called before nodes are deleted: the frames that stay are linked again and keep the story. */
 export function healThreads(doc: Document, ids: readonly string[]): void {
-  const leaving = new Set(ids.flatMap(id => [id, ...idsOf(doc.descendants(id))]));
+  const leaving = withDescendants(doc, ids);
   for (const frames of threadsOf(doc, leaving)) {
     const remaining = frames.filter(({ id }) => !leaving.has(id));
     if (remaining.length) relink(doc, idsOf(remaining), storyFields(frames[0]));
+  }
+}
+
+/**
+ * To be called before nodes leave the drawing without being deleted, as into a symbol: the frames that stay keep the
+ * story, those that leave show the same as before.
+ */
+export function partThreads(doc: Document, ids: readonly string[]): void {
+  const leaving = withDescendants(doc, ids);
+  for (const frames of threadsOf(doc, leaving)) {
+    const staying = frames.filter(({ id }) => !leaving.has(id));
+    if (!staying.length) continue;
+    const starts = frameStarts(frames);
+    const parts = frames.flatMap((frame, first) => {
+      if (!leaving.has(frame.id) || (first && leaving.has(frames[first - 1].id))) return [];
+      const next = frames.findIndex(({ id }, k) => k > first && !leaving.has(id));
+      const end = next < 0 ? frames.length : next;
+      return { ids: idsOf(frames.slice(first, end)), story: shownStory(frames, starts, first, end - 1) };
+    });
+    relink(doc, idsOf(staying), storyFields(frames[0]));
+    for (const part of parts) relink(doc, part.ids, part.story);
   }
 }
 
@@ -158,5 +179,8 @@ function frameStarts(frames: readonly TextNode[]): number[] {
   const layouts = areas.length > 1 ? layoutThread(areas).layouts : [];
   return frames.map(frame => layouts[areas.indexOf(frame)]?.story?.start ?? 0);
 }
+
+const withDescendants = (doc: Document, ids: readonly string[]) =>
+  new Set(ids.flatMap(id => [id, ...idsOf(doc.descendants(id))]));
 
 const idsOf = (nodes: readonly { id: string }[]) => nodes.map(({ id }) => id);

@@ -16,6 +16,7 @@ import {
   breakThread,
   healThreads,
   linkStory,
+  partThreads,
   releaseFrames,
   removeThreading,
   threadCopies,
@@ -200,6 +201,13 @@ describe('threads', () => {
       pasteClipboard(editor, 'all');
       expect(copied(editor.topSelection())).toEqual(expected);
     }
+  });
+
+  test('frames that leave the drawing show what they did, and the story stays', () => {
+    addFrames({ a: 'aaaaaa bbbbbb\ncccccc dddddd eeeeee', b: '', c: '', d: '' });
+    thread('a', 'b', 'c', 'd');
+    doc.transact('Part', () => partThreads(doc, ['b', 'c']));
+    expect(stories()).toEqual(['a>d: aaaaaa bbbbbb\ncccccc dddddd eeeeee', 'b>c: bbbbbb\ncccccc ']);
   });
 
   test('a deleted group takes none of the story of its frames along', () => {

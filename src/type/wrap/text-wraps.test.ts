@@ -3,6 +3,7 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { createCompound, createGroup, createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { NodePatch, TextNode } from '../../core/document/node';
+import { newSymbolFromSelection } from '../../symbols/symbol-operations';
 import { TextEngineHooks } from '../engine/hooks';
 import { layoutText } from '../engine/layout';
 import { storyFrames } from '../stories/story-frames';
@@ -72,6 +73,14 @@ test('a group counts by all that it shows, and never for its own text', () => {
   expect(kept('own')).toBeNull();
   change('d', { anchors: member('', 200).anchors });
   expect(kept()).toContain('200-210');
+});
+
+test('the artwork of a symbol flows around its own objects, and copies as their originals', () => {
+  doc.transact('Symbol', () => newSymbolFromSelection(doc, ['text', 'above']));
+  expect(kept()).toEqual(['100-140']);
+  const copy = { ...text(), id: 'copy', source: 'text', x: 50, width: 600 };
+  const [{ polys }] = textWrapsFor(doc, copy)!.list;
+  expect(new Set(polys[0].map(({ x }) => x))).toEqual(new Set([250, 330]));
 });
 
 test('beside an object a word waits for the next place that holds it, unless the frame has none', () => {

@@ -39,36 +39,37 @@ interface WrapObject {
   outlines?: readonly Outline[];
 }
 
-/** The objects of a document that text flows around, for one state of it. */
+/** The objects of a piece of artwork that text flows around, for one state of the document. */
 interface WrapObjects {
   version: number;
   structure: number;
   epoch: number;
   objects: readonly WrapObject[];
+  order: ReadonlyMap<string, number>;
 }
 
-const known = new WeakMap<Document, WrapObjects>();
+/** By the id of the artwork: the whole drawing, or that of a symbol. */
+const known = new WeakMap<Document, Map<string, WrapObjects>>();
 const answered = new WeakMap<TextNode, { objects: readonly WrapObject[]; wraps: TextWraps | null }>();
+const moved = new WeakMap<TextNode, { wraps: TextWraps; moved: TextWraps }>();
 const outlines = new WeakMap<object, Outline>();
 /** The texts whose wraps are being looked for. */
 const asking = new Set<string>();
 
-/** What an area text flows around, in its own space; the same answer for as long as nothing of it has changed. */
+/**
+ * What an area text flows around, in its own space; the same answer for as long as nothing of it has changed. Copies
+ * that are made for drawing are set as their originals are.
+ */
 export function textWrapsFor(doc: Document, text: TextNode): TextWraps | null {
-  const id = text.source ?? text.id;
+  const original = text.source === undefined ? text : doc.get(text.source);
   // The outline of live artwork may depend on a text that is threaded with this one.
-  if (asking.has(id)) return null;
-  asking.add(id);
+  if (original?.type !== 'text' || asking.has(original.id)) return null;
+  asking.add(original.id);
   try {
-    const objects = wrapObjects(doc);
-    if (!objects.length) return null;
-    const before = answered.get(text);
-    if (before?.objects === objects) return before.wraps;
-    const wraps = wrapsAmong(doc, text, id, objects, before?.wraps ?? null);
-    answered.set(text, { objects, wraps });
-    return wraps;
+    const wraps = wrapsOf(doc, original);
+    return wraps && text !== original ? movedWraps(wraps, original, text) : wraps;
   } finally {
-    asking.delete(id);
+    asking.delete(original.id);
   }
 }
 
@@ -102,58 +103,27 @@ export function wrapOutlines(doc: DocumentView, node: Node | undefined): Outline
   return bounds ? [kept(bounds, () => corners(bounds))] : [];
 }
 
-/** All visible objects with a wrap; those inside another one count as part of it. */
-function wrapObjects(doc: Document): readonly WrapObject[] {
-  const version = doc.nodesVersion;
-  const structure = doc.structureVersion();
-  const epoch = boundsVersion();
-  const before = known.get(doc);
-  if (before?.version === version && before.epoch === epoch) return before.objects;
-  const nodes =
-    before && hasSameWraps(doc, before)
-      ? before.objects.map(({ node }) => doc.get(node.id)!)
-      : findWraps(doc);
-  const order = doc.paintOrder();
-  const objects = nodes.map(node => ({ node, place: order.get(node.id) ?? 0 }));
-  known.set(doc, { version, structure, epoch, objects });
-  return objects;
+function wrapsOf(doc: Document, text: TextNode): TextWraps | null {
+  const { objects, order } = wrapObjects(doc, artworkOf(doc, text.id));
+  const place = order.get(text.id);
+  if (!objects.length || place === undefined) return null;
+  const before = answered.get(text);
+  if (before?.objects === objects) return before.wraps;
+  const above = objects.filter(
+    ({ node, place: own }) => own > place && node.id !== text.id && !doc.isAncestor(node.id, text.id),
+  );
+  const wraps = above.length ? wrapsAround(doc, text, above, before?.wraps) : null;
+  answered.set(text, { objects, wraps });
+  return wraps;
 }
 
-/** Whether the changes since then have neither made nor taken a wrap: a drag needs no walk through the document. */
-function hasSameWraps(doc: Document, { version, structure, objects }: WrapObjects): boolean {
-  if (structure !== doc.structureVersion()) return false;
-  const ids = new Set(objects.map(({ node }) => node.id));
-  return !!doc.nodes.changesSince(version)?.every(id => ids.has(id) === hasWrap(doc.get(id)));
-}
-
-function findWraps(doc: Document): Node[] {
-  const absent = leftOut(doc);
-  const found: Node[] = [];
-  doc.walk(node => {
-    if (node.hidden || absent.has(node.id)) return false;
-    if (!hasWrap(node)) return true;
-    found.push(node);
-    return false;
-  });
-  return found;
-}
-
-const hasWrap = (node: Node | undefined) => !!node?.textWrap && !node.hidden && node.type !== 'layer';
-
-function wrapsAmong(
+function wrapsAround(
   doc: Document,
   text: TextNode,
-  id: string,
   objects: readonly WrapObject[],
-  before: TextWraps | null,
-): TextWraps | null {
-  const place = doc.paintOrder().get(id);
-  if (place === undefined) return null;
-  const above = objects.filter(
-    object => object.place > place && object.node.id !== id && !doc.isAncestor(object.node.id, id),
-  );
-  if (!above.length) return null;
-  const shapes = above.map(object => {
+  before: TextWraps | null | undefined,
+): TextWraps {
+  const shapes = objects.map(object => {
     object.outlines ??= wrapOutlines(doc, object.node);
     return { node: object.node, outlines: object.outlines };
   });
@@ -169,6 +139,67 @@ function wrapsAmong(
   );
   return { deps, list };
 }
+
+/** The same objects around a copy of the text, whose frame may stand elsewhere or be larger. */
+function movedWraps(wraps: TextWraps, from: TextNode, to: TextNode): TextWraps {
+  const before = moved.get(to);
+  if (before?.wraps === wraps) return before.moved;
+  const [own, other] = [areaFrameBounds(from), areaFrameBounds(to)];
+  const [w, h] = [other.w / (own.w || 1), other.h / (own.h || 1)];
+  const place = ({ x, y }: Point) => ({ x: other.x + (x - own.x) * w, y: other.y + (y - own.y) * h });
+  const list = wraps.list.map(shape => ({ ...shape, polys: shape.polys.map(each => each.map(place)) }));
+  const result = { deps: wraps.deps, list };
+  moved.set(to, { wraps, moved: result });
+  return result;
+}
+
+/** The id of the artwork that a node stands in: the root, or what holds the artwork of a symbol. */
+function artworkOf(doc: Document, id: string): string {
+  if (doc.paintOrder().has(id)) return 'root';
+  return doc.ancestors(id).at(-2)?.id ?? 'root';
+}
+
+/** All visible objects with a wrap in a piece of artwork; those inside another one count as part of it. */
+function wrapObjects(doc: Document, artwork: string): WrapObjects {
+  const state = { version: doc.nodesVersion, structure: doc.structureVersion(), epoch: boundsVersion() };
+  const artworks = known.get(doc) ?? new Map<string, WrapObjects>();
+  known.set(doc, artworks);
+  const before = artworks.get(artwork);
+  if (before?.version === state.version && before.epoch === state.epoch) return before;
+  const isSame = !!before && hasSameWraps(doc, before);
+  const order = isSame ? before.order : paintOrder(doc, artwork);
+  const nodes = isSame ? before.objects.map(({ node }) => doc.get(node.id)!) : findWraps(doc, artwork);
+  const objects = nodes.map(node => ({ node, place: order.get(node.id) ?? 0 }));
+  const now = { ...state, objects, order };
+  artworks.set(artwork, now);
+  return now;
+}
+
+function paintOrder(doc: Document, artwork: string): ReadonlyMap<string, number> {
+  if (artwork === 'root') return doc.paintOrder();
+  return new Map(doc.descendants(artwork).map(({ id }, place) => [id, place]));
+}
+
+/** Whether the changes since then have neither made nor taken a wrap: a drag needs no walk through the document. */
+function hasSameWraps(doc: Document, { version, structure, objects }: WrapObjects): boolean {
+  if (structure !== doc.structureVersion()) return false;
+  const ids = new Set(objects.map(({ node }) => node.id));
+  return !!doc.nodes.changesSince(version)?.every(id => ids.has(id) === hasWrap(doc.get(id)));
+}
+
+function findWraps(doc: Document, artwork: string): Node[] {
+  const absent = leftOut(doc);
+  const found: Node[] = [];
+  doc.walk(node => {
+    if (node.hidden || absent.has(node.id)) return false;
+    if (!hasWrap(node)) return true;
+    found.push(node);
+    return false;
+  }, artwork);
+  return found;
+}
+
+const hasWrap = (node: Node | undefined) => !!node?.textWrap && !node.hidden && node.type !== 'layer';
 
 function corners({ x, y, w, h }: Rect, matrix: Readonly<Matrix> = IDENTITY_MATRIX): Point[] {
   return [
