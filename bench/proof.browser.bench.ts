@@ -3,7 +3,7 @@ import { colorTransform, proofTransform } from '../src/color/management/profile-
 import { fitColorFilter } from '../src/color/proof/fit-color-filter';
 import { lutTexture3d } from '../src/color/proof/lut-texture';
 import { proofFilterFromTransform } from '../src/color/proof/proof-filters';
-import { acceptImitatedGpu, proofGpuAvailable, renderProofOrSeparations } from '../src/color/proof/proof-gpu';
+import { renderProofOrSeparations, separationsGlAvailable } from '../src/color/proof/proof-gpu';
 import { separationsCpu } from '../src/color/proof/separations-cpu';
 import { bestTime, type Ratio, report } from './measure';
 
@@ -97,9 +97,8 @@ it('proofs and separations', { timeout: 300_000 }, async () => {
 
   const context = colorful();
   const target = colorful();
-  console.log(`A graphics card of its own: ${proofGpuAvailable()}`);
-  acceptImitatedGpu(true);
-  if (proofGpuAvailable()) {
+  // A card that the browser only imitates is never used.
+  if (separationsGlAvailable()) {
     const draw = () => {
       target.drawImage(renderProofOrSeparations(context.canvas, { mode: 'proof', lut })!, 0, 0);
     };

@@ -4,6 +4,7 @@ import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { headedGroup } from '../../shell/ui/form-dialog';
 import type { RenderingIntent } from '../icc/profile-model';
+import { proofEvents } from '../proof/prepared-transforms';
 import { type CheckRow, checkRow, choiceMenu, formRow, smallButton } from './color-form';
 import {
   CMYK_POLICIES,
@@ -49,7 +50,10 @@ const STRIP_TEXT = 'Hues on screen (top) and as the CMYK working space prints th
 /** Edits what holds for all documents without profiles of their own. Answers the new settings, or null. */
 export async function colorSettingsDialog(app: App): Promise<ColorSettings | null> {
   const form = new ColorSettingsForm(app);
-  const off = profileEvents.on('loaded', () => form.refillProfiles());
+  const off = [
+    profileEvents.on('loaded', () => form.refillProfiles()),
+    proofEvents.on('ready', () => form.refresh()),
+  ];
   try {
     const settings = (await app.dialogs.open({
       title: 'Color Settings',
@@ -62,7 +66,7 @@ export async function colorSettingsDialog(app: App): Promise<ColorSettings | nul
     app.prefs.set('colorSettings', settings);
     return settings;
   } finally {
-    off();
+    for (const end of off) end();
   }
 }
 
@@ -150,7 +154,7 @@ class ColorSettingsForm {
     this.refresh();
   }
 
-  private refresh(): void {
+  refresh(): void {
     const settings = this.read();
     this.preset.value = settings.preset;
     drawPrintedHuesStrip(this.strip, settings);

@@ -1,15 +1,20 @@
+import { isPrepared } from '../proof/prepared-transforms';
 import type { ColorSettings } from './color-settings';
 import { resolveProfileId } from './profile-registry';
 import { proofTransform } from './profile-transforms';
 
-/** Paints all hues as the screen shows them, and below them as the CMYK working space prints them. */
+/**
+ * Paints all hues as the screen shows them, and below them as the CMYK working space prints them. While the conversion is
+ * in the making these are missing; `proofEvents` tell when it is ready.
+ */
 export function drawPrintedHuesStrip(canvas: HTMLCanvasElement, settings: ColorSettings): void {
   const context = canvas.getContext('2d');
   if (!context?.createImageData) return;
   const { width, height } = canvas;
   const { intent, bpc } = settings;
   const device = resolveProfileId(settings.cmyk, 'CMYK');
-  const transform = proofTransform(resolveProfileId(settings.rgb, 'RGB'), device, { intent, bpc });
+  const proof = proofTransform(resolveProfileId(settings.rgb, 'RGB'), device, { intent, bpc });
+  const transform = proof && isPrepared(proof) ? proof : null;
   const image = context.createImageData(width, height);
   for (let x = 0; x < width; x++) {
     const hue = hueAt((6 * x) / width);

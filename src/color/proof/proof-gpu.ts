@@ -28,7 +28,7 @@ function isImitated(gl: WebGL2RenderingContext): boolean {
 }
 
 /** Whether proofs can be drawn on the graphics card. */
-export function proofGpuAvailable(): boolean {
+export function separationsGlAvailable(): boolean {
   return !!proofGpu();
 }
 

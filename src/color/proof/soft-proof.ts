@@ -4,7 +4,7 @@ import type { ColorTransform } from '../icc/color-transform';
 import { lutTexture3d } from './lut-texture';
 import { isPrepared } from './prepared-transforms';
 import { renderOnCpu } from './proof-cpu';
-import { proofGpuAvailable, renderProofOrSeparations } from './proof-gpu';
+import { renderProofOrSeparations, separationsGlAvailable } from './proof-gpu';
 import { proofSetupTransform } from './proof-setups';
 
 /** What an editor's canvas is proofed by; null for setups without a conversion, and while that is in the making. */
@@ -21,7 +21,7 @@ export function proofLutFunction(
 const MOST_PIXELS = 2_000_000;
 
 function canLookUp({ view: { width, height, dpr } }: Editor): boolean {
-  return proofGpuAvailable() || width * height * dpr ** 2 <= MOST_PIXELS;
+  return separationsGlAvailable() || width * height * dpr ** 2 <= MOST_PIXELS;
 }
 
 /** Whether an editor's canvas shows its proof by itself, so that the browser needs no filter for it. */

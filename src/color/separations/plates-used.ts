@@ -50,7 +50,7 @@ function findPlates(doc: DocumentView, cmykProfile: string, rgbProfile: string):
     }
     return true;
   });
-  const inks = usesAll ? 15 : inksOf([...colors], cmykProfile, rgbProfile);
+  const inks = usesAll ? ALL_INKS : inksOf(colors, cmykProfile, rgbProfile);
   return { process: new Set(PROCESS_INKS.filter((_, i) => inks & (1 << i))), spots };
 }
 
@@ -58,24 +58,29 @@ const hasPoints = (node: Node): boolean => Array.isArray((node as { points?: unk
 
 /** The process inks of each colour as bits, since each colour is converted only once. */
 const inksOfColors = new WeakMap<ColorTransform, Map<string, number>>();
+const ALL_INKS = 15;
 /** From so many new colours on, the transform's grid is worth making. */
 const MANY = 200;
 
-function inksOf(colors: string[], cmykProfile: string, rgbProfile: string): number {
+function inksOf(colors: ReadonlySet<string>, cmykProfile: string, rgbProfile: string): number {
   const options = { intent: 'relative', bpc: true };
   const transform =
     colorTransform(rgbProfile, cmykProfile, options) ?? colorTransform('srgb', 'coatedWeb', options)!;
   let converted = inksOfColors.get(transform);
   if (!converted) inksOfColors.set(transform, (converted = new Map()));
-  const fresh = colors.filter(color => !converted.has(color));
-  const convert = fresh.length > MANY ? transform.fast : transform.convert;
-  for (const color of fresh) {
-    const { r, g, b } = hexToRgb(color);
-    const inks = convert([r / 255, g / 255, b / 255]);
-    converted.set(
-      color,
-      PROCESS_INKS.reduce((bits, _, i) => bits | (inks[i] > LEAST ? 1 << i : 0), 0),
-    );
+  let used = 0;
+  let fresh = 0;
+  for (const color of colors) {
+    let inks = converted.get(color);
+    if (inks === undefined) {
+      const { r, g, b } = hexToRgb(color);
+      const convert = ++fresh > MANY ? transform.fast : transform.convert;
+      const values = convert([r / 255, g / 255, b / 255]);
+      inks = PROCESS_INKS.reduce((bits, _, i) => bits | (values[i] > LEAST ? 1 << i : 0), 0);
+      converted.set(color, inks);
+    }
+    used |= inks;
+    if (used === ALL_INKS) break;
   }
-  return colors.reduce((bits, color) => bits | converted.get(color)!, 0);
+  return used;
 }
