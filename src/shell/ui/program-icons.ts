@@ -192,6 +192,14 @@ export const PROGRAM_ICONS: Readonly<Record<string, IconDrawing>> = {
     line('M10 7V4.5h11V7M15.5 4.5v15M13.3 19.5h4.4'),
     line('M5 4v15M2.5 16.5 5 19l2.5-2.5'),
   ],
+  'tool-vertical-area-type': [
+    box(3, 3, 18),
+    line('M7.5 9V7.5h6V9M10.5 7.5v6M17 8v8M15.5 14.5 17 16l1.5-1.5'),
+  ],
+  'tool-vertical-type-on-path': [
+    line('M11 4.5V3h8v1.5M15 3v7M13.5 13.5h3M15 13.5V20'),
+    line('M7 2.5c-5.5 5-5.5 14 0 19'),
+  ],
   'tool-character-edit': [line('M8.5 10V8.5h7V10M12 8.5v7.5'), dashed('M4 4h16v16H4z'), dot(20, 4, 2.5)],
 
   // objects

@@ -54,6 +54,7 @@ export class GlyphGrid {
     this.message.textContent = glyphs.length ? '' : message;
     this.message.hidden = glyphs.length > 0;
     if (stays) return;
+    if (this.focused !== null && !glyphs.includes(this.focused)) this.focused = null;
     if (font !== this.font) this.el.scrollTop = 0;
     this.font = font;
     this.glyphs = glyphs;

@@ -1,6 +1,7 @@
 import type { ParaAttrs, TabStop } from '../../core/document/text-types';
 import type { App } from '../../shell/app/app';
 import { getParaAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
+import { activeTypeSession } from '../../type/attributes/type-targets';
 import { MIXED } from '../../type/engine/styled-ranges';
 import { sortedTabStops } from '../../type/engine/tabs';
 import { type TabRulerTarget, tabRulerTarget } from './ruler-target';
@@ -41,6 +42,10 @@ export class TabEditing {
 
   get unit(): string {
     return this.app.editor?.doc.root.units ?? 'pt';
+  }
+
+  get isWriting(): boolean {
+    return !!activeTypeSession(this.app);
   }
 
   get isMixed(): boolean {

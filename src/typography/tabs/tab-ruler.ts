@@ -34,8 +34,6 @@ export class TabRuler {
       {
         role: 'group',
         'aria-label': label,
-        // Arrow and delete keys are for the marker that was clicked.
-        'data-keeps-keys': '',
         onpointerdown: event => this.onPress(event),
       },
       this.ticks,
@@ -49,6 +47,8 @@ export class TabRuler {
     const { target, stops, selected, indents, unit } = this.editing;
     if (!target) return;
     this.scale = scale;
+    // Arrow and delete keys are for the marker that was clicked, but who is writing writes on.
+    this.el.toggleAttribute('data-keeps-keys', !this.editing.isWriting);
     const width = Math.max(1, target.width * scale);
     this.el.style.width = `${width}px`;
     const key = `${width} ${scale} ${unit}`;
@@ -84,8 +84,11 @@ export class TabRuler {
   private onPress(event: PointerEvent): void {
     event.stopPropagation();
     if (event.button !== 0) return;
+    // Else the press takes the focus away from the marker that it gives it to.
+    event.preventDefault();
     const { editing } = this;
     const marker = (event.target as Element).closest('button');
+    marker?.focus();
     const kind = (['first', 'left'] as const).find(each => this.indents[each] === marker);
     const pos = editing.snap(this.posAt(event.clientX));
     if (kind) {
@@ -149,9 +152,12 @@ export class TabRuler {
       onkeydown: event => {
         const { left, first } = this.editing.indents;
         const step = this.keyStep(event);
-        if (!step) return;
+        const isDelete = event.key === 'Delete' || event.key === 'Backspace';
+        if (!step && !isDelete) return;
         event.preventDefault();
+        // The text isn't what was meant.
         event.stopPropagation();
+        if (!step) return;
         const pos = kind === 'left' ? left : left + first;
         this.editing.moveIndent(kind, pos + step, { coalesce: `tabs-nudge-${kind}` });
       },
