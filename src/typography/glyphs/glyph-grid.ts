@@ -55,11 +55,16 @@ export class GlyphGrid {
     this.message.hidden = glyphs.length > 0;
     if (stays) return;
     if (this.focused !== null && !glyphs.includes(this.focused)) this.focused = null;
-    if (font !== this.font) this.el.scrollTop = 0;
     this.font = font;
     this.glyphs = glyphs;
     this.size = size;
     this.reset();
+  }
+
+  /** For other glyphs than those before: none is chosen, and the first ones are in sight. */
+  startOver(): void {
+    this.focused = null;
+    this.el.scrollTop = 0;
   }
 
   /** Chooses a glyph, brings it into view and gives it the keyboard. */

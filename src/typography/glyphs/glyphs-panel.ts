@@ -23,6 +23,7 @@ import {
 } from './glyph-lists';
 import { insertGlyph } from './insert-glyph';
 import { faceOf, recentCell, rememberGlyph, SMALL_CELL } from './recent-glyphs';
+import { loadWholeFont } from './whole-font';
 import './glyphs-panel.css';
 
 export const GLYPH_CELL_SIZES = [24, 32, 40, 52, 68];
@@ -152,13 +153,16 @@ export class GlyphsPanel extends Panel {
     this.wanted = key;
     this.isLoading = true;
     this.say(`Loading ${family}…`);
-    const font = await loadParsedFont(faceOf({ family, ...this.face })).catch(() => null);
-    if (key !== this.wanted) return;
-    this.isLoading = false;
-    this.font = font;
-    this.grid.focused = null;
-    this.fillShow();
-    this.render();
+    this.grid.startOver();
+    // The letters of most languages are there at once, others a moment later.
+    for (const load of [loadParsedFont, loadWholeFont]) {
+      const font = await load(faceOf({ family, ...this.face })).catch(() => null);
+      if (key !== this.wanted) return;
+      this.isLoading = false;
+      this.font = font;
+      this.fillShow();
+      this.render();
+    }
   }
 
   private get size(): number {
@@ -169,7 +173,7 @@ export class GlyphsPanel extends Panel {
   private setFilter(filter: GlyphFilter): void {
     this.filter = filter;
     this.show.value = filter;
-    this.grid.focused = null;
+    this.grid.startOver();
     this.render();
   }
 

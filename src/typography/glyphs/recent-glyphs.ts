@@ -2,10 +2,10 @@ import { isEqual } from '../../base/equal';
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
 import { buildElement } from '../../shell/ui/build-element';
 import type { FontStyle } from '../../type/fonts/catalog';
-import { loadParsedFont } from '../../type/fonts/load-fonts';
 import type { ParsedFont } from '../../type/fonts/parsed-font';
 import { glyphSvg } from './glyph-cell';
 import type { GlyphFace } from './insert-glyph';
+import { loadWholeFont } from './whole-font';
 
 /** A glyph by its face and its number there. */
 export interface RecentGlyph {
@@ -49,7 +49,7 @@ export function recentCell(
   insert: (font: ParsedFont, entry: RecentGlyph) => void,
 ): HTMLElement {
   const { family, glyph } = entry;
-  const font = loadParsedFont(faceOf(entry));
+  const font = loadWholeFont(faceOf(entry));
   const run = async () => {
     const loaded = await font;
     if (loaded) insert(loaded, entry);

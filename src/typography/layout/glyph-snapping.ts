@@ -2,7 +2,8 @@ import { sharedBounds } from '../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../core/bounds/rects';
 import type { TextNode } from '../../core/document/node';
 import { applyMatrix } from '../../core/geometry/matrix';
-import type { SnapPointProvider } from '../../tools/base/snap-points';
+import { liveGeneratorOf } from '../../core/live/live-kinds';
+import type { SnapPoint, SnapPointProvider } from '../../tools/base/snap-points';
 import { isWordSpace } from '../../type/engine/characters';
 import { layoutText } from '../../type/engine/layout';
 import type { TextLayout, TextLine } from '../../type/engine/layout-types';
@@ -28,31 +29,29 @@ const GLYPH_SNAP_LINES = [
 export const snapToGlyphs: SnapPointProvider = (editor, points, { exclude, visible }) => {
   const { doc, viewOptions } = editor;
   if (viewOptions.snapGlyph === false || !viewOptions.alignmentGuides) return;
-  const before = points.length;
-  for (const node of doc.leaves()) {
-    if (points.length - before >= ENOUGH_POINTS) return;
-    if (node.type !== 'text' || node.kind === 'path' || node.vertical) continue;
-    if (isExcluded(node) || doc.isHidden(node.id)) continue;
-    const bounds = sharedBounds(doc, node, 'geometric');
-    if (!bounds || !rectsIntersect(bounds, visible)) continue;
-    const layout = layoutText(node);
-    for (const line of layout.lines) {
-      if (line.contentEnd <= line.start) continue;
-      const metrics = scaledFontMetrics(layout.chars.sty[line.start]);
-      const places = wordPlaces(layout, line);
-      for (const { label, below } of GLYPH_SNAP_LINES) {
-        const y = line.y + below(metrics);
-        for (const x of places) points.push({ ...applyMatrix(node.transform, x, y), kind: 'glyph', label });
-      }
+  const enough = points.length + ENOUGH_POINTS;
+  doc.walk(node => {
+    if (node.hidden || exclude.has(node.id) || points.length >= enough) return false;
+    if (node.type === 'group') return !liveGeneratorOf(node)?.ownSpace;
+    if (node.type !== 'text') return node.type === 'layer';
+    const bounds = node.kind === 'path' || node.vertical ? null : sharedBounds(doc, node, 'geometric');
+    if (bounds && rectsIntersect(bounds, visible)) addLetterPoints(points, node);
+    return false;
+  });
+};
+
+function addLetterPoints(points: SnapPoint[], node: TextNode): void {
+  const layout = layoutText(node);
+  for (const line of layout.lines) {
+    if (line.contentEnd <= line.start) continue;
+    const metrics = scaledFontMetrics(layout.chars.sty[line.start]);
+    const places = wordPlaces(layout, line);
+    for (const { label, below } of GLYPH_SNAP_LINES) {
+      const y = line.y + below(metrics);
+      for (const x of places) points.push({ ...applyMatrix(node.transform, x, y), kind: 'glyph', label });
     }
   }
-
-  function isExcluded(node: TextNode): boolean {
-    for (let id: string | null | undefined = node.id; id; id = doc.get(id)?.parent)
-      if (exclude.has(id)) return true;
-    return false;
-  }
-};
+}
 
 /** Where a line and its words begin, and where it ends. */
 function wordPlaces({ text }: TextLayout, { start, contentEnd, xs }: TextLine): number[] {

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import type { ParsedFont } from '../../type/fonts/parsed-font';
+import { blocksOf, type GlyphFilter, glyphName, listGlyphs } from './glyph-lists';
+import { joinFonts } from './whole-font';
+
+/** A font with these characters behind the glyph for missing ones; a dot stands for a glyph that has none. */
+function fontOf(characters: string): ParsedFont {
+  const glyphs = [...`.${characters}`].map((character, index) => ({
+    index,
+    unicode: character === '.' ? undefined : character.codePointAt(0),
+    getPath: () => ({ commands: [] }),
+  }));
+  return {
+    glyphs: { length: glyphs.length, get: (index: number) => glyphs[index] },
+    charToGlyphIndex: (character: string) => Math.max(0, characters.indexOf(character) + 1),
+    tables: {},
+  } as unknown as ParsedFont;
+}
+
+test('the glyphs of further files come behind those of the main one, each character once', () => {
+  const font = joinFonts(fontOf('Ab1.+'), [fontOf('b.Ωж'), null, fontOf('Ω€')]);
+  const listed = (filter: GlyphFilter, selected = '') => listGlyphs(font, filter, selected);
+  expect(listed('all')).toEqual([1, 2, 3, 4, 5, 6, 7, 8]);
+  expect(listed('letters')).toEqual([1, 2, 6, 7]);
+  expect(listed('symbols')).toEqual([5, 8]);
+  expect(listed('block:Cyrillic')).toEqual([7]);
+  expect(listed('alternates', 'Ω?AΩ')).toEqual([6, 1]);
+  expect(blocksOf(font)).toEqual(['Basic Latin', 'Greek and Coptic', 'Cyrillic', 'Currency Symbols']);
+  expect([glyphName(font, 6), glyphName(font, 4)]).toEqual(['glyph 6 U+03A9', 'glyph 4']);
+});
