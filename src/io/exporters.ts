@@ -61,6 +61,12 @@ export interface OptionsForm {
   read(): FormatOptions;
 }
 
+/** Options for one export, and what may be kept of them for the next. */
+export interface AskedOptions {
+  options: FormatOptions;
+  remembered: FormatOptions;
+}
+
 /** A file format that artwork is exported to. */
 export interface ExportFormat {
   /** The entry of the format list, as "EPS (eps)". */
@@ -79,6 +85,8 @@ export interface ExportFormat {
     values: FormatOptions,
     kit: OptionsKit,
   ): OptionsForm | null | Promise<OptionsForm | null>;
+  /** Asks in a dialog of the format's own instead; nothing when the user cancels. */
+  ask?(app: App, values: FormatOptions): Promise<AskedOptions | undefined>;
   render(app: App, editor: Editor, region: ExportRegion, options: FormatOptions): Promise<ExportedFile>;
 }
 

@@ -1,7 +1,10 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { profileBytes } from '../../src/color/management/profile-registry';
 import { artworkSettled } from '../../src/core/live/settled-artwork';
 import { installFeatures } from '../../src/install';
+import { preflightPdfx } from '../../src/io/pdf/preflight/preflight-pdfx';
 import { bakeForPdf } from '../../src/io/pdf/write/pdf-file-painter';
+import type { PdfWriterOptions } from '../../src/io/pdf/write/pdf-writer-options';
 import { writePdfDocument } from '../../src/io/pdf/write/write-pdf-document';
 import { outlineTexts } from '../../src/io/text-outlines';
 import type { App } from '../../src/shell/app/app';
@@ -23,6 +26,12 @@ beforeAll(async () => {
 });
 afterAll(() => app.destroy());
 
+const press = { name: 'Press', bytes: profileBytes('coatedWeb')! };
+const standards: Record<string, PdfWriterOptions & { pdfx: 'x1a' | 'x4' }> = {
+  x1a: { pdfx: 'x1a', version: '1.3', colorSpace: 'cmyk', outputIntent: press },
+  x4: { pdfx: 'x4', version: '1.6', outputIntent: press, iccRGB: { bytes: profileBytes('srgb')! } },
+};
+
 /** Every document of the gallery, with all that PDF can say, and without any transparency. */
 test.each(gallery)('%s looks the same as PDF', async (_, nodes) => {
   const doc = await galleryDocument(nodes());
@@ -36,6 +45,11 @@ test.each(gallery)('%s looks the same as PDF', async (_, nodes) => {
     const { bytes, warnings } = await writePdfDocument(view, [PAGE], { outlines, ...options });
     expect(warnings, kind).toEqual([]);
     expect(unlikePixels(expected, await drawPdf(bytes, SCALE)), kind).toBeLessThan(0.005);
+  }
+  for (const [kind, options] of Object.entries(standards)) {
+    const flatten = { balance: 75, ppi: 72 };
+    const { bytes, warnings } = await writePdfDocument(view, [PAGE], { outlines, flatten, ...options });
+    expect([...warnings, ...(await preflightPdfx(bytes, options.pdfx))], kind).toEqual([]);
   }
 });
 

@@ -143,4 +143,6 @@ registerPresetKind('pdf', {
   builtins: PDF_PRESETS,
   normalize: pdfPresetForStorage,
   summary: pdfPresetSummary,
+  edit: async (app, preset) =>
+    (await import('../../output/pdf/pdf-options-dialog')).pdfPresetDialog(app, preset),
 });

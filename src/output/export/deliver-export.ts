@@ -38,6 +38,14 @@ export function destinationChoice(
   return { el, get: () => get() as Destination };
 }
 
+/** Shows a file in a window of its own, as the browser shows its kind. */
+export function viewFile(blob: Blob): void {
+  const href = URL.createObjectURL(blob);
+  window.open(href, '_blank', 'noopener');
+  // The other window needs the address until it has read all of the file.
+  setTimeout(() => URL.revokeObjectURL(href), 60_000);
+}
+
 /**
  * Makes files and hands them over once all of them are finished, so that a failure leaves no half of an export. What
  * goes wrong is shown to the user; answers whether nothing did.

@@ -7,7 +7,13 @@ import { artworkBounds } from '../../io/export-region';
 import type { FormatOptions } from '../../io/exporters';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
-import { baseExportName, type Destination, deliverExport, destinationChoice } from './deliver-export';
+import {
+  baseExportName,
+  type Destination,
+  deliverExport,
+  destinationChoice,
+  viewFile,
+} from './deliver-export';
 import { FileNames } from './file-names';
 import { askEntries, EntryError, formKit } from './form-kit';
 import { askFormatOptions } from './format-options';
@@ -46,10 +52,13 @@ export async function exportAsDialog(app: App): Promise<void> {
   app.prefs.set('io.exportAs', choices);
   const options = await askFormatOptions(app, choices.format);
   if (!options) return;
-  await deliverExport(app, () => renderFiles(app, editor, entries, options), {
-    dest: choices.dest,
-    zipName: `${name}.zip`,
-  });
+  let files: DeliveryFile[] = [];
+  const render = async () => {
+    files = await renderFiles(app, editor, entries, options);
+    return files;
+  };
+  const isDelivered = await deliverExport(app, render, { dest: choices.dest, zipName: `${name}.zip` });
+  if (isDelivered && options.viewAfter === true) viewFile(files[0].blob);
 }
 
 function askEntriesOf(app: App, editor: Editor): Promise<ExportAsEntries | undefined> {

@@ -18,6 +18,11 @@ declare module '../../core/document/preferences' {
 export async function askFormatOptions(app: App, key: string): Promise<FormatOptions | undefined> {
   const format = allFormats().get(key)!;
   const used = { ...format.defaults, ...app.prefs.get(`io.opts.${key}`) };
+  if (format.ask) {
+    const asked = await format.ask(app, used);
+    if (asked) app.prefs.set(`io.opts.${key}`, asked.remembered);
+    return asked?.options;
+  }
   const form = await format.options?.(app, used, formKit);
   if (!form) return used;
   const options = await askEntries(app, {

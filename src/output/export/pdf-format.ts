@@ -1,8 +1,8 @@
 import { loadOnce } from '../../base/load-once';
-import { normalizeBleed } from '../../files/format/validate-data';
 import type { ExportFormat } from '../../io/exporters';
 
-const pdfExport = loadOnce(() => import('../../io/pdf/write/export-pdf'));
+const pdfFile = loadOnce(() => import('../pdf/render-pdf'));
+const pdfOptions = loadOnce(() => import('../pdf/pdf-options-dialog'));
 
 /** One file with a page for each artboard. */
 export const pdfFormat: ExportFormat = {
@@ -11,14 +11,9 @@ export const pdfFormat: ExportFormat = {
   ext: 'pdf',
   mime: 'application/pdf',
   hasPages: true,
-  defaults: { useDocBleed: true },
-
-  async render(app, editor, region, { title, useDocBleed }) {
-    const { exportPdf } = await pdfExport();
-    const bleed = useDocBleed ? normalizeBleed(editor.doc.root.bleed) : 0;
-    const named = typeof title === 'string' ? { title } : {};
-    const { bytes, warnings } = await exportPdf(app, editor, { bleed, ...named, ...region });
-    if (warnings.length) app.notify(warnings.join(' '), { timeout: 6000 });
-    return new Blob([bytes], { type: 'application/pdf' });
+  async ask(app, values) {
+    const { askPdfOptions } = await pdfOptions();
+    return askPdfOptions(app, values);
   },
+  render: async (...given) => (await pdfFile()).renderPdf(...given),
 };

@@ -1,5 +1,5 @@
 import { clamp } from '../../base/numbers';
-import type { GradientPaint, GradientStop, Paint } from '../../core/document/paint-types';
+import type { Cmyk, GradientPaint, GradientStop, Paint } from '../../core/document/paint-types';
 import {
   applyLinear,
   applyMatrix,
@@ -59,24 +59,28 @@ export function gradientColorAt(stops: readonly GradientStop[], offset: number):
   return ownColor(sorted[sorted.length - 1]);
 }
 
+/** A stop between which and the next the colours run evenly. */
+export interface ExpandedStop extends GradientColor {
+  offset: number;
+  /** Its inks, where the stops were given in inks. */
+  cmyk?: Cmyk;
+}
+
 /**
  * The sorted stops, with further ones where a midpoint bends the way between two: for whoever can only go straight
  * from one stop to the next.
  */
-export function expandedGradientStops(
-  stops: readonly GradientStop[],
-  samples = 12,
-): (GradientColor & { offset: number })[] {
+export function expandedGradientStops(stops: readonly GradientStop[], samples = 12): ExpandedStop[] {
   const sorted = sortStops(stops);
   return sorted.flatMap((stop, i) => {
-    const own = { offset: clamp(stop.offset, 0, 1), ...ownColor(stop) };
+    const own = { offset: clamp(stop.offset, 0, 1), ...ownColor(stop), cmyk: stop.cmyk };
     const next = sorted[i + 1];
     if (!next || Math.abs((stop.midpoint ?? 0.5) - 0.5) < 1e-6 || next.offset - stop.offset < 1e-6)
       return own;
     const between = Array.from({ length: samples - 1 }, (_, k) => {
       const t = (k + 1) / samples;
       const offset = clamp(stop.offset + (next.offset - stop.offset) * t, 0, 1);
-      return { offset, ...colorBetween(stop, next, t) };
+      return { offset, ...colorBetween(stop, next, t), cmyk: inksBetween(stop, next, t) };
     });
     return [own, ...between];
   });
@@ -159,4 +163,12 @@ function colorBetween(a: GradientStop, b: GradientStop, t: number): GradientColo
   const mix = midpointCurve(t, a.midpoint);
   const [from, to] = [a.opacity ?? 1, b.opacity ?? 1];
   return { color: mixColors(a.color, b.color, mix), opacity: from + (to - from) * mix };
+}
+
+function inksBetween(a: GradientStop, b: GradientStop, t: number): Cmyk | undefined {
+  if (!a.cmyk || !b.cmyk) return undefined;
+  const mix = midpointCurve(t, a.midpoint);
+  const [from, to] = [a.cmyk, b.cmyk];
+  const ink = (key: keyof Cmyk) => from[key] + (to[key] - from[key]) * mix;
+  return { c: ink('c'), m: ink('m'), y: ink('y'), k: ink('k') };
 }

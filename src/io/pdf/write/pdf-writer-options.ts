@@ -74,7 +74,7 @@ export interface PdfWriterOptions {
   /** Fills each page. */
   background?: string | null;
   /** Nothing but these nodes, in this order. */
-  ids?: readonly string[] | null;
+  ids?: readonly string[];
   /** Lets viewers switch the top-level layers. */
   layers?: boolean;
   thumbnails?: boolean;

@@ -5,6 +5,7 @@ import type { GradientPaint } from '../../../core/document/paint-types';
 import type { Matrix, Rect } from '../../../core/geometry/types';
 import { isElliptical } from '../../../core/render/paint-style';
 import {
+  type ExpandedStop,
   expandedGradientStops,
   type GradientGeometry,
   gradientGeometry,
@@ -15,8 +16,6 @@ import { formatPdfNumber as f } from '../objects/pdf-syntax';
 import type { PaintContext } from './paint-context';
 import { matrixOps } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
-
-type Stop = ReturnType<typeof expandedGradientStops>[number];
 
 const UNIT_SQUARE: Rect = { x: 0, y: 0, w: 1, h: 1 };
 /** How far apart stops at one place are moved, since the parts of a function need a length. */
@@ -63,8 +62,8 @@ export function shadingFor(
   const { coordinates, frame } = placeOf(paint, geometry, isFill && node.type !== 'text');
   const space = opacities ? '/DeviceGray' : painter.colors.spaceRef;
   const colorOf = opacities
-    ? ({ opacity }: Stop) => f(opacity)
-    : ({ color }: Stop) => painter.colors.text(color);
+    ? ({ opacity }: ExpandedStop) => f(opacity)
+    : ({ color, cmyk }: ExpandedStop) => painter.colors.text({ color, cmyk });
   const body =
     `<< /ShadingType ${paint.type === 'radial' ? 3 : 2} /ColorSpace ${space}` +
     ` /Coords [${coordinates.map(value => f(value)).join(' ')}]` +

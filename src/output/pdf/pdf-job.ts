@@ -1,0 +1,78 @@
+import {
+  normalizePdfPreset,
+  type PdfPreset,
+  pdfSecurityOn,
+  pdfVersionFor,
+} from '../../color/presets/pdf-preset';
+import { findPreset } from '../../color/presets/preset-registry';
+import { spotCmykDefinitions, spotInks } from '../../color/separations/spot-inks';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Sides } from '../../core/document/node';
+import { normalizeFlattenerPreset } from '../../effects/flatten/flattener-preset';
+import '../../effects/flatten/flattener-presets';
+import { normalizeBleed } from '../../files/format/validate-data';
+import type { PdfSecurity } from '../../io/pdf/objects/encryption';
+import type { PdfWriterOptions } from '../../io/pdf/write/pdf-writer-options';
+import type { App } from '../../shell/app/app';
+import { pdfColorOptions } from './pdf-output-colors';
+
+/** The choices of a preset, as far as somebody made any, and the title of the file. */
+export type PdfJobValues = Partial<PdfPreset> & { title?: string };
+
+/** What a preset asks of the writer for a document. */
+export function pdfWriterOptions(
+  app: Pick<App, 'prefs'>,
+  doc: DocumentView,
+  values: PdfJobValues,
+): PdfWriterOptions {
+  const preset = normalizePdfPreset(values);
+  const { marks, markType, markWeight, markOffset, overprint } = preset;
+  const label = `${values.title || doc.name || ''}  ${new Date().toLocaleString()}`;
+  return {
+    ...{ marks, markType, markWeight, markOffset, overprint },
+    version: pdfVersionFor(preset),
+    compress: preset.compressArt,
+    layers: preset.layers && preset.compat >= '1.5',
+    thumbnails: preset.thumbnails,
+    images: {
+      downsample: preset.downsample,
+      ppi: preset.downsamplePpi,
+      above: preset.downsampleAbove,
+      compression: preset.imageCompression,
+      quality: preset.jpegQuality,
+    },
+    pageInfo: () => label,
+    ...pdfColorOptions(app, doc, preset),
+    spots: preset.spotsToProcess ? undefined : new Map(spotInks(doc).map(ink => [ink.id, ink])),
+    spotEquivalents: spotCmykDefinitions(doc),
+    flatten: preset.flatten ? flattening(app, preset.flattener) : null,
+    security: pdfSecurityOn(preset) ? securityOf(preset) : undefined,
+  };
+}
+
+/** The artwork around each page: that of the document where the job asks for it, else its own. */
+export function pdfBleed(doc: DocumentView, { useDocBleed, bleed }: PdfJobValues): Sides {
+  return normalizeBleed((useDocBleed === true && doc.root.bleed) || bleed);
+}
+
+function flattening(app: Pick<App, 'prefs'>, name: string): NonNullable<PdfWriterOptions['flatten']> {
+  const { balance, lineArtPpi } = findPreset(app, 'flattener', name)?.values ?? normalizeFlattenerPreset({});
+  return { balance, ppi: lineArtPpi };
+}
+
+function securityOf(preset: PdfPreset): PdfSecurity {
+  const { requireOpen, openPassword, restrict, permissionsPassword } = preset;
+  const { printing, changes, copy, accessibility } = preset;
+  return {
+    userPassword: requireOpen ? openPassword : '',
+    // Without one, the password to open would lift the restrictions, or an empty one would.
+    ownerPassword: (restrict && permissionsPassword) || randomOwnerPassword(),
+    permissions: restrict ? { printing, changes, copy, accessibility } : undefined,
+  };
+}
+
+/** A password that nobody gets to know. */
+function randomOwnerPassword(): string {
+  const values = crypto.getRandomValues(new Uint8Array(16));
+  return Array.from(values, value => (value % 64).toString(36)).join('');
+}

@@ -1,0 +1,179 @@
+import { artworkReady } from '../../base/artwork-modules';
+import { presetNameProblem, savePresetAs } from '../../color/presets/name-preset';
+import {
+  normalizePdfPreset,
+  PDF_ENUMS,
+  PDF_STANDARDS,
+  type PdfPreset,
+  pdfPresetForStorage,
+} from '../../color/presets/pdf-preset';
+import '../../color/presets/pdf-presets';
+import type { PresetToEdit } from '../../color/presets/preset-registry';
+import { presetSelect } from '../../color/presets/preset-select';
+import type { AskedOptions } from '../../io/exporters';
+import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
+import { SettingsForm } from '../settings/settings-form';
+import { type SettingsTabs, settingsTabs } from '../settings/settings-tabs';
+import { pdfOptionsPages } from './pdf-options-pages';
+import { pdfOptionsSummary } from './pdf-options-summary';
+import './pdf-options.css';
+
+/** Asks how a PDF file is to be written, starting from earlier values. The passwords count for this file alone. */
+export async function askPdfOptions(app: App, values: object): Promise<AskedOptions | undefined> {
+  const dialog = await openedDialog(app, values);
+  const isConfirmed = await app.dialogs.open({
+    title: 'PDF Options',
+    className: 'pdf-options',
+    body: dialog.el,
+    initialFocus: () => dialog.presets.el,
+    buttons: [
+      { label: 'Cancel' },
+      { label: 'Export PDF', primary: true, value: true, validate: () => dialog.hasGoodPasswords() },
+    ],
+  });
+  if (!isConfirmed) return undefined;
+  return { options: { ...dialog.preset }, remembered: { ...pdfPresetForStorage(dialog.preset) } };
+}
+
+/** Asks for the name and the values of a preset, in the same dialog. */
+export async function pdfPresetDialog(
+  app: App,
+  preset: PresetToEdit<PdfPreset>,
+): Promise<{ name: string; values: PdfPreset } | undefined> {
+  const dialog = await openedDialog(app, preset.values, preset);
+  const isConfirmed = await app.dialogs.open({
+    title: preset.title || 'PDF Preset Options',
+    className: 'pdf-options',
+    body: dialog.el,
+    initialFocus: () => dialog.name,
+    buttons: [
+      { label: 'Cancel' },
+      { label: 'OK', primary: true, value: true, validate: () => dialog.hasGoodName() },
+    ],
+  });
+  if (!isConfirmed) return undefined;
+  return { name: dialog.name.value.trim(), values: pdfPresetForStorage(dialog.preset) };
+}
+
+/** The menus list the user's own profiles, too, which may still be on their way. */
+async function openedDialog(
+  app: App,
+  values: object,
+  preset?: PresetToEdit<PdfPreset>,
+): Promise<PdfOptionsDialog> {
+  await artworkReady();
+  await app.iccProfiles?.load();
+  return new PdfOptionsDialog(app, values, preset);
+}
+
+class PdfOptionsDialog {
+  readonly el: HTMLElement;
+  /** Only shown for presets. */
+  readonly name = buildElement('input', {
+    ...{ type: 'text', 'aria-label': 'Preset name', spellcheck: 'false', autocomplete: 'off' },
+  });
+  readonly presets: ReturnType<typeof presetSelect<'pdf'>>;
+  private readonly app: App;
+  private readonly taken: readonly string[];
+  private readonly form: SettingsForm<PdfPreset>;
+  private readonly tabs: SettingsTabs;
+  private readonly summary = buildElement('div.settings-page');
+  private readonly error = buildElement('p.form-error', { role: 'alert' });
+
+  constructor(app: App, values: object, edited?: PresetToEdit<PdfPreset>) {
+    this.app = app;
+    this.taken = edited?.names ?? [];
+    this.name.value = edited?.name ?? '';
+    const unit = app.editor?.doc.root.units ?? 'pt';
+    this.form = new SettingsForm(normalizePdfPreset(values), { unit, onChange: () => this.refresh() });
+    const { form } = this;
+    this.presets = presetSelect(app, 'pdf', {
+      values: form.values,
+      label: 'PDF preset',
+      onPick: picked => {
+        const { openPassword, permissionsPassword } = form.values;
+        form.change(normalizePdfPreset({ ...picked, openPassword, permissionsPassword }));
+      },
+    });
+    form.follow(preset => this.presets.sync(preset));
+    this.tabs = settingsTabs('PDF settings', [
+      ...pdfOptionsPages(app, form),
+      { title: 'Summary', content: [this.summary] },
+    ]);
+    const save = async () => {
+      if (await savePresetAs(app, 'pdf', this.preset)) this.presets.sync(this.preset);
+    };
+    const saving = buildElement('button.btn', { type: 'button', onclick: save }, 'Save Preset…');
+    const presets = form.row(edited ? 'Based on' : 'Preset', this.presets.el, !edited && saving);
+    presets.classList.toggle('wide', !edited);
+    this.el = buildElement(
+      'div.pdf-options-form',
+      buildElement(
+        'div.pdf-options-top',
+        edited && form.row('Name', this.name),
+        presets,
+        form.row('Standard', this.standards()),
+        form.row('Compatibility', this.versions()),
+      ),
+      this.tabs.el,
+      this.error,
+    );
+    form.refresh();
+    this.refresh();
+  }
+
+  /** What the controls amount to. */
+  get preset(): PdfPreset {
+    return normalizePdfPreset(this.form.values);
+  }
+
+  hasGoodName(): boolean {
+    const problem = presetNameProblem(this.name.value.trim(), this.taken);
+    this.error.textContent = problem ?? '';
+    if (problem) this.name.focus();
+    return !problem;
+  }
+
+  hasGoodPasswords(): boolean {
+    const { standard, requireOpen, openPassword, restrict, permissionsPassword } = this.preset;
+    let problem = '';
+    if (standard !== 'press' && requireOpen && !openPassword)
+      problem = 'Enter the password to open the document, or turn the password off.';
+    else if (requireOpen && restrict && openPassword && openPassword === permissionsPassword)
+      problem = 'The open and permissions passwords must differ.';
+    this.error.textContent = problem;
+    if (problem) {
+      this.tabs.show('Security');
+      this.el.querySelector<HTMLElement>('input[type="password"]:enabled')?.focus();
+    }
+    return !problem;
+  }
+
+  private refresh(): void {
+    this.error.textContent = '';
+    this.summary.replaceChildren(...pdfOptionsSummary(this.app, this.preset));
+  }
+
+  private standards(): HTMLElement {
+    const change = (standard: string, values: PdfPreset) => normalizePdfPreset({ ...values, standard });
+    return this.form.select(
+      { get: ({ standard }) => standard, change },
+      Object.entries(PDF_STANDARDS).map(([value, label]) => ({ value, label })),
+    );
+  }
+
+  private versions(): HTMLElement {
+    return this.form.select(
+      {
+        get: ({ standard, compat }) => (standard === 'x1a' ? '1.3' : compat),
+        change: compat => ({ compat: compat as PdfPreset['compat'] }),
+      },
+      ({ standard }) => {
+        const versions = PDF_ENUMS.compat.filter(version => standard !== 'x4' || version >= '1.6');
+        return (standard === 'x1a' ? ['1.3'] : versions).map(value => ({ value, label: `PDF ${value}` }));
+      },
+      { disabled: ({ standard }) => standard === 'x1a' },
+    );
+  }
+}

@@ -1,0 +1,76 @@
+import {
+  documentCmykProfile,
+  documentRgbProfile,
+  transformOptions,
+} from '../../color/management/document-profiles';
+import { profileBytes, profileDisplayName, resolveProfileId } from '../../color/management/profile-registry';
+import { colorTransform } from '../../color/management/profile-transforms';
+import { isPdfX, type PdfPreset } from '../../color/presets/pdf-preset';
+import { splitDestination } from '../../color/presets/pdf-presets';
+import type { DocumentView } from '../../core/document/document-view';
+import type { PdfWriterOptions } from '../../io/pdf/write/pdf-writer-options';
+import type { App } from '../../shell/app/app';
+
+type Host = Pick<App, 'prefs'>;
+
+/** The colors that a file is written in. */
+export interface PdfOutputProfile {
+  kind: 'cmyk' | 'rgb';
+  id: string;
+}
+
+/** Where a preset takes the colors of a document: to its destination, or nowhere else than they are. */
+export function pdfOutputProfile(
+  app: Host,
+  doc: DocumentView,
+  { colorConversion, destination }: Pick<PdfPreset, 'colorConversion' | 'destination'>,
+): PdfOutputProfile {
+  const own = { cmyk: documentCmykProfile(app, doc), rgb: documentRgbProfile(app, doc) };
+  if (colorConversion !== 'convert') {
+    const kind = doc.root.colorMode === 'CMYK' ? 'cmyk' : 'rgb';
+    return { kind, id: own[kind] };
+  }
+  const [kind, profile] = splitDestination(destination);
+  if (profile === 'document') return { kind, id: own[kind] };
+  return { kind, id: resolveProfileId(profile, kind === 'cmyk' ? 'CMYK' : 'RGB') };
+}
+
+/** The profile of the press that a file describes itself as made for; null for none. */
+export function pdfIntentProfile(app: Host, doc: DocumentView, preset: PdfPreset): string | null {
+  const { standard, outputIntent } = preset;
+  if (standard === 'none') return null;
+  if (outputIntent !== 'document') return resolveProfileId(outputIntent, 'CMYK');
+  const { kind, id } = pdfOutputProfile(app, doc, preset);
+  return kind === 'cmyk' ? id : documentCmykProfile(app, doc);
+}
+
+/** How the writer turns the colors of a document into those of a file, and which profiles it embeds. */
+export function pdfColorOptions(app: Host, doc: DocumentView, preset: PdfPreset): PdfWriterOptions {
+  const { kind, id } = pdfOutputProfile(app, doc, preset);
+  const rgb = documentRgbProfile(app, doc);
+  const from = (source: string) => (source === id ? null : colorTransform(source, id, transformOptions(app)));
+  const isCmyk = kind === 'cmyk';
+  const conversion: PdfWriterOptions = isCmyk
+    ? {
+        colorSpace: 'cmyk',
+        profile: id,
+        cmykTransform: from(rgb),
+        cmykNumbers: from(documentCmykProfile(app, doc)),
+      }
+    : { rgbTransform: from(rgb) };
+  const intent = pdfIntentProfile(app, doc, preset);
+  const embeds = preset.profileInclusion === 'include' && preset.standard !== 'x1a';
+  return {
+    ...conversion,
+    outputIntent: intent && { name: profileDisplayName(intent), bytes: profileBytes(intent)!, n: 4 },
+    iccRGB: embeds ? embedded(isCmyk ? rgb : id) : null,
+    // Beside an output intent a second copy of its profile would only make the file larger.
+    iccCMYK: embeds && isCmyk && !intent ? embedded(id) : null,
+    pdfx: isPdfX(preset) ? (preset.standard as 'x1a' | 'x4') : null,
+  };
+}
+
+function embedded(id: string): { bytes: Uint8Array } | null {
+  const bytes = profileBytes(id);
+  return bytes && { bytes };
+}
