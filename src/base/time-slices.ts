@@ -38,3 +38,20 @@ export async function mapInSlices<T, R>(
   }
   return results;
 }
+
+/** Does at once what could also be done in steps. */
+export function runAtOnce<T>(work: Iterator<unknown, T>): T {
+  for (;;) {
+    const step = work.next();
+    if (step.done) return step.value;
+  }
+}
+
+/** Goes through the steps of long work, and lets the page run in between. */
+export async function runInSlices<T>(work: Iterator<unknown, T>, pause = timeSlices()): Promise<T> {
+  for (;;) {
+    await pause();
+    const step = work.next();
+    if (step.done) return step.value;
+  }
+}

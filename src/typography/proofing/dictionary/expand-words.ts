@@ -1,0 +1,44 @@
+import { type AffixRule, type Flags, parseAff } from './affix-file';
+import { parseDic } from './word-list';
+
+/**
+ * All words that a dictionary knows, written out as a word list that needs no affix file of its own. Only what is never
+ * to be suggested keeps its mark, "!".
+ */
+export function expandWords(affixText: string, wordListText: string): string {
+  const rules = parseAff(affixText);
+  // Pieces of compound words, such as the "th" of ordinal numbers, are no words.
+  const piece = /^ONLYINCOMPOUND\s+(\S+)/m.exec(affixText)?.[1];
+  const expanded = new Map<string, boolean>();
+  for (const [stem, flags] of parseDic(wordListText, rules.flagMode)) {
+    if (piece && flags.has(piece)) continue;
+    const suggested = !flags.has(rules.noSuggest);
+    const add = (word: string) => expanded.set(word, suggested && (expanded.get(word) ?? true));
+    if (!rules.needAffix || !flags.has(rules.needAffix)) add(stem);
+    const prefixes = applicable(rules.prefixes, stem, flags, 'start');
+    for (const prefix of prefixes) add(prefixed(stem, prefix));
+    for (const suffix of applicable(rules.suffixes, stem, flags, 'end')) {
+      const word = stem.slice(0, stem.length - suffix.strip.length) + suffix.add;
+      if (!rules.needAffix || !suffix.continuation?.has(rules.needAffix)) add(word);
+      const own = applicable(rules.prefixes, word, suffix.continuation ?? new Set(), 'start');
+      if (suffix.cross)
+        for (const prefix of new Set([...prefixes, ...own])) if (prefix.cross) add(prefixed(word, prefix));
+    }
+  }
+  const lines = [...expanded].map(([word, suggested]) => (suggested ? word : `${word}/!`)).sort();
+  return [lines.length, ...lines, ''].join('\n');
+}
+
+function applicable(
+  rules: readonly AffixRule[],
+  stem: string,
+  flags: Flags,
+  side: 'start' | 'end',
+): AffixRule[] {
+  return rules.filter(({ flag, strip, condition }) => {
+    if (!flags.has(flag) || (condition && !condition.test(stem))) return false;
+    return side === 'start' ? stem.startsWith(strip) : stem.endsWith(strip);
+  });
+}
+
+const prefixed = (word: string, { strip, add }: AffixRule) => add + word.slice(strip.length);

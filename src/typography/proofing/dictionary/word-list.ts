@@ -1,0 +1,33 @@
+import { runAtOnce } from '../../../base/time-slices';
+import { type FlagMode, type Flags, parseFlags, splitFlags } from './affix-file';
+
+/** The listed words, as they are spelled, with their flags. */
+export type WordTable = ReadonlyMap<string, Flags>;
+
+const LINES_A_STEP = 500;
+
+export function parseDic(text: string, mode: FlagMode): WordTable {
+  return runAtOnce(readWordList(text, mode));
+}
+
+/** Reads a word list in the Hunspell format, in steps since it may hold a hundred thousand words. */
+export function* readWordList(text: string, mode: FlagMode): Generator<void, WordTable> {
+  const words = new Map<string, Flags>();
+  // Most words share their flags with thousands of others.
+  const known = new Map<string, Flags>([['', new Set()]]);
+  let start = 0;
+  for (let line = 0; start < text.length; line++) {
+    if (line % LINES_A_STEP === LINES_A_STEP - 1) yield;
+    const feed = text.indexOf('\n', start);
+    const end = feed < 0 ? text.length : feed;
+    const field = /\S+/.exec(text.slice(start, end))?.[0];
+    start = end + 1;
+    if (!field || (line === 0 && /^\d+$/.test(field))) continue;
+    const [word, list] = splitFlags(field);
+    let flags = known.get(list);
+    if (!flags) known.set(list, (flags = parseFlags(list, mode)));
+    const earlier = words.get(word);
+    words.set(word, earlier ? new Set([...earlier, ...flags]) : flags);
+  }
+  return words;
+}
