@@ -14,6 +14,7 @@ import { installMesh } from './live/mesh-tools/install';
 import { installPaintRegions } from './live/regions/install';
 import { installRepeat } from './live/repeat/install';
 import { installAssetExport } from './output/assets/install';
+import { installSlices } from './output/web/slices/install';
 import { installPaintPanels } from './paint/install';
 import { installPreferences } from './preferences/install';
 import { installSelectCommands } from './selecting/install';
@@ -60,6 +61,7 @@ export const INSTALLERS: readonly Installer[] = [
   installEnvelopes,
   installPatterns,
   installOutputPresets,
+  installSlices,
   installViewAndWindow,
   installColorManagement,
   installType,

@@ -15,7 +15,7 @@ import { artboardArtwork } from './artboard-artwork';
 import { addArtboard, duplicateArtboard, updateArtboard } from './artboard-list';
 import { outlineRect } from './artboard-overlay';
 import { artboardSnapContext } from './artboard-snap';
-import { resizeRectByHandle } from './resize-rect';
+import { drawnRect, resizeRectByHandle } from './resize-rect';
 
 /** Begins a change; answers null where the document takes none. */
 export type OpenChange = <T>(begin: () => T) => T | null;
@@ -47,19 +47,6 @@ export function drawArtboard(editor: Editor, press: ToolEvent, open: OpenChange)
       if (rect) outlineRect(context, editor, rect, colors.selection, true);
     },
   };
-}
-
-/** From one point to another, or around the first one. */
-function drawnRect(from: Point, to: Point, { shift, alt }: ToolEvent): Rect {
-  let [dx, dy] = [to.x - from.x, to.y - from.y];
-  if (shift) {
-    const side = Math.max(Math.abs(dx), Math.abs(dy));
-    dx = dx < 0 ? -side : side;
-    dy = dy < 0 ? -side : side;
-  }
-  const [w, h] = [Math.abs(dx), Math.abs(dy)];
-  if (alt) return { x: from.x - w, y: from.y - h, w: 2 * w, h: 2 * h };
-  return { x: Math.min(from.x, from.x + dx), y: Math.min(from.y, from.y + dy), w, h };
 }
 
 /** Resizes an artboard by one of its handles; the artwork stays as it is. */

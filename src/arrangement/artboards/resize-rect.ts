@@ -10,6 +10,23 @@ export interface ResizeOptions {
   min?: number;
 }
 
+/** The rectangle that was drawn from one point to another, with Shift a square, with Alt around the first point. */
+export function drawnRect(
+  from: Point,
+  to: Point,
+  { shift, alt }: Pick<ResizeOptions, 'shift' | 'alt'> = {},
+): Rect {
+  let [dx, dy] = [to.x - from.x, to.y - from.y];
+  if (shift) {
+    const side = Math.max(Math.abs(dx), Math.abs(dy));
+    dx = dx < 0 ? -side : side;
+    dy = dy < 0 ? -side : side;
+  }
+  const [w, h] = [Math.abs(dx), Math.abs(dy)];
+  if (alt) return { x: from.x - w, y: from.y - h, w: 2 * w, h: 2 * h };
+  return { x: Math.min(from.x, from.x + dx), y: Math.min(from.y, from.y + dy), w, h };
+}
+
 /** The rectangle whose handle was dragged to a point. Past the opposite side it is turned over. */
 export function resizeRectByHandle(
   start: Rect,

@@ -7,6 +7,7 @@ import { TYPE_OPTIONS_DEFAULTS } from '../../type/options/type-options';
 import { soundBrushes } from './check-brushes';
 import { checkNode, isSoundSubtree } from './check-nodes';
 import { isPaint } from './check-paints';
+import { soundSlices } from './check-slices';
 import { isNamedLook, soundLook } from './check-styles';
 import { soundTextStyle } from './check-text';
 import { isNumberList, isRecord, isText, type Raw, soundLike, soundList } from './check-values';
@@ -135,6 +136,7 @@ function soundRoot(raw: Raw): RootRecord {
     ...(savedSelections !== undefined && {
       savedSelections: withNames(soundList(savedSelections, isNodeList) ?? []),
     }),
+    ...(raw.slices !== undefined && { slices: soundSlices(raw.slices) }),
     ...(assetExportSettings !== undefined && { assetExportSettings: soundExportScales(assetExportSettings) }),
     ...(raw.typeOptions !== undefined && { typeOptions: soundLike(raw.typeOptions, TYPE_OPTIONS_DEFAULTS) }),
     colorMode: colorMode === 'CMYK' ? 'CMYK' : 'RGB',

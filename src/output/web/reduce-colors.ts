@@ -87,13 +87,17 @@ export function hexToRgb(text: string | null | undefined): PaletteColor {
 function nearestColor(palette: readonly PaletteColor[]): (r: number, g: number, b: number) => number {
   const exact = new Map(palette.map(([r, g, b], i) => [(r << 16) | (g << 8) | b, i]));
   const known = new Int16Array(1 << 18).fill(-1);
+  const cellOf = (r: number, g: number, b: number) => ((r >> 2) << 12) | ((g >> 2) << 6) | (b >> 2);
+  // Few colours are near one of the palette: the others needn't be looked up there.
+  const nearExact = new Uint8Array(1 << 18);
+  for (const color of palette) nearExact[cellOf(...color)] = 1;
   let [last, answer] = [-1, 0];
   return (r, g, b) => {
     const color = (r << 16) | (g << 8) | b;
     if (color === last) return answer;
     last = color;
-    const key = ((r >> 2) << 12) | ((g >> 2) << 6) | (b >> 2);
-    answer = exact.get(color) ?? known[key];
+    const key = cellOf(r, g, b);
+    answer = (nearExact[key] ? exact.get(color) : undefined) ?? known[key];
     if (answer < 0) answer = known[key] = search(palette, r, g, b);
     return answer;
   };
@@ -118,9 +122,6 @@ function nearestIndices({ rgb, clear }: FlatPixels, palette: readonly PaletteCol
   return indices;
 }
 
-/** How much of its error a pixel passes on: ahead, and behind, below and ahead of it in the next row. */
-const SPREAD = [7 / 16, 3 / 16, 5 / 16, 1 / 16];
-
 /** Spreads the error of each pixel to its neighbours, the rows in turn to the right and to the left. */
 function ditheredIndices(
   { rgb, clear }: FlatPixels,
@@ -134,26 +135,33 @@ function ditheredIndices(
   // The errors that reach this row and the next one, with a pixel of margin on both sides.
   let errors = new Float32Array(3 * (width + 2));
   let below = new Float32Array(3 * (width + 2));
-  const limited = (value: number) => Math.min(255, Math.max(0, Math.round(value)));
+  /** Passes a channel's error on: ahead, and behind, below and ahead of the pixel in the next row. */
+  const spread = (at: number, ahead: number, error: number) => {
+    const part = (error * strength) / 16;
+    errors[at + ahead] += 7 * part;
+    below[at - ahead] += 3 * part;
+    below[at] += 5 * part;
+    below[at + ahead] += part;
+  };
   for (let row = 0; row < height; row++) {
     const step = row % 2 ? -1 : 1;
     for (let x = step > 0 ? 0 : width - 1; x >= 0 && x < width; x += step) {
       const pixel = row * width + x;
       if (clear[pixel]) continue;
-      const at = 3 * (x + 1);
-      const [r, g, b] = [0, 1, 2].map(channel => limited(rgb[3 * pixel + channel] + errors[at + channel]));
+      const [from, at] = [3 * pixel, 3 * (x + 1)];
+      const r = toByte(rgb[from] + errors[at]);
+      const g = toByte(rgb[from + 1] + errors[at + 1]);
+      const b = toByte(rgb[from + 2] + errors[at + 2]);
       const index = nearest(r, g, b);
       indices[pixel] = index;
       const color = palette[index];
-      for (let channel = 0; channel < 3; channel++) {
-        const error = ((channel ? (channel > 1 ? b : g) : r) - color[channel]) * strength;
-        errors[at + 3 * step + channel] += error * SPREAD[0];
-        below[at - 3 * step + channel] += error * SPREAD[1];
-        below[at + channel] += error * SPREAD[2];
-        below[at + 3 * step + channel] += error * SPREAD[3];
-      }
+      spread(at, 3 * step, r - color[0]);
+      spread(at + 1, 3 * step, g - color[1]);
+      spread(at + 2, 3 * step, b - color[2]);
     }
     [errors, below] = [below, errors.fill(0)];
   }
   return indices;
 }
+
+const toByte = (value: number) => (value < 0 ? 0 : value > 255 ? 255 : Math.round(value));

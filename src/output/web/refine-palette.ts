@@ -38,22 +38,10 @@ export function refinePalette(
   return [...new Map(rounded.map(color => [color.join(), color])).values()];
 }
 
-function colorTable({ rgb, clear }: FlatPixels): ColorTable {
-  const counts = new Map<number, number>();
-  for (let i = 0, at = 0; i < clear.length; i++, at += 3) {
-    if (clear[i]) continue;
-    const color = (rgb[at] << 16) | (rgb[at + 1] << 8) | rgb[at + 2];
-    counts.set(color, (counts.get(color) ?? 0) + 1);
-  }
+function colorTable(pixels: FlatPixels): ColorTable {
   let drop = 0;
-  let entries = counts;
-  while (entries.size > MOST_COLORS) {
-    drop++;
-    const mask = (0xff >> drop) << drop;
-    const coarse = (mask << 16) | (mask << 8) | mask;
-    entries = new Map();
-    for (const [color, n] of counts) entries.set(color & coarse, (entries.get(color & coarse) ?? 0) + n);
-  }
+  let entries = countColors(pixels);
+  while (!entries) entries = countCoarseColors(pixels, ++drop);
   const middle = drop && (1 << drop) / 2 - 0.5;
   const column = (numberOf: (color: number, n: number) => number) =>
     Float32Array.from(entries, ([color, n]) => numberOf(color, n));
@@ -63,6 +51,38 @@ function colorTable({ rgb, clear }: FlatPixels): ColorTable {
     b: column(color => (color & 255) + middle),
     count: column((_, n) => n),
   };
+}
+
+/** How many pixels have each colour; null when there are too many colours. */
+function countColors({ rgb, clear }: FlatPixels): Map<number, number> | null {
+  const counts = new Map<number, number>();
+  for (let i = 0, at = 0; i < clear.length; i++, at += 3) {
+    if (clear[i]) continue;
+    const color = (rgb[at] << 16) | (rgb[at + 1] << 8) | rgb[at + 2];
+    counts.set(color, (counts.get(color) ?? 0) + 1);
+    if (counts.size > MOST_COLORS) return null;
+  }
+  return counts;
+}
+
+/** The same for colours without their `drop` lowest bits. */
+function countCoarseColors({ rgb, clear }: FlatPixels, drop: number): Map<number, number> | null {
+  const bits = 8 - drop;
+  const mask = (1 << bits) - 1;
+  const counts = new Uint32Array(1 << (3 * bits));
+  let size = 0;
+  for (let i = 0, at = 0; i < clear.length; i++, at += 3) {
+    if (clear[i]) continue;
+    const [r, g, b] = [rgb[at] >> drop, rgb[at + 1] >> drop, rgb[at + 2] >> drop];
+    if (!counts[(r << (2 * bits)) | (g << bits) | b]++ && ++size > MOST_COLORS) return null;
+  }
+  const entries = new Map<number, number>();
+  for (let cell = 0; cell < counts.length; cell++) {
+    if (!counts[cell]) continue;
+    const [r, g, b] = [cell >> (2 * bits), (cell >> bits) & mask, cell & mask];
+    entries.set(((r << 16) | (g << 8) | b) << drop, counts[cell]);
+  }
+  return entries;
 }
 
 /** The palette entry next to each colour, and how far away it is in all pixels together. */

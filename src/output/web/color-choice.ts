@@ -1,0 +1,44 @@
+import { parseCssColor } from '../../paint/model/color';
+import { buildElement } from '../../shell/ui/build-element';
+import { formKit } from '../export/form-kit';
+
+const COLORS: Readonly<Record<string, string>> = { White: '#ffffff', Black: '#000000' };
+
+/** A colour behind a picture: none, white, black or one of the user's own. */
+export interface ColorChoice {
+  el: HTMLElement;
+  get(): string | null;
+  set(color: string | null | undefined): void;
+}
+
+export function colorChoice(options: {
+  label: string;
+  colorLabel: string;
+  value?: string | null;
+  onChange?(): void;
+}): ColorChoice {
+  const { label, colorLabel, value, onChange } = options;
+  const choice = formKit.select(
+    ['None', ...Object.keys(COLORS), 'Other'].map(each => ({ value: each, label: each })),
+    'None',
+  );
+  const color = buildElement('input', { type: 'color', value: '#ffffff', 'aria-label': colorLabel });
+  const el = formKit.row(label, buildElement('div.color-choice', choice, color));
+  const refresh = () => {
+    color.hidden = choice.value !== 'Other';
+  };
+  const set = (next: string | null | undefined) => {
+    const hex = parseCssColor(next)?.hex;
+    choice.value = hex ? (Object.keys(COLORS).find(name => COLORS[name] === hex) ?? 'Other') : 'None';
+    color.value = (choice.value === 'Other' && hex) || '#ffffff';
+    refresh();
+  };
+  choice.addEventListener('change', refresh);
+  el.addEventListener('change', () => onChange?.());
+  set(value);
+  return {
+    el,
+    set,
+    get: () => (choice.value === 'None' ? null : (COLORS[choice.value] ?? color.value)),
+  };
+}

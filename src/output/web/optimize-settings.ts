@@ -1,0 +1,127 @@
+import { enforceChoices, makeBooleans, numberWithin, overlay } from '../../color/presets/setting-values';
+import { declarePreferences } from '../../core/document/preferences';
+import type { ReductionMethod } from './choose-palette';
+import type { SliceRow } from './slices/slice-table';
+
+export type SliceFormat = 'png24' | 'png8' | 'jpeg' | 'gif' | 'svg';
+
+/** How a slice becomes a small file. */
+export interface OptimizeSettings {
+  format: SliceFormat;
+  /** The size of the palette of PNG-8 and GIF files, and how its colours are chosen. */
+  colors: number;
+  method: ReductionMethod;
+  /** Percent. */
+  dither: number;
+  /** Clear pixels stay clear. */
+  transparency: boolean;
+  /** What lies behind translucent pixels. */
+  matte: string | null;
+  interlace: boolean;
+  /** Of JPEG files, 1 to 100. */
+  quality: number;
+  /** Decimals of coordinates. */
+  svgDigits: number;
+  svgMinify: boolean;
+  /** Without a size of its own. */
+  svgResponsive: boolean;
+}
+
+export const DEFAULT_SETTINGS: Readonly<OptimizeSettings> = Object.freeze({
+  format: 'png24',
+  colors: 128,
+  method: 'adaptive',
+  dither: 100,
+  transparency: true,
+  matte: '#ffffff',
+  interlace: false,
+  quality: 80,
+  svgDigits: 2,
+  svgMinify: true,
+  svgResponsive: false,
+});
+
+interface SaveForWebChoices {
+  /** For slices without settings of their own. */
+  settings: Partial<OptimizeSettings>;
+  /** The size of the images. */
+  percent: number;
+  antialias: 'art' | 'none';
+  /** Which slices are saved. */
+  export: 'all' | 'selected' | 'user';
+  dest: 'device' | 'cirrane';
+}
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    saveForWeb: SaveForWebChoices;
+  }
+}
+
+declarePreferences({
+  saveForWeb: { settings: {}, percent: 100, antialias: 'art', export: 'all', dest: 'device' },
+});
+
+export const FORMATS: readonly { value: SliceFormat; label: string; extension: string }[] = [
+  { value: 'png24', label: 'PNG-24', extension: 'png' },
+  { value: 'png8', label: 'PNG-8', extension: 'png' },
+  { value: 'jpeg', label: 'JPEG', extension: 'jpg' },
+  { value: 'gif', label: 'GIF', extension: 'gif' },
+  { value: 'svg', label: 'SVG', extension: 'svg' },
+];
+
+export const formatInfo = (format: SliceFormat) =>
+  FORMATS.find(({ value }) => value === format) ?? FORMATS[0];
+
+export const METHODS: readonly { value: ReductionMethod; label: string }[] = [
+  { value: 'adaptive', label: 'Adaptive' },
+  { value: 'perceptual', label: 'Perceptual' },
+  { value: 'web', label: 'Web-safe' },
+  { value: 'grayscale', label: 'Grayscale' },
+  { value: 'bw', label: 'Black and White' },
+];
+
+/** Each changes only the settings that it names. */
+export const PRESETS: readonly { label: string; settings: Partial<OptimizeSettings> }[] = [
+  { label: 'PNG, full color', settings: { format: 'png24', transparency: true } },
+  { label: 'PNG, 128 colors, dithered', settings: { format: 'png8', colors: 128, dither: 100 } },
+  { label: 'PNG, 64 colors, dithered', settings: { format: 'png8', colors: 64, dither: 100 } },
+  { label: 'GIF, 128 colors, dithered', settings: { format: 'gif', colors: 128, dither: 100 } },
+  { label: 'GIF, 64 colors, no dither', settings: { format: 'gif', colors: 64, dither: 0 } },
+  { label: 'GIF, 32 colors, no dither', settings: { format: 'gif', colors: 32, dither: 0 } },
+  { label: 'GIF, web-safe colors', settings: { format: 'gif', colors: 216, method: 'web', dither: 0 } },
+  { label: 'JPEG, high quality', settings: { format: 'jpeg', quality: 80 } },
+  { label: 'JPEG, medium quality', settings: { format: 'jpeg', quality: 60 } },
+  { label: 'JPEG, low quality', settings: { format: 'jpeg', quality: 30 } },
+  { label: 'SVG', settings: { format: 'svg' } },
+];
+
+/** The settings of a slice: those that it has itself, and the defaults for all others. */
+export function settingsFor(
+  { slice }: Pick<SliceRow, 'slice'>,
+  defaults: Partial<OptimizeSettings> = {},
+  changes: Partial<OptimizeSettings> = {},
+): OptimizeSettings {
+  return soundSettings({ ...defaults, ...slice?.export, ...changes });
+}
+
+/** Settings come from files and from earlier versions of the program. */
+function soundSettings(given: object): OptimizeSettings {
+  const settings = overlay<OptimizeSettings>(DEFAULT_SETTINGS, given);
+  enforceChoices(
+    settings,
+    { format: FORMATS.map(({ value }) => value), method: METHODS.map(({ value }) => value) },
+    DEFAULT_SETTINGS,
+  );
+  makeBooleans(settings, ['transparency', 'interlace', 'svgMinify', 'svgResponsive']);
+  const within = (key: 'colors' | 'dither' | 'quality' | 'svgDigits', min: number, max: number) => {
+    settings[key] = Math.round(numberWithin(settings[key], min, max, DEFAULT_SETTINGS[key]));
+  };
+  within('colors', 2, 256);
+  within('dither', 0, 100);
+  within('quality', 1, 100);
+  within('svgDigits', 0, 4);
+  if (settings.matte !== null && !/^#[0-9a-f]{6}$/i.test(String(settings.matte)))
+    settings.matte = DEFAULT_SETTINGS.matte;
+  return settings;
+}

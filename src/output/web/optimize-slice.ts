@@ -1,0 +1,160 @@
+import type { PaletteColor } from '../../base/raster-image';
+import type { Editor } from '../../core/editor/editor';
+import type { Rect } from '../../core/geometry/types';
+import { resolveSvgColor } from '../../io/svg/primitives/svg-color';
+import type { App } from '../../shell/app/app';
+import { encodeCanvas } from '../raster/raster-export';
+import type { IndexedEncoder } from './encode-beside-page';
+import { formatInfo, type OptimizeSettings } from './optimize-settings';
+import type { SliceRow } from './slices/slice-table';
+import type { Slice } from './slices/slices';
+
+/** What a slice has become. */
+export interface SliceResult {
+  /** Null for slices that are no images. */
+  blob: Blob | null;
+  extension: string;
+  /** What the file looks like. */
+  preview: CanvasImageSource | null;
+  palette: readonly PaletteColor[] | null;
+}
+
+/** Who makes the files of slices. */
+export interface SliceWorkshop {
+  app: App;
+  editor: Editor;
+  encoder: IndexedEncoder;
+}
+
+/**
+ * The pixels of a rectangle in the picture of its area. Edges are rounded, not sizes, so that neighbours have neither a
+ * gap between them nor a pixel in common.
+ */
+export function sliceBox(area: Rect, rect: Rect, scale: number): Rect {
+  const x = Math.round((rect.x - area.x) * scale);
+  const y = Math.round((rect.y - area.y) * scale);
+  return {
+    x,
+    y,
+    w: Math.max(1, Math.round((rect.x + rect.w - area.x) * scale) - x),
+    h: Math.max(1, Math.round((rect.y + rect.h - area.y) * scale) - y),
+  };
+}
+
+/** The colour behind a slice; null without one, and for a text that is no colour. */
+export function sliceBackground(slice: Slice | null): string | null {
+  const color = slice?.bg ? resolveSvgColor(slice.bg) : null;
+  if (!color || color.alpha <= 0) return null;
+  const alpha = Math.round(255 * Math.min(1, color.alpha));
+  return alpha < 255 ? color.hex + alpha.toString(16).padStart(2, '0') : color.hex;
+}
+
+/** Makes the file of a slice out of the picture of the area that it is in. */
+export async function optimizeSlice(
+  workshop: SliceWorkshop,
+  source: HTMLCanvasElement,
+  area: Rect,
+  { rect, slice }: SliceRow,
+  settings: OptimizeSettings,
+  scale: number,
+): Promise<SliceResult> {
+  const { format } = settings;
+  const { extension } = formatInfo(format);
+  if (slice && slice.type !== 'image') return { blob: null, extension, preview: null, palette: null };
+  const box = sliceBox(area, rect, scale);
+  const picture = cutOut(source, box, sliceBackground(slice), format);
+  switch (format) {
+    case 'svg':
+      return {
+        blob: await sliceSvg(workshop, area, box, slice, settings, scale),
+        ...{ extension, preview: picture, palette: null },
+      };
+    case 'png8':
+    case 'gif':
+      return { extension, ...(await reduced(workshop, picture, format, settings)) };
+    case 'jpeg': {
+      layUnder(picture, settings.matte ?? '#ffffff');
+      const blob = await encodeCanvas(picture, 'image/jpeg', settings.quality / 100);
+      return { blob, extension, preview: await decoded(blob, picture), palette: null };
+    }
+    default:
+      if (!settings.transparency) layUnder(picture, settings.matte ?? '#ffffff');
+      return { blob: await encodeCanvas(picture, 'image/png'), extension, preview: picture, palette: null };
+  }
+}
+
+function cutOut(
+  source: HTMLCanvasElement,
+  { x, y, w, h }: Rect,
+  background: string | null,
+  format: OptimizeSettings['format'],
+): HTMLCanvasElement {
+  const canvas = Object.assign(document.createElement('canvas'), { width: w, height: h });
+  const context = canvas.getContext('2d', { willReadFrequently: format === 'png8' || format === 'gif' })!;
+  if (background) {
+    context.fillStyle = background;
+    context.fillRect(0, 0, w, h);
+  }
+  context.drawImage(source, -x, -y);
+  return canvas;
+}
+
+function layUnder(canvas: HTMLCanvasElement, color: string): void {
+  const context = canvas.getContext('2d')!;
+  context.globalCompositeOperation = 'destination-over';
+  context.fillStyle = color;
+  context.fillRect(0, 0, canvas.width, canvas.height);
+}
+
+/** What compression has made of a picture; the picture itself where the browser can't tell. */
+async function decoded(blob: Blob, picture: HTMLCanvasElement): Promise<CanvasImageSource> {
+  try {
+    return await createImageBitmap(blob);
+  } catch {
+    return picture;
+  }
+}
+
+async function reduced(
+  { encoder }: SliceWorkshop,
+  picture: HTMLCanvasElement,
+  format: 'png8' | 'gif',
+  { colors, method, dither, transparency, matte, interlace }: OptimizeSettings,
+): Promise<Omit<SliceResult, 'extension'>> {
+  const context = picture.getContext('2d')!;
+  const { width, height } = picture;
+  const { bytes, rgba, palette } = await encoder.encode({
+    ...{ width, height, format, interlace },
+    rgba: context.getImageData(0, 0, width, height).data as Uint8ClampedArray<ArrayBuffer>,
+    options: {
+      ...{ colors, method, dither: dither / 100, transparency },
+      matte: matte ?? (transparency ? null : '#ffffff'),
+    },
+  });
+  context.putImageData(new ImageData(rgba, width, height), 0, 0);
+  const type = format === 'gif' ? 'image/gif' : 'image/png';
+  return { blob: new Blob([bytes], { type }), preview: picture, palette };
+}
+
+async function sliceSvg(
+  { app, editor }: SliceWorkshop,
+  area: Rect,
+  box: Rect,
+  slice: Slice | null,
+  { svgDigits, svgMinify, svgResponsive }: OptimizeSettings,
+  scale: number,
+): Promise<Blob> {
+  // Exactly what its pixels cover: otherwise the browser would leave a seam beside it.
+  const rect = {
+    x: area.x + box.x / scale,
+    y: area.y + box.y / scale,
+    w: box.w / scale,
+    h: box.h / scale,
+  };
+  const text = await app.exporters!.svg!(editor, {
+    ...{ rect, precision: svgDigits, minify: svgMinify, responsive: svgResponsive },
+    background: sliceBackground(slice) ?? undefined,
+    title: slice?.name || undefined,
+  });
+  return new Blob([text], { type: 'image/svg+xml' });
+}

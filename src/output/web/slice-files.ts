@@ -1,0 +1,96 @@
+import type { DocumentView } from '../../core/document/document-view';
+import type { Rect } from '../../core/geometry/types';
+import type { DeliveryFile } from '../../files/deliver-files';
+import { safeFileName } from '../../files/format/file-names';
+import { FileNames } from '../export/file-names';
+import type { SliceResult } from './optimize-slice';
+import { type ExportArea, type SliceRow, sliceExportAreas, sliceRows } from './slices/slice-table';
+import { sliceDefaultName, slicesClipToArtboards } from './slices/slices';
+import { slicesHtml } from './slices-html';
+
+/** The slices of an area that become files. */
+export interface FinishedSlices {
+  doc: DocumentView;
+  area: Rect;
+  rows: readonly SliceRow[];
+  results: ReadonlyMap<string, SliceResult>;
+  scale: number;
+  /** The name of the page and, without its extension, of its file. */
+  base: string;
+}
+
+/** An area by its index, and what it is cut into; without any slice it stays whole. */
+export function exportRows(
+  doc: DocumentView,
+  index: number,
+  clips = slicesClipToArtboards(doc),
+): { area: ExportArea; rows: SliceRow[] } | null {
+  const area = sliceExportAreas(doc, clips)[index];
+  if (!area) return null;
+  const rows = sliceRows(doc, clips).filter(row => row.area === index);
+  if (rows.some(({ kind }) => kind !== 'auto')) return { area, rows };
+  const { x, y, w, h } = area;
+  const whole: SliceRow = {
+    id: 'whole',
+    kind: 'auto',
+    rect: { x, y, w, h },
+    slice: null,
+    area: index,
+    number: 1,
+  };
+  return { area, rows: [whole] };
+}
+
+/** The name of a slice's file, without an extension. A lone one is named after the document. */
+export function sliceFileName(
+  doc: DocumentView,
+  { slice, number }: SliceRow,
+  isSingle: boolean,
+  base: string,
+): string {
+  if (isSingle && !slice) return safeFileName(base);
+  return safeFileName(slice?.name || sliceDefaultName(doc, number));
+}
+
+/** Whether the images need a page around them: several do, and so do links and texts. */
+const needsPage = (rows: readonly SliceRow[]): boolean =>
+  rows.length > 1 || rows.some(({ slice }) => slice && (slice.url || slice.type !== 'image'));
+
+/** The files of slices: a single image, or the images in a folder and the page that shows them. */
+export function sliceFiles(finished: FinishedSlices): DeliveryFile[] {
+  const { doc, rows, results, base } = finished;
+  const isPage = needsPage(rows);
+  const names = new FileNames();
+  const files: DeliveryFile[] = [];
+  const images = new Map<string, string>();
+  for (const row of rows) {
+    const { blob, extension } = results.get(row.id) ?? {};
+    if (!blob || !extension) continue;
+    const name = names.free(sliceFileName(doc, row, rows.length === 1, base), extension);
+    files.push({ name: isPage ? `images/${name}` : name, blob });
+    // A name may hold characters that mean something else in an address.
+    images.set(row.id, `images/${encodeURIComponent(name)}`);
+  }
+  if (!isPage) return files;
+  const page = slicesHtml({ ...finished, title: base, images });
+  return [...files, { name: `${safeFileName(base)}.html`, blob: new Blob([page], { type: 'text/html' }) }];
+}
+
+/** The program's own address is also that of the preview, so that nothing may run there. */
+const POLICY =
+  "default-src 'none'; img-src blob:; style-src 'unsafe-inline'; base-uri 'none'; form-action 'none'";
+
+/** Shows the finished page in a new window. The addresses last as long as the program's page, for a reload. */
+export function previewInBrowser(finished: FinishedSlices): void {
+  const { rows, results, base } = finished;
+  const images = new Map(
+    rows.flatMap(({ id }): [string, string][] => {
+      const blob = results.get(id)?.blob;
+      return blob ? [[id, URL.createObjectURL(blob)]] : [];
+    }),
+  );
+  const page = slicesHtml({ ...finished, title: base, images, policy: POLICY });
+  const preview = window.open(URL.createObjectURL(new Blob([page], { type: 'text/html' })), '_blank');
+  if (preview) preview.opener = null;
+  else console.warn(`The preview of ${base} was blocked by the browser.`);
+}

@@ -1,0 +1,86 @@
+import type { DocumentView } from '../../core/document/document-view';
+import type { Rect } from '../../core/geometry/types';
+import { sliceBackground, sliceBox } from './optimize-slice';
+import type { SliceRow } from './slices/slice-table';
+
+export interface SlicePage {
+  doc: DocumentView;
+  title: string;
+  area: Rect;
+  rows: readonly SliceRow[];
+  scale: number;
+  /** The addresses of the images by the ids of their rows. */
+  images: ReadonlyMap<string, string>;
+  /** What the page may load, for one that is shown on the program's own address. */
+  policy?: string;
+}
+
+/** A page that puts the images of slices together again. */
+export function slicesHtml({ doc, title, area, rows, scale, images, policy }: SlicePage): string {
+  const [w, h] = [area.w, area.h].map(length => Math.round(length * scale));
+  return [
+    '<!doctype html>',
+    '<html lang="en">',
+    '<head>',
+    '<meta charset="utf-8">',
+    ...(policy ? [`<meta http-equiv="Content-Security-Policy" content="${escapeHtml(policy)}">`] : []),
+    '<meta name="viewport" content="width=device-width, initial-scale=1">',
+    `<title>${escapeHtml(title)}</title>`,
+    '<style>',
+    `.slices { position: relative; width: ${w}px; height: ${h}px; margin: 0 auto; }`,
+    '.slices .cell { position: absolute; display: block; overflow: hidden; }',
+    '.slices img { display: block; border: 0; }',
+    '</style>',
+    '</head>',
+    '<body>',
+    '<div class="slices">',
+    ...rows.map(row => cell(doc, row, sliceBox(area, row.rect, scale), images.get(row.id))),
+    '</div>',
+    '</body>',
+    '</html>',
+    '',
+  ].join('\n');
+}
+
+function cell(doc: DocumentView, { slice }: SliceRow, box: Rect, address: string | undefined): string {
+  const background = sliceBackground(slice);
+  const place = `left:${box.x}px;top:${box.y}px;width:${box.w}px;height:${box.h}px`;
+  const style = background ? `${place};background:${background}` : place;
+  if (!address) {
+    const { align = 'left', valign = 'top' } = slice ?? {};
+    const flex = `display:flex;justify-content:${FLEX[align]};align-items:${FLEX[valign]}`;
+    return `<div class="cell" style="${style};${flex}">${escapeHtml(cellText(doc, slice))}</div>`;
+  }
+  const image =
+    `<img src="${escapeHtml(address)}" width="${box.w}" height="${box.h}" alt="${escapeHtml(slice?.alt)}"` +
+    `${slice?.message ? ` title="${escapeHtml(slice.message)}"` : ''}>`;
+  if (!isSafeLink(slice?.url)) return `<div class="cell" style="${style}">${image}</div>`;
+  const target = slice?.target ? ` target="${escapeHtml(slice.target)}"` : '';
+  return `<a class="cell" href="${escapeHtml(slice?.url)}"${target} style="${style}">${image}</a>`;
+}
+
+const FLEX = {
+  ...{ left: 'flex-start', center: 'center', right: 'flex-end' },
+  ...{ top: 'flex-start', middle: 'center', bottom: 'flex-end' },
+};
+
+/** The slice's own text, or that of the text object that it follows. */
+function cellText(doc: DocumentView, slice: SliceRow['slice']): string {
+  if (slice?.html || slice?.type !== 'html' || slice.kind !== 'object') return slice?.html ?? '';
+  const node = doc.get(slice.node);
+  return node?.type === 'text' ? node.text : '';
+}
+
+/** Whether an address leads somewhere. Others could run scripts on the page, and documents come from anybody. */
+export function isSafeLink(url: string | undefined): boolean {
+  if (!url) return false;
+  try {
+    return /^(?:https?|mailto|tel):$/.test(new URL(url, 'https://page.invalid/').protocol);
+  } catch {
+    return false;
+  }
+}
+
+const ENTITIES: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
+
+const escapeHtml = (text = ''): string => text.replace(/[&<>"]/g, character => ENTITIES[character]);

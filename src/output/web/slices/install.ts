@@ -1,0 +1,54 @@
+import { loadOnce } from '../../../base/load-once';
+import { plug } from '../../../base/plug';
+import { overlayPainters } from '../../../core/render/canvas-hooks';
+import type { App } from '../../../shell/app/app';
+import { addIcons } from '../../../shell/ui/icons';
+import { lazyTool } from '../../../tools/base/lazy-tool';
+import { clearSlices, SLICE_COMMANDS } from './slice-commands';
+import { docSlices } from './slices';
+
+/** Installs slices, which cut the artwork into the images of a web page, and Save for Web, which writes them. */
+export function installSlices(app: App): void {
+  addIcons({
+    'tool-slice-select': [
+      ['rect', { x: '3', y: '3', width: '14', height: '14', 'stroke-dasharray': '3 2.5' }],
+      ['path', { d: 'm11 10 3.6 11 2-4.4 4.4-2z', fill: 'currentColor' }],
+    ],
+  });
+  app.registerTool(
+    lazyTool(
+      {
+        id: 'slice',
+        label: 'Slice Tool',
+        shortcut: 'Shift+K',
+        icon: 'tool-slice',
+        hint: 'Drag to make a slice | Shift for a square | Option draws from the center',
+      },
+      async () => (await import('./slice-tool')).SliceTool,
+    ),
+  );
+  app.registerTool(
+    lazyTool(
+      {
+        id: 'slice-select',
+        label: 'Slice Selection Tool',
+        icon: 'tool-slice-select',
+        hint: 'Click a slice to select it | Shift adds to the selection | Drag to move | Drag handles to resize | Double-click for options',
+        cursor: 'default',
+      },
+      async () => (await import('./slice-selection-tool')).SliceSelectionTool,
+    ),
+  );
+  app.commands.register(SLICE_COMMANDS);
+  clearSlices(app);
+  const overlay = loadOnce(
+    () => import('./slice-overlay'),
+    () => app.editor?.emit('overlay'),
+  );
+  app.own(
+    plug(overlayPainters, (context, editor) => {
+      if (overlay.value) overlay.value.drawSliceOverlay(context, editor);
+      else if (docSlices(editor.doc).length) overlay().catch(() => {});
+    }),
+  );
+}

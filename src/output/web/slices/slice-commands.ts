@@ -1,0 +1,114 @@
+import { loadOnce } from '../../../base/load-once';
+import type { Editor } from '../../../core/editor/editor';
+import type { App } from '../../../shell/app/app';
+import type { Command } from '../../../shell/commands/command';
+import { hasEditor, hasSelectedObjects } from '../../../shell/commands/conditions';
+import { hideOrShow, toggle } from '../../../shell/commands/view-commands';
+import { hasTargetSlices, selectedSlices, sliceSelection } from './slice-selection';
+import { docSlices, objectSlicesOf, slicesClipToArtboards } from './slices';
+
+type Actions = typeof import('./slice-actions');
+
+const actions = loadOnce(() => import('./slice-actions'));
+const saveForWeb = loadOnce(() => import('../save-for-web'));
+
+/** Runs one of the actions, which come on first use. */
+const act =
+  (choose: (actions: Actions) => (editor: Editor, app: App) => unknown): Command['run'] =>
+  async app => {
+    const { editor } = app;
+    const action = choose(await actions());
+    return editor && action(editor, app);
+  };
+
+export const SLICE_COMMANDS: readonly Command[] = [
+  { id: 'slice.make', label: 'Make', enabled: hasSelectedObjects, run: act(a => a.makeSlices) },
+  { id: 'slice.release', label: 'Release', enabled: hasTargetSlices, run: act(a => a.releaseSlices) },
+  {
+    id: 'slice.fromGuides',
+    label: 'Create from Guides',
+    enabled: ({ editor }) => editor?.doc.root.guides.length,
+    run: act(a => a.createSlicesFromGuides),
+  },
+  {
+    id: 'slice.fromSelection',
+    label: 'Create from Selection',
+    enabled: hasSelectedObjects,
+    run: act(a => a.createSlicesFromSelection),
+  },
+  {
+    id: 'slice.duplicate',
+    label: 'Duplicate Slice',
+    enabled: hasTargetSlices,
+    run: act(a => a.duplicateSlices),
+  },
+  {
+    id: 'slice.combine',
+    label: 'Combine Slices',
+    enabled: ({ editor }) => editor && sliceSelection(editor).size > 1,
+    run: act(a => a.combineSlices),
+  },
+  {
+    id: 'slice.divide',
+    label: 'Divide Slices...',
+    enabled: hasTargetSlices,
+    run: act(a => (editor, app) => a.divideSlicesDialog(app, editor)),
+  },
+  {
+    id: 'slice.deleteAll',
+    label: 'Delete All',
+    enabled: ({ editor }) => editor && docSlices(editor.doc).length,
+    run: act(a => a.deleteAllSlices),
+  },
+  {
+    id: 'slice.options',
+    label: 'Slice Options...',
+    enabled: ({ editor }) =>
+      editor &&
+      (sliceSelection(editor).size === 1 || objectSlicesOf(editor.doc, editor.topSelection()).length === 1),
+    run: act(a => a.editSliceOptions),
+  },
+  {
+    id: 'slice.clipToArtboard',
+    label: 'Clip to Artboard',
+    enabled: hasEditor,
+    checked: ({ editor }) => !!editor && slicesClipToArtboards(editor.doc),
+    run: act(a => a.toggleSliceClip),
+  },
+  toggle('view.slices', 'slices', hideOrShow('Slices')),
+  toggle('view.lockSlices', 'lockSlices', 'Lock Slices'),
+  {
+    id: 'file.saveForWeb',
+    label: 'Save for Web...',
+    shortcut: 'Alt+Shift+Mod+S',
+    enabled: hasEditor,
+    run: async app => {
+      const { editor } = app;
+      const { saveForWebDialog } = await saveForWeb();
+      return editor && saveForWebDialog(app, editor);
+    },
+  },
+  {
+    id: 'file.saveSlices',
+    label: 'Save Selected Slices...',
+    enabled: ({ editor }) => editor && sliceSelection(editor).size > 0,
+    run: async app => {
+      const { editor } = app;
+      const { saveSelectedSlices } = await saveForWeb();
+      return editor && saveSelectedSlices(app, editor);
+    },
+  },
+];
+
+/** While the Slice Selection tool is in hand, Clear means the selected slices. */
+export function clearSlices({ commands }: App): void {
+  const deletable = ({ editor, toolId }: App) =>
+    toolId === 'slice-select' && editor && !editor.viewOptions.lockSlices && selectedSlices(editor).length > 0
+      ? editor
+      : null;
+  commands.wrap('edit.clear', ({ enabled, run }) => ({
+    enabled: (app, argument) => deletable(app) || enabled?.(app, argument),
+    run: (app, argument) =>
+      deletable(app) ? act(a => a.deleteSelectedSlices)(app, argument) : run(app, argument),
+  }));
+}

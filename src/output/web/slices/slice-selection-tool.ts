@@ -1,0 +1,119 @@
+import type { OpenChange } from '../../../arrangement/artboards/artboard-gestures';
+import type { Editor } from '../../../core/editor/editor';
+import type { ToolEvent } from '../../../core/editor/tool-event';
+import type { HandleName } from '../../../core/render/bounding-box';
+import { reachOf } from '../../../tools/base/gesture';
+import { GestureTool } from '../../../tools/base/gesture-tool';
+import { resizeCursorFor } from '../../../tools/base/selection-frame';
+import { deleteSelectedSlices } from './slice-actions';
+import { moveSlices, resizeSlice } from './slice-gestures';
+import { sliceHandles } from './slice-overlay';
+import { selectedSlices, setSliceSelection, sliceSelection } from './slice-selection';
+import { hitSlice, sliceTable } from './slice-table';
+import { type SlicePatch, sliceById, updateSlices } from './slices';
+
+const ARROWS: Record<string, [dx: number, dy: number]> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+};
+
+/** How far from a handle the pointer may be, in screen pixels. */
+const HANDLE_REACH = 7;
+
+/** Selects, moves, copies, resizes and deletes slices. */
+export class SliceSelectionTool extends GestureTool {
+  private readonly open: OpenChange = begin => this.beginChange(begin);
+
+  override activate(): void {
+    this.setCursor('default');
+    this.status();
+    this.overlay();
+  }
+
+  override deactivate(): void {
+    super.deactivate();
+    this.overlay();
+  }
+
+  override onHover(event: ToolEvent): void {
+    const { editor } = this;
+    const handle = editor && handleAt(editor, event);
+    this.setCursor(handle ? resizeCursorFor(editor, { angle: 0 }, handle) : 'default');
+  }
+
+  override onPointerDown(event: ToolEvent): void {
+    const { editor, open, app } = this;
+    if (!editor) return;
+    const selected = sliceSelection(editor);
+    const handle = handleAt(editor, event);
+    const resized = handle && sliceById(editor.doc, [...selected][0]);
+    if (resized?.kind === 'user') {
+      this.drag = resizeSlice(editor, event, resized, handle!, open);
+      return;
+    }
+    const hit = hitSlice(sliceTable(editor), event.x, event.y);
+    if (!hit) {
+      if (!event.shift) setSliceSelection(editor, []);
+    } else if (event.shift) {
+      const others = [...selected].filter(id => id !== hit.id);
+      setSliceSelection(editor, selected.has(hit.id) ? others : [...others, hit.id]);
+    } else {
+      if (!selected.has(hit.id)) setSliceSelection(editor, [hit.id]);
+      if (!editor.viewOptions.lockSlices)
+        this.drag = moveSlices(editor, event, open, () =>
+          app.notify('Object slices follow their objects: move the object instead.', { polite: true }),
+        );
+    }
+  }
+
+  override onDoubleClick(event: ToolEvent): void {
+    const { editor, app } = this;
+    const hit = editor && hitSlice(sliceTable(editor), event.x, event.y);
+    if (!hit) return;
+    setSliceSelection(editor, [hit.id]);
+    void app.commands.run('slice.options');
+  }
+
+  override onKeyDown(event: KeyboardEvent): boolean {
+    if (super.onKeyDown(event)) return true;
+    const { editor } = this;
+    if (!editor || this.drag || editor.viewOptions.lockSlices || event.ctrlKey || event.metaKey) return false;
+    if (event.key === 'Delete' || event.key === 'Backspace') {
+      if (!selectedSlices(editor).length) return false;
+      this.beginChange(() => deleteSelectedSlices(editor));
+      return true;
+    }
+    return !!ARROWS[event.key] && this.nudge(editor, event);
+  }
+
+  private nudge(editor: Editor, { key, shiftKey }: KeyboardEvent): boolean {
+    const { doc } = editor;
+    const [dx, dy] = ARROWS[key].map(way => way * (shiftKey ? 10 : 1));
+    const patches = new Map<string, SlicePatch>();
+    for (const id of selectedSlices(editor)) {
+      const slice = sliceById(doc, id);
+      if (slice?.kind === 'user') patches.set(id, { x: slice.x + dx, y: slice.y + dy });
+    }
+    if (!patches.size) return false;
+    this.beginChange(() =>
+      doc.transact('Nudge Slice', () => updateSlices(doc, patches), { coalesce: 'nudge-slice' }),
+    );
+    return true;
+  }
+}
+
+/** The handle of the selected slice at the pointer. */
+function handleAt(editor: Editor, event: ToolEvent): HandleName | null {
+  const handles = sliceHandles(editor);
+  if (!handles) return null;
+  const reach = reachOf(event, HANDLE_REACH);
+  const names = Object.keys(handles) as HandleName[];
+  return (
+    names.find(name => {
+      const { x, y } = handles[name];
+      return Math.abs(x - event.sx) <= reach && Math.abs(y - event.sy) <= reach;
+    }) ?? null
+  );
+}

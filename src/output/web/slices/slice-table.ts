@@ -1,0 +1,128 @@
+import { commonRect, unionRect } from '../../../core/bounds/rects';
+import type { DocumentView } from '../../../core/document/document-view';
+import type { Editor } from '../../../core/editor/editor';
+import type { Rect } from '../../../core/geometry/types';
+import { artworkBounds } from '../../../io/export-region';
+import { docSlices, pixelRect, type Slice, sliceRect, slicesClipToArtboards } from './slices';
+
+/** One image of the finished page: a slice, or what is left between them. */
+export interface SliceRow {
+  /** The slice's id; `auto:` and two numbers for what lies between slices. */
+  id: string;
+  kind: Slice['kind'] | 'auto';
+  rect: Rect;
+  slice: Slice | null;
+  /** The index of its export area, or −1. */
+  area: number;
+  /** Counts from 1, in reading order through all areas. */
+  number: number;
+}
+
+/** What becomes one page: an artboard by its index, or with −1 all artwork. */
+export interface ExportArea extends Rect {
+  artboard: number;
+}
+
+/** Differences below this are rounding errors. */
+const [SAME, THIN] = [1e-6, 1e-9];
+
+export function sliceExportAreas(doc: DocumentView, clips = slicesClipToArtboards(doc)): ExportArea[] {
+  if (clips) return doc.artboards.map(({ x, y, w, h }, artboard) => ({ x, y, w, h, artboard }));
+  const all = docSlices(doc).reduce<Rect | null>(
+    (union, slice) => unionRect(union, sliceRect(doc, slice)),
+    artworkBounds(doc),
+  );
+  return all ? [{ ...pixelRect(all), artboard: -1 }] : [];
+}
+
+/** All slices with what lies between them, numbered in reading order. One that crosses two artboards is there twice. */
+export function sliceRows(doc: DocumentView, clips = slicesClipToArtboards(doc)): SliceRow[] {
+  const placed = docSlices(doc).flatMap(slice => {
+    const rect = sliceRect(doc, slice);
+    return rect ? { slice, rect } : [];
+  });
+  const rowOf = (slice: Slice, rect: Rect, area: number): SliceRow => {
+    return { id: slice.id, kind: slice.kind, rect, slice, area, number: 0 };
+  };
+  const areas = sliceExportAreas(doc, clips);
+  const rows = areas.length
+    ? areas.flatMap((area, i) => {
+        const own = placed.flatMap(({ slice, rect }) => {
+          const shown = clips ? commonRect(rect, area) : rect;
+          return shown ? rowOf(slice, shown, i) : [];
+        });
+        const between = autoSlices(
+          area,
+          own.map(({ rect }) => rect),
+        );
+        return [
+          ...own,
+          ...between.map((rect, n): SliceRow => {
+            return { id: `auto:${i}:${n}`, kind: 'auto', rect, slice: null, area: i, number: 0 };
+          }),
+        ];
+      })
+    : placed.map(({ slice, rect }) => rowOf(slice, rect, -1));
+  return rows.sort(byReadingOrder).map((row, i) => ({ ...row, number: i + 1 }));
+}
+
+function byReadingOrder(a: SliceRow, b: SliceRow): number {
+  if (a.area !== b.area) return a.area - b.area;
+  return Math.abs(a.rect.y - b.rect.y) > SAME ? a.rect.y - b.rect.y : a.rect.x - b.rect.x;
+}
+
+/** Covers what an area has between rectangles: with strips as wide as the gaps, which reach down as far as they can. */
+export function autoSlices(area: Rect, rects: readonly Rect[]): Rect[] {
+  const inside = rects.flatMap(rect => commonRect(rect, area) ?? []).sort((a, b) => a.x - b.x);
+  const edges = [area, ...inside].flatMap(({ y, h }) => [y, y + h]);
+  const levels = [...new Set(edges)].sort((a, b) => a - b);
+  const strips: Rect[] = [];
+  let above: Rect[] = [];
+  for (const [i, top] of levels.slice(0, -1).entries()) {
+    const bottom = levels[i + 1];
+    if (bottom - top < THIN) continue;
+    const inBand = inside.filter(({ y, h }) => y < bottom - THIN && y + h > top + THIN);
+    above = gapsBetween(area, inBand).map(({ x, w }) => {
+      const same = above.find(
+        strip => strip.x === x && strip.w === w && Math.abs(strip.y + strip.h - top) < THIN,
+      );
+      if (same) {
+        same.h = bottom - same.y;
+        return same;
+      }
+      const strip = { x, y: top, w, h: bottom - top };
+      strips.push(strip);
+      return strip;
+    });
+  }
+  return strips;
+}
+
+/** What rectangles, sorted by their left edges, leave free across an area. */
+function gapsBetween(area: Rect, rects: readonly Rect[]): Pick<Rect, 'x' | 'w'>[] {
+  const gaps: Pick<Rect, 'x' | 'w'>[] = [];
+  let at = area.x;
+  for (const { x, w } of rects) {
+    if (x - at > THIN) gaps.push({ x: at, w: x - at });
+    at = Math.max(at, x + w);
+  }
+  const rest = area.x + area.w - at;
+  if (rest > THIN) gaps.push({ x: at, w: rest });
+  return gaps;
+}
+
+/** The table of an editor's document, made once until something changes. */
+export function sliceTable(editor: Editor): readonly SliceRow[] {
+  return editor.memo('slice-table', () => sliceRows(editor.doc));
+}
+
+/** The row under a point: the topmost slice, or else what lies between them. */
+export function hitSlice(rows: readonly SliceRow[], x: number, y: number): SliceRow | null {
+  const holds = ({ rect }: SliceRow) =>
+    x >= rect.x && x <= rect.x + rect.w && y >= rect.y && y <= rect.y + rect.h;
+  return (
+    rows.findLast(row => row.kind !== 'auto' && holds(row)) ??
+    rows.find(row => row.kind === 'auto' && holds(row)) ??
+    null
+  );
+}

@@ -1,0 +1,21 @@
+import type { ToolEvent } from '../../../core/editor/tool-event';
+import { GestureTool } from '../../../tools/base/gesture-tool';
+import { drawSlice } from './slice-gestures';
+
+/** Draws slices. */
+export class SliceTool extends GestureTool {
+  override activate(): void {
+    this.setCursor('crosshair');
+    this.status();
+    this.overlay();
+  }
+
+  override deactivate(): void {
+    super.deactivate();
+    this.overlay();
+  }
+
+  override onPointerDown(press: ToolEvent): void {
+    if (this.editor) this.drag = drawSlice(this.editor, press, begin => this.beginChange(begin));
+  }
+}
