@@ -1,5 +1,7 @@
 import { roundTo } from '../../base/numbers';
+import { settleWithin } from '../../base/settle-within';
 import { buildElement } from '../../shell/ui/build-element';
+import { IMAGE_WAIT } from '../raster/preload-images';
 import { type PrintJob, pageName } from './build-print-root';
 import './print.css';
 
@@ -38,7 +40,7 @@ export async function sendToPrinter({ root, sheets, urls }: PrintJob): Promise<v
   document.body.append(root);
   document.body.classList.add('io-printing');
   await document.fonts.ready.catch(() => {});
-  await Promise.all([...new Set(pictureAddresses(root))].map(loaded));
+  await settleWithin([...new Set(pictureAddresses(root))].map(loaded), IMAGE_WAIT);
   await new Promise(requestAnimationFrame);
   if (globalThis.FabrioHost) {
     try {
