@@ -77,11 +77,11 @@ describe('agrees with others about', () => {
   test('which ink prints a colour', () => {
     const blue = [40, 90, 200];
     check(srgb, pressModel('newsprint'), [
-      [blue, 'perceptual', false, [87.25, 26.2, 0, 0.39]],
-      [blue, 'relative', false, [50.35, 26.84, 0, 0.42]],
-      [blue, 'relative', true, [49.04, 26.6, 0, 0.43]],
-      [blue, 'absolute', false, [69.33, 16.61, 0, 0.34]],
-      [[0, 0, 0], 'relative', true, [65.93, 39.07, 32.48, 85.67]],
+      [blue, 'perceptual', false, [88.59, 25.35, 0, 0.39]],
+      [blue, 'relative', false, [98.69, 26.87, 0, 0.42]],
+      [blue, 'relative', true, [96.16, 26.65, 0, 0.43]],
+      [blue, 'absolute', false, [98.44, 16.97, 0, 0.34]],
+      [[0, 0, 0], 'relative', true, [65.72, 38.87, 32.9, 85.67]],
     ]);
   });
 });

@@ -31,3 +31,15 @@ test('black generation decides who makes gray', () => {
   expect(blackOf('heavy', 0.97)).toBeGreaterThan(0);
   expect(pressCmykOf(gray, 'no such press')).toEqual(pressCmykOf(gray, 'coatedWeb'));
 });
+
+test('colours beyond every press change as gently as those within, from hue to hue', () => {
+  const hue = (t: number) =>
+    [0, 4, 2].map(start => Math.min(1, Math.max(0, Math.abs(((t + start) % 6) - 3) - 1)));
+  for (const key of Object.keys(PRESS_MODELS)) {
+    const inks = Array.from({ length: 361 }, (_, i) => pressRgbToCmyk(pressStateOf(key), hue(i / 60), false));
+    const steps = inks
+      .slice(1)
+      .map((each, i) => Math.max(...each.map((ink, k) => Math.abs(ink - inks[i][k]))));
+    expect(Math.max(...steps), key).toBeLessThan(0.3);
+  }
+});

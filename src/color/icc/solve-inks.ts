@@ -6,6 +6,7 @@ export type Three = [number, number, number];
 
 const STEPS = 12;
 const DAMPING = 0.0001;
+const LEAST_GROWTH = 0.1;
 
 // Thousands of colours are solved for one table, each in up to 84 steps: nothing is made anew in them.
 const passed = new Float64Array(9);
@@ -37,7 +38,8 @@ export function solveInks(
     for (let t = 0; t < 3; t++) off[t] = rgb[t] - target[t];
     if (Math.abs(off[0]) + Math.abs(off[1]) + Math.abs(off[2]) < 1e-5) break;
     for (let i = 0; i < 3; i++) {
-      const growth = 1 + gain * 4 * (1 - 2 * inks[i]);
+      // Dots that have grown together seem to shrink with more ink, by which strong colours would lose theirs.
+      const growth = Math.max(LEAST_GROWTH, 1 + gain * 4 * (1 - 2 * inks[i]));
       for (let t = 0; t < 3; t++) {
         const part = passed[3 * t + i];
         slopes[3 * t + i] = Math.abs(part) < 1e-9 ? 0 : (-rgb[t] / part) * absorb[i][t] * growth;

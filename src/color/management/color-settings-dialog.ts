@@ -198,6 +198,10 @@ class ColorSettingsForm {
         buildElement('span.form-label', label),
         buildElement('div.form-control', el),
       );
+    const profiles = described(
+      smallButton('Profiles…', () => this.manageProfiles()),
+      'profiles',
+    );
     const presetRow = formRow(
       'Settings',
       this.preset,
@@ -213,13 +217,7 @@ class ColorSettingsForm {
           'Working Spaces',
           described(formRow('RGB', rgb.el), 'rgb'),
           described(formRow('CMYK', cmyk.el), 'cmyk'),
-          plainRow(
-            '',
-            described(
-              smallButton('Profiles…', () => this.manageProfiles()),
-              'profiles',
-            ),
-          ),
+          buildElement('div.form-row', buildElement('div.form-control.color-under', profiles)),
           buildElement('div.form-row', this.gray),
           plainRow('Printed hues', this.strip),
         ),
