@@ -3,11 +3,13 @@ import { keptPaints } from '../paint/recolor/node-paints';
 import type { App } from '../shell/app/app';
 import { clipboardHooks } from '../tools/operations/clipboard-hooks';
 import { installAreaAutoSize } from './commands/area-height';
+import { installSpecialCharacters } from './proofing/punctuation/special-characters';
 import { textStyleClipboardHook } from './styles/style-clipboard';
 import { TEXT_STYLE_PAINTS } from './styles/style-paints';
 
 /** Connects what works on texts only, and so isn't needed before there are any. */
 export function installTypographyOfTexts(app: App): void {
   installAreaAutoSize(app);
+  installSpecialCharacters(app);
   app.own(plug(clipboardHooks, textStyleClipboardHook), plug(keptPaints, TEXT_STYLE_PAINTS));
 }

@@ -10,14 +10,15 @@ import { hitTestDocument } from '../../tools/base/hit-test';
 import { placeAbove } from '../../tools/base/placement';
 import { ensureTypeDefaults, selectedTextNodes } from '../attributes/type-targets';
 import { placeholderToFit, refitPlaceholder } from '../commands/placeholder-text';
+import { beginEditing } from '../editing/begin-editing';
 import { type EndEditingOptions, endEditing } from '../editing/end-editing';
 import { keyActions } from '../editing/key-actions';
 import type { KeyActions } from '../editing/key-map';
-import { TypeSession } from '../editing/type-session';
+import type { TypeSession } from '../editing/type-session';
 import { hitTestText } from '../engine/caret';
 import { layoutText } from '../engine/layout';
 import { loadStyleFace } from '../fonts/load-fonts';
-import { storyFrames, storyHead } from '../stories/story-frames';
+import { storyFrames } from '../stories/story-frames';
 import { frameFromPath, newTextNode, typeAlongPath } from './new-type';
 import { AREA_TYPE_CURSOR, PATH_TYPE_CURSOR, TYPE_CURSOR, VERTICAL_TYPE_CURSOR } from './type-cursors';
 import { createType, selectText, slideAlongPath, startBracket } from './type-gestures';
@@ -71,17 +72,13 @@ export class TypeTool extends GestureTool {
     point?: Pick<ToolEvent, 'x' | 'y'> | null,
     { selectAll = false } = {},
   ): TypeSession | null {
-    const { editor, app } = this;
-    const node = editor?.doc.get(id);
-    if (!editor || node?.type !== 'text' || editor.doc.isLocked(id)) return null;
-    const head = storyHead(editor.doc, node);
-    if (this.session?.id === head.id && this.session.editor === editor) return this.session;
-    this.endEditing();
-    const { length } = head.text;
-    const session = new TypeSession(app, editor, head.id, { caret: length, anchor: selectAll ? 0 : length });
-    app.typeSession = session;
-    const offset = point && !selectAll ? session.indexAt(point.x, point.y) : session.caret;
-    session.setSelection(selectAll ? 0 : offset, offset);
+    const { editor, app, session: open } = this;
+    const session = editor && beginEditing(app, editor, id);
+    if (!session || session === open) return session;
+    const { length } = session.node!.text;
+    const offset = point ? session.indexAt(point.x, point.y) : length;
+    if (selectAll) session.selectAll();
+    else session.setSelection(offset, offset);
     return session;
   }
 

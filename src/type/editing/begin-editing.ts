@@ -1,0 +1,21 @@
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import { storyHead } from '../stories/story-frames';
+import { endEditing } from './end-editing';
+import { TypeSession } from './type-session';
+
+/**
+ * Begins to edit the story that a text shows, with the caret at its end, unless it is being edited already. Answers
+ * nothing for a locked text. Keys reach it while a type tool is in hand.
+ */
+export function beginEditing(app: App, editor: Editor, id: string): TypeSession | null {
+  const node = editor.doc.get(id);
+  if (node?.type !== 'text' || editor.doc.isLocked(id)) return null;
+  const head = storyHead(editor.doc, node);
+  const open = app.typeSession;
+  if (open && !open.ended && open.id === head.id && open.editor === editor) return open;
+  endEditing(app);
+  const session = new TypeSession(app, editor, head.id, { caret: head.text.length });
+  app.typeSession = session;
+  return session;
+}

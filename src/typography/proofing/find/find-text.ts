@@ -1,0 +1,153 @@
+import type { DocumentView } from '../../../core/document/document-view';
+import type { App } from '../../../shell/app/app';
+import { activeTypeSession } from '../../../type/attributes/type-targets';
+import { endEditing } from '../../../type/editing/end-editing';
+import type { TextRange } from '../../../type/editing/type-session';
+import { cleanText } from '../../../type/engine/characters';
+import {
+  type DocumentText,
+  documentTexts,
+  findText,
+  rewriteText,
+  rewriteTexts,
+} from '../texts/document-texts';
+import { replaceRanges } from '../texts/replace-ranges';
+import { showInText } from '../texts/show-text';
+import { expandCaretCodes, findMatches, type MatchOptions } from './find-matches';
+
+export interface FindSettings extends MatchOptions {
+  /** Both as they were typed, with codes for special characters. */
+  query: string;
+  replace: string;
+  includeLocked: boolean;
+  includeHidden: boolean;
+  backwards: boolean;
+}
+
+/** A match by the text that holds it. */
+export interface TextMatch extends TextRange {
+  id: string;
+}
+
+/** The last search, which the menu repeats; it is the same for all documents and lasts until the page is left. */
+export const lastFind: FindSettings & { current: TextMatch | null } = {
+  query: '',
+  replace: '',
+  matchCase: false,
+  wholeWord: false,
+  includeLocked: false,
+  includeHidden: false,
+  backwards: false,
+  /** The match that was shown last. */
+  current: null,
+};
+
+function searchableTexts(doc: DocumentView): DocumentText[] {
+  const { includeLocked, includeHidden } = lastFind;
+  return documentTexts(doc).filter(
+    ({ node, isLocked, isHidden }) =>
+      node.text && (includeLocked || !isLocked) && (includeHidden || !isHidden),
+  );
+}
+
+const matchesIn = ({ node }: DocumentText) =>
+  findMatches(node.text, expandCaretCodes(lastFind.query), lastFind);
+
+/** Shows the next match. `empty` tells that there is nothing to search for, or nothing to search. */
+export function findNext(app: App): 'found' | 'none' | 'empty' {
+  const texts = app.editor && lastFind.query ? searchableTexts(app.editor.doc) : [];
+  if (!texts.length) return 'empty';
+  const match = nextMatch(texts, startOfSearch(app));
+  lastFind.current = match;
+  if (!match) return 'none';
+  const isOnCanvas = !findText(app.editor!.doc, match.id)?.inside;
+  // What can't be selected on the canvas is told of by `matchElsewhere`.
+  if (!isOnCanvas || !showInText(app, match.id, match)) endEditing(app, { select: false });
+  return 'found';
+}
+
+/** The last match, unless the user has moved on in the text being edited. */
+function startOfSearch(app: App): TextMatch | null {
+  const session = activeTypeSession(app);
+  const { current } = lastFind;
+  if (!session) return current;
+  const isThere = current?.id === session.id && current.start === session.range.start;
+  return isThere ? current : { id: session.id, ...session.range };
+}
+
+/** Goes through all texts once, around the end of the document, and comes back to the rest of the first one. */
+function nextMatch(texts: readonly DocumentText[], from: TextMatch | null): TextMatch | null {
+  const { backwards } = lastFind;
+  const place = texts.findIndex(({ id }) => id === from?.id);
+  const start = place < 0 ? null : from;
+  const first = place < 0 ? (backwards ? texts.length - 1 : 0) : place;
+  const isAhead = (match: TextRange) =>
+    !start || (backwards ? match.end <= start.start : match.start >= start.end);
+  for (let visit = 0; visit <= texts.length; visit++) {
+    const text = texts[(first + (backwards ? texts.length - visit : visit)) % texts.length];
+    const matches = matchesIn(text).filter(match => {
+      if (visit === 0) return isAhead(match);
+      return visit < texts.length || !isAhead(match);
+    });
+    const match = backwards ? matches.at(-1) : matches[0];
+    if (match) return { id: text.id, ...match };
+  }
+  return null;
+}
+
+/** How much of a text is told on both sides of a match. */
+const CONTEXT = 30;
+
+/** Says where the last match is if it can't be selected on the canvas; else an empty text. */
+export function matchElsewhere(app: App): string {
+  const { current } = lastFind;
+  const text = app.editor && current ? findText(app.editor.doc, current.id) : undefined;
+  if (!current || !text) return '';
+  const place = text.inside ?? (text.isLocked ? 'locked text' : text.isHidden ? 'hidden text' : null);
+  if (!place) return '';
+  const [from, to] = [current.start - CONTEXT, current.end + CONTEXT];
+  const words = text.node.text.slice(Math.max(0, from), to).replace(/\s+/g, ' ');
+  return `Found in ${place}: “${from > 0 ? '…' : ''}${words}${to < text.node.text.length ? '…' : ''}”`;
+}
+
+/** Replaces the match that was shown last; answers false when it isn't there any more. */
+export function replaceCurrent(app: App): boolean {
+  const { current, backwards } = lastFind;
+  const doc = app.editor?.doc;
+  const text = doc && current ? findText(doc, current.id) : undefined;
+  const stands =
+    text && matchesIn(text).some(({ start, end }) => start === current?.start && end === current.end);
+  if (!doc || !current || !stands) return false;
+  const insert = replacement();
+  const edit = { start: current.start, end: current.end, insert };
+  doc.transact('Replace', () => rewriteText(doc, current.id, node => replaceRanges(node, [edit])!));
+  const end = backwards ? current.start : current.start + insert.length;
+  lastFind.current = { ...current, end };
+  const session = activeTypeSession(app);
+  if (session?.id === current.id) session.setSelection(current.start, end);
+  return true;
+}
+
+/** Replaces every match as one step and answers their number. */
+export function replaceAll(app: App): number {
+  const doc = app.editor?.doc;
+  if (!doc || !lastFind.query) return 0;
+  endEditing(app, { select: false });
+  const insert = replacement();
+  const meant = new Set(searchableTexts(doc).map(({ id }) => id));
+  let count = 0;
+  doc.transact('Replace All', () =>
+    rewriteTexts(doc, text => {
+      const matches = meant.has(text.id) ? matchesIn(text) : [];
+      count += matches.length;
+      return replaceRanges(
+        text.node,
+        matches.map(match => ({ ...match, insert })),
+      );
+    }),
+  );
+  lastFind.current = null;
+  return count;
+}
+
+const replacement = (): string => cleanText(expandCaretCodes(lastFind.replace));

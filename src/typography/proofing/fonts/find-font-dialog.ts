@@ -1,0 +1,291 @@
+import { clamp } from '../../../base/numbers';
+import { deliverFiles, safeFileName } from '../../../files/deliver-files';
+import type { App } from '../../../shell/app/app';
+import { buildElement } from '../../../shell/ui/build-element';
+import { optionElements, type SelectOption, selectField } from '../../../shell/ui/small-controls';
+import { activeTypeSession } from '../../../type/attributes/type-targets';
+import { endEditing } from '../../../type/editing/end-editing';
+import { faceStyleName, familyFaces, fontList } from '../../../type/fonts/catalog';
+import { loadFontFace } from '../../../type/fonts/load-fonts';
+import { ownFace } from '../../fonts/own-face';
+import { canvasBesideDialog, showInText } from '../texts/show-text';
+import { type FontMatch, nextFontMatch, selectableTexts } from './find-font';
+import {
+  closestFamily,
+  type FontAttrs,
+  type FontUse,
+  fontAttrsFor,
+  fontDisplayName,
+  fontUsage,
+} from './font-usage';
+import { recentFontList } from './recent-fonts';
+import { replaceFontInRange, replaceFontsEverywhere } from './replace-fonts';
+import './font-dialogs.css';
+
+const SOURCES = [
+  { value: 'all', label: 'All Available Fonts' },
+  { value: 'doc', label: 'Fonts in Document' },
+  { value: 'recent', label: 'Recent Fonts' },
+] as const;
+/** The face that comes closest to the one that is replaced. */
+const CLOSEST = 'keep';
+
+/** Lists the fonts of the document, finds text that is set in one and gives it another. */
+export async function findFontDialog(app: App): Promise<void> {
+  if (!app.editor) return;
+  const dialog = new FindFontDialog(app);
+  await app.dialogs.open({
+    title: 'Find/Replace Font',
+    className: 'wide',
+    beside: () => canvasBesideDialog(app),
+    body: dialog.el,
+    buttons: [{ label: 'Done' }],
+    initialFocus: () => dialog.list,
+    onClose: () => activeTypeSession(app)?.focus(),
+  });
+}
+
+class FindFontDialog {
+  readonly el: HTMLElement;
+  readonly list: HTMLElement;
+  private readonly app: App;
+  private readonly heading = buildElement('h3.section-title');
+  private readonly status = buildElement('p.font-status', { role: 'status' });
+  private readonly source = selectField('From', SOURCES, 'all', () => this.listFamilies());
+  private readonly family = selectField('Font', [], null, () => this.listFaces());
+  private readonly face = selectField('Style', []);
+  private readonly save: HTMLButtonElement;
+  /** What works on the chosen font. */
+  private readonly actions: HTMLButtonElement[];
+  private fonts: FontUse[] = [];
+  private key: string | null = null;
+  private match: FontMatch | null = null;
+
+  constructor(app: App) {
+    this.app = app;
+    this.list = buildElement('div.font-uses', {
+      role: 'listbox',
+      tabindex: '0',
+      'aria-label': 'Fonts in the document',
+      onclick: event => this.choose(this.rows.indexOf((event.target as Element).closest('.font-use')!)),
+      onkeydown: event => this.onKey(event),
+    });
+    this.save = this.button('Save List', () => this.saveList());
+    this.actions = [
+      this.button('Find', () => this.find()),
+      this.button('Change', () => this.change()),
+      this.button('Change All', () => this.changeAll()),
+      this.button('Select Objects', () => this.selectObjects()),
+    ];
+    const row = (label: string, field: HTMLElement) =>
+      buildElement(
+        'div.form-row',
+        buildElement('label.form-label', { for: field.id }, label),
+        buildElement('div.form-control', field),
+      );
+    this.el = buildElement(
+      'div.find-font',
+      buildElement('section', this.heading, this.list, buildElement('div.font-actions', this.save)),
+      buildElement(
+        'section',
+        buildElement('h3.section-title', 'Replace With'),
+        buildElement(
+          'div.form-rows',
+          row('From', this.source.el),
+          row('Font', this.family.el),
+          row('Style', this.face.el),
+        ),
+        buildElement('div.font-actions', this.actions),
+        this.status,
+      ),
+    );
+    this.refresh();
+    this.listFamilies();
+    const { chosen } = this;
+    if (!chosen?.missing) return;
+    this.family.set(closestFamily(chosen.family));
+    this.listFaces();
+  }
+
+  private get doc() {
+    return this.app.editor!.doc;
+  }
+
+  private get chosen(): FontUse | undefined {
+    return this.fonts.find(({ key }) => key === this.key);
+  }
+
+  private get rows(): HTMLElement[] {
+    return [...this.list.querySelectorAll<HTMLElement>('.font-use')];
+  }
+
+  /** The attributes to give to text in the chosen font. */
+  private get wanted(): FontAttrs | null {
+    const { chosen } = this;
+    const family = this.family.el.value;
+    if (!family || !chosen) return null;
+    const face = this.face.el.value;
+    if (face === CLOSEST) return fontAttrsFor(family, chosen.weight, chosen.style);
+    const [weight, style] = face.split(' ');
+    return fontAttrsFor(family, Number(weight), style);
+  }
+
+  private refresh(): void {
+    this.fonts = fontUsage(this.doc);
+    if (!this.chosen) this.key = this.fonts[0]?.key ?? null;
+    const missing = this.fonts.filter(font => font.missing).length;
+    this.heading.textContent = `Fonts in Document (${this.fonts.length})${missing ? ` — ${missing} missing` : ''}`;
+    const rows = this.fonts.map(font => fontRow(font, font.key === this.key));
+    this.list.replaceChildren(
+      ...(rows.length ? rows : [buildElement('p.panel-empty', 'This document has no type.')]),
+    );
+    this.list.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: 'nearest' });
+    this.save.disabled = !rows.length;
+    for (const action of this.actions) action.disabled = !this.key;
+  }
+
+  private choose(index: number): void {
+    const font = this.fonts[index];
+    if (!font) return;
+    this.key = font.key;
+    this.match = null;
+    this.refresh();
+  }
+
+  private onKey(event: KeyboardEvent): void {
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    if (!step) return;
+    event.preventDefault();
+    const index = this.fonts.findIndex(({ key }) => key === this.key);
+    this.choose(clamp(index + step, 0, this.fonts.length - 1));
+  }
+
+  private listFamilies(): void {
+    const families = {
+      all: () => fontList().map(({ family }) => family),
+      doc: () => [...new Set(this.fonts.filter(({ missing }) => !missing).map(({ family }) => family))],
+      recent: () => recentFontList(this.app),
+    }[this.source.el.value as (typeof SOURCES)[number]['value']]();
+    const { el } = this.family;
+    const before = el.value;
+    fill(
+      el,
+      families.map(family => ({ value: family, label: family })),
+    );
+    el.disabled = !families.length;
+    if (families.includes(before)) el.value = before;
+    this.listFaces();
+  }
+
+  private listFaces(): void {
+    const family = this.family.el.value;
+    const faces = family ? familyFaces(family) : [];
+    fill(this.face.el, [
+      { value: CLOSEST, label: 'Closest to the original' },
+      ...faces.map(({ weight, style }) => ({
+        value: `${weight} ${style}`,
+        label: faceStyleName(weight, style),
+      })),
+    ]);
+  }
+
+  private find(): void {
+    if (!this.key) return;
+    this.match = nextFontMatch(this.doc, this.key, this.match);
+    if (this.match) showInText(this.app, this.match.id, this.match);
+    this.status.textContent = this.match ? '' : 'No text uses this font.';
+  }
+
+  private async change(): Promise<void> {
+    const { key, wanted } = this;
+    if (!wanted || !key) return;
+    if (!this.match) this.find();
+    const { match } = this;
+    if (!match) return;
+    await replaceFontInRange(this.doc, match, { key, attrs: wanted });
+    activeTypeSession(this.app)?.changed();
+    this.app.emit('font-applied', wanted.fontFamily);
+    this.refresh();
+    if (this.key === key) this.find();
+    this.status.textContent = `Changed to ${wanted.fontFamily}.`;
+  }
+
+  private async changeAll(): Promise<void> {
+    const { key, wanted, chosen } = this;
+    if (!wanted || !key) return;
+    endEditing(this.app, { select: false });
+    const count = await replaceFontsEverywhere(this.doc, [{ key, attrs: wanted }]);
+    this.app.emit('font-applied', wanted.fontFamily);
+    this.status.textContent = `Changed ${chosen ? fontDisplayName(chosen) : 'the font'} in ${objects(count)}.`;
+    this.match = null;
+    this.refresh();
+  }
+
+  private selectObjects(): void {
+    const { app, doc, chosen } = this;
+    endEditing(app, { select: false });
+    if (app.toolId !== 'selection' && app.toolId !== 'direct-selection')
+      app.setTool(app.lastSelectionTool || 'selection');
+    const ids = selectableTexts(doc, chosen);
+    app.editor!.select(ids);
+    this.status.textContent = `Selected ${objects(ids.length)}.`;
+  }
+
+  private async saveList(): Promise<void> {
+    const { app, doc, fonts } = this;
+    const base = (doc.name || 'Document').replace(/\.[^.]+$/, '');
+    const lines = fonts.map(font =>
+      [
+        fontDisplayName(font),
+        objects(font.objects.size),
+        `${font.chars} ${font.chars === 1 ? 'character' : 'characters'}`,
+        ...(font.missing ? ['missing'] : []),
+      ].join('\t'),
+    );
+    const text = `${[`Fonts in ${base}`, '', ...lines].join('\n')}\n`;
+    const file = { name: safeFileName(`${base} fonts.txt`), blob: new Blob([text], { type: 'text/plain' }) };
+    if (await deliverFiles(app, [file])) this.status.textContent = 'Saved the font list.';
+  }
+
+  /** While a font is on its way nothing else is begun. */
+  private button(label: string, act: () => unknown): HTMLButtonElement {
+    let isBusy = false;
+    const press = async (): Promise<void> => {
+      if (isBusy) return;
+      isBusy = true;
+      await this.app.commands.attempt(act);
+      isBusy = false;
+    };
+    return buildElement('button.btn', { type: 'button', onclick: press }, label);
+  }
+}
+
+const objects = (count: number): string => `${count} ${count === 1 ? 'object' : 'objects'}`;
+
+function fontRow(font: FontUse, isChosen: boolean): HTMLElement {
+  const name = buildElement('span.font-name', fontDisplayName(font));
+  if (!font.missing) {
+    void loadFontFace(font.family, font.weight, font.style === 'italic' ? 'italic' : 'normal');
+    Object.assign(name.style, {
+      fontFamily: ownFace(font.family),
+      fontWeight: String(font.weight),
+      fontStyle: font.style,
+    });
+  }
+  return buildElement(
+    'div.font-use',
+    { role: 'option', 'aria-selected': String(isChosen) },
+    name,
+    font.missing &&
+      buildElement(
+        'span.font-missing',
+        { 'data-tip': 'Not available: shown with a substitute font' },
+        'Missing',
+      ),
+    buildElement('span.font-objects', objects(font.objects.size)),
+  );
+}
+
+function fill(el: HTMLSelectElement, options: readonly SelectOption[]): void {
+  el.replaceChildren(...optionElements(options.length ? options : [{ value: '', label: 'None' }]));
+}

@@ -1,0 +1,51 @@
+import type { DocumentView } from '../../../core/document/document-view';
+import type { TextNode } from '../../../core/document/node';
+import type { TextRange } from '../../../type/editing/type-session';
+import { styledRanges } from '../../../type/engine/styled-ranges';
+import { storyFrames } from '../../../type/stories/story-frames';
+import { type DocumentText, documentTexts } from '../texts/document-texts';
+import { type FontUse, fontKey } from './font-usage';
+
+/** A stretch of one font by the text that holds it. */
+export interface FontMatch extends TextRange {
+  id: string;
+}
+
+/** What can be selected on the canvas. */
+const isInReach = ({ inside, isLocked, isHidden }: DocumentText) => !inside && !isLocked && !isHidden;
+
+/** The next text in a font after another match, around the end of the document; null when there is none in reach. */
+export function nextFontMatch(doc: DocumentView, key: string, from: FontMatch | null): FontMatch | null {
+  const texts = documentTexts(doc).filter(text => isInReach(text) && text.node.text);
+  const place = texts.findIndex(({ id }) => id === from?.id);
+  const start = place < 0 ? null : from;
+  for (let visit = 0; texts.length && visit <= texts.length; visit++) {
+    const { id, node } = texts[(Math.max(0, place) + visit) % texts.length];
+    const match = stretchesIn(node, key).find(stretch => {
+      const isAhead = !start || stretch.start >= start.end;
+      if (visit === 0) return isAhead;
+      return visit < texts.length || !isAhead;
+    });
+    if (match) return { id, ...match };
+  }
+  return null;
+}
+
+/** The objects on the canvas that use a font; of a thread all frames. */
+export function selectableTexts(doc: DocumentView, font: FontUse | undefined): string[] {
+  return documentTexts(doc)
+    .filter(text => isInReach(text) && font?.objects.has(text.id))
+    .flatMap(({ node }) => storyFrames(doc, node).map(({ id }) => id));
+}
+
+/** Stretches that are set in one font, whatever else changes within them. */
+function stretchesIn(node: TextNode, key: string): TextRange[] {
+  const stretches: TextRange[] = [];
+  for (const { start, end, style } of styledRanges(node)) {
+    if (fontKey(style) !== key) continue;
+    const last = stretches.at(-1);
+    if (last?.end === start) last.end = end;
+    else stretches.push({ start, end });
+  }
+  return stretches;
+}

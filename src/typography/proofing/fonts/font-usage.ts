@@ -1,0 +1,94 @@
+import type { DocumentView } from '../../../core/document/document-view';
+import type { CharAttrs } from '../../../core/document/text-types';
+import { styledRanges } from '../../../type/engine/styled-ranges';
+import { faceStyleName, findFontFamily, matchFace } from '../../../type/fonts/catalog';
+import { documentTexts } from '../texts/document-texts';
+
+export type FontAttrs = Pick<CharAttrs, 'fontFamily' | 'fontWeight' | 'fontStyle'>;
+
+/** A face that texts of a document are set in. */
+export interface FontUse {
+  key: string;
+  family: string;
+  weight: number;
+  style: string;
+  chars: number;
+  /** The ids of the texts, as `documentTexts` names them. */
+  objects: Set<string>;
+  /** The program doesn't have the family. */
+  missing: boolean;
+}
+
+/** Families that every browser has something for. */
+const GENERIC_FAMILIES = new Set([
+  ...['serif', 'sans-serif', 'monospace', 'cursive', 'fantasy', 'system-ui', 'ui-serif', 'ui-sans-serif'],
+  ...['ui-monospace', 'ui-rounded', 'math', 'emoji'],
+]);
+
+export function isFontAvailable(family: string): boolean {
+  return GENERIC_FAMILIES.has(family.toLowerCase()) || !!findFontFamily(family);
+}
+
+export function fontKey({ fontFamily, fontWeight, fontStyle }: Partial<FontAttrs>): string {
+  return `${fontFamily}|${fontWeight || 400}|${fontStyle || 'normal'}`;
+}
+
+/** The faces that a document uses anywhere, by family, weight and style. */
+export function fontUsage(doc: DocumentView): FontUse[] {
+  const uses = new Map<string, FontUse>();
+  for (const { id, node } of documentTexts(doc)) {
+    for (const { start, end, style } of styledRanges(node)) {
+      if (start === end && node.text) continue;
+      const key = fontKey(style);
+      let use = uses.get(key);
+      if (!use) {
+        const { fontFamily: family, fontWeight, fontStyle } = style;
+        const face = { family, weight: fontWeight || 400, style: fontStyle || 'normal' };
+        use = { key, ...face, chars: 0, objects: new Set(), missing: !isFontAvailable(family) };
+        uses.set(key, use);
+      }
+      use.chars += end - start;
+      use.objects.add(id);
+    }
+  }
+  const slant = ({ style }: FontUse) => (style === 'italic' ? 1 : 0);
+  return [...uses.values()].sort(
+    (a, b) => a.family.localeCompare(b.family) || a.weight - b.weight || slant(a) - slant(b),
+  );
+}
+
+export function missingFonts(doc: DocumentView): FontUse[] {
+  return fontUsage(doc).filter(({ missing }) => missing);
+}
+
+export function fontDisplayName({ family, weight, style }: FontUse): string {
+  return `${family} ${faceStyleName(weight, style)}`;
+}
+
+/** The face of a family that comes closest to a weight and style. */
+export function fontAttrsFor(family: string, weight = 400, style = 'normal'): FontAttrs {
+  const known = findFontFamily(family);
+  const face = known && matchFace(known, weight, style);
+  return {
+    fontFamily: family,
+    fontWeight: face?.weight ?? weight,
+    fontStyle: face?.style ?? (style === 'italic' ? 'italic' : 'normal'),
+  };
+}
+
+const SUBSTITUTES: readonly [RegExp, string][] = [
+  [/mono|code|courier|consol|menlo/, 'Roboto Mono'],
+  [/script|hand|brush|marker|comic/, 'Dancing Script'],
+  [
+    /^(?!.*sans).*serif|times|georgia|garamond|baskerville|book|roman|caslon|bodoni|minion|palatino|cambria/,
+    'Source Serif 4',
+  ],
+  [/condensed|narrow|impact|oswald|league/, 'Oswald'],
+  [/display|black|poster/, 'Bebas Neue'],
+];
+
+/** The family of the program that resembles a missing one most, as far as its name tells. */
+export function closestFamily(name: string): string {
+  const lower = name.toLowerCase();
+  return SUBSTITUTES.find(([names]) => names.test(lower))?.[1] ?? 'Inter';
+}

@@ -1,0 +1,49 @@
+import { declarePreferences } from '../../../core/document/preferences';
+import type { App } from '../../../shell/app/app';
+import { hasEditor } from '../../../shell/commands/conditions';
+import type { MenuSpec } from '../../../shell/commands/menu-types';
+import { applyFontFamily, getCharAttrs } from '../../../type/attributes/type-attributes';
+import { findFontFamily } from '../../../type/fonts/catalog';
+
+declare module '../../../core/document/preferences' {
+  interface PreferenceValues {
+    /** Families, the one used last first. */
+    recentFonts: string[];
+  }
+}
+
+declarePreferences({ recentFonts: [] });
+
+const MOST_REMEMBERED = 30;
+
+/** The families used last that can be used now, as many as the user wants to see. */
+export function recentFontList({ prefs }: App): string[] {
+  const count = prefs.get('recentFontsCount');
+  return storedFonts(prefs.get('recentFonts'))
+    .filter(family => findFontFamily(family))
+    .slice(0, count >= 1 ? count : 10);
+}
+
+/** Remembers every family that is chosen, and offers them in the Type menu. */
+export function installRecentFonts(app: App): void {
+  const { prefs } = app;
+  app.on('font-applied', family => {
+    const others = storedFonts(prefs.get('recentFonts')).filter(each => each !== family);
+    prefs.set('recentFonts', [family, ...others].slice(0, MOST_REMEMBERED));
+  });
+  app.menuSources.set('recentFonts', () => (prefs.get('showRecentFonts') ? recentFontMenu(app) : []));
+}
+
+function recentFontMenu(app: App): MenuSpec[] {
+  const current = getCharAttrs(app)?.fontFamily;
+  return recentFontList(app).map(family => ({
+    label: family,
+    enabled: hasEditor(app),
+    checked: family === current,
+    choice: true,
+    run: () => applyFontFamily(app, family),
+  }));
+}
+
+const storedFonts = (value: unknown): string[] =>
+  Array.isArray(value) ? value.filter(family => typeof family === 'string') : [];

@@ -1,0 +1,98 @@
+import type { Document } from '../../../core/document/document';
+import type { TextNode } from '../../../core/document/node';
+import type { TextStyle } from '../../../core/document/text-types';
+import { transactionsEnded } from '../../../geometry/engine/results';
+import { normalizeRuns, type TextPatch } from '../../../type/engine/restyle-text';
+import { baseStyle, styledRanges } from '../../../type/engine/styled-ranges';
+import { loadTextFonts } from '../../../type/fonts/load-text-fonts';
+import { documentStyles, resolveCharStyle, resolveParaStyle, storeStyles } from '../../styles/text-styles';
+import { documentTexts, rewriteText, rewriteTexts } from '../texts/document-texts';
+import { type FontAttrs, fontKey } from './font-usage';
+
+/** Another face for the one with a key of `fontKey`. */
+export interface FontChange {
+  key: string;
+  attrs: FontAttrs;
+}
+
+/** The patch that gives what is set in a font within [from, to) another one; null when nothing there is. */
+export function replaceFontInText(
+  node: TextNode,
+  { key, attrs }: FontChange,
+  from = 0,
+  to = node.text.length,
+): TextPatch | null {
+  const isWhole = from <= 0 && to >= node.text.length;
+  const changesBase = isWhole && fontKey(baseStyle(node)) === key;
+  const char = changesBase ? { ...node.char, ...attrs } : node.char;
+  let changesRuns = false;
+  const runs = styledRanges(node).flatMap(({ start, end, style }) => {
+    const first = Math.min(Math.max(from, start), end);
+    const last = Math.max(Math.min(to, end), first);
+    const changes = last > first && fontKey(style) === key;
+    changesRuns ||= changes;
+    return [
+      { ...style, len: first - start },
+      { ...style, ...(changes && attrs), len: last - first },
+      { ...style, len: end - last },
+    ];
+  });
+  if (!changesBase && !changesRuns) return null;
+  return { char, runs: node.text ? normalizeRuns(runs, { ...node, char }) : node.runs };
+}
+
+/**
+ * Replaces fonts in all texts, and in the text styles that say them, so that text which follows its style still does.
+ * One step; answers how many texts have changed. The new fonts are there before, since frames that grow with their text
+ * keep the height that it has by then.
+ */
+export async function replaceFontsEverywhere(
+  doc: Document,
+  changes: readonly FontChange[],
+  label = 'Change Font',
+): Promise<number> {
+  const changed = (node: TextNode): TextPatch | null => {
+    let text = node;
+    for (const change of changes) text = { ...text, ...replaceFontInText(text, change) };
+    const { char, runs } = text;
+    return char === node.char && runs === node.runs ? null : { char, runs };
+  };
+  await loadTextFonts(documentTexts(doc).map(({ node }) => ({ ...node, ...changed(node) })));
+  await transactionsEnded(doc);
+  return doc.transact(label, () => {
+    for (const change of changes) replaceFontInStyles(doc, change);
+    return rewriteTexts(doc, ({ node }) => changed(node));
+  });
+}
+
+/** Replaces a font in a part of one text, as one step, once the new one is there. */
+export async function replaceFontInRange(
+  doc: Document,
+  { id, start, end }: { id: string; start: number; end: number },
+  change: FontChange,
+): Promise<void> {
+  const patched = (node: TextNode) => replaceFontInText(node, change, start, end) ?? {};
+  const text = documentTexts(doc).find(each => each.id === id);
+  if (text) await loadTextFonts([{ ...text.node, ...patched(text.node) }]);
+  await transactionsEnded(doc);
+  doc.transact('Change Font', () => rewriteText(doc, id, patched));
+}
+
+function replaceFontInStyles(doc: Document, { key, attrs }: FontChange): void {
+  const lists = documentStyles(doc);
+  const replaced = (style: TextStyle, resolved: Partial<FontAttrs>): TextStyle => {
+    if (!style.attrs.fontFamily || fontKey(resolved) !== key) return style;
+    // Weight and style that it takes from elsewhere stay so where they can.
+    const before = { fontWeight: 400, fontStyle: 'normal', ...resolved };
+    const own = Object.entries(attrs).filter(
+      ([name, value]) => name in style.attrs || value !== before[name as keyof FontAttrs],
+    );
+    return { ...style, attrs: { ...style.attrs, ...Object.fromEntries(own) } };
+  };
+  const char = lists.char.map(style => replaced(style, resolveCharStyle(lists.char, style.id)));
+  const para = lists.para.map(style => replaced(style, resolveParaStyle(lists.para, style.id)));
+  storeStyles(doc, {
+    char: char.some((style, i) => style !== lists.char[i]) ? char : lists.char,
+    para: para.some((style, i) => style !== lists.para[i]) ? para : lists.para,
+  });
+}

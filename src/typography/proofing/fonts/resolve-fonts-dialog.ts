@@ -1,0 +1,67 @@
+import type { App } from '../../../shell/app/app';
+import { buildElement } from '../../../shell/ui/build-element';
+import { selectField } from '../../../shell/ui/small-controls';
+import { endEditing } from '../../../type/editing/end-editing';
+import { fontList } from '../../../type/fonts/catalog';
+import { closestFamily, fontAttrsFor, fontDisplayName, missingFonts } from './font-usage';
+import { replaceFontsEverywhere } from './replace-fonts';
+import './font-dialogs.css';
+
+/** Offers a replacement for each font that the program doesn't have. */
+export async function resolveMissingFontsDialog(app: App): Promise<void> {
+  const { editor } = app;
+  if (!editor) return;
+  const missing = missingFonts(editor.doc);
+  const title = 'Resolve Missing Fonts';
+  if (!missing.length) {
+    await app.dialogs.alert({ title, message: 'Every font in this document is available.' });
+    return;
+  }
+  const families = [
+    { value: '', label: 'Keep (do not replace)' },
+    ...fontList().map(({ family }) => ({ value: family, label: family })),
+  ];
+  const rows = missing.map(use => {
+    const name = fontDisplayName(use);
+    const choice = selectField(`Replacement for ${name}`, families, closestFamily(use.family));
+    const cells = [name, use.objects.size, choice.el].map(content => buildElement('td', content));
+    return { use, choice: choice.el, el: buildElement('tr', cells) };
+  });
+  const confirmed = await app.dialogs.open({
+    title,
+    className: 'wide',
+    body: buildElement(
+      'div.dialog-form',
+      buildElement(
+        'p',
+        'These fonts are not available, so their type is shown with a substitute and cannot be converted to outlines. Choose a replacement for each.',
+      ),
+      buildElement(
+        'table.missing-fonts',
+        buildElement(
+          'thead',
+          buildElement(
+            'tr',
+            ['Missing Font', 'Objects', 'Replace With'].map(heading =>
+              buildElement('th', { scope: 'col' }, heading),
+            ),
+          ),
+        ),
+        buildElement(
+          'tbody',
+          rows.map(({ el }) => el),
+        ),
+      ),
+    ),
+    buttons: [{ label: 'Cancel' }, { label: 'Replace Fonts', value: true, primary: true }],
+  });
+  if (!confirmed) return;
+  endEditing(app, { select: false });
+  const chosen = rows.filter(({ choice }) => choice.value);
+  const changes = chosen.map(({ use: { key, weight, style }, choice }) => ({
+    key,
+    attrs: fontAttrsFor(choice.value, weight, style),
+  }));
+  await replaceFontsEverywhere(editor.doc, changes, title);
+  for (const family of new Set(chosen.map(({ choice }) => choice.value))) app.emit('font-applied', family);
+}

@@ -1,0 +1,70 @@
+import { loadOnce } from '../../base/load-once';
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import type { Command } from '../../shell/commands/command';
+import { hasEditor } from '../../shell/commands/conditions';
+import { SELECT_TEXT_COMMANDS } from '../commands/select-text-commands';
+import { installRecentFonts } from './fonts/recent-fonts';
+
+const utilities = loadOnce(() => import('./text-utilities'));
+
+const COMMANDS: readonly Command[] = [
+  {
+    id: 'edit.findReplace',
+    label: 'Find and Replace...',
+    enabled: hasEditor,
+    run: async app => (await utilities()).openFindReplace(app),
+  },
+  { id: 'edit.findNext', label: 'Find Next', enabled: hasEditor, run: findNextAgain },
+  {
+    id: 'edit.pastePlain',
+    label: 'Paste Without Formatting',
+    shortcut: 'Alt+Mod+V',
+    enabled: hasEditor,
+    run: async app => (await utilities()).pastePlain(app),
+  },
+  {
+    id: 'type.smartPunctuation',
+    label: 'Smart Punctuation...',
+    enabled: hasEditor,
+    run: async app => (await utilities()).smartPunctuationDialog(app),
+  },
+  {
+    id: 'type.findFont',
+    label: 'Find/Replace Font...',
+    enabled: hasEditor,
+    run: async app => (await utilities()).findFontDialog(app),
+  },
+  {
+    id: 'type.resolveFonts',
+    label: 'Resolve Missing Fonts...',
+    enabled: ({ editor }) => !!editor && (utilities.value?.missingFonts(editor.doc).length ?? 1) > 0,
+    run: async app => (await utilities()).resolveMissingFontsDialog(app),
+  },
+];
+
+/** Finding and replacing words and fonts, punctuation, and selecting texts that are alike. */
+export function installTextUtilities(app: App): void {
+  app.commands.register([...COMMANDS, ...SELECT_TEXT_COMMANDS]);
+  installRecentFonts(app);
+  const seen = new WeakSet<Editor>();
+  app.on('active-editor', async editor => {
+    if (!editor || seen.has(editor)) return;
+    seen.add(editor);
+    const { announceMissingFonts } = await utilities();
+    if (app.editor === editor) announceMissingFonts(app);
+  });
+}
+
+/** Repeats the last search; the first one is asked for. */
+async function findNextAgain(app: App): Promise<void> {
+  const { findNext, lastFind, matchElsewhere, openFindReplace } = await utilities();
+  if (!lastFind.query) {
+    await openFindReplace(app);
+    return;
+  }
+  const result = findNext(app);
+  const elsewhere = result === 'found' && matchElsewhere(app);
+  if (result === 'none') app.notify(`No more matches for “${lastFind.query}”.`, { polite: true });
+  else if (elsewhere) app.notify(elsewhere);
+}

@@ -1,0 +1,161 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { drawing } from '../../../test/fixtures/drawing';
+import { type Hand, startHand } from '../../../test/fixtures/hand';
+import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
+import { createGroup, createText } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import type { TextNode } from '../../core/document/node';
+import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
+import { installType } from '../../type/install';
+import { installTypography } from '../install';
+import { lastFind } from './find/find-text';
+
+let hand: Hand;
+const at = (id: string) => hand.editor.doc.get(id) as TextNode;
+const start = async (doc: Document) => {
+  hand = await startHand(doc, app => {
+    installType(app);
+    installTypography(app);
+  });
+};
+
+afterEach(() => {
+  hand.close();
+  for (const dialog of document.querySelectorAll('dialog')) dialog.remove();
+  Object.assign(lastFind, { query: '', replace: '', current: null, includeLocked: false });
+});
+
+/** The text as it is selected. */
+function selected(): string | null {
+  const session = hand.app.typeSession;
+  if (!session?.node) return null;
+  const { start, end } = session.range;
+  const { text } = session.node;
+  return `${session.id}: ${text.slice(0, start)}[${text.slice(start, end)}]${text.slice(end)}`;
+}
+
+/** Presses a button of the open dialog's body as soon as it is there. */
+async function press(label: string): Promise<void> {
+  const button = await vi.waitFor(() => {
+    const found = [...(topDialog()?.querySelectorAll('button') ?? [])].find(
+      ({ textContent, disabled }) => textContent === label && !disabled,
+    );
+    if (!found) throw new Error(`No button "${label}"`);
+    return found;
+  });
+  button.click();
+}
+const field = (label: string) =>
+  vi.waitFor(() => {
+    const found = topDialog()?.querySelector<HTMLInputElement>(`[aria-label="${label}"]`);
+    if (!found) throw new Error(`No field "${label}"`);
+    return found;
+  });
+const status = () => topDialog()?.querySelector('[role="status"]')?.textContent;
+
+test('words are found, replaced one by one or all at once, and found again from the menu', async () => {
+  const locked = [createGroup([], { id: 'g', locked: true }), createText('a cat', 50, 200, { id: 'c' })];
+  await start(
+    drawing(
+      createText('A cat, a cat', 50, 100, { id: 'a' }),
+      createText('Cats', 50, 3000, { id: 'b' }),
+      locked,
+    ),
+  );
+  const { app, editor } = hand;
+  void app.commands.run('edit.findReplace');
+  await userEvent.fill(await field('Find'), 'cat');
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(selected).toBe('a: A [cat], a cat');
+  await userEvent.fill(await field('Replace With'), 'cat^_cat');
+  await press('Replace & Find');
+  await expect.poll(selected).toBe('a: A cat—cat, a [cat]');
+  await press('Find Next');
+  await expect.poll(selected).toBe('b: [Cat]s');
+  // What was found far away is in sight.
+  const { y } = editor.view.toScreen(50, 3000);
+  expect(y > 0 && y < editor.view.height).toBe(true);
+
+  (await field('Replace With')).value = 'dog';
+  await press('Replace All');
+  await expect.poll(status).toBe('Replaced 4 matches.');
+  expect([at('a').text, at('b').text, at('c').text]).toEqual(['A dog—dog, a dog', 'dogs', 'a cat']);
+  expect(hand.steps()).toEqual(['Replace', 'Replace All']);
+  await press('Find Next');
+  await expect.poll(status).toBe('No matches found.');
+  topDialog()!.querySelectorAll<HTMLInputElement>('input[type="checkbox"]')[2].click();
+  await press('Find Next');
+  await expect.poll(status).toBe('Found in locked text: “a cat”');
+  await press('Replace');
+  await expect.poll(() => at('c').text).toBe('a dog');
+  await userEvent.fill(await field('Find'), 'dog');
+  await pressInDialog('Done');
+  await expect.poll(() => topDialog()).toBeUndefined();
+
+  // Whoever types on replaces what was found, and the search goes on from the caret.
+  await app.commands.run('edit.findNext');
+  expect(selected()).toBe('a: A [dog]—dog, a dog');
+  await userEvent.keyboard('x');
+  await app.commands.run('edit.findNext');
+  expect(selected()).toBe('a: A x—[dog], a dog');
+});
+
+test('missing fonts are named and replaced by one that the text is measured with', async () => {
+  const char = { ...CHAR_DEFAULTS, fontFamily: 'Lost Mono' };
+  const frame = { kind: 'area', width: 120, height: 20, areaOptions: { autoSize: true } } as const;
+  const words = 'Words that want several lines of their frame';
+  await start(drawing(createText(words, 50, 50, { id: 'a', char, ...frame })));
+  const { app } = hand;
+  await expect
+    .poll(() => document.getElementById('live-region')!.textContent)
+    .toBe('Missing fonts: Lost Mono. Use Type > Resolve Missing Fonts to replace them.');
+  void app.commands.run('type.resolveFonts');
+  expect((await field('Replacement for Lost Mono Regular')).value).toBe('Roboto Mono');
+  await pressInDialog('Replace Fonts');
+  await expect.poll(() => at('a').char.fontFamily).toBe('Roboto Mono');
+  expect(hand.steps()).toEqual(['Resolve Missing Fonts']);
+  const { height } = at('a');
+  // With the font there from the start the frame is as high.
+  hand.editor.doc.transact('Type', () => hand.editor.doc.update('a', { text: `${words} ` }));
+  expect([height > 40, at('a').height]).toEqual([true, height]);
+  expect(app.prefs.get('recentFonts')).toEqual(['Roboto Mono']);
+});
+
+test('text in one font is found and changed, piece by piece or everywhere', async () => {
+  const runs = [{ len: 2 }, { len: 2, fontFamily: 'Lato' }, { len: 1 }, { len: 2, fontFamily: 'Lato' }];
+  await start(drawing(createText('ab cd ef', 50, 100, { id: 'a', runs })));
+  const { app } = hand;
+  void app.commands.run('type.findFont');
+  const fonts = () => [...document.querySelectorAll('.font-use .font-name')].map(each => each.textContent);
+  await expect.poll(fonts).toEqual(['Inter Regular', 'Lato Regular']);
+  await userEvent.keyboard('{ArrowDown}');
+  await userEvent.selectOptions(await field('Font'), 'Oswald');
+  await press('Find');
+  await expect.poll(selected).toBe('a: ab[ c]d ef');
+  await press('Change');
+  await expect.poll(selected).toBe('a: ab cd[ e]f');
+  expect(status()).toBe('Changed to Oswald.');
+  await press('Change All');
+  await expect.poll(fonts).toEqual(['Inter Regular', 'Oswald Regular']);
+  expect(hand.steps()).toEqual(['Change Font', 'Change Font']);
+});
+
+test('special characters come by keys and menus while text is edited, punctuation from a dialog', async () => {
+  await start(drawing(createText('"a"', 50, 100, { id: 'a' })));
+  const { app } = hand;
+  const entries = () => app.menuSources.get('insertBreak')!(app)!;
+  expect(entries()).toMatchObject([{ label: 'Forced Line Break', enabled: false }]);
+  hand.editor.select(['a']);
+  void app.commands.run('type.smartPunctuation');
+  await pressInDialog('OK');
+  await expect.poll(() => topDialog()?.textContent).toContain('2 replacements made.');
+  await pressInDialog('OK');
+  await expect.poll(() => topDialog()).toBeUndefined();
+  expect(at('a').text).toBe('“a”');
+  app.setTool('type');
+  app.tool!.editText!('a', null as never);
+  await userEvent.keyboard('{Shift>}{Enter}{/Shift}{Control>}{Shift>}m{/Shift}{/Control}');
+  expect(at('a').text).toBe('“a”\u2028\u2003');
+  expect(entries()).toMatchObject([{ enabled: true }]);
+});

@@ -1,0 +1,136 @@
+import { declarePreferences } from '../../../core/document/preferences';
+import type { App } from '../../../shell/app/app';
+import { buildElement } from '../../../shell/ui/build-element';
+import { activeTypeSession, selectedStoryHeads } from '../../../type/attributes/type-targets';
+import { type DocumentText, rewriteTexts } from '../texts/document-texts';
+import {
+  PUNCTUATION_KINDS,
+  type PunctuationCounts,
+  type PunctuationOptions,
+  smartPunctuationPatch,
+} from './smart-punctuation';
+import './smart-punctuation-dialog.css';
+
+declare module '../../../core/document/preferences' {
+  interface PreferenceValues {
+    smartPunctuation: Partial<PunctuationOptions>;
+    /** Whether the numbers of replacements are shown. */
+    smartPunctuationReport: boolean;
+  }
+}
+
+declarePreferences({ smartPunctuation: {}, smartPunctuationReport: true });
+
+const DEFAULTS: PunctuationOptions = {
+  quotes: true,
+  dashes: true,
+  ellipses: true,
+  fractions: false,
+  spaces: true,
+  ligatures: false,
+};
+
+/** In the order of the dialog. */
+const CHOICES: Readonly<Record<keyof PunctuationOptions, string>> = {
+  quotes: 'Smart quotes (“ ” ‘ ’)',
+  dashes: 'En and em dashes (-- and ---)',
+  ellipses: 'Ellipses (...)',
+  spaces: 'One space after sentences',
+  fractions: 'Fractions (1/2 becomes ½)',
+  ligatures: 'Ligature characters (fi, fl, ff, ffi, ffl)',
+};
+
+const REPORTED: Readonly<Record<keyof PunctuationOptions, string>> = {
+  quotes: 'Smart quotes',
+  dashes: 'En and em dashes',
+  ellipses: 'Ellipses',
+  fractions: 'Fractions',
+  spaces: 'Single spaces after sentences',
+  ligatures: 'Ligature characters',
+};
+
+type Scope = 'selection' | 'document';
+
+/** Asks what to replace and where, does it, and tells how much it was. */
+export async function smartPunctuationDialog(app: App): Promise<void> {
+  const { editor, prefs } = app;
+  if (!editor) return;
+  const options = { ...DEFAULTS, ...prefs.get('smartPunctuation') };
+  const hasSelection = !!activeTypeSession(app)?.node || selectedStoryHeads(editor).length > 0;
+  const values = await app.dialogs.form<PunctuationOptions & { scope: Scope; report: boolean }>({
+    title: 'Smart Punctuation',
+    fields: [
+      { type: 'heading', label: 'Replace' },
+      ...Object.entries(CHOICES).map(([key, label]) => {
+        const kind = key as keyof PunctuationOptions;
+        return { key: kind, type: 'checkbox' as const, label, value: options[kind] };
+      }),
+      {
+        key: 'scope',
+        type: 'radio',
+        label: 'Replace In',
+        options: [
+          ...(hasSelection ? [{ value: 'selection', label: 'Selected Text' }] : []),
+          { value: 'document', label: 'Entire Document' },
+        ],
+      },
+      {
+        key: 'report',
+        type: 'checkbox',
+        label: 'Report results',
+        value: prefs.get('smartPunctuationReport'),
+      },
+    ],
+  });
+  if (!values) return;
+  const chosen = Object.fromEntries(
+    PUNCTUATION_KINDS.map(kind => [kind, values[kind]]),
+  ) as PunctuationOptions;
+  prefs.set('smartPunctuation', chosen);
+  prefs.set('smartPunctuationReport', values.report);
+  const counts = runSmartPunctuation(app, chosen, values.scope);
+  if (values.report) await reportCounts(app, chosen, counts);
+}
+
+/** Replaces typewriter punctuation as one step and answers how often, by kind. */
+export function runSmartPunctuation(app: App, options: PunctuationOptions, scope: Scope): PunctuationCounts {
+  const totals: PunctuationCounts = {};
+  const { editor } = app;
+  if (!editor) return totals;
+  const session = activeTypeSession(app);
+  const selected = new Set(session ? [session.id] : selectedStoryHeads(editor).map(({ id }) => id));
+  const isMeant = ({ id, isLocked }: DocumentText) => (scope === 'document' ? !isLocked : selected.has(id));
+  const { start, end } = session?.range ?? { start: 0, end: 0 };
+  const range = scope === 'selection' && end > start ? ([start, end] as const) : [];
+  editor.doc.transact('Smart Punctuation', () =>
+    rewriteTexts(editor.doc, text => {
+      if (!isMeant(text)) return null;
+      const { patch, counts } = smartPunctuationPatch(text.node, options, ...range);
+      for (const kind of PUNCTUATION_KINDS)
+        if (counts[kind]) totals[kind] = (totals[kind] ?? 0) + counts[kind];
+      return patch;
+    }),
+  );
+  session?.changed();
+  return totals;
+}
+
+function reportCounts(app: App, options: PunctuationOptions, counts: PunctuationCounts): Promise<unknown> {
+  const total = Object.values(counts).reduce((sum, count) => sum + count, 0);
+  const sentence = total
+    ? `${total} ${total === 1 ? 'replacement' : 'replacements'} made.`
+    : 'Nothing needed replacing.';
+  const rows = PUNCTUATION_KINDS.filter(kind => options[kind]).map(kind =>
+    buildElement(
+      'tr',
+      buildElement('th', { scope: 'row' }, REPORTED[kind]),
+      buildElement('td', counts[kind] ?? 0),
+    ),
+  );
+  return app.dialogs.open({
+    title: 'Smart Punctuation',
+    className: 'message',
+    body: buildElement('div', buildElement('p', sentence), buildElement('table.punctuation-counts', rows)),
+    buttons: [{ label: 'OK', primary: true }],
+  });
+}

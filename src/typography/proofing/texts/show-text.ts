@@ -1,0 +1,64 @@
+import { applyMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
+import type { Rect } from '../../../core/geometry/types';
+import type { App } from '../../../shell/app/app';
+import { topDialog } from '../../../shell/ui/top-dialog';
+import { beginEditing } from '../../../type/editing/begin-editing';
+import type { TextRange, TypeSession } from '../../../type/editing/type-session';
+import { selectionRects } from '../../../type/engine/caret';
+
+/**
+ * Opens a text with the Type tool in hand, selects a part of it and brings that into sight, beside an open dialog.
+ * Answers false for a text that can't be edited on the canvas.
+ */
+export function showInText(app: App, id: string, { start, end }: TextRange): boolean {
+  const { editor } = app;
+  if (!editor || editor.doc.isLocked(id)) return false;
+  if (app.toolId !== 'type') app.setTool('type');
+  const session = beginEditing(app, editor, id);
+  if (!session) return false;
+  session.setSelection(start, end);
+  reveal(app, session);
+  return true;
+}
+
+/** Where a dialog leaves the middle of the canvas free, for `beside` of its options. */
+export function canvasBesideDialog({ editor, views }: App): Rect | null {
+  const host = editor && views.get(editor)?.host.getBoundingClientRect();
+  return host ? { x: host.x, y: host.y, w: host.width * 0.6, h: host.height } : null;
+}
+
+/** Moves the view only where the selected characters would stay out of sight. */
+function reveal({ views }: App, { editor, node, layout, range }: TypeSession): void {
+  const host = views.get(editor)?.host.getBoundingClientRect();
+  const corners = layout ? selectionRects(layout, range.start, range.end).flat() : [];
+  if (!host || !node || !corners.length) return;
+  const toScreen = multiplyMatrix(editor.view.matrix, node.transform);
+  const points = corners.map(({ x, y }) => applyMatrix(toScreen, x, y));
+  const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)];
+  const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)];
+  const free = freePart(host, topDialog()?.getBoundingClientRect());
+  const isSeen = left >= free.x && right <= free.x + free.w && top >= free.y && bottom <= free.y + free.h;
+  if (isSeen) return;
+  const { panX, panY } = editor.view;
+  editor.view.set({
+    panX: panX + free.x + free.w / 2 - (left + right) / 2,
+    panY: panY + free.y + free.h / 2 - (top + bottom) / 2,
+  });
+  editor.viewChanged();
+}
+
+/** The largest part of the canvas, in its own coordinates, that a dialog doesn't cover. */
+function freePart(host: DOMRect, dialog: DOMRect | undefined): Rect {
+  const all = { x: 0, y: 0, w: host.width, h: host.height };
+  if (!dialog) return all;
+  const [left, top] = [dialog.left - host.left, dialog.top - host.top];
+  const [right, bottom] = [left + dialog.width, top + dialog.height];
+  if (left >= all.w || right <= 0 || top >= all.h || bottom <= 0) return all;
+  const parts = [
+    { ...all, w: Math.max(0, left) },
+    { ...all, x: right, w: Math.max(0, all.w - right) },
+    { ...all, h: Math.max(0, top) },
+    { ...all, y: bottom, h: Math.max(0, all.h - bottom) },
+  ];
+  return parts.reduce((best, part) => (part.w * part.h > best.w * best.h ? part : best));
+}
