@@ -80,9 +80,9 @@ beforeEach(async () => {
 });
 afterEach(() => app.destroy());
 
-const point = (type: string) =>
+const point = (type: string, clientX = 400) =>
   app.canvasHost.dispatchEvent(
-    new PointerEvent(type, { pointerId: 1, clientX: 400, clientY: 300, buttons: 1, bubbles: true }),
+    new PointerEvent(type, { pointerId: 1, clientX, clientY: 300, buttons: 1, bubbles: true }),
   );
 const here = () => vi.waitFor(() => expect(app.getTool('ink')).toBeInstanceOf(InkTool));
 
@@ -116,6 +116,7 @@ test('keys that follow a press are for what it begins, unless the tool has no us
   for (const key of 'sos') press(key);
   press('a', { ctrlKey: true });
   press('v');
+  for (const type of ['pointerdown', 'pointerup']) point(type, 450);
   expect([app.toolId, run.mock.calls]).toEqual(['ink', []]);
   arrive();
   await here();

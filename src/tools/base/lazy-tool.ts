@@ -137,7 +137,8 @@ class AwaitedTool extends Tool {
     if (inHand) real.activate();
     // Panels show settings that only the real tool has.
     if (app.tool === real) app.dock.update();
-    this.doHeld(real);
+    // A key may have put another tool in hand, which the rest is meant for.
+    this.doHeld(() => (inHand && !app.input?.tempTool && app.tool) || real);
     if (inHand && lastHover && !app.input?.active) real.onHover(lastHover);
     this.overlay();
   }
@@ -168,8 +169,8 @@ class AwaitedTool extends Tool {
     this.held.push(run);
   }
 
-  private doHeld(real: Tool): void {
-    for (const run of this.held.splice(0)) run(real);
+  private doHeld(tool: () => Tool): void {
+    for (const run of this.held.splice(0)) run(tool());
   }
 
   /** Does what was drawn before the user went on to another tool, unless the document has been left as well. */
@@ -179,7 +180,7 @@ class AwaitedTool extends Tool {
     await transactionsEnded(editor.doc);
     if (this.editor !== editor) return;
     real.activate();
-    this.doHeld(real);
+    this.doHeld(() => real);
     real.commit();
     real.deactivate();
     this.app.tool?.activate();

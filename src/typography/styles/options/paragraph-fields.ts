@@ -15,7 +15,7 @@ export function tabsControl(app: App, draft: StyleDraft): StyleControl {
     buildElement('button.btn', { type: 'button', onclick: () => draft.change({ tabs: tabs() }) }, label);
   const selectionTabs = () => {
     const { tabs } = currentTextAttrs(app).para;
-    return tabs === MIXED ? null : tabs;
+    return tabs === MIXED ? null : (tabs ?? null);
   };
   const buttons = buildElement(
     'div.style-tab-buttons',

@@ -53,7 +53,9 @@ export function numberControl(draft: StyleDraft, field: NumberStyleField): Style
       const direction = { ArrowUp: 1, ArrowDown: -1 }[event.key];
       if (!direction) return;
       event.preventDefault();
-      const from = [draft.attrs[key], draft.inherited[key], 0].find(isFiniteNumber)!;
+      const isTyped = input.value !== styleFieldText(field, draft.attrs[key]);
+      const typed = isTyped ? parse(input.value) : undefined;
+      const from = [typed, draft.attrs[key], draft.inherited[key], 0].find(isFiniteNumber)!;
       const distance = direction * step * (event.shiftKey ? 10 : 1);
       draft.change({ [key]: clamp(from + distance, min, max) });
     },

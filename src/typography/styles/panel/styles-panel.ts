@@ -133,6 +133,12 @@ abstract class StylesPanel extends Panel {
     return (this.selected.size ? [...this.selected] : [this.focused]).filter(id => id !== NORMAL);
   }
 
+  /** Without a selection, the style of the text looks selected. */
+  private get shownAsChosen(): string[] {
+    const { id } = this.state;
+    return id && id !== MIXED ? [id] : [];
+  }
+
   private render(lists: StyleLists, large: boolean): void {
     const { kind, rows, state } = this;
     const list = lists[kind];
@@ -179,7 +185,7 @@ abstract class StylesPanel extends Panel {
       this.apply(id, { clear: altKey });
       return;
     }
-    const picked = new Set(this.selected);
+    const picked = new Set(this.selected.size ? this.selected : this.shownAsChosen);
     if (shiftKey) for (const each of this.rows.range(from, id)) picked.add(each);
     else if (!picked.delete(id)) picked.add(id);
     this.select(picked);
