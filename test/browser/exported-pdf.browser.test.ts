@@ -3,6 +3,7 @@ import { profileBytes } from '../../src/color/management/profile-registry';
 import { artworkSettled } from '../../src/core/live/settled-artwork';
 import { installFeatures } from '../../src/install';
 import { preflightPdfx } from '../../src/io/pdf/preflight/preflight-pdfx';
+import { exportPdf } from '../../src/io/pdf/write/export-pdf';
 import { bakeForPdf } from '../../src/io/pdf/write/pdf-file-painter';
 import type { PdfWriterOptions } from '../../src/io/pdf/write/pdf-writer-options';
 import { writePdfDocument } from '../../src/io/pdf/write/write-pdf-document';
@@ -51,6 +52,14 @@ test.each(gallery)('%s looks the same as PDF', async (_, nodes) => {
     const { bytes, warnings } = await writePdfDocument(view, [PAGE], { outlines, flatten, ...options });
     expect([...warnings, ...(await preflightPdfx(bytes, options.pdfx))], kind).toEqual([]);
   }
+});
+
+test('texts clip with their letters, also in a file that keeps its texts', async () => {
+  const doc = await galleryDocument(Object.fromEntries(gallery)['clip-groups']());
+  const shown = canvasPicture(doc);
+  const expected = shown.getContext('2d')!.getImageData(0, 0, shown.width, shown.height);
+  const { bytes } = await exportPdf(app, app.addDocument(doc), { rect: PAGE, textOutlines: false });
+  expect(unlikePixels(expected, await drawPdf(bytes, SCALE))).toBeLessThan(0.005);
 });
 
 test('a protected file opens with its password alone', async () => {

@@ -145,7 +145,7 @@ export function normalizePdfPreset(values: object = {}): PdfPreset {
   preset.bleed = { top: side(top), bottom: side(bottom), left: side(left), right: side(right) };
   preset.marks = markFlags(preset.marks);
   makeBooleans(preset, FLAGS);
-  for (const key of TEXTS) preset[key] = String(preset[key]);
+  for (const key of TEXTS) preset[key] = String(preset[key] ?? '');
   if (!/^(cmyk|rgb):/.test(preset.destination)) preset.destination = usual.destination;
   preset.downsampleAbove = Math.max(preset.downsampleAbove, preset.downsamplePpi);
   return applyPdfStandard(preset);

@@ -1,3 +1,4 @@
+import type { DocumentView } from '../../../core/document/document-view';
 import { asDrawn } from '../../../core/document/edited-in-place';
 import type { Editor } from '../../../core/editor/editor';
 import type { Rect } from '../../../core/geometry/types';
@@ -21,14 +22,16 @@ export async function exportPdf(
   const doc = asDrawn(editor.doc);
   await preloadImages(doc);
   await artworkSettled(doc, ids);
-  const outline = options.textOutlines === false ? undefined : app.textOutlines;
+  const { textOutlines: outline } = app;
+  const keepsTexts = options.textOutlines === false;
   const view = bakeForPdf(doc);
+  const all = ids ?? view.root.children;
+  const outlined = keepsTexts ? clippingNodes(view, all) : all;
   const outlines =
-    options.outlines ??
-    (outline && (await outlineTexts(view, ids ?? view.root.children, node => outline(node))));
+    options.outlines ?? (outline && (await outlineTexts(view, outlined, node => outline(node))));
   return writePdfDocument(view, pages, {
     ...options,
-    ...{ ids, outlines, outlinesWanted: !!outline },
+    ...{ ids, outlines, outlinesWanted: !!outline && !keepsTexts },
     title: options.title || doc.name,
   });
 }
@@ -37,4 +40,15 @@ function pagesOf(editor: Editor, region: ExportRegion): { pages: readonly Rect[]
   if ('rects' in region) return { pages: region.rects, ids: region.ids };
   const { rect, ids } = exportRegion(editor, region);
   return { pages: [rect], ids };
+}
+
+/** What clips other artwork: only outlines can do that, also in a file that keeps its texts. */
+function clippingNodes(doc: DocumentView, ids: readonly string[]): string[] {
+  const clipping: string[] = [];
+  for (const id of ids)
+    doc.walk(node => {
+      const clip = node.type === 'group' && node.clip && node.children.at(-1);
+      if (clip) clipping.push(clip);
+    }, id);
+  return clipping;
 }

@@ -1,4 +1,5 @@
 import { clamp } from '../../../base/numbers';
+import { timeSlices } from '../../../base/time-slices';
 import { colorTransform } from '../../../color/management/profile-transforms';
 import { spotCoverage } from '../../../color/spot-coverage';
 import type { Cmyk, Paint } from '../../../core/document/paint-types';
@@ -34,6 +35,12 @@ export const SHADES = {
 export function shadeName(shade: Shade): string {
   return Object.entries(SHADES).find(([, each]) => each === shade)?.[0] ?? '';
 }
+
+/** Areas of one color in a picture that are converted exactly, as the shapes beside it are: else a seam might show. */
+const MOST_AREAS = 4000;
+
+/** Bytes of a picture between two looks at the clock. */
+const PIECE = 1 << 18;
 
 const OPERATORS = { DeviceGray: ['g', 'G'], DeviceRGB: ['rg', 'RG'], DeviceCMYK: ['k', 'K'] } as const;
 
@@ -159,7 +166,7 @@ export class PdfColors {
   }
 
   /** Samples of a picture in the output's colors, without their opacity. */
-  samples(pixels: Uint8ClampedArray): Uint8Array<ArrayBuffer> {
+  async samples(pixels: Uint8ClampedArray): Promise<Uint8Array<ArrayBuffer>> {
     const { shade } = this;
     const conversion = this.isCmyk ? this.toCmyk : this.options.rgbTransform;
     const channels = shade ? 1 : this.isCmyk ? 4 : 3;
@@ -177,21 +184,28 @@ export class PdfColors {
       }
       return samples;
     }
-    const convert = conversion.fast?.bind(conversion) ?? conversion.convert.bind(conversion);
+    const quick = conversion.fast?.bind(conversion) ?? conversion.convert.bind(conversion);
     const rgb = [0, 0, 0];
     const out = new Float64Array(channels);
+    const areas = new Map<number, ArrayLike<number>>();
+    const pause = timeSlices();
+    const colorAt = (at: number) => (pixels[at] << 16) | (pixels[at + 1] << 8) | pixels[at + 2];
     let last = -1;
-    for (let i = 0, at = 0; i < samples.length; i += channels, at += 4) {
-      const color = (pixels[at] << 16) | (pixels[at + 1] << 8) | pixels[at + 2];
+    for (let i = 0, at = 0, color = colorAt(0); i < samples.length; i += channels, at += 4) {
+      const next = colorAt(at + 4);
       // Neighbours are often alike.
-      if (color === last) {
-        samples.copyWithin(i, i - channels, i);
-        continue;
+      if (color === last) samples.copyWithin(i, i - channels, i);
+      else {
+        for (let k = 0; k < 3; k++) rgb[k] = pixels[at + k] / 255;
+        let converted = areas.get(color);
+        if (!converted && color === next && areas.size < MOST_AREAS)
+          areas.set(color, (converted = conversion.convert(rgb)));
+        converted ??= quick(rgb, out);
+        for (let k = 0; k < channels; k++) samples[i + k] = Math.round(clamp(converted[k], 0, 1) * 255);
       }
       last = color;
-      for (let k = 0; k < 3; k++) rgb[k] = pixels[at + k] / 255;
-      const converted = convert(rgb, out);
-      for (let k = 0; k < channels; k++) samples[i + k] = Math.round(clamp(converted[k], 0, 1) * 255);
+      color = next;
+      if (at % PIECE === 0) await pause();
     }
     return samples;
   }

@@ -113,16 +113,16 @@ export class PdfPictures {
   /** The object of a picture, packed already: many pixels would else wait in memory. */
   async object(image: RasterImage): Promise<number> {
     const { w, colors, options } = this.painter;
-    const object = this.add(image);
+    const { object, samples } = await this.add(image);
     await w.pack(object);
     const { compression, quality = JPEG_QUALITY } = options.images ?? {};
-    if (compression !== 'jpeg' || colors.isCmyk || colors.shade || options.rgbTransform) return object;
-    const jpeg = await encodeJpeg(image, quality);
+    if (compression !== 'jpeg' || colors.isCmyk || colors.shade) return object;
+    const jpeg = await encodeJpeg(image, samples, quality);
     if (jpeg && jpeg.length < w.sizeOf(object)) w.refill(object, jpeg, '/DCTDecode');
     return object;
   }
 
-  private add({ width, height, data }: RasterImage): number {
+  private async add({ width, height, data }: RasterImage): Promise<{ object: number; samples: Uint8Array }> {
     const { w, colors } = this.painter;
     const size = `/Type /XObject /Subtype /Image /Width ${width} /Height ${height}`;
     const alpha = new Uint8Array(width * height);
@@ -138,13 +138,14 @@ export class PdfPictures {
       mask = ` /SMask ${w.addStream(gray, alpha, { compress: true })} 0 R`;
       pixels = withColorsSpread(data, width, height);
     }
+    const samples = await colors.samples(pixels);
     const object = w.addStream(
       `${size} /ColorSpace ${colors.spaceRef} /BitsPerComponent 8 /Interpolate true${mask}`,
-      colors.samples(pixels),
+      samples,
       { compress: true },
     );
     if (mask) this.masked.add(object);
-    return object;
+    return { object, samples };
   }
 
   private async encode(assetId: string, size: PixelSize | null): Promise<number | null> {
@@ -231,14 +232,19 @@ function withColorsSpread(
   return spread;
 }
 
-/** The picture as a JPEG file without any transparency; null where the browser can't make one. */
+/** Samples of red, green and blue as a JPEG file; null where the browser can't make one. */
 async function encodeJpeg(
-  { width, height, data }: RasterImage,
+  { width, height }: RasterImage,
+  samples: Uint8Array,
   quality: number,
 ): Promise<Uint8Array<ArrayBuffer> | null> {
   const { canvas, context } = newLayer(width, height);
-  const opaque = withColorsSpread(data, width, height);
-  for (let i = 3; i < opaque.length; i += 4) opaque[i] = 255;
+  const opaque = new Uint8ClampedArray(4 * width * height).fill(255);
+  for (let from = 0, to = 0; from < samples.length; from += 3, to += 4) {
+    opaque[to] = samples[from];
+    opaque[to + 1] = samples[from + 1];
+    opaque[to + 2] = samples[from + 2];
+  }
   context.putImageData(new ImageData(opaque, width, height), 0, 0);
   const blob = await new Promise<Blob | null>(resolve => {
     canvas.toBlob(resolve, 'image/jpeg', quality);

@@ -184,14 +184,14 @@ export class PdfPages {
     return `${ops}Q\n`;
   }
 
-  /** The standards want every font embedded: there the page information is written as outlines. */
+  /** Printers want every font embedded: in files for them the page information is written as outlines. */
   private async label(
     res: PdfResources,
     { x, y, text, size }: Extract<PrinterMark, { kind: 'text' }>,
   ): Promise<string> {
     const { painter } = this;
     const color = painter.colors.registrationOps(res);
-    if (painter.options.pdfx) {
+    if (painter.options.pdfx || painter.options.outputIntent) {
       const outlines = pathOps(await outlinesOf(text, x, y, size));
       return outlines && `${color}${outlines}f\n`;
     }

@@ -57,6 +57,17 @@ test.each([
   expect(/\/ExtGState (\/ca.*) >>/.exec(text)?.[1]).toBe(state);
 });
 
+test('gradients between inks keep their numbers', async () => {
+  const stop = (offset: number, color: string, k: number) => ({
+    ...{ offset, color, midpoint: offset ? undefined : 0.25 },
+    cmyk: { c: 0, m: 0, y: 0, k },
+  });
+  const fill = { type: 'linear', angle: 0, stops: [stop(0, '#222222', 100), stop(1, '#ffffff', 0)] } as const;
+  const { text } = await written([square({ fill })], { colorSpace: 'cmyk' });
+  const colors = [...text.matchAll(/\/C0 \[0 0 0 ([\d.]+)\]/g)].map(([, k]) => Number(k));
+  expect([colors.length, colors[0], colors[3]]).toEqual([12, 1, 0.5]);
+});
+
 test('spot inks keep their plates, or become process inks', async () => {
   const paint = { ...solid('#ff6666'), swatchId: 'warm', tint: 0.4 };
   const ink = { name: 'Warm Red', color: '#ff0000', cmyk: { c: 0, m: 90, y: 80, k: 0 } };
