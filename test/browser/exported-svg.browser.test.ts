@@ -3,6 +3,7 @@ import { artworkSettled } from '../../src/core/live/settled-artwork';
 import { installFeatures } from '../../src/install';
 import { bakeForSvg, svgDocument } from '../../src/io/svg/writer/svg-document';
 import { outlineTexts } from '../../src/io/text-outlines';
+import { parseSafely } from '../../src/output/print/safe-markup';
 import type { App } from '../../src/shell/app/app';
 import { textOutlineItems } from '../../src/type/outlines/text-outlines';
 import { canvasPicture, type Gallery, galleryDocument, SCALE } from '../documents/gallery';
@@ -35,6 +36,9 @@ test.each(gallery)('%s looks the same in other programs', async (_, nodes) => {
     small: svgDocument(view, { rect, minify: true }),
     ...(outlines.size ? { outlined: svgDocument(view, { rect, textMode: 'outlines', outlines }) } : {}),
   };
+  // Prints show the same markup, of which nothing may be taken for a danger.
+  const { documentElement } = new DOMParser().parseFromString(files.small, 'image/svg+xml');
+  expect(parseSafely(files.small).isEqualNode(documentElement)).toBe(true);
   for (const [kind, svg] of Object.entries(files))
     for (const [renderer, draw] of Object.entries(SVG_RENDERERS)) {
       const unlike = unlikePixels(expected, await draw(svg, WIDTH * SCALE));
