@@ -15,9 +15,8 @@ export function colorChoice(options: {
   label: string;
   colorLabel: string;
   value?: string | null;
-  onChange?(): void;
 }): ColorChoice {
-  const { label, colorLabel, value, onChange } = options;
+  const { label, colorLabel, value } = options;
   const choice = formKit.select(
     ['None', ...Object.keys(COLORS), 'Other'].map(each => ({ value: each, label: each })),
     'None',
@@ -34,7 +33,6 @@ export function colorChoice(options: {
     refresh();
   };
   choice.addEventListener('change', refresh);
-  el.addEventListener('change', () => onChange?.());
   set(value);
   return {
     el,

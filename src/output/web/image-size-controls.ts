@@ -3,6 +3,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { formKit } from '../export/form-kit';
 import type { OptimizedArea } from './optimized-area';
 import { group } from './settings-controls';
+import { sliceExportAreas } from './slices/slice-table';
 
 const MOST_PERCENT = 1000;
 
@@ -45,6 +46,9 @@ export function imageSizeControls(
     area.draw();
   });
   const clip = formKit.checkbox('Clip to Artboard', clips);
+  const { doc } = area.workshop.editor;
+  // An empty drawing has artboards but no artwork to take their place.
+  clip.input.disabled = !sliceExportAreas(doc, !clips).length;
   clip.input.addEventListener('change', () => onClip(clip.input.checked));
   const el = group('Image Size', [
     formKit.row('Width (px)', width),

@@ -1,5 +1,5 @@
 import { enforceChoices, makeBooleans, numberWithin, overlay } from '../../color/presets/setting-values';
-import { declarePreferences } from '../../core/document/preferences';
+import { declarePreferences, type Preferences } from '../../core/document/preferences';
 import type { ReductionMethod } from './choose-palette';
 import type { SliceRow } from './slices/slice-table';
 
@@ -58,9 +58,16 @@ declare module '../../core/document/preferences' {
   }
 }
 
-declarePreferences({
-  saveForWeb: { settings: {}, percent: 100, antialias: 'art', export: 'all', dest: 'device' },
-});
+const DEFAULT_CHOICES: SaveForWebChoices = {
+  ...{ settings: {}, percent: 100, antialias: 'art', export: 'all', dest: 'device' },
+};
+
+declarePreferences({ saveForWeb: DEFAULT_CHOICES });
+
+/** What was chosen when slices were last saved. */
+export function lastChoices(prefs: Preferences): SaveForWebChoices {
+  return overlay(DEFAULT_CHOICES, prefs.get('saveForWeb'));
+}
 
 export const FORMATS: readonly { value: SliceFormat; label: string; extension: string }[] = [
   { value: 'png24', label: 'PNG-24', extension: 'png' },

@@ -155,6 +155,8 @@ async function sliceSvg(
     ...{ rect, precision: svgDigits, minify: svgMinify, responsive: svgResponsive },
     background: sliceBackground(slice) ?? undefined,
     title: slice?.name || undefined,
+    // Pages show pictures without the fonts that these would ask for.
+    textMode: 'outlines',
   });
   return new Blob([text], { type: 'image/svg+xml' });
 }

@@ -17,8 +17,8 @@ const ZOOMS = [
   { value: 1, label: '100%' },
   { value: 2, label: '200%' },
 ];
-/** Between the panes, and between them and the edge of the region; as in the style sheet. */
-const [GAP, MARGIN] = [12, 24];
+/** Between the panes, around them, and between a picture and its caption; as in the style sheet. */
+const [GAP, MARGIN, CAPTION_GAP] = [12, 24, 6];
 /** Bits a second of a slow connection. */
 const SPEED = 2_000_000;
 
@@ -101,15 +101,16 @@ export class PreviewPanes {
 
   private describeFiles(size: string): string {
     const { settings, targets, results, rows, selected } = this.area;
+    const isReady = targets.every(({ id }) => results.has(id));
     const bytes = targets.reduce((sum, { id }) => sum + (results.get(id)?.blob?.size ?? 0), 0);
     const palette = results.get(targets[0]?.id)?.palette;
     const seconds = Math.max(1, Math.ceil((8 * bytes) / SPEED));
     return told(
       formatInfo(settings.format).label,
-      formatBytes(bytes),
+      isReady && formatBytes(bytes),
       palette && `${palette.length} colors`,
       selected.size ? `${selected.size} of ${rows.length} slices` : size,
-      `about ${seconds} s at 2 Mbps`,
+      isReady && `about ${seconds} s at 2 Mbps`,
     );
   }
 
@@ -128,8 +129,8 @@ export class PreviewPanes {
     if (!area.area) return;
     const { width, height } = area.size;
     const across = this.mode === '2up' ? 2 * width + GAP : width;
-    const captions = this.mode === 'original' ? this.original.caption : this.optimized.caption;
-    const room = region.clientHeight - MARGIN - captions.offsetHeight;
+    const { caption } = this.mode === 'original' ? this.original : this.optimized;
+    const room = region.clientHeight - MARGIN - CAPTION_GAP - caption.offsetHeight;
     const scale =
       this.zoom === 'fit'
         ? Math.min(1, (region.clientWidth - MARGIN) / across || 1, room / height || 1)

@@ -6,7 +6,7 @@ import { baseExportName, deliverExport, destinationChoice } from '../export/deli
 import { formKit } from '../export/form-kit';
 import { IndexedEncoder } from './encode-beside-page';
 import { imageSizeControls } from './image-size-controls';
-import { DEFAULT_SETTINGS } from './optimize-settings';
+import { DEFAULT_SETTINGS, lastChoices } from './optimize-settings';
 import { OptimizedArea } from './optimized-area';
 import { PreviewPanes } from './preview-panes';
 import { group, settingsControls } from './settings-controls';
@@ -49,7 +49,7 @@ class SaveForWeb {
   constructor(app: App, editor: Editor, encoder: IndexedEncoder) {
     this.app = app;
     this.editor = editor;
-    const { settings, percent, antialias, export: rows, dest } = app.prefs.get('saveForWeb');
+    const { settings, percent, antialias, export: rows, dest } = lastChoices(app.prefs);
     this.clips = slicesClipToArtboards(editor.doc);
     this.artboardIndex = editor.activeArtboard;
     this.area = new OptimizedArea(

@@ -12,6 +12,7 @@ import { IndexedEncoder } from './encode-beside-page';
 import { DEFAULT_SETTINGS, type SliceFormat } from './optimize-settings';
 import { OptimizedArea } from './optimized-area';
 import { installSlices } from './slices/install';
+import { setSliceSelection } from './slices/slice-selection';
 import { addSlices, docSlices, type NewSlice } from './slices/slices';
 
 let app: App;
@@ -141,4 +142,22 @@ test('the preview page runs no scripts, and shows what was chosen', async () => 
   expect(text).toContain(`content="default-src 'none'; img-src blob:`);
   expect(text.match(/<img src="blob:/g)).toHaveLength(2);
   expect(warn).toHaveBeenCalledWith('The preview of Banner was blocked by the browser.');
+});
+
+test('selected slices are saved as they were set up, without a question', async () => {
+  const left = { x: 0, y: 0, w: 50, h: 61, name: 'Left', export: { format: 'gif' as const } };
+  const editor = openSliced(left, { x: 50, y: 0, w: 51, h: 61, type: 'noImage' });
+  const notify = vi.spyOn(app, 'notify');
+  const save = async (...ids: string[]) => {
+    setSliceSelection(editor, ids);
+    await app.commands.run('file.saveSlices');
+  };
+  const [image, text] = docSlices(editor.doc).map(({ id }) => id);
+  await save(text);
+  expect(notify.mock.lastCall?.[0]).toContain('have no images');
+  await save('gone');
+  expect(notify.mock.lastCall?.[0]).toContain('Select slices');
+  await save(image, text);
+  expect([...files.keys()]).toEqual(['Left.gif']);
+  expect((await createImageBitmap(files.get('Left.gif')!)).width).toBe(50);
 });

@@ -6,7 +6,7 @@ import { baseExportName } from '../export/deliver-export';
 import { FileNames } from '../export/file-names';
 import { renderRegion } from '../raster/render-region';
 import { IndexedEncoder } from './encode-beside-page';
-import { settingsFor } from './optimize-settings';
+import { lastChoices, settingsFor } from './optimize-settings';
 import { optimizeSlice } from './optimize-slice';
 import { sliceFileName } from './slice-files';
 import { sliceSelection } from './slices/slice-selection';
@@ -18,7 +18,7 @@ export async function saveSelectedSlices(app: App, editor: Editor): Promise<void
   const selected = sliceSelection(editor);
   const rows = sliceTable(editor).filter(({ id }) => selected.has(id));
   if (!rows.length) throw new UserError('Select slices with the Slice Selection tool first.');
-  const { settings: defaults, percent, antialias, dest } = app.prefs.get('saveForWeb');
+  const { settings: defaults, percent, antialias, dest } = lastChoices(app.prefs);
   const scale = percent / 100;
   const base = baseExportName(editor);
   app.notify('Saving slices...', { timeout: 1500 });

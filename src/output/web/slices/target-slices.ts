@@ -24,5 +24,6 @@ export function targetSlices(editor: Editor, { promoteAuto = false } = {}): stri
     : [];
   const madeOf = new Map(spaces.map(({ id }, i) => [id, promoted[i]]));
   const targets = [...sliceSelection(editor)].flatMap(id => (existing.has(id) ? id : (madeOf.get(id) ?? [])));
-  return targets.length ? targets : objectSlicesOf(editor.doc, editor.topSelection());
+  if (targets.length || selectedRows(editor).length) return targets;
+  return objectSlicesOf(editor.doc, editor.topSelection());
 }
