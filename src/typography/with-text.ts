@@ -1,8 +1,10 @@
 import { plug } from '../base/plug';
 import { keptPaints } from '../paint/recolor/node-paints';
 import type { App } from '../shell/app/app';
+import { snapPointProviders } from '../tools/base/snap-points';
 import { clipboardHooks } from '../tools/operations/clipboard-hooks';
 import { installAreaAutoSize } from './commands/area-height';
+import { snapToGlyphs } from './layout/glyph-snapping';
 import { installSpecialCharacters } from './proofing/punctuation/special-characters';
 import { textStyleClipboardHook } from './styles/style-clipboard';
 import { TEXT_STYLE_PAINTS } from './styles/style-paints';
@@ -11,5 +13,9 @@ import { TEXT_STYLE_PAINTS } from './styles/style-paints';
 export function installTypographyOfTexts(app: App): void {
   installAreaAutoSize(app);
   installSpecialCharacters(app);
-  app.own(plug(clipboardHooks, textStyleClipboardHook), plug(keptPaints, TEXT_STYLE_PAINTS));
+  app.own(
+    plug(snapPointProviders, snapToGlyphs),
+    plug(clipboardHooks, textStyleClipboardHook),
+    plug(keptPaints, TEXT_STYLE_PAINTS),
+  );
 }

@@ -1,11 +1,8 @@
-import { artworkModule } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
-import { plug } from '../../base/plug';
 import type { TextNode } from '../../core/document/node';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor } from '../../shell/commands/conditions';
-import { snapPointProviders } from '../../tools/base/snap-points';
 import { getParaAttrs } from '../../type/attributes/type-attributes';
 import { hasTypeTarget, typeTargets } from '../../type/attributes/type-targets';
 import { MIXED } from '../../type/engine/styled-ranges';
@@ -119,11 +116,7 @@ const COMMANDS: readonly Command[] = [
   },
 ];
 
-/** Lists, margins and orientation of type, type on paths, and snapping to letters. */
+/** Lists, margins and orientation of type, and type on paths. */
 export function installTypeLayoutCommands(app: App): void {
   app.commands.register(COMMANDS);
-  artworkModule(async () => {
-    const { snapToGlyphs } = await import('./glyph-snapping');
-    if (!app.ended.aborted) app.own(plug(snapPointProviders, snapToGlyphs));
-  });
 }
