@@ -1,9 +1,10 @@
 import type { TextNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
+import type { ToolInHand } from '../../core/editor/tool-in-hand';
 import type { App } from '../../shell/app/app';
-import { reachOf } from '../../tools/base/gesture';
-import type { CanvasWidget } from '../../tools/selection/canvas-widgets';
+import { isDragged, reachOf } from '../../tools/base/gesture';
+import type { CanvasWidget, WidgetDrag } from '../../tools/selection/canvas-widgets';
 import type { DirectSelectionPlugin } from '../../tools/selection/direct-selection-hooks';
 import { textPorts } from '../overlay/text-ports';
 import { isAreaText } from './thread-commands';
@@ -40,11 +41,14 @@ export function sideAt(editor: Editor, node: TextNode, event: ToolEvent): Presse
   return isNear(ports.outPort) ? 'out' : isNear(ports.inPort) ? 'in' : null;
 }
 
+/** Presses on ports that have become drags: they are meant for what lies under the port, mostly a corner of the frame. */
+const drags = new WeakSet<ToolEvent>();
+
 /** With Shift or Alt a press means what lies under the port. */
 const pressedPort = (editor: Editor | null, event: ToolEvent) =>
-  editor && !event.shift && !event.alt ? portAt(editor, event) : null;
+  editor && !event.shift && !event.alt && !drags.has(event) ? portAt(editor, event) : null;
 
-/** Lets a press of the Selection tool on a port take up the text. */
+/** Lets a click of the Selection tool on a port take up the text. */
 export const portWidget = (app: App): CanvasWidget => ({
   hit(editor, event) {
     const port = pressedPort(editor, event);
@@ -52,7 +56,7 @@ export const portWidget = (app: App): CanvasWidget => ({
       port && {
         id: `port-${port.side}-${port.node.id}`,
         cursor: THREAD_LINK_CURSOR,
-        begin: () => takeUp(app, port),
+        begin: () => pressPort(app, app.input.currentTool()!, event, port),
       }
     );
   },
@@ -61,16 +65,26 @@ export const portWidget = (app: App): CanvasWidget => ({
 /** The same for the Direct Selection tool. */
 export const portPlugin = (app: App): DirectSelectionPlugin => ({
   hover: ({ editor }, event) => pressedPort(editor, event) && THREAD_LINK_CURSOR,
-  pointerDown({ editor }, event) {
-    const port = pressedPort(editor, event);
-    return port && takeUp(app, port);
+  pointerDown(tool, event) {
+    const port = pressedPort(tool.editor, event);
+    if (!port) return null;
+    const { move, end } = pressPort(app, tool, event, port);
+    return { move, up: end };
   },
 });
 
-/** Puts the thread tool in hand; the rest of the press means nothing. */
-function takeUp(app: App, { node, side }: PressedPort) {
-  app.loadedText = { id: node.id, side, prevTool: app.toolId };
-  app.setTool('thread-link');
-  const nothing = () => {};
-  return { move: nothing, end: nothing, cancel: nothing };
+function pressPort(app: App, tool: ToolInHand, press: ToolEvent, { node, side }: PressedPort): WidgetDrag {
+  return {
+    move(event) {
+      if (!isDragged(app.editor!, press, event)) return;
+      drags.add(press);
+      tool.onPointerDown(press);
+      tool.onPointerMove(event);
+    },
+    end() {
+      app.loadedText = { id: node.id, side, prevTool: app.toolId };
+      app.setTool('thread-link');
+    },
+    cancel() {},
+  };
 }

@@ -82,6 +82,12 @@ test('Escape or the port itself lets go of the text; with Shift, or without edge
   expect(hand.steps()).toEqual([]);
 });
 
+test('a drag from a port scales the frame whose corner lies under it', () => {
+  hand.drag([OUT, [160, 100], [170, 110]]);
+  expect(text('a')).toMatchObject({ x: 50, width: 120, height: 60 });
+  expect([hand.app.toolId, hand.steps()]).toEqual(['selection', ['Scale']]);
+});
+
 test('commands thread what is selected, take it apart, and a double click breaks it', async () => {
   const run = (id: string) => hand.app.commands.run(id);
   hand.editor.select(['a', 'b', 'shape']);
