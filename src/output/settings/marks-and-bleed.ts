@@ -1,4 +1,5 @@
 import type { Sides } from '../../core/document/node';
+import { buildElement } from '../../shell/ui/build-element';
 import type { PrinterMarks, PrintPageSetup } from '../print/print-settings';
 import { type SettingsForm, settingsGroup } from './settings-form';
 
@@ -46,7 +47,7 @@ export function marksAndBleed(
         get: ({ marks }) => MARKS.every(([key]) => marks[key]),
         change: on => ({ marks: all(on) }),
       }),
-      ...MARKS.map(mark),
+      buildElement('div.settings-columns', MARKS.map(mark)),
       form.row(
         "Printer's mark type",
         form.select(

@@ -108,8 +108,10 @@ function begin(
 
 /** Letters of a standard font have one color of a gradient: the one that it begins with. */
 function flatPaintOps({ painter, context, node, patterns }: Pen, paint: Paint, stroking: boolean): string {
-  if (isGradientPaint(paint))
-    return painter.colors.ops(context.res, sortStops(paint.stops)[0]?.color ?? '#000000', stroking);
+  if (isGradientPaint(paint)) {
+    const { color = '#000000', cmyk } = sortStops(paint.stops)[0] ?? {};
+    return painter.colors.ops(context.res, { color, cmyk }, stroking);
+  }
   return paintOps(painter, context, paint, { node, patterns, stroking });
 }
 
