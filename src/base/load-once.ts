@@ -1,3 +1,4 @@
+import { untilIdle } from './time-slices';
 import { UserError } from './user-error';
 
 /** Fetches something when it is first called, and keeps it. What has failed is tried again with the next call. */
@@ -37,18 +38,10 @@ export function loadOnce<T>(fetch: () => Promise<T>, arrived = () => {}): Late<T
 }
 
 /** Fetches one after the other what nobody has asked for yet, each when `idle` says so. */
-export async function loadAhead(idle: () => Promise<unknown> = untilIdle): Promise<void> {
+export async function loadAhead(idle: () => Promise<unknown> = () => untilIdle(500)): Promise<void> {
   for (const late of waiting) {
     await idle();
     // Offline it is tried again when it is needed.
     await late().catch(() => {});
   }
-}
-
-function untilIdle(): Promise<unknown> {
-  return new Promise(resolve => {
-    // Not every browser has idle callbacks.
-    if ('requestIdleCallback' in globalThis) requestIdleCallback(resolve, { timeout: 500 });
-    else setTimeout(resolve, 200);
-  });
 }

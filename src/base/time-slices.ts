@@ -11,15 +11,27 @@ export function nextTask(): Promise<void> {
   });
 }
 
+/** Settles when the page has nothing else to do, or has been busy for so many milliseconds. */
+export function untilIdle(timeout: number): Promise<unknown> {
+  return new Promise(resolve => {
+    // Not every browser has idle callbacks.
+    if ('requestIdleCallback' in globalThis) requestIdleCallback(resolve, { timeout });
+    else setTimeout(resolve, Math.min(timeout, 200));
+  });
+}
+
 /**
  * Cuts long work into slices: await the answered function often. It lets the page run only when the
  * current slice has lasted its time, so it costs next to nothing otherwise.
  */
-export function timeSlices(milliseconds = 8): () => Promise<void> | undefined {
+export function timeSlices(
+  milliseconds = 8,
+  rest: () => Promise<unknown> = nextTask,
+): () => Promise<void> | undefined {
   let end = performance.now() + milliseconds;
   return () => {
     if (performance.now() < end) return undefined;
-    return nextTask().then(() => {
+    return rest().then(() => {
       end = performance.now() + milliseconds;
     });
   };

@@ -6,6 +6,7 @@ import { clipboardHooks } from '../tools/operations/clipboard-hooks';
 import { installAreaAutoSize } from './commands/area-height';
 import { snapToGlyphs } from './layout/glyph-snapping';
 import { installSpecialCharacters } from './proofing/punctuation/special-characters';
+import { underlineSpelling } from './proofing/spelling/underline-spelling';
 import { textStyleClipboardHook } from './styles/style-clipboard';
 import { TEXT_STYLE_PAINTS } from './styles/style-paints';
 
@@ -18,4 +19,6 @@ export function installTypographyOfTexts(app: App): void {
     plug(clipboardHooks, textStyleClipboardHook),
     plug(keptPaints, TEXT_STYLE_PAINTS),
   );
+  underlineSpelling(app);
+  app.own(plug(clipboardHooks, textStyleClipboardHook), plug(keptPaints, TEXT_STYLE_PAINTS));
 }

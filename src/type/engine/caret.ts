@@ -92,7 +92,11 @@ export function caretAtPoint(layout: TextLayout, x: number, y: number): { offset
 export function selectionRects(layout: TextLayout, start: number, end: number): Point[][] {
   if (end <= start) return [];
   const polygons: Point[][] = [];
-  for (const line of layout.lines) {
+  const { lines } = layout;
+  let first = Math.max(0, lineIndexOfChar(layout, start));
+  while (lines[first - 1]?.end >= start) first--;
+  for (let i = first; i < lines.length && lines[i].start <= end; i++) {
+    const line = lines[i];
     const from = Math.max(start, line.start);
     const to = Math.min(end, line.end);
     const runsOn = end > line.end && line.end >= start && layout.text[line.end] === '\n';

@@ -1,0 +1,2 @@
+export { customDictionaryDialog } from './custom-dictionary-dialog';
+export { checkSpellingDialog } from './spelling-dialog';

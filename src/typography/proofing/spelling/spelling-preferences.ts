@@ -1,0 +1,62 @@
+import { declarePreferences, type Preferences } from '../../../core/document/preferences';
+import { getSpellDictionary } from '../dictionary/dictionaries';
+import { SPELLING_OPTION_DEFAULTS, type SpellingOptions, type WordTest } from './check-text';
+import type { SpellingRules } from './text-issues';
+
+declare module '../../../core/document/preferences' {
+  interface PreferenceValues {
+    /** Underline unknown words on the canvas. */
+    autoSpellCheck: boolean;
+    spellingOptions: Partial<SpellingOptions>;
+    /** The user's own words. */
+    spellingWords: readonly string[];
+  }
+}
+
+declarePreferences({ autoSpellCheck: false, spellingOptions: {}, spellingWords: [] });
+
+/** Words passed over until the page is loaded again, in all documents. */
+export const ignoredWords = new Set<string>();
+
+export function getSpellingOptions(prefs: Preferences): SpellingOptions {
+  return { ...SPELLING_OPTION_DEFAULTS, ...prefs.get('spellingOptions') };
+}
+
+export function getUserWords(prefs: Preferences): readonly string[] {
+  return prefs.get('spellingWords').filter(word => typeof word === 'string');
+}
+
+/** Stores the user's words, each once and in order. */
+export function setUserWords(prefs: Preferences, words: readonly string[]): void {
+  const kept = new Set(words.map(word => word.trim()).filter(Boolean));
+  prefs.set(
+    'spellingWords',
+    [...kept].sort((a, b) => a.localeCompare(b)),
+  );
+}
+
+/** Tells words that the user has added, whatever their case, or has chosen to ignore as they are written. */
+export function userWordPredicate(prefs: Preferences): WordTest {
+  const own = new Set(getUserWords(prefs).map(word => word.toLowerCase()));
+  return word => {
+    if (ignoredWords.has(word)) return true;
+    const lower = word.toLowerCase();
+    return own.has(lower) || own.has(lower.replaceAll('\u2019', "'"));
+  };
+}
+
+let last: { state: readonly unknown[]; rules: SpellingRules } | null = null;
+
+/** What texts are checked by at this moment: the same record until the user changes options or words. */
+export function spellingRules(prefs: Preferences): SpellingRules {
+  const state = [prefs, prefs.get('spellingOptions'), prefs.get('spellingWords'), ignoredWords.size];
+  if (!last || !state.every((part, i) => part === last!.state[i])) {
+    const rules = {
+      dictionary: getSpellDictionary,
+      options: getSpellingOptions(prefs),
+      isUserWord: userWordPredicate(prefs),
+    };
+    last = { state, rules };
+  }
+  return last.rules;
+}

@@ -1,0 +1,91 @@
+import type { TextNode } from '../../../core/document/node';
+import type { Editor } from '../../../core/editor/editor';
+import type { App } from '../../../shell/app/app';
+import type { SpellingIssue } from './check-text';
+import { mendEverywhere, mendWord } from './mend-words';
+import { getUserWords, ignoredWords, setUserWords, spellingRules } from './spelling-preferences';
+import { collectSpellingIssues } from './text-issues';
+
+/** What the walk has stopped at. */
+export interface FoundIssue {
+  node: TextNode;
+  issue: SpellingIssue;
+}
+
+/** Goes from one issue to the next through some texts, and does what is decided about each. */
+export class SpellingWalk {
+  /** How many words were changed so far. */
+  changes = 0;
+  private readonly app: App;
+  private readonly editor: Editor;
+  private targets: readonly string[] = [];
+  private target = 0;
+  private offset = 0;
+  private current: FoundIssue | null = null;
+
+  constructor(app: App, editor: Editor) {
+    this.app = app;
+    this.editor = editor;
+  }
+
+  /** Begins anew; answers whether there is any text to check. */
+  start(texts: readonly TextNode[]): boolean {
+    const { doc } = this.editor;
+    this.targets = texts
+      .filter(({ id, text }) => text && !doc.isLocked(id) && !doc.isHidden(id))
+      .map(({ id }) => id);
+    this.target = 0;
+    this.offset = 0;
+    return this.targets.length > 0;
+  }
+
+  /** Finds the next issue; null when there is none left. */
+  next(): FoundIssue | null {
+    const rules = spellingRules(this.app.prefs);
+    this.current = null;
+    for (; this.target < this.targets.length && !this.current; ) {
+      const node = this.editor.doc.get(this.targets[this.target]);
+      const issue =
+        node?.type === 'text' && collectSpellingIssues(node, rules).find(({ start }) => start >= this.offset);
+      if (issue) this.current = { node, issue };
+      else {
+        this.target++;
+        this.offset = 0;
+      }
+    }
+    return this.current;
+  }
+
+  ignore(): void {
+    if (this.current) this.offset = this.current.issue.end;
+  }
+
+  ignoreAll(): void {
+    if (!this.current) return;
+    ignoredWords.add(this.current.issue.word);
+    this.editor.emit('overlay');
+  }
+
+  addToDictionary(): void {
+    if (!this.current) return;
+    const { prefs } = this.app;
+    setUserWords(prefs, [...getUserWords(prefs), this.current.issue.word]);
+    this.editor.emit('overlay');
+  }
+
+  change(text: string): void {
+    const { current, editor, app } = this;
+    // Somebody else may have changed the text meanwhile; then the word is looked for again.
+    if (!current || editor.doc.get(current.node.id) !== current.node) return;
+    this.offset = mendWord(app, editor.doc, current.node.id, current.issue, text);
+    this.changes++;
+  }
+
+  changeAll(text: string): void {
+    const { current, editor, app } = this;
+    if (!current) return;
+    const { word, start } = current.issue;
+    this.changes += mendEverywhere(app, editor.doc, this.targets, word, text);
+    this.offset = start + text.length;
+  }
+}
