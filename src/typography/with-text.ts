@@ -14,11 +14,10 @@ import { TEXT_STYLE_PAINTS } from './styles/style-paints';
 export function installTypographyOfTexts(app: App): void {
   installAreaAutoSize(app);
   installSpecialCharacters(app);
+  underlineSpelling(app);
   app.own(
     plug(snapPointProviders, snapToGlyphs),
     plug(clipboardHooks, textStyleClipboardHook),
     plug(keptPaints, TEXT_STYLE_PAINTS),
   );
-  underlineSpelling(app);
-  app.own(plug(clipboardHooks, textStyleClipboardHook), plug(keptPaints, TEXT_STYLE_PAINTS));
 }
