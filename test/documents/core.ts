@@ -229,8 +229,8 @@ export const documents: Gallery = {
       words(text, 0, 0, { id, kind: 'area', width: 90, height: 100, ...links }, { fontSize: 8 });
     return [
       frame('head', story, { threadNext: 'next', transform: [1, 0, 0, 1, 5, 10] }),
-      frame('next', '', { threadPrev: 'head', transform: [0.98, 0.17, -0.17, 0.98, 105, 5] }),
-      { ...disc(85, 45, 20), textWrap: { offset: 4, invert: false } },
+      frame('next', '', { threadPrev: 'head', width: 65, transform: [0.98, 0.17, -0.17, 0.98, 112, 5] }),
+      { ...disc(85, 45, 20, { fill: YELLOW }), textWrap: { offset: 4, invert: false } },
     ];
   },
 
