@@ -26,7 +26,8 @@ export interface SelectionBridge {
 /** The open change set of a document. `commit` and `cancel` do nothing once it is no longer the open one. */
 export interface Transaction {
   readonly label: string;
-  readonly coalesce: string | null;
+  /** Given while it is open, a key lets what comes late join the step: see `continueStep`. */
+  coalesce: string | null;
   /** Each touched node's record as it was when the transaction first touched it. */
   readonly before: NodeStates;
   readonly selectionBefore: SelectionSnapshot | null;

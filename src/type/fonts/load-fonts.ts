@@ -100,6 +100,14 @@ export function loadStyleFace(style: FaceWish, character = ''): Promise<FaceLoad
   return loadFaceFile(serving.family, serving.face, character ? letterSetOf(character) : null);
 }
 
+/** Whether text in a style is measured without its face, since that is still to come. */
+export function isFaceAwaited(style: FaceWish): boolean {
+  const serving = servingFace(style);
+  if (!serving?.face.url) return false;
+  const load = loads.get(serving.key);
+  return !load || load.status === 'loading';
+}
+
 export function loadFontFace(
   fontFamily: string,
   fontWeight = 400,

@@ -6,7 +6,11 @@ import type { TextNode } from '../../core/document/node';
 import type { AreaOptions } from '../../core/document/text-types';
 import type { App } from '../../shell/app/app';
 import { layoutText } from '../../type/engine/layout';
+import { fontSource } from '../../type/fonts/load-fonts';
 import { fitAreaHeight, installAreaAutoSize } from './area-height';
+
+// Without a font, texts are measured all the same.
+fontSource.read = async () => new ArrayBuffer(0);
 
 const frame = (text: string, areaOptions: AreaOptions, extra: Partial<TextNode> = {}) =>
   createText(text, 10, 20, { id: 'a', kind: 'area', width: 200, height: 50, areaOptions, ...extra });

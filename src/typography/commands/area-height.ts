@@ -1,10 +1,16 @@
+import { randomToken } from '../../base/random';
 import type { Document } from '../../core/document/document';
+import type { Transaction } from '../../core/document/history';
 import type { TextNode } from '../../core/document/node';
+import { transactionsEnded } from '../../geometry/engine/results';
 import type { App } from '../../shell/app/app';
 import { typeTargets } from '../../type/attributes/type-targets';
 import { areaAutoSizeAllowed, areaAutoSizeSingle } from '../../type/engine/area-cells';
 import { layoutText } from '../../type/engine/layout';
-import { isThreaded, storyFrames } from '../../type/stories/story-frames';
+import { styledRanges } from '../../type/engine/styled-ranges';
+import { isFaceAwaited } from '../../type/fonts/load-fonts';
+import { loadTextFonts } from '../../type/fonts/load-text-fonts';
+import { isThreaded, storyFrames, storyHead } from '../../type/stories/story-frames';
 
 /** Frames whose height follows their text. */
 
@@ -72,7 +78,10 @@ export function installAreaAutoSize(app: App): void {
       if (!live || !doc.tx || !ids || fitting || app.ended.aborted) return;
       fitting = true;
       try {
-        for (const frame of growingFrames(doc, ids)) fitFrame(doc, frame);
+        for (const frame of growingFrames(doc, ids)) {
+          fitFrame(doc, frame);
+          if (isFontAwaited(doc, frame)) void fitWithFont(doc, frame.id, doc.tx);
+        }
       } finally {
         fitting = false;
       }
@@ -99,6 +108,23 @@ function growingFrames(doc: Document, ids: Iterable<string>): Set<TextNode> {
 const FITTED_KEYS = ['text', 'runs', 'paras', 'char', 'para', 'width', 'height'] as const;
 /** Frames by their options, which an edit of the text leaves alone. A frame that is only moved isn't set again. */
 const fitted = new WeakMap<object, TextNode>();
+
+const isFontAwaited = (doc: Document, frame: TextNode): boolean =>
+  styledRanges(storyHead(doc, frame)).some(({ style }) => isFaceAwaited(style));
+
+/** A frame that was measured without its font is fitted again once that has come, as part of the same step. */
+async function fitWithFont(doc: Document, id: string, tx: Transaction): Promise<void> {
+  tx.coalesce ??= `fit ${randomToken()}`;
+  const { label, coalesce } = tx;
+  await loadTextFonts([storyHead(doc, doc.get(id) as TextNode)]);
+  await transactionsEnded(doc);
+  const frame = doc.get(id);
+  // What was undone meanwhile can still be done again.
+  if (frame?.type !== 'text' || !areaAutoSizeAllowed(frame) || doc.readOnly || doc.canRedo) return;
+  fitted.delete(frame.areaOptions!);
+  doc.continueStep(coalesce);
+  doc.transact(label, () => fitFrame(doc, frame), { coalesce });
+}
 
 function fitFrame(doc: Document, frame: TextNode): void {
   const options = frame.areaOptions!;

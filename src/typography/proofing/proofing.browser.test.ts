@@ -7,7 +7,10 @@ import { createGroup, createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { TextNode } from '../../core/document/node';
 import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
+import { applyFontFamily } from '../../type/attributes/type-attributes';
+import { fontSource } from '../../type/fonts/load-fonts';
 import { installType } from '../../type/install';
+import { fitAreaHeight } from '../commands/area-height';
 import { installTypography } from '../install';
 import { lastFind } from './find/find-text';
 
@@ -120,6 +123,30 @@ test('missing fonts are named and replaced by one that the text is measured with
   hand.editor.doc.transact('Type', () => hand.editor.doc.update('a', { text: `${words} ` }));
   expect([height > 40, at('a').height]).toEqual([true, height]);
   expect(app.prefs.get('recentFonts')).toEqual(['Roboto Mono']);
+});
+
+test('a frame is as high as its text in a font that comes late, as part of the same step', async () => {
+  const frame = { kind: 'area', width: 120, height: 40, areaOptions: { autoSize: true } } as const;
+  await start(
+    drawing(createText('Words that want several lines of their frame', 50, 50, { id: 'a', ...frame })),
+  );
+  const { editor, app } = hand;
+  const { read } = fontSource;
+  let arrive = () => {};
+  const arrival = new Promise<void>(resolve => {
+    arrive = resolve;
+  });
+  const reading = vi.spyOn(fontSource, 'read').mockImplementation(url => arrival.then(() => read(url)));
+  editor.select(['a']);
+  applyFontFamily(app, 'Source Code Pro');
+  const provisional = at('a').height;
+  arrive();
+  await expect.poll(() => at('a').height).not.toBe(provisional);
+  reading.mockRestore();
+  expect(at('a').height).toBe(fitAreaHeight(at('a')));
+  expect(hand.steps()).toEqual(['Font']);
+  editor.doc.undo();
+  expect(at('a').height).toBe(40);
 });
 
 test('text in one font is found and changed, piece by piece or everywhere', async () => {

@@ -3,6 +3,7 @@ import type { App } from '../../../shell/app/app';
 import { activeTypeSession } from '../../../type/attributes/type-targets';
 import { endEditing } from '../../../type/editing/end-editing';
 import type { TextRange } from '../../../type/editing/type-session';
+import { selectionRects } from '../../../type/engine/caret';
 import { cleanText } from '../../../type/engine/characters';
 import {
   type DocumentText,
@@ -98,16 +99,27 @@ function nextMatch(texts: readonly DocumentText[], from: TextMatch | null): Text
 /** How much of a text is told on both sides of a match. */
 const CONTEXT = 30;
 
-/** Says where the last match is if it can't be selected on the canvas; else an empty text. */
+/** Says where the last match is if nobody sees it selected on the canvas; else an empty text. */
 export function matchElsewhere(app: App): string {
   const { current } = lastFind;
   const text = app.editor && current ? findText(app.editor.doc, current.id) : undefined;
   if (!current || !text) return '';
-  const place = text.inside ?? (text.isLocked ? 'locked text' : text.isHidden ? 'hidden text' : null);
+  const place = text.inside ?? unseenPlace(app, text, current);
   if (!place) return '';
   const [from, to] = [current.start - CONTEXT, current.end + CONTEXT];
   const words = text.node.text.slice(Math.max(0, from), to).replace(/\s+/g, ' ');
   return `Found in ${place}: “${from > 0 ? '…' : ''}${words}${to < text.node.text.length ? '…' : ''}”`;
+}
+
+function unseenPlace(
+  app: App,
+  { isLocked, isHidden }: DocumentText,
+  { start, end }: TextRange,
+): string | null {
+  if (isLocked) return 'locked text';
+  if (isHidden) return 'hidden text';
+  const layout = activeTypeSession(app)?.layout;
+  return layout && !selectionRects(layout, start, end).length ? 'text that its frame has no room for' : null;
 }
 
 /** Replaces the match that was shown last; answers false when it isn't there any more. */

@@ -102,16 +102,18 @@ export function runSmartPunctuation(app: App, options: PunctuationOptions, scope
   const isMeant = ({ id, isLocked }: DocumentText) => (scope === 'document' ? !isLocked : selected.has(id));
   const { start, end } = session?.range ?? { start: 0, end: 0 };
   const range = scope === 'selection' && end > start ? ([start, end] as const) : [];
+  let places = session ? [session.anchor, session.caret] : [];
   editor.doc.transact('Smart Punctuation', () =>
     rewriteTexts(editor.doc, text => {
       if (!isMeant(text)) return null;
-      const { patch, counts } = smartPunctuationPatch(text.node, options, ...range);
+      const { patch, counts, moved } = smartPunctuationPatch(text.node, options, ...range);
+      if (text.id === session?.id) places = places.map(moved);
       for (const kind of PUNCTUATION_KINDS)
         if (counts[kind]) totals[kind] = (totals[kind] ?? 0) + counts[kind];
       return patch;
     }),
   );
-  session?.changed();
+  session?.setSelection(places[0], places[1]);
   return totals;
 }
 

@@ -38,5 +38,7 @@ test('what is replaced keeps its look, fractions without a character are set as 
   expect([changed.text, counts]).toEqual(['a “b” 3/16 "c"', { quotes: 2, fractions: 1 }]);
   expect([1, 2, 3].map(at => styleAt(changed, at).fontWeight)).toEqual([400, 700, 400]);
   expect([5, 6, 9, 10].map(at => styleAt(changed, at).fractions)).toEqual([false, true, true, false]);
+  const { moved } = smartPunctuationPatch({ ...node, text: 'a--b... c' }, ALL);
+  expect([0, 1, 2, 3, 4, 7, 9].map(moved)).toEqual([0, 1, 2, 2, 3, 4, 6]);
   expect(smartPunctuationPatch(node, { ...ALL, quotes: false, fractions: false }).patch).toBeNull();
 });

@@ -76,13 +76,21 @@ export function findSmartPunctuation(text: string, options: PunctuationOptions):
   return changes.sort((a, b) => a.start - b.start);
 }
 
+/** What changes in a text. */
+export interface PunctuationPatch {
+  patch: TextPatch | null;
+  counts: PunctuationCounts;
+  /** Where an offset of the text is afterwards. */
+  moved(offset: number): number;
+}
+
 /** The patch for the characters [from, to) of a text, and how many changes it makes of each kind. */
 export function smartPunctuationPatch(
   node: TextNode,
   options: PunctuationOptions,
   from = 0,
   to = node.text.length,
-): { patch: TextPatch | null; counts: PunctuationCounts } {
+): PunctuationPatch {
   const counts: PunctuationCounts = {};
   const changes = findSmartPunctuation(node.text.slice(from, to), options).map(change => {
     counts[change.kind] = (counts[change.kind] ?? 0) + 1;
@@ -96,7 +104,13 @@ export function smartPunctuationPatch(
     insert === null ? [] : { start, end, insert, overrides: runOverridesAt(styled, start) },
   );
   const patch = changes.length ? { runs, ...replaceRanges(styled, replacements) } : null;
-  return { patch, counts };
+  const moved = (offset: number): number =>
+    replacements.reduce(
+      (place, { start, end, insert }) =>
+        offset <= start ? place : place + insert.length - (Math.min(offset, end) - start),
+      offset,
+    );
+  return { patch, counts, moved };
 }
 
 function doubleQuote(text: string, at: number): string {

@@ -6,6 +6,8 @@ import { beginEditing } from '../../../type/editing/begin-editing';
 import type { TextRange, TypeSession } from '../../../type/editing/type-session';
 import { selectionRects } from '../../../type/engine/caret';
 
+const MARGIN = 24;
+
 /**
  * Opens a text with the Type tool in hand, selects a part of it and brings that into sight, beside an open dialog.
  * Answers false for a text that can't be edited on the canvas.
@@ -27,22 +29,23 @@ export function canvasBesideDialog({ editor, views }: App): Rect | null {
   return host ? { x: host.x, y: host.y, w: host.width * 0.6, h: host.height } : null;
 }
 
-/** Moves the view only where the selected characters would stay out of sight. */
+/** Moves the view only where the first line of what is selected would stay out of sight. */
 function reveal({ views }: App, { editor, node, layout, range }: TypeSession): void {
   const host = views.get(editor)?.host.getBoundingClientRect();
-  const corners = layout ? selectionRects(layout, range.start, range.end).flat() : [];
-  if (!host || !node || !corners.length) return;
+  const [line] = layout ? selectionRects(layout, range.start, range.end) : [];
+  if (!host || !node || !line) return;
   const toScreen = multiplyMatrix(editor.view.matrix, node.transform);
-  const points = corners.map(({ x, y }) => applyMatrix(toScreen, x, y));
+  const points = line.map(({ x, y }) => applyMatrix(toScreen, x, y));
   const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)];
   const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)];
   const free = freePart(host, topDialog()?.getBoundingClientRect());
   const isSeen = left >= free.x && right <= free.x + free.w && top >= free.y && bottom <= free.y + free.h;
   if (isSeen) return;
   const { panX, panY } = editor.view;
+  // Of what is wider than the free part, the start shows.
   editor.view.set({
-    panX: panX + free.x + free.w / 2 - (left + right) / 2,
-    panY: panY + free.y + free.h / 2 - (top + bottom) / 2,
+    panX: panX + free.x + Math.max(MARGIN, (free.w - (right - left)) / 2) - left,
+    panY: panY + free.y + Math.max(MARGIN, (free.h - (bottom - top)) / 2) - top,
   });
   editor.viewChanged();
 }
