@@ -11,6 +11,10 @@ export interface PdfPainter {
   readonly warnings: Set<string>;
   /** A number in PDF syntax. */
   f(value: number): string;
+  /** What the file's colors are given in, as the entry of a dictionary. */
+  readonly colorSpace: string;
+  /** The components of `#rrggbb` in it, 0 to 1. */
+  components(color: string): readonly number[];
   /** The operators that build a path. */
   pathOps(subpaths: readonly Subpath[]): string;
   /** The object number of a graphics state, or null when nothing differs from an opaque one. */

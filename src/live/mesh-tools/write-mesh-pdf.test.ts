@@ -37,6 +37,8 @@ function paper() {
     pixelsXObject: () => 0,
     artwork: async () => null,
     colorKey: '',
+    colorSpace: '/DeviceCMYK',
+    components: (color: string) => [0, 0, 0, color === '#ff0000' ? 1 : 0],
   } satisfies PdfPainter;
   const names = new Map<number, string>();
   const map = () => new Map<string, number>();
@@ -64,6 +66,7 @@ test('a mesh is a shading clipped by its outline, and masked where it is transpa
   const opaque = paper();
   writeMeshPdf(opaque.painter, opaque.context, makeMeshNode(rows, cols, colored));
   expect(opaque.objects).toHaveLength(1);
+  expect(opaque.objects[0][0]).toMatch(/DeviceCMYK .* 0 1 0 1 0 1 0 1\]/);
   expect(opaque.context.ops.map(line => line.replace(/.* h/, 'outline'))).toEqual([
     'q',
     'outline W n',

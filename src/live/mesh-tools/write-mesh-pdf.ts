@@ -1,6 +1,6 @@
 import { BLEND_MODES_TO_PDF } from '../../io/pdf/write/graphics-states';
 import type { PdfContext, PdfPainter } from '../../io/pdf-painter';
-import { type MeshNode, meshBounds, meshOutline } from '../mesh/mesh-node';
+import { type MeshNode, type MeshPoint, meshBounds, meshOutline } from '../mesh/mesh-node';
 import { meshShadingData } from '../mesh/mesh-shading';
 
 /** Writes a mesh as what PDF calls a shading, clipped by its outline. */
@@ -15,7 +15,7 @@ export function writeMeshPdf(painter: PdfPainter, { ops, res }: PdfContext, mesh
   if (state === null) ops.push(outline, `/${res.name(res.shading, 'Sh', shading)} sh`);
   else {
     // Viewers may draw a mesh patch by patch, each of which would then show through its neighbours.
-    const whole = shadingForm(painter, mesh, shading, { space: 'DeviceRGB', before: `${outline}\n` });
+    const whole = shadingForm(painter, mesh, shading, { space: painter.colorSpace, before: `${outline}\n` });
     ops.push(`/${res.name(res.ext, 'GS', state)} gs`, `/${res.name(res.xobject, 'Fm', whole)} Do`);
   }
   ops.push('Q');
@@ -23,11 +23,16 @@ export function writeMeshPdf(painter: PdfPainter, { ops, res }: PdfContext, mesh
 
 /** The number of a shading with the colours of a mesh, or for a mask with its opacities. */
 export function meshShadingObject(painter: PdfPainter, mesh: MeshNode, gray = false): number {
-  const { bytes, decode } = meshShadingData(mesh, gray);
-  const ranges = [...decode.map(value => painter.f(value)), gray ? '0 1' : '0 1 0 1 0 1'].join(' ');
-  const space = gray ? 'DeviceGray' : 'DeviceRGB';
+  const colors = new Map(mesh.points.map(({ c }) => [c, gray ? [] : painter.components(c)]));
+  const valuesOf = ({ a = 1, c }: MeshPoint) => (gray ? [a] : colors.get(c)!);
+  const { bytes, decode } = meshShadingData(mesh, valuesOf);
+  const ranges = [...decode.map(value => painter.f(value)), ...valuesOf(mesh.points[0]).map(() => '0 1')];
+  const space = gray ? '/DeviceGray' : painter.colorSpace;
   const bits = '/BitsPerCoordinate 32 /BitsPerComponent 16 /BitsPerFlag 8';
-  return painter.w.addStream(`/ShadingType 6 /ColorSpace /${space} ${bits} /Decode [${ranges}]`, bytes);
+  return painter.w.addStream(
+    `/ShadingType 6 /ColorSpace ${space} ${bits} /Decode [${ranges.join(' ')}]`,
+    bytes,
+  );
 }
 
 /** A graphics state under which the opacities of the points make the mesh transparent. */
@@ -36,7 +41,7 @@ function maskedState(painter: PdfPainter, mesh: MeshNode): number {
   // Some viewers would apply an opacity beside the mask twice.
   const points = mesh.points.map(point => ({ ...point, a: (point.a ?? 1) * opacity }));
   const gray = meshShadingObject(painter, { ...mesh, points }, true);
-  const form = shadingForm(painter, mesh, gray, { space: 'DeviceGray' });
+  const form = shadingForm(painter, mesh, gray, { space: '/DeviceGray' });
   const mode = blendMode && BLEND_MODES_TO_PDF[blendMode];
   const mask = `/SMask << /Type /Mask /S /Luminosity /G ${form} 0 R >>`;
   return painter.w.add(`<< /Type /ExtGState ${mask}${mode ? ` /BM /${mode}` : ''} >>`);
@@ -53,7 +58,7 @@ function shadingForm(
   const resources = painter.w.add(`<< /ExtGState << /GS1 ${opaque} >> /Shading << /Sh1 ${shading} 0 R >> >>`);
   const { x, y, w: width, h } = meshBounds(mesh);
   const box = [x - 2, y - 2, x + width + 2, y + h + 2].map(value => painter.f(value)).join(' ');
-  const group = `/Group << /S /Transparency /CS /${space} /I true >>`;
+  const group = `/Group << /S /Transparency /CS ${space} /I true >>`;
   return painter.w.addStream(
     `/Type /XObject /Subtype /Form /BBox [${box}] ${group} /Resources ${resources} 0 R`,
     `/GS1 gs\n${before}/Sh1 sh\n`,

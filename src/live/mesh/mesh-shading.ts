@@ -1,21 +1,22 @@
 import { clamp } from '../../base/numbers';
 import type { Rect, Segment } from '../../core/geometry/types';
-import { type MeshGrid, meshBounds, meshPatch, meshPointRgba } from './mesh-node';
+import { type MeshGrid, type MeshPoint, meshBounds, meshPatch } from './mesh-node';
 
 /** Bytes of a patch without its colours: the flag, and twelve points of two 32-bit numbers. */
 const PLACES = 1 + 12 * 8;
 
 /**
- * The patches of a mesh as a PDF shading of type 6 keeps them, with their colours or, for a mask, their opacities.
- * `decode` says between which numbers the coordinates lie.
+ * The patches of a mesh as a PDF shading of type 6 keeps them. `valuesOf` gives the components of a point's colour, or
+ * for a mask its opacity, each from 0 to 1. `decode` says between which numbers the coordinates lie.
  */
 export function meshShadingData(
   mesh: MeshGrid,
-  gray = false,
+  valuesOf: (point: MeshPoint) => readonly number[],
 ): { bytes: Uint8Array<ArrayBuffer>; decode: [xmin: number, xmax: number, ymin: number, ymax: number] } {
   const { rows, cols } = mesh;
   const [xmin, xmax, ymin, ymax] = coordinateRange(mesh);
-  const bytes = new Uint8Array((PLACES + (gray ? 8 : 24)) * rows * cols);
+  const corner = 2 * valuesOf(mesh.points[0]).length;
+  const bytes = new Uint8Array((PLACES + 4 * corner) * rows * cols);
   const view = new DataView(bytes.buffer);
   let at = 0;
   const place = (value: number, min: number, max: number) => {
@@ -43,8 +44,7 @@ export function meshShadingData(
         place(border[k], xmin, xmax);
         place(border[k + 1], ymin, ymax);
       }
-      for (const [r, g, b, a] of [A, B, C, D].map(meshPointRgba))
-        for (const value of gray ? [a] : [r / 255, g / 255, b / 255]) level(value);
+      for (const point of [A, B, C, D]) for (const value of valuesOf(point)) level(value);
     }
   return { bytes, decode: [xmin, xmax, ymin, ymax] };
 }

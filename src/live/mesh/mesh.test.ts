@@ -217,7 +217,7 @@ test('expanded pieces are clipped by the outline, and few where colours are alik
 });
 
 test('a shading for PDF holds each patch around its border', () => {
-  const { bytes, decode } = meshShadingData(colored());
+  const { bytes, decode } = meshShadingData(colored(), () => [1, 0, 0]);
   expect([bytes.length, ...decode]).toEqual([121, 0, 90, 0, 90]);
   const view = new DataView(bytes.buffer);
   const places = Array.from({ length: 24 }, (_, k) =>
@@ -225,7 +225,7 @@ test('a shading for PDF holds each patch around its border', () => {
   );
   expect(places.join(' ')).toBe('0 0 30 0 60 0 90 0 90 30 90 60 90 90 60 90 30 90 0 90 0 60 0 30');
   expect(view.getUint16(97)).toBe(0xffff);
-  expect(meshShadingData(colored(), true).bytes).toHaveLength(105);
+  expect(meshShadingData(colored(), () => [1]).bytes).toHaveLength(105);
 });
 
 test('a picture is written without the platform, in several blocks when it is large', () => {

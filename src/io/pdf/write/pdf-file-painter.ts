@@ -63,6 +63,14 @@ export class PdfFilePainter implements PdfPainter {
     return formatPdfNumber(value);
   }
 
+  get colorSpace(): string {
+    return this.colors.spaceRef;
+  }
+
+  components(color: string): number[] {
+    return this.colors.values(color);
+  }
+
   pathOps(subpaths: readonly Subpath[]): string {
     return pathOps(subpaths);
   }
