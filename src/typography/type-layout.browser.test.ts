@@ -84,6 +84,31 @@ test('delete keys are for the clicked stop, and never for the text', async () =>
   expect(at().para.tabs).toBeNull();
 });
 
+test('the ruler stands above the frame that the caret is in, and is as wide as a column', async () => {
+  const story = createText('Some words of a longer story', 50, 100, { id: 'a', threadNext: 'b' });
+  const next = createText('', 250, 300, { id: 'b', threadPrev: 'a', areaOptions: { columns: 2, inset: 5 } });
+  await open(
+    { ...story, kind: 'area', width: 100, height: 20 },
+    { ...next, kind: 'area', width: 200, height: 100 },
+  );
+  hand.app.setTool('type');
+  const session = (hand.app.tool as TypeTool).editText('a')!;
+  hand.app.openPanel('tabs');
+  const ruler = await named('Tab ruler above the text');
+  const expectAt = async (x: number, y: number, width: number): Promise<void> => {
+    const place = () => {
+      const at = hand.editor.view.toScreen(x, y);
+      return ruler.style.translate === `${Math.round(at.x)}px ${Math.round(at.y) - 34}px`;
+    };
+    await expect.poll(place).toBe(true);
+    expect(ruler.style.width).toBe(`${width}px`);
+  };
+  session.setSelection(0, 0);
+  await expectAt(50, 100, 100);
+  session.setSelection(28, 28);
+  await expectAt(255, 300, 81);
+});
+
 test('area type options are seen at once and leave nothing when they are cancelled', async () => {
   await open(createText('Barley', 0, 0, { id: 'a', kind: 'area', width: 200, height: 100 }));
   hand.editor.select(['a']);

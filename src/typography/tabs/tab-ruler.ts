@@ -16,18 +16,23 @@ const LABEL_ROOM = 24;
 /** How far from the ruler a stop is dragged to be removed, in pixels. */
 const REMOVE_DISTANCE = 36;
 
+const IN_PLACE = { preventScroll: true };
+
 /** Shows the stops and indents of paragraphs at a scale, to be moved by pointer and keys. */
 export class TabRuler {
   readonly el: HTMLElement;
   private readonly editing: TabEditing;
+  private readonly tabIndex: number;
   private readonly ticks = buildElement('div.tab-ticks');
   private readonly indents: Record<IndentKind, HTMLButtonElement>;
   private tabs: HTMLButtonElement[] = [];
   private scale = 1;
   private drawn = '';
 
-  constructor(editing: TabEditing, label: string) {
+  /** A ruler that reaches beyond the window takes no tab stops: the focus would scroll to what can't be seen. */
+  constructor(editing: TabEditing, label: string, { hasTabStops = true } = {}) {
     this.editing = editing;
+    this.tabIndex = hasTabStops ? 0 : -1;
     this.indents = { first: this.indentMarker('first'), left: this.indentMarker('left') };
     this.el = buildElement(
       'div.tab-ruler',
@@ -88,7 +93,7 @@ export class TabRuler {
     event.preventDefault();
     const { editing } = this;
     const marker = (event.target as Element).closest('button');
-    marker?.focus();
+    marker?.focus(IN_PLACE);
     const kind = (['first', 'left'] as const).find(each => this.indents[each] === marker);
     const pos = editing.snap(this.posAt(event.clientX));
     if (kind) {
@@ -117,12 +122,13 @@ export class TabRuler {
     onStepEnd(() => leaves && editing.removeTab(index, { coalesce }));
     if (pressed >= 0) editing.select(pressed);
     else index = editing.addTab(pos, { coalesce });
-    if (pressed < 0) this.tabs[index]?.focus();
+    if (pressed < 0) this.tabs[index]?.focus(IN_PLACE);
   }
 
   private addMarker(): HTMLButtonElement {
     const marker: HTMLButtonElement = buildElement('button.tab-marker', {
       type: 'button',
+      tabIndex: this.tabIndex,
       onfocus: () => {
         const index = this.tabs.indexOf(marker);
         if (index !== this.editing.selected) this.editing.select(index);
@@ -133,10 +139,10 @@ export class TabRuler {
         const step = this.keyStep(event);
         if (step) {
           const to = editing.moveTab(index, editing.stops[index].pos + step, { coalesce: 'tabs-nudge' });
-          this.tabs[to]?.focus();
+          this.tabs[to]?.focus(IN_PLACE);
         } else if (event.key === 'Delete' || event.key === 'Backspace') {
           editing.removeTab(index);
-          (this.tabs[Math.min(index, this.tabs.length - 1)] ?? this.indents.left).focus();
+          (this.tabs[Math.min(index, this.tabs.length - 1)] ?? this.indents.left).focus(IN_PLACE);
         } else return;
         event.preventDefault();
         event.stopPropagation();
@@ -149,6 +155,7 @@ export class TabRuler {
   private indentMarker(kind: IndentKind): HTMLButtonElement {
     return buildElement(`button.indent-marker.${kind}`, {
       type: 'button',
+      tabIndex: this.tabIndex,
       onkeydown: event => {
         const { left, first } = this.editing.indents;
         const step = this.keyStep(event);
