@@ -51,8 +51,9 @@ export function installTextUtilities(app: App): void {
   app.on('active-editor', async editor => {
     if (!editor || seen.has(editor)) return;
     seen.add(editor);
-    const { announceMissingFonts } = await utilities();
-    if (app.editor === editor) announceMissingFonts(app);
+    // Offline nobody is told, and nothing is lost.
+    const late = await utilities().catch(() => null);
+    if (app.editor === editor) late?.announceMissingFonts(app);
   });
 }
 

@@ -154,7 +154,8 @@ test('text in one font is found and changed, piece by piece or everywhere', asyn
   await start(drawing(createText('ab cd ef', 50, 100, { id: 'a', runs })));
   const { app } = hand;
   void app.commands.run('type.findFont');
-  const fonts = () => [...document.querySelectorAll('.font-use .font-name')].map(each => each.textContent);
+  const fonts = () =>
+    [...document.querySelectorAll('.named-list-item .font-name')].map(each => each.textContent);
   await expect.poll(fonts).toEqual(['Inter Regular', 'Lato Regular']);
   await userEvent.keyboard('{ArrowDown}');
   await userEvent.selectOptions(await field('Font'), 'Oswald');

@@ -1,7 +1,7 @@
 import { clamp } from '../../base/numbers';
 import { randomToken } from '../../base/random';
 import { setListContent } from '../../shell/panels/list-content';
-import { buildElement } from '../../shell/ui/build-element';
+import { buildElement, type ElementChild } from '../../shell/ui/build-element';
 import { emptyNote } from '../../shell/ui/small-controls';
 import '../../shell/panels/named-list-editor.css';
 
@@ -32,8 +32,8 @@ export class WordList {
     });
   }
 
-  /** Shows words; -1 chooses none. */
-  show(words: readonly string[], chosen: number, empty: string): void {
+  /** Shows words, or what else makes up a row; -1 chooses none. */
+  show(words: readonly ElementChild[], chosen: number, empty: string): void {
     this.chosen = chosen;
     this.rows = words.map((word, i) =>
       buildElement(
@@ -45,7 +45,7 @@ export class WordList {
           onclick: () => this.options.onChoose(i, 'pointer'),
           ondblclick: () => this.options.onAccept?.(),
         },
-        buildElement('span', word),
+        typeof word === 'string' ? buildElement('span', word) : word,
       ),
     );
     setListContent(this.el, this.rows, emptyNote(empty));

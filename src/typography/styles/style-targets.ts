@@ -1,6 +1,5 @@
 import type { Document } from '../../core/document/document';
-import { walkArtwork } from '../../core/document/document-view';
-import type { Node, NodePatch, TextNode } from '../../core/document/node';
+import type { TextNode } from '../../core/document/node';
 import type { App } from '../../shell/app/app';
 import {
   activeTypeSession,
@@ -17,7 +16,7 @@ import {
   paraStyleOverRange,
 } from '../../type/engine/paragraphs';
 import { type MixedStyle, styleAt, styleOverRange } from '../../type/engine/styled-ranges';
-import { storyHead } from '../../type/stories/story-frames';
+import { rewriteTexts } from '../proofing/texts/document-texts';
 import { applyStylesToText, type Restyling } from './restyle-text';
 import type { StyleLists } from './text-styles';
 
@@ -104,27 +103,8 @@ export function restyleDocument(
   newLists: StyleLists,
   targets: Pick<Restyling, 'paraTarget' | 'charTarget'> = {},
 ): void {
-  const patches = new Map<string, NodePatch>();
-  walkArtwork(doc, node => {
-    const patch = restyledNode(doc, node, { ...targets, oldLists, newLists });
-    if (patch) patches.set(node.id, patch);
-  });
-  doc.updateAll(patches);
-}
-
-/** The patch for a node and for the text in its opacity mask. Further frames of a thread only show text. */
-function restyledNode(doc: Document, node: Node, restyling: Restyling): NodePatch | null {
-  const isStory = node.type === 'text' && storyHead(doc, node) === node;
-  const text = isStory ? applyStylesToText(node, restyling) : null;
-  const { opacityMask } = node;
-  if (!opacityMask) return text;
-  const { art } = opacityMask;
-  const nodes = art.nodes.map(each => {
-    const patch = restyledNode(doc, each, restyling);
-    return patch ? ({ ...each, ...patch } as Node) : each;
-  });
-  if (nodes.every((each, i) => each === art.nodes[i])) return text;
-  return { ...text, opacityMask: { ...opacityMask, art: { ...art, nodes } } };
+  const restyling = { ...targets, oldLists, newLists };
+  rewriteTexts(doc, ({ node }) => applyStylesToText(node, restyling));
 }
 
 function restyle(doc: Document, node: TextNode, restyling: Restyling): void {

@@ -5,6 +5,7 @@ import { endEditing } from '../../../type/editing/end-editing';
 import type { TextRange } from '../../../type/editing/type-session';
 import { selectionRects } from '../../../type/engine/caret';
 import { cleanText } from '../../../type/engine/characters';
+import { wordContext } from '../spelling/word-context';
 import {
   type DocumentText,
   documentTexts,
@@ -96,9 +97,6 @@ function nextMatch(texts: readonly DocumentText[], from: TextMatch | null): Text
   return null;
 }
 
-/** How much of a text is told on both sides of a match. */
-const CONTEXT = 30;
-
 /** Says where the last match is if nobody sees it selected on the canvas; else an empty text. */
 export function matchElsewhere(app: App): string {
   const { current } = lastFind;
@@ -106,9 +104,9 @@ export function matchElsewhere(app: App): string {
   if (!current || !text) return '';
   const place = text.inside ?? unseenPlace(app, text, current);
   if (!place) return '';
-  const [from, to] = [current.start - CONTEXT, current.end + CONTEXT];
-  const words = text.node.text.slice(Math.max(0, from), to).replace(/\s+/g, ' ');
-  return `Found in ${place}: “${from > 0 ? '…' : ''}${words}${to < text.node.text.length ? '…' : ''}”`;
+  const { start, end } = current;
+  const { before, after } = wordContext(text.node.text, start, end);
+  return `Found in ${place}: “${before}${text.node.text.slice(start, end)}${after}”`;
 }
 
 function unseenPlace(

@@ -1,7 +1,6 @@
-import { clamp } from '../../../base/numbers';
 import { deliverFiles, safeFileName } from '../../../files/deliver-files';
 import type { App } from '../../../shell/app/app';
-import { buildElement } from '../../../shell/ui/build-element';
+import { buildElement, type ElementChild } from '../../../shell/ui/build-element';
 import { optionElements, type SelectOption, selectField } from '../../../shell/ui/small-controls';
 import { activeTypeSession } from '../../../type/attributes/type-targets';
 import { endEditing } from '../../../type/editing/end-editing';
@@ -9,6 +8,7 @@ import { faceStyleName, familyFaces, fontList } from '../../../type/fonts/catalo
 import { loadFontFace } from '../../../type/fonts/load-fonts';
 import { ownFace } from '../../fonts/own-face';
 import { canvasBesideDialog, showInText } from '../texts/show-text';
+import { WordList } from '../word-list';
 import { type FontMatch, nextFontMatch, selectableTexts } from './find-font';
 import {
   closestFamily,
@@ -40,14 +40,17 @@ export async function findFontDialog(app: App): Promise<void> {
     beside: () => canvasBesideDialog(app),
     body: dialog.el,
     buttons: [{ label: 'Done' }],
-    initialFocus: () => dialog.list,
+    initialFocus: () => dialog.list.el,
     onClose: () => activeTypeSession(app)?.focus(),
   });
 }
 
 class FindFontDialog {
   readonly el: HTMLElement;
-  readonly list: HTMLElement;
+  readonly list = new WordList({
+    label: 'Fonts in the document',
+    onChoose: index => this.choose(index),
+  });
   private readonly app: App;
   private readonly heading = buildElement('h3.section-title');
   private readonly status = buildElement('p.font-status', { role: 'status' });
@@ -63,13 +66,6 @@ class FindFontDialog {
 
   constructor(app: App) {
     this.app = app;
-    this.list = buildElement('div.font-uses', {
-      role: 'listbox',
-      tabindex: '0',
-      'aria-label': 'Fonts in the document',
-      onclick: event => this.choose(this.rows.indexOf((event.target as Element).closest('.font-use')!)),
-      onkeydown: event => this.onKey(event),
-    });
     this.save = this.button('Save List', () => this.saveList());
     this.actions = [
       this.button('Find', () => this.find()),
@@ -85,7 +81,7 @@ class FindFontDialog {
       );
     this.el = buildElement(
       'div.find-font',
-      buildElement('section', this.heading, this.list, buildElement('div.font-actions', this.save)),
+      buildElement('section', this.heading, this.list.el, buildElement('div.font-actions', this.save)),
       buildElement(
         'section',
         buildElement('h3.section-title', 'Replace With'),
@@ -115,10 +111,6 @@ class FindFontDialog {
     return this.fonts.find(({ key }) => key === this.key);
   }
 
-  private get rows(): HTMLElement[] {
-    return [...this.list.querySelectorAll<HTMLElement>('.font-use')];
-  }
-
   /** The attributes to give to text in the chosen font. */
   private get wanted(): FontAttrs | null {
     const { chosen } = this;
@@ -135,29 +127,16 @@ class FindFontDialog {
     if (!this.chosen) this.key = this.fonts[0]?.key ?? null;
     const missing = this.fonts.filter(font => font.missing).length;
     this.heading.textContent = `Fonts in Document (${this.fonts.length})${missing ? ` — ${missing} missing` : ''}`;
-    const rows = this.fonts.map(font => fontRow(font, font.key === this.key));
-    this.list.replaceChildren(
-      ...(rows.length ? rows : [buildElement('p.panel-empty', 'This document has no type.')]),
-    );
-    this.list.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: 'nearest' });
-    this.save.disabled = !rows.length;
+    const chosen = this.fonts.findIndex(({ key }) => key === this.key);
+    this.list.show(this.fonts.map(fontRow), chosen, 'This document has no type.');
+    this.save.disabled = !this.fonts.length;
     for (const action of this.actions) action.disabled = !this.key;
   }
 
   private choose(index: number): void {
-    const font = this.fonts[index];
-    if (!font) return;
-    this.key = font.key;
+    this.key = this.fonts[index].key;
     this.match = null;
     this.refresh();
-  }
-
-  private onKey(event: KeyboardEvent): void {
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    if (!step) return;
-    event.preventDefault();
-    const index = this.fonts.findIndex(({ key }) => key === this.key);
-    this.choose(clamp(index + step, 0, this.fonts.length - 1));
   }
 
   private listFamilies(): void {
@@ -207,6 +186,7 @@ class FindFontDialog {
     this.app.emit('font-applied', wanted.fontFamily);
     this.refresh();
     if (this.key === key) this.find();
+    else this.match = null;
     this.status.textContent = `Changed to ${wanted.fontFamily}.`;
   }
 
@@ -232,8 +212,8 @@ class FindFontDialog {
   }
 
   private async saveList(): Promise<void> {
-    const { app, doc, fonts } = this;
-    const base = (doc.name || 'Document').replace(/\.[^.]+$/, '');
+    const { app, fonts } = this;
+    const base = (app.editor!.name || 'Document').replace(/\.[^.]+$/, '');
     const lines = fonts.map(font =>
       [
         fontDisplayName(font),
@@ -262,7 +242,7 @@ class FindFontDialog {
 
 const objects = (count: number): string => `${count} ${count === 1 ? 'object' : 'objects'}`;
 
-function fontRow(font: FontUse, isChosen: boolean): HTMLElement {
+function fontRow(font: FontUse): ElementChild {
   const name = buildElement('span.font-name', fontDisplayName(font));
   if (!font.missing) {
     void loadFontFace(font.family, font.weight, font.style === 'italic' ? 'italic' : 'normal');
@@ -272,18 +252,12 @@ function fontRow(font: FontUse, isChosen: boolean): HTMLElement {
       fontStyle: font.style,
     });
   }
-  return buildElement(
-    'div.font-use',
-    { role: 'option', 'aria-selected': String(isChosen) },
+  const badge = { 'data-tip': 'Not available: shown with a substitute font' };
+  return [
     name,
-    font.missing &&
-      buildElement(
-        'span.font-missing',
-        { 'data-tip': 'Not available: shown with a substitute font' },
-        'Missing',
-      ),
-    buildElement('span.font-objects', objects(font.objects.size)),
-  );
+    font.missing && buildElement('span.font-missing', badge, 'Missing'),
+    buildElement('span.named-list-detail', objects(font.objects.size)),
+  ];
 }
 
 function fill(el: HTMLSelectElement, options: readonly SelectOption[]): void {
