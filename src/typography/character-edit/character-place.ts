@@ -60,8 +60,8 @@ export function startsLine({ layout, glyph }: CharacterPlace): boolean {
   return layout.lines.some(({ start }) => start === glyph.i);
 }
 
-export function characterBox({ frame, glyph }: CharacterPlace): CharacterBox {
-  const { width, top, bottom } = glyphBox(glyph);
+export function characterBox({ frame, layout, glyph }: CharacterPlace): CharacterBox {
+  const { width, top, bottom } = glyphBox(layout, glyph);
   const matrix = multiplyMatrix(frame.transform, glyph.m);
   const corner = (x: number, y: number) => applyMatrix(matrix, x, y);
   const corners: CharacterBox['corners'] = [
@@ -81,7 +81,7 @@ export function nearestGlyph(
 ): { glyph: PlacedGlyph; distance: number } | null {
   let nearest: { glyph: PlacedGlyph; distance: number } | null = null;
   for (const glyph of charactersOf(layout)) {
-    const { width, top, bottom } = glyphBox(glyph);
+    const { width, top, bottom } = glyphBox(layout, glyph);
     const at = applyMatrix(invertMatrix(glyph.m), x, y);
     const distance = Math.hypot(Math.max(0, -at.x, at.x - width), Math.max(0, top - at.y, at.y - bottom));
     if (!nearest || distance < nearest.distance) nearest = { glyph, distance };
@@ -92,8 +92,10 @@ export function nearestGlyph(
 const charactersOf = (layout: TextLayout) => placedGlyphs(layout).filter(({ extra }) => !extra);
 
 /** In the glyph's own space, whose origin is the start of its baseline. */
-function glyphBox({ style, size, w }: PlacedGlyph): GlyphBox {
+function glyphBox({ chars }: TextLayout, { i, style, size, w }: PlacedGlyph): GlyphBox {
   const { ascent, descent } = scaledFontMetrics(style);
   const scale = size / style.fontSize;
-  return { width: Math.max(0.001, w), top: -ascent * scale, bottom: descent * scale };
+  // Down a column every upright letter takes its height, however narrow it is.
+  const width = chars.vertical ? (100 * chars.gw[i]) / (style.horizontalScale || 100) : w;
+  return { width: Math.max(0.001, width), top: -ascent * scale, bottom: descent * scale };
 }
