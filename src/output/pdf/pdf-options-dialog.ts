@@ -138,7 +138,9 @@ class PdfOptionsDialog {
   hasGoodPasswords(): boolean {
     const { standard, requireOpen, openPassword, restrict, permissionsPassword } = this.preset;
     let problem = '';
-    if (standard !== 'press' && requireOpen && !openPassword)
+    // Files for print production have none, whatever was typed before.
+    if (standard === 'press') return true;
+    if (requireOpen && !openPassword)
       problem = 'Enter the password to open the document, or turn the password off.';
     else if (requireOpen && restrict && openPassword && openPassword === permissionsPassword)
       problem = 'The open and permissions passwords must differ.';

@@ -176,7 +176,7 @@ class ByteList {
 const encoder = new TextEncoder();
 
 /** The lower eight bits of each unit. Nearly all that writers make is ASCII, which the platform encodes at once. */
-export function latin1Bytes(text: string): Uint8Array<ArrayBuffer> {
+function latin1Bytes(text: string): Uint8Array<ArrayBuffer> {
   const encoded = encoder.encode(text);
   return encoded.length === text.length
     ? encoded

@@ -1,5 +1,5 @@
 import { checkXmpForPdfx4 } from './check-xmp';
-import { bytesAsText, contentStreamText, type ScannedObject, scanPdfObjects } from './scan-pdf';
+import { bytesAsText, contentStreamText, type ScannedObject, scanPdf } from './scan-pdf';
 
 export const PDFX_NAMES = { x1a: 'PDF/X-1a', x4: 'PDF/X-4' } as const;
 
@@ -22,14 +22,12 @@ const RGB_OPERATOR = /(?:^|\s)[\d.-]+\s+[\d.-]+\s+[\d.-]+\s+(?:rg|RG)\b/;
  * that it breaks.
  */
 export async function preflightPdfx(bytes: Uint8Array, standard: keyof typeof PDFX_NAMES): Promise<string[]> {
-  const text = bytesAsText(bytes);
-  const objects = scanPdfObjects(text);
-  const trailer = text.slice(Math.max(0, text.lastIndexOf('trailer')));
+  const { header, objects, trailer } = scanPdf(bytes);
   const infoNumber = Number(/\/Info (\d+) 0 R/.exec(trailer)?.[1]);
   const dicts = objects.map(({ dict }) => dict).join('\n');
   const file: FileParts = {
     isX1a: standard === 'x1a',
-    version: /^%PDF-(\d\.\d)/.exec(text)?.[1] ?? '',
+    version: /^%PDF-(\d\.\d)/.exec(header)?.[1] ?? '',
     objects,
     trailer,
     info: objects.find(({ num }) => num === infoNumber)?.dict ?? '',
@@ -84,7 +82,7 @@ function metadataProblems({ objects, info }: FileParts): string[] {
   const metadata = objects.find(({ num }) => num === number);
   if (!metadata?.stream || metadata.dict.includes('/Filter'))
     return ['The document has no readable XMP metadata.'];
-  return checkXmpForPdfx4(metadata.stream, info);
+  return checkXmpForPdfx4(bytesAsText(metadata.stream), info);
 }
 
 function intentRules({ dicts, objects }: FileParts): Rule[] {

@@ -1,18 +1,26 @@
 import { decompress } from '../../../base/compression';
-import { latin1Bytes } from '../objects/pdf-file';
 
-/** An object as its text stands in a file. */
+/** An object as it stands in a file. */
 export interface ScannedObject {
   num: number;
-  /** The body, up to its stream if there is one. */
+  /** The text of its body, up to its stream if there is one. */
   dict: string;
-  /** The data as it is stored, a character for each byte. */
-  stream: string | null;
+  /** The data as it is stored. */
+  stream: Uint8Array | null;
+}
+
+export interface ScannedPdf {
+  /** The first line. */
+  header: string;
+  /** In the order of the file. */
+  objects: ScannedObject[];
+  /** What follows the last word "trailer". */
+  trailer: string;
 }
 
 const PIECE = 32_768;
 
-/** A file as text, a character for each byte. */
+/** Bytes as text, a character for each. */
 export function bytesAsText(bytes: Uint8Array): string {
   let text = '';
   for (let at = 0; at < bytes.length; at += PIECE)
@@ -20,35 +28,49 @@ export function bytesAsText(bytes: Uint8Array): string {
   return text;
 }
 
-/** The objects of a file as this program writes them, one after the other and none of them within another. */
-export function scanPdfObjects(text: string): ScannedObject[] {
+/**
+ * Takes a file apart that this program has written: one object after the other, none within another. Streams are passed
+ * over without a look, since pictures can make a file larger than any text may be.
+ */
+export function scanPdf(bytes: Uint8Array): ScannedPdf {
   const objects: ScannedObject[] = [];
-  const start = /\b(\d+) 0 obj\b/g;
-  const end = /\bstream\r?\n|endobj/g;
-  for (let head = start.exec(text); head; head = start.exec(text)) {
-    const from = start.lastIndex;
-    end.lastIndex = from;
-    const found = end.exec(text);
+  let at = 0;
+  for (;;) {
+    const found = find(bytes, at, /\b(\d+) 0 obj\b(.*?)(\bstream\r?\n|endobj)/s);
     if (!found) break;
-    const num = Number(head[1]);
-    const dict = text.slice(from, found.index);
-    if (found[0] === 'endobj') {
-      objects.push({ num, dict, stream: null });
-      start.lastIndex = end.lastIndex;
-      continue;
+    const [, num, dict, end] = found.match;
+    at = found.end;
+    let stream: Uint8Array | null = null;
+    if (end !== 'endobj') {
+      const [, length] = /\/Length (\d+)\b(?! \d+ R)/.exec(dict) ?? [];
+      const size = length ? Number(length) : (find(bytes, at, /\r?\nendstream/)?.start ?? bytes.length) - at;
+      stream = bytes.subarray(at, at + size);
+      at += size;
     }
-    const data = end.lastIndex;
-    const [, length] = /\/Length (\d+)\b(?! \d+ R)/.exec(dict) ?? [];
-    // Packed data may hold any letters: where its length is known, the end is looked for behind it.
-    const close = text.indexOf('endobj', data + Number(length ?? 0));
-    if (close < 0) break;
-    const stream = length
-      ? text.slice(data, data + Number(length))
-      : text.slice(data, text.lastIndexOf('endstream', close)).replace(/\r?\n$/, '');
-    objects.push({ num, dict, stream });
-    start.lastIndex = close;
+    objects.push({ num: Number(num), dict, stream });
   }
-  return objects;
+  const rest = bytesAsText(bytes.subarray(at));
+  return {
+    header: bytesAsText(bytes.subarray(0, 8)),
+    objects,
+    trailer: rest.slice(Math.max(0, rest.lastIndexOf('trailer'))),
+  };
+}
+
+/** The next place that fits a pattern, read in pieces as large as it takes. */
+function find(
+  bytes: Uint8Array,
+  from: number,
+  pattern: RegExp,
+): { match: RegExpExecArray; start: number; end: number } | null {
+  for (let size = 1024; ; size *= 8) {
+    const match = pattern.exec(bytesAsText(bytes.subarray(from, from + size)));
+    if (match) {
+      const start = from + match.index;
+      return { match, start, end: start + match[0].length };
+    }
+    if (from + size >= bytes.length) return null;
+  }
 }
 
 const NO_CONTENT = /\/Subtype \/(?:Image|XML)\b|\/Type \/Metadata\b|\/N \d|\/FontFile|\/Length1\b/;
@@ -57,12 +79,11 @@ const NO_CONTENT = /\/Subtype \/(?:Image|XML)\b|\/Type \/Metadata\b|\/N \d|\/Fon
 export async function contentStreamText(objects: readonly ScannedObject[]): Promise<string> {
   const texts: string[] = [];
   for (const { dict, stream } of objects) {
-    if (stream === null || NO_CONTENT.test(dict)) continue;
-    if (!dict.includes('/Filter')) texts.push(stream);
-    else if (dict.includes('/Filter /FlateDecode')) {
-      const bytes = await decompress(latin1Bytes(stream), 'deflate').catch(() => null);
-      if (bytes) texts.push(bytesAsText(bytes));
-    }
+    if (!stream || NO_CONTENT.test(dict)) continue;
+    const isPacked = dict.includes('/Filter /FlateDecode');
+    if (!isPacked && dict.includes('/Filter')) continue;
+    const bytes = isPacked ? await decompress(stream, 'deflate').catch(() => null) : stream;
+    if (bytes) texts.push(bytesAsText(bytes));
   }
   return texts.join('\n');
 }
