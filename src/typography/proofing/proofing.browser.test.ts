@@ -104,7 +104,7 @@ test('words are found, replaced one by one or all at once, and found again from 
   expect(selected()).toBe('a: A x—[dog], a dog');
 });
 
-test('missing fonts are named and replaced by one that the text is measured with', async () => {
+test('missing fonts are named and replaced, and the new one is remembered', async () => {
   const char = { ...CHAR_DEFAULTS, fontFamily: 'Lost Mono' };
   const frame = { kind: 'area', width: 120, height: 20, areaOptions: { autoSize: true } } as const;
   const words = 'Words that want several lines of their frame';
@@ -118,10 +118,7 @@ test('missing fonts are named and replaced by one that the text is measured with
   await pressInDialog('Replace Fonts');
   await expect.poll(() => at('a').char.fontFamily).toBe('Roboto Mono');
   expect(hand.steps()).toEqual(['Resolve Missing Fonts']);
-  const { height } = at('a');
-  // With the font there from the start the frame is as high.
-  hand.editor.doc.transact('Type', () => hand.editor.doc.update('a', { text: `${words} ` }));
-  expect([height > 40, at('a').height]).toEqual([true, height]);
+  await expect.poll(() => at('a').height > 40 && at('a').height === fitAreaHeight(at('a'))).toBe(true);
   expect(app.prefs.get('recentFonts')).toEqual(['Roboto Mono']);
 });
 

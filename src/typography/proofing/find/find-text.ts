@@ -130,7 +130,7 @@ export function replaceCurrent(app: App): boolean {
   if (!doc || !current || !stands) return false;
   const insert = replacement();
   const edit = { start: current.start, end: current.end, insert };
-  doc.transact('Replace', () => rewriteText(doc, current.id, node => replaceRanges(node, [edit])!));
+  doc.transact('Replace', () => rewriteText(doc, current.id, node => replaceRanges(node, [edit])));
   const end = backwards ? current.start : current.start + insert.length;
   lastFind.current = { ...current, end };
   const session = activeTypeSession(app);

@@ -7,6 +7,7 @@ import { endEditing } from '../../../type/editing/end-editing';
 import { faceStyleName, familyFaces, fontList } from '../../../type/fonts/catalog';
 import { loadFontFace } from '../../../type/fonts/load-fonts';
 import { ownFace } from '../../fonts/own-face';
+import { rewriteText } from '../texts/document-texts';
 import { canvasBesideDialog, showInText } from '../texts/show-text';
 import { WordList } from '../word-list';
 import { type FontMatch, nextFontMatch, selectableTexts } from './find-font';
@@ -19,7 +20,7 @@ import {
   fontUsage,
 } from './font-usage';
 import { recentFontList } from './recent-fonts';
-import { replaceFontInRange, replaceFontsEverywhere } from './replace-fonts';
+import { replaceFontInText, replaceFontsEverywhere } from './replace-fonts';
 import './font-dialogs.css';
 
 const SOURCES = [
@@ -175,13 +176,17 @@ class FindFontDialog {
     this.status.textContent = this.match ? '' : 'No text uses this font.';
   }
 
-  private async change(): Promise<void> {
+  private change(): void {
     const { key, wanted } = this;
     if (!wanted || !key) return;
     if (!this.match) this.find();
     const { match } = this;
     if (!match) return;
-    await replaceFontInRange(this.doc, match, { key, attrs: wanted });
+    const { id, start, end } = match;
+    const change = { key, attrs: wanted };
+    this.doc.transact('Change Font', () =>
+      rewriteText(this.doc, id, node => replaceFontInText(node, change, start, end)),
+    );
     activeTypeSession(this.app)?.changed();
     this.app.emit('font-applied', wanted.fontFamily);
     this.refresh();
@@ -190,11 +195,11 @@ class FindFontDialog {
     this.status.textContent = `Changed to ${wanted.fontFamily}.`;
   }
 
-  private async changeAll(): Promise<void> {
+  private changeAll(): void {
     const { key, wanted, chosen } = this;
     if (!wanted || !key) return;
     endEditing(this.app, { select: false });
-    const count = await replaceFontsEverywhere(this.doc, [{ key, attrs: wanted }]);
+    const count = replaceFontsEverywhere(this.doc, [{ key, attrs: wanted }]);
     this.app.emit('font-applied', wanted.fontFamily);
     this.status.textContent = `Changed ${chosen ? fontDisplayName(chosen) : 'the font'} in ${objects(count)}.`;
     this.match = null;
@@ -227,16 +232,12 @@ class FindFontDialog {
     if (await deliverFiles(app, [file])) this.status.textContent = 'Saved the font list.';
   }
 
-  /** While a font is on its way nothing else is begun. */
   private button(label: string, act: () => unknown): HTMLButtonElement {
-    let isBusy = false;
-    const press = async (): Promise<void> => {
-      if (isBusy) return;
-      isBusy = true;
-      await this.app.commands.attempt(act);
-      isBusy = false;
-    };
-    return buildElement('button.btn', { type: 'button', onclick: press }, label);
+    return buildElement(
+      'button.btn',
+      { type: 'button', onclick: () => this.app.commands.attempt(act) },
+      label,
+    );
   }
 }
 

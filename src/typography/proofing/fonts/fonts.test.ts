@@ -6,13 +6,9 @@ import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import type { CharAttrs } from '../../../core/document/text-types';
 import { putPattern } from '../../../symbols/patterns/pattern-definitions';
 import { styledRanges } from '../../../type/engine/styled-ranges';
-import { fontSource } from '../../../type/fonts/load-fonts';
 import { documentTexts } from '../texts/document-texts';
 import { closestFamily, fontAttrsFor, fontDisplayName, fontUsage, missingFonts } from './font-usage';
 import { replaceFontInText, replaceFontsEverywhere } from './replace-fonts';
-
-// What is measured here needs no letters.
-fontSource.read = async () => new ArrayBuffer(0);
 
 const text = (id: string, words: string, fontFamily: string, extra: Partial<TextNode> = {}) =>
   createText(words, 0, 0, { id, char: { ...CHAR_DEFAULTS, fontFamily } as CharAttrs, ...extra });
@@ -38,7 +34,7 @@ function everywhere() {
   return doc;
 }
 
-test('fonts are listed and replaced in every text, as one step', async () => {
+test('fonts are listed and replaced in every text, as one step', () => {
   const doc = everywhere();
   expect(documentTexts(doc).map(({ id, inside, isHidden }) => [id, inside, isHidden])).toEqual([
     ['hidden', null, true],
@@ -51,18 +47,18 @@ test('fonts are listed and replaced in every text, as one step', async () => {
   const [lost, ...others] = missingFonts(doc);
   expect([fontDisplayName(lost), lost.chars, lost.objects.size, others]).toEqual(['Lost Regular', 15, 4, []]);
   const attrs = fontAttrsFor('Lato', lost.weight, lost.style);
-  expect(await replaceFontsEverywhere(doc, [{ key: lost.key, attrs }])).toBe(4);
+  expect(replaceFontsEverywhere(doc, [{ key: lost.key, attrs }])).toBe(4);
   expect(missingFonts(doc)).toEqual([]);
   expect(doc.undoStack.at(-1)?.label).toBe('Change Font');
   doc.undo();
   expect(missingFonts(doc)).toEqual([lost]);
 });
 
-test('text that follows its style does so with the new font', async () => {
+test('text that follows its style does so with the new font', () => {
   const doc = drawing(text('a', 'abc', 'Lost'));
   const style = { id: 'head', name: 'Head', basedOn: null, attrs: { fontFamily: 'Lost', fontSize: 20 } };
   doc.transact('Style', () => doc.updateRoot({ paraStyles: [...doc.root.paraStyles, style] }));
-  await replaceFontsEverywhere(doc, [{ key: 'Lost|400|normal', attrs: fontAttrsFor('Lato') }]);
+  replaceFontsEverywhere(doc, [{ key: 'Lost|400|normal', attrs: fontAttrsFor('Lato') }]);
   expect(doc.root.paraStyles.at(-1)?.attrs).toEqual({ fontFamily: 'Lato', fontSize: 20 });
 });
 

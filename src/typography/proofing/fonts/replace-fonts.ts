@@ -1,12 +1,10 @@
 import type { Document } from '../../../core/document/document';
 import type { TextNode } from '../../../core/document/node';
 import type { TextStyle } from '../../../core/document/text-types';
-import { transactionsEnded } from '../../../geometry/engine/results';
 import { normalizeRuns, type TextPatch } from '../../../type/engine/restyle-text';
 import { baseStyle, styledRanges } from '../../../type/engine/styled-ranges';
-import { loadTextFonts } from '../../../type/fonts/load-text-fonts';
 import { documentStyles, resolveCharStyle, resolveParaStyle, storeStyles } from '../../styles/text-styles';
-import { documentTexts, rewriteText, rewriteTexts } from '../texts/document-texts';
+import { rewriteTexts } from '../texts/document-texts';
 import { type FontAttrs, fontKey } from './font-usage';
 
 /** Another face for the one with a key of `fontKey`. */
@@ -43,39 +41,22 @@ export function replaceFontInText(
 
 /**
  * Replaces fonts in all texts, and in the text styles that say them, so that text which follows its style still does.
- * One step; answers how many texts have changed. The new fonts are there before, since frames that grow with their text
- * keep the height that it has by then.
+ * One step; answers how many texts have changed.
  */
-export async function replaceFontsEverywhere(
+export function replaceFontsEverywhere(
   doc: Document,
   changes: readonly FontChange[],
   label = 'Change Font',
-): Promise<number> {
-  const changed = (node: TextNode): TextPatch | null => {
-    let text = node;
-    for (const change of changes) text = { ...text, ...replaceFontInText(text, change) };
-    const { char, runs } = text;
-    return char === node.char && runs === node.runs ? null : { char, runs };
-  };
-  await loadTextFonts(documentTexts(doc).map(({ node }) => ({ ...node, ...changed(node) })));
-  await transactionsEnded(doc);
+): number {
   return doc.transact(label, () => {
     for (const change of changes) replaceFontInStyles(doc, change);
-    return rewriteTexts(doc, ({ node }) => changed(node));
+    return rewriteTexts(doc, ({ node }) => {
+      let text = node;
+      for (const change of changes) text = { ...text, ...replaceFontInText(text, change) };
+      const { char, runs } = text;
+      return char === node.char && runs === node.runs ? null : { char, runs };
+    });
   });
-}
-
-/** Replaces a font in a part of one text, as one step, once the new one is there. */
-export async function replaceFontInRange(
-  doc: Document,
-  { id, start, end }: { id: string; start: number; end: number },
-  change: FontChange,
-): Promise<void> {
-  const patched = (node: TextNode) => replaceFontInText(node, change, start, end) ?? {};
-  const text = documentTexts(doc).find(each => each.id === id);
-  if (text) await loadTextFonts([{ ...text.node, ...patched(text.node) }]);
-  await transactionsEnded(doc);
-  doc.transact('Change Font', () => rewriteText(doc, id, patched));
 }
 
 function replaceFontInStyles(doc: Document, { key, attrs }: FontChange): void {

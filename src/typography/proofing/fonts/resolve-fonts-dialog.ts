@@ -62,6 +62,6 @@ export async function resolveMissingFontsDialog(app: App): Promise<void> {
     key,
     attrs: fontAttrsFor(choice.value, weight, style),
   }));
-  await replaceFontsEverywhere(editor.doc, changes, title);
+  replaceFontsEverywhere(editor.doc, changes, title);
   for (const family of new Set(chosen.map(({ choice }) => choice.value))) app.emit('font-applied', family);
 }

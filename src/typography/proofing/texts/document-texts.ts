@@ -61,7 +61,7 @@ export function rewriteTexts(doc: Document, rewrite: RewriteText): number {
 }
 
 /** Changes one text, inside a transaction of the caller. */
-export function rewriteText(doc: Document, id: string, rewrite: (node: TextNode) => TextPatch): void {
+export function rewriteText(doc: Document, id: string, rewrite: (node: TextNode) => TextPatch | null): void {
   rewriteTexts(doc, text => (text.id === id ? rewrite(text.node) : null));
 }
 
