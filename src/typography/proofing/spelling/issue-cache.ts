@@ -8,9 +8,9 @@ import { type CheckedParagraphs, collectInSteps, type SpellingRules } from './te
 
 /** So long a repaint may check for itself; what takes longer is done while the page idles. */
 const TIME_OF_REPAINT = 4;
-const TIME_OF_SLICE = 8;
+const TIME_OF_SLICE = 5;
 /** The longest that a busy page keeps a slice waiting. */
-const PATIENCE = 50;
+const PATIENCE = 25;
 
 interface Check {
   node: TextNode;

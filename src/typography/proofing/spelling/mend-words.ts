@@ -1,7 +1,10 @@
 import type { Document } from '../../../core/document/document';
 import type { TextNode } from '../../../core/document/node';
 import type { App } from '../../../shell/app/app';
-import { replaceText, type TextPatch } from '../../../type/engine/restyle-text';
+import type { TextRange } from '../../../type/editing/type-session';
+import { runOverridesAt } from '../../../type/engine/styled-ranges';
+import { rewriteText, rewriteTexts } from '../texts/document-texts';
+import { type RangeReplacement, replaceRanges } from '../texts/replace-ranges';
 import { type SpellingIssue, wordsOf } from './check-text';
 
 /** Puts a text in the place of an unknown word, or takes a repeated one out. Answers where the text goes on. */
@@ -13,46 +16,43 @@ export function mendWord(
   text: string,
 ): number {
   const repeated = kind === 'repeated';
-  const [first, insert] = repeated ? [from, ''] : [start, text];
-  const node = doc.get(id);
-  if (node?.type !== 'text') return first;
   doc.transact(repeated ? 'Delete Repeated Word' : 'Change Spelling', () =>
-    doc.update(id, replaceText(node, first, end, insert)),
+    rewriteText(doc, id, node => {
+      const edit = repeated ? { start: from, end, insert: '' } : wordEdit(node, { start, end }, text);
+      return replaceRanges(node, [edit])!;
+    }),
   );
-  placeCaret(app, id, first + insert.length);
-  return first + insert.length;
+  const next = repeated ? from : start + text.length;
+  // Whoever edits the text goes on behind the word.
+  if (app.typeSession?.id === id) app.typeSession.setSelection(next, next);
+  return next;
 }
 
 /** Puts a text in the place of a word wherever it is written like that, as one step. Answers how often it was. */
 export function mendEverywhere(
   app: App,
   doc: Document,
-  ids: readonly string[],
+  ids: ReadonlySet<string>,
   word: string,
-  text: string,
+  insert: string,
 ): number {
   let count = 0;
-  doc.transact('Change All Spelling', () => {
-    for (const id of ids) {
-      const node = doc.get(id);
-      if (node?.type !== 'text') continue;
-      const places = [...wordsOf(node.text)].filter(found => found.word === word);
-      if (!places.length) continue;
+  doc.transact('Change All Spelling', () =>
+    rewriteTexts(doc, ({ id, node }) => {
+      const places = ids.has(id) ? [...wordsOf(node.text)].filter(found => found.word === word) : [];
       count += places.length;
-      let changed = node;
-      // From the last one on, so that the places of those before it hold.
-      for (const { start, end } of places.reverse())
-        changed = { ...changed, ...replaceText(changed, start, end, text) } as TextNode;
-      const { runs, paras, char, fill, stroke, strokeWidth } = changed;
-      const patch: TextPatch = { text: changed.text, runs, paras, char, fill, stroke, strokeWidth };
-      doc.update(id, patch);
-    }
-  });
+      return replaceRanges(
+        node,
+        places.map(place => wordEdit(node, place, insert)),
+      );
+    }),
+  );
   app.typeSession?.changed();
   return count;
 }
 
-/** Whoever edits the text goes on behind the mended word. */
-function placeCaret({ typeSession }: App, id: string, offset: number): void {
-  if (typeSession?.id === id) typeSession.setSelection(offset, offset);
+/** The mended word looks like the wrong one, and not like what stands before it. */
+function wordEdit(node: TextNode, { start, end }: TextRange, insert: string): RangeReplacement {
+  const { altGlyph: _, ...overrides } = runOverridesAt(node, start);
+  return { start, end, insert, overrides };
 }

@@ -1,15 +1,15 @@
-import type { TextNode } from '../../../core/document/node';
 import type { Editor } from '../../../core/editor/editor';
 import type { App } from '../../../shell/app/app';
-import { selectionOnScreen } from '../../../shell/app/selection-on-screen';
 import { buildElement } from '../../../shell/ui/build-element';
 import { selectField } from '../../../shell/ui/small-controls';
 import { activeTypeSession, hasTypeTarget, selectedStoryHeads } from '../../../type/attributes/type-targets';
+import { endEditing } from '../../../type/editing/end-editing';
 import { loadSpellDictionary, type SpellKey } from '../dictionary/dictionaries';
 import type { SpellDictionary } from '../dictionary/spell-dictionary';
+import { type DocumentText, documentTexts } from '../texts/document-texts';
+import { canvasBesideDialog, showInText } from '../texts/show-text';
 import { WordList } from '../word-list';
 import type { SpellingIssue, SpellingOptions } from './check-text';
-import { showWord } from './show-word';
 import { getSpellingOptions } from './spelling-preferences';
 import { type FoundIssue, SpellingWalk } from './spelling-walk';
 import { languageSegments } from './text-issues';
@@ -35,7 +35,7 @@ export async function checkSpellingDialog(app: App): Promise<void> {
     body: dialog.el,
     buttons: [{ label: 'Done' }],
     initialFocus: () => dialog.field,
-    beside: () => selectionOnScreen(app),
+    beside: () => canvasBesideDialog(app),
     onOpen: () => void dialog.begin(),
   });
   // What is typed next goes into the text that the dialog has opened.
@@ -49,7 +49,7 @@ class SpellingDialog {
   private readonly editor: Editor;
   private readonly walk: SpellingWalk;
   /** What was selected when the dialog opened: it opens one text after the other itself. */
-  private readonly selected: readonly TextNode[];
+  private readonly selected: ReadonlySet<string>;
   private scope: 'doc' | 'sel';
   private dictionaries = new Map<SpellKey, SpellDictionary>();
   private found: FoundIssue | null = null;
@@ -71,7 +71,7 @@ class SpellingDialog {
     this.editor = editor;
     this.walk = new SpellingWalk(app, editor);
     const session = activeTypeSession(app);
-    this.selected = session?.node ? [session.node] : selectedStoryHeads(editor);
+    this.selected = new Set(session ? [session.id] : selectedStoryHeads(editor).map(({ id }) => id));
     this.scope = session && hasTypeTarget(app) ? 'sel' : 'doc';
     this.field = buildElement('input', {
       type: 'text',
@@ -106,7 +106,8 @@ class SpellingDialog {
   /** Loads what the document's languages need, and goes to the first issue. */
   async begin(): Promise<void> {
     const keys = new Set<SpellKey>(['en-US']);
-    for (const node of this.texts()) for (const { key } of languageSegments(node)) if (key) keys.add(key);
+    for (const { node } of documentTexts(this.editor.doc))
+      for (const { key } of languageSegments(node)) if (key) keys.add(key);
     try {
       const load = async (key: SpellKey) => [key, await loadSpellDictionary(key)] as const;
       this.dictionaries = new Map(await Promise.all([...keys].map(load)));
@@ -117,13 +118,11 @@ class SpellingDialog {
     if (this.el.isConnected) this.restart();
   }
 
-  private texts(): TextNode[] {
-    return this.editor.doc.leaves().filter(node => node.type === 'text');
-  }
-
   private restart(): void {
     if (!this.dictionaries.size) return;
-    if (this.walk.start(this.scope === 'sel' ? this.selected : this.texts())) this.advance();
+    const all = documentTexts(this.editor.doc);
+    const texts = this.scope === 'sel' ? all.filter(({ id }) => this.selected.has(id)) : all;
+    if (this.walk.start(texts)) this.advance();
     else this.showNothing('There is no text to check.');
   }
 
@@ -137,12 +136,12 @@ class SpellingDialog {
   }
 
   private showIssue(found: FoundIssue): void {
-    const { issue, node } = found;
+    const { issue, text } = found;
     const { word, start, end } = issue;
     const repeated = issue.kind === 'repeated';
     this.status.textContent = repeated ? `Repeated word: “${word}”` : `Not in the dictionary: “${word}”`;
-    const { before, after } = wordContext(node.text, start, end);
-    this.context.replaceChildren(before, buildElement('mark', node.text.slice(start, end)), after);
+    const { before, after } = wordContext(text.node.text, start, end);
+    this.context.replaceChildren(before, buildElement('mark', text.node.text.slice(start, end)), after);
     this.entries = repeated
       ? [{ label: 'Delete the repeated word', value: '' }]
       : this.suggestions(issue).map(value => ({ label: value, value }));
@@ -152,11 +151,20 @@ class SpellingDialog {
       'No suggestions',
     );
     this.field.value = this.entries[0]?.value ?? word;
+    this.field.disabled = false;
     for (const button of Object.values(this.buttons)) button.disabled = false;
     const { ignoreAll, changeAll, add } = this.buttons;
     for (const button of [ignoreAll, changeAll, add]) button.disabled = repeated;
-    showWord(this.app, found, this.el.closest('dialog'));
+    this.showOnCanvas(text, issue);
     this.keepFocus();
+    // Another word than the suggested one can be typed at once.
+    if (document.activeElement === this.field) this.field.select();
+  }
+
+  private showOnCanvas({ id, inside }: DocumentText, issue: SpellingIssue): void {
+    if (!inside && showInText(this.app, id, issue)) return;
+    endEditing(this.app, { select: false });
+    if (inside) this.status.append(` in ${inside}`);
   }
 
   private suggestions({ word, dict }: SpellingIssue): string[] {
@@ -170,6 +178,8 @@ class SpellingDialog {
     this.entries = [];
     this.list.show([], -1, '');
     this.field.value = '';
+    // While the dictionaries are on their way, the focus waits here for the first word.
+    this.field.disabled = this.dictionaries.size > 0;
     for (const button of Object.values(this.buttons)) button.disabled = true;
     this.keepFocus();
   }
@@ -211,7 +221,7 @@ class SpellingDialog {
         this.restart();
       },
     );
-    scope.el.options[1].disabled = !this.selected.length;
+    scope.el.options[1].disabled = !this.selected.size;
     const checks = Object.entries(OPTION_LABELS).map(([key, label]) => {
       const input: HTMLInputElement = buildElement('input', {
         type: 'checkbox',

@@ -1,6 +1,6 @@
-import type { TextNode } from '../../../core/document/node';
 import type { Editor } from '../../../core/editor/editor';
 import type { App } from '../../../shell/app/app';
+import { type DocumentText, documentTexts, findText } from '../texts/document-texts';
 import type { SpellingIssue } from './check-text';
 import { mendEverywhere, mendWord } from './mend-words';
 import { getUserWords, ignoredWords, setUserWords, spellingRules } from './spelling-preferences';
@@ -8,7 +8,7 @@ import { collectSpellingIssues } from './text-issues';
 
 /** What the walk has stopped at. */
 export interface FoundIssue {
-  node: TextNode;
+  text: DocumentText;
   issue: SpellingIssue;
 }
 
@@ -29,11 +29,9 @@ export class SpellingWalk {
   }
 
   /** Begins anew; answers whether there is any text to check. */
-  start(texts: readonly TextNode[]): boolean {
-    const { doc } = this.editor;
-    this.targets = texts
-      .filter(({ id, text }) => text && !doc.isLocked(id) && !doc.isHidden(id))
-      .map(({ id }) => id);
+  start(texts: readonly DocumentText[]): boolean {
+    const targets = texts.filter(({ node, isLocked, isHidden }) => node.text && !isLocked && !isHidden);
+    this.targets = targets.map(({ id }) => id);
     this.target = 0;
     this.offset = 0;
     return this.targets.length > 0;
@@ -42,12 +40,13 @@ export class SpellingWalk {
   /** Finds the next issue; null when there is none left. */
   next(): FoundIssue | null {
     const rules = spellingRules(this.app.prefs);
+    const texts = new Map(documentTexts(this.editor.doc).map(text => [text.id, text]));
     this.current = null;
-    for (; this.target < this.targets.length && !this.current; ) {
-      const node = this.editor.doc.get(this.targets[this.target]);
-      const issue =
-        node?.type === 'text' && collectSpellingIssues(node, rules).find(({ start }) => start >= this.offset);
-      if (issue) this.current = { node, issue };
+    while (this.target < this.targets.length && !this.current) {
+      const text = texts.get(this.targets[this.target]);
+      const issues = text ? collectSpellingIssues(text.node, rules) : [];
+      const issue = issues.find(({ start }) => start >= this.offset);
+      if (text && issue) this.current = { text, issue };
       else {
         this.target++;
         this.offset = 0;
@@ -76,8 +75,8 @@ export class SpellingWalk {
   change(text: string): void {
     const { current, editor, app } = this;
     // Somebody else may have changed the text meanwhile; then the word is looked for again.
-    if (!current || editor.doc.get(current.node.id) !== current.node) return;
-    this.offset = mendWord(app, editor.doc, current.node.id, current.issue, text);
+    if (!current || findText(editor.doc, current.text.id)?.node !== current.text.node) return;
+    this.offset = mendWord(app, editor.doc, current.text.id, current.issue, text);
     this.changes++;
   }
 
@@ -85,7 +84,7 @@ export class SpellingWalk {
     const { current, editor, app } = this;
     if (!current) return;
     const { word, start } = current.issue;
-    this.changes += mendEverywhere(app, editor.doc, this.targets, word, text);
+    this.changes += mendEverywhere(app, editor.doc, new Set(this.targets), word, text);
     this.offset = start + text.length;
   }
 }
