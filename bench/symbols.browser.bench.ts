@@ -7,6 +7,7 @@ import { polygonAnchors } from '../src/core/geometry/shapes';
 import { installSymbols } from '../src/symbols/install';
 import { makeInstance } from '../src/symbols/model/symbol-records';
 import { createSymbol } from '../src/symbols/model/symbol-store';
+import { setPanelSymbols } from '../src/symbols/symbol-selection';
 import { startHand } from '../test/fixtures/hand';
 import { bestTime, type Ratio, report } from './measure';
 
@@ -82,27 +83,33 @@ it('symbols', async () => {
     });
     hand.close();
   }
-  const doc = map(2000, 20, true, 0.7);
-  const hand = await startHand(doc, installSymbols);
-  const renderer = hand.app.views.get(hand.editor)!;
-  const ids = doc.layers[0]!.children!;
-  const step = doc.begin('Shift');
-  let at = 0;
-  rows.push({
-    name: 'A step of a stroke that moves 100 of 2,000 translucent instances of 20 paths, against 40 ms',
-    ms: await bestTime(() => {
-      for (const id of ids.slice((at += 100) % 1900).slice(0, 100)) {
-        const instance = doc.get(id) as ReturnType<typeof makeInstance>;
-        const [a, b, c, d, e, f] = instance.transform;
-        doc.update(id, { transform: [a, b, c, d, e + 1, f] });
-      }
-      renderer.renderNow();
-      renderer.actx.getImageData(0, 0, 1, 1);
-    }, 25),
-    baseline: 40,
-    bound: 1,
-  });
-  step.commit();
-  hand.close();
+  for (const tool of ['shifter', 'scruncher', 'sizer', 'spinner', 'stainer', 'screener', 'styler', 'sprayer'])
+    rows.push(await strokeOver(tool));
   report('Symbols', rows);
 });
+
+/** How long a pressed brush takes from one movement to the next, with the frame that shows it. */
+async function strokeOver(tool: string): Promise<Ratio> {
+  const doc = map(2000, 20, true, 0.7);
+  const { app, editor, press, move, release, close } = await startHand(doc, installSymbols);
+  const renderer = app.views.get(editor)!;
+  app.prefs.set('symbolismOptions', { diameter: 150 });
+  app.setTool(`symbol-${tool}`);
+  editor.select(doc.layers[0]!.children!);
+  setPanelSymbols(editor, [doc.get('symbols')!.children![0]!]);
+  let x = 100;
+  press([x, 300]);
+  const ms = await bestTime(() => {
+    move([(x += 4), 300]);
+    renderer.renderNow();
+    renderer.actx.getImageData(0, 0, 1, 1);
+  }, 25);
+  release([x, 300]);
+  close();
+  return {
+    name: `A step of the ${tool} among 2,000 instances of 20 paths, against 40 ms`,
+    ms,
+    baseline: 40,
+    bound: 1,
+  };
+}

@@ -27,6 +27,7 @@ import {
 import { registerSymbolIcons } from './symbol-icons';
 import { registerSymbolKinds, symbolArtwork } from './symbol-kinds';
 import type { SavedSymbol } from './symbol-libraries';
+import { installSymbolism } from './symbolism/install-symbolism';
 
 /** Installs symbols: what draws their instances, their commands, panel and libraries, and editing them in the drawing. */
 export function installSymbols(app: App): void {
@@ -55,6 +56,7 @@ export function installSymbols(app: App): void {
       build: lateSection(async () => (await import('./symbol-section')).symbolSection),
     }),
   );
+  installSymbolism(app);
   takeSymbolsAlong(app);
   recolorPickedParts(app);
   followEditors(app);

@@ -1,0 +1,167 @@
+import { clamp } from '../../base/numbers';
+import { type Patches, transformNode } from '../../core/bounds/transform-nodes';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Effect, StyleFields } from '../../core/document/node';
+import {
+  IDENTITY_MATRIX,
+  matrixScaleFactor,
+  rotateMatrix,
+  scaleMatrix,
+  translateMatrix,
+} from '../../core/geometry/matrix';
+import type { Matrix, Point } from '../../core/geometry/types';
+import { mixColors } from '../../paint/model/color';
+import type { SymbolInstance } from '../model/symbol-records';
+import type { BrushedInstance } from './instance-field';
+import type { SymbolismMethod } from './symbolism-options';
+
+/** One step of a stroke: what the brush covers, and how strongly it works there. */
+export interface BrushStep {
+  doc: DocumentView;
+  items: readonly BrushedInstance[];
+  /** The middle of the brush. */
+  at: Point;
+  amount: number;
+  /** Does the opposite. */
+  alt: boolean;
+  /** Where the pointer was last moving to. */
+  dir: Point | null;
+  method: SymbolismMethod;
+  /** Answers numbers from 0 up to 1. */
+  random(): number;
+}
+
+/** The smallest that the sizer makes an instance. */
+const LEAST_SCALE = 0.02;
+const LEAST_OPACITY = 0.05;
+const NEGLIGIBLE = 1e-6;
+
+export function instanceScale({ transform = IDENTITY_MATRIX as Matrix }: SymbolInstance): number {
+  return matrixScaleFactor(transform) || 1;
+}
+
+/** In degrees, as is `normalizeAngle`. */
+export function instanceAngle({ transform = IDENTITY_MATRIX as Matrix }: SymbolInstance): number {
+  return degreesOf({ x: transform[0], y: transform[1] });
+}
+
+/** The same angle from −180 up to 180. */
+export function normalizeAngle(degrees: number): number {
+  return ((((degrees + 180) % 360) + 360) % 360) - 180;
+}
+
+/** The mean of a value under the brush, in which what is nearer to the middle counts for more. */
+export function average(
+  items: readonly BrushedInstance[],
+  measure: (node: SymbolInstance) => number,
+): number | null {
+  const weight = items.reduce((sum, { w }) => sum + w, 0);
+  return weight ? items.reduce((sum, { node, w }) => sum + measure(node) * w, 0) / weight : null;
+}
+
+export const opacityOf = ({ opacity = 1 }: SymbolInstance): number => opacity;
+
+/** Pulls instances together, or pushes them apart. */
+export function scrunch({ doc, items, at, amount, alt, method, random }: BrushStep): Patches {
+  const patches: Patches = new Map();
+  for (const { node, c, w } of items) {
+    const share = Math.min(0.5, amount * w) * (alt ? -1 : 1) * (method === 'random' ? 0.5 + random() : 1);
+    transformNode(doc, node, translateMatrix((at.x - c.x) * share, (at.y - c.y) * share), {}, patches);
+  }
+  return patches;
+}
+
+/** Makes instances larger or smaller, or all of one size. */
+export function resize({ doc, items, amount, alt, method, random }: BrushStep): Patches {
+  const patches: Patches = new Map();
+  const common = method === 'average' ? average(items, instanceScale) : null;
+  for (const { node, c, w } of items) {
+    const scale = instanceScale(node);
+    const growth = 1 + amount * w * (method === 'random' ? 2 * random() : 1);
+    const factor =
+      common === null
+        ? alt
+          ? 1 / growth
+          : growth
+        : 1 + ((common - scale) / scale) * Math.min(1, amount * w * 2);
+    if (!(factor > 0) || Math.abs(factor - 1) < NEGLIGIBLE || scale * factor < LEAST_SCALE) continue;
+    transformNode(doc, node, scaleMatrix(factor, factor, c.x, c.y), {}, patches);
+  }
+  return patches;
+}
+
+/** Turns instances to where the pointer goes, or all the same way. */
+export function spin({ doc, items, amount, dir, method, random }: BrushStep): Patches {
+  const patches: Patches = new Map();
+  const target = method === 'average' ? average(items, instanceAngle) : dir && degreesOf(dir);
+  for (const { node, c, w } of items) {
+    let turn = 0;
+    if (method === 'random') turn = (random() - 0.5) * 60 * amount * w;
+    else if (target !== null)
+      turn = normalizeAngle(target - instanceAngle(node)) * Math.min(1, amount * w * 2);
+    if (Math.abs(turn) >= NEGLIGIBLE) transformNode(doc, node, rotateMatrix(turn, c.x, c.y), {}, patches);
+  }
+  return patches;
+}
+
+/** Tints instances more and more with a colour, or takes their tint away. */
+export function stain({ items, amount, alt, method, random }: BrushStep, color: string): Patches {
+  const patches: Patches = new Map();
+  for (const { node, w } of items) {
+    const old = node.tint ?? { color, amount: 0 };
+    const share = Math.min(1, amount * w) * (method === 'random' ? 2 * random() : 1);
+    if (alt) {
+      if (!node.tint) continue;
+      const rest = Math.max(0, old.amount - share);
+      patches.set(node.id, { tint: rest > 0.001 ? { ...old, amount: rest } : undefined });
+      continue;
+    }
+    const sum = Math.min(1, old.amount + share);
+    const isSame = !old.amount || old.color.toLowerCase() === color.toLowerCase();
+    if (!sum || (isSame && sum === old.amount)) continue;
+    const mixed = isSame ? color : mixColors(old.color, color, Math.min(1, share / sum));
+    patches.set(node.id, { tint: { color: mixed, amount: sum } });
+  }
+  return patches;
+}
+
+/** Makes instances more and more transparent, or opaque again, or all alike. */
+export function screen({ items, amount, alt, method, random }: BrushStep): Patches {
+  const patches: Patches = new Map();
+  const common = method === 'average' ? average(items, opacityOf) : null;
+  for (const { node, w } of items) {
+    const old = opacityOf(node);
+    const share = Math.min(1, amount * w) * 0.6 * (method === 'random' ? 2 * random() : 1);
+    const changed = alt
+      ? old + share
+      : common === null
+        ? old - share
+        : old + (common - old) * Math.min(1, 3 * share) - 0.25 * share;
+    const opacity = clamp(changed, LEAST_OPACITY, 1);
+    if (Math.abs(opacity - old) > NEGLIGIBLE) patches.set(node.id, { opacity });
+  }
+  return patches;
+}
+
+export interface InstanceStyle {
+  style: Partial<StyleFields>;
+  effects: readonly Effect[];
+}
+
+/** Gives a style to one instance after the other, those in the middle first, or takes it from them. */
+export function restyle(
+  { items, amount, alt, random }: BrushStep,
+  { style, effects }: InstanceStyle,
+): Patches {
+  const patches: Patches = new Map();
+  for (const { node, w } of items) {
+    if (random() >= Math.min(1, amount * w * 3) && w < 0.95) continue;
+    if (!alt && node.style !== style) patches.set(node.id, { style, effects: [...effects] });
+    else if (alt && node.style) patches.set(node.id, { style: undefined, effects: [] });
+  }
+  return patches;
+}
+
+function degreesOf({ x, y }: Point): number {
+  return (Math.atan2(y, x) * 180) / Math.PI;
+}
