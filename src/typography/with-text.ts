@@ -1,10 +1,13 @@
 import { plug } from '../base/plug';
 import { keptPaints } from '../paint/recolor/node-paints';
+import { preferenceSectionProviders } from '../preferences/section-providers';
 import type { App } from '../shell/app/app';
 import { snapPointProviders } from '../tools/base/snap-points';
 import { clipboardHooks } from '../tools/operations/clipboard-hooks';
 import { installAreaAutoSize } from './commands/area-height';
 import { snapToGlyphs } from './layout/glyph-snapping';
+import { followLanguagePreferences } from './proofing/hyphenation/language-preferences';
+import { hyphenationPrefsSection } from './proofing/hyphenation/preference-section';
 import { installSpecialCharacters } from './proofing/punctuation/special-characters';
 import { underlineSpelling } from './proofing/spelling/underline-spelling';
 import { textStyleClipboardHook } from './styles/style-clipboard';
@@ -15,7 +18,9 @@ export function installTypographyOfTexts(app: App): void {
   installAreaAutoSize(app);
   installSpecialCharacters(app);
   underlineSpelling(app);
+  followLanguagePreferences(app);
   app.own(
+    plug(preferenceSectionProviders, hyphenationPrefsSection),
     plug(snapPointProviders, snapToGlyphs),
     plug(clipboardHooks, textStyleClipboardHook),
     plug(keptPaints, TEXT_STYLE_PAINTS),

@@ -2,8 +2,6 @@ import type { App } from '../../../shell/app/app';
 import { ensureTypeDefaults } from '../../../type/attributes/type-targets';
 import { hyphenationExceptionsEditor } from './exceptions-editor';
 
-export { hyphenationExceptionsEditor };
-
 /** Edits the words that break otherwise than by the rules; answers whether the user kept them. */
 export async function hyphenationExceptionsDialog(app: App): Promise<boolean> {
   const { language } = ensureTypeDefaults(app).char;

@@ -64,7 +64,8 @@ export function hyphenationExceptionsEditor(
     autocomplete: 'off',
     oninput: () => renderHelp(),
     onkeydown: event => {
-      if (event.key !== 'Enter' || event.isComposing || add.disabled) return;
+      // A word that can't be added yet would be lost if the dialog closed.
+      if (event.key !== 'Enter' || event.isComposing || !field.value.trim()) return;
       event.preventDefault();
       event.stopPropagation();
       add.click();

@@ -19,7 +19,8 @@ const RETRY_MS = 5000;
 
 /** Underlines unknown and repeated words, except the one that is being typed. */
 export const paintSpelling: OverlayPainter = (context, editor) => {
-  if (!editor.prefs.get('autoSpellCheck')) return;
+  // While a drag moves only a picture, the texts themselves still stand where they were.
+  if (!editor.prefs.get('autoSpellCheck') || editor.dragPreview) return;
   context.beginPath();
   let pieces = 0;
   for (const { node, underlines } of underlinedTexts(editor)) {
