@@ -10,47 +10,47 @@ export interface AffixRule {
   strip: string;
   add: string;
   /** What the stem has to look like; null where any will do. */
-  condition: RegExp | null;
+  cond: RegExp | null;
   /** Whether it goes together with an affix at the other end. */
   cross: boolean;
   /** Flags of the word that it makes. */
-  continuation: Flags | null;
+  cont: Flags | null;
 }
 
 /** What the affix file of a dictionary says, as far as it is used here. */
 export interface AffixRules {
-  prefixes: AffixRule[];
-  suffixes: AffixRule[];
+  pfx: AffixRule[];
+  sfx: AffixRule[];
   /** Frequent mistakes and what was meant. */
-  replacements: [from: string, to: string][];
+  rep: [from: string, to: string][];
   /** Marks words that are right and never suggested. */
-  noSuggest: string;
+  nosuggest: string;
   /** Marks stems that are no words by themselves. */
-  needAffix: string | null;
+  needaffix: string | null;
   /** Whether a suffix may take the place of the whole stem. */
-  fullStrip: boolean;
+  fullstrip: boolean;
   flagMode: FlagMode;
   /** What is replaced in a word before it is looked up. */
-  inputConversions: [from: string, to: string][];
+  iconv: [from: string, to: string][];
   /** The letters that corrections are tried with. */
-  tryCharacters: string;
+  tryChars: string;
   /** Letters that are taken for each other. */
-  related: Flags[];
+  map: Flags[];
 }
 
 /** Reads an affix file in the Hunspell format; what isn't known here is left out. */
 export function parseAff(text: string): AffixRules {
   const rules: AffixRules = {
-    prefixes: [],
-    suffixes: [],
-    replacements: [],
-    noSuggest: '!',
-    needAffix: null,
-    fullStrip: false,
+    pfx: [],
+    sfx: [],
+    rep: [],
+    nosuggest: '!',
+    needaffix: null,
+    fullstrip: false,
     flagMode: 'char',
-    inputConversions: [],
-    tryCharacters: '',
-    related: [],
+    iconv: [],
+    tryChars: '',
+    map: [],
   };
   const crossing = new Map<string, boolean>();
   const conditionOf = conditionReader();
@@ -64,27 +64,27 @@ export function parseAff(text: string): AffixRules {
     if (kind === 'PFX' || kind === 'SFX') {
       if (count === 4 && /^[YN]$/.test(fields[2])) crossing.set(`${kind} ${value}`, fields[2] === 'Y');
       if (count < 5) continue;
-      const condition = conditionOf(fields[4], kind);
-      if (condition === undefined) continue;
-      const [add, continuation] = splitFlags(fields[3]);
-      (kind === 'PFX' ? rules.prefixes : rules.suffixes).push({
+      const cond = conditionOf(fields[4], kind);
+      if (cond === undefined) continue;
+      const [add, cont] = splitFlags(fields[3], 0);
+      (kind === 'PFX' ? rules.pfx : rules.sfx).push({
         flag: value,
         strip: orEmpty(fields[2]),
         add: orEmpty(add),
-        condition,
+        cond,
         cross: crossing.get(`${kind} ${value}`) ?? true,
-        continuation: continuation ? parseFlags(continuation, rules.flagMode) : null,
+        cont: cont ? parseFlags(cont, rules.flagMode) : null,
       });
-    } else if (kind === 'FULLSTRIP') rules.fullStrip = true;
+    } else if (kind === 'FULLSTRIP') rules.fullstrip = true;
     else if (kind === 'MAP' && count === 2 && !/^\d+$/.test(value))
-      rules.related.push(new Set(value.toLowerCase()));
-    else if (kind === 'REP' && count === 3) rules.replacements.push([value, fields[2].replaceAll('_', ' ')]);
-    else if (kind === 'ICONV' && count === 3) rules.inputConversions.push([value, fields[2]]);
+      rules.map.push(new Set(value.toLowerCase()));
+    else if (kind === 'REP' && count === 3) rules.rep.push([value, fields[2].replaceAll('_', ' ')]);
+    else if (kind === 'ICONV' && count === 3) rules.iconv.push([value, fields[2]]);
     else if (count < 2) continue;
     else if (kind === 'FLAG') rules.flagMode = value === 'long' || value === 'num' ? value : 'char';
-    else if (kind === 'NOSUGGEST') rules.noSuggest = value;
-    else if (kind === 'NEEDAFFIX') rules.needAffix = value;
-    else if (kind === 'TRY') rules.tryCharacters = value;
+    else if (kind === 'NOSUGGEST') rules.nosuggest = value;
+    else if (kind === 'NEEDAFFIX') rules.needaffix = value;
+    else if (kind === 'TRY') rules.tryChars = value;
   }
   return rules;
 }
@@ -95,22 +95,22 @@ export function parseFlags(field: string, mode: FlagMode): Flags {
   return new Set(mode === 'long' ? field.match(/[\s\S]{2}/g) : field);
 }
 
-/** An entry and its flags, which a slash divides; one at the start belongs to the entry. */
-export function splitFlags(field: string): [entry: string, flags: string] {
-  const slash = field.indexOf('/', 1);
+/** A word or affix and its flags, which the first slash divides; one in front of a word belongs to it. */
+export function splitFlags(field: string, from = 1): [entry: string, flags: string] {
+  const slash = field.indexOf('/', from);
   return slash < 0 ? [field, ''] : [field.slice(0, slash), field.slice(slash + 1)];
 }
 
 const orEmpty = (field: string) => (field === '0' ? '' : field);
 
-/** Makes each condition once, since thousands of rules share a few; undefined for one that can't be read. */
-function conditionReader(): (condition: string, kind: 'PFX' | 'SFX') => RegExp | null | undefined {
+/** Reads each condition once, since thousands of rules share a few; undefined for one that can't be read. */
+function conditionReader(): (cond: string, kind: 'PFX' | 'SFX') => RegExp | null | undefined {
   const known = new Map<string, RegExp | null | undefined>([
     ['^(?:.)', null],
     ['(?:.)$', null],
   ]);
-  return (condition, kind) => {
-    const pattern = kind === 'PFX' ? `^(?:${condition})` : `(?:${condition})$`;
+  return (cond, kind) => {
+    const pattern = kind === 'PFX' ? `^(?:${cond})` : `(?:${cond})$`;
     if (!known.has(pattern)) known.set(pattern, compile(pattern));
     return known.get(pattern);
   };

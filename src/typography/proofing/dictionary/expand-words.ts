@@ -12,15 +12,15 @@ export function expandWords(affixText: string, wordListText: string): string {
   const expanded = new Map<string, boolean>();
   for (const [stem, flags] of parseDic(wordListText, rules.flagMode)) {
     if (piece && flags.has(piece)) continue;
-    const suggested = !flags.has(rules.noSuggest);
+    const suggested = !flags.has(rules.nosuggest);
     const add = (word: string) => expanded.set(word, suggested && (expanded.get(word) ?? true));
-    if (!rules.needAffix || !flags.has(rules.needAffix)) add(stem);
-    const prefixes = applicable(rules.prefixes, stem, flags, 'start');
+    if (!rules.needaffix || !flags.has(rules.needaffix)) add(stem);
+    const prefixes = applicable(rules.pfx, stem, flags, 'start');
     for (const prefix of prefixes) add(prefixed(stem, prefix));
-    for (const suffix of applicable(rules.suffixes, stem, flags, 'end')) {
+    for (const suffix of applicable(rules.sfx, stem, flags, 'end')) {
       const word = stem.slice(0, stem.length - suffix.strip.length) + suffix.add;
-      if (!rules.needAffix || !suffix.continuation?.has(rules.needAffix)) add(word);
-      const own = applicable(rules.prefixes, word, suffix.continuation ?? new Set(), 'start');
+      if (!rules.needaffix || !suffix.cont?.has(rules.needaffix)) add(word);
+      const own = applicable(rules.pfx, word, suffix.cont ?? new Set(), 'start');
       if (suffix.cross)
         for (const prefix of new Set([...prefixes, ...own])) if (prefix.cross) add(prefixed(word, prefix));
     }
@@ -35,8 +35,8 @@ function applicable(
   flags: Flags,
   side: 'start' | 'end',
 ): AffixRule[] {
-  return rules.filter(({ flag, strip, condition }) => {
-    if (!flags.has(flag) || (condition && !condition.test(stem))) return false;
+  return rules.filter(({ flag, strip, cond }) => {
+    if (!flags.has(flag) || (cond && !cond.test(stem))) return false;
     return side === 'start' ? stem.startsWith(strip) : stem.endsWith(strip);
   });
 }

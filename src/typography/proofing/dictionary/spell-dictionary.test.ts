@@ -76,8 +76,8 @@ test('flags are single characters, pairs or numbers', () => {
   expect([...parseFlags('ab!', 'char')]).toEqual(['a', 'b', '!']);
   expect([...parseFlags("L'D'x", 'long')]).toEqual(["L'", "D'"]);
   expect([...parseFlags('12,,7', 'num')]).toEqual(['12', '7']);
-  const { flagMode, suffixes } = parseAff("FLAG long\nSFX S. Y 1\nSFX S. 0 s/L'D' [^sxz] +morph\n");
-  expect([flagMode, suffixes[0].add, ...suffixes[0].continuation!]).toEqual(['long', 's', "L'", "D'"]);
+  const { flagMode, sfx } = parseAff("FLAG long\nSFX S. Y 1\nSFX S. 0 s/L'D' [^sxz] +morph\n");
+  expect([flagMode, sfx[0].add, ...sfx[0].cont!]).toEqual(['long', 's', "L'", "D'"]);
   expect(parseDic('3\n3\nword/AB\nword/C\n', 'char')).toEqual(
     new Map([
       ['3', new Set()],

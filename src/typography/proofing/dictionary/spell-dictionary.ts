@@ -22,8 +22,8 @@ export class SpellDictionary {
   constructor(rules: AffixRules, words: WordTable) {
     this.rules = rules;
     this.words = words;
-    this.suffixes = indexAffixes(rules.suffixes);
-    this.prefixes = indexAffixes(rules.prefixes.filter(({ add }) => add));
+    this.suffixes = indexAffixes(rules.sfx);
+    this.prefixes = indexAffixes(rules.pfx.filter(({ add }) => add));
   }
 
   /** Whether a word is right. With `matchCase` a name has to have its capital. */
@@ -44,13 +44,12 @@ export class SpellDictionary {
 
   /** Whether a word may be suggested: some that are right are not. */
   isSuggestible(word: string): boolean {
-    return !this.words.get(word)?.has(this.rules.noSuggest) && this.isValid(word);
+    return !this.words.get(word)?.has(this.rules.nosuggest) && this.isValid(word);
   }
 
   private convert(word: string): string {
     let text = word;
-    for (const [from, to] of this.rules.inputConversions)
-      if (text.includes(from)) text = text.replaceAll(from, to);
+    for (const [from, to] of this.rules.iconv) if (text.includes(from)) text = text.replaceAll(from, to);
     return text;
   }
 
@@ -66,11 +65,11 @@ export class SpellDictionary {
   /** Whether a word is listed as it is written, or made of a listed one by at most one affix at each end. */
   private isValid(word: string): boolean {
     if (!word) return false;
-    const { needAffix } = this.rules;
-    const carries = (flags: Flags | null | undefined) => !!needAffix && !!flags?.has(needAffix);
+    const { needaffix } = this.rules;
+    const carries = (flags: Flags | null | undefined) => !!needaffix && !!flags?.has(needaffix);
     const own = this.words.get(word);
     if (own && !carries(own)) return true;
-    if (this.endsRight(word, rule => !carries(rule.continuation))) return true;
+    if (this.endsRight(word, rule => !carries(rule.cont))) return true;
     return this.startsRight(word);
   }
 
@@ -80,7 +79,7 @@ export class SpellDictionary {
     for (let length = Math.min(longest, word.length); length >= 0; length--) {
       const rest = word.length - length;
       for (const rule of byText.get(word.slice(rest)) ?? NONE) {
-        if (!rest && !(this.rules.fullStrip && rule.strip)) continue;
+        if (!rest && !(this.rules.fullstrip && rule.strip)) continue;
         const stem = word.slice(0, rest) + rule.strip;
         const flags = this.words.get(stem);
         if (flags?.has(rule.flag) && fits(rule, stem) && accepts(rule, flags)) return true;
@@ -96,8 +95,8 @@ export class SpellDictionary {
         const stem = rule.strip + word.slice(length);
         if (!fits(rule, stem)) continue;
         if (this.words.get(stem)?.has(rule.flag)) return true;
-        const joins = ({ cross, continuation }: AffixRule, flags: Flags) =>
-          cross && (flags.has(rule.flag) || !!continuation?.has(rule.flag));
+        const joins = ({ cross, cont }: AffixRule, flags: Flags) =>
+          cross && (flags.has(rule.flag) || !!cont?.has(rule.flag));
         if (rule.cross && this.endsRight(stem, joins)) return true;
       }
     }
@@ -123,4 +122,4 @@ function indexAffixes(rules: readonly AffixRule[]): AffixIndex {
   return { byText, longest: Math.max(0, ...[...byText.keys()].map(({ length }) => length)) };
 }
 
-const fits = ({ condition }: AffixRule, stem: string) => !condition || condition.test(stem);
+const fits = ({ cond }: AffixRule, stem: string) => !cond || cond.test(stem);

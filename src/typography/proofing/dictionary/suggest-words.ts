@@ -8,7 +8,7 @@ interface Vocabulary {
 }
 
 const KEYBOARD_ROWS = ['qwertyuiop', 'asdfghjkl', 'zxcvbnm'];
-const DEFAULT_TRY_CHARACTERS = "abcdefghijklmnopqrstuvwxyz'";
+const DEFAULT_TRY_CHARS = "abcdefghijklmnopqrstuvwxyz'";
 /** Two mistakes are searched only where one explains hardly anything, and in words that leave few enough edits. */
 const ENOUGH = 3;
 const LONGEST_FOR_TWO = 12;
@@ -32,7 +32,7 @@ export function suggestWords(dictionary: Vocabulary, word: string, limit: number
   const edit = editor(dictionary.rules, offer);
 
   if (kind === 'lower') offer(capitalized(base), 0);
-  for (const [from, to] of dictionary.rules.replacements)
+  for (const [from, to] of dictionary.rules.rep)
     for (let at = base.indexOf(from); at >= 0; at = base.indexOf(from, at + 1))
       offer(base.slice(0, at) + to + base.slice(at + from.length), 1);
   edit(base, 0);
@@ -68,13 +68,10 @@ function meaningOf(dictionary: Vocabulary) {
 }
 
 /** Offers all that one slip of the fingers may have made a word of; likelier ones cost less. */
-function editor(
-  { tryCharacters, related }: AffixRules,
-  offer: Offer,
-): (word: string, offset: number) => void {
-  const alphabet = [...alphabetOf(tryCharacters)];
+function editor({ tryChars, map }: AffixRules, offer: Offer): (word: string, offset: number) => void {
+  const alphabet = [...alphabetOf(tryChars)];
   const costOfSwap = (from: string, to: string): number => {
-    if (related.some(set => set.has(from) && set.has(to))) return 0.5;
+    if (map.some(set => set.has(from) && set.has(to))) return 0.5;
     return isKeyboardNeighbour(from, to) ? 0.9 : 1.3;
   };
   return (word, offset) => {
@@ -96,9 +93,9 @@ function editor(
   };
 }
 
-function alphabetOf(tryCharacters: string): Flags {
-  if (!tryCharacters) return new Set(DEFAULT_TRY_CHARACTERS);
-  return new Set(tryCharacters.toLowerCase().match(/[\p{L}'\u2019-]/gu));
+function alphabetOf(tryChars: string): Flags {
+  if (!tryChars) return new Set(DEFAULT_TRY_CHARS);
+  return new Set(tryChars.toLowerCase().match(/[\p{L}'\u2019-]/gu));
 }
 
 /** Whether two letters touch on the keyboard; the rows count from their starts. */

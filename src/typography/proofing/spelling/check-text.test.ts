@@ -3,7 +3,7 @@ import { createText } from '../../../core/document/create-node';
 import { Preferences } from '../../../core/document/preferences';
 import { makeSpellDictionary } from '../dictionary/spell-dictionary';
 import { checkSpelling, SPELLING_OPTION_DEFAULTS, type SpellingOptions, wordsOf } from './check-text';
-import { getUserWords, ignoredWords, setUserWords, userWordPredicate } from './spelling-preferences';
+import { getUserWords, ignoreAllWords, setUserWords, userWordPredicate } from './spelling-preferences';
 import { collectInSteps, collectSpellingIssues, languageSegments, type SpellingRules } from './text-issues';
 import { wordContext } from './word-context';
 
@@ -43,10 +43,10 @@ test('the user words count in any case, the ignored ones as they are written', (
   const prefs = new Preferences(null);
   setUserWords(prefs, [' kerning ', "qwert'n", '', 'kerning', 'Abc']);
   expect(getUserWords(prefs)).toEqual(['Abc', 'kerning', "qwert'n"]);
-  ignoredWords.add('Teh');
+  ignoreAllWords.add('Teh');
   const isUserWord = userWordPredicate(prefs);
   expect(['Kerning', 'QWERT’N', 'Teh', 'teh'].map(isUserWord)).toEqual([true, true, true, false]);
-  ignoredWords.clear();
+  ignoreAllWords.clear();
 });
 
 const rules: SpellingRules = {

@@ -42,7 +42,7 @@ export interface TextWord {
 
 export type WordTest = (word: string) => boolean;
 
-const WORD = /[\p{L}\p{N}][\p{L}\p{N}\p{M}\u00ad]*(?:['\u2019]\p{L}[\p{L}\p{M}\u00ad]*)*/gu;
+const WORD_PATTERN = /[\p{L}\p{N}][\p{L}\p{N}\p{M}\u00ad]*(?:['\u2019]\p{L}[\p{L}\p{M}\u00ad]*)*/gu;
 const UNJOINED = /[\p{M}\u00ad]/u;
 const ROMAN_NUMERAL = /^(?=[MDCLXVI])M{0,4}(?:CM|CD|D?C{0,3})(?:XC|XL|L?X{0,3})(?:IX|IV|V?I{0,3})$/;
 const NUMBER = /\p{N}/u;
@@ -51,7 +51,7 @@ const SPACES = /^[ \t\u00a0]+$/;
 const WORDS_A_STEP = 50;
 
 export function* wordsOf(text: string): Generator<TextWord> {
-  for (const { 0: written, index } of text.matchAll(WORD)) {
+  for (const { 0: written, index } of text.matchAll(WORD_PATTERN)) {
     const word = UNJOINED.test(written) ? written.replaceAll('\u00ad', '').normalize('NFC') : written;
     yield { start: index, end: index + written.length, word };
   }

@@ -7,7 +7,7 @@ import { getSpellDictionary } from '../dictionary/dictionaries';
 import type { SpellingIssue } from './check-text';
 import { mendWord } from './mend-words';
 import { underlinedTexts } from './spelling-overlay';
-import { getUserWords, ignoredWords, setUserWords } from './spelling-preferences';
+import { getUserWords, ignoreAllWords, setUserWords } from './spelling-preferences';
 import { mapPoints, textToScreen } from './underlines';
 
 const MOST_SUGGESTIONS = 5;
@@ -40,7 +40,7 @@ export function spellingMenu(app: App, x: number, y: number): MenuSpec[] {
   return [
     ...suggestions.map(text => mend(text, text)),
     '-',
-    accept('Ignore All', () => ignoredWords.add(word)),
+    accept('Ignore All', () => ignoreAllWords.add(word)),
     accept('Add to Dictionary', () => setUserWords(app.prefs, [...getUserWords(app.prefs), word])),
     '-',
   ];

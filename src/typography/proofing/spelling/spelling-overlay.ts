@@ -18,7 +18,7 @@ const MOST_PIECES = 2000;
 const RETRY_MS = 5000;
 
 /** Underlines unknown and repeated words, except the one that is being typed. */
-export const paintSpelling: OverlayPainter = (context, editor) => {
+export const autoSpellOverlay: OverlayPainter = (context, editor) => {
   // While a drag moves only a picture, the texts themselves still stand where they were.
   if (!editor.prefs.get('autoSpellCheck') || editor.dragPreview) return;
   context.beginPath();

@@ -16,7 +16,7 @@ declare module '../../../core/document/preferences' {
 declarePreferences({ autoSpellCheck: false, spellingOptions: {}, spellingWords: [] });
 
 /** Words passed over until the page is loaded again, in all documents. */
-export const ignoredWords = new Set<string>();
+export const ignoreAllWords = new Set<string>();
 
 export function getSpellingOptions(prefs: Preferences): SpellingOptions {
   return { ...SPELLING_OPTION_DEFAULTS, ...prefs.get('spellingOptions') };
@@ -39,7 +39,7 @@ export function setUserWords(prefs: Preferences, words: readonly string[]): void
 export function userWordPredicate(prefs: Preferences): WordTest {
   const own = new Set(getUserWords(prefs).map(word => word.toLowerCase()));
   return word => {
-    if (ignoredWords.has(word)) return true;
+    if (ignoreAllWords.has(word)) return true;
     const lower = word.toLowerCase();
     return own.has(lower) || own.has(lower.replaceAll('\u2019', "'"));
   };
@@ -49,7 +49,7 @@ let last: { state: readonly unknown[]; rules: SpellingRules } | null = null;
 
 /** What texts are checked by at this moment: the same record until the user changes options or words. */
 export function spellingRules(prefs: Preferences): SpellingRules {
-  const state = [prefs, prefs.get('spellingOptions'), prefs.get('spellingWords'), ignoredWords.size];
+  const state = [prefs, prefs.get('spellingOptions'), prefs.get('spellingWords'), ignoreAllWords.size];
   if (!last || !state.every((part, i) => part === last!.state[i])) {
     const rules = {
       dictionary: getSpellDictionary,

@@ -3,7 +3,7 @@ import type { App } from '../../../shell/app/app';
 import { type DocumentText, documentTexts, findText } from '../texts/document-texts';
 import type { SpellingIssue } from './check-text';
 import { mendEverywhere, mendWord } from './mend-words';
-import { getUserWords, ignoredWords, setUserWords, spellingRules } from './spelling-preferences';
+import { getUserWords, ignoreAllWords, setUserWords, spellingRules } from './spelling-preferences';
 import { collectSpellingIssues } from './text-issues';
 
 /** What the walk has stopped at. */
@@ -61,7 +61,7 @@ export class SpellingWalk {
 
   ignoreAll(): void {
     if (!this.current) return;
-    ignoredWords.add(this.current.issue.word);
+    ignoreAllWords.add(this.current.issue.word);
     this.editor.emit('overlay');
   }
 

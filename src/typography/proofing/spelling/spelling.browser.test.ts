@@ -9,7 +9,7 @@ import { installType } from '../../../type/install';
 import { installTypography } from '../../install';
 import { dictionarySource, loadSpellDictionary } from '../dictionary/dictionaries';
 import { underlinedTexts } from './spelling-overlay';
-import { ignoredWords } from './spelling-preferences';
+import { ignoreAllWords } from './spelling-preferences';
 
 const WORDS = 'the\ncat\nsat\non\nmat\nand\nagain';
 let hand: Hand;
@@ -34,7 +34,7 @@ beforeEach(async () => {
 });
 afterEach(() => {
   hand.close();
-  ignoredWords.clear();
+  ignoreAllWords.clear();
   vi.restoreAllMocks();
 });
 
