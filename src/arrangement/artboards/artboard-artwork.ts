@@ -48,7 +48,7 @@ export function artworkByArtboard(doc: DocumentView, artboards: readonly Rect[] 
 }
 
 /** The artboard that a box overlaps most, of equal ones the last; −1 for none. */
-function artboardUnder(bounds: Rect, artboards: readonly Rect[]): number {
+export function artboardUnder(bounds: Rect, artboards: readonly Rect[]): number {
   let found = -1;
   let most = 0;
   for (let i = 0; i < artboards.length; i++) {

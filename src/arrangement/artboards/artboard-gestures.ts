@@ -12,6 +12,7 @@ import { clearMovedPicture, movesAsPicture, showMovedPicture } from '../../tools
 import { snapMove, snapPoint } from '../../tools/base/snap';
 import type { SnapContext } from '../../tools/base/snap-points';
 import { artboardArtwork } from './artboard-artwork';
+import { companionsOf } from './artboard-companions';
 import { addArtboard, duplicateArtboard, updateArtboard } from './artboard-list';
 import { outlineRect } from './artboard-overlay';
 import { artboardSnapContext } from './artboard-snap';
@@ -123,6 +124,7 @@ class MovingArtboard {
   private readonly index: number;
   private readonly start: Artboard;
   private readonly artwork: ReadonlyMap<string, Node>;
+  private readonly moveCompanions: ((dx: number, dy: number) => void) | null;
   /** Much artwork is shown as a moved picture and changed at the end. */
   private readonly asPicture: boolean;
   /** The artboard that is active again when the drag is given up. */
@@ -142,6 +144,7 @@ class MovingArtboard {
       editor.setActiveArtboard(copy.index);
     }
     this.start = doc.artboards[this.index];
+    this.moveCompanions = withArtwork && !duplicate ? companionsOf(doc, index) : null;
     this.artwork = collectSubtree(doc, ids);
     const moved = ids.flatMap(id => doc.get(id) ?? []);
     this.asPicture = movesAsPicture(doc, moved, this.artwork);
@@ -152,6 +155,7 @@ class MovingArtboard {
     const { editor, start, artwork, index } = this;
     const matrix = translateMatrix(dx, dy);
     updateArtboard(editor.doc, index, { x: start.x + dx, y: start.y + dy });
+    this.moveCompanions?.(dx, dy);
     if (this.asPicture) showMovedPicture(editor, artwork, matrix);
     else transformSubtreePaints(editor.doc, artwork, matrix);
   }

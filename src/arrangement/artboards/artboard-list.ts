@@ -7,6 +7,7 @@ import { translateMatrix } from '../../core/geometry/matrix';
 import type { Rect } from '../../core/geometry/types';
 import { copyAbove } from '../../tools/operations/copy-in-place';
 import { artboardArtwork, artworkByArtboard } from './artboard-artwork';
+import { companionsOf } from './artboard-companions';
 
 declare module '../../core/document/node' {
   interface Artboard {
@@ -74,8 +75,10 @@ export function moveArtboardBy(
   const board = doc.artboards[index];
   if (!board) return;
   const moving = withArtwork ? (artwork ?? artboardArtwork(doc, index)) : [];
+  const moveCompanions = withArtwork ? companionsOf(doc, index) : null;
   updateArtboard(doc, index, { x: board.x + dx, y: board.y + dy });
   moveArtwork(doc, moving, dx, dy);
+  moveCompanions?.(dx, dy);
 }
 
 /** Answers false where there is only one; the artwork on a deleted artboard stays. */

@@ -1,6 +1,7 @@
 import type { Document } from '../../core/document/document';
 import type { Rect } from '../../core/geometry/types';
 import { artworkByArtboard } from './artboard-artwork';
+import { companionsOf } from './artboard-companions';
 import { ARTBOARD_GAP, moveArtwork } from './artboard-list';
 
 /** In rows or columns of a given length, or in a single one. */
@@ -20,10 +21,14 @@ export interface RearrangeOptions {
 export function rearrangeArtboards(doc: Document, options: RearrangeOptions = {}): Rect[] {
   const { artboards } = doc;
   const artwork = (options.moveArtwork ?? true) ? artworkByArtboard(doc) : [];
+  const companions = artwork.map((_, i) => companionsOf(doc, i));
   const places = arrangedPlaces(artboards, options);
   doc.updateRoot({ artboards: artboards.map((board, i) => ({ ...board, x: places[i].x, y: places[i].y })) });
-  for (const [i, ids] of artwork.entries())
-    moveArtwork(doc, ids, places[i].x - artboards[i].x, places[i].y - artboards[i].y);
+  for (const [i, ids] of artwork.entries()) {
+    const [dx, dy] = [places[i].x - artboards[i].x, places[i].y - artboards[i].y];
+    moveArtwork(doc, ids, dx, dy);
+    companions[i](dx, dy);
+  }
   return places;
 }
 

@@ -62,8 +62,7 @@ export class PreviewPanes {
       this.original.el,
       this.optimized.el,
     );
-    for (const { canvas } of [this.original, this.optimized])
-      canvas.addEventListener('click', event => this.select(event));
+    this.region.addEventListener('click', event => this.select(event));
     this.el = buildElement(
       'div.web-preview',
       buildElement('div.web-preview-bar', tabs.el, zoom.el),
@@ -139,17 +138,10 @@ export class PreviewPanes {
       canvas.style.width = `${Math.max(1, width * scale)}px`;
   }
 
-  /** Selects the clicked slice; with Shift it joins the others or leaves them. */
+  /** Selects the clicked slice; with Shift it joins the others or leaves them. A click beside the picture selects none. */
   private select(event: MouseEvent): void {
     const { area } = this;
-    const canvas = event.currentTarget as HTMLCanvasElement;
-    const shown = canvas.getBoundingClientRect();
-    const x = ((event.clientX - shown.left) / shown.width) * canvas.width;
-    const y = ((event.clientY - shown.top) / shown.height) * canvas.height;
-    const hit = area.rows.find(row => {
-      const box = boxOf(area, row);
-      return x >= box.x && x <= box.x + box.w && y >= box.y && y <= box.y + box.h;
-    });
+    const hit = event.target instanceof HTMLCanvasElement ? rowAt(area, event.target, event) : null;
     const selected = new Set(event.shiftKey && hit ? area.selected : []);
     if (hit && !selected.delete(hit.id)) selected.add(hit.id);
     area.selected = selected;
@@ -166,6 +158,20 @@ function pane() {
 const told = (...parts: (string | false | null | undefined)[]): string => parts.filter(Boolean).join('  ·  ');
 
 const boxOf = ({ area, scale }: OptimizedArea, { rect }: SliceRow): Rect => sliceBox(area, rect, scale);
+
+function rowAt(
+  area: OptimizedArea,
+  canvas: HTMLCanvasElement,
+  { clientX, clientY }: MouseEvent,
+): SliceRow | undefined {
+  const shown = canvas.getBoundingClientRect();
+  const x = ((clientX - shown.left) / shown.width) * canvas.width;
+  const y = ((clientY - shown.top) / shown.height) * canvas.height;
+  return area.rows.find(row => {
+    const box = boxOf(area, row);
+    return x >= box.x && x <= box.x + box.w && y >= box.y && y <= box.y + box.h;
+  });
+}
 
 function drawResult(
   context: CanvasRenderingContext2D,

@@ -102,7 +102,15 @@ export function settingsControls(onChange: (patch: Partial<OptimizeSettings>) =>
     apply(read());
     preset.value = value;
   });
-  return { groups: [formKit.row('Preset', preset), settings], firstField: preset, show };
+  return {
+    groups: [formKit.row('Preset', preset), settings],
+    firstField: preset,
+    show(settings) {
+      // A preset that was chosen for one slice can then be chosen for the next.
+      preset.value = '';
+      show(settings);
+    },
+  };
 }
 
 export function group(title: string, children: (HTMLElement | null | undefined)[]): HTMLElement {

@@ -75,6 +75,18 @@ describe('an SVG file', () => {
   });
 });
 
+describe('a part of the artwork', () => {
+  it('has no pictures that only touch it', () => {
+    const doc = drawing(
+      createImage('photo', 50, 50, [1, 0, 0, 1, 225, 50]),
+      rectPath('a', 200, 0, 9, 9),
+      createImage('photo', 50, 50, [1, 0, 0, 1, 175, 50], { id: 'inside' }),
+    );
+    const svg = svgDocument(doc, { rect });
+    expect([svg.match(/<image/g), svg.match(/<path/g)]).toEqual([['<image'], ['<path']]);
+  });
+});
+
 describe('an element', () => {
   it('is a basic shape as long as the path is one', () => {
     const box = { kind: 'rect', cx: 50, cy: 50, w: 40, h: 20 } as const;

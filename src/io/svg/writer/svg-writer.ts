@@ -48,6 +48,9 @@ export interface SvgWriterOptions {
 /** Stands for a definition's id until the definition turns out to be new; no markup can hold it. */
 const ID = '\u0000';
 
+/** Around the exported rectangle, in points: what lies in it is written, too. */
+const MARGIN = 1;
+
 const WRITERS: { [T in Node['type']]?: (writer: SvgFileWriter, node: never, depth: number) => Markup } = {
   path: writePath,
   compound: writePath,
@@ -97,7 +100,7 @@ export class SvgFileWriter implements SvgWriter {
     this.minify = options.minify ?? false;
     this.format = new NumberFormat(options.precision, this.minify);
     this.pathData = new PathDataWriter(options);
-    this.cullRect = options.cull === false ? null : inflateRect(options.rect, 1);
+    this.cullRect = options.cull === false ? null : inflateRect(options.rect, MARGIN);
     this.names = (options.writeIds ?? true) && !this.minify;
   }
 
@@ -222,7 +225,10 @@ export class SvgFileWriter implements SvgWriter {
     if (!node || node.hidden) return false;
     if (!this.cullRect) return true;
     const bounds = sharedBounds(this.doc, node, 'painted');
-    return !!bounds && rectsIntersect(bounds, this.cullRect);
+    // A picture that only touches the edge would make a slice beside it many times as large, and show nothing there.
+    const isHeavy = node.type === 'image' || (node.type === 'group' && node.clip);
+    const reach = isHeavy ? inflateRect(this.cullRect, -MARGIN - 0.001) : this.cullRect;
+    return !!bounds && rectsIntersect(bounds, reach);
   }
 
   node(node: Node | null | undefined, depth: number): Markup {

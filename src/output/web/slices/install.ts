@@ -1,3 +1,4 @@
+import { artboardCompanions } from '../../../arrangement/artboards/artboard-companions';
 import { loadOnce } from '../../../base/load-once';
 import { plug } from '../../../base/plug';
 import { overlayPainters } from '../../../core/render/canvas-hooks';
@@ -6,6 +7,7 @@ import { addIcons } from '../../../shell/ui/icons';
 import { lazyTool } from '../../../tools/base/lazy-tool';
 import { clearSlices, SLICE_COMMANDS } from './slice-commands';
 import { docSlices } from './slices';
+import { slicesOnArtboard } from './slices-on-artboard';
 
 /** Installs slices, which cut the artwork into the images of a web page, and Save for Web, which writes them. */
 export function installSlices(app: App): void {
@@ -46,6 +48,7 @@ export function installSlices(app: App): void {
     () => app.editor?.emit('overlay'),
   );
   app.own(
+    plug(artboardCompanions, slicesOnArtboard),
     plug(overlayPainters, (context, editor) => {
       if (overlay.value) overlay.value.drawSliceOverlay(context, editor);
       else if (docSlices(editor.doc).length) overlay().catch(() => {});

@@ -85,7 +85,7 @@ export async function sliceOptionsDialog(app: App, editor: Editor, id: string): 
         type: type.value,
         name: name.value.trim(),
         url: url.value.trim(),
-        target: target.value,
+        target: target.value.trim(),
         message: message.value,
         alt: alt.value,
         html: html.value,

@@ -8,6 +8,7 @@ import { combineSlices, duplicateSlices, slicesFromGuides } from './slice-action
 import { setSliceSelection, sliceSelection } from './slice-selection';
 import { hitSlice, type SliceRow, sliceRows } from './slice-table';
 import { addSlices, docSlices, type NewSlice, sliceDefaultName } from './slices';
+import { slicesOnArtboard } from './slices-on-artboard';
 
 const board = (id: string, x: number, w = 300, h = 300) => ({ id, name: id, x, y: 0, w, h });
 
@@ -52,6 +53,27 @@ describe('the table of slices', () => {
     const slicesOf = (rows: SliceRow[]) => listed(rows.filter(({ kind }) => kind !== 'auto'));
     expect(slicesOf(sliceRows(doc))).toEqual(['slice 200,0 100x300', 'slice 300,0 100x300']);
     expect(listed(sliceRows(doc, false))).toEqual(['auto:0:0 20,0 180x300', 'slice 200,0 200x300']);
+  });
+
+  test('slices move with the artboard that they were drawn on, however small its steps are', () => {
+    const doc = sliced(
+      [
+        { x: 0, y: 0, w: 300, h: 50 },
+        { x: 250, y: 100, w: 200, h: 50 },
+      ],
+      2,
+    );
+    const move = (index: number, dx: number, dy: number) => slicesOnArtboard(doc, index)(dx, dy);
+    doc.transact('Move', () => {
+      for (let step = 0; step < 10; step++) {
+        move(0, 0.4, 30);
+        doc.updateRoot({ artboards: doc.artboards.with(0, { ...doc.artboards[0], x: 0.4 * (step + 1) }) });
+      }
+    });
+    expect(rects(doc)).toEqual([
+      [4, 300, 300, 50],
+      [250, 100, 200, 50],
+    ]);
   });
 
   test('slices lie on whole points and follow their objects', () => {
