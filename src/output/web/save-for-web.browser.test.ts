@@ -92,7 +92,9 @@ test('each slice is set up for itself and keeps it, as one step', async () => {
   await userEvent.selectOptions(control('Preset'), 'GIF, 32 colors, no dither');
   await optimized(/^GIF.* colors {2}·.*1 of 2 slices/);
   await userEvent.selectOptions(control('Slice'), 'All slices');
+  // The preset can be chosen for the next slices, too.
   expect(control('Format')).toHaveValue('png24');
+  expect(control('Preset')).toHaveValue('');
   await pressInDialog('Cancel');
   await run;
   expect(editor.doc.undoStack).toHaveLength(steps);

@@ -80,8 +80,9 @@ describe('a part of the artwork', () => {
     const doc = drawing(
       createImage('photo', 50, 50, [1, 0, 0, 1, 225, 50]),
       rectPath('a', 200, 0, 9, 9),
-      createImage('photo', 50, 50, [1, 0, 0, 1, 175, 50], { id: 'inside' }),
+      createImage('photo', 50, 50, [1, 0, 0, 1, 175, 50]),
     );
+    doc.assets.set('photo', { data: 'data:image/png;base64,AA' });
     const svg = svgDocument(doc, { rect });
     expect([svg.match(/<image/g), svg.match(/<path/g)]).toEqual([['<image'], ['<path']]);
   });

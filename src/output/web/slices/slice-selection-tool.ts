@@ -11,6 +11,7 @@ import { sliceHandles } from './slice-overlay';
 import { selectedSlices, setSliceSelection, sliceSelection } from './slice-selection';
 import { hitSlice, sliceTable } from './slice-table';
 import { type SlicePatch, sliceById, updateSlices } from './slices';
+import { selectedRows } from './target-slices';
 
 const ARROWS: Record<string, [dx: number, dy: number]> = {
   ArrowLeft: [-1, 0],
@@ -79,13 +80,15 @@ export class SliceSelectionTool extends GestureTool {
   override onKeyDown(event: KeyboardEvent): boolean {
     if (super.onKeyDown(event)) return true;
     const { editor } = this;
-    if (!editor || this.drag || editor.viewOptions.lockSlices || event.ctrlKey || event.metaKey) return false;
+    if (!editor || this.drag || event.ctrlKey || event.metaKey) return false;
+    const isLocked = editor.viewOptions.lockSlices;
     if (event.key === 'Delete' || event.key === 'Backspace') {
-      if (!selectedSlices(editor).length) return false;
-      this.beginChange(() => deleteSelectedSlices(editor));
+      if (!isLocked && selectedSlices(editor).length) this.beginChange(() => deleteSelectedSlices(editor));
+      else if (!selectedRows(editor).length) return false;
+      // Who has selected a slice that can't be deleted doesn't mean the artwork that was selected before it.
       return true;
     }
-    return !!ARROWS[event.key] && this.nudge(editor, event);
+    return !isLocked && !!ARROWS[event.key] && this.nudge(editor, event);
   }
 
   private nudge(editor: Editor, { key, shiftKey }: KeyboardEvent): boolean {
