@@ -50,3 +50,18 @@ it('a headline and a paragraph are set, outlined, undone, saved and found again'
   await person.reopen('Words');
   await expect.poll(picture).toBe(typed);
 });
+
+it('a typing error is found by the dictionary that comes with the program, and mended', async () => {
+  const { page, press } = person;
+  await page.getByRole('button', { name: /^Letter/ }).click();
+  await press('t', 'Enter');
+  await page.keyboard.type('Teh spring sale');
+  await press('Control+i');
+  const dialog = page.getByRole('dialog', { name: 'Check Spelling' });
+  await dialog.getByText('Not in the dictionary: “Teh”').waitFor();
+  await dialog.getByRole('option', { name: 'The', exact: true }).waitFor();
+  await press('Enter');
+  await dialog.getByText('Spelling check complete. 1 change made.').waitFor();
+  await press('Enter');
+  await dialog.waitFor({ state: 'hidden' });
+});
