@@ -21,7 +21,10 @@ export function registerSymbolChecks(): void {
     return editing === node.editing && node.parent === null ? node : { ...node, parent: null, editing };
   });
   registerNodeCheck('group', node =>
-    mended(node, [['symbolDef', isDefinition, soundDefinition(node.symbolDef)]]),
+    mended(node, [
+      ['symbolDef', isDefinition, soundDefinition(node.symbolDef)],
+      ['importedSymbol', isImportMark, undefined],
+    ]),
   );
   registerNodeCheck('instance', node =>
     isText(node.symbol)
@@ -40,6 +43,9 @@ const isEditEntry = (entry: unknown): entry is Raw =>
   isText(entry.id) &&
   (entry.index === null || isFiniteNumber(entry.index)) &&
   (entry.via === null || isText(entry.via));
+
+const isImportMark = (value: unknown) =>
+  isRecord(value) && isText(value.key) && isText(value.name) && isMatrix(value.m);
 
 const isStyle = (value: unknown) => isRecord(value) && mended(value, STYLE_FIELDS) === value;
 const isOverrides = (value: unknown) => isRecord(value) && Object.values(value).every(isStyle);
