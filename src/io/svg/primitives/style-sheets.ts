@@ -135,7 +135,7 @@ function matchingBrace(css: string, open: number): number {
 }
 
 /** Splits a text at a character where it stands outside quotes and parentheses. */
-function splitOutside(text: string, separator: string): string[] {
+export function splitOutside(text: string, separator: string): string[] {
   const pieces: string[] = [];
   let start = 0;
   let depth = 0;

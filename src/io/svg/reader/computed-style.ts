@@ -1,5 +1,6 @@
 import { svgLength } from '../primitives/lengths';
 import { parseDeclarations, type StyleRule } from '../primitives/style-sheets';
+import { plainValue } from './style-variables';
 
 /** What the outermost element inherits. */
 const INHERITED = {
@@ -93,15 +94,20 @@ export function computeStyle(
   rules: readonly StyleRule[],
 ): ComputedStyle {
   const style: Values = { ...parent, ...OWN };
-  for (const name of element.getAttributeNames())
-    if (PROPERTIES.has(name) && name !== 'transform') set(style, parent, name, element.getAttribute(name)!);
   const written = element.getAttribute('style');
   const blocks = rules.map(({ decls }) => decls);
   if (written) blocks.push(parseDeclarations(written));
-  for (const important of [false, true])
-    for (const decls of blocks)
-      for (const [name, decl] of decls)
-        if (decl.important === important) declare(style, parent, name, decl.value);
+  const declareAll = (areVariables: boolean) => {
+    for (const important of [false, true])
+      for (const decls of blocks)
+        for (const [name, decl] of decls)
+          if (decl.important === important && name.startsWith('--') === areVariables)
+            declare(style, parent, name, decl.value);
+  };
+  declareAll(true);
+  for (const name of element.getAttributeNames())
+    if (PROPERTIES.has(name) && name !== 'transform') set(style, parent, name, element.getAttribute(name)!);
+  declareAll(false);
   if (typeof style['font-size'] === 'string')
     style['font-size'] = fontSize(style['font-size'], parent['font-size']);
   return style as unknown as ComputedStyle;
@@ -117,8 +123,10 @@ export function fillRuleOf(style: ComputedStyle): 'evenodd' | 'nonzero' {
 }
 
 /** Takes over a declaration of a style sheet, where some names stand for several properties. */
-function declare(style: Values, parent: ComputedStyle, name: string, value: string): void {
-  if (name === 'marker') {
+function declare(style: Values, parent: ComputedStyle, name: string, written: string): void {
+  const value = plainValue(written, style);
+  if (name.startsWith('--')) style[name] = value;
+  else if (name === 'marker') {
     for (const place of ['start', 'mid', 'end']) set(style, parent, `marker-${place}`, value);
   } else if (name === 'font') {
     const [, words, size, family] = FONT.exec(value) ?? [];
@@ -132,7 +140,7 @@ function declare(style: Values, parent: ComputedStyle, name: string, value: stri
 }
 
 function set(style: Values, parent: ComputedStyle, name: string, written: string): void {
-  const value = written.trim();
+  const value = plainValue(written, style).trim();
   if (!value) return;
   const key = name as keyof ComputedStyle;
   const isInherited = name in INHERITED;

@@ -1,13 +1,16 @@
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import { parsePathData } from '../primitives/path-data';
 import { rebuildAppearanceStack } from './appearance-stack';
+import type { ComputedStyle } from './computed-style';
+import { convertFlowText } from './convert-flow-text';
 import { convertImage } from './convert-image';
 import { convertShape } from './convert-shape';
 import { convertText } from './convert-text';
 import { convertUse, convertViewport } from './convert-use';
-import { decorate } from './decorate';
+import { decorate, isDecorated } from './decorate';
 import { isMeant, nameOf } from './element-names';
-import { placeOutlines } from './shape-outlines';
+import { isPlain } from './imported-artwork';
+import { placeOutlines, SHAPE_NAMES } from './shape-outlines';
 import { elementTransform, type Steps, type SvgSource, type WalkContext } from './svg-source';
 
 const SVG = 'http://www.w3.org/2000/svg';
@@ -32,7 +35,14 @@ const SKIPPED = new Set([
   ],
   ...['namedview', 'mpath', 'hatch', 'meshgradient', 'solidcolor'],
 ]);
+const HTML_SKIPPED = 'Embedded HTML (foreignObject) is not supported and was skipped.';
 const ANIMATIONS = new Set(['animate', 'animateTransform', 'animateMotion', 'set']);
+
+/** What a `switch` may choose from. */
+const DRAWN: ReadonlySet<string> = new Set([
+  ...SHAPE_NAMES,
+  ...['svg', 'g', 'a', 'switch', 'use', 'text', 'image', 'foreignObject'],
+]);
 
 /** What an element became. */
 interface Converted {
@@ -70,7 +80,7 @@ export function* convertElement(source: SvgSource, element: Element, parent: Wal
   if (element.namespaceURI && element.namespaceURI !== SVG) return [];
   if (SKIPPED.has(name)) return [];
   if (ANIMATIONS.has(name)) art.warn('Animations were ignored.');
-  if (name === 'foreignObject') art.warn('Embedded HTML (foreignObject) is not supported and was skipped.');
+  if (name === 'foreignObject') art.warn(HTML_SKIPPED);
   if (ANIMATIONS.has(name) || name === 'foreignObject') return [];
   if (!isMeant(element)) return [];
   const style = source.styleOf(element, parent.style);
@@ -93,7 +103,7 @@ function* convertByName(source: SvgSource, element: Element, context: WalkContex
     case 'a':
       return yield* convertGroup(source, element, context);
     case 'switch':
-      return { ids: yield* firstShown(source, element, context) };
+      return { ids: yield* firstMeant(source, element, context) };
     case 'use':
       return { ids: yield* convertUse(source, element, context) };
     case 'path':
@@ -106,6 +116,8 @@ function* convertByName(source: SvgSource, element: Element, context: WalkContex
       return { ids: isVisible(visibility) ? yield* convertShape(source, element, context) : [] };
     case 'text':
       return { ids: visibility === 'hidden' ? [] : yield* convertText(source, element, context) };
+    case 'flowRoot':
+      return { ids: convertFlowText(source, element, context) };
     case 'image':
       return { ids: visibility === 'hidden' ? [] : yield* convertImage(source, element, context) };
     default:
@@ -128,13 +140,35 @@ function* convertGroup(source: SvgSource, element: Element, context: WalkContext
     const id = rebuildAppearanceStack(art.nodes, shown, ids, { stack: element, outline });
     if (id) return { ids: [id] };
   }
-  return { ids: [art.group(ids, { name: nameOf(element) })], isOwnGroup: true };
+  return { ids: [asOneGroup(source, ids, element, context.style)], isOwnGroup: true };
 }
 
-function* firstShown(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
-  for (let child = element.firstElementChild; child; child = child.nextElementSibling) {
-    const ids = yield* convertSafely(source, child, context);
-    if (ids.length) return ids;
-  }
+/**
+ * The group that an element stands for. Programs write groups that hold nothing but another group: where only one of the
+ * two has a name, and the looks of both can be those of one, one is enough.
+ */
+function asOneGroup({ art }: SvgSource, ids: string[], element: Element, style: ComputedStyle): string {
+  const name = nameOf(element);
+  const only = ids.length === 1 ? art.nodes.get(ids[0])! : null;
+  const isEnough =
+    only?.type === 'group' &&
+    !only.importedSymbol &&
+    !(name && only.name) &&
+    (isPlain(only) || !isDecorated(style));
+  if (!isEnough) return art.group(ids, { name });
+  if (name) art.update(only.id, { name });
+  return only.id;
+}
+
+/** The first child that is meant for this program, even if it shows nothing; HTML has others to stand in for it. */
+function* firstMeant(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
+  const children = [...element.children].filter(child => isDrawn(child) && isMeant(child));
+  const meant = children.find(child => child.localName !== 'foreignObject');
+  if (meant) return yield* convertSafely(source, meant, context);
+  if (children.length) source.art.warn(HTML_SKIPPED);
   return [];
+}
+
+function isDrawn({ localName, namespaceURI }: Element): boolean {
+  return (!namespaceURI || namespaceURI === SVG) && DRAWN.has(localName);
 }

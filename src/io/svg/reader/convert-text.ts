@@ -3,14 +3,15 @@ import { createText } from '../../../core/document/create-node';
 import type { TextNode } from '../../../core/document/node';
 import { PARA_DEFAULTS } from '../../../core/document/node-defaults';
 import type { CharAttrs, ResolvedStyle, TextRun } from '../../../core/document/text-types';
-import { matrixScaleFactor } from '../../../core/geometry/matrix';
 import type { Rect } from '../../../core/geometry/types';
 import { isVertical } from './character-attributes';
-import { paintStyle } from './paint-styles';
+import type { ComputedStyle } from './computed-style';
+import { type PaintStyle, paintStyle } from './paint-styles';
 import type { Steps, SvgSource, WalkContext } from './svg-source';
 import { fontMetrics } from './text-baselines';
 import type { TextPath } from './text-paths';
 import { type ChunkRun, type TextChunk, TextReader } from './text-reader';
+import { withShownSizes } from './type-size';
 
 interface Line extends TextChunk {
   align: 'left' | 'center' | 'right';
@@ -26,9 +27,13 @@ export function* convertText(source: SvgSource, element: Element, context: WalkC
 
 function lineOf(chunk: TextChunk): Line {
   const { y, runs } = levelled(chunk);
-  const anchor = runs[0].style['text-anchor'];
-  const align = anchor === 'middle' ? 'center' : anchor === 'end' ? 'right' : 'left';
+  const align = alignmentOf(runs[0].style);
   return { ...chunk, y, runs, align, width: runs.reduce((sum, run) => sum + run.width, 0) };
+}
+
+export function alignmentOf(style: ComputedStyle): 'left' | 'center' | 'right' {
+  const anchor = style['text-anchor'];
+  return anchor === 'middle' ? 'center' : anchor === 'end' ? 'right' : 'left';
 }
 
 /** Characters that are all raised alike stand on a higher line instead. */
@@ -66,38 +71,40 @@ function textOf(source: SvgSource, lines: readonly Line[], context: WalkContext)
   const [first] = lines;
   const leading = lines.length > 1 ? Math.round((lines[1].y - first.y) * 1000) / 1000 : null;
   const frame = frameOf(lines);
-  const scale = matrixScaleFactor(context.ctm) || 1;
-  /** The text has the matrix of its element, so that its strokes are as wide as written there. */
-  const look = ({ style, char }: ChunkRun) => {
-    const paints = paintStyle(source, { ...context, style }, () => frame);
-    const strokeWidth = paints.stroke ? paints.strokeWidth / scale : 1;
-    return { char: { ...char, leading }, paints: { ...paints, strokeWidth, dash: [], dashOffset: 0 } };
-  };
+  const look = ({ style, char }: ChunkRun) => ({
+    char: { ...char, leading },
+    paints: textPaints(source, { ...context, style }, frame),
+  });
   const base = look(first.runs[0]);
   const runs: TextRun[] = [];
   let text = '';
   for (const [i, line] of lines.entries())
     for (const [k, run] of line.runs.entries()) {
       const end = k === line.runs.length - 1 && i < lines.length - 1 ? '\n' : '';
-      text += run.text + end;
+      // Spaces before a line break are left over from the file; only centred lines would show them.
+      const words = end && first.align === 'left' ? run.text.trimEnd() : run.text;
+      text += words + end;
       const { char, paints } = look(run);
       const { fill, stroke, strokeWidth } = paints;
       const own = differences({ ...base.char, ...base.paints }, { ...char, fill, stroke, strokeWidth });
-      const len = run.text.length + end.length;
+      const len = words.length + end.length;
       const last = runs.at(-1);
       if (last && isEqual({ ...own, len: last.len }, last)) last.len += len;
       else runs.push({ len, ...own });
     }
   const isPlain = runs.every(run => Object.keys(run).length === 1);
-  return source.art.add(
-    createText(text, first.x, first.y, {
-      ...{ ...base.paints, transform: context.ctm, char: base.char },
-      para: { ...PARA_DEFAULTS, align: first.align },
-      ...(!isPlain && { runs }),
-      ...(isVertical(context.style) && { vertical: true }),
-      ...(first.path && alongPath(first, first.path)),
-    }),
-  );
+  const node = createText(text, first.x, first.y, {
+    ...{ ...base.paints, transform: context.ctm, char: base.char },
+    para: { ...PARA_DEFAULTS, align: first.align },
+    ...(!isPlain && { runs }),
+    ...(isVertical(context.style) && { vertical: true }),
+    ...(first.path && alongPath(first, first.path)),
+  });
+  return source.art.add(withShownSizes(node));
+}
+
+export function textPaints(source: SvgSource, context: WalkContext, frame: Rect): PaintStyle {
+  return { ...paintStyle(source, context, () => frame), dash: [], dashOffset: 0 };
 }
 
 /** Text that runs along a line; without `align` it would be centred or right-aligned on what follows its start. */

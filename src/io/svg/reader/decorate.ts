@@ -43,6 +43,15 @@ export function* decorate(
   return ids;
 }
 
+/** Whether an element has looks that hold for all in it together. */
+export function isDecorated(style: ComputedStyle): boolean {
+  return (
+    parseOpacity(style.opacity) < 1 ||
+    BLEND_MODES.has(style['mix-blend-mode']) ||
+    [style.filter, style['clip-path'], style.mask].some(isGiven)
+  );
+}
+
 function decoration(
   node: Node,
   { opacity, blendMode, effects }: Pick<Node, 'opacity' | 'blendMode' | 'effects'>,

@@ -17,7 +17,7 @@ const KINDS = new Set([
     'use',
     'image',
   ],
-  ...['svg', 'layer', 'group', 'shape', 'object', 'clippath', 'mask', 'a'],
+  ...['svg', 'layer', 'group', 'shape', 'object', 'clippath', 'mask', 'a', 'flowroot'],
 ]);
 
 /** The name that a person has given an element; empty without one. */
@@ -25,8 +25,15 @@ export function nameOf(element: Element): string {
   const given = inkscapeAttribute(element, 'label') || element.getAttribute('data-name');
   if (given) return given;
   const { id } = element;
-  const kind = id && GENERATED.exec(id)?.[1].toLowerCase();
-  return kind && KINDS.has(kind) ? '' : id;
+  const kind = GENERATED.exec(id)?.[1].toLowerCase();
+  return (kind && KINDS.has(kind)) || !/\p{L}/u.test(id) ? '' : spelledOut(id);
+}
+
+/** Ids can't hold spaces and most signs: some programs write `_x0020_` for what a person has typed. */
+function spelledOut(id: string): string {
+  return id.replace(/_x([0-9a-f]{4})_/gi, (_, code: string) =>
+    String.fromCharCode(Number.parseInt(code, 16)),
+  );
 }
 
 /** Whether a group of the outermost element is a layer. */

@@ -31,12 +31,13 @@ function effectOf(primitives: readonly Element[], scale: number): Effect | null 
   if (!blur) return null;
   const deviation = deviationOf(blur) * scale;
   if (primitives.length === 1) return { type: 'blur', radius: deviation };
-  if (offset && (blend || find('feMerge')))
+  const composites = primitives.filter(({ localName }) => localName === 'feComposite');
+  const isLaidOver = composites.some(each => each.getAttribute('in') === 'SourceGraphic' && isOver(each));
+  if (offset && (blend || find('feMerge') || isLaidOver))
     return {
       ...{ type: 'dropShadow', x: number(offset, 'dx', 0), y: number(offset, 'dy', 0) },
       ...{ blur: 2 * deviation, ...shadowColor(primitives) },
     };
-  const composites = primitives.filter(({ localName }) => localName === 'feComposite');
   if (!blend || !flood || offset || composites.length < 2) return null;
   const mode = blend.getAttribute('mode') ?? '';
   return {
@@ -44,6 +45,10 @@ function effectOf(primitives: readonly Element[], scale: number): Effect | null 
     ...{ blur: deviation, ...floodOf(flood, '#ffffff') },
     source: find('feComponentTransfer') ? 'edge' : 'center',
   };
+}
+
+function isOver(composite: Element): boolean {
+  return (composite.getAttribute('operator') ?? 'over') === 'over';
 }
 
 function deviationOf(element: Element): number {

@@ -17,6 +17,7 @@ import { subpathBounds, transformAnchors } from '../../../core/geometry/curves';
 import { roundedRectAnchors } from '../../../core/geometry/shapes';
 import type { LiveShape, Matrix, Rect, Subpath } from '../../../core/geometry/types';
 import { VirtualDocument } from '../../../core/live/virtual-document';
+import type { PatternSwatch } from '../../../symbols/patterns/pattern-definitions';
 import { crossesItself } from './crossing-outlines';
 
 /** More elements than that are left out: a small file can repeat itself without end. */
@@ -32,6 +33,8 @@ export class ImportedArtwork {
   readonly warnings = new Set<string>();
   /** Paints of one colour by what files call it: thousands of shapes share them. */
   readonly colors = new Map<string, SolidPaint | null>();
+  /** Patterns of the document, by what they show. */
+  readonly patterns = new Map<string, PatternSwatch>();
   /** How many elements were entered. */
   count = 0;
   private readonly assetIds = new Map<string, string>();
@@ -133,17 +136,22 @@ export class ImportedArtwork {
     return this.group([...ids, clipId], { clip: true });
   }
 
+  /** The bounds with strokes and effects. */
+  paintedBounds(ids: readonly string[]): Rect | null {
+    return idsBounds(this.view, ids, true);
+  }
+
   /** Cuts off what reaches beyond a box, which a matrix has put into the document. */
-  clipToBox(ids: string[], box: Rect, matrix: Matrix): string[] {
-    const bounds = this.bounds(ids);
+  clipToBox(ids: string[], box: Rect, matrix: Matrix, bounds = this.bounds(ids)): string[] {
     const isInside = bounds && containsRect(inflateRect(transformRectBounds(box, matrix), 0.001), bounds);
     return isInside ? ids : [this.clip(ids, [boxOutline(box, matrix)], 'nonzero')];
   }
 }
 
 /** Whether a group does nothing yet that would have to come after a clipping. */
-function isPlain({ clip, opacity = 1, effects, blendMode = 'normal' }: GroupNode): boolean {
-  return !clip && opacity === 1 && !effects?.length && blendMode === 'normal';
+export function isPlain(group: GroupNode): boolean {
+  const { clip, opacity = 1, effects, blendMode = 'normal', opacityMask } = group;
+  return !clip && opacity === 1 && !effects?.length && blendMode === 'normal' && !opacityMask;
 }
 
 /** The outline of a rectangle where a matrix puts it. */

@@ -7,7 +7,7 @@ import { parseOpacity, svgLength } from '../primitives/lengths';
 import { resolveSvgColor } from '../primitives/svg-color';
 import type { ComputedStyle } from './computed-style';
 import { readGradient } from './gradients';
-import { patternColor } from './pattern-fills';
+import { patternColor, patternSwatchPaint } from './pattern-swatches';
 import { solidPaint } from './solid-paint';
 import { diagonalOf, type SvgSource, type WalkContext } from './svg-source';
 
@@ -76,6 +76,8 @@ function readPaint(
     const gradient = source.referenced(value, 'linearGradient', 'radialGradient');
     if (gradient) return readGradient(source, gradient, context, bounds, opacity);
     const pattern = source.referenced(value, 'pattern');
+    const swatch = pattern && opacity > 0 && patternSwatchPaint(source, pattern, context, bounds(), opacity);
+    if (swatch) return swatch;
     if (pattern) source.art.warn('Pattern fills were replaced with a flat color.');
     const instead = value.slice(value.indexOf(')') + 1).trim();
     if (instead) return readPaint(source, instead, opacityText, context, bounds);

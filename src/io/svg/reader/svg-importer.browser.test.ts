@@ -56,6 +56,33 @@ test('groups marked as layers become layers, and what lies between them another'
   ]);
 });
 
+test.each([
+  ['<g><g><g id="Trees"><rect width="9" height="9"/></g></g></g>', [['group', 'path']], 'Trees'],
+  [
+    '<g id="Wood"><g opacity=".5"><g id="Old_x0020_trees"><circle r="9"/></g></g></g>',
+    [['group', ['group', 'path']]],
+    'Wood',
+  ],
+  [
+    '<g opacity=".5"><g style="mix-blend-mode:screen"><circle r="9"/></g></g>',
+    [['group', ['group', 'path']]],
+    '',
+  ],
+])('groups are as deep as they need to be: %s', (content, expected, name) => {
+  const tree = read(content);
+  expect([shape(tree), first(tree).name]).toEqual([expected, name]);
+});
+
+test('a switch shows the first of its elements that is meant for this program', () => {
+  const shown = (content: string) => {
+    const tree = read(`<switch><title/>${content}<circle r="9"/></switch>`);
+    return [shape(tree), tree.warnings.length];
+  };
+  expect(shown('<foreignObject/>')).toEqual([['path'], 0]);
+  expect(shown('<g requiredFeatures="a"/>')).toEqual([[], 0]);
+  expect(shown('<text requiredExtensions="a">a</text>')).toEqual([['path'], 0]);
+});
+
 describe('styles', () => {
   test.each([
     ['fill="blue"', '#0000ff'],
@@ -67,6 +94,9 @@ describe('styles', () => {
     ['fill="currentColor" color="teal"', '#008080'],
     ['fill="url(#none) red"', '#ff0000'],
     ['fill="no colour"', '#000000'],
+    ['fill="var(--own, red)" style="--own: var(--none, lime)"', '#00ff00'],
+    ['style="fill: light-dark(rgb(255, 0, 0), var(--none, blue))"', '#ff0000'],
+    ['style="fill: var(--a); --a: var(--a)"', '#800080'],
   ])('%s', (attributes, color) => {
     const css = '.a {fill: red} .b {fill: yellow !important}';
     const tree = read(
@@ -169,13 +199,26 @@ describe('patterns', () => {
     expect([clip, tiles.length, tiles.at(-1)]).toEqual(['clip', 51, 'path']);
   });
 
-  test('become a colour where that would be too much', () => {
-    const tree = pattern(1);
+  test('stay patterns where tiles would be too many, and on strokes', () => {
+    for (const [size, use] of [
+      [1, 'fill'],
+      [10, 'stroke'],
+    ] as const) {
+      const tree = pattern(size, use);
+      expect(tree.patterns).toMatchObject([
+        { width: size, height: size, art: { nodes: [{ type: 'path' }] } },
+      ]);
+      expect(first(tree)[use]).toMatchObject({ type: 'pattern', id: tree.patterns![0].id });
+      expect(tree.nodes.size).toBe(1);
+    }
+  });
+
+  test('without any artwork become a colour', () => {
+    const tree = read('<pattern id="p"/><rect width="9" height="9" fill="url(#p)"/>');
     expect([first(tree).fill, tree.warnings]).toEqual([
-      solid('#ff0000'),
+      solid('#808080'),
       ['Pattern fills were replaced with a flat color.'],
     ]);
-    expect(first(pattern(10, 'stroke')).stroke).toEqual(solid('#ff0000'));
   });
 });
 
@@ -231,6 +274,10 @@ describe('filters', () => {
       { type: 'dropShadow', x: 2, y: 4, blur: 12, color: '#000000', opacity: 0.4 },
     ],
     [
+      '<feFlood flood-opacity=".5"/><feComposite operator="in"/><feGaussianBlur stdDeviation="3"/><feOffset/><feComposite in="SourceGraphic"/>',
+      { type: 'dropShadow', x: 0, y: 0, blur: 12, color: '#000000', opacity: 0.5 },
+    ],
+    [
       `${shadow}<feComposite/><feMerge/>`,
       { type: 'dropShadow', x: 2, y: 4, blur: 12, color: '#ff0000', opacity: 0.5 },
     ],
@@ -272,6 +319,20 @@ describe('text', () => {
     ]);
     expect(texts('<text><tspan x="10 20 30">abc</tspan></text>').map(({ x }) => x)).toEqual([10, 20, 30]);
     expect(texts('<text x="10 20 30">😀e\u0301</text>').map(({ text }) => text)).toEqual(['😀', 'e\u0301']);
+  });
+
+  test('is as large as it looks, also in frames', () => {
+    const [point, area] = texts(`<g transform="scale(2)" font-size="9">
+      <text x="10" y="20">a<tspan font-size="5">b</tspan></text>
+      <flowRoot><flowRegion><rect x="1" width="50" height="40"/></flowRegion><flowPara>a</flowPara><flowPara>b</flowPara>
+      </flowRoot></g>`);
+    expect(point).toMatchObject({
+      ...{ x: 20, y: 40, transform: [1, 0, 0, 1, 0, 0], char: { fontSize: 18 } },
+      runs: [{ len: 1 }, { len: 1, fontSize: 10 }],
+    });
+    expect(area).toMatchObject({
+      ...{ kind: 'area', text: 'a\nb', x: 2, y: 0, width: 100, height: 80, char: { fontSize: 18 } },
+    });
   });
 
   test('runs along its path', () => {

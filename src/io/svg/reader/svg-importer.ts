@@ -2,11 +2,9 @@ import { nextTask } from '../../../base/time-slices';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Rect } from '../../../core/geometry/types';
 import type { ImportLayer, ImportTree } from '../../import-types';
-import { parseOpacity } from '../primitives/lengths';
 import { parseSvgText } from '../primitives/parse-svg';
-import { isGiven } from './clip-paths';
 import { convertChildren, convertElement, convertSafely } from './convert-elements';
-import { decorate } from './decorate';
+import { decorate, isDecorated } from './decorate';
 import { isLayer, nameOf } from './element-names';
 import { ImportedArtwork } from './imported-artwork';
 import { openRoot, type RootView } from './svg-root';
@@ -62,8 +60,11 @@ export class SvgImporter {
     const root = openRoot(source);
     const layers = yield* this.convertLayers(root.context);
     if (!layers.length) layers.push({ name: 'Layer 1', ids: [] });
-    const { nodes, assets, warnings } = art;
-    return { layers, nodes, assets, artboard: this.artboard(root, layers), warnings: [...warnings] };
+    const { nodes, assets, warnings, patterns } = art;
+    return {
+      ...{ layers, nodes, assets, artboard: this.artboard(root, layers), warnings: [...warnings] },
+      ...(patterns.size && { patterns: [...patterns.values()] }),
+    };
   }
 
   private *convertLayers(context: WalkContext): Steps<ImportLayer[]> {
@@ -97,8 +98,7 @@ export class SvgImporter {
     const own = elementTransform(element, style, parent);
     const context = { ...parent, style, ctm: own ? multiplyMatrix(parent.ctm, own) : parent.ctm };
     let ids = yield* convertChildren(source, element, context);
-    const isDecorated = [style['clip-path'], style.mask].some(isGiven);
-    if (ids.length && (isDecorated || parseOpacity(style.opacity) < 1))
+    if (ids.length && isDecorated(style))
       ids = yield* decorate(source, element, context, parent.style, [art.group(ids)], true);
     return { name: nameOf(element) || name, ids, hidden: style.display === 'none' };
   }
@@ -107,8 +107,7 @@ export class SvgImporter {
   private *decorateRoot(context: WalkContext, ids: string[]): Steps<string[]> {
     const { art, source } = this;
     const { style } = context;
-    const isDecorated = [style['clip-path'], style.filter].some(isGiven);
-    if (!isDecorated && parseOpacity(style.opacity) === 1) return ids;
+    if (!isDecorated(style)) return ids;
     return yield* decorate(source, source.svg, context, style, [art.group(ids)], true);
   }
 

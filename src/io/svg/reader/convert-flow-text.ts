@@ -1,0 +1,32 @@
+import { createText } from '../../../core/document/create-node';
+import { PARA_DEFAULTS } from '../../../core/document/node-defaults';
+import { subpathsBounds } from '../../../core/geometry/curves';
+import { characterOf } from './character-attributes';
+import { alignmentOf, textPaints } from './convert-text';
+import { SHAPE_NAMES, shapeOutline } from './shape-outlines';
+import { Lengths, type SvgSource, type WalkContext } from './svg-source';
+import { withShownSizes } from './type-size';
+
+/** Makes area type of a `flowRoot`: so drawings hold text in frames that were made before browsers had settled on none. */
+export function convertFlowText(source: SvgSource, element: Element, context: WalkContext): string[] {
+  const inner = (name: string) => [...element.children].filter(({ localName }) => localName === name);
+  const region = inner('flowRegion')
+    .flatMap(({ children }) => [...children])
+    .find(({ localName }) => (SHAPE_NAMES as readonly string[]).includes(localName));
+  const outline = region && shapeOutline(region, new Lengths(context, context.style));
+  const frame = outline && subpathsBounds(outline.subpaths);
+  const paragraphs = inner('flowPara');
+  const text = paragraphs
+    .map(each => each.textContent.replace(/\s+/g, ' ').trim())
+    .join('\n')
+    .trimEnd();
+  if (!frame || !text.trim()) return [];
+  const style = source.styleOf(paragraphs[0], context.style);
+  const { x, y, w: width, h: height } = frame;
+  const node = createText(text, x, y, {
+    ...textPaints(source, { ...context, style }, frame),
+    ...{ kind: 'area', width, height, transform: context.ctm, char: characterOf(style) },
+    para: { ...PARA_DEFAULTS, align: alignmentOf(style) },
+  });
+  return [source.art.add(withShownSizes(node))];
+}

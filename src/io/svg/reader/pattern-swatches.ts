@@ -1,0 +1,60 @@
+import type { PatternPaint } from '../../../core/document/paint-types';
+import { matrixScaleFactor, multiplyMatrix, scaleMatrix } from '../../../core/geometry/matrix';
+import type { Rect } from '../../../core/geometry/types';
+import { newPatternId, PATTERN_DEFAULTS, patternPaint } from '../../../symbols/patterns/pattern-definitions';
+import { resolveSvgColor } from '../primitives/svg-color';
+import { styleWhereDefined } from './defined-style';
+import { nameOf } from './element-names';
+import { patternChain, patternTile, tileArtwork, tilePlace } from './pattern-tiles';
+import type { Steps, SvgSource, WalkContext } from './svg-source';
+
+/**
+ * A paint with a pattern of the document, for what tiles can't be laid out in: strokes, texts, and areas that show
+ * thousands of them. Null for a pattern that shows nothing.
+ */
+export function patternSwatchPaint(
+  source: SvgSource,
+  element: Element,
+  context: WalkContext,
+  bbox: Rect | null,
+  opacity: number,
+): PatternPaint | null {
+  const { art } = source;
+  const tile = patternTile(source, element, context, bbox);
+  const corner = tile && tilePlace(context, tile);
+  const scale = corner && matrixScaleFactor(corner);
+  if (!scale) return null;
+  const transform = multiplyMatrix(corner, scaleMatrix(1 / scale));
+  const [width, height] = [tile.w * scale, tile.h * scale];
+  const key = [element.id, width, height, ...tile.inner, opacity].join();
+  let pattern = art.patterns.get(key);
+  if (!pattern) {
+    const ids = finished(tileArtwork(source, tile, context, scaleMatrix(scale)));
+    if (!ids.length) return null;
+    const roots = opacity < 1 ? [art.group(ids, { opacity })] : ids;
+    const nodes = art.take(roots).flatMap(subtree => subtree.nodes);
+    const name = nameOf(element) || `Pattern ${art.patterns.size + 1}`;
+    pattern = { ...PATTERN_DEFAULTS, id: newPatternId(), name, width, height, art: { roots, nodes } };
+    art.patterns.set(key, pattern);
+  }
+  return patternPaint(pattern.id, transform);
+}
+
+/** The first colour that a pattern shows; null when it shows none. */
+export function patternColor(source: SvgSource, pattern: Element): string | null {
+  for (const element of patternChain(source, pattern))
+    for (const shape of element.querySelectorAll('rect, path, circle, ellipse, polygon')) {
+      const { fill } = styleWhereDefined(source, shape, element);
+      const color = resolveSvgColor(fill);
+      if (color && color.alpha > 0) return color.hex;
+    }
+  return null;
+}
+
+/** Paints are read in one go: tiles are small. */
+function finished<T>(steps: Steps<T>): T {
+  for (;;) {
+    const { done, value } = steps.next();
+    if (done) return value;
+  }
+}

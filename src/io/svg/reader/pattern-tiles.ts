@@ -1,0 +1,92 @@
+import { multiplyMatrix, translateMatrix } from '../../../core/geometry/matrix';
+import type { Matrix, Rect } from '../../../core/geometry/types';
+import { svgLength } from '../primitives/lengths';
+import { parseTransformList } from '../primitives/transform-list';
+import { viewBoxTransform } from '../primitives/view-box';
+import { type ComputedStyle, isCutOff } from './computed-style';
+import { styleWhereDefined } from './defined-style';
+import { chainAttribute, type Steps, type SvgSource, viewBoxOf, type WalkContext } from './svg-source';
+
+const MAX_CHAIN = 8;
+
+/** The tile that a pattern repeats over a shape, in the user space of the shape. */
+export interface PatternTile extends Rect {
+  /** Lays the tiles out. */
+  matrix: Matrix;
+  /** The element that holds the artwork. */
+  content: Element;
+  /** From the space of the artwork to that of the tile, whose corner is the origin. */
+  inner: Matrix;
+  style: ComputedStyle;
+  viewport: { width: number; height: number };
+}
+
+/** A pattern with those that it refers to. */
+export function patternChain(source: SvgSource, pattern: Element): Element[] {
+  return source.chain(pattern, MAX_CHAIN, 'pattern');
+}
+
+/** The tile for a shape with the box `bbox`; null for a pattern that shows nothing there. */
+export function patternTile(
+  source: SvgSource,
+  pattern: Element,
+  context: WalkContext,
+  bbox: Rect | null,
+): PatternTile | null {
+  const chain = patternChain(source, pattern);
+  const content = chain.find(element => element.firstElementChild);
+  if (!bbox || !content || context.uses.has(content)) return null;
+  const isInBox = chainAttribute(chain, 'patternUnits') !== 'userSpaceOnUse';
+  const read = (name: string, ref: number) => {
+    const fontSize = context.style['font-size'];
+    const text = chainAttribute(chain, name);
+    return isInBox ? svgLength(text, { ref: 1, fontSize }) * ref : svgLength(text, { ref, fontSize });
+  };
+  const [width, height] = isInBox ? [bbox.w, bbox.h] : [context.width, context.height];
+  const [left, top] = isInBox ? [bbox.x, bbox.y] : [0, 0];
+  const [x, y] = [left + read('x', width), top + read('y', height)];
+  const [w, h] = [read('width', width), read('height', height)];
+  const matrix = parseTransformList(chainAttribute(chain, 'patternTransform'));
+  const [a, b, c, d] = matrix;
+  if (!(w > 0 && h > 0) || !(a * d - b * c)) return null;
+
+  const viewBox = viewBoxOf(chainAttribute(chain, 'viewBox'));
+  const aspect = chainAttribute(chain, 'preserveAspectRatio') ?? undefined;
+  const fillsBox = chainAttribute(chain, 'patternContentUnits') === 'objectBoundingBox';
+  return {
+    ...{ x, y, w, h, matrix, content },
+    inner: viewBox
+      ? viewBoxTransform(viewBox, 0, 0, w, h, aspect)
+      : [fillsBox ? bbox.w : 1, 0, 0, fillsBox ? bbox.h : 1, 0, 0],
+    style: styleWhereDefined(source, content),
+    viewport: { width: viewBox?.[2] ?? w, height: viewBox?.[3] ?? h },
+  };
+}
+
+/** The artwork of one tile, whose corner `place` puts into the document, cut off at its edges. */
+export function* tileArtwork(
+  source: SvgSource,
+  tile: PatternTile,
+  context: WalkContext,
+  place: Matrix,
+): Steps<string[]> {
+  const { content, inner, style, viewport, w, h } = tile;
+  const uses = new Set(context.uses).add(content);
+  const ctm = multiplyMatrix(place, inner);
+  const made = yield* source.walk.convertChildren(source, content, {
+    ...context,
+    ...viewport,
+    style,
+    uses,
+    ctm,
+  });
+  if (!made.length || !isCutOff(style)) return made;
+  // Lines of a hatching often run along the edge, which shows half of them.
+  return source.art.clipToBox(made, { x: 0, y: 0, w, h }, place, source.art.paintedBounds(made));
+}
+
+/** From the corner of a tile to the document, `columns` and `rows` away from the first one. */
+export function tilePlace({ ctm }: WalkContext, tile: PatternTile, columns = 0, rows = 0): Matrix {
+  const { matrix, x, y, w, h } = tile;
+  return multiplyMatrix(multiplyMatrix(ctm, matrix), translateMatrix(x + columns * w, y + rows * h));
+}

@@ -1,0 +1,39 @@
+import { splitOutside } from '../primitives/style-sheets';
+
+const CALL = /(?<![\w-])(var|light-dark)\(/gi;
+
+/** Variables that stand for each other again and again could make a text of any length. */
+const MOST_CALLS = 100;
+const MOST_CHARACTERS = 10_000;
+
+/**
+ * What a value says once its variables are filled in; empty where one is missing, so that nothing is declared. Of two
+ * colours for bright and dark windows, the one for bright ones holds.
+ */
+export function plainValue(written: string, variables: Readonly<Record<string, unknown>>): string {
+  let value = written;
+  for (let calls = 0; value.includes('('); calls++) {
+    // The last call holds no other one.
+    const call = [...value.matchAll(CALL)].at(-1);
+    if (!call) break;
+    if (calls > MOST_CALLS || value.length > MOST_CHARACTERS) return '';
+    const open = call.index + call[0].length;
+    const close = closingParenthesis(value, open);
+    const [first, ...others] = splitOutside(value.slice(open, close), ',');
+    const isVariable = call[1].toLowerCase() === 'var';
+    const meant = isVariable ? (variables[first.trim().toLowerCase()] ?? others.join(',')) : first;
+    const text = String(meant).trim();
+    if (!text) return '';
+    value = value.slice(0, call.index) + text + value.slice(close + 1);
+  }
+  return value;
+}
+
+function closingParenthesis(text: string, from: number): number {
+  let depth = 1;
+  for (let i = from; i < text.length; i++) {
+    if (text[i] === '(') depth++;
+    else if (text[i] === ')' && --depth === 0) return i;
+  }
+  return text.length;
+}
