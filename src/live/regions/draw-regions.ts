@@ -24,7 +24,7 @@ export interface HighlightOptions {
 export function drawRegionHighlight(
   context: CanvasRenderingContext2D,
   { view }: Editor,
-  { map, face, edge }: Pick<RegionTarget, 'map' | 'face' | 'edge'>,
+  { face, edge }: Pick<RegionTarget, 'face' | 'edge'>,
   color: string,
   { width = 2.5, pattern = null }: HighlightOptions = {},
 ): void {
@@ -34,7 +34,7 @@ export function drawRegionHighlight(
     context.lineJoin = 'round';
     context.setLineDash([]);
     if (face) {
-      const path = tracedPath(faceSubpaths(map, face));
+      const path = tracedPath(faceSubpaths(face));
       if (pattern) {
         // The hatch keeps its size on the screen.
         pattern.setTransform(new DOMMatrix().scale(1 / view.zoom));
@@ -123,18 +123,17 @@ export function drawRegionOverlay(
   const color = colors.selection || '#4f80ff';
   const selected = resolveRegionSelection(editor);
   if (selected) {
-    const { map, faces, edges } = selected;
+    const { faces, edges } = selected;
     const pattern = hatchOf(context, color);
-    for (const face of faces)
-      drawRegionHighlight(context, editor, { map, face }, color, { width: 1.5, pattern });
-    for (const edge of edges) drawRegionHighlight(context, editor, { map, edge }, color, { width: 4 });
+    for (const face of faces) drawRegionHighlight(context, editor, { face }, color, { width: 1.5, pattern });
+    for (const edge of edges) drawRegionHighlight(context, editor, { edge }, color, { width: 4 });
   }
   if (!editor.viewOptions.paintRegionsGaps) return;
   for (const group of groupsWithShownGaps(editor)) {
     const map: PlanarMap = regionMap(editor.doc, group);
     const { color } = regionGapsOf(group);
     for (const edge of map.edges)
-      if (edge.kind === 'gap') drawRegionHighlight(context, editor, { map, edge }, color, { width: 3 });
+      if (edge.kind === 'gap') drawRegionHighlight(context, editor, { edge }, color, { width: 3 });
   }
 }
 

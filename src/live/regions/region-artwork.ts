@@ -1,3 +1,4 @@
+import { isEqual } from '../../base/equal';
 import { roundTo } from '../../base/numbers';
 import type { TransformOptions } from '../../core/bounds/transform-options';
 import { transformPaint } from '../../core/bounds/transform-paint';
@@ -9,15 +10,16 @@ import type { Paint } from '../../core/document/paint-types';
 import { applyMatrix, matrixScaleFactor } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
-import {
-  type FaceOutline,
-  faceOutline,
-  subpathThrough,
-} from '../../geometry/engine/planar-map/face-outlines';
+import { type EdgeLine, type FaceOutline, lineAlong } from '../../geometry/engine/planar-map/face-outlines';
 import type { Pair } from '../../geometry/engine/planar-map/planar-types';
 import { resolveRegionPaint } from './region-paint';
-import { isPaintRegions, type PaintRegionsNode, type PaintRegionsRecord } from './region-records';
-import { strokeChains } from './stroke-chains';
+import {
+  type EdgeStyle,
+  isPaintRegions,
+  type PaintRegionsNode,
+  type PaintRegionsRecord,
+} from './region-records';
+import { type StrokeChain, strokeChains } from './stroke-chains';
 
 const NO_PAINT = { fill: null, stroke: null, strokeWidth: 0 };
 const newRegionId = () => newVirtualId('rg');
@@ -36,15 +38,13 @@ export function generatePaintRegions(doc: DocumentView, group: Node): GeneratedA
   const faces = map.faces.flatMap(face => {
     const fill = fills[face.id];
     if (!fill) return [];
-    const [shape, ...members] = faceShape(faceOutline(map, face), fill, group.id, fillsId);
+    const [shape, ...members] = faceShape(face.outline, fill, group.id, fillsId);
     members.forEach(add);
     return add(shape);
   });
-  const lines = strokeChains(map, strokes).map(({ cubics, closed, style, owner }) => {
-    const { anchors } = subpathThrough(cubics, closed);
-    const place = { id: newRegionId(), parent: strokesId, source: owner ?? group.id };
-    return add(createPath(anchors, closed, { ...style, fill: null }, place));
-  });
+  const lines = strokeChains(map, strokes).map(chain =>
+    add(chainShape(lineAlong(map.edges, chain.halves), chain, chain.owner ?? group.id, strokesId)),
+  );
   const plain = { parent: group.id, opacity: 1, blendMode: 'normal' as const, effects: [] };
   const items: string[] = [];
   if (faces.length) items.push(add(createGroup(faces, { id: fillsId, name: 'Fills', ...plain })));
@@ -81,6 +81,19 @@ function newFaceShape(
   );
   const ids = members.map(({ id }) => id);
   return [createCompound(ids, painted, { ...place, fillRule: 'evenodd' }), ...members];
+}
+
+const lineShapes = new WeakMap<EdgeLine, { style: EdgeStyle; shape: Node }>();
+
+/** The shape of a stroked line: the very same record for as long as it looks the same. */
+function chainShape(line: EdgeLine, { closed, style }: StrokeChain, source: string, parent: string): Node {
+  const known = lineShapes.get(line);
+  if (known && known.shape.source === source && known.shape.parent === parent && isEqual(known.style, style))
+    return known.shape;
+  const { anchors } = line.subpath(closed);
+  const shape = createPath(anchors, closed, { ...style, fill: null }, { id: newRegionId(), source, parent });
+  lineShapes.set(line, { style, shape });
+  return shape;
 }
 
 /** Has the stored paint follow the sources through a matrix. */

@@ -1,7 +1,7 @@
 import { isEqual } from '../../base/equal';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Paint } from '../../core/document/paint-types';
-import { faceOutline, facesByOutline } from '../../geometry/engine/planar-map/face-outlines';
+import { facesByOutline } from '../../geometry/engine/planar-map/face-outlines';
 import { edgeAt, faceAt } from '../../geometry/engine/planar-map/planar-lookup';
 import type { PlanarEdge, PlanarFace, PlanarMap } from '../../geometry/engine/planar-map/planar-types';
 import { regionMap } from '../../geometry/engine/planar-map/region-map';
@@ -87,7 +87,7 @@ export function entryFaces(map: PlanarMap, entry: FaceEntry): readonly number[] 
   return found(map, entry, ({ map: before, ids }) => {
     const now = facesByOutline(map);
     // In a face that is still the same, all points are where they were.
-    const moved = before.faces.map(face => now.get(faceOutline(before, face)) ?? -1);
+    const moved = before.faces.map(face => now.get(face.outline) ?? -1);
     return entry.pts.map(([x, y], i) => {
       const same = ids[i] < 0 ? -1 : moved[ids[i]];
       return same < 0 ? (faceAt(map, x, y)?.id ?? -1) : same;

@@ -1,12 +1,12 @@
 import { isEqual } from '../../base/equal';
 import type { Segment } from '../../core/geometry/types';
 import type { PlanarEdge, PlanarMap } from '../../geometry/engine/planar-map/planar-types';
-import { halfEdgeCubic } from '../../geometry/engine/planar-map/trace-faces';
 import type { EdgeStyle } from './region-records';
 
 /** Edges that follow each other and are drawn in one stroke. */
 export interface StrokeChain {
-  cubics: Segment[];
+  /** The half-edges along it. */
+  halves: number[];
   closed: boolean;
   style: EdgeStyle;
   /** A source of its edges. */
@@ -28,12 +28,12 @@ export function strokeChains(map: PlanarMap, strokes: readonly (EdgeStyle | null
     let start = 2 * id + 1;
     while (next[start] >= 0 && next[start] !== 2 * id + 1) start = next[start];
     const closed = next[start] >= 0;
-    const cubics: Segment[] = [];
+    const halves: number[] = [];
     for (let half = closed ? 2 * id : start ^ 1; half >= 0 && !isUsed[half >> 1]; half = next[half]) {
       isUsed[half >> 1] = 1;
-      cubics.push(halfEdgeCubic(map.edges, half));
+      halves.push(half);
     }
-    chains.push({ cubics, closed, style, owner });
+    chains.push({ halves, closed, style, owner });
   }
   return chains;
 }

@@ -43,7 +43,8 @@ export function arrangePieces(pieces: readonly SettledPiece[]): Arrangement {
     const a = answer[at++];
     const b = answer[at++];
     const piece = pieces[answer[at++]];
-    const stretch = stretchOf(piece.c, answer[at++], answer[at++]);
+    const from = answer[at++];
+    const to = answer[at++];
     for (let half = 2 * id; half < 2 * id + 2; half++) {
       next[half] = answer[at++];
       faceAlong[half] = answer[at++];
@@ -56,7 +57,7 @@ export function arrangePieces(pieces: readonly SettledPiece[]): Arrangement {
       if (segment.kind === 'path') kind = 'path';
       if (segment.owner !== null && !owners.includes(segment.owner)) owners.push(segment.owner);
     }
-    const c = sameCurve(piece.segment.c, endsOn(stretch, vertices[a], vertices[b]));
+    const c = edgeCurve(piece, from, to, vertices[a], vertices[b]);
     edges.push({ id, c, a, b, owner: owners.at(-1) ?? null, owners, kind });
   }
   return { vertices, edges, next, faceAlong, parts };
@@ -97,30 +98,44 @@ function encode(sources: readonly SettledPiece[][]): Float64Array {
   return data;
 }
 
-/** The same piece with its ends exactly on its vertices. */
-function endsOn(c: Segment, a: PlanarVertex, b: PlanarVertex): Segment {
-  if (isStraightSegment(c)) return [a.x, a.y, a.x, a.y, b.x, b.y, b.x, b.y];
-  return [a.x, a.y, c[2], c[3], c[4], c[5], b.x, b.y];
-}
-
-/** The curves of the edges along a segment, as they were in the last maps, by where they end. */
-const knownCurves = new WeakMap<Segment, Map<number, Segment>>();
+/** The edges along a segment, as they were in the last maps, by where they end. */
+const knownEdges = new WeakMap<Segment, Map<number, { from: number; c: Segment }>>();
 const MOST_KNOWN = 200;
 /** What is cut elsewhere as well comes out different in the last digits. */
 const NOISE = 1e-9;
 
-/** The very list that the same edge had before: while something is dragged, all that is known about the rest stays. */
-function sameCurve(segment: Segment, c: Segment): Segment {
-  let known = knownCurves.get(segment);
-  if (!known || known.size > MOST_KNOWN) knownCurves.set(segment, (known = new Map()));
-  const key = Math.round((c[0] + c[1] * Math.SQRT2 + c[6] * Math.E + c[7] * Math.PI) * 1e5);
+/**
+ * The stretch of a piece that runs between two vertices: the very list that the same edge had before. While something is
+ * dragged, all that is known about the rest stays.
+ */
+function edgeCurve(
+  { c, segment }: SettledPiece,
+  from: number,
+  to: number,
+  a: PlanarVertex,
+  b: PlanarVertex,
+): Segment {
+  let known = knownEdges.get(segment.c);
+  if (!known || known.size > MOST_KNOWN) knownEdges.set(segment.c, (known = new Map()));
+  const key = Math.round((a.x + a.y * Math.SQRT2 + b.x * Math.E + b.y * Math.PI) * 1e5);
   const last = known.get(key);
-  if (last && isSame(last, c)) return last;
-  known.set(key, c);
-  return c;
+  if (last && Math.abs(last.from - from) < 1e-6 && isBetween(last.c, a, b)) return last.c;
+  const edge = endsOn(stretchOf(c, from, to), a, b);
+  known.set(key, { from, c: edge });
+  return edge;
 }
 
-function isSame(c: Segment, other: Segment): boolean {
-  for (let i = 0; i < 8; i++) if (Math.abs(c[i] - other[i]) > NOISE) return false;
-  return true;
+function isBetween(c: Segment, a: PlanarVertex, b: PlanarVertex): boolean {
+  return (
+    Math.abs(c[0] - a.x) <= NOISE &&
+    Math.abs(c[1] - a.y) <= NOISE &&
+    Math.abs(c[6] - b.x) <= NOISE &&
+    Math.abs(c[7] - b.y) <= NOISE
+  );
+}
+
+/** The same piece with its ends exactly on its vertices. */
+function endsOn(c: Segment, a: PlanarVertex, b: PlanarVertex): Segment {
+  if (isStraightSegment(c)) return [a.x, a.y, a.x, a.y, b.x, b.y, b.x, b.y];
+  return [a.x, a.y, c[2], c[3], c[4], c[5], b.x, b.y];
 }

@@ -13,6 +13,8 @@ const GAUSS = [
 interface Curve {
   /** Straight pieces that never leave it by more than a tenth of a point. */
   line: Pair[];
+  /** The length of the longest of them. */
+  longest: number;
   /** The signed area between it and the origin. */
   swept: number;
 }
@@ -24,7 +26,7 @@ export function curveOf(c: Segment): Curve {
   if (!curve) {
     const line: Pair[] = [[c[0], c[1]]];
     flattenSegment(c, POLYGON_TOLERANCE, (_x0, _y0, x, y) => void line.push([x, y]));
-    curves.set(c, (curve = { line, swept: sweptArea(c) }));
+    curves.set(c, (curve = { line, longest: longestPiece(line), swept: sweptArea(c) }));
   }
   return curve;
 }
@@ -36,17 +38,32 @@ export function edgePolyline({ c }: PlanarEdge): readonly Pair[] {
 
 /** Whether a point may lie within `reach` of a curve, told from its straight pieces. */
 export function mayReach(c: Segment, x: number, y: number, reach: number): boolean {
-  const { line } = curveOf(c);
-  const most = (reach + POLYGON_TOLERANCE) ** 2;
-  for (let i = 1; i < line.length; i++) {
-    const [x0, y0] = line[i - 1];
-    const dx = line[i][0] - x0;
-    const dy = line[i][1] - y0;
-    const size = dx * dx + dy * dy;
-    const t = size ? Math.min(1, Math.max(0, ((x - x0) * dx + (y - y0) * dy) / size)) : 0;
-    if ((x0 + t * dx - x) ** 2 + (y0 + t * dy - y) ** 2 <= most) return true;
+  const { line, longest } = curveOf(c);
+  const most = reach + POLYGON_TOLERANCE;
+  // From far away no piece can be near that isn't as far along the curve.
+  for (let i = 0; i < line.length; ) {
+    const far = Math.sqrt((line[i][0] - x) ** 2 + (line[i][1] - y) ** 2) - most;
+    if (far <= longest) {
+      if (far <= 0 || (i + 1 < line.length && isNearPiece(line[i], line[i + 1], x, y, most))) return true;
+      i++;
+    } else i += Math.floor(far / longest);
   }
   return false;
+}
+
+function isNearPiece(from: Pair, to: Pair, x: number, y: number, reach: number): boolean {
+  const dx = to[0] - from[0];
+  const dy = to[1] - from[1];
+  const size = dx * dx + dy * dy;
+  const t = size ? Math.min(1, Math.max(0, ((x - from[0]) * dx + (y - from[1]) * dy) / size)) : 0;
+  return (from[0] + t * dx - x) ** 2 + (from[1] + t * dy - y) ** 2 <= reach * reach;
+}
+
+function longestPiece(line: readonly Pair[]): number {
+  let longest = 0;
+  for (let i = 1; i < line.length; i++)
+    longest = Math.max(longest, Math.hypot(line[i][0] - line[i - 1][0], line[i][1] - line[i - 1][1]));
+  return longest;
 }
 
 /** Three places give the area exactly for a cubic. */

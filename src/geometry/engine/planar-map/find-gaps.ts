@@ -6,70 +6,135 @@ import { PLANAR_EPS, type PlanarSegment, type PlanarVertex } from './planar-type
 import { controlRect } from './segment-parts';
 import type { SettledPiece } from './settle-ends';
 
+/** A place to which a gap can be closed. */
 interface Target {
-  /** The same for both ends of one gap, so that it is closed once. */
-  key: string;
   x: number;
   y: number;
   distance: number;
 }
 
-/** Joins each loose end to the nearest other one, or to the nearest outline, when that lies within `size`. */
-export function findGapSegments(pieces: readonly SettledPiece[], size: number): PlanarSegment[] {
+/** An end at which nothing goes on, with the outlines in its reach. */
+interface LooseEnd {
+  near: readonly (Target & { c: Segment })[];
+  gap?: PlanarSegment;
+}
+
+/** The gaps, and what was found out on the way to them. */
+export interface ClosedGaps {
+  gaps: readonly PlanarSegment[];
+  size: number;
+  /** The number of each outline, in the order of the drawing. */
+  outlines: ReadonlyMap<Segment, number>;
+  ends: ReadonlyMap<PlanarVertex, LooseEnd>;
+}
+
+/**
+ * Joins each loose end to the nearest other one, or to the nearest outline, when that lies within `size`. With an earlier
+ * answer for nearly the same pieces, only what is new is compared with all the rest.
+ */
+export function closeGaps(pieces: readonly SettledPiece[], size: number, before?: ClosedGaps): ClosedGaps {
   // Pieces that lie on each other have the same curve, and count as one.
-  const outlines = [...new Map(pieces.map(piece => [piece.c, piece])).values()];
+  const distinct = [...new Map(pieces.map(piece => [piece.c, piece])).values()];
+  const outlines = new Map(distinct.map(({ c }, i) => [c, i]));
+  const last = before?.size === size ? before : null;
+  const all = new NearOutlines(distinct, size);
+  const added =
+    last &&
+    new NearOutlines(
+      distinct.filter(({ c }) => !last.outlines.has(c)),
+      size,
+    );
+
+  const loose = looseVertices(distinct);
+  const looseGrid = new BoxGrid(loose.map(({ x, y }) => ({ x, y, w: 0, h: 0 })));
+  const ends = new Map<PlanarVertex, LooseEnd>();
+  const joined = new Map<PlanarVertex, PlanarVertex>();
+  const gaps: PlanarSegment[] = [];
+  for (const end of loose) {
+    const known = last?.ends.get(end);
+    const near =
+      known && added
+        ? [...known.near.filter(({ c }) => outlines.has(c)), ...added.around(end)]
+        : all.around(end);
+    // Of equally near places the first counts.
+    if (near.length > 1) near.sort((a, b) => outlines.get(a.c)! - outlines.get(b.c)!);
+    const other = nearestVertex(end, loose, looseGrid.near({ x: end.x, y: end.y, w: 0, h: 0 }, size), size);
+    let target: Target | null = other && { ...other, distance: distanceOf(end, other) };
+    for (const place of near) if (!target || place.distance < target.distance - 1e-9) target = place;
+    const isJoined = !!other && target?.x === other.x && target.y === other.y && joined.get(other) === end;
+    const gap = target && !isJoined ? gapBetween(end, target, known?.gap) : undefined;
+    if (gap) gaps.push(gap);
+    if (other && gap) joined.set(end, other);
+    ends.set(end, { near, gap });
+  }
+  return { gaps, size, outlines, ends };
+}
+
+/** The vertices at which a single piece ends. */
+function looseVertices(pieces: readonly SettledPiece[]): PlanarVertex[] {
   const degrees = new Map<PlanarVertex, number>();
-  for (const { a, b } of outlines) {
+  for (const { a, b } of pieces) {
     degrees.set(a, (degrees.get(a) ?? 0) + 1);
     degrees.set(b, (degrees.get(b) ?? 0) + 1);
   }
-  const loose = [...degrees.keys()].filter(vertex => degrees.get(vertex) === 1);
-  if (!loose.length) return [];
-  const looseGrid = new BoxGrid(loose.map(({ x, y }) => ({ x, y, w: 0, h: 0 })));
-  const outlineGrid = new BoxGrid(outlines.map(({ c }) => controlRect(c)));
-  const closed = new Set<string>();
-  const gaps: PlanarSegment[] = [];
-  for (const { id, x, y } of loose) {
-    let target: Target | null = null;
-    const here = { x, y, w: 0, h: 0 };
-    for (const place of inOrder(looseGrid.near(here, size))) {
-      const other = loose[place];
-      const distance = Math.hypot(other.x - x, other.y - y);
-      if (other.id === id || distance > size || (target && distance >= target.distance)) continue;
-      target = {
-        key: `${Math.min(id, other.id)},${Math.max(id, other.id)}`,
-        x: other.x,
-        y: other.y,
-        distance,
-      };
-    }
-    for (const place of inOrder(outlineGrid.near(here, size))) {
-      const { a, b, c } = outlines[place];
-      if (a.id === id || b.id === id || !mayReach(c, x, y, size)) continue;
-      const near = nearestOnSegment(c, x, y);
-      if (near.d <= PLANAR_EPS || near.d > size || (target && near.d >= target.distance - 1e-9)) continue;
-      target = { key: `${id}:${place}:${near.t.toFixed(4)}`, x: near.x, y: near.y, distance: near.d };
-    }
-    if (!target || closed.has(target.key)) continue;
-    closed.add(target.key);
-    const c = sameLine([x, y, x, y, target.x, target.y, target.x, target.y]);
-    gaps.push({ c, owner: null, kind: 'gap', length: target.distance });
-  }
-  return gaps;
+  return [...degrees.keys()].filter(vertex => degrees.get(vertex) === 1);
 }
 
-/** Of equally near places the first counts. */
-const inOrder = (found: ArrayLike<number>) => Int32Array.from(found).sort();
+const distanceOf = (a: PlanarVertex, b: PlanarVertex) => Math.hypot(a.x - b.x, a.y - b.y);
 
-const MOST_LINES = 5000;
-const lines = new Map<string, Segment>();
+/** Of those at the given places the nearest other one, of equally near ones the first. */
+function nearestVertex(
+  end: PlanarVertex,
+  vertices: readonly PlanarVertex[],
+  places: ArrayLike<number>,
+  reach: number,
+): PlanarVertex | null {
+  let [nearest, least] = [-1, reach];
+  for (let k = 0; k < places.length; k++) {
+    const place = places[k];
+    const distance = distanceOf(vertices[place], end);
+    if (
+      vertices[place] === end ||
+      distance > least ||
+      (distance === least && place > nearest && nearest >= 0)
+    )
+      continue;
+    [nearest, least] = [place, distance];
+  }
+  return nearest < 0 ? null : vertices[nearest];
+}
 
-/** The very list that the same gap had before, by which all that is known about it is remembered. */
-function sameLine(c: Segment): Segment {
-  const key = c.join();
-  const known = lines.get(key);
-  if (known) return known;
-  if (lines.size === MOST_LINES) lines.clear();
-  lines.set(key, c);
-  return c;
+/** The gap from an end to a place: the very same as before, by which all that is known about it is remembered. */
+function gapBetween({ x, y }: PlanarVertex, to: Target, before?: PlanarSegment): PlanarSegment {
+  if (before && before.c[6] === to.x && before.c[7] === to.y) return before;
+  return { c: [x, y, x, y, to.x, to.y, to.x, to.y], owner: null, kind: 'gap', length: to.distance };
+}
+
+/** Finds the outlines that come near an end without touching it. */
+class NearOutlines {
+  private readonly pieces: readonly SettledPiece[];
+  private readonly size: number;
+  private grid: BoxGrid | null = null;
+
+  constructor(pieces: readonly SettledPiece[], size: number) {
+    this.pieces = pieces;
+    this.size = size;
+  }
+
+  around(end: PlanarVertex): (Target & { c: Segment })[] {
+    const { pieces, size } = this;
+    if (!pieces.length) return [];
+    this.grid ??= new BoxGrid(pieces.map(({ c }) => controlRect(c)));
+    const { x, y } = end;
+    const found: (Target & { c: Segment })[] = [];
+    const near = this.grid.near({ x, y, w: 0, h: 0 }, size);
+    for (let i = 0; i < near.length; i++) {
+      const { a, b, c } = pieces[near[i]];
+      if (a === end || b === end || !mayReach(c, x, y, size)) continue;
+      const place = nearestOnSegment(c, x, y);
+      if (place.d > PLANAR_EPS && place.d <= size)
+        found.push({ c, x: place.x, y: place.y, distance: place.d });
+    }
+    return found;
+  }
 }

@@ -3,7 +3,6 @@ import { cubicPoint } from '../../../core/geometry/curves';
 import type { Rect, Subpath } from '../../../core/geometry/types';
 import { BoxGrid } from './box-grid';
 import { edgePolyline } from './edge-curves';
-import { faceOutline } from './face-outlines';
 import { crossLevel, isInside } from './inside';
 import type { Pair, PlanarEdge, PlanarFace, PlanarMap } from './planar-types';
 import { controlBox, controlRect } from './segment-parts';
@@ -137,6 +136,6 @@ export function edgeSamplePoints(edge: PlanarEdge): Pair[] {
 }
 
 /** The face as closed subpaths, its outer boundary first. */
-export function faceSubpaths(map: PlanarMap, face: PlanarFace): readonly Subpath[] {
-  return faceOutline(map, face).subpaths;
+export function faceSubpaths({ outline }: PlanarFace): readonly Subpath[] {
+  return outline.subpaths;
 }

@@ -145,7 +145,7 @@ test('places find their faces and edges, and faces their places', () => {
   const samples = faceSamplePoints(around!);
   expect(samples).toHaveLength(16);
   expect(samples.every(([x, y]) => faceAt(map, x, y) === around)).toBe(true);
-  const subpaths = faceSubpaths(map, around!);
+  const subpaths = faceSubpaths(around!);
   expect(subpaths.map(({ anchors, closed }) => [anchors.length, closed])).toEqual([
     [4, true],
     [4, true],

@@ -1,22 +1,42 @@
 import { arrangePieces } from './arrange-pieces';
-import { findGapSegments } from './find-gaps';
+import { type ClosedGaps, closeGaps } from './find-gaps';
 import { PLANAR_EPS, type PlanarMap, type PlanarSegment } from './planar-types';
 import { controlBox } from './segment-parts';
-import { settleEnds } from './settle-ends';
+import { type Settlement, settleEnds } from './settle-ends';
 import { traceFaces } from './trace-faces';
 
-/**
- * Divides the plane along the segments. With a `gap` above 0, loose ends that stop no further than that from
- * another outline are joined to it, so that paint stops there too. Only after the geometry engine has loaded.
- */
-export function buildPlanarMap(input: readonly PlanarSegment[], { gap = 0 } = {}): PlanarMap {
+/** What was found out on the way to a map. */
+interface Steps {
+  drawn: Settlement;
+  gaps: ClosedGaps | null;
+  settled: Settlement;
+}
+
+const stepsTo = new WeakMap<PlanarMap, Steps>();
+
+export interface PlanarMapOptions {
+  /** Loose ends that stop no further than that from another outline are joined to it, so that paint stops there too. */
+  gap?: number;
+  /** A map of nearly the same segments, by which the new one is found in less time. */
+  before?: PlanarMap;
+}
+
+/** Divides the plane along the segments. Only after the geometry engine has loaded. */
+export function buildPlanarMap(
+  input: readonly PlanarSegment[],
+  { gap = 0, before }: PlanarMapOptions = {},
+): PlanarMap {
+  const last = before && stepsTo.get(before);
   const segments = input.filter(hasExtent);
-  let pieces = settleEnds(segments);
-  const gaps = gap > 0 ? findGapSegments(pieces, gap) : [];
-  if (gaps.length) pieces = settleEnds([...segments, ...gaps]);
-  const arrangement = arrangePieces(pieces);
+  const drawn = settleEnds(segments, last?.drawn);
+  const closed = gap > 0 ? closeGaps(drawn.pieces, gap, last?.gaps ?? undefined) : null;
+  const gaps = closed?.gaps ?? [];
+  const settled = gaps.length ? settleEnds([...segments, ...gaps], last?.settled) : drawn;
+  const arrangement = arrangePieces(settled.pieces);
   const { vertices, edges } = arrangement;
-  return { vertices, edges, ...traceFaces(arrangement), gaps };
+  const map: PlanarMap = { vertices, edges, ...traceFaces(arrangement), gaps };
+  stepsTo.set(map, { drawn, gaps: closed, settled });
+  return map;
 }
 
 function hasExtent({ c }: PlanarSegment): boolean {

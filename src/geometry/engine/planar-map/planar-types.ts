@@ -1,4 +1,5 @@
 import type { Rect, Segment } from '../../../core/geometry/types';
+import type { FaceOutline } from './face-outlines';
 
 /** Points closer than this are one vertex. */
 export const PLANAR_EPS = 0.01;
@@ -37,6 +38,8 @@ export interface PlanarEdge {
 
 export interface PlanarFace {
   id: number;
+  /** The same in every map in which its edges are. */
+  outline: FaceOutline;
   /** The outer boundary, then one polygon a hole. */
   polys: Pair[][];
   /** The half-edges of the same boundaries. */
@@ -55,7 +58,7 @@ export interface PlanarMap {
   edges: PlanarEdge[];
   faces: PlanarFace[];
   /** The gaps that were closed. */
-  gaps: PlanarSegment[];
+  gaps: readonly PlanarSegment[];
   /** The face along each half-edge, or -1. */
   faceOfHalf: Int32Array;
 }

@@ -29,16 +29,21 @@ export function regionMap(doc: DocumentView, group: GroupNode): PlanarMap {
     known.records.every((record, i) => record === records[i]);
   if (!known || !unchanged) {
     const segments = sources.flatMap(source => sourceSegments(doc, source));
-    known = { gap, records, result: buildOrFail(segments, gap) };
+    known = { gap, records, result: buildOrFail(segments, gap, known?.result) };
     knownMaps.set(group.children, known);
   }
   if ('error' in known.result) throw known.result.error;
   return known.result.map;
 }
 
-function buildOrFail(segments: readonly PlanarSegment[], gap: number): KnownMap['result'] {
+function buildOrFail(
+  segments: readonly PlanarSegment[],
+  gap: number,
+  last?: KnownMap['result'],
+): KnownMap['result'] {
+  const before = last && 'map' in last ? last.map : undefined;
   try {
-    return { map: buildPlanarMap(segments, { gap }) };
+    return { map: buildPlanarMap(segments, { gap, before }) };
   } catch (error) {
     return { error };
   }

@@ -24,3 +24,8 @@ export function stretchOf(c: Segment, from: number, to: number): Segment {
   const end = [x0 + (x1 - x0) * to, y0 + (y1 - y0) * to] as const;
   return [...start, ...start, ...end, ...end];
 }
+
+/** The same curve from its end to its start. */
+export function turned([x0, y0, x1, y1, x2, y2, x3, y3]: Segment): Segment {
+  return [x3, y3, x2, y2, x1, y1, x0, y0];
+}

@@ -1,57 +1,107 @@
 import { isStraightSegment, nearestOnSegment } from '../../../core/geometry/curves';
-import type { Segment } from '../../../core/geometry/types';
+import type { Rect, Segment } from '../../../core/geometry/types';
 import { BoxGrid } from './box-grid';
 import { mayReach } from './edge-curves';
 import { PLANAR_EPS, type PlanarSegment, type PlanarVertex } from './planar-types';
-import { controlRect, stretchOf } from './segment-parts';
+import { controlRect, stretchOf, turned } from './segment-parts';
 import { VertexGrid } from './vertex-grid';
 
 /** A piece that ends where it starts is dropped below this length of chord and handles. */
 const SPECK = 0.04;
 /** Handles closer together than this make no difference. */
 const SAME_EDGE = 5 * PLANAR_EPS;
-const MOST_VERTICES = 2 ** 26;
 
 /** A piece of a segment, led through the points that the segment passes closely. */
-export interface SettledPiece {
+export interface SettledPiece extends Stretch {
   segment: PlanarSegment;
+}
+
+interface Stretch {
   c: Segment;
   a: PlanarVertex;
   b: PlanarVertex;
 }
 
+/** A whole segment with its ends on vertices, and the pieces into which those on its way cut it. */
+interface SettledCurve extends Stretch {
+  passed: readonly PassedVertex[];
+  stretches: readonly Stretch[];
+}
+
+interface PassedVertex {
+  t: number;
+  vertex: PlanarVertex;
+}
+
+/** The pieces, and what was found out on the way to them. */
+export interface Settlement {
+  pieces: readonly SettledPiece[];
+  grid: VertexGrid;
+  curves: ReadonlyMap<Segment, SettledCurve>;
+}
+
 /**
  * Joins what all but touches, as it does where somebody drew: ends that lie next to each other come to lie on one point,
- * and a segment that passes an end is led through it. Nothing moves by more than `PLANAR_EPS`.
+ * and a segment that passes an end is led through it. Nothing moves by more than `PLANAR_EPS`. With an earlier answer for
+ * nearly the same segments, only what is new is compared with all the rest.
  */
-export function settleEnds(segments: readonly PlanarSegment[]): SettledPiece[] {
+export function settleEnds(segments: readonly PlanarSegment[], before?: Settlement): Settlement {
   const grid = new VertexGrid(PLANAR_EPS);
-  const ends = segments.map(({ c }) => [grid.add(c[0], c[1]), grid.add(c[6], c[7])]);
-  const { vertices } = grid;
-  const places = new BoxGrid(vertices.map(({ x, y }) => ({ x, y, w: 0, h: 0 })));
+  const ends = segments.map(({ c }) => [
+    grid.add(c[0], c[1], before?.grid),
+    grid.add(c[6], c[7], before?.grid),
+  ]);
+  const all = new VertexPlaces(grid.vertices);
+  const added = before ? new VertexPlaces(grid.vertices.filter(vertex => !before.grid.has(vertex))) : all;
+  const curves = new Map<Segment, SettledCurve>();
   const pieces: SettledPiece[] = [];
-  /** The pieces between two vertices. */
+  const sameCurve = alikeCurves();
+  segments.forEach((segment, i) => {
+    const [a, b] = ends[i];
+    const known = before?.curves.get(segment.c);
+    let curve = known;
+    if (known?.a === a && known.b === b) {
+      const kept = known.passed.every(({ vertex }) => grid.has(vertex))
+        ? known.passed
+        : known.passed.filter(({ vertex }) => grid.has(vertex));
+      const others = passedVertices(known.c, a, b, added);
+      if (others.length || kept !== known.passed) curve = settledCurve(known, [...kept, ...others]);
+    } else {
+      const c = moveEnds(segment.c, a, b);
+      curve = settledCurve({ c, a, b }, passedVertices(c, a, b, all));
+    }
+    curves.set(segment.c, curve!);
+    for (const stretch of curve!.stretches)
+      pieces.push({ segment, c: sameCurve(stretch), a: stretch.a, b: stretch.b });
+  });
+  return { pieces, grid, curves };
+}
+
+function settledCurve({ c, a, b }: Stretch, passed: PassedVertex[]): SettledCurve {
+  const stretches: Stretch[] = [];
+  if (a !== b || !isSpeck(c)) {
+    let [from, start] = [0, a];
+    for (const { t, vertex } of passed.sort((p, q) => p.t - q.t)) {
+      stretches.push({ c: moveEnds(stretchOf(c, from, t), start, vertex), a: start, b: vertex });
+      [from, start] = [t, vertex];
+    }
+    stretches.push({ c: from ? moveEnds(stretchOf(c, from, 1), start, b) : c, a: start, b });
+  }
+  return { c, a, b, passed, stretches };
+}
+
+/** Answers for each piece the first one that runs alike between the same vertices. */
+function alikeCurves(): (stretch: Stretch) => Segment {
   const known = new Map<number, Segment[]>();
-  const add = (segment: PlanarSegment, c: Segment, a: PlanarVertex, b: PlanarVertex) => {
-    const key = Math.min(a.id, b.id) * MOST_VERTICES + Math.max(a.id, b.id);
+  return ({ c, a, b }) => {
+    // Should others share the key, their curves still tell them apart.
+    const key = Math.min(a.id, b.id) * 2 ** 26 + Math.max(a.id, b.id);
     const others = known.get(key);
     const same = others?.find(other => isAlike(c, other) || isAlike(c, turned(other)));
     if (!others) known.set(key, [c]);
     else if (!same) others.push(c);
-    pieces.push({ segment, c: same ?? c, a, b });
+    return same ?? c;
   };
-  segments.forEach((segment, i) => {
-    const [a, b] = ends[i];
-    const c = moveEnds(segment.c, a, b);
-    if (a === b && isSpeck(c)) return;
-    let [from, start] = [0, a];
-    for (const { t, vertex } of passedVertices(c, a, b, vertices, places)) {
-      add(segment, moveEnds(stretchOf(c, from, t), start, vertex), start, vertex);
-      [from, start] = [t, vertex];
-    }
-    add(segment, from ? moveEnds(stretchOf(c, from, 1), start, b) : c, start, b);
-  });
-  return pieces;
 }
 
 /** Whether two segments with the same ends are hardly to be told apart, so that one can stand for both. */
@@ -59,31 +109,43 @@ function isAlike(c: Segment, other: Segment): boolean {
   return c.every((value, i) => Math.abs(value - other[i]) <= SAME_EDGE);
 }
 
-const turned = ([x0, y0, x1, y1, x2, y2, x3, y3]: Segment): Segment => [x3, y3, x2, y2, x1, y1, x0, y0];
+/** Vertices, quickly found by where they are. */
+class VertexPlaces {
+  private readonly vertices: readonly PlanarVertex[];
+  private grid: BoxGrid | null = null;
 
-/** The vertices other than its ends that a segment passes closely, in order along it. */
-function passedVertices(
-  c: Segment,
-  a: PlanarVertex,
-  b: PlanarVertex,
-  vertices: readonly PlanarVertex[],
-  places: BoxGrid,
-): { t: number; vertex: PlanarVertex }[] {
-  const box = controlRect(c);
-  const passed: { t: number; vertex: PlanarVertex }[] = [];
-  const near = places.near(box, PLANAR_EPS);
-  for (let i = 0; i < near.length; i++) {
-    const vertex = vertices[near[i]];
+  constructor(vertices: readonly PlanarVertex[]) {
+    this.vertices = vertices;
+  }
+
+  within(box: Rect, reach: number): PlanarVertex[] {
+    const found: PlanarVertex[] = [];
+    if (!this.vertices.length) return found;
+    this.grid ??= new BoxGrid(this.vertices.map(({ x, y }) => ({ x, y, w: 0, h: 0 })));
+    const near = this.grid.near(box, reach);
+    for (let i = 0; i < near.length; i++) {
+      const vertex = this.vertices[near[i]];
+      const { x, y } = vertex;
+      if (x < box.x - reach || x > box.x + box.w + reach) continue;
+      if (y >= box.y - reach && y <= box.y + box.h + reach) found.push(vertex);
+    }
+    return found;
+  }
+}
+
+/** The vertices other than its ends that a segment passes closely. */
+function passedVertices(c: Segment, a: PlanarVertex, b: PlanarVertex, places: VertexPlaces): PassedVertex[] {
+  const passed: PassedVertex[] = [];
+  for (const vertex of places.within(controlRect(c), PLANAR_EPS)) {
     const { x, y } = vertex;
-    if (vertex === a || vertex === b || x < box.x - PLANAR_EPS || x > box.x + box.w + PLANAR_EPS) continue;
-    if (y < box.y - PLANAR_EPS || y > box.y + box.h + PLANAR_EPS || !mayReach(c, x, y, PLANAR_EPS)) continue;
+    if (vertex === a || vertex === b || !mayReach(c, x, y, PLANAR_EPS)) continue;
     const place = nearestOnSegment(c, x, y);
     if (place.d > PLANAR_EPS) continue;
     const chord = Math.hypot(c[6] - c[0], c[7] - c[1]);
     const t = isStraightSegment(c) ? Math.hypot(place.x - c[0], place.y - c[1]) / chord : place.t;
     if (t > 0 && t < 1) passed.push({ t, vertex });
   }
-  return passed.sort((p, q) => p.t - q.t);
+  return passed;
 }
 
 /** Moves the ends of a segment onto vertices, each with its handle. */

@@ -1,9 +1,11 @@
 import type { PlanarVertex } from './planar-types';
 
+let lastId = 0;
+
 /** Vertices filed by place, so that points within `reach` of each other become one vertex. */
 export class VertexGrid {
   readonly vertices: PlanarVertex[] = [];
-  private readonly cells = new Map<number, number[]>();
+  private readonly cells = new Map<number, PlanarVertex[]>();
   private readonly reach: number;
   /** Cells are much larger than the reach, so that mostly a single one has to be searched. */
   private readonly size: number;
@@ -22,8 +24,7 @@ export class VertexGrid {
     const bottom = Math.floor((y + reach) / size);
     for (let column = Math.floor((x - reach) / size); column <= right; column++) {
       for (let row = Math.floor((y - reach) / size); row <= bottom; row++) {
-        for (const id of this.cells.get(cellKey(column, row)) ?? []) {
-          const vertex = this.vertices[id];
+        for (const vertex of this.cells.get(cellKey(column, row)) ?? []) {
           const gap = Math.hypot(vertex.x - x, vertex.y - y);
           if (gap > least) continue;
           least = gap;
@@ -34,16 +35,21 @@ export class VertexGrid {
     return best;
   }
 
-  /** The vertex at this place, made when there is none yet. It never moves. */
-  add(x: number, y: number): PlanarVertex {
+  has(vertex: PlanarVertex): boolean {
+    return this.find(vertex.x, vertex.y) === vertex;
+  }
+
+  /** The vertex at this place, made when there is none yet. It never moves. One that `before` had there is the same again. */
+  add(x: number, y: number, before?: VertexGrid): PlanarVertex {
     const known = this.find(x, y);
     if (known) return known;
-    const vertex = { id: this.vertices.length, x, y };
+    const same = before?.find(x, y);
+    const vertex = same?.x === x && same.y === y ? same : { id: ++lastId, x, y };
     this.vertices.push(vertex);
     const key = cellKey(Math.floor(x / this.size), Math.floor(y / this.size));
     const filed = this.cells.get(key);
-    if (filed) filed.push(vertex.id);
-    else this.cells.set(key, [vertex.id]);
+    if (filed) filed.push(vertex);
+    else this.cells.set(key, [vertex]);
     return vertex;
   }
 }
