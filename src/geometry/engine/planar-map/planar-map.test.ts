@@ -1,5 +1,6 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { loadEngineFromDisk } from '../../../../test/fixtures/geometry-engine';
+import { seededRandom } from '../../../base/random';
 import { createGroup, createPath } from '../../../core/document/create-node';
 import { Document } from '../../../core/document/document';
 import type { GroupNode } from '../../../core/document/node';
@@ -134,6 +135,26 @@ describe('gaps', () => {
     expect(edgeAt(map, 9, 5, 0.5)).toBeNull();
     expect(edgeAt(map, 9, 5, 0.5, { gaps: true })?.kind).toBe('gap');
   });
+});
+
+test('a map that goes on from the one before is the same as one from scratch', () => {
+  const random = seededRandom(3);
+  const place = () => Math.round(random() * 80) / 2;
+  // On a coarse grid many ends meet, and lines pass ends.
+  const line = (i: number): PlanarSegment => ({
+    c: [place(), place(), place(), place(), place(), place(), place(), place()],
+    owner: `${i}`,
+    kind: 'path',
+  });
+  const segments = Array.from({ length: 24 }, (_, i) => line(i));
+  const shape = (map: PlanarMap) => [map.edges.length, map.gaps.map(({ length }) => length), areas(map)];
+  let before: PlanarMap | undefined;
+  for (let step = 0; step < 40; step++) {
+    const i = Math.floor(random() * segments.length);
+    segments[i] = step % 4 ? line(i) : { ...segments[i], c: segments[(i + 1) % 24].c.with(0, 7) as Segment };
+    before = buildPlanarMap(segments, { gap: 3, before });
+    expect(shape(before)).toEqual(shape(buildPlanarMap(segments, { gap: 3 })));
+  }
 });
 
 test('places find their faces and edges, and faces their places', () => {
