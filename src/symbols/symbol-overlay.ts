@@ -1,12 +1,15 @@
-import type { DocumentView } from '../core/document/document-view';
+import { sharedBounds } from '../core/bounds/node-bounds';
+import { rectsIntersect } from '../core/bounds/rects';
+import { childRecords, type DocumentView } from '../core/document/document-view';
 import { leftOut } from '../core/document/edited-in-place';
 import type { Node } from '../core/document/node';
 import type { Editor } from '../core/editor/editor';
-import { generateLive } from '../core/live/generate-live';
+import { generateLive, type LiveResult } from '../core/live/generate-live';
 import { nodePath } from '../core/render/node-path';
 import { OverlayBatch } from '../core/render/overlay-batch';
 import { layerColorOf } from '../core/render/selection-outlines';
 import { activeSymbolParts, partNodesInInstance } from './instance-parts';
+import { sharedArtwork } from './model/shared-artwork';
 import { isInstance, type SymbolInstance } from './model/symbol-records';
 import { getSymbol } from './model/symbol-store';
 import { instanceRegistrationPoint } from './place-instance';
@@ -52,27 +55,52 @@ function outline(
   width: number,
 ): void {
   if (!instances.length) return;
+  const { doc, view } = editor;
+  const seen = view.visibleRect(width);
   const batch = new OverlayBatch();
-  for (const instance of instances)
-    addOutlines(editor.doc, [instance], layerColorOf(editor, instance.id), batch);
-  batch.flushOutlines(context, editor.view, width);
+  for (const instance of instances) {
+    const bounds = sharedBounds(doc, instance, 'geometric');
+    if (!bounds || !rectsIntersect(bounds, seen)) continue;
+    const color = layerColorOf(editor, instance.id);
+    const shared = sharedOutline(doc, instance);
+    if (shared) batch.outline(shared, color);
+    else addOutlines(doc, [instance], color, batch);
+  }
+  batch.flushOutlines(context, view, width);
 }
 
-/** Adds the outlines of generated artwork, whatever instances stand in it. */
+const outlines = new WeakMap<LiveResult, Path2D>();
+
+/** The outlines of artwork that many instances show, where one of them stands; null when it has artwork of its own. */
+function sharedOutline(doc: DocumentView, instance: SymbolInstance): Path2D | null {
+  const shared = sharedArtwork(doc, instance);
+  if (!shared) return null;
+  const artwork = generateLive(shared.doc, shared.standIn.instance);
+  let whole = outlines.get(artwork);
+  if (!whole) {
+    outlines.set(artwork, (whole = new Path2D()));
+    for (const path of outlinesOf(artwork.vdoc ?? shared.doc, artwork.items)) whole.addPath(path);
+  }
+  const placed = new Path2D();
+  placed.addPath(whole, new DOMMatrix([...shared.matrix]));
+  return placed;
+}
+
 function addOutlines(doc: DocumentView, nodes: readonly Node[], color: string, batch: OverlayBatch): void {
-  for (const node of nodes) {
-    if (node.hidden) continue;
+  for (const path of outlinesOf(doc, nodes)) batch.outline(path, color);
+}
+
+/** The outlines of artwork, whatever instances stand in it. */
+function outlinesOf(doc: DocumentView, nodes: readonly Node[]): Path2D[] {
+  return nodes.flatMap(node => {
+    if (node.hidden) return [];
     if (isInstance(node)) {
       const { items, vdoc } = generateLive(doc, node);
-      addOutlines(vdoc ?? doc, items, color, batch);
-    } else if (node.type === 'group') {
-      const members = node.children.flatMap(id => doc.get(id) ?? []);
-      addOutlines(doc, members, color, batch);
-    } else if (node.type === 'path' || node.type === 'compound') {
-      const path = nodePath(doc, node);
-      if (path) batch.outline(path, color);
+      return outlinesOf(vdoc ?? doc, items);
     }
-  }
+    if (node.type === 'group') return outlinesOf(doc, childRecords(doc, node));
+    return ((node.type === 'path' || node.type === 'compound') && nodePath(doc, node)) || [];
+  });
 }
 
 function outlineParts(context: CanvasRenderingContext2D, editor: Editor): void {

@@ -12,6 +12,7 @@ import { translateMatrix } from '../geometry/matrix';
 import { registerLiveKind } from '../live/live-kinds';
 import { canvasRenderHooks } from './canvas-hooks';
 import { type CanvasRenderer, RENDER_SETTLE_MS } from './canvas-renderer';
+import type { DrawOptions } from './draw-options';
 
 const solid = (color: string): Paint => ({ type: 'solid', color });
 const frame = () => new Promise(resolve => requestAnimationFrame(resolve));
@@ -304,6 +305,44 @@ describe('frames of a slow scene look like full passes', () => {
       expect(differences(quick, full)).toBeLessThan(5);
     }
     transaction.cancel();
+  });
+
+  test.each([
+    ['', (): Partial<PathNode> => ({}), null, true],
+    ['among artwork that blends', (i: number) => (i % 3 ? {} : { blendMode: 'multiply' }), null, true],
+    ['in an isolated group', () => ({ opacity: 0.6 }), 'g', true],
+    ['that text flows around', (i: number) => (i === 5 ? { textWrap: {} } : {}) as object, null, false],
+  ] as const)('a brush that goes from object to object %s', (_name, look, isolation, inParts) => {
+    const dots = Array.from({ length: 40 }, (_, i) =>
+      rectPath(`dot${i}`, 5 + (i % 10) * 19, 5 + Math.floor(i / 10) * 36, 24, 40, {
+        fill: solid(['#e03131', '#ffd43b', '#2f9e44'][i % 3]),
+        ...look(i),
+      }),
+    );
+    const { editor, renderer } = mount(drawing([createGroup([], { id: 'g' }), ...dots]));
+    editor.isolation = isolation;
+    let drawn = 0;
+    const measure = (_: Editor, { viewRect }: DrawOptions) => void (drawn = viewRect!.w * viewRect!.h);
+    canvasRenderHooks.artOptions.push(measure);
+    renderer.renderNow();
+    const { doc } = editor;
+    const transaction = doc.begin('Brush');
+    const draw = (slow: boolean) => {
+      renderer.slowScene = slow;
+      renderer.artDirty = true;
+      renderer.renderNow();
+      return pixels(renderer);
+    };
+    const quick = [0, 1, 2, 3, 4, 5].map(step => {
+      for (const i of [step, step + 1, step + 10]) moveBy(editor, `dot${i}`, 3, 2);
+      if (step === 3) doc.remove('dot24');
+      if (step === 4) doc.insert(rectPath('new', 90, 60, 20, 20, { fill: solid('#000000') }), 'g', 12);
+      return draw(true);
+    });
+    expect(drawn < 6000).toBe(inParts);
+    expect(differences(quick.at(-1)!, draw(false))).toBeLessThan(5);
+    transaction.commit();
+    canvasRenderHooks.artOptions.splice(0);
   });
 
   test.each([

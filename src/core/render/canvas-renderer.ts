@@ -11,6 +11,7 @@ import { drawDragPreview, type PreviewCache } from './drag-preview';
 import { drawInteraction, type Interaction } from './interaction';
 import { newLayer } from './offscreen-layers';
 import { paintOverlay } from './overlay';
+import { drawPatches, type PatchedScene } from './patched-scene';
 import { drawPixelPreview } from './pixel-preview';
 import { onPixelRatioChange } from './pixel-ratio';
 import { deviceMatrix, dimsIsolation, drawIsolated, drawScene, drawVeil, type Scene } from './scene';
@@ -56,6 +57,7 @@ export class CanvasRenderer {
   private snapshot: { canvas: HTMLCanvasElement; matrix: Matrix } | null = null;
   private previewCache: PreviewCache | null = null;
   private interaction: Interaction | null = null;
+  private patched: PatchedScene | null = null;
   private readonly bitmaps: ScratchBitmaps;
   private readonly sizeObserver: ResizeObserver;
   private readonly unsubscribe: (() => void)[];
@@ -188,6 +190,7 @@ export class CanvasRenderer {
   /** Artwork that didn't change looks different: pictures of it are worth nothing. */
   private redraw(): void {
     this.interaction = null;
+    this.patched = null;
     this.previewCache = null;
     this.invalidate();
   }
@@ -253,20 +256,22 @@ export class CanvasRenderer {
   private renderInteraction(scene: Scene): boolean {
     const { editor, bitmaps } = this;
     const { doc, repaint, viewOptions } = editor;
-    this.interaction =
-      doc.tx && this.slowScene && !repaint && !viewOptions.pixelPreview
-        ? drawInteraction(this.actx, scene, bitmaps, this.interaction)
+    const { tx } = doc;
+    const helps = tx && this.slowScene && !repaint && !viewOptions.pixelPreview;
+    const { interaction } = this;
+    const goesOn = interaction?.transaction === tx && interaction?.changes !== tx?.changed.size;
+    this.patched =
+      helps && (goesOn || this.patched)
+        ? drawPatches(this.actx, scene, bitmaps, this.patched, drawWhole)
         : null;
-    return !!this.interaction;
+    this.interaction =
+      helps && !this.patched ? drawInteraction(this.actx, scene, bitmaps, interaction) : null;
+    return !!this.interaction || !!this.patched;
   }
 
   private renderScene(scene: Scene): void {
     const { actx, art, editor } = this;
-    drawScene(actx, scene, { background: true, borders: true });
-    if (dimsIsolation(editor)) {
-      drawVeil(actx);
-      drawIsolated(actx, scene);
-    }
+    drawWhole(actx, scene);
     if (editor.viewOptions.pixelPreview)
       drawPixelPreview(actx, art, editor.view, editor.prefs.get('showPixelGrid'));
   }
@@ -329,6 +334,14 @@ export class CanvasRenderer {
     this.settleTimer = 0;
     this.fastMode = false;
   }
+}
+
+/** Draws everything that the canvas shows, with what surrounds an isolated object dimmed. */
+function drawWhole(context: CanvasRenderingContext2D, scene: Scene): void {
+  drawScene(context, scene, { background: true, borders: true });
+  if (!dimsIsolation(scene.editor)) return;
+  drawVeil(context);
+  drawIsolated(context, scene);
 }
 
 function appendCanvas(host: HTMLElement, className: string): HTMLCanvasElement {

@@ -99,11 +99,24 @@ function tablesOf(doc: DocumentTree): DocumentTables {
   return tables;
 }
 
+/** What live artwork may depend on in place of single records: all that thousands of objects show alike. */
+interface SharedDependence {
+  includesAny(nodes: ReadonlySet<string>): boolean;
+}
+
 /** The live objects whose artwork depends on one of the given nodes, but doesn't hold it. */
 export function dependentsOf(doc: DocumentTree, ids: ReadonlySet<string>): Node[] {
-  const dependsOnOne = (list: readonly Dependence[]) =>
-    list.some(({ values }) => values.some(value => ids.has((value as Partial<Node> | null)?.id ?? '')));
-  return [...tablesOf(doc).dependences].flatMap(([node, list]) => (dependsOnOne(list) ? node : []));
+  const asked = new Map<unknown, boolean>();
+  const isOne = (value: unknown): boolean => {
+    const { id, includesAny } = (value ?? {}) as Partial<Node & SharedDependence>;
+    if (id !== undefined || !includesAny) return ids.has(id ?? '');
+    let answer = asked.get(value);
+    if (answer === undefined) asked.set(value, (answer = (value as SharedDependence).includesAny(ids)));
+    return answer;
+  };
+  return [...tablesOf(doc).dependences].flatMap(([node, list]) =>
+    list.some(({ values }) => values.some(isOne)) ? node : [],
+  );
 }
 
 /** The children that look different because something outside of them has changed. */

@@ -3,7 +3,7 @@ import { transformRectBounds } from '../bounds/rects';
 import type { Node } from '../document/node';
 import type { Editor } from '../editor/editor';
 import { invertMatrix, multiplyMatrix, scaleMatrix } from '../geometry/matrix';
-import type { Matrix } from '../geometry/types';
+import type { Matrix, Rect } from '../geometry/types';
 import { canvasRenderHooks, type ThemeColors } from './canvas-hooks';
 import type { CanvasPool } from './canvas-pool';
 import { drawDocumentGrid, drawTransparencyGrid } from './document-grid';
@@ -34,6 +34,8 @@ export interface Scene {
   colors: ThemeColors;
   layerPool: CanvasPool;
   skip: ReadonlySet<string> | null;
+  /** The document rectangle that is drawn, where that isn't all in sight. */
+  viewRect?: Rect;
 }
 
 const VEIL = 'rgba(255, 255, 255, 0.55)';
@@ -128,10 +130,10 @@ function besideIsolated({ editor, skip }: Scene): ReadonlySet<string> | undefine
   return dimsIsolation(editor) ? new Set([...(skip ?? []), editor.isolation!]) : (skip ?? undefined);
 }
 
-function sceneOptions({ editor, layerPool, skip }: Scene): DrawOptions {
+function sceneOptions({ editor, layerPool, skip, viewRect }: Scene): DrawOptions {
   const { view, viewOptions, repaint } = editor;
   return {
-    viewRect: view.visibleRect(4),
+    viewRect: viewRect ?? view.visibleRect(4),
     outline: viewOptions.mode === 'outline',
     hairline: view.unit,
     outlineColor: '#000000',

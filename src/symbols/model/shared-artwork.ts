@@ -1,4 +1,4 @@
-import { type BoundsKind, sharedBounds } from '../../core/bounds/node-bounds';
+import { type BoundsKind, boundsVersion, sharedBounds } from '../../core/bounds/node-bounds';
 import { transformRectBounds } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
@@ -45,8 +45,17 @@ interface Shared {
   standIns: Map<string, WeakRef<StandIn>>;
 }
 
+/** What is known of an instance for as long as its symbol stays the same. */
+interface Found {
+  state: SymbolState;
+  artwork: SharedArtwork;
+  /** Texts are measured otherwise once their fonts are there. */
+  epoch: number;
+  bounds: Partial<Record<BoundsKind, Rect | null>>;
+}
+
 const states = new WeakMap<SymbolState, Shared>();
-const found = new WeakMap<SymbolInstance, { state: SymbolState; artwork: SharedArtwork }>();
+const found = new WeakMap<SymbolInstance, Found>();
 const standIns = new WeakSet<SymbolInstance>();
 
 /** Null for an instance that shows nothing, is reshaped by effects or stands for others itself. */
@@ -59,7 +68,7 @@ export function sharedArtwork(doc: DocumentView, instance: SymbolInstance): Shar
   const definition = getSymbol(home, instance.symbol);
   if (!definition) return null;
   const artwork = share(home, state, definition, instance);
-  found.set(instance, { state, artwork });
+  found.set(instance, { state, artwork, epoch: boundsVersion(), bounds: {} });
   return artwork;
 }
 
@@ -70,12 +79,20 @@ export function instanceBounds(
   kind: BoundsKind,
 ): Rect | null | undefined {
   const shared = sharedArtwork(doc, instance);
-  if (!shared) return undefined;
-  const { standIn, matrix, leaves } = shared;
+  const known = found.get(instance);
+  if (!shared || !known) return undefined;
+  if (known.epoch !== boundsVersion()) Object.assign(known, { epoch: boundsVersion(), bounds: {} });
+  if (kind in known.bounds) return known.bounds[kind];
+  const measured = measure(shared, kind);
+  if (measured !== undefined) known.bounds[kind] = measured;
+  return measured;
+}
+
+function measure({ doc, standIn, matrix, leaves }: SharedArtwork, kind: BoundsKind): Rect | null | undefined {
   const turns = !isUpright(matrix);
   if (turns && kind === 'visual') return undefined;
-  if (turns && kind === 'geometric') return turnedOutlineBounds(shared.doc, leaves ?? [], [matrix]);
-  const bounds = sharedBounds(shared.doc, standIn.instance, kind);
+  if (turns && kind === 'geometric') return turnedOutlineBounds(doc, leaves ?? [], [matrix]);
+  const bounds = sharedBounds(doc, standIn.instance, kind);
   return bounds && transformRectBounds(bounds, matrix);
 }
 
