@@ -2,6 +2,7 @@ import { plateOnScreen } from '../../color/separations/plate-document';
 import { inflateRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import { asDrawn } from '../../core/document/edited-in-place';
+import type { Rect } from '../../core/geometry/types';
 import { drawLayers } from '../../core/render/draw-node';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
@@ -24,6 +25,8 @@ import { parseSafely } from './safe-markup';
 
 const SIZE = { w: 260, h: 300 };
 const ROOM = { w: 236, h: 276 };
+/** The longest side of a picture that is kept, in pixels. */
+const LARGEST_PICTURE = 4096;
 
 export interface PreviewedJob {
   doc: DocumentView;
@@ -39,6 +42,8 @@ export class PrintPreview {
   readonly el = buildElement('div.print-preview', this.canvas, this.filter);
   private readonly app: App;
   private job: PreviewedJob | null = null;
+  /** While the artwork is dragged, what it looks like: drawing it anew for every move could take too long. */
+  private dragged: { picture: OffscreenCanvas | null } | null = null;
   private readonly redraw = oncePerFrame(() => this.draw());
 
   /** `move` hears of new offsets of the artwork, in points. */
@@ -50,11 +55,19 @@ export class PrintPreview {
       const { offsetX, offsetY, emulsion } = job.settings;
       const scale = scaleOf(job.sheet);
       const way = emulsion === 'down' ? -1 : 1;
-      followPointer(this.canvas, press, at =>
-        move({
-          offsetX: offsetX + (way * (at.clientX - press.clientX)) / scale,
-          offsetY: offsetY + (at.clientY - press.clientY) / scale,
-        }),
+      this.dragged = { picture: null };
+      followPointer(
+        this.canvas,
+        press,
+        at =>
+          move({
+            offsetX: offsetX + (way * (at.clientX - press.clientX)) / scale,
+            offsetY: offsetY + (at.clientY - press.clientY) / scale,
+          }),
+        () => {
+          this.dragged = null;
+          this.redraw();
+        },
       );
     });
   }
@@ -106,23 +119,17 @@ export class PrintPreview {
     context.strokeRect(0, 0, page.w, page.h);
   }
 
-  private drawTile(context: CanvasRenderingContext2D, tile: PrintTile, job: PreviewedJob): void {
-    const { rect, x, y, s } = tile;
-    const { settings, sheet } = job;
-    const doc = plateView(asDrawn(job.doc), settings, sheet.plate, plateOnScreen);
+  private drawTile(context: CanvasRenderingContext2D, { rect, x, y, s }: PrintTile, job: PreviewedJob): void {
+    const { dragged } = this;
     context.save();
     context.translate(x, y);
     context.scale(s, s);
-    context.translate(-rect.x, -rect.y);
-    context.beginPath();
-    context.rect(rect.x, rect.y, rect.w, rect.h);
-    context.clip();
-    const scale = context.getTransform().a;
-    drawLayers(context, doc, {
-      ...{ scale, hairline: 1 / scale, overprint: showsOverprints(settings) },
-      viewRect: inflateRect(rect, 2 / scale),
-      layerFilter: layer => !layer.template,
-    });
+    const { a: scale } = context.getTransform();
+    const [width, height] = [rect.w, rect.h].map(length => Math.ceil(length * scale));
+    if (dragged && Math.max(width, height) <= LARGEST_PICTURE) {
+      dragged.picture ??= pictureOf(rect, job, { scale, width, height });
+      context.drawImage(dragged.picture, 0, 0, width / scale, height / scale);
+    } else drawArtwork(context, rect, job);
     context.restore();
   }
 
@@ -165,6 +172,34 @@ export class PrintPreview {
     canvas.style.filter = filters.join(' ');
     canvas.style.transform = emulsion === 'down' ? 'scaleX(-1)' : '';
   }
+}
+
+function pictureOf(
+  rect: Rect,
+  job: PreviewedJob,
+  { scale, width, height }: { scale: number; width: number; height: number },
+): OffscreenCanvas {
+  const picture = new OffscreenCanvas(width, height);
+  // Drawing knows only one kind of context; both draw the same.
+  const context = picture.getContext('2d') as unknown as CanvasRenderingContext2D;
+  context.scale(scale, scale);
+  drawArtwork(context, rect, job);
+  return picture;
+}
+
+/** Draws a part of the document as a plate shows it, with its corner at the origin. */
+function drawArtwork(context: CanvasRenderingContext2D, rect: Rect, job: PreviewedJob): void {
+  const { settings, sheet } = job;
+  context.translate(-rect.x, -rect.y);
+  context.beginPath();
+  context.rect(rect.x, rect.y, rect.w, rect.h);
+  context.clip();
+  const scale = context.getTransform().a;
+  drawLayers(context, plateView(asDrawn(job.doc), settings, sheet.plate, plateOnScreen), {
+    ...{ scale, hairline: 1 / scale, overprint: showsOverprints(settings) },
+    viewRect: inflateRect(rect, 2 / scale),
+    layerFilter: layer => !layer.template,
+  });
 }
 
 const isMovable = ({ scaling }: PrintSettings): boolean => scaling !== 'fit' && scaling !== 'tile';

@@ -46,7 +46,7 @@ export function choosePalette(
 }
 
 function ownPalette(pixels: FlatPixels, count: number, weights: PaletteColor): PaletteColor[] {
-  return refinePalette(pixels, medianCut(pixels, Math.ceil(0.75 * count), weights), count, weights);
+  return refinePalette(pixels, medianCut(pixels, Math.ceil(count / 4), weights), count, weights);
 }
 
 /** The colours of a picture in the order in which they are met; null when there are more than `limit`. */

@@ -2,20 +2,39 @@ import type { PaletteColor } from '../../base/raster-image';
 import type { FlatPixels } from './choose-palette';
 
 /** Beyond so many different colours, those that hardly differ count as one. */
-const MOST_COLORS = 12_000;
+const MOST_COLORS = 1 << 15;
+/** How many bits of red, green and blue are told apart then, the finest first; the last can't be too many. */
+const COARSER: readonly PaletteColor[] = [
+  [7, 7, 6],
+  [6, 7, 6],
+  [6, 6, 6],
+  [6, 6, 5],
+  [5, 6, 5],
+  [5, 5, 5],
+];
 const ROUNDS = 8;
+/** The last rounds only settle what is there. */
+const SETTLING = 2;
 
 /** The colours of a picture as columns: how many pixels have each. */
 interface ColorTable {
-  r: Float32Array;
-  g: Float32Array;
-  b: Float32Array;
+  channels: readonly [r: Float32Array, g: Float32Array, b: Float32Array];
   count: Float32Array;
 }
 
+/** The colours that one entry of a palette stands for. */
+interface Cluster {
+  mean: PaletteColor;
+  /** The channel in which they differ most, and by how much on average. */
+  axis: number;
+  spread: number;
+  /** How badly the entry shows them, in all pixels together. */
+  error: number;
+}
+
 /**
- * Moves the colours of a palette to where the pixels next to them are on average, and adds as many as are still free for
- * those that it shows worst: soft gradients would be banded without them.
+ * Moves the colours of a palette to where the pixels next to them are on average, and parts those that stand for the most
+ * different pixels until there are as many as wanted: soft gradients would be banded without them.
  */
 export function refinePalette(
   pixels: FlatPixels,
@@ -26,10 +45,12 @@ export function refinePalette(
   const colors = colorTable(pixels);
   let refined = [...palette];
   for (let round = 0; round < ROUNDS; round++) {
-    const { nearest, errors } = assign(colors, refined, weights);
-    const free = Math.ceil((count - refined.length) / Math.max(1, ROUNDS - 2 - round));
-    const added = free > 0 ? worstShown(colors, errors, free) : [];
-    refined = [...means(colors, nearest, refined), ...added];
+    const clusters = clustersOf(colors, refined, weights);
+    const roundsToGrow = Math.max(1, ROUNDS - SETTLING - round);
+    const free = round < ROUNDS - 1 ? Math.ceil((count - clusters.length) / roundsToGrow) : 0;
+    const worst = clusters.filter(({ error }) => error > 0).sort((a, b) => b.error - a.error);
+    const parted = new Set(worst.slice(0, free));
+    refined = clusters.flatMap(cluster => (parted.has(cluster) ? halvesOf(cluster) : [cluster.mean]));
   }
   const rounded = refined.map((color): PaletteColor => {
     const [r, g, b] = color.map(Math.round);
@@ -38,23 +59,22 @@ export function refinePalette(
   return [...new Map(rounded.map(color => [color.join(), color])).values()];
 }
 
-function colorTable(pixels: FlatPixels): ColorTable {
-  let drop = 0;
-  let entries = countColors(pixels);
-  while (!entries) entries = countCoarseColors(pixels, ++drop);
-  const middle = drop && (1 << drop) / 2 - 0.5;
-  const column = (numberOf: (color: number, n: number) => number) =>
-    Float32Array.from(entries, ([color, n]) => numberOf(color, n));
-  return {
-    r: column(color => (color >> 16) + middle),
-    g: column(color => ((color >> 8) & 255) + middle),
-    b: column(color => (color & 255) + middle),
-    count: column((_, n) => n),
-  };
+function halvesOf({ mean, axis, spread }: Cluster): PaletteColor[] {
+  return [-spread, spread].map(by => {
+    const half: [number, number, number] = [...mean];
+    half[axis] += by;
+    return half;
+  });
 }
 
-/** How many pixels have each colour; null when there are too many colours. */
-function countColors({ rgb, clear }: FlatPixels): Map<number, number> | null {
+function colorTable(pixels: FlatPixels): ColorTable {
+  let table = exactColors(pixels);
+  for (let i = 0; !table; i++) table = coarseColors(pixels, COARSER[i]);
+  return table;
+}
+
+/** Null when there are too many colours. */
+function exactColors({ rgb, clear }: FlatPixels): ColorTable | null {
   const counts = new Map<number, number>();
   for (let i = 0, at = 0; i < clear.length; i++, at += 3) {
     if (clear[i]) continue;
@@ -62,71 +82,80 @@ function countColors({ rgb, clear }: FlatPixels): Map<number, number> | null {
     counts.set(color, (counts.get(color) ?? 0) + 1);
     if (counts.size > MOST_COLORS) return null;
   }
-  return counts;
+  const channel = (shift: number) => Float32Array.from(counts.keys(), color => (color >> shift) & 255);
+  return { channels: [channel(16), channel(8), channel(0)], count: Float32Array.from(counts.values()) };
 }
 
-/** The same for colours without their `drop` lowest bits. */
-function countCoarseColors({ rgb, clear }: FlatPixels, drop: number): Map<number, number> | null {
-  const bits = 8 - drop;
-  const mask = (1 << bits) - 1;
-  const counts = new Uint32Array(1 << (3 * bits));
+/** The same with one colour, the mean, for all that agree in their highest bits. */
+function coarseColors({ rgb, clear }: FlatPixels, [r, g, b]: PaletteColor): ColorTable | null {
+  /** The place of each cell in the table, counted from 1. */
+  const places = new Uint16Array(1 << (r + g + b));
+  const [red, green, blue, count] = [0, 1, 2, 3].map(() => new Float32Array(MOST_COLORS));
   let size = 0;
   for (let i = 0, at = 0; i < clear.length; i++, at += 3) {
     if (clear[i]) continue;
-    const [r, g, b] = [rgb[at] >> drop, rgb[at + 1] >> drop, rgb[at + 2] >> drop];
-    if (!counts[(r << (2 * bits)) | (g << bits) | b]++ && ++size > MOST_COLORS) return null;
+    const cell =
+      ((rgb[at] >> (8 - r)) << (g + b)) | ((rgb[at + 1] >> (8 - g)) << b) | (rgb[at + 2] >> (8 - b));
+    if (!places[cell]) {
+      if (size === MOST_COLORS) return null;
+      places[cell] = ++size;
+    }
+    const place = places[cell] - 1;
+    red[place] += rgb[at];
+    green[place] += rgb[at + 1];
+    blue[place] += rgb[at + 2];
+    count[place]++;
   }
-  const entries = new Map<number, number>();
-  for (let cell = 0; cell < counts.length; cell++) {
-    if (!counts[cell]) continue;
-    const [r, g, b] = [cell >> (2 * bits), (cell >> bits) & mask, cell & mask];
-    entries.set(((r << 16) | (g << 8) | b) << drop, counts[cell]);
-  }
-  return entries;
+  const mean = (sums: Float32Array) => sums.subarray(0, size).map((sum, place) => sum / count[place]);
+  return { channels: [mean(red), mean(green), mean(blue)], count: count.subarray(0, size) };
 }
 
-/** The palette entry next to each colour, and how far away it is in all pixels together. */
-function assign({ r, g, b, count }: ColorTable, palette: readonly PaletteColor[], weights: PaletteColor) {
+/** Gives each colour to the palette entry next to it. An entry that gets none is dropped. */
+function clustersOf(
+  { channels, count }: ColorTable,
+  palette: readonly PaletteColor[],
+  weights: PaletteColor,
+): Cluster[] {
+  const [r, g, b] = channels;
   const [wr, wg, wb] = weights.map(weight => weight * weight);
   const [pr, pg, pb] = [0, 1, 2].map(channel => Float32Array.from(palette, color => color[channel]));
-  const nearest = new Uint8Array(r.length);
-  const errors = new Float32Array(r.length);
-  for (let i = 0; i < r.length; i++) {
+  const totals = new Float64Array(palette.length);
+  // Of each channel, the sum of its values and of their squares.
+  const sums = channels.map(() => new Float64Array(palette.length));
+  const squares = channels.map(() => new Float64Array(palette.length));
+  for (let i = 0; i < count.length; i++) {
+    let nearest = 0;
     let least = Number.POSITIVE_INFINITY;
+    const [red, green, blue] = [r[i], g[i], b[i]];
     for (let k = 0; k < pr.length; k++) {
-      const [dr, dg, db] = [r[i] - pr[k], g[i] - pg[k], b[i] - pb[k]];
-      const distance = wr * dr * dr + wg * dg * dg + wb * db * db;
-      if (distance < least) {
-        least = distance;
-        nearest[i] = k;
-      }
+      const dg = green - pg[k];
+      let distance = wg * dg * dg;
+      if (distance >= least) continue;
+      const dr = red - pr[k];
+      const db = blue - pb[k];
+      distance += wr * dr * dr + wb * db * db;
+      if (distance >= least) continue;
+      least = distance;
+      nearest = k;
     }
-    errors[i] = least * count[i];
+    totals[nearest] += count[i];
+    for (let channel = 0; channel < 3; channel++) {
+      const value = channels[channel][i];
+      sums[channel][nearest] += value * count[i];
+      squares[channel][nearest] += value * value * count[i];
+    }
   }
-  return { nearest, errors };
-}
-
-/** Where the colours next to each entry are on average; an entry without any is dropped. */
-function means(
-  { r, g, b, count }: ColorTable,
-  nearest: Uint8Array,
-  palette: readonly PaletteColor[],
-): PaletteColor[] {
-  const sums = palette.map(() => [0, 0, 0, 0]);
-  nearest.forEach((entry, i) => {
-    const sum = sums[entry];
-    sum[0] += r[i] * count[i];
-    sum[1] += g[i] * count[i];
-    sum[2] += b[i] * count[i];
-    sum[3] += count[i];
+  return palette.flatMap((_, k) => {
+    const total = totals[k];
+    if (!total) return [];
+    const [red, green, blue] = sums.map(sum => sum[k] / total);
+    const mean: PaletteColor = [red, green, blue];
+    const variances = mean.map((value, channel) =>
+      Math.max(0, weights[channel] ** 2 * (squares[channel][k] / total - value * value)),
+    );
+    const most = Math.max(...variances);
+    const axis = variances.indexOf(most);
+    const error = total * variances.reduce((sum, variance) => sum + variance, 0);
+    return { mean, axis, spread: Math.sqrt(most) / weights[axis], error };
   });
-  return sums.flatMap(([red, green, blue, n]) => (n ? [[red / n, green / n, blue / n] as const] : []));
-}
-
-function worstShown({ r, g, b }: ColorTable, errors: Float32Array, most: number): PaletteColor[] {
-  return [...errors.keys()]
-    .filter(i => errors[i] > 0)
-    .sort((i, k) => errors[k] - errors[i])
-    .slice(0, most)
-    .map(i => [r[i], g[i], b[i]]);
 }

@@ -90,11 +90,11 @@ test('the space between slices becomes one when it is set up; object slices stay
   expect(notify.mock.lastCall?.[0]).toContain('move the object instead');
   expect(hand.steps()).toEqual(['Make Slice']);
 
-  // Nobody sees anymore that the artwork is selected, too.
+  // The key isn't for the artwork, which is selected, too.
   editor.select(['a']);
   hand.click([20, 20]);
-  hand.key('Delete');
-  expect(editor.doc.has('a')).toBe(true);
+  expect(hand.key('Delete')).toBe(true);
+  expect(hand.steps()).toEqual(['Make Slice']);
 
   hand.doubleClick([20, 20]);
   await vi.waitFor(() => expect(topDialog()?.textContent).toContain('User slice 01'));
