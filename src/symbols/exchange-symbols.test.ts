@@ -18,13 +18,23 @@ import { registerSymbolChecks } from './check-symbols';
 import { symbolClipboardHook } from './exchange-symbols';
 import { makeSymbolsAfter, makeSymbolsOnOpening } from './make-symbols';
 import { isInstance, makeInstance, type SymbolInstance } from './model/symbol-records';
-import { createSymbol, symbolDefinitions, symbolInstances } from './model/symbol-store';
+import {
+  createSymbol,
+  getSymbol,
+  instancesElsewhere,
+  symbolDefinitions,
+  symbolInstances,
+  unusedSymbols,
+} from './model/symbol-store';
+import { patternClipboardHook } from './patterns/pattern-clipboard';
+import { findPattern, patternPaint, putPattern } from './patterns/pattern-definitions';
 import { registerSymbolKinds } from './symbol-kinds';
+import { deleteSymbols } from './symbol-operations';
 
 beforeAll(async () => {
   registerSymbolKinds();
   registerSymbolChecks();
-  clipboardHooks.unshift(symbolClipboardHook);
+  clipboardHooks.unshift(patternClipboardHook, symbolClipboardHook);
   await loadAhead(async () => {});
 });
 
@@ -67,6 +77,49 @@ it('symbols travel with their instances, with all that is in them, and come back
   expect(names(doc)).toEqual(['Inner', 'Outer']);
   expect(new Set(doc.children('layer').map(node => (node as SymbolInstance).symbol)).size).toBe(1);
   clipboardStore.data = null;
+});
+
+it('symbols in patterns and opacity masks travel with them, and are no unused ones', () => {
+  const doc = drawing();
+  const shown = (id: string, symbol: string) => makeInstance(symbol, undefined, { id, parent: null });
+  doc.transact('Prepare', () => {
+    const [tile, mask, fill] = ['Tile', 'Mask', 'Fill'].map(name => {
+      const { id } = createSymbol(doc, { name });
+      doc.insert(rectPath(`${name}-art`, 0, 0, 5, 5), id);
+      return id;
+    });
+    const pattern = (id: string, symbol: string) =>
+      putPattern(doc, { id, art: { roots: [`${id}1`], nodes: [shown(`${id}1`, symbol)] } });
+    pattern('p', tile!);
+    pattern('q', fill!);
+    // What the symbol in the pattern is painted with comes along, too.
+    doc.update('Tile-art', { fill: patternPaint('q') });
+    const art = { root: 'm1', nodes: [shown('m1', mask!)] };
+    const opacityMask = { art, transform: translateMatrix(0, 0) };
+    doc.insert(rectPath('a', 0, 0, 50, 50, { fill: patternPaint('p'), opacityMask }), 'layer');
+  });
+  expect(unusedSymbols(doc)).toEqual([]);
+  const from = edit(doc);
+  from.select(['a']);
+  copySelection(from);
+  const other = drawing();
+  pasteClipboard(edit(other));
+  clipboardStore.data = null;
+  expect(names(other).sort()).toEqual(['Fill', 'Mask', 'Tile']);
+  expect(instancesElsewhere(other).every(({ symbol }) => getSymbol(other, symbol))).toBe(true);
+
+  // Where the symbols go, their artwork stays.
+  other.transact('Delete', () =>
+    deleteSymbols(
+      other,
+      symbolDefinitions(other).map(({ id }) => id),
+    ),
+  );
+  expect(instancesElsewhere(other)).toEqual([]);
+  const { art } = findPattern(other, 'p')!;
+  expect(art.nodes.map(({ type }) => type)).toEqual(['group', 'path']);
+  const [masked] = other.children('layer');
+  expect(masked!.opacityMask!.art.nodes.map(({ type }) => type)).toEqual(['group', 'path']);
 });
 
 /** A group as an importer leaves it: art in the document's coordinates, with the way back to the symbol's. */

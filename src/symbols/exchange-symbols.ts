@@ -1,10 +1,12 @@
 import { copySubtrees } from '../core/document/copy-subtrees';
 import type { Document } from '../core/document/document';
+import { recordsNamedIn } from '../core/document/named-records';
 import type { Node, Subtree } from '../core/document/node';
 import type { ClipboardHook } from '../tools/operations/clipboard-hooks';
 import {
   isInstance,
   isSymbolDefinition,
+  makeInstance,
   SYMBOLS_NODE_ID,
   type SymbolDefinition,
   type SymbolInstance,
@@ -16,6 +18,7 @@ import {
   symbolNameCache,
   uniqueSymbolName,
 } from './model/symbol-store';
+import { patternsOf } from './patterns/pattern-definitions';
 
 declare module '../tools/operations/clipboard-hooks' {
   interface ClipboardData {
@@ -71,6 +74,7 @@ export function importSymbols(doc: Document, subtrees: readonly Subtree[]): Impo
     added.push(id);
   }
   const imported = { symbols, parts };
+  linkPatterns(doc, imported);
   for (const id of added) {
     for (const node of doc.descendants(id)) {
       const linked = withImportedSymbol(node, imported);
@@ -97,10 +101,13 @@ export function remapInstanceSymbols(nodes: readonly Node[], imported: ImportedS
 
 /** Takes the symbols of copied instances along to other documents. */
 export const symbolClipboardHook: ClipboardHook = {
-  copy(doc, _rootIds, data) {
+  gather(doc, data) {
+    const definitions = new Map(symbolDefinitions(doc).map(each => [each.id, each]));
+    // They also stand in patterns, opacity masks and in each other.
+    const named = [...recordsNamedIn(data, definitions).keys()];
     const symbols = exportSymbolsFor(
       doc,
-      data.items.flatMap(({ nodes }) => nodes),
+      named.map(id => makeInstance(id)),
     );
     if (symbols.length) data.symbols = symbols;
   },
@@ -111,7 +118,31 @@ export const symbolClipboardHook: ClipboardHook = {
   },
 };
 
-function withImportedSymbol(node: Node, { symbols, parts }: ImportedSymbols): Node {
+/** Patterns come before the symbols in their artwork, and name them as the other document did. */
+function linkPatterns(doc: Document, imported: ImportedSymbols): void {
+  const isLost = (node: Node) =>
+    isInstance(node) && !getSymbol(doc, node.symbol) && imported.symbols.has(node.symbol);
+  const linked = patternsOf(doc).map(pattern => {
+    const { roots, nodes } = pattern.art;
+    return nodes.some(isLost)
+      ? { ...pattern, art: { roots, nodes: remapInstanceSymbols(nodes, imported) } }
+      : pattern;
+  });
+  if (linked.some((pattern, i) => pattern !== patternsOf(doc)[i])) doc.updateRoot({ patterns: linked });
+}
+
+function withImportedSymbol(given: Node, imported: ImportedSymbols): Node {
+  const { symbols, parts } = imported;
+  const { opacityMask } = given;
+  const node = opacityMask?.art.nodes.some(isInstance)
+    ? {
+        ...given,
+        opacityMask: {
+          ...opacityMask,
+          art: { ...opacityMask.art, nodes: remapInstanceSymbols(opacityMask.art.nodes, imported) },
+        },
+      }
+    : given;
   const symbol = isInstance(node) ? symbols.get(node.symbol) : undefined;
   if (!isInstance(node) || !symbol || symbol === node.symbol) return node;
   const overrides = node.overrides && {

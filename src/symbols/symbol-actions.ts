@@ -9,6 +9,7 @@ import { REGISTRATION_CODES, registrationPoint, symbolBounds } from './model/sym
 import { isInstance, isSymbolSet, type SymbolDefinition, type SymbolInstance } from './model/symbol-records';
 import {
   getSymbol,
+  instancesElsewhere,
   symbolDefinitions,
   symbolEditingStack,
   symbolInstances,
@@ -160,8 +161,9 @@ export async function deleteSelectedSymbols(
     ({ id, symbol }) => leaving.has(symbol) && !isInside(doc, id, leaving),
   );
   const names = symbols.map(({ name }) => name);
-  const choice = instances.length
-    ? await deleteSymbolDialog(app, { names, count: instances.length })
+  const count = instances.length + instancesElsewhere(doc).filter(({ symbol }) => leaving.has(symbol)).length;
+  const choice = count
+    ? await deleteSymbolDialog(app, { names, count })
     : (await confirmDeletion(app, names)) && 'expand';
   if (!choice) return;
   if (choice === 'expand')

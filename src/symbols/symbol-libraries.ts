@@ -33,8 +33,9 @@ export function symbolsToSave(doc: Document, ids: readonly string[]): SavedSymbo
   );
   const data: ClipboardData = { items: symbols, bounds: null, artboard: null, assets: {}, stamp: 0 };
   gatherNeeds(doc, [], data);
-  const { items: _, symbols: __, ...needs } = data;
-  return symbols.map((symbol, i) => (i ? symbol : { ...symbol, needs }));
+  // Patterns may show further symbols.
+  const { items: _, symbols: all = symbols, ...needs } = data;
+  return all.map((symbol, i) => (i ? symbol : { ...symbol, needs }));
 }
 
 /** Gives the document the symbols of a saved library and selects them in the panel. */

@@ -1,11 +1,13 @@
 import { idsBounds } from '../core/bounds/node-bounds';
 import { transformNodes } from '../core/bounds/transform-nodes';
 import type { Document } from '../core/document/document';
+import type { Node, NodePatch } from '../core/document/node';
 import { translateMatrix } from '../core/geometry/matrix';
 import { partThreads } from '../type/stories/edit-threads';
 import { defaultSlice9 } from './model/nine-slice';
 import { type RegistrationCode, registrationPoint } from './model/symbol-bounds';
 import {
+  isInstance,
   makeInstance,
   SYMBOLS_NODE_ID,
   type SymbolDefinition,
@@ -15,11 +17,14 @@ import {
 import {
   createSymbol,
   getSymbol,
+  instancesElsewhere,
   isPlacedInArtwork,
   symbolInstances,
   symbolsNode,
   updateSymbolDefinition,
 } from './model/symbol-store';
+import { patternsOf } from './patterns/pattern-definitions';
+import { withoutInstances } from './patterns/self-contained';
 import { breakInstanceLink } from './place-instance';
 
 /** All of these change the document and need an open transaction. */
@@ -108,6 +113,7 @@ export function deleteSymbols(
   { instances = 'expand' }: { instances?: 'expand' | 'delete' } = {},
 ): void {
   const leaving = new Set(ids);
+  takeFromElsewhere(doc, leaving, instances);
   // What becomes plain artwork may hold instances of another symbol that goes.
   for (;;) {
     const shown = symbolInstances(doc).filter(
@@ -118,6 +124,37 @@ export function deleteSymbols(
     else for (const { id } of shown) if (!breakInstanceLink(doc, id)) doc.remove(id);
   }
   doc.removeAll(ids);
+}
+
+/** Patterns and opacity masks lose their instances; a mask keeps what they show, or its object would vanish. */
+function takeFromElsewhere(
+  doc: Document,
+  leaving: ReadonlySet<string>,
+  instances: 'expand' | 'delete',
+): void {
+  if (!instancesElsewhere(doc).some(({ symbol }) => leaving.has(symbol))) return;
+  const isLeaving = (node: Node | undefined) => isInstance(node) && leaving.has(node.symbol);
+  const patterns = patternsOf(doc).map(pattern => {
+    const { art } = pattern;
+    if (!art.nodes.some(isLeaving)) return pattern;
+    if (instances === 'expand') return { ...pattern, art: withoutInstances(doc, art, leaving) };
+    const gone = new Set(art.nodes.filter(isLeaving).map(({ id }) => id));
+    const stays = (id: string) => !gone.has(id);
+    const nodes = art.nodes.flatMap(node => {
+      if (!stays(node.id)) return [];
+      return node.children ? ({ ...node, children: node.children.filter(stays) } as Node) : node;
+    });
+    return { ...pattern, art: { roots: art.roots.filter(stays), nodes } };
+  });
+  const masks = new Map<string, NodePatch>();
+  for (const { id, opacityMask } of doc.nodes.values()) {
+    if (!opacityMask?.art.nodes.some(isLeaving)) continue;
+    const { root, nodes } = opacityMask.art;
+    const art = withoutInstances(doc, { roots: [root], nodes }, leaving);
+    masks.set(id, { opacityMask: { ...opacityMask, art: { root, nodes: art.nodes } } });
+  }
+  doc.updateRoot({ patterns });
+  doc.updateAll(masks);
 }
 
 /** Whether a node is a part of one of the symbols. */

@@ -240,7 +240,7 @@ function ensureLayer(nodes: Map<string, Node>): void {
 }
 
 /** Pictures are data inside the file, unless they are marked as links. */
-function soundAssets(value: unknown): Map<string, Asset> {
+export function soundAssets(value: unknown): Map<string, Asset> {
   const assets = new Map<string, Asset>();
   if (!isRecord(value)) return assets;
   for (const [id, asset] of Object.entries(value)) {

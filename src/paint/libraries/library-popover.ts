@@ -4,11 +4,10 @@ import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { closePopover, openPopover } from '../../shell/ui/popover';
 import { swatchGrid } from '../../shell/ui/swatch-grid';
-import { ensurePattern } from '../../symbols/patterns/pattern-definitions';
 import { rememberPatterns } from '../../symbols/patterns/pattern-paint';
 import { applyStyleToSelection } from '../../tools/operations/apply-paint';
 import { addColorGroup, addSwatch, paintFromSwatch, swatchesOf } from '../swatches/swatches';
-import type { LibrarySwatch, SwatchLibrary } from './library-swatch';
+import { ensureSwatchPattern, type LibrarySwatch, type SwatchLibrary } from './library-swatch';
 import './library-popover.css';
 
 /** Shows a library beside an element. What is clicked goes into the document and onto the selected objects. */
@@ -35,11 +34,12 @@ export function openSwatchLibrary(app: App, { name, swatches }: SwatchLibrary, a
 }
 
 /** Adds a swatch, unless the document has it, and gives its paint to the focused paint of the selection. */
-function takeSwatch({ editor }: App, { group: _, pattern, ...swatch }: LibrarySwatch): void {
+function takeSwatch({ editor }: App, given: LibrarySwatch): void {
   if (!editor) return;
   const { doc, focusPaint } = editor;
+  const { group: _, pattern: __, patterns: ___, assets: ____, ...swatch } = given;
   doc.transact('Add Swatch', () => {
-    if (pattern) ensurePattern(doc, pattern);
+    ensureSwatchPattern(doc, given);
     const isKnown = swatchesOf(doc).some(
       ({ name, paint }) => name === swatch.name && isEqual(paint, swatch.paint),
     );
@@ -54,8 +54,9 @@ function takeSwatch({ editor }: App, { group: _, pattern, ...swatch }: LibrarySw
 function takeLibrary(doc: Document, name: string, swatches: readonly LibrarySwatch[]): void {
   doc.transact('Add Swatches', () => {
     const groups = new Map<string, string>();
-    for (const { pattern } of swatches) if (pattern) ensurePattern(doc, pattern);
-    for (const { group: groupName = name, pattern: _, ...swatch } of swatches) {
+    for (const given of swatches) {
+      ensureSwatchPattern(doc, given);
+      const { group: groupName = name, pattern: _, patterns: __, assets: ___, ...swatch } = given;
       const group = groups.get(groupName) ?? addColorGroup(doc, groupName);
       groups.set(groupName, group);
       addSwatch(doc, { ...swatch, paint: structuredClone(swatch.paint), group });

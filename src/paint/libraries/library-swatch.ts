@@ -1,7 +1,15 @@
+import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
-import type { Swatch } from '../../core/document/node';
+import { recordsNamedIn } from '../../core/document/named-records';
+import type { Asset, Swatch } from '../../core/document/node';
 import type { Cmyk, Paint } from '../../core/document/paint-types';
-import { findPattern, type PatternSwatch } from '../../symbols/patterns/pattern-definitions';
+import { patternsNamedIn } from '../../symbols/patterns/pattern-clipboard';
+import {
+  ensurePattern,
+  findPattern,
+  type PatternSwatch,
+  patternsOf,
+} from '../../symbols/patterns/pattern-definitions';
 import { selfContainedPattern } from '../../symbols/patterns/self-contained';
 import type { ColorModeId } from '../model/color-modes';
 import { withoutSwatch } from '../model/swatch-link';
@@ -17,6 +25,10 @@ export interface LibrarySwatch {
   spotCmyk?: Cmyk;
   group?: string;
   pattern?: PatternSwatch;
+  /** The patterns that this one is painted with. */
+  patterns?: readonly PatternSwatch[];
+  /** The pictures in all of them, by id. */
+  assets?: Readonly<Record<string, Asset>>;
 }
 
 export interface SwatchLibrary {
@@ -44,7 +56,32 @@ export function toLibrarySwatches(
         ...(mode && mode !== 'rgb' && { mode }),
         ...(spotCmyk && { spotCmyk: { ...spotCmyk } }),
         ...(groupName && { group: groupName }),
-        ...(pattern && { pattern: structuredClone(selfContainedPattern(doc, pattern)) }),
+        ...(pattern && structuredClone(packedPattern(doc, pattern))),
       };
     });
+}
+
+/** Gives a document the pattern of a swatch, with all that it needs. Inside a transaction. */
+export function ensureSwatchPattern(
+  doc: Document,
+  { pattern, patterns = [], assets = {} }: LibrarySwatch,
+): void {
+  if (!pattern) return;
+  for (const [id, asset] of Object.entries(assets)) if (!doc.assets.has(id)) doc.assets.set(id, asset);
+  for (const each of [pattern, ...patterns]) ensurePattern(doc, each);
+}
+
+function packedPattern(
+  doc: DocumentView,
+  given: PatternSwatch,
+): Pick<LibrarySwatch, 'pattern' | 'patterns' | 'assets'> {
+  const pattern = selfContainedPattern(doc, given);
+  const others = patternsOf(doc).filter(({ id }) => id !== given.id);
+  const patterns = patternsNamedIn(pattern.art, others).map(each => selfContainedPattern(doc, each));
+  const assets = recordsNamedIn([pattern, ...patterns], doc.assets);
+  return {
+    pattern,
+    ...(patterns.length && { patterns }),
+    ...(assets.size && { assets: Object.fromEntries(assets) }),
+  };
 }

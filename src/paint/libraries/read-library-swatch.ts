@@ -10,6 +10,7 @@ import type {
 } from '../../core/document/paint-types';
 import type { Matrix } from '../../core/geometry/types';
 import { isMatrix, isNumberList, isRecord, isText, type Raw } from '../../files/format/check-values';
+import { soundAssets } from '../../files/format/validate-data';
 import { readPattern } from '../../symbols/patterns/read-pattern';
 import { isHexColor, normalizeHex } from '../model/color';
 import { isColorMode } from '../model/color-modes';
@@ -23,7 +24,7 @@ export function readLibrarySwatches(entries: readonly unknown[]): LibrarySwatch[
 function readLibrarySwatch(entry: unknown): LibrarySwatch | null {
   const paint = isRecord(entry) && readPaint(entry.paint);
   if (!isRecord(entry) || !paint) return null;
-  const { name, global, spot, mode, spotCmyk, group, pattern } = entry;
+  const { name, global, spot, mode, spotCmyk, group, pattern, patterns, assets } = entry;
   const definition = paint.type === 'pattern' && readPattern(pattern);
   const isSolid = paint.type === 'solid';
   return {
@@ -34,7 +35,17 @@ function readLibrarySwatch(entry: unknown): LibrarySwatch | null {
     ...(isColorMode(mode) && { mode }),
     ...(isRecord(spotCmyk) && { spotCmyk: readInk(spotCmyk) }),
     ...(isText(group) && group && { group }),
-    ...(definition && definition.id === paint.id && { pattern: definition }),
+    ...(definition && definition.id === paint.id && { pattern: definition, ...readNeeds(patterns, assets) }),
+  };
+}
+
+/** What a pattern brings along. */
+function readNeeds(patterns: unknown, assets: unknown): Pick<LibrarySwatch, 'patterns' | 'assets'> {
+  const inner = Array.isArray(patterns) ? patterns.flatMap(each => readPattern(each) ?? []) : [];
+  const pictures = soundAssets(assets);
+  return {
+    ...(inner.length && { patterns: inner }),
+    ...(pictures.size && { assets: Object.fromEntries(pictures) }),
   };
 }
 

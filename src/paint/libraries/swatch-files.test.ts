@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { drawing } from '../../../test/fixtures/drawing';
-import { createPath } from '../../core/document/create-node';
+import { createImage, createPath } from '../../core/document/create-node';
 import type { GradientPaint } from '../../core/document/paint-types';
 import type { PatternSwatch } from '../../symbols/patterns/pattern-definitions';
 import { PATTERN_DEFAULTS } from '../../symbols/patterns/pattern-definitions';
@@ -197,10 +197,22 @@ describe('a library in JSON', () => {
     const tile: PatternSwatch = {
       id: 'dots',
       ...PATTERN_DEFAULTS,
-      art: { roots: ['a'], nodes: [{ ...createPath([], true, {}, { id: 'a' }), parent: null }] },
+      art: {
+        roots: ['a'],
+        nodes: [
+          { ...createPath([], true, { fill: { type: 'pattern', id: 'photos' } }, { id: 'a' }), parent: null },
+        ],
+      },
     };
+    const photos: PatternSwatch = {
+      ...PATTERN_DEFAULTS,
+      id: 'photos',
+      art: { roots: ['b'], nodes: [{ ...createImage('photo', 5, 5, undefined, { id: 'b' }), parent: null }] },
+    };
+    const photo = { data: 'data:image/png;base64,' };
+    doc.assets.set('photo', photo);
     doc.transact('Pattern', () => {
-      doc.updateRoot({ swatches: [], patterns: [tile] });
+      doc.updateRoot({ swatches: [], patterns: [tile, photos] });
       addSwatch(doc, { name: 'Dots', paint: { type: 'pattern', id: 'dots' } });
       const group = addColorGroup(doc, 'Reds', {
         paints: [{ name: 'Red', paint: { type: 'solid', color: '#ff0000' } }],
@@ -214,7 +226,13 @@ describe('a library in JSON', () => {
     });
     const library = toLibrarySwatches(doc);
     expect(library).toEqual([
-      { name: 'Dots', paint: { type: 'pattern', id: 'dots' }, pattern: tile },
+      {
+        name: 'Dots',
+        paint: { type: 'pattern', id: 'dots' },
+        pattern: tile,
+        patterns: [photos],
+        assets: { photo },
+      },
       color('Red', '#ff0000', { group: 'Reds' }),
       color('Lost', '#00ff00'),
     ]);

@@ -3,6 +3,7 @@ import { childRecords, type DocumentView } from '../../core/document/document-vi
 import { newId } from '../../core/document/ids';
 import type { Node } from '../../core/document/node';
 import type { Point, Rect } from '../../core/geometry/types';
+import { patternsOf } from '../patterns/pattern-definitions';
 import {
   isInstance,
   isSymbolDefinition,
@@ -76,9 +77,20 @@ export function isPlacedInArtwork(doc: Document, id: string): boolean {
   return false;
 }
 
-/** The definitions that no instance shows, not even one in another symbol. */
+/**
+ * The instances in the tiles of patterns and in opacity masks. They stand in other records, where no search for nodes
+ * meets them.
+ */
+export function instancesElsewhere(doc: Document): SymbolInstance[] {
+  const found = patternsOf(doc).flatMap(({ art }) => art.nodes.filter(isInstance));
+  for (const { opacityMask } of doc.nodes.values())
+    if (opacityMask) found.push(...opacityMask.art.nodes.filter(isInstance));
+  return found;
+}
+
+/** The definitions that no instance shows, not even one in another symbol or in a pattern. */
 export function unusedSymbols(doc: Document): SymbolDefinition[] {
-  const used = new Set(symbolInstances(doc).map(({ symbol }) => symbol));
+  const used = new Set([...symbolInstances(doc), ...instancesElsewhere(doc)].map(({ symbol }) => symbol));
   return symbolDefinitions(doc).filter(({ id }) => !used.has(id));
 }
 

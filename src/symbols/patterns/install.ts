@@ -82,10 +82,7 @@ export function installPatterns(app: App): void {
   installPatternPaints(app);
   const libraries = loadOnce(async () => (await import('./pattern-libraries')).builtinPatternLibraries());
   app.own(
-    plug(
-      clipboardHooks,
-      patternClipboardHook((...own) => now(artwork)?.selfContainedPattern(...own) ?? own[1]),
-    ),
+    plug(clipboardHooks, patternClipboardHook),
     wrap(app, 'extraSwatchLibraries', earlier => () => [
       ...(earlier?.() ?? []),
       ...LIBRARY_NAMES.map((name, i) => ({ name, fetch: async () => (await libraries())[i] })),

@@ -4,4 +4,3 @@ export { patternArtDocument } from './pattern-art';
 export { patternCanvasPaint, patternCssBackground, rememberPatterns } from './pattern-paint';
 export { writePatternPdf } from './pattern-pdf';
 export { writePatternSvg } from './pattern-svg';
-export { selfContainedPattern } from './self-contained';

@@ -10,10 +10,9 @@ import { copySelection } from '../../tools/operations/copy-selection';
 import { pasteClipboard } from '../../tools/operations/paste-clipboard';
 import { patternClipboardHook } from './pattern-clipboard';
 import { PATTERN_DEFAULTS, patternPaint, patternsOf } from './pattern-definitions';
-import { selfContainedPattern } from './self-contained';
 
 it('takes patterns, those within them and their pictures to another document', () => {
-  const end = plug(clipboardHooks, patternClipboardHook(selfContainedPattern));
+  const end = plug(clipboardHooks, patternClipboardHook);
   const pattern = (id: string, node: Node) => ({
     ...PATTERN_DEFAULTS,
     id,

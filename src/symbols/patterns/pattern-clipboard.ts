@@ -1,4 +1,3 @@
-import type { DocumentView } from '../../core/document/document-view';
 import { recordsNamedIn } from '../../core/document/named-records';
 import type { ClipboardHook } from '../../tools/operations/clipboard-hooks';
 import { ensurePattern, type PatternSwatch, patternsOf } from './pattern-definitions';
@@ -10,20 +9,16 @@ declare module '../../tools/operations/clipboard-hooks' {
   }
 }
 
-/** Takes the patterns of copied artwork along to other documents, each as `pack` makes it. */
-export function patternClipboardHook(
-  pack: (doc: DocumentView, pattern: PatternSwatch) => PatternSwatch,
-): ClipboardHook {
-  return {
-    gather(doc, data) {
-      data.patterns = patternsNamedIn(data, patternsOf(doc)).map(pattern => pack(doc, pattern));
-    },
-    paste(doc, { patterns }) {
-      for (const pattern of patterns ?? []) ensurePattern(doc, pattern);
-      return null;
-    },
-  };
-}
+/** Takes the patterns of copied artwork along to other documents. */
+export const patternClipboardHook: ClipboardHook = {
+  gather(doc, data) {
+    data.patterns = patternsNamedIn(data, patternsOf(doc));
+  },
+  paste(doc, { patterns }) {
+    for (const pattern of patterns ?? []) ensurePattern(doc, pattern);
+    return null;
+  },
+};
 
 /** The patterns that a value names anywhere, with those that these are painted with themselves. */
 export function patternsNamedIn(value: unknown, patterns: readonly PatternSwatch[]): PatternSwatch[] {

@@ -20,7 +20,10 @@ export interface ClipboardData {
 export interface ClipboardHook {
   /** Adds fields to the data; `rootIds` are the whole objects copied, without the pieces of paths. */
   copy?(doc: Document, rootIds: string[], data: ClipboardData): void;
-  /** Runs after `copy` of all hooks, for what anything in the data may refer to. */
+  /**
+   * Runs after `copy` of all hooks, for what anything in the data may refer to, and again for as long as any hook finds
+   * more.
+   */
   gather?(doc: Document, data: ClipboardData): void;
   /** Runs inside the transaction of a paste; answers other items to insert, or nothing to keep them. */
   paste?(doc: Document, data: ClipboardData, items: Subtree[]): Subtree[] | null | undefined;

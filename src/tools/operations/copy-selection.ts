@@ -52,7 +52,13 @@ export function copySelection(editor: Editor, { cut = false } = {}): boolean {
 /** Adds to exported nodes what they need beyond themselves: pictures, and what features know of. */
 export function gatherNeeds(doc: Document, rootIds: string[], data: ClipboardData): void {
   for (const hook of clipboardHooks) hook.copy?.(doc, rootIds, data);
-  for (const hook of clipboardHooks) hook.gather?.(doc, data);
+  const count = () =>
+    Object.values(data).reduce((sum, part) => sum + (Array.isArray(part) ? part.length : 0), 0);
+  // A pattern may show symbols that are painted with patterns.
+  for (let before = -1; before < count(); ) {
+    before = count();
+    for (const hook of clipboardHooks) hook.gather?.(doc, data);
+  }
   data.assets = { ...Object.fromEntries(recordsNamedIn(data, doc.assets)), ...data.assets };
 }
 
