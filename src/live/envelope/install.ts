@@ -42,10 +42,12 @@ export function installEnvelopes(app: App): void {
   }));
   // The Selection tool is about whole objects and shows no selected points: what is deleted with it isn't a line.
   app.on('tool', () => {
-    if (app.toolId === 'selection' && app.editor) now(editing)?.envelopes.forget(app.editor);
+    if (app.toolId === 'selection' && app.editor) editing.value?.envelopes.forget(app.editor);
   });
   app.own(
-    plug(overlayPainters, (context, editor) => now(editing)?.drawEnvelopeOverlay(context, editor)),
+    plug(overlayPainters, (context, editor) => {
+      if (editor.selection.size || editor.hover) now(editing)?.drawEnvelopeOverlay(context, editor);
+    }),
     plug(directSelectionPlugins, {
       pointerDown: (...press) => now(editing)?.envelopeDirectSelection.pointerDown(...press),
       marquee: (...marquee) => now(editing)?.envelopeDirectSelection.marquee(...marquee),

@@ -43,14 +43,16 @@ export function installMesh(app: App): void {
     run: (app, argument) => (app.editor && now(editing)?.clearMeshPoints(app.editor)) || run(app, argument),
   }));
   app.own(
-    plug(overlayPainters, (context, editor) => now(editing)?.drawMeshOverlay(context, editor)),
+    plug(overlayPainters, (context, editor) => {
+      if (editor.selection.size || editor.hover) now(editing)?.drawMeshOverlay(context, editor);
+    }),
     plug(directSelectionPlugins, meshDirectSelectionPlugin),
     plug(eyedropperHooks, meshEyedropperHook),
   );
   installMeshStyleHooks(app);
   // The Selection tool is about whole objects and shows no selected points: what is deleted with it isn't a line.
   app.on('tool', () => {
-    if (app.toolId === 'selection' && app.editor) now(editing)?.meshes.forget(app.editor);
+    if (app.toolId === 'selection' && app.editor) editing.value?.meshes.forget(app.editor);
   });
 }
 
@@ -74,7 +76,7 @@ function installMeshStyleHooks(app: App): void {
       !!now(editing)?.applyMeshStyle(editor, patch, label, coalesce),
   );
   const commonStyle = wrap(paintStyleHooks, 'commonStyle', earlier => (editor, key) => {
-    const answer = now(editing)?.meshCommonStyle(editor, key);
+    const answer = editor.selection.size ? now(editing)?.meshCommonStyle(editor, key) : undefined;
     return answer === undefined ? earlier?.(editor, key) : answer;
   });
   app.own(applyStyle, commonStyle);

@@ -1,4 +1,5 @@
 import { loadOnce } from '../../base/load-once';
+import { untilIdle } from '../../base/time-slices';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
@@ -51,7 +52,8 @@ export function installTextUtilities(app: App): void {
   app.on('active-editor', async editor => {
     if (!editor || seen.has(editor)) return;
     seen.add(editor);
-    // Offline nobody is told, and nothing is lost.
+    // The document is shown first. Offline nobody is told, and nothing is lost.
+    await untilIdle(1000);
     const late = await utilities().catch(() => null);
     if (app.editor === editor) late?.announceMissingFonts(app);
   });
