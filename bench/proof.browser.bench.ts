@@ -1,5 +1,6 @@
 import { it } from 'vitest';
 import { colorTransform, proofTransform } from '../src/color/management/profile-transforms';
+import { prepareLevels, sampleLevels } from '../src/color/proof/color-levels';
 import { fitColorFilter } from '../src/color/proof/fit-color-filter';
 import { lutTexture3d } from '../src/color/proof/lut-texture';
 import { proofFilterFromTransform } from '../src/color/proof/proof-filters';
@@ -88,6 +89,12 @@ it('proofs and separations', { timeout: 300_000 }, async () => {
     bound: 1,
   });
   await inks.prepare();
+  rows.push({
+    name: 'The same while its levels are converted',
+    ms: await longestBlock(() => prepareLevels(inks)),
+    baseline: 50,
+    bound: 1,
+  });
   const start = performance.now();
   const lut = lutTexture3d('bench', 33, proof.fast);
   rows.push({ name: 'Its texture, against 50 ms', ms: performance.now() - start, baseline: 50, bound: 1 });
@@ -117,9 +124,10 @@ it('proofs and separations', { timeout: 300_000 }, async () => {
       baseline: 3,
     });
   }
-  const sample = (r: number, g: number, b: number, out: number[]) =>
-    void inks.fast([r / 255, g / 255, b / 255], out);
+  const sample = sampleLevels(inks);
   const table = lutTexture3d('bench-inks', 17, inks.fast);
+  // The browser only paints the picture when somebody reads it.
+  context.getImageData(0, 0, 1, 1);
   const first = performance.now();
   const frame = () => {
     const pixels = context.getImageData(0, 0, 1549, 968);

@@ -6,7 +6,7 @@ import { proofEvents } from '../proof/prepared-transforms';
 import { ActiveConverter } from './active-converter';
 import { colorSettingsOf } from './color-settings';
 import { registerEmbeddedProfiles } from './embedded-profiles';
-import { profileEvents, resolveProfileId } from './profile-registry';
+import { profileById, profileEvents, resolveProfileId } from './profile-registry';
 import { ProfileStore } from './profile-store';
 import { READER_COLOR_DEFAULTS } from './reader-color-spaces';
 import { refreshProofs } from './refresh-proofs';
@@ -42,7 +42,16 @@ export function connectColorEngine(app: App): void {
     profileEvents.on('loaded', refreshSoon),
     proofEvents.on('ready', refreshSoon),
   );
-  for (const { doc } of app.editors as Editor[]) registerEmbeddedProfiles(doc);
+  const registerCarried = (): void => {
+    for (const { doc } of app.editors as Editor[]) registerEmbeddedProfiles(doc);
+  };
+  registerCarried();
+  // What the user throws away still belongs to the documents that carry it.
+  app.own(
+    profileEvents.on('change', id => {
+      if (!profileById(id)) registerCarried();
+    }),
+  );
   app.iccProfiles ??= new ProfileStore(app);
   const { iccProfiles } = app;
   void iccProfiles.load();

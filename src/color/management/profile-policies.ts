@@ -40,6 +40,8 @@ export async function checkOpenedProfile(app: App, editor: Editor): Promise<Open
   const settings = colorSettingsOf(app);
   const kind = kindOf(doc);
   const { profile: working, policy } = workingSpace(settings, kind);
+  // Right after the start the user's own profiles are still being read.
+  if (!profileById(working)) await app.iccProfiles?.load();
   const { colorProfile } = doc.root;
   const name = editor.name ? `“${editor.name}”` : 'This document';
   const workingName = profileDisplayName(working);

@@ -7,20 +7,34 @@ import { unit } from '../icc/color-math';
 export interface LutTexture {
   /** Points of each channel. */
   n: number;
-  data: Uint8Array<ArrayBuffer>;
+  readonly data: Uint8Array<ArrayBuffer>;
 }
 
 const MOST = 16;
 const kept = new Map<string, LutTexture>();
 
-/** Asks a function at all points; what was made under the same key is answered again. */
-export function lutTexture3d(
-  key: string | null,
-  n: number,
-  convert: (rgb: number[], out?: number[]) => ArrayLike<number>,
-): LutTexture {
+/** Asks a function at all points when they are first read; what was made under the same key is answered again. */
+export function lutTexture3d(key: string | null, n: number, convert: Convert): LutTexture {
   const known = key === null ? undefined : kept.get(key);
   if (known) return known;
+  // Only graphics cards ever read them.
+  let data: LutTexture['data'] | undefined;
+  const texture: LutTexture = {
+    n,
+    get data() {
+      return (data ??= pointsOf(n, convert));
+    },
+  };
+  if (key !== null) {
+    if (kept.size >= MOST) kept.delete(kept.keys().next().value!);
+    kept.set(key, texture);
+  }
+  return texture;
+}
+
+type Convert = (rgb: number[], out?: number[]) => ArrayLike<number>;
+
+function pointsOf(n: number, convert: Convert): LutTexture['data'] {
   const data = new Uint8Array(4 * n ** 3);
   const last = n - 1;
   const rgb = [0, 0, 0];
@@ -36,10 +50,5 @@ export function lutTexture3d(
         for (let i = 0; i < 3; i++) data[at + i] = Math.round(unit(values[i]) * 255);
         data[at + 3] = values.length > 3 ? Math.round(unit(values[3]) * 255) : 255;
       }
-  const texture = { n, data };
-  if (key !== null) {
-    if (kept.size >= MOST) kept.delete(kept.keys().next().value!);
-    kept.set(key, texture);
-  }
-  return texture;
+  return data;
 }

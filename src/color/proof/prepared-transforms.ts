@@ -1,5 +1,7 @@
 import { Emitter } from '../../base/emitter';
 import type { ColorTransform } from '../icc/color-transform';
+import { prepareLevels } from './color-levels';
+import { separationsGlAvailable } from './proof-gpu';
 
 /** Tells that a conversion can be used which somebody had asked for too early. */
 export const proofEvents = new Emitter<{ ready: undefined }>();
@@ -15,10 +17,15 @@ export function isPrepared(transform: ColorTransform): boolean {
   if (ready.has(transform)) return true;
   if (!coming.has(transform)) {
     coming.add(transform);
-    void transform.prepare().then(() => {
+    void prepare(transform).then(() => {
       ready.add(transform);
       proofEvents.emit('ready');
     });
   }
   return false;
+}
+
+async function prepare(transform: ColorTransform): Promise<void> {
+  await transform.prepare();
+  if (!separationsGlAvailable()) await prepareLevels(transform);
 }

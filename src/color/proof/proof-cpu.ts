@@ -1,6 +1,7 @@
 import type { ColorTransform } from '../icc/color-transform';
+import { sampleLevels } from './color-levels';
 import type { ProofLook } from './plate-look';
-import { type SampleLut, separationsCpu } from './separations-cpu';
+import { separationsCpu } from './separations-cpu';
 
 /** So many pixels are worked on; the result is scaled up. */
 const MOST_PIXELS = 1_500_000;
@@ -36,19 +37,7 @@ export function renderOnCpu(
     coverage: read(`spot${i}`, spot.coverage).pixels.data,
   }));
   const { context, pixels } = read('main', source);
-  separationsCpu(pixels.data, { ...look, spots }, sampleOf(transform));
+  separationsCpu(pixels.data, { ...look, spots }, sampleLevels(transform));
   context.putImageData(pixels, 0, 0);
   return context.canvas;
-}
-
-const samples = new WeakMap<ColorTransform, SampleLut>();
-
-/** One function for each conversion, by which results are remembered. */
-function sampleOf(transform: ColorTransform): SampleLut {
-  let sample = samples.get(transform);
-  if (!sample) {
-    sample = (r, g, b, out) => void transform.fast([r / 255, g / 255, b / 255], out);
-    samples.set(transform, sample);
-  }
-  return sample;
 }

@@ -50,6 +50,7 @@ function printedColors(look: ProofLook<Uint8ClampedArray>, sample: SampleLut): P
   const area = (dot: number) => unit(dot + gain * 4 * dot * (1 - dot));
   const isPrint = mode === 'separations' && single < 0;
   const black = isPrint ? blackRel : [0, 0, 0];
+  const passed = isPrint ? lightThroughInks(show, absorb, area) : new Float32Array(0);
   const inks = [0, 0, 0, 0];
   const find = (entry: number): void => {
     sample(widened(entry >> 12), widened(entry >> 6), widened(entry), inks);
@@ -58,14 +59,34 @@ function printedColors(look: ProofLook<Uint8ClampedArray>, sample: SampleLut): P
       let value = 1;
       if (mode === 'proof') value = unit(inks[t]);
       else if (single >= 0) value = 1 - area(inks[single]);
-      else for (let ink = 0; ink < 4; ink++) if (show[ink]) value *= 1 - area(inks[ink]) * absorb[ink][t];
+      else
+        for (let ink = 0; ink < 4; ink++)
+          value *= passed[(3 * ink + t) * AMOUNTS + ((inks[ink] * 255 + 0.5) | 0)];
       light[3 * entry + t] = value;
-      bytes |= Math.round(255 * withoutBlack(value, black[t])) << (8 * t);
+      bytes |= (255 * withoutBlack(value, black[t]) + 0.5) << (8 * t);
     }
     shown[entry] = bytes;
   };
   last = { key, sample, light, shown, find };
   return last;
+}
+
+/** As many amounts of an ink as a plate tells apart. */
+const AMOUNTS = 256;
+
+/** What each amount of each ink lets through of red, green and blue. */
+function lightThroughInks(
+  show: readonly boolean[],
+  absorb: readonly (readonly number[])[],
+  area: (dot: number) => number,
+): Float32Array {
+  const passed = new Float32Array(4 * 3 * AMOUNTS).fill(1);
+  for (let i = 0; i < passed.length; i++) {
+    const channel = Math.floor(i / AMOUNTS);
+    const ink = Math.floor(channel / 3);
+    if (show[ink]) passed[i] -= area((i % AMOUNTS) / (AMOUNTS - 1)) * absorb[ink][channel % 3];
+  }
+  return passed;
 }
 
 /** The nearest of the 64 levels for each byte, and back. */

@@ -11,10 +11,12 @@ import { proofSetupTransform } from './proof-setups';
 export function proofLutFunction(
   app: App,
   { doc, viewOptions }: Editor,
-): { key: string; transform: ColorTransform } | null {
+): { key: string; transform: ColorTransform; isScreen: boolean } | null {
   const proof = proofSetupTransform(app, doc, viewOptions.proof || 'cmyk');
-  if (!proof?.transform || !isPrepared(proof.transform)) return null;
-  return { key: proof.key, transform: proof.transform };
+  if (!proof?.transform) return null;
+  const { key, transform, rgb } = proof;
+  const isScreen = rgb === 'srgb' || rgb === 'monitor';
+  return isScreen || isPrepared(transform) ? { key, transform, isScreen } : null;
 }
 
 /** Without a graphics card, larger canvases are left to the browser's filters, which only come close to the colours. */
@@ -36,7 +38,9 @@ const POINTS = 33;
 export function drawSoftProof(app: App, context: CanvasRenderingContext2D, editor: Editor): boolean {
   const proof = editor.viewOptions.proofColors && canLookUp(editor) ? proofLutFunction(app, editor) : null;
   if (!proof) return false;
-  const { key, transform } = proof;
+  const { key, transform, isScreen } = proof;
+  // It shows the artwork already, and exactly.
+  if (isScreen) return true;
   const { canvas } = context;
   const look = { mode: 'proof', lut: lutTexture3d(key, POINTS, transform.fast) } as const;
   const picture = renderProofOrSeparations(canvas, look) ?? renderOnCpu(canvas, look, transform, MOST_PIXELS);

@@ -1,12 +1,14 @@
 import { transformRectBounds } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Editor } from '../../core/editor/editor';
+import type { Repaint } from '../../core/editor/editor-types';
 import { invertMatrix } from '../../core/geometry/matrix';
 import { onPathEffectCachesCleared } from '../../core/live/path-effects';
 import { imageLoadHook } from '../../core/render/decoded-images';
 import { drawLayers } from '../../core/render/draw-node';
 import type { DrawOptions } from '../../core/render/draw-options';
 import { newLayer } from '../../core/render/offscreen-layers';
+import { repaintedDocument } from '../../core/render/repaint';
 import { deviceMatrix } from '../../core/render/scene';
 import type { App } from '../../shell/app/app';
 import { documentRgbToCmykTransform } from '../management/document-profiles';
@@ -51,6 +53,9 @@ type Picture = HTMLCanvasElement;
 class PlatePictures {
   private readonly editor: Editor;
   private readonly drawn = new Map<string, { context: CanvasRenderingContext2D; state: string }>();
+  /** The colours that are being chosen, and the document in them. */
+  private repaint: Repaint | null = null;
+  private repainted: DocumentView | null = null;
 
   constructor(editor: Editor) {
     this.editor = editor;
@@ -63,7 +68,8 @@ class PlatePictures {
   };
 
   get(plate: string, { width, height }: Picture): Picture {
-    const { doc, view, viewOptions, dragPreview } = this.editor;
+    const { view, viewOptions, dragPreview } = this.editor;
+    const doc = this.shownDocument();
     const state = [doc.nodesVersion, view.matrix, view.dpr, viewOptions.overprint, dragPreview?.matrix].join(
       '|',
     );
@@ -75,6 +81,17 @@ class PlatePictures {
       known.state = state;
     }
     return known.context.canvas;
+  }
+
+  /** The document gets new colours of many objects only when the user has chosen them. */
+  private shownDocument(): DocumentView {
+    const { doc, repaint } = this.editor;
+    if (repaint !== this.repaint) {
+      this.repaint = repaint;
+      this.repainted = repaint && repaintedDocument(doc, repaint);
+      this.forget();
+    }
+    return this.repainted ?? doc;
   }
 }
 

@@ -1,8 +1,9 @@
 import type { DocumentView } from '../document/document-view';
-import type { Node } from '../document/node';
+import type { Node, PathNode } from '../document/node';
 import type { Paint } from '../document/paint-types';
 import type { Editor } from '../editor/editor';
 import type { Repaint } from '../editor/editor-types';
+import { VirtualDocument } from '../live/virtual-document';
 import { isJustChildren } from './child-table';
 import { type CanvasStyle, resolvePaint } from './paint-style';
 import { isPlainPath, type PlainPath } from './plain-path';
@@ -31,6 +32,19 @@ function plainPainting(doc: DocumentView): (node: Node) => boolean {
     return plain;
   };
   return node => isPlainPath(node) && isPlain(node.parent);
+}
+
+/** The document in the colours that a repaint shows, for whoever draws it otherwise than the canvas does. */
+export function repaintedDocument(doc: DocumentView, { ids, change }: Repaint): DocumentView {
+  const nodes = new Map<string, Node>();
+  for (const id of ids) {
+    const node = doc.get(id) as PathNode | undefined;
+    if (!node) continue;
+    const fill = node.fill && change(node.fill, 'fill');
+    const stroke = node.stroke && change(node.stroke, 'stroke');
+    nodes.set(id, { ...node, fill, stroke });
+  }
+  return new VirtualDocument(doc, nodes);
 }
 
 /** Gives plain paths their other paints while a pass draws them. Each colour is worked out once a pass. */
