@@ -116,11 +116,7 @@ interface PageContent {
 function generalPage(edit: StyleEdit, name: HTMLInputElement): PageContent {
   const parent = parentChoice(edit);
   const summary = buildElement('dl.style-summary');
-  const reset = buildElement(
-    'button.btn',
-    { type: 'button', onclick: () => edit.update({ attrs: {} }) },
-    'Reset to Base',
-  );
+  const reset = buildElement('button.btn', { type: 'button', onclick: () => edit.reset() }, 'Reset to Base');
   return {
     el: buildElement(
       'div.form-rows',
@@ -154,7 +150,7 @@ function parentChoice(edit: StyleEdit): PageContent {
   const select: HTMLSelectElement = buildElement('select.select', {
     'aria-label': 'Based On',
     disabled: isNormal,
-    onchange: () => edit.update({ basedOn: select.value || null }),
+    onchange: () => edit.baseOn(select.value || null),
   });
   const none = kind === 'char' || isNormal ? 'No style' : 'Normal Paragraph Style';
   const others = lists[kind].filter(({ id }) => id !== edit.style.id && id !== NORMAL);
