@@ -7,6 +7,7 @@ import { transformAnchors } from '../../core/geometry/curves';
 import { IDENTITY_MATRIX } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
+import { grownOutlines } from './grow-outlines';
 import {
   type InterlaceNode,
   type InterlaceRecord,
@@ -45,7 +46,7 @@ function zoneArtwork(
   });
   if (!copies.length) return null;
   const clipId = newVirtualId(BASE);
-  const outlines = subpaths.map(({ anchors }) =>
+  const outlines = grownOutlines(subpaths).map(({ anchors }) =>
     add(createPath(anchors, true, NO_PAINT, { id: newVirtualId(BASE), parent: clipId })),
   );
   add(createCompound(outlines, NO_PAINT, { id: clipId, parent: id, fillRule: 'evenodd' }));
