@@ -175,4 +175,13 @@ export const documents: Gallery = {
     const zones = [zone(67, 26, [blue, red]), zone(42, 70, [yellow, red]), zone(96, 92, [label.id, yellow])];
     return [group({ opacity: 0.8, live: { kind: 'interlace', zones } }, ...rings, label)];
   },
+
+  'see-through interlace': () => {
+    const ring = (x: number, color: string) =>
+      disc(x, 55, 34, { fill: null, stroke: solid(color), strokeWidth: 12, opacity: 0.6 });
+    const rings = [ring(48, '#e03131'), ring(88, '#1c7ed6')];
+    const order = rings.map(({ id }) => id).reverse();
+    const subpaths = [{ anchors: roundedRectAnchors(54, 12, 28, 28), closed: true }];
+    return [group({ live: { kind: 'interlace', zones: [{ subpaths, order }] } }, ...rings)];
+  },
 };
