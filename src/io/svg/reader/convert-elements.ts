@@ -169,9 +169,17 @@ function asOneGroup({ art }: SvgSource, ids: string[], element: Element, style: 
 function* firstMeant(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
   const children = [...element.children].filter(child => isDrawn(child) && isMeant(child));
   const meant = children.find(child => child.localName !== 'foreignObject');
-  if (meant) return yield* convertSafely(source, meant, context);
+  if (meant) return withoutGroup(source, yield* convertSafely(source, meant, context));
   if (children.length) source.art.warn(HTML_SKIPPED);
   return [];
+}
+
+/** A group that only holds an alternative together has done its work. */
+function withoutGroup({ art }: SvgSource, ids: string[]): string[] {
+  const only = ids.length === 1 ? art.nodes.get(ids[0])! : null;
+  if (only?.type !== 'group' || only.name || only.hidden || only.importedSymbol || !isPlain(only)) return ids;
+  art.nodes.delete(only.id);
+  return only.children;
 }
 
 function isDrawn({ localName, namespaceURI }: Element): boolean {

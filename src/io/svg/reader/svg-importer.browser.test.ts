@@ -82,6 +82,7 @@ test('a switch shows the first of its elements that is meant for this program', 
   };
   expect(shown('<foreignObject/>')).toEqual([['path'], 0]);
   expect(shown('<g requiredFeatures="a"/>')).toEqual([[], 0]);
+  expect(shown('<g><text>a</text><line/></g>')).toEqual([['text', 'path'], 0]);
   expect(shown('<text requiredExtensions="a">a</text>')).toEqual([['path'], 0]);
 });
 
