@@ -44,6 +44,7 @@ import {
 } from './envelope-operations';
 import { type EnvelopeMesh, type EnvelopeNode, normalizeEnvelopeOptions } from './envelope-records';
 import { envelopeMeshPoint } from './mesh-surface';
+import { singleSelectedEnvelope } from './selected-envelopes';
 import { isUsableTopObject, meshFromTopObject } from './top-object';
 
 registerEnvelopes();
@@ -271,6 +272,15 @@ test('text in an envelope follows what it flows around, and the frames before it
   } finally {
     TextEngineHooks.wraps = TextEngineHooks.story = null;
   }
+});
+
+test('controls are about the envelope around what is selected, unless it is locked', () => {
+  const { doc, id } = made([rectPath('a', 0, 0, 100, 50), rectPath('b', 0, 0, 10, 10)]);
+  const editor = editorOf(doc);
+  editor.select(['a', 'b']);
+  expect(singleSelectedEnvelope(editor)?.id).toBe(id);
+  change(doc, () => doc.update(id, { locked: true }));
+  expect(singleSelectedEnvelope(editor)).toBeNull();
 });
 
 test('files bring only envelopes that are whole', () => {
