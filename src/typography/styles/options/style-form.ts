@@ -57,9 +57,10 @@ export function styleForm(app: App, edit: StyleEdit): StyleForm {
   const tabs = pages.map(({ tab }) => tab);
   const choose = (chosen: HTMLElement): void => {
     setTabStop(tabs, chosen);
-    for (const { tab, panel } of pages) {
+    for (const { tab, panel, refresh } of pages) {
       tab.ariaSelected = String(tab === chosen);
       panel.hidden = tab !== chosen;
+      if (tab === chosen) refresh();
     }
   };
   const tabList = buildElement(
@@ -80,11 +81,7 @@ export function styleForm(app: App, edit: StyleEdit): StyleForm {
     checked: true,
     onchange: () => edit.setPreview(preview.checked),
   });
-  const refresh = (): void => {
-    for (const page of pages) page.refresh();
-  };
-  edit.onChange = refresh;
-  refresh();
+  edit.onChange = () => pages.find(({ panel }) => !panel.hidden)?.refresh();
   choose(tabs[0]);
   return {
     el: buildElement(
