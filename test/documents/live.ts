@@ -162,6 +162,34 @@ export const documents: Gallery = {
     ];
   },
 
+  'paint regions without lines': () => {
+    const live = {
+      kind: 'paintRegions',
+      faces: [
+        {
+          fill: RED,
+          pts: [
+            [30, 60],
+            [60, 45],
+            [95, 45],
+            [75, 75],
+          ],
+        },
+        {
+          fill: BLUE,
+          pts: [
+            [130, 60],
+            [105, 85],
+          ],
+        },
+        { fill: { ...YELLOW, opacity: 0.5 }, pts: [[75, 95]] },
+      ],
+      edges: [],
+    };
+    const plain = { fill: GREEN, stroke: null };
+    return [group({ live }, disc(55, 60, 38, plain), disc(95, 60, 38, plain), disc(75, 85, 28, plain))];
+  },
+
   interlace: () => {
     const ring = (x: number, y: number, color: string) =>
       disc(x, y, 26, { fill: null, stroke: solid(color), strokeWidth: 8 });
