@@ -5,7 +5,7 @@ import type { EdgeStyle } from './region-records';
 import { type StrokeChain, strokeChains } from './stroke-chains';
 
 /** In points. */
-const SEAM_WIDTH = 1;
+const SEAM_WIDTH = 1.5;
 
 /** A line beneath the border between painted faces. */
 export interface Seam extends StrokeChain {
