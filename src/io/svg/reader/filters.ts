@@ -33,7 +33,12 @@ function effectOf(primitives: readonly Element[], scale: number): Effect | null 
   if (primitives.length === 1) return { type: 'blur', radius: deviation };
   const composites = primitives.filter(({ localName }) => localName === 'feComposite');
   const isLaidOver = composites.some(each => each.getAttribute('in') === 'SourceGraphic' && isOver(each));
-  if (offset && (blend || find('feMerge') || isLaidOver))
+  // Some programs draw the shadow and what casts it one after the other, as two objects.
+  const isAlone = !primitives.some(each =>
+    ['in', 'in2'].some(name => each.getAttribute(name) === 'SourceGraphic'),
+  );
+  const isFromAlpha = primitives[0].getAttribute('in') === 'SourceAlpha';
+  if (offset && (blend || find('feMerge') || isLaidOver || (isAlone && isFromAlpha)))
     return {
       ...{ type: 'dropShadow', x: number(offset, 'dx', 0), y: number(offset, 'dy', 0) },
       ...{ blur: 2 * deviation, ...shadowColor(primitives) },

@@ -281,6 +281,10 @@ describe('filters', () => {
       { type: 'dropShadow', x: 0, y: 0, blur: 12, color: '#000000', opacity: 0.5 },
     ],
     [
+      '<feOffset in="SourceAlpha" dy="2"/><feGaussianBlur stdDeviation="3"/><feColorMatrix values="0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 .3 0"/>',
+      { type: 'dropShadow', x: 0, y: 4, blur: 12, color: '#000000', opacity: 0.3 },
+    ],
+    [
       `${shadow}<feComposite/><feMerge/>`,
       { type: 'dropShadow', x: 2, y: 4, blur: 12, color: '#ff0000', opacity: 0.5 },
     ],
