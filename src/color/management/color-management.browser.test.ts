@@ -68,6 +68,10 @@ test('plates are shown one by one, a proof is dull, and without them all is as b
   expect(shown(editor)[1]).not.toBe('255,255,255');
   await press('Show Warm plate', true);
   await vi.waitFor(() => expect(shown(editor).join(' ')).toMatch(/^255,\d+,0 255,255,255$/));
+  // The colour of many objects is being dragged.
+  editor.setRepaint({ ids: new Set(['spot']), change: () => ({ type: 'solid', color: '#0000ff' }) });
+  await vi.waitFor(() => expect(shown(editor)[0]).toBe('255,255,255'));
+  editor.setRepaint(null);
   editor.setViewOption('separations', { on: false });
   await vi.waitFor(() => expect(shown(editor)).toEqual(plain));
 

@@ -31,6 +31,7 @@ test('a key belongs to the command that claimed it last, and to the later one af
   expect([registry.match(keys('J')), registry.match(keys('K'))]).toEqual(['a', 'b']);
   registry.setOverrides();
   expect([registry.match(keys('J')), registry.match(keys('K'))]).toEqual([null, 'b']);
+  expect(['a', 'b'].map(id => !!registry.shortcutLabel(id))).toEqual([false, true]);
   registry.unregister('b');
   expect(registry.match(keys('K'))).toBe('a');
 });

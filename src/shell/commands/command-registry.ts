@@ -104,9 +104,10 @@ export class CommandRegistry {
     return this.byShortcut.get(shortcutFromEvent(event)) ?? null;
   }
 
-  /** The command's first shortcut as it is shown, or the empty text. */
+  /** The command's first shortcut as it is shown, or the empty text. One that runs another command isn't its own. */
   shortcutLabel(id: string): string {
-    return shortcutDisplay(listed(this.commands.get(id)?.shortcut)[0]);
+    const own = (shortcut: string) => this.byShortcut.get(normalizeShortcut(shortcut)) === id;
+    return shortcutDisplay(listed(this.commands.get(id)?.shortcut).find(own));
   }
 
   private applyOverride(command: Command): void {
