@@ -9,6 +9,9 @@ import { type SymbolState, symbolState } from './model/symbol-dependencies';
 import type { SymbolDefinition } from './model/symbol-records';
 import { masterArt } from './model/symbol-store';
 
+/** A picture of more nodes takes longer than anybody waits for a panel; symbols in symbols soon come to billions. */
+const MOST_NODES = 50_000;
+
 /** Pictures by symbol and size, each with what it shows. */
 export const symbolThumbnailCache = new Map<
   string,
@@ -24,7 +27,7 @@ export function symbolThumbnailUrl(doc: DocumentView, definition: SymbolDefiniti
   if (known?.state === state && known.epoch === epoch) return known.url;
   let url: string | null = null;
   const { loading } = imagesMissedBy(() => {
-    url = paint(doc, definition, size);
+    if (state.size <= MOST_NODES) url = paint(doc, definition, size);
   });
   // A picture in it that is still on its way would be missing for good.
   if (loading.length) symbolThumbnailCache.delete(key);

@@ -34,12 +34,15 @@ function collect(tree: unknown, places: [Tree, string][]): void {
 
 const NUMBERS = [0, -1, 0.5, 1e-300, 1e300, 1e20, -1e9, 2 ** 31, 1000, Number.NaN];
 
+/** Wherever this becomes a style, the page asks a stranger's server for it. */
+const FOREIGN = 'url(https://foreign.example/a.png)';
+
 function damageValue(value: unknown, ids: string[], random: Random): unknown {
   const kind = random();
   if (kind < 0.1) return pick([null, true, '', 'x', 7, [], {}, [[]], { type: 'path' }], random);
   if (kind < 0.15) return deep(value, random);
   if (typeof value === 'number') return pick(NUMBERS, random);
-  if (typeof value === 'string') return pick([...ids, 'root', value + value], random);
+  if (typeof value === 'string') return pick([...ids, 'root', value + value, FOREIGN], random);
   if (Array.isArray(value)) {
     const list = [...value, ...value, pick(ids, random), ...ids];
     return list.filter(() => random() < 0.7);

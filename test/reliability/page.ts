@@ -6,8 +6,9 @@ import { providePlatform } from '../../src/files/platform';
 import { installFeatures } from '../../src/install';
 import type { App } from '../../src/shell/app/app';
 import { startApp } from '../../src/shell/app/start-app';
+import { type Gallery, galleryDocument } from '../documents/gallery';
 import { damageData } from './damage';
-import { sampleDocument } from './sample';
+import { settingsOfEverything } from './sample';
 
 /** The program with handles for a script that kills it. The number of the last edit is the document's name. */
 export interface ReliabilityPage {
@@ -21,6 +22,9 @@ export interface ReliabilityPage {
   /** Shows a document made from damaged data and answers how long that took. */
   drawDamaged(seed: number): Promise<number>;
 }
+
+const modules = import.meta.glob<{ documents?: Gallery }>('../documents/*.ts', { eager: true });
+const gallery = Object.values(modules).flatMap(({ documents = {} }) => Object.values(documents));
 
 const PATHS = 3000;
 const FOLDER = 'Documents';
@@ -74,7 +78,12 @@ const page: ReliabilityPage = {
     window.onerror = (...[, , , , error]) => {
       problem = error;
     };
-    const bytes = await serializeDocument(sampleDocument(), { compress: false });
+    window.onunhandledrejection = ({ reason }) => {
+      problem = reason;
+    };
+    const original = await galleryDocument(gallery[seed % gallery.length]!());
+    original.nodes.set('root', { ...original.root, ...settingsOfEverything() });
+    const bytes = await serializeDocument(original, { compress: false });
     const data = JSON.parse(new TextDecoder().decode(bytes));
     damageData(data, seededRandom(seed));
     const start = performance.now();
@@ -82,6 +91,8 @@ const page: ReliabilityPage = {
     if (parsed) {
       const editor = app.addDocument(parsed.doc);
       editor.select(parsed.doc.root.children);
+      const panels = [...app.dock.panels.keys()];
+      app.openPanel(panels[seed % panels.length]!);
       for (const show of [() => editor.fitAll(), () => editor.actualSize()]) {
         show();
         await new Promise(requestAnimationFrame);

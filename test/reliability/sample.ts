@@ -6,18 +6,19 @@ import {
   createText,
 } from '../../src/core/document/create-node';
 import { Document } from '../../src/core/document/document';
-import type { Node } from '../../src/core/document/node';
+import type { Node, RootRecord } from '../../src/core/document/node';
+import type { Paint } from '../../src/core/document/paint-types';
 import { ellipseAnchors, roundedRectAnchors } from '../../src/core/geometry/shapes';
 
 const RED = { type: 'solid', color: '#ff0000' } as const;
-const GRADIENT = {
+const GRADIENT: Paint = {
   type: 'linear',
   angle: 0,
   stops: [
     { offset: 0, color: '#ffffff' },
     { offset: 1, color: '#000000', opacity: 0.5 },
   ],
-} as const;
+};
 
 /** A small drawing with one of everything that a document can hold. */
 export function sampleDocument(): Document {
@@ -58,4 +59,57 @@ export function sampleDocument(): Document {
     doc.updateRoot({ guides: [{ axis: 'x', pos: 40 }] });
   });
   return doc;
+}
+
+/** Every kind of thing that a document keeps in its root beside the artwork. */
+export function settingsOfEverything(): Partial<RootRecord> {
+  const spot = { id: 'ink', name: 'Ink', paint: { ...RED, swatch: 'ink', tint: 50 } };
+  return {
+    swatches: [{ ...spot, global: true, spot: true, spotCmyk: { c: 0, m: 100, y: 90, k: 0 }, group: 'warm' }],
+    swatchGroups: [{ id: 'warm', name: 'Warm' }],
+    spotColors: { definition: 'cmyk' },
+    colorProfile: 'srgb',
+    graphicStyles: [
+      { id: 'loud', name: 'Loud', style: { fill: GRADIENT, appearance: [{ type: 'fill', fill: RED }] } },
+    ],
+    paraStyles: [
+      { id: 'normal', name: 'Normal', basedOn: null, attrs: { align: 'left' } },
+      { id: 'head', name: 'Head', basedOn: 'normal', attrs: { fontSize: 30, spaceBefore: 10 } },
+    ],
+    charStyles: [{ id: 'strong', name: 'Strong', basedOn: null, attrs: { fontWeight: 700 } }],
+    slices: [
+      {
+        id: 'part',
+        name: '',
+        type: 'image',
+        kind: 'user',
+        x: 5,
+        y: 5,
+        w: 60,
+        h: 40,
+        export: { format: 'png8' },
+      },
+      {
+        id: 'words',
+        name: '',
+        type: 'html',
+        kind: 'user',
+        x: 70,
+        y: 5,
+        w: 60,
+        h: 40,
+        html: 'Hello',
+        bg: '#ffffff',
+      },
+    ],
+    exportAssets: [{ id: 'logo', name: 'Logo', ids: ['layer'] }],
+    assetExportSettings: [{ scale: 2, suffix: '@2x', format: 'png' }],
+    savedSelections: [{ id: 'some', name: 'Some', ids: ['layer'] }],
+    views: [{ id: 'near', name: 'Near', zoom: 2, cx: 50, cy: 50 }],
+    typeOptions: { smallCaps: 70 },
+    printTiling: { x: 0, y: 0 },
+    rasterOptions: { colorModel: 'rgb', background: 'white', antialias: true, padding: 2 },
+    transparencyGrid: { size: 8, color1: '#ffffff', color2: '#cccccc', simulatePaper: true },
+    guides: [{ axis: 'x', pos: 40 }],
+  };
 }

@@ -67,8 +67,18 @@ function isDecoration(value: unknown): boolean {
   return isPaint(color) && (dash === null || isNumberList(dash));
 }
 
-/** The character attributes that may be null, whose type the defaults don't tell. */
+const oneOf = (choices: string) => (value: unknown) => isText(value) && choices.split(' ').includes(value);
+
+/** The character attributes that the type of their defaults doesn't say enough about. */
 const CHAR_FIELDS: readonly Field[] = [
+  ['caps', oneOf('normal all small'), 'normal'],
+  ['position', oneOf('normal super sub'), 'normal'],
+  [
+    'figures',
+    oneOf('default tabular-lining proportional-lining proportional-oldstyle tabular-oldstyle'),
+    'default',
+  ],
+  ['otPosition', oneOf('default sups subs numr dnom'), 'default'],
   ['leading', orNull(isFiniteNumber), null],
   ['underlineStyle', orNull(isDecoration), null],
   ['strikeStyle', orNull(isDecoration), null],

@@ -143,6 +143,7 @@ describe('repairs', () => {
     ['a colour that asks a server', { x: path({ stroke: gradient({ color: 'url(//example.org)' }) }) }, 1],
     ['an opacity that does', { x: path({ fill: gradient({ opacity: '0),url(//example.org' }) }) }, 1],
     ['a text with bad attributes', { x: { type: 'text', text: 'a', char: { fontSize: '9' } } }, 1],
+    ['figures that there are none of', { x: { type: 'text', text: 'a', char: { figures: '__proto__' } } }, 1],
     ['a text with bad options', { x: { type: 'text', text: 'a', areaOptions: { rows: '9' } } }, 1],
     ['a run whose colour is none', { x: { type: 'text', text: 'a', runs: [{ len: 1, fill: 'url(x)' }] } }, 1],
     ['a brush whose size is no number', { x: path({ brush: { id: 'b', size: { value: '9' } } }) }, 1],

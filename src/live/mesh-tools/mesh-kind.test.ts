@@ -17,6 +17,7 @@ test('files bring only meshes that are whole', () => {
     { points: null },
     { points: points.with(1, { ...points[1], lx: Number.NaN }) },
     { points: points.with(1, { ...points[1], c: 'url(x)' }) },
+    { points: points.with(1, { ...points[1], dy: 1e9 }) },
     { points: [...points.slice(1), null] },
   ];
   for (const patch of broken) expect(checkNode({ ...mesh, ...patch }), JSON.stringify(patch)).toBeNull();

@@ -37,7 +37,26 @@ export function registerMeshWriters(): void {
   nodeTypeWriters.pdf.mesh = (...mesh) => now(artwork)?.writeMeshPdf(...mesh);
 }
 
-const PLACES = ['x', 'y', 'lx', 'ly', 'rx', 'ry', 'ux', 'uy', 'dx', 'dy'];
+const [ACROSS, DOWN] = [
+  ['x', 'lx', 'rx', 'ux', 'dx'],
+  ['y', 'ly', 'ry', 'uy', 'dy'],
+];
+const PLACES = [...ACROSS, ...DOWN];
+
+/** In points: more than the longest artboard. Patches that are longer take minutes to draw. */
+const MAX_LENGTH = 2e6;
+
+function isWithinReach(points: readonly Raw[]): boolean {
+  return [ACROSS, DOWN].every(keys => {
+    let [least, most] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
+    for (const point of points)
+      for (const key of keys) {
+        least = Math.min(least, point[key] as number);
+        most = Math.max(most, point[key] as number);
+      }
+    return most - least <= MAX_LENGTH;
+  });
+}
 
 /** A mesh from outside is one only with a point at every crossing of its grid. */
 function checkMesh(node: Raw): Raw | null {
@@ -49,5 +68,7 @@ function checkMesh(node: Raw): Raw | null {
     PLACES.every(key => isFiniteNumber(point[key])) &&
     isText(point.c) &&
     isHexColor(point.c);
-  return points.length === (rows + 1) * (cols + 1) && points.every(isSound) ? node : null;
+  return points.length === (rows + 1) * (cols + 1) && points.every(isSound) && isWithinReach(points)
+    ? node
+    : null;
 }

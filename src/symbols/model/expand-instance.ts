@@ -11,14 +11,12 @@ import { GenerationLimitError } from '../../core/live/generation-count';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
 import { activePathEffects } from '../../core/live/path-effects';
 import { virtualDocument } from '../../core/live/virtual-document';
+import { mostInstanceNodes } from './instance-limit';
 import { applyInstanceOverrides, type InstanceLook, instanceLook } from './instance-look';
 import { applyNineSlice, nineSliceMap } from './nine-slice';
 import { symbolState } from './symbol-dependencies';
 import { isInstance, type SymbolDefinition, type SymbolInstance } from './symbol-records';
 import { getSymbol, masterArt } from './symbol-store';
-
-/** As many nodes an instance may stand for, with all instances in it. */
-export const MOST_INSTANCE_NODES = 250_000;
 
 /** The master nodes that generated ones were copied from. */
 const masters = new WeakMap<Node, string>();
@@ -46,7 +44,8 @@ export function expandInstance(doc: DocumentView, instance: SymbolInstance): Gen
   const definition = getSymbol(doc, instance.symbol);
   const chain = expansionChain(instance);
   if (!definition || chain.includes(definition.id)) return { items: [] };
-  if (symbolState(doc, definition.id).size > MOST_INSTANCE_NODES)
+  const { size } = symbolState(doc, definition.id);
+  if (!chain.length && size > mostInstanceNodes(doc, size))
     throw new GenerationLimitError(
       `The symbol "${definition.name}" holds so many objects, counting the symbols in it, that it cannot be drawn.`,
     );

@@ -112,6 +112,10 @@ describe('instances', () => {
     }
     expect(drawn(doc, 'i-s29')).toEqual([]);
     expect(warn.mock.lastCall![1].message).toContain('holds so many objects');
+    // Each of these could be drawn, but not all of them.
+    const many = Array.from({ length: 20 }, (_, n) => show('s16', undefined, { id: `large-${n}` }));
+    doc.transact('Show', () => [show('s1'), ...many].forEach(each => void doc.insert(each, 'layer')));
+    expect([drawn(doc, 'large-7'), drawn(doc, 'i-s1')]).toEqual([[], ['part', 'part']]);
     warn.mockRestore();
   });
 
