@@ -44,7 +44,7 @@ export function detachSubtrees(doc: Document, subtrees: Subtree[]): Subtree[] {
 export function copySubtrees(subtrees: readonly Subtree[], ids: Map<string, string> = new Map()): NodeCopy[] {
   const own = subtrees.map(({ nodes }) => new Map(nodes.map(({ id, type }) => [id, newId(type[0])])));
   for (const copies of own) for (const [id, copy] of copies) ids.set(id, copy);
-  const links = [...copyHooks].flatMap(hook => hook.links);
+  const links = linkFields();
   return subtrees.map(({ nodes }, i) => {
     const idOf = (id: string) => own[i].get(id) ?? ids.get(id);
     const [node, ...descendants] = nodes.map(each => relinked(copyOf(each, links, own[i], ids), idOf));
@@ -59,13 +59,48 @@ export function relinked(copy: Node, copyOf: (id: string) => string | undefined)
   return linked;
 }
 
+/**
+ * Nodes that were generated from linked ones and are to stay, linked among themselves: the first copy of one with the first
+ * copy of the other, and so on. Answers those that change, by id.
+ */
+export function linkCopies(
+  copies: readonly Node[],
+  originalOf: (copy: Node) => string | undefined,
+): Map<string, Node> {
+  const links = linkFields();
+  const linked = copies.filter(node => links.some(field => (node as FieldsOf)[field]));
+  if (!linked.length) return new Map();
+  const own = new Set(copies.map(({ id }) => id));
+  const showings = new Map<string | undefined, string[]>();
+  const turns = new Map<string, number>();
+  for (const copy of copies) {
+    const ids = showings.get(originalOf(copy)) ?? [];
+    turns.set(copy.id, ids.push(copy.id) - 1);
+    showings.set(originalOf(copy), ids);
+  }
+  const copyOf = (id: string, turn: number) => showings.get(id)?.[turn] ?? (own.has(id) ? id : undefined);
+  return new Map(
+    linked.map(node => {
+      const fields = links.map(field => [
+        field,
+        copyOf((node as FieldsOf)[field] as string, turns.get(node.id)!),
+      ]);
+      return [node.id, { ...node, ...Object.fromEntries(fields) } as Node];
+    }),
+  );
+}
+
+type FieldsOf = Node & Record<string, unknown>;
+
+const linkFields = () => [...copyHooks].flatMap(hook => hook.links);
+
 function copyOf(
   node: Node,
   links: readonly string[],
   own: ReadonlyMap<string, string>,
   all: ReadonlyMap<string, string>,
 ): Node {
-  const copy = { ...node, id: own.get(node.id)! } as Node & Record<string, unknown>;
+  const copy = { ...node, id: own.get(node.id)! } as FieldsOf;
   copy.parent = (node.parent && own.get(node.parent)) || node.parent;
   if (node.children) copy.children = node.children.flatMap(child => own.get(child) ?? []);
   for (const field of links) {

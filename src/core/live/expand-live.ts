@@ -1,3 +1,4 @@
+import { linkCopies } from '../document/copy-subtrees';
 import type { Document } from '../document/document';
 import type { DocumentView } from '../document/document-view';
 import { newVirtualId } from '../document/ids';
@@ -19,12 +20,14 @@ export function expandLiveToNodes(doc: DocumentView, node: Node): Subtree {
     : generateLiveStrictly(doc, source);
   const taken = new Set<string>();
   const nodes: Node[] = [];
+  const originals = new Map<string, string>();
 
   const add = (record: Node, parent: string): string => {
     // Artwork may show one node several times; each showing becomes a node of its own.
     const id = taken.has(record.id) ? newVirtualId(record.id) : record.id;
     taken.add(id);
-    const { source: _, ...plain } = record;
+    const { source: original = record.id, ...plain } = record;
+    originals.set(id, original);
     const at = nodes.push(plain as Node) - 1;
     const children = record.children?.flatMap(child => {
       const childRecord = (vdoc ?? doc).get(child);
@@ -38,7 +41,8 @@ export function expandLiveToNodes(doc: DocumentView, node: Node): Subtree {
   nodes.push(group);
   taken.add(group.id);
   nodes[0] = { ...group, children: items.map(item => add(item, group.id)) };
-  return { root: group.id, nodes };
+  const linked = linkCopies(nodes, ({ id }) => originals.get(id));
+  return { root: group.id, nodes: nodes.map(made => linked.get(made.id) ?? made) };
 }
 
 /** Replaces a live node by plain ones, inside an open transaction. Answers the new top node, or null. */

@@ -1,5 +1,5 @@
 import { type Patches, transformNode } from '../../core/bounds/transform-nodes';
-import { relinked } from '../../core/document/copy-subtrees';
+import { linkCopies, relinked } from '../../core/document/copy-subtrees';
 import { createGroup } from '../../core/document/create-node';
 import type { DocumentView } from '../../core/document/document-view';
 import { newVirtualId } from '../../core/document/ids';
@@ -89,6 +89,7 @@ export function expandInstance(doc: DocumentView, instance: SymbolInstance): Gen
  */
 export function expandInstanceForGood(doc: DocumentView, instance: SymbolInstance): GeneratedArtwork {
   const { items, extra = new Map<string, Node>() } = expandInstance(doc, instance);
+  for (const [id, linked] of linkCopies([...extra.values()], masterOf)) extra.set(id, linked);
   const art = virtualDocument(doc, extra);
   for (const node of [...extra.values()]) {
     if (!isInstance(node)) continue;

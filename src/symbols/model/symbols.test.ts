@@ -2,15 +2,23 @@ import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { drawing, type NestedNodes, rectPath } from '../../../test/fixtures/drawing';
 import { artworkReady } from '../../base/artwork-modules';
 import { loadAhead } from '../../base/load-once';
+import { plug } from '../../base/plug';
 import { nodesUsingBrush } from '../../brushes/document-brushes';
 import { geometricBounds } from '../../core/bounds/node-bounds';
-import { createGroup } from '../../core/document/create-node';
+import { copyHooks } from '../../core/document/copy-subtrees';
+import { createGroup, createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import { newVirtualId } from '../../core/document/ids';
-import type { Node } from '../../core/document/node';
+import type { Node, TextNode } from '../../core/document/node';
 import { rotateMatrix, scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { generateLive } from '../../core/live/generate-live';
+import type { App } from '../../shell/app/app';
+import { TextEngineHooks } from '../../type/engine/hooks';
+import { threadCopies } from '../../type/stories/edit-threads';
+import { storyFrames } from '../../type/stories/story-frames';
+import { installStoryHook } from '../../type/stories/story-hook';
+import { breakInstanceLink } from '../place-instance';
 import { registerSymbolKinds } from '../symbol-kinds';
 import { nineSliceCoord } from './nine-slice';
 import { makeInstance, type SymbolInstance } from './symbol-records';
@@ -117,6 +125,20 @@ describe('instances', () => {
     doc.transact('Show', () => [show('s1'), ...many].forEach(each => void doc.insert(each, 'layer')));
     expect([drawn(doc, 'large-7'), drawn(doc, 'i-s1')]).toEqual([[], ['part', 'part']]);
     warn.mockRestore();
+  });
+
+  it('keep the threads of their texts, also as plain artwork', () => {
+    const stop = plug(copyHooks, threadCopies);
+    const frame = (id: string, links: object) => createText('', 0, 0, { id, kind: 'area', ...links });
+    const doc = drawing(show('s'));
+    define(doc, 's', [frame('a', { threadNext: 'b' }), frame('b', { threadPrev: 'a' })]);
+    const app = { editors: [{ doc }], editor: { doc }, own() {} } as unknown as App;
+    installStoryHook(app);
+    const [, second] = generateLive(doc, doc.get('i-s')).items as TextNode[];
+    expect(TextEngineHooks.story!(second!)?.map(({ id }) => id)).toEqual(['a', second!.id]);
+    const { children } = doc.transact('Break', () => breakInstanceLink(doc, 'i-s'))!;
+    expect(children!.map(id => storyFrames(doc, doc.get(id) as TextNode).length)).toEqual([2, 2]);
+    stop();
   });
 
   it('change single parts, all of them by a style, and their colours by a tint', () => {

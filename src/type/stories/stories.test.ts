@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
-import { copyHooks } from '../../core/document/copy-subtrees';
+import { copyHooks, linkCopies } from '../../core/document/copy-subtrees';
 import { createGroup, createText } from '../../core/document/create-node';
 import { deletionHooks } from '../../core/document/deletion-hooks';
 import { Document } from '../../core/document/document';
@@ -54,6 +54,23 @@ const stories = () => {
 
 beforeEach(() => {
   doc = Document.create();
+});
+
+test('frames that were repeated are threads of their own', () => {
+  copyHooks.add(threadCopies);
+  const copy = (id: string, links: object) => createText('', 0, 0, { id, ...links });
+  const copies = ['1', '2'].flatMap(n => [
+    copy(`b${n}`, { threadPrev: 'a' }),
+    copy(`a${n}`, { threadNext: 'b' }),
+  ]);
+  const linked = linkCopies(copies, ({ id }) => id[0]);
+  expect([...linked.values()]).toMatchObject([
+    { id: 'b1', threadPrev: 'a1' },
+    { id: 'a1', threadNext: 'b1' },
+    { id: 'b2', threadPrev: 'a2' },
+    { id: 'a2', threadNext: 'b2' },
+  ]);
+  copyHooks.delete(threadCopies);
 });
 
 describe('stories', () => {

@@ -1,18 +1,19 @@
 import { wrap } from '../../base/plug';
+import { type DocumentView, documentsElsewhere } from '../../core/document/document-view';
 import type { TextNode } from '../../core/document/node';
 import type { App } from '../../shell/app/app';
 import { docOfNode } from '../attributes/type-targets';
 import { TextEngineHooks } from '../engine/hooks';
 import { applyStyleToText } from '../engine/restyle-text';
 import { NODE_STYLE_KEYS } from '../engine/styled-ranges';
-import { storyFrames } from './story-frames';
+import { isThreaded, storyFrames } from './story-frames';
 
 /** Lets the engine set stories through the threads of open documents. */
 export function installStoryHook(app: App): void {
   const story = (node: TextNode): TextNode[] | null => {
-    const doc = docOfNode(app, node);
-    const own = doc?.get(node.source ?? node.id);
-    if (!doc || own?.type !== 'text') return null;
+    const doc = docOfNode(app, node) ?? tileWith(app, node);
+    const own = doc && frameOf(doc, node);
+    if (!own) return null;
     const frames = storyFrames(doc, own).filter(({ kind }) => kind === 'area');
     const index = frames.indexOf(own);
     if (frames.length < 2 || index < 0) return null;
@@ -21,6 +22,29 @@ export function installStoryHook(app: App): void {
     return frames;
   };
   app.own(wrap(TextEngineHooks, 'story', () => story));
+}
+
+/** The artwork beside the drawing in which a frame stands, as in the tile of a pattern. */
+function tileWith({ editors }: App, node: TextNode): DocumentView | undefined {
+  if (!isThreaded(node)) return undefined;
+  const id = node.source ?? node.id;
+  return editors.flatMap(({ doc }) => documentsElsewhere(doc)).find(tile => tile.has(id));
+}
+
+/**
+ * The frame whose part of a story a node shows. In an instance of a symbol it stands for the instance, but its links still
+ * name the frames beside the one that it was copied from.
+ */
+function frameOf(doc: DocumentView, node: TextNode): TextNode | null {
+  const textWith = (id: string | undefined) => {
+    const found = id ? doc.get(id) : undefined;
+    return found?.type === 'text' ? found : null;
+  };
+  const { threadPrev, threadNext } = node;
+  return (
+    textWith(node.source ?? node.id) ??
+    textWith(textWith(threadPrev)?.threadNext ?? textWith(threadNext)?.threadPrev)
+  );
 }
 
 const heads = new WeakMap<TextNode, { head: TextNode; painted: TextNode }>();
