@@ -203,8 +203,12 @@ export const documents: Gallery = {
     const story = 'Words fill a frame line by line, and spaces widen until both edges are straight.';
     const frame = (x: number, y: number, width: number, height: number, extra: Partial<TextNode> = {}) =>
       words(story, x, y, { kind: 'area', width, height, ...extra }, { fontSize: 8 });
+    const tabs = [{ pos: 35, leader: '.' }];
     return [
-      frame(5, 5, 80, 60, { para: { ...TEXT_PARA_DEFAULTS, align: 'justify' } }),
+      frame(5, 5, 80, 60, {
+        text: `A tab\t${story}`,
+        para: { ...TEXT_PARA_DEFAULTS, align: 'justify', tabs },
+      }),
       frame(95, 5, 80, 60, { para: { ...TEXT_PARA_DEFAULTS, align: 'center' }, fill: gradient('linear') }),
       frame(5, 70, 60, 45, {
         areaPath: ellipseAnchors(5, 68, 75, 50),
