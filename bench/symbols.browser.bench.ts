@@ -83,7 +83,7 @@ it('symbols', async () => {
     });
     hand.close();
   }
-  for (const tool of ['shifter', 'scruncher', 'sizer', 'spinner', 'stainer', 'screener'])
+  for (const tool of ['shifter', 'scruncher', 'sizer', 'spinner', 'stainer', 'screener', 'styler', 'sprayer'])
     rows.push(await strokeOver(tool));
   report('Symbols', rows);
 });

@@ -80,7 +80,6 @@ export function installColorManagement(app: App): void {
   app.own(
     plug(clipboardHooks, {
       copy: (...copied) => engine.value?.colorProfileClipboardHook(app).copy?.(...copied),
-      gather: (...gathered) => engine.value?.colorProfileClipboardHook(app).gather?.(...gathered),
       paste: (...pasted) => engine.value?.colorProfileClipboardHook(app).paste?.(...pasted),
     }),
   );

@@ -159,20 +159,14 @@ function spotPlate(doc: DocumentView, id: string): (node: Node) => Node {
       : { type: 'solid', color: WHITE };
   };
   return node => {
-    if (node.type === 'root') return node;
-    if (node.type === 'layer' || node.type === 'group') return withoutRasterEffects(node);
+    if (node.type === 'root' || node.type === 'layer' || node.type === 'group') return node;
     if (node.type === 'image') return knockout(node);
     if (node.type !== 'path' && node.type !== 'compound' && node.type !== 'text')
       return { ...(node as Node), hidden: true } as Node;
     const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
-    return withoutRasterEffects({ ...node, ...patch } as Node);
+    const effects = node.effects?.filter(({ type }) => !RASTER_EFFECT_TYPES.has(type));
+    return { ...node, ...patch, ...(effects && { effects }) } as Node;
   };
-}
-
-/** Shadows and glows are printed with the process inks. */
-function withoutRasterEffects(node: Node): Node {
-  const effects = node.effects?.filter(({ type }) => !RASTER_EFFECT_TYPES.has(type));
-  return effects?.length === node.effects?.length ? node : ({ ...node, effects } as Node);
 }
 
 /** A colour that no swatch and no ink values speak for any more. */

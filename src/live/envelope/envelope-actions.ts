@@ -4,14 +4,10 @@ import type { App } from '../../shell/app/app';
 import { announce } from '../../shell/ui/announce';
 import { changeInStep } from '../../tools/operations/held-step';
 import { leaveIsolated } from '../leave-isolated';
+import { singleLiveGroup } from '../selected-live-groups';
 import { expandEnvelope, makeEnvelope, releaseEnvelope, setEditingContents } from './envelope-operations';
-import { type EnvelopeNode, isEditingEnvelopeContents } from './envelope-records';
-import {
-  distortableSelection,
-  newEnvelopeOptions,
-  selectedEnvelopes,
-  singleSelectedEnvelope,
-} from './selected-envelopes';
+import { type EnvelopeNode, isEditingEnvelopeContents, isEnvelope } from './envelope-records';
+import { distortableSelection, newEnvelopeOptions, selectedEnvelopes } from './selected-envelopes';
 
 /** Bends the selected objects into the shape of the topmost one; answers whether that could be done. */
 export function makeWithTopObject(app: App): boolean {
@@ -66,7 +62,7 @@ export function editSingleEnvelope(
   live = false,
 ): void {
   const { editor } = app;
-  const envelope = singleSelectedEnvelope(editor);
+  const envelope = singleLiveGroup(editor, isEnvelope);
   if (!editor || !envelope) return;
   const key = live ? `envelope-${envelope.id}-${label}` : null;
   changeInStep(editor.doc, label, key, () => change(editor.doc, envelope));

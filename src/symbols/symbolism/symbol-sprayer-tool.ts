@@ -44,9 +44,7 @@ export class SymbolSprayerTool extends SymbolismTool {
   protected override canStart({ alt }: Modifiers): boolean {
     if (alt) return this.targets.length > 0;
     if (!this.symbol) {
-      const text = 'Choose a symbol in the Symbols panel to spray.';
-      this.app.notify(text, { polite: true });
-      this.status(text);
+      this.app.notify('Choose a symbol in the Symbols panel to spray.', { polite: true });
       return false;
     }
     if (this.editor?.canDrawInTarget()) return true;
@@ -63,8 +61,6 @@ export class SymbolSprayerTool extends SymbolismTool {
   protected override apply(stroke: SymbolismStroke, amount: number): void {
     if (stroke.alt) this.takeAway(stroke, amount * 4);
     else this.spray(stroke, amount * 10);
-    // While a transaction is open, the canvas only hears of changed objects.
-    stroke.editor.invalidate();
   }
 
   /** Nobody could see or select a set without instances. */

@@ -23,6 +23,10 @@ export function ensureTypeInput(app: App): HTMLTextAreaElement {
     autocomplete: 'off',
     autocorrect: 'off',
     spellcheck: 'false',
+    // A dialog that closes gives the focus back to where it was, also when it has ended the editing.
+    onfocus: () => {
+      if (!app.typeSession || app.typeSession.ended) app.canvasHost.focus({ preventScroll: true });
+    },
     onbeforeinput: toSession<InputEvent>((session, event) => session.onBeforeInput(event)),
     oninput: toSession<Event>((session, event) => session.onInput(event as InputEvent)),
     oncompositionstart: toSession(session => session.onCompositionStart()),

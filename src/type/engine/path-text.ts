@@ -66,7 +66,6 @@ export function layoutPathText(
     lead: metrics.lead,
     para: 0,
     justified: false,
-    stretched: 0,
     spread: false,
     widening: 0,
     gscale: 1,

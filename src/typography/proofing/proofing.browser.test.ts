@@ -8,6 +8,7 @@ import type { Document } from '../../core/document/document';
 import type { TextNode } from '../../core/document/node';
 import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
 import { applyFontFamily } from '../../type/attributes/type-attributes';
+import { beginEditing } from '../../type/editing/begin-editing';
 import { fontSource } from '../../type/fonts/load-fonts';
 import { installType } from '../../type/install';
 import { fitAreaHeight } from '../commands/area-height';
@@ -102,6 +103,19 @@ test('words are found, replaced one by one or all at once, and found again from 
   await userEvent.keyboard('x');
   await app.commands.run('edit.findNext');
   expect(selected()).toBe('a: A x—[dog], a dog');
+});
+
+test('after a dialog that has ended the editing, the keys are for the canvas', async () => {
+  await start(drawing(createText('A cat', 50, 100, { id: 'a' })));
+  const { app, editor } = hand;
+  app.setTool('type');
+  beginEditing(app, editor, 'a')!.focus();
+  void app.commands.run('edit.findReplace');
+  await userEvent.fill(await field('Find'), 'cat');
+  await press('Replace All');
+  await expect.poll(() => at('a').text).toBe('A ');
+  await pressInDialog('Done');
+  await expect.poll(() => document.activeElement).toBe(app.canvasHost);
 });
 
 test('missing fonts are named and replaced, and the new one is remembered', async () => {

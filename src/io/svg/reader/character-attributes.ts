@@ -17,12 +17,11 @@ export function characterOf(style: ComputedStyle): CharAttrs {
   const spacing = style['letter-spacing'];
   const letterSpacing = spacing === 'normal' ? 0 : svgLength(spacing, { ref: fontSize, fontSize });
   const weight = style['font-weight'];
-  const [family] = style['font-family'].split(',');
   const decoration = style['text-decoration'];
   const language = style['xml:lang'];
   return {
     ...CHAR_DEFAULTS,
-    fontFamily: family.trim().replace(/^(["'])(.*)\1$/, '$2') || 'sans-serif',
+    fontFamily: familyOf(style['font-family']),
     fontWeight: WEIGHTS[weight] ?? (Number(weight) > 0 && Number(weight) <= 1000 ? Number(weight) : 400),
     fontStyle: /italic|oblique/.test(style['font-style']) ? 'italic' : 'normal',
     fontSize: Math.round(fontSize * 1000) / 1000,
@@ -33,4 +32,12 @@ export function characterOf(style: ComputedStyle): CharAttrs {
     strike: decoration.includes('line-through'),
     ...(LANGUAGE.test(language) && { language }),
   };
+}
+
+/** The first family of a list. Many programs write the name of the face before that of its family: "Lato-Bold, Lato". */
+function familyOf(list: string): string {
+  const [first, ...others] = list.split(',').map(name => name.trim().replace(/^(["'])(.*)\1$/, '$2'));
+  const [family, face] = first.split('-');
+  const isFaceOf = (name: string) => !!face && name.replaceAll(' ', '') === family;
+  return others.find(isFaceOf) ?? (first || 'sans-serif');
 }

@@ -26,8 +26,7 @@ export function nameOf(element: Element): string {
   if (given) return given;
   const { id } = element;
   const kind = GENERATED.exec(id)?.[1].toLowerCase();
-  const isGenerated = kind ? KINDS.has(kind) : !/\p{L}/u.test(id);
-  return isGenerated ? '' : id.includes('_x') ? spelledOut(id) : id;
+  return (kind && KINDS.has(kind)) || !/\p{L}/u.test(id) ? '' : spelledOut(id);
 }
 
 /** Ids can't hold spaces and most signs: some programs write `_x0020_` for what a person has typed. */

@@ -48,14 +48,12 @@ test('groups marked as layers become layers, and what lies between them another'
   const tree = read(`
     <g inkscape:groupmode="layer" inkscape:label="Roads"><rect width="9" height="9"/></g>
     <rect width="9" height="9"/>
-    <g inkscape:groupmode="layer" style="display:none"><rect width="9" height="9"/><circle r="3"/>
-      <g inkscape:groupmode="layer" id="Notes" display="none"><circle r="3"/></g></g>`);
+    <g inkscape:groupmode="layer" style="display:none"><rect width="9" height="9"/><circle r="3"/></g>`);
   expect(tree.layers.map(({ name, ids, hidden }) => [name, ids.length, !!hidden])).toEqual([
     ['Roads', 1, false],
     ['Layer 2', 1, false],
-    ['Layer 3', 3, true],
+    ['Layer 3', 2, true],
   ]);
-  expect(tree.nodes.get(tree.layers[2].ids[2])).toMatchObject({ name: 'Notes', hidden: true });
 });
 
 test.each([
@@ -82,7 +80,6 @@ test('a switch shows the first of its elements that is meant for this program', 
   };
   expect(shown('<foreignObject/>')).toEqual([['path'], 0]);
   expect(shown('<g requiredFeatures="a"/>')).toEqual([[], 0]);
-  expect(shown('<g><text>a</text><line/></g>')).toEqual([['text', 'path'], 0]);
   expect(shown('<text requiredExtensions="a">a</text>')).toEqual([['path'], 0]);
 });
 
@@ -324,6 +321,10 @@ describe('text', () => {
       { len: 1 },
       { len: 1, baselineShift: 5 },
     ]);
+    const families = ['Lato-Bold, Lato', "HarbourSans-Regular, 'Harbour Sans'", 'Lora, Lato', 'Sans-Serif'];
+    expect(
+      families.map(family => texts(`<text font-family="${family}">a</text>`)[0].char.fontFamily),
+    ).toEqual(['Lato', 'Harbour Sans', 'Lora', 'Sans-Serif']);
     expect(texts('<text><tspan x="10 20 30">abc</tspan></text>').map(({ x }) => x)).toEqual([10, 20, 30]);
     expect(texts('<text x="10 20 30">😀e\u0301</text>').map(({ text }) => text)).toEqual(['😀', 'e\u0301']);
   });

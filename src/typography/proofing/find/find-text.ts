@@ -13,7 +13,7 @@ import {
   rewriteText,
   rewriteTexts,
 } from '../texts/document-texts';
-import { replaceRanges } from '../texts/replace-ranges';
+import { replaceRanges, replaceWord } from '../texts/replace-ranges';
 import { showInText } from '../texts/show-text';
 import { expandCaretCodes, findMatches, type MatchOptions } from './find-matches';
 
@@ -129,8 +129,9 @@ export function replaceCurrent(app: App): boolean {
     text && matchesIn(text).some(({ start, end }) => start === current?.start && end === current.end);
   if (!doc || !current || !stands) return false;
   const insert = replacement();
-  const edit = { start: current.start, end: current.end, insert };
-  doc.transact('Replace', () => rewriteText(doc, current.id, node => replaceRanges(node, [edit])));
+  doc.transact('Replace', () =>
+    rewriteText(doc, current.id, node => replaceRanges(node, [replaceWord(node, current, insert)])),
+  );
   const end = backwards ? current.start : current.start + insert.length;
   lastFind.current = { ...current, end };
   const session = activeTypeSession(app);
@@ -152,7 +153,7 @@ export function replaceAll(app: App): number {
       count += matches.length;
       return replaceRanges(
         text.node,
-        matches.map(match => ({ ...match, insert })),
+        matches.map(match => replaceWord(text.node, match, insert)),
       );
     }),
   );

@@ -10,7 +10,7 @@ import { ownFace } from '../../fonts/own-face';
 import { rewriteText } from '../texts/document-texts';
 import { canvasBesideDialog, showInText } from '../texts/show-text';
 import { WordList } from '../word-list';
-import { type FontMatch, nextFontMatch, selectableTexts } from './find-font';
+import { type FontMatch, nextFontMatch, placeOutOfReach, selectableTexts } from './find-font';
 import {
   closestFamily,
   type FontAttrs,
@@ -173,7 +173,9 @@ class FindFontDialog {
     if (!this.key) return;
     this.match = nextFontMatch(this.doc, this.key, this.match);
     if (this.match) showInText(this.app, this.match.id, this.match);
-    this.status.textContent = this.match ? '' : 'No text uses this font.';
+    const place = placeOutOfReach(this.doc, this.chosen);
+    const none = place ? `Found in ${place}.` : 'No text uses this font.';
+    this.status.textContent = this.match ? '' : none;
   }
 
   private change(): void {

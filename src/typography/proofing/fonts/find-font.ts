@@ -38,6 +38,11 @@ export function selectableTexts(doc: DocumentView, font: FontUse | undefined): s
     .flatMap(({ node }) => storyFrames(doc, node).map(({ id }) => id));
 }
 
+/** Names a symbol, pattern or mask that uses a font, since nobody sees its text selected on the canvas. */
+export function placeOutOfReach(doc: DocumentView, font: FontUse | undefined): string | null {
+  return documentTexts(doc).find(({ id, inside }) => inside && font?.objects.has(id))?.inside ?? null;
+}
+
 /** Stretches that are set in one font, whatever else changes within them. */
 function stretchesIn(node: TextNode, key: string): TextRange[] {
   const stretches: TextRange[] = [];

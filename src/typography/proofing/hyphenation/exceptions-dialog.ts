@@ -10,6 +10,7 @@ export async function hyphenationExceptionsDialog(app: App): Promise<boolean> {
     title: 'Hyphenation Exceptions',
     className: 'spelling',
     body: editor.element,
+    initialFocus: () => editor.element.querySelector('input'),
     buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: editor.value }],
   });
   if (!map) return false;

@@ -29,7 +29,8 @@ export function followLanguagePreferences(app: App): void {
       ensureTypeDefaults(app).char.language = language;
   };
   const applyExceptions = (): void => setHyphenationExceptions(app.prefs.get('hyphenationExceptions'));
-  applyLanguage();
+  // This comes after the panels: a language that was chosen there already stays.
+  if (ensureTypeDefaults(app).char.language === DEFAULT_LANGUAGE) applyLanguage();
   applyExceptions();
   app.own(
     app.prefs.on('change', ({ key }) => {

@@ -16,6 +16,14 @@ test('a word is changed wherever it is written like that, as one step, and keeps
   expect(mendEverywhere({} as App, doc, new Set(['a', 'b']), 'teh', 'other')).toBe(4);
   expect(['a', 'b', 'other'].map(textOf)).toEqual(['a, (other) Teh other-other', 'see other end', 'teh']);
   expect((doc.get('b') as TextNode).runs).toEqual([{ len: 4 }, { len: 5, fontWeight: 700 }, { len: 4 }]);
-  doc.undo();
+  // A large initial stays the only one.
+  doc.transact('Enlarge', () =>
+    doc.update('b', { text: 'Wellcome', runs: [{ len: 1, fontSize: 40 }, { len: 7 }] }),
+  );
+  mendEverywhere({} as App, doc, new Set(['b']), 'Wellcome', 'Welcome');
+  expect(doc.get('b')).toMatchObject({ text: 'Welcome', runs: [{ len: 1, fontSize: 40 }, { len: 6 }] });
+  mendEverywhere({} as App, doc, new Set(['b']), 'Welcome', 'Weelcome');
+  expect(doc.get('b')).toMatchObject({ text: 'Weelcome', runs: [{ len: 1, fontSize: 40 }, { len: 7 }] });
+  for (const _ of 'abcd') doc.undo();
   expect(textOf('b')).toBe('see teh end');
 });

@@ -1,10 +1,7 @@
 import type { Document } from '../../../core/document/document';
-import type { TextNode } from '../../../core/document/node';
 import type { App } from '../../../shell/app/app';
-import type { TextRange } from '../../../type/editing/type-session';
-import { runOverridesAt } from '../../../type/engine/styled-ranges';
 import { rewriteText, rewriteTexts } from '../texts/document-texts';
-import { type RangeReplacement, replaceRanges } from '../texts/replace-ranges';
+import { replaceRanges, replaceWord } from '../texts/replace-ranges';
 import { type SpellingIssue, wordsOf } from './check-text';
 
 /** Puts a text in the place of an unknown word, or takes a repeated one out. Answers where the text goes on. */
@@ -18,7 +15,7 @@ export function mendWord(
   const repeated = kind === 'repeated';
   doc.transact(repeated ? 'Delete Repeated Word' : 'Change Spelling', () =>
     rewriteText(doc, id, node => {
-      const edit = repeated ? { start: from, end, insert: '' } : wordEdit(node, { start, end }, text);
+      const edit = repeated ? { start: from, end, insert: '' } : replaceWord(node, { start, end }, text);
       return replaceRanges(node, [edit])!;
     }),
   );
@@ -43,16 +40,10 @@ export function mendEverywhere(
       count += places.length;
       return replaceRanges(
         node,
-        places.map(place => wordEdit(node, place, insert)),
+        places.map(place => replaceWord(node, place, insert)),
       );
     }),
   );
   app.typeSession?.changed();
   return count;
-}
-
-/** The mended word looks like the wrong one, and not like what stands before it. */
-function wordEdit(node: TextNode, { start, end }: TextRange, insert: string): RangeReplacement {
-  const { altGlyph: _, ...overrides } = runOverridesAt(node, start);
-  return { start, end, insert, overrides };
 }

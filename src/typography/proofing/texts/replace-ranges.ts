@@ -1,5 +1,6 @@
 import type { TextNode } from '../../../core/document/node';
 import type { RunOverrides, TextRun } from '../../../core/document/text-types';
+import type { TextRange } from '../../../type/editing/type-session';
 import { normalizeRuns, replaceText, type TextPatch } from '../../../type/engine/restyle-text';
 import { effectiveRuns, runOverridesAt } from '../../../type/engine/styled-ranges';
 
@@ -31,6 +32,28 @@ export function replaceRanges(node: TextNode, replacements: readonly RangeReplac
   const runs = isStyled ? normalizeRuns(replaceRuns(node, replacements), node) : undefined;
   return { text, runs, paras: node.paras };
 }
+
+/**
+ * Puts a text in the place of another that means the same: letters that stay keep their looks, such as a large initial,
+ * and new ones look like those whose place they take.
+ */
+export function replaceWord(node: TextNode, { start, end }: TextRange, insert: string): RangeReplacement {
+  const word = node.text.slice(start, end);
+  const most = Math.min(word.length, insert.length);
+  let before = 0;
+  while (before < most && word[before] === insert[before]) before++;
+  let after = 0;
+  while (after < most - before && word.at(-1 - after) === insert.at(-1 - after)) after++;
+  // Half a character is none.
+  if (isInCharacter(word, before) || isInCharacter(insert, before)) before--;
+  if (isInCharacter(word, word.length - after) || isInCharacter(insert, insert.length - after)) after--;
+  const [from, to] = [start + before, end - after];
+  const { altGlyph: _, ...overrides } = runOverridesAt(node, from === to && before ? from - 1 : from);
+  return { start: from, end: to, insert: insert.slice(before, insert.length - after), overrides };
+}
+
+const isInCharacter = (text: string, at: number): boolean =>
+  /[\udc00-\udfff]/.test(text[at] ?? '') && /[\ud800-\udbff]/.test(text[at - 1] ?? '');
 
 /** The last one first, so that the offsets of the others hold. */
 function oneByOne(node: TextNode, replacements: readonly RangeReplacement[]): TextPatch {

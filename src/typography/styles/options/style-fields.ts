@@ -158,7 +158,6 @@ export function listControl(
   content: () => { inherit: string; reset(): void; entries: readonly Entry[] },
 ): StyleControl {
   let choices: (() => void)[] = [];
-  let shown = '';
   const select: HTMLSelectElement = buildElement('select.select', {
     'aria-label': label,
     onchange: () => choices[select.selectedIndex]?.(),
@@ -168,10 +167,9 @@ export function listControl(
     refresh() {
       const { inherit, reset, entries } = content();
       choices = [reset, ...entries.map(({ choose }) => choose)];
-      const labels = [inherit, ...entries.map(({ label }) => label)];
-      if (labels.join('\n') !== shown)
-        select.replaceChildren(...labels.map(text => buildElement('option', text)));
-      shown = labels.join('\n');
+      select.replaceChildren(
+        ...[inherit, ...entries.map(each => each.label)].map(text => buildElement('option', text)),
+      );
       select.selectedIndex = entries.findIndex(({ isSet }) => isSet()) + 1;
     },
   };

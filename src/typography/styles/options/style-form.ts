@@ -57,10 +57,9 @@ export function styleForm(app: App, edit: StyleEdit): StyleForm {
   const tabs = pages.map(({ tab }) => tab);
   const choose = (chosen: HTMLElement): void => {
     setTabStop(tabs, chosen);
-    for (const { tab, panel, refresh } of pages) {
+    for (const { tab, panel } of pages) {
       tab.ariaSelected = String(tab === chosen);
       panel.hidden = tab !== chosen;
-      if (tab === chosen) refresh();
     }
   };
   const tabList = buildElement(
@@ -81,7 +80,11 @@ export function styleForm(app: App, edit: StyleEdit): StyleForm {
     checked: true,
     onchange: () => edit.setPreview(preview.checked),
   });
-  edit.onChange = () => pages.find(({ panel }) => !panel.hidden)?.refresh();
+  const refresh = (): void => {
+    for (const page of pages) page.refresh();
+  };
+  edit.onChange = refresh;
+  refresh();
   choose(tabs[0]);
   return {
     el: buildElement(
@@ -113,7 +116,11 @@ interface PageContent {
 function generalPage(edit: StyleEdit, name: HTMLInputElement): PageContent {
   const parent = parentChoice(edit);
   const summary = buildElement('dl.style-summary');
-  const reset = buildElement('button.btn', { type: 'button', onclick: () => edit.reset() }, 'Reset to Base');
+  const reset = buildElement(
+    'button.btn',
+    { type: 'button', onclick: () => edit.update({ attrs: {} }) },
+    'Reset to Base',
+  );
   return {
     el: buildElement(
       'div.form-rows',
@@ -147,7 +154,7 @@ function parentChoice(edit: StyleEdit): PageContent {
   const select: HTMLSelectElement = buildElement('select.select', {
     'aria-label': 'Based On',
     disabled: isNormal,
-    onchange: () => edit.baseOn(select.value || null),
+    onchange: () => edit.update({ basedOn: select.value || null }),
   });
   const none = kind === 'char' || isNormal ? 'No style' : 'Normal Paragraph Style';
   const others = lists[kind].filter(({ id }) => id !== edit.style.id && id !== NORMAL);

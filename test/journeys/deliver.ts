@@ -1,0 +1,59 @@
+import { buffer } from 'node:stream/consumers';
+import type { Page } from 'playwright';
+import type { Person } from './person';
+
+/** Exports the artwork in a format, with one of its options set by label and value, and answers the file. */
+export async function exportAs(
+  { page, choose, answer }: Person,
+  format: string,
+  name: string,
+  option?: readonly [label: string, value: string],
+): Promise<Buffer> {
+  const dialog = page.getByRole('dialog').last();
+  await choose('File', 'Export', 'Export As...');
+  await dialog.getByLabel('File name').fill(name);
+  await dialog.getByLabel('Format').selectOption(format);
+  await answer('Export');
+  if (option) await dialog.getByLabel(option[0], { exact: true }).selectOption(option[1]);
+  const download = page.waitForEvent('download');
+  await answer('OK');
+  return buffer(await (await download).createReadStream());
+}
+
+export interface Likeness {
+  /** The share of the pixels that differ. */
+  unlike: number;
+  /** The share that isn't paper. */
+  painted: number;
+}
+
+/** Compares two pictures as the browser shows them. */
+export function likeness(page: Page, a: [type: string, file: Buffer], b: typeof a): Promise<Likeness> {
+  return page.evaluate(
+    compare,
+    [a, b].map(([type, file]) => `data:image/${type};base64,${file.toString('base64')}`),
+  );
+}
+
+/** Runs in the page. */
+async function compare(addresses: string[]): Promise<Likeness> {
+  const images = await Promise.all(
+    addresses.map(async src => {
+      const image = Object.assign(new Image(), { src });
+      await image.decode();
+      return image;
+    }),
+  );
+  // A picture without a size of its own is as large as the other one.
+  const [{ naturalWidth: width, naturalHeight: height }] = images;
+  const [a, b] = images.map(image => {
+    const context = new OffscreenCanvas(width, height).getContext('2d')!;
+    context.fillStyle = '#ffffff';
+    context.fillRect(0, 0, width, height);
+    context.drawImage(image, 0, 0, width, height);
+    return context.getImageData(0, 0, width, height).data;
+  });
+  const share = (test: (i: number) => boolean) =>
+    a.filter((_, i) => i % 4 === 0 && test(i)).length / (a.length / 4);
+  return { unlike: share(i => Math.abs(a[i] - b[i]) > 64), painted: share(i => a[i] < 128) };
+}
