@@ -87,7 +87,7 @@ function symbolLibraryMenu(app: App): MenuSpec[] {
 function takeSymbolsAlong(app: App): void {
   app.own(
     plug(clipboardHooks, {
-      copy: (...copied) => symbolArtwork.value?.symbolClipboardHook.copy?.(...copied),
+      gather: (...copied) => symbolArtwork.value?.symbolClipboardHook.gather?.(...copied),
       paste: (...pasted) => symbolArtwork.value?.symbolClipboardHook.paste?.(...pasted),
     }),
   );

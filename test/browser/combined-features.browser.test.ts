@@ -1,0 +1,105 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { seededRandom } from '../../src/base/random';
+import type { Document } from '../../src/core/document/document';
+import { parseDocument } from '../../src/files/format/read-document';
+import { serializeDocument } from '../../src/files/format/write-document';
+import { installFeatures } from '../../src/install';
+import { bakeForSvg, svgDocument } from '../../src/io/svg/writer/svg-document';
+import { renderRegion } from '../../src/output/raster/render-region';
+import { copySelection } from '../../src/tools/operations/copy-selection';
+import { pasteClipboard } from '../../src/tools/operations/paste-clipboard';
+import { type Gallery, galleryDocument, SCALE } from '../documents/gallery';
+import { HEIGHT, WIDTH } from '../documents/parts';
+import { type Hand, startHand } from '../fixtures/hand';
+import { topDialog } from '../fixtures/open-app';
+import { unlikePixels } from '../fixtures/unlike-pixels';
+
+const modules = import.meta.glob<{ documents?: Gallery }>('../documents/*.ts', { eager: true });
+const gallery = Object.values(modules).flatMap(({ documents = {} }) => Object.values(documents));
+
+/** What puts artwork into something else, or makes something else of it. */
+const COMMANDS = [
+  ...['object.group', 'object.clipMake', 'object.compoundMake', 'transparency.makeMask', 'symbol.new'],
+  ...['pattern.make', 'blend.make', 'repeat.radial', 'repeat.grid', 'repeat.mirror', 'interlace.make'],
+  ...['paintRegions.make', 'envelope.makeWarp', 'envelope.makeMesh', 'envelope.makeTop'],
+  ...['effect.roughen', 'effect.dropShadow', 'effect.twist', 'object.expandAppearance', 'object.expand'],
+  ...['path.outlineStroke', 'object.flipH', 'object.rotate90cw', 'edit.duplicate', 'object.ungroupAll'],
+];
+
+const AREA = { x: 0, y: 0, w: WIDTH, h: HEIGHT };
+
+/** `VITE_SEEDS` tries as many combinations as it says: more find more. */
+const SEEDS = Array.from({ length: Number(import.meta.env.VITE_SEEDS ?? 12) }, (_, i) => i + 1);
+
+let hand: Hand;
+let faults: unknown[];
+
+beforeEach(() => {
+  faults = [];
+  vi.spyOn(console, 'error').mockImplementation((...fault) => faults.push(fault));
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  hand.close();
+});
+
+test.each(SEEDS)('features get along with each other, whatever is put into what (%i)', async seed => {
+  const random = seededRandom(seed);
+  const among = <T>(items: readonly T[]) => items[Math.floor(random() * items.length)];
+  const nodes = [among(gallery), among(gallery)].flatMap(make => make().slice(0, 3));
+  const empty = await galleryDocument([]);
+  hand = await startHand(await galleryDocument(nodes), installFeatures);
+  const { app, editor } = hand;
+  const { doc } = editor;
+  const before = new Map(doc.nodes);
+  const done: string[] = [];
+  for (let step = 0; step < 5; step++) {
+    const objects = doc.layers.flatMap(({ children }) => children ?? []);
+    const first = Math.floor(random() * objects.length);
+    editor.select(objects.slice(first, first + 1 + Math.floor(random() * 3)));
+    const command = among(COMMANDS.filter(id => app.commands.isEnabled(id)));
+    done.push(command);
+    await run(command);
+    for (const end of ['pattern.done', 'symbol.exitEdit']) if (app.commands.isEnabled(end)) await run(end);
+  }
+  const after = new Map(doc.nodes);
+  const trail = done.join(', ');
+  const shown = await pictureOf(doc);
+
+  while (doc.undo());
+  expect(new Map(doc.nodes), `undone: ${trail}`).toEqual(before);
+  while (doc.redo());
+  expect(new Map(doc.nodes), `redone: ${trail}`).toEqual(after);
+  const saved = await parseDocument(await serializeDocument(doc));
+  const reopened = app.addDocument(saved.doc);
+  expect(unlikePixels(shown, await pictureOf(reopened.doc)), `reopened: ${trail}`).toBeLessThan(0.001);
+
+  editor.select(doc.layers.flatMap(({ children }) => children ?? []));
+  if (copySelection(editor)) {
+    const other = app.addDocument(empty);
+    pasteClipboard(other, 'place');
+    expect(unlikePixels(shown, await pictureOf(other.doc)), `pasted: ${trail}`).toBeLessThan(0.001);
+  }
+  svgDocument(bakeForSvg(doc), { rect: AREA });
+  expect(faults, trail).toEqual([]);
+});
+
+/** Runs a command to its end, with all dialogs as they are offered. */
+async function run(id: string): Promise<void> {
+  let isDone = false;
+  void hand.app.commands.run(id).then(() => {
+    isDone = true;
+  });
+  await vi.waitFor(
+    () => {
+      topDialog()?.querySelector<HTMLButtonElement>('.btn.primary')?.click();
+      if (!isDone) throw new Error(`${id} doesn't end`);
+    },
+    { timeout: 30_000, interval: 5 },
+  );
+}
+
+async function pictureOf(doc: Document): Promise<ImageData> {
+  const canvas = await renderRegion(doc, AREA, { scale: SCALE, background: '#ffffff' });
+  return canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
+}
