@@ -64,7 +64,7 @@ function withSoundEnvelope(node: Raw): Raw {
   const isSound =
     (mode === 'mesh' ? isMesh(mesh) : mode === 'warp') &&
     (frame == null || (isNumberList(frame) && frame.length >= 4)) &&
-    [warp, options].every(part => part == null || isRecord(part));
+    [warp, options].every(part => part === undefined || isRecord(part));
   return isSound ? node : { ...node, live: undefined };
 }
 
