@@ -13,6 +13,16 @@ const expand = `${root}src/typography/proofing/dictionary/expand-words.ts`;
 const source = (name, file) => `${root}node_modules/dictionary-${name}/${file}`;
 const PACKAGES = { 'en-US': 'en', 'en-GB': 'en-gb', 'fr-FR': 'fr' };
 
+/** Menus and invitations are full of these, and neither English list has a letter with an accent. */
+const ACCENTED = `
+  à appliqué/MS attaché/MS blasé brûlée/MS café/MS canapé/MS château/MS châteaux cliché/MS clichéd communiqué/MS
+  consommé/MS coupé/MS crème/MS crêpe/MS crudités décor/MS déjà éclair/MS émigré/MS entrée/MS exposé/MS façade/MS
+  fête/MS fiancé/MS fiancée/MS flambé frappé/MS glacé hôtel jalapeño/MS mâché maître matinée/MS mêlée/MS naïve naïvely
+  naïveté/M née pâté/MS piñata/MS première/MS protégé/MS purée/MS puréed résumé/MS risqué rosé/MS sauté/MS sautéed
+  señor/MS señora/MS soirée/MS soufflé/MS touché über voilà
+`;
+const withAccents = list => `${list.trimEnd()}\n${ACCENTED.trim().split(/\s+/).join('\n')}\n`;
+
 const changed = [fileURLToPath(import.meta.url), expand, source('en-gb', 'index.dic')];
 const last = `${target}en-GB.dic`;
 if (!existsSync(last) || changed.some(file => statSync(file).mtimeMs > statSync(last).mtimeMs)) {
@@ -22,10 +32,11 @@ if (!existsSync(last) || changed.some(file => statSync(file).mtimeMs > statSync(
     if (key === 'en-GB') continue;
     for (const kind of ['aff', 'dic']) copyFileSync(source(name, `index.${kind}`), `${target}${key}.${kind}`);
   }
+  writeFileSync(`${target}en-US.dic`, withAccents(readFileSync(source('en', 'index.dic'), 'utf8')));
   const { module } = await runnerImport(expand, { configFile: false, logLevel: 'error' });
   const [affixes, words] = ['index.aff', 'index.dic'].map(file =>
     readFileSync(source('en-gb', file), 'utf8'),
   );
-  writeFileSync(last, module.expandWords(affixes, words));
+  writeFileSync(last, withAccents(module.expandWords(affixes, words)));
   console.log('Prepared the spelling dictionaries.');
 }

@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises';
 import { afterEach, expect, test, vi } from 'vitest';
 import { parseAff, parseFlags } from './affix-file';
 import { dictionarySource, getSpellDictionary, loadSpellDictionary, spellLanguageFor } from './dictionaries';
@@ -147,4 +148,15 @@ test('a dictionary is fetched once, and again after a failure', async () => {
   expect(one).toBe(other);
   expect(getSpellDictionary('fr-FR')).toBe(one);
   expect(read.mock.calls.map(([file]) => file)).toEqual(['fr-FR.aff', 'fr-FR.dic']);
+});
+
+test.each([
+  ['en-US', 'en-US', ["it's", 'color', 'café', 'naïve'], ['colour', 'teh']],
+  ['en-US', 'en-GB', ["it's", 'colour', 'cafés', 'naïve'], ['color', 'teh']],
+  ['fr-FR', 'fr-FR', ["l'été", 'week-end', 'œuvre'], ['ete', 'teh']],
+])('what the program comes with: %s.aff and %s.dic', async (affixes, words, right, wrong) => {
+  const read = (file: string) =>
+    readFile(new URL(`../../../../public/dictionaries/${file}`, import.meta.url), 'utf8');
+  const shipped = makeSpellDictionary(await read(`${affixes}.aff`), await read(`${words}.dic`));
+  expect([...right, ...wrong].filter(word => shipped.correct(word))).toEqual(right);
 });

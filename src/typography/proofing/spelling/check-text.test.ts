@@ -9,7 +9,7 @@ import { wordContext } from './word-context';
 
 const english = makeSpellDictionary(
   "ICONV ’ '",
-  "the\na\ncat\nsat\ndon't\nParis\ncafé\ntypography\nwell\nknown",
+  "the\na\ncat\nsat\ndon't\nParis\ncafé\ntypography\nwell\nknown\ntam-tam",
 );
 const french = makeSpellDictionary('', 'le\nchat');
 const wrongIn = (text: string, options: Partial<SpellingOptions> = {}) =>
@@ -25,6 +25,8 @@ test('words hold their apostrophes, accents and soft hyphens, and end at hyphens
 
 test('unknown words are found, but for those that the options pass over', () => {
   expect(wrongIn('teh cat xiv the XIV 21st 2024 TEH paris')).toEqual(['teh', 'xiv', 'TEH', 'paris']);
+  // Pieces of a word are none by themselves.
+  expect(wrongIn('the Tam-tam, tam-cat')).toEqual(['tam']);
   expect(wrongIn('TEH XIV', { ignoreUpper: true })).toEqual([]);
   expect(wrongIn('21st 2024', { ignoreNumbers: false })).toEqual(['21st']);
   expect(wrongIn('XIV MMXXVI', { ignoreRoman: false })).toEqual(['XIV', 'MMXXVI']);

@@ -49,6 +49,8 @@ const NUMBER = /\p{N}/u;
 const ONLY_NUMBERS = /^\p{N}+$/u;
 const SPACES = /^[ \t\u00a0]+$/;
 const WORDS_A_STEP = 50;
+/** So far from a word its compound is looked for. */
+const LONGEST_PIECE = 40;
 
 export function* wordsOf(text: string): Generator<TextWord> {
   for (const { 0: written, index } of text.matchAll(WORD_PATTERN)) {
@@ -82,11 +84,25 @@ export function* checkInSteps(
     const { word } = found;
     if (options.repeated && before && repeats(text, before, found))
       issues.push({ ...found, kind: 'repeated', from: before.end });
-    else if (!isSkipped(word, options) && !isUserWord(word) && !dictionary.correct(word, options))
+    else if (
+      !isSkipped(word, options) &&
+      !isUserWord(word) &&
+      !dictionary.correct(word, options) &&
+      !dictionary.correct(compoundAround(text, found), options)
+    )
       issues.push({ ...found, kind: 'spelling' });
     before = found;
   }
   return issues;
+}
+
+/** The word with all that hyphens join to it: some pieces, as those of "week-end", are no words by themselves. */
+function compoundAround(text: string, { start, end }: TextWord): string {
+  const [before] = /(?:[\p{L}\p{M}'\u2019]+-)*$/u.exec(
+    text.slice(Math.max(0, start - LONGEST_PIECE), start),
+  )!;
+  const [after] = /^(?:-[\p{L}\p{M}'\u2019]+)*/u.exec(text.slice(end, end + LONGEST_PIECE))!;
+  return before + text.slice(start, end) + after;
 }
 
 function repeats(text: string, before: TextWord, { word, start }: TextWord): boolean {

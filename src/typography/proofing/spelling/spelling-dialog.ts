@@ -129,8 +129,14 @@ class SpellingDialog {
   private advance(): void {
     const { changes } = this.walk;
     this.found = this.walk.next();
-    if (this.found) this.showIssue(this.found);
-    else if (!changes) this.showNothing('Spelling check complete. No more unknown words.');
+    if (this.found) {
+      this.showIssue(this.found);
+      return;
+    }
+    // Whoever types on afterwards goes on behind the last word, and doesn't overwrite it.
+    const session = activeTypeSession(this.app);
+    session?.setSelection(session.range.end, session.range.end);
+    if (!changes) this.showNothing('Spelling check complete. No more unknown words.');
     else
       this.showNothing(`Spelling check complete. ${changes} ${changes === 1 ? 'change' : 'changes'} made.`);
   }

@@ -107,8 +107,10 @@ test('the dialog goes from word to word, and its changes can be undone', async (
   const field = topDialog()!.querySelector('input')!;
   expect(field.value).toBe('mat');
   field.value = 'mat again';
-  field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
+  press('Change All');
   await says('Spelling check complete. 3 changes made.');
+  // What is typed afterwards overwrites no word.
+  expect(app.typeSession?.selectedText).toBe('');
   await pressInDialog('Done');
   await closed;
   expect([textOf('point'), textOf('path'), textOf('head')]).toEqual([
