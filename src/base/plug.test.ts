@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { loadOnce } from './load-once';
-import { plug, wrap } from './plug';
+import { lateHook, plug, wrap } from './plug';
 
 test('a hook is taken out of a list or set without touching the others', () => {
   const list = ['a'];
@@ -12,6 +12,20 @@ test('a hook is taken out of a list or set without touching the others', () => {
   ]);
   for (const undo of [...undos, ...undos]) undo();
   expect([list, [...set]]).toEqual([['a'], ['a']]);
+});
+
+test('a hook that comes later has all its members, and none before', () => {
+  const hook = {
+    paste: (text: string) => `${text} pasted`,
+    copy(text: string) {
+      return this.paste(`${text} copied`);
+    },
+  };
+  let arrived: typeof hook | undefined;
+  const late = lateHook(() => arrived);
+  expect(late.copy?.('art')).toBeUndefined();
+  arrived = hook;
+  expect(late.copy?.('art')).toBe('art copied pasted');
 });
 
 class Greeter {

@@ -11,6 +11,14 @@ export function plug<H>(list: H[] | Set<H>, hook: H): () => void {
   };
 }
 
+/**
+ * Stands in a registry for a hook whose module comes later, and has whatever members that one has then. Passing them on
+ * one by one would lose the one that is forgotten.
+ */
+export function lateHook<H extends object>(arrived: () => H | undefined): Partial<H> {
+  return new Proxy<Partial<H>>({}, { get: (_, member) => arrived()?.[member as keyof H] });
+}
+
 /** One `wrap` of a member: what it found there, and what it makes of that. */
 interface Layer {
   earlier: unknown;

@@ -1,5 +1,5 @@
 import { loadOnce } from '../base/load-once';
-import { plug, wrap } from '../base/plug';
+import { lateHook, plug, wrap } from '../base/plug';
 import { deletionHooks } from '../core/document/deletion-hooks';
 import { editsInPlace } from '../core/document/edited-in-place';
 import type { Editor } from '../core/editor/editor';
@@ -86,10 +86,10 @@ function symbolLibraryMenu(app: App): MenuSpec[] {
 /** Has copies bring their symbols into other documents. Where an instance can be copied, its artwork has been drawn. */
 function takeSymbolsAlong(app: App): void {
   app.own(
-    plug(clipboardHooks, {
-      gather: (...copied) => symbolArtwork.value?.symbolClipboardHook.gather?.(...copied),
-      paste: (...pasted) => symbolArtwork.value?.symbolClipboardHook.paste?.(...pasted),
-    }),
+    plug(
+      clipboardHooks,
+      lateHook(() => symbolArtwork.value?.symbolClipboardHook),
+    ),
   );
 }
 

@@ -1,6 +1,6 @@
 import { artworkModule } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
-import { plug, wrap } from '../../base/plug';
+import { lateHook, plug, wrap } from '../../base/plug';
 import type { Editor } from '../../core/editor/editor';
 import { canvasRenderHooks } from '../../core/render/canvas-hooks';
 import type { App } from '../../shell/app/app';
@@ -78,10 +78,10 @@ export function installColorManagement(app: App): void {
   followProfiles(app, engine);
   openWithProfiles(app, engine);
   app.own(
-    plug(clipboardHooks, {
-      copy: (...copied) => engine.value?.colorProfileClipboardHook(app).copy?.(...copied),
-      paste: (...pasted) => engine.value?.colorProfileClipboardHook(app).paste?.(...pasted),
-    }),
+    plug(
+      clipboardHooks,
+      lateHook(() => engine.value?.colorProfileClipboardHook(app)),
+    ),
   );
 }
 

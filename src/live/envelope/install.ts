@@ -1,6 +1,6 @@
 import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
-import { plug } from '../../base/plug';
+import { lateHook, plug } from '../../base/plug';
 import { overlayPainters } from '../../core/render/canvas-hooks';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
@@ -48,14 +48,14 @@ export function installEnvelopes(app: App): void {
     plug(overlayPainters, (context, editor) => {
       if (editor.selection.size || editor.hover) now(editing)?.drawEnvelopeOverlay(context, editor);
     }),
-    plug(directSelectionPlugins, {
-      pointerDown: (...press) => now(editing)?.envelopeDirectSelection.pointerDown(...press),
-      marquee: (...marquee) => now(editing)?.envelopeDirectSelection.marquee(...marquee),
-    }),
-    plug(meshToolPlugins, {
-      hover: (...hover) => now(editing)?.envelopeMeshTool.hover(...hover),
-      pointerDown: (...press) => now(editing)?.envelopeMeshTool.pointerDown(...press),
-    }),
+    plug(
+      directSelectionPlugins,
+      lateHook(() => now(editing)?.envelopeDirectSelection),
+    ),
+    plug(
+      meshToolPlugins,
+      lateHook(() => now(editing)?.envelopeMeshTool),
+    ),
     plug(doubleClickHandlers, (_, target) => {
       if (!isEnvelope(target) || isEditingEnvelopeContents(target) || app.editor?.doc.isLocked(target.id))
         return false;

@@ -1,14 +1,11 @@
 import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
-import { plug, wrap } from '../../base/plug';
+import { lateHook, plug, wrap } from '../../base/plug';
 import { overlayPainters } from '../../core/render/canvas-hooks';
 import type { App } from '../../shell/app/app';
 import { lazyTool } from '../../tools/base/lazy-tool';
 import { paintStyleHooks } from '../../tools/operations/paint-style-hooks';
-import {
-  type DirectSelectionPlugin,
-  directSelectionPlugins,
-} from '../../tools/selection/direct-selection-hooks';
+import { directSelectionPlugins } from '../../tools/selection/direct-selection-hooks';
 import { type EyedropperHook, eyedropperHooks } from '../../tools/view/eyedropper-hooks';
 import { registerMeshes } from './mesh-kind';
 import { meshTargetPaths } from './mesh-targets';
@@ -46,7 +43,10 @@ export function installMesh(app: App): void {
     plug(overlayPainters, (context, editor) => {
       if (editor.selection.size || editor.hover) now(editing)?.drawMeshOverlay(context, editor);
     }),
-    plug(directSelectionPlugins, meshDirectSelectionPlugin),
+    plug(
+      directSelectionPlugins,
+      lateHook(() => now(editing)?.meshDirectSelection),
+    ),
     plug(eyedropperHooks, meshEyedropperHook),
   );
   installMeshStyleHooks(app);
@@ -55,11 +55,6 @@ export function installMesh(app: App): void {
     if (app.toolId === 'selection' && app.editor) editing.value?.meshes.forget(app.editor);
   });
 }
-
-const meshDirectSelectionPlugin: DirectSelectionPlugin = {
-  pointerDown: (tool, event) => now(editing)?.meshDirectSelection.pointerDown(tool, event),
-  marquee: (...marquee) => now(editing)?.meshDirectSelection.marquee(...marquee),
-};
 
 const meshEyedropperHook: EyedropperHook = {
   sample: (_, node, event) => now(editing)?.sampleMesh(node, event),

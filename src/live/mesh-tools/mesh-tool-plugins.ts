@@ -7,7 +7,7 @@ export interface MeshToolPlugin {
   /** Answers a cursor when the pointer is on one of them. */
   hover?(tool: Tool, event: ToolEvent): string | null | undefined;
   /** Answers what follows the pointer, true for a press that is done, or nothing to leave it to others. */
-  pointerDown(tool: Tool, event: ToolEvent): Gesture | true | null | undefined;
+  pointerDown?(tool: Tool, event: ToolEvent): Gesture | true | null | undefined;
 }
 
 /** Asked in order before the tool looks at meshes and paths. */

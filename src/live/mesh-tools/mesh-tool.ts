@@ -47,7 +47,7 @@ export class MeshTool extends GestureTool {
     const { editor } = this;
     if (!editor) return;
     for (const plugin of meshToolPlugins) {
-      const taken = plugin.pointerDown(this, event);
+      const taken = plugin.pointerDown?.(this, event);
       if (!taken) continue;
       this.drag = taken === true ? null : taken;
       return;
