@@ -17,6 +17,7 @@ import { acceptDroppedArtwork } from './drop-artwork';
 import { LIBRARY_NAMES } from './libraries/library-names';
 import { isInstance } from './model/symbol-records';
 import { refreshSymbolNames } from './model/symbol-store';
+import { clearSymbolParts } from './picked-parts';
 import { registerSymbolCommands } from './symbol-commands';
 import {
   keepEditedSymbols,
@@ -116,18 +117,12 @@ function recolorPickedParts(app: App): void {
     }),
   );
   app.on('tool', id => {
-    if (!PART_TOOLS.has(id)) for (const editor of app.editors) forgetParts(editor);
+    if (!PART_TOOLS.has(id)) for (const editor of app.editors) clearSymbolParts(editor);
   });
 }
 
 /** Tools under which picked parts stay picked. */
 const PART_TOOLS = new Set(['direct-selection', 'group-selection']);
-
-function forgetParts(editor: Editor): void {
-  if (!editor.symbolParts) return;
-  editor.symbolParts = null;
-  editor.emit('overlay');
-}
 
 /** Keeps every document that is shown in line with its symbols. */
 function followEditors(app: App): void {
@@ -149,7 +144,8 @@ function followEditors(app: App): void {
     editor.on('symbols', () => app.dock.update());
     editor.on('selection', () => {
       const { symbolParts, selection } = editor;
-      if (symbolParts && !(selection.size === 1 && selection.has(symbolParts.instance))) forgetParts(editor);
+      if (symbolParts && !(selection.size === 1 && selection.has(symbolParts.instance)))
+        clearSymbolParts(editor);
     });
     syncSymbolEditing(editor);
   };

@@ -16,13 +16,6 @@ import {
 } from './model/symbol-records';
 import { getSymbol } from './model/symbol-store';
 
-declare module '../core/editor/editor' {
-  interface EditorExtras {
-    /** The parts of one instance that paint controls change, by the ids of the master art. */
-    symbolParts?: { instance: string; parts: ReadonlySet<string> } | null;
-  }
-}
-
 export interface ActiveParts {
   inst: SymbolInstance;
   def: SymbolDefinition;
@@ -38,12 +31,6 @@ export function activeSymbolParts(editor: Editor): ActiveParts | null {
   if (!isInstance(inst) || !def || def.symbolDef.kind === 'static') return null;
   const parts = [...symbolParts.parts].filter(id => doc.has(id));
   return parts.length ? { inst, def, parts } : null;
-}
-
-export function clearSymbolParts(editor: Editor): void {
-  if (!editor.symbolParts) return;
-  editor.symbolParts = null;
-  editor.emit('overlay');
 }
 
 /** What of some parts can have a colour; a member of a compound path stands for all of it. */

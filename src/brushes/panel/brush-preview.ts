@@ -6,7 +6,6 @@ import { lineAnchors } from '../../core/geometry/shapes';
 import type { Anchor } from '../../core/geometry/types';
 import { drawNode } from '../../core/render/draw-node';
 import { parseCssColor } from '../../paint/model/color';
-import { buildElement } from '../../shell/ui/build-element';
 import { orientedBrushArt } from '../generators/brush-art';
 import { evalRange, evalVariation } from '../generators/brush-values';
 import type { Brush, BrushOverrides } from '../model/brush';
@@ -28,24 +27,19 @@ export interface BrushPreviewOptions {
 /** Fixed, so that a brush that leaves something to chance looks the same everywhere. */
 const SEED = 7;
 
-/** A picture of a stroke that the brush has drawn. */
-export function brushThumbnail(brush: Brush, options: BrushPreviewOptions): HTMLCanvasElement {
-  return drawBrushPreview(buildElement('canvas.brush-thumb', { 'aria-hidden': 'true' }), brush, options);
-}
-
 /** Draws a stroke of the brush into a canvas, smaller where it would be too thick. */
 export function drawBrushPreview(
   canvas: HTMLCanvasElement,
   brush: Brush,
   options: BrushPreviewOptions,
-): HTMLCanvasElement {
+): void {
   const { w, h, color = '#000000', path = 'wave', overrides } = options;
   const ratio = window.devicePixelRatio || 1;
   canvas.width = Math.round(w * ratio);
   canvas.height = Math.round(h * ratio);
   Object.assign(canvas.style, { width: `${w}px`, height: `${h}px` });
   const context = canvas.getContext('2d');
-  if (!context) return canvas;
+  if (!context) return;
   const drawn = (overrides ? { ...brush, ...overrides } : brush) as Brush;
   const fit = previewFitScale(drawn, h);
   const scale = ratio * fit;
@@ -57,7 +51,6 @@ export function drawBrushPreview(
     console.warn('Brush preview failed', error);
     context.clearRect(0, 0, w / fit, h / fit);
   }
-  return canvas;
 }
 
 /** The colour in which an element shows text: previews are drawn in it, so that they fit every theme. */

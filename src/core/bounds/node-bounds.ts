@@ -109,11 +109,6 @@ export function boundsOfList(doc: DocumentView, nodes: readonly Node[], visual: 
   return () => bounds;
 }
 
-/** The union of the bounds of a live node's generated artwork. */
-export function liveBounds(doc: DocumentView, node: Node, visual: boolean): Rect | null {
-  return copy(sharedLiveBounds(doc, node, visual ? 'visual' : 'geometric'));
-}
-
 /**
  * Bounds as the caches hold them, for loops over many nodes. The record is shared: nobody may change it. A damaged
  * node has none.
@@ -186,15 +181,13 @@ function measureGeometric(doc: DocumentView, node: Node): Rect | null {
   const standsForItself = !kind || kind.bounds === 'source';
   switch (node.type) {
     case 'path':
-      return standsForItself
-        ? subpathBounds(node.anchors, node.closed)
-        : sharedLiveBounds(doc, node, 'geometric');
+      return standsForItself ? subpathBounds(node.anchors, node.closed) : liveBounds(doc, node, 'geometric');
     case 'text':
     case 'image':
       return transformRectBounds(localBounds(node), node.transform);
     case 'compound':
     case 'group':
-      if (!standsForItself) return sharedLiveBounds(doc, node, 'geometric');
+      if (!standsForItself) return liveBounds(doc, node, 'geometric');
       if (node.type === 'group' && node.clip && node.children.length)
         return sharedBounds(doc, clippingPath(doc, node), 'geometric');
       return childrenBounds(doc, node, 'geometric');
@@ -202,7 +195,7 @@ function measureGeometric(doc: DocumentView, node: Node): Rect | null {
     case 'root':
       return childrenBounds(doc, node, 'geometric');
     default:
-      return kind ? sharedLiveBounds(doc, node, 'geometric') : null;
+      return kind ? liveBounds(doc, node, 'geometric') : null;
   }
 }
 
@@ -211,8 +204,7 @@ function measurePaint(doc: DocumentView, node: Node, kind: 'visual' | 'painted')
   const live = node.type === 'image' ? null : artworkKindOf(node);
   if (live) {
     const reach = painted ? (live.reach?.(doc, node) ?? null) : null;
-    const bounds =
-      reach === null ? sharedLiveBounds(doc, node, kind) : grown(outlineBounds(doc, node), reach);
+    const bounds = reach === null ? liveBounds(doc, node, kind) : grown(outlineBounds(doc, node), reach);
     return grown(bounds, effectMargin(node));
   }
   const outset = painted ? paintedStrokeOutset : strokeOutset;
@@ -264,7 +256,7 @@ function inkBounds(node: TextNode): Rect {
   return transformRectBounds(bounds, node.transform);
 }
 
-function sharedLiveBounds(doc: DocumentView, node: Node, kind: BoundsKind): Rect | null {
+function liveBounds(doc: DocumentView, node: Node, kind: BoundsKind): Rect | null {
   const told = artworkKindOf(node)?.bounds;
   const bounds = typeof told === 'function' ? told(doc, node, kind) : undefined;
   if (bounds !== undefined) return bounds;

@@ -86,6 +86,7 @@ export class OverlayBatch {
   }
 }
 
+/** A square mark with its middle at a point of the screen. */
 export function drawAnchorSquare(
   context: CanvasRenderingContext2D,
   x: number,

@@ -14,7 +14,7 @@ import { virtualDocument } from '../../core/live/virtual-document';
 import { mostInstanceNodes } from './instance-limit';
 import { applyInstanceOverrides, type InstanceLook, instanceLook } from './instance-look';
 import { applyNineSlice, nineSliceMap } from './nine-slice';
-import { symbolState } from './symbol-dependencies';
+import { symbolDependencies, symbolState } from './symbol-dependencies';
 import { isInstance, type SymbolDefinition, type SymbolInstance } from './symbol-records';
 import { getSymbol, masterArt } from './symbol-store';
 
@@ -94,7 +94,7 @@ export function expandInstanceForGood(doc: DocumentView, instance: SymbolInstanc
   for (const node of [...extra.values()]) {
     if (!isInstance(node)) continue;
     const chain = expansionChain(node);
-    if (!symbolState(doc, node.symbol).records.some(({ id }) => chain.includes(id))) continue;
+    if (!symbolDependencies(doc, node.symbol).some(({ id }) => chain.includes(id))) continue;
     const inner = expandInstanceForGood(art, node);
     for (const [id, each] of inner.extra ?? []) extra.set(id, each);
     const { id, parent } = node;

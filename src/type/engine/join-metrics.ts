@@ -1,7 +1,5 @@
-import type { TextNode } from '../../core/document/node';
 import { type CharMetrics, type TateChuYoko, type TypeMetrics, UNSHAPED } from './layout-types';
-import { type MeasuredParagraph, measureParagraphs } from './measured-text';
-import { DEFAULT_TYPE_METRICS } from './settings';
+import type { MeasuredParagraph } from './measured-text';
 
 /**
  * The measurements of a whole text in one record. Each array is put together when somebody first reads it:
@@ -40,16 +38,6 @@ export function joinMetrics(
   whole.kin = joinOptional(paragraphs, 'kin', () => new Uint8Array(length + 1));
   whole.tcy = joinTateChuYoko(paragraphs, length);
   return whole;
-}
-
-/** The measurements of a node's text: the node's own, or the story of a thread's head frame. */
-export function measureChars(
-  node: TextNode,
-  text: string,
-  vertical: boolean,
-  tm: TypeMetrics = DEFAULT_TYPE_METRICS,
-): CharMetrics {
-  return joinMetrics(measureParagraphs(node, text, vertical, tm), text, vertical, tm);
 }
 
 const LENGTHS = ['size', 'adv', 'gw', 'kern', 'manual', 'asc', 'desc', 'lead'] as const;

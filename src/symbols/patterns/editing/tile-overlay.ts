@@ -1,5 +1,6 @@
 import type { Editor } from '../../../core/editor/editor';
 import type { Point, Rect } from '../../../core/geometry/types';
+import { drawAnchorSquare } from '../../../core/render/overlay-batch';
 import { tileLattice, tileOutline } from '../tiling';
 import { patternEditLayer } from './edit-layer';
 import { editStateWithTileSize, patternTileRect } from './edited-tile';
@@ -39,14 +40,9 @@ export function paintTileEdgeOverlay(context: CanvasRenderingContext2D, editor: 
   }
   if (state.showTileEdge || hasHandles) outline(tileOutline(state), color, 1.5);
   if (!hasHandles) return;
-  context.setLineDash([]);
-  context.lineWidth = 1;
-  context.fillStyle = '#ffffff';
   for (const { x, y } of handlePlaces(rect)) {
     const at = view.toScreen(x, y);
-    const [left, top] = [at.x, at.y].map(value => Math.round(value - 3.5) + 0.5) as [number, number];
-    context.fillRect(left, top, 7, 7);
-    context.strokeRect(left, top, 7, 7);
+    drawAnchorSquare(context, at.x, at.y, color, false, 7);
   }
 }
 
