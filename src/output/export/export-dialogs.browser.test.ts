@@ -116,6 +116,11 @@ describe('Export for Screens', () => {
     await userEvent.fill(field('Suffix 1'), '-small');
     await userEvent.selectOptions(field('Scale 1'), '0.5x');
     expect(field('Suffix 1')).toHaveValue('-small');
+    await userEvent.selectOptions(field('Format 2'), 'SVG');
+    expect(field('Scale 2')).toHaveValue('1');
+    expect(field('Suffix 2')).toHaveValue('');
+    await userEvent.selectOptions(field('Format 2'), 'PNG');
+    await userEvent.selectOptions(field('Scale 2'), '3x');
     await userEvent.click(field('Save as one ZIP file'));
     await pressInDialog('Export Artboard');
     await run;

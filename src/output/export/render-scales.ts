@@ -5,7 +5,7 @@ import type { FormatOptions } from '../../io/exporters';
 import type { App } from '../../shell/app/app';
 import { FileNames } from './file-names';
 import { allFormats, renderFile } from './formats';
-import type { ExportScale } from './scales';
+import { type ExportScale, hasScale } from './scales';
 import type { ScreenItem } from './screen-items';
 
 interface QuickFormat {
@@ -46,9 +46,9 @@ export async function renderScales(
     for (const { scale, suffix, format: key } of scales) {
       const { format, options } = quick.get(key) ?? { format: known.has(key) ? key : 'png' };
       const { ext } = known.get(format)!;
-      const hasNoScale = format === 'svg' || format === 'pdf';
-      const folder = subfolders ? `${hasNoScale ? ext.toUpperCase() : `${scale}x`}/` : '';
-      const look = { ...options, scale: hasNoScale ? 1 : scale, background: 'transparent', title: name };
+      const isPicture = hasScale(format);
+      const folder = subfolders ? `${isPicture ? `${scale}x` : ext.toUpperCase()}/` : '';
+      const look = { ...options, scale: isPicture ? scale : 1, background: 'transparent', title: name };
       const blob = await renderFile(app, editor, format, region, look);
       const stem = folder + safeFileName(prefix + name + suffix);
       files.push({ name: names.free(stem, ext), blob });

@@ -1,7 +1,7 @@
 import { buildElement } from '../../shell/ui/build-element';
 import { iconButton } from '../../shell/ui/small-controls';
 import './scale-list.css';
-import { DEVICE_SCALES, type ExportScale, SCALES, scaleSuffix } from './scales';
+import { DEVICE_SCALES, type ExportScale, hasScale, SCALES, scaleSuffix } from './scales';
 
 export interface ScaleListOptions {
   scales: readonly ExportScale[];
@@ -70,12 +70,7 @@ export class ScaleList {
       {
         'aria-label': `Scale ${i + 1}`,
         value: String(row.scale),
-        onchange: () => {
-          // A suffix that the user has typed stays.
-          if (['', scaleSuffix(this.current[i].scale)].includes(suffix.value.trim()))
-            suffix.value = scaleSuffix(Number(scale.value));
-          patch();
-        },
+        onchange: () => rescale(),
       },
       scales.map(value => buildElement('option', { value: String(value) }, `${value}x`)),
     );
@@ -90,9 +85,24 @@ export class ScaleList {
     });
     const format = buildElement(
       'select',
-      { 'aria-label': `Format ${i + 1}`, value: row.format, onchange: () => patch() },
+      {
+        'aria-label': `Format ${i + 1}`,
+        value: row.format,
+        onchange: () => {
+          if (hasScale(format.value)) return patch();
+          // "@3x" in the name of a drawing would promise what it isn't.
+          scale.value = '1';
+          rescale();
+        },
+      },
       formats.map(({ value, label }) => buildElement('option', { value }, label)),
     );
+    const rescale = () => {
+      // A suffix that the user has typed stays.
+      if (['', scaleSuffix(this.current[i].scale)].includes(suffix.value.trim()))
+        suffix.value = scaleSuffix(Number(scale.value));
+      patch();
+    };
     /** The controls stay as they are: the user may be on the way to the next one. */
     const patch = () => {
       const changed = { scale: Number(scale.value), suffix: suffix.value.trim(), format: format.value };

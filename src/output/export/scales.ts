@@ -14,6 +14,9 @@ export const SCALES: readonly number[] = [0.5, 0.75, 1, 1.5, 2, 3, 4];
 /** The suffix by which programs know the scale of a picture. */
 export const scaleSuffix = (scale: number): string => (scale === 1 ? '' : `@${scale}x`);
 
+/** Drawings have no pixels that a scale could count. */
+export const hasScale = (format: string): boolean => format !== 'svg' && format !== 'pdf';
+
 const png = (scale: number, suffix: string): ExportScale => ({ scale, suffix, format: 'png' });
 
 /** What apps need for the screens of their devices. */

@@ -93,7 +93,8 @@ function documentHead(writer: SvgFileWriter, options: SvgDocumentOptions): Marku
 }
 
 function paper(writer: SvgFileWriter, { background }: SvgDocumentOptions): Markup {
-  if (!background) return '';
+  // Many programs don't know this color and would fill with black.
+  if (!background || background === 'transparent') return '';
   return `${writer.nl(1)}<rect width="100%" height="100%" fill="${writer.color(background)}"/>`;
 }
 
