@@ -32,3 +32,13 @@ test('a change is followed now and then, its end on the next frame', () => {
   vi.advanceTimersByTime(1000);
   expect(run).toHaveBeenCalledTimes(4);
 });
+
+test('what takes long to follow is followed less often', () => {
+  const run = vi.fn(() => void vi.advanceTimersByTime(50));
+  const follow = followInTime({ editor: { doc: { tx: {} } } } as unknown as App, 150, run);
+  for (let time = 0; time < 1000; time += 10) {
+    follow();
+    vi.advanceTimersByTime(10);
+  }
+  expect(run).toHaveBeenCalledTimes(3);
+});
