@@ -17,5 +17,6 @@ export function beginEditing(app: App, editor: Editor, id: string): TypeSession 
   endEditing(app);
   const session = new TypeSession(app, editor, head.id, { caret: head.text.length });
   app.typeSession = session;
+  session.focus();
   return session;
 }

@@ -100,7 +100,6 @@ export class TypeSession {
     ];
     editor.textEdit = { id, caret, anchor };
     editor.select([id]);
-    this.focus();
     this.sync();
   }
 

@@ -109,7 +109,8 @@ test('after a dialog that has ended the editing, the keys are for the canvas', a
   await start(drawing(createText('A cat', 50, 100, { id: 'a' })));
   const { app, editor } = hand;
   app.setTool('type');
-  beginEditing(app, editor, 'a')!.focus();
+  beginEditing(app, editor, 'a');
+  expect(document.activeElement?.ariaLabel).toBe('Text');
   void app.commands.run('edit.findReplace');
   await userEvent.fill(await field('Find'), 'cat');
   await press('Replace All');
