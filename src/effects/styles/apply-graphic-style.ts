@@ -17,6 +17,7 @@ import { effectTargets } from '../appearance/effect-places';
 import { type GraphicStyleFields, graphicStylesOf, setGraphicStyles } from './graphic-styles';
 import { linkedObjectsOf } from './match-graphic-style';
 import { graphicStyleOf, mergeGraphicStyles } from './read-graphic-style';
+import { restyledPatterns } from './restyle-patterns';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
@@ -97,7 +98,7 @@ export function addGraphicStyle(editor: Editor, style: GraphicStyleFields): void
   });
 }
 
-/** Gives a style the look of the first selected object, and with it all objects that follow the style. */
+/** Gives a style the look of the first selected object, and with it all that follows the style, also in patterns. */
 export function redefineGraphicStyle(app: App, styleId: string): void {
   const { editor } = app;
   const [source] = editor ? effectTargets(editor) : [];
@@ -108,15 +109,19 @@ export function redefineGraphicStyle(app: App, styleId: string): void {
   if (!redefined) return;
   const followers = linkedObjectsOf(doc, styleId).filter(({ id }) => id !== source.id);
   const style = graphicStyleOf(doc, source);
+  const tiles = restyledPatterns(doc, styleId, (tile, nodes) =>
+    applyGraphicStyleFields(tile, nodes, style, { styleId }),
+  );
   doc.transact('Redefine Graphic Style', () => {
     setGraphicStyles(
       doc,
       styles.map(each => (each === redefined ? { ...each, style } : each)),
     );
     applyGraphicStyleFields(doc, followers, style, { styleId });
+    if (tiles.count) doc.updateRoot({ patterns: tiles.patterns });
     doc.update(source.id, { graphicStyle: styleId });
   });
-  const count = followers.length;
+  const count = followers.length + tiles.count;
   const others = count ? ` and ${count} linked object${count === 1 ? '' : 's'}` : '';
   app.notify(`Redefined "${redefined.name}"${others}.`, { polite: true });
 }

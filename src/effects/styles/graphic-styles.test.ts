@@ -7,6 +7,7 @@ import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { validateData } from '../../files/format/validate-data';
 import type { App } from '../../shell/app/app';
+import { findPattern, putPattern } from '../../symbols/patterns/pattern-definitions';
 import { makeEffect } from '../effect-types';
 import '../distort-effects';
 import { addGraphicStyle, applyGraphicStyle, redefineGraphicStyle } from './apply-graphic-style';
@@ -122,6 +123,7 @@ describe('a graphic style', () => {
     editor.select(['b', 'c']);
     apply(id);
     editor.doc.transact('Fill', () => {
+      putPattern(editor.doc, { id: 'tile', art: { roots: ['b'], nodes: [node('b')] } });
       editor.doc.update('a', { fill: BLACK });
       editor.doc.update('c', { fill: WHITE });
     });
@@ -129,9 +131,11 @@ describe('a graphic style', () => {
     const notify = vi.fn();
     redefineGraphicStyle({ editor, notify } as unknown as App, id);
     expect(['a', 'b', 'c'].map(each => node(each).fill)).toEqual([BLACK, BLACK, WHITE]);
-    expect(notify.mock.lastCall![0]).toBe('Redefined "Mine" and 1 linked object.');
+    const tileFill = () => findPattern(editor.doc, 'tile')!.art.nodes[0].fill;
+    expect(tileFill()).toEqual(BLACK);
+    expect(notify.mock.lastCall![0]).toBe('Redefined "Mine" and 2 linked objects.');
     editor.doc.undo();
-    expect([node('b').fill, styleOf(id).style.fill]).toEqual([RED, RED]);
+    expect([node('b').fill, tileFill(), styleOf(id).style.fill]).toEqual([RED, RED, RED]);
   });
 });
 

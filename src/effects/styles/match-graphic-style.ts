@@ -1,4 +1,4 @@
-import { type DocumentView, walkArtwork } from '../../core/document/document-view';
+import { type DocumentView, documentsElsewhere, walkArtwork } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import { type GraphicStyle, type GraphicStyleFields, graphicStylesOf } from './graphic-styles';
 import { isSameAppearance, looksSame } from './looks-same';
@@ -53,13 +53,15 @@ export function linkedObjectsOf(doc: DocumentView, styleId: string): Node[] {
   return linked;
 }
 
-/** The ids of the styles that no object has or looks like. */
+/** The ids of the styles that no object has or looks like, not even in a pattern. */
 export function unusedGraphicStyles(doc: DocumentView): string[] {
   const unused = new Map(graphicStylesOf(doc).map(({ id, style }) => [id, style]));
-  walkArtwork(doc, node => {
+  const strikeUsed = (view: DocumentView) => (node: Node) => {
     if (node.type === 'layer') return;
     for (const [id, style] of unused)
-      if (node.graphicStyle === id || matchesGraphicStyle(doc, node, style)) unused.delete(id);
-  });
+      if (node.graphicStyle === id || matchesGraphicStyle(view, node, style)) unused.delete(id);
+  };
+  walkArtwork(doc, strikeUsed(doc));
+  for (const view of documentsElsewhere(doc)) view.walk(strikeUsed(view));
   return [...unused.keys()];
 }

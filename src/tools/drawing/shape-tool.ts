@@ -163,8 +163,9 @@ export abstract class ShapeTool extends Tool {
   }
 
   /** The rectangle that a drag spans: square with Shift, about the press with Alt. */
-  box({ x0, y0, x, y, shift, alt }: ShapeDrag): Rect {
-    let [dx, dy] = [x - x0, y - y0];
+  box(drag: ShapeDrag): Rect {
+    const { x0, y0, shift, alt } = drag;
+    let { x: dx, y: dy } = this.span(drag);
     if (shift) ({ x: dx, y: dy } = evenSides(dx, dy));
     const [w, h] = [Math.abs(dx), Math.abs(dy)];
     if (alt) return { x: x0 - w, y: y0 - h, w: 2 * w, h: 2 * h };
@@ -220,6 +221,16 @@ export abstract class ShapeTool extends Tool {
   protected measure(editor: Editor, drag: ShapeDrag): string {
     const { w, h } = this.box(drag);
     return `W: ${formatDocLength(editor, w)}\nH: ${formatDocLength(editor, h)}`;
+  }
+
+  /**
+   * How far the drag reaches. Near what the press has snapped to, the end would snap to the same line and the shape
+   * would be flat: there the pointer itself counts.
+   */
+  private span({ x0, y0, x, y, plane, last }: ShapeDrag): Point {
+    const pointer = last && !this.editor?.viewOptions.snapToGrid && this.toPlane(plane, last);
+    const at = pointer || { x, y };
+    return { x: x - x0 || at.x - x0, y: y - y0 || at.y - y0 };
   }
 
   private mayDraw(editor: Editor): boolean {

@@ -52,6 +52,15 @@ async function enter(tool: string, values: Record<string, string>, keys?: Keys):
   await new Promise(resolve => setTimeout(resolve));
 }
 
+test('what is smaller than the reach of a snap is not pulled flat', () => {
+  const { editor } = hand;
+  editor.doc.transact('Add', () => editor.doc.insert(rectPath('a', 60, 60, 80, 80), 'layer'));
+  editor.setViewOption('alignmentGuides', true);
+  begin('rectangle', [103, 105]);
+  hand.release([103, 105]);
+  expect(shape()).toMatchObject({ w: 3, h: 5 });
+});
+
 test.each<[string, readonly [number, number], Keys, Partial<LiveShape>]>([
   ['rectangle', [160, 120], {}, { kind: 'rect', cx: 130, cy: 110, w: 60, h: 20 }],
   ['rectangle', [40, 120], { shift: true }, { kind: 'rect', cx: 70, cy: 130, w: 60, h: 60 }],
