@@ -1,17 +1,9 @@
 import { paintsInPlace } from '../core/bounds/paints-in-place';
-import type { DocumentView, NodeVisitor } from '../core/document/document-view';
+import { DerivedDocument } from '../core/document/derived-document';
+import type { DocumentView } from '../core/document/document-view';
 import { asDrawn } from '../core/document/edited-in-place';
 import { newVirtualId } from '../core/document/ids';
-import type {
-  Artboard,
-  Asset,
-  CompoundNode,
-  Effect,
-  Node,
-  NodePatch,
-  PathNode,
-  RootRecord,
-} from '../core/document/node';
+import type { CompoundNode, Effect, Node, NodePatch, PathNode } from '../core/document/node';
 import type { Subpath } from '../core/geometry/types';
 import { hasAppearance, isPathOrCompound } from '../core/live/appearance';
 import { appearanceExpansion } from '../core/live/appearance-kind';
@@ -62,9 +54,7 @@ export function changedCopy<N extends Node>(node: N, changes: NodePatch): N {
 const origins = new WeakMap<Node, Node>();
 
 /** Bakes each node when it is first asked for, and keeps it for as long as the view lives. */
-class BakedDocument implements DocumentView {
-  readonly artboards: Artboard[];
-  private readonly base: DocumentView;
+class BakedDocument extends DerivedDocument {
   private readonly bakers: readonly ExportBaker[];
   private readonly keep: BakeOptions['keep'];
   private readonly baked = new Map<string, Node>();
@@ -75,27 +65,10 @@ class BakedDocument implements DocumentView {
   private readonly homes = new Map<string, DocumentView>();
 
   constructor(base: DocumentView, bakers: readonly ExportBaker[], keep: BakeOptions['keep']) {
-    this.base = base;
-    this.artboards = base.artboards;
+    super(base);
     this.bakers = bakers;
     this.keep = keep;
     this.withExtra = new VirtualDocument(base, this.extra);
-  }
-
-  get root(): RootRecord {
-    return this.base.root;
-  }
-
-  get name(): string {
-    return this.base.name;
-  }
-
-  get assets(): ReadonlyMap<string, Asset> {
-    return this.base.assets;
-  }
-
-  get nodesVersion(): number | undefined {
-    return this.base.nodesVersion;
   }
 
   get(id: string): Node | undefined {
@@ -110,14 +83,8 @@ class BakedDocument implements DocumentView {
     return node;
   }
 
-  has(id: string): boolean {
+  override has(id: string): boolean {
     return this.extra.has(id) || this.homes.has(id) || this.base.has(id);
-  }
-
-  walk(visitor: NodeVisitor, startId = 'root', depth = 0): void {
-    const node = this.get(startId);
-    if (!node || (node.type !== 'root' && visitor(node, depth) === false)) return;
-    for (const id of node.children ?? []) this.walk(visitor, id, depth + 1);
   }
 
   private bake(source: Node, home: DocumentView): Node {

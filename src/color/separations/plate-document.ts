@@ -1,13 +1,6 @@
-import type { DocumentView, NodeVisitor } from '../../core/document/document-view';
-import type {
-  Artboard,
-  Asset,
-  ImageNode,
-  Node,
-  PathNode,
-  RootRecord,
-  Swatch,
-} from '../../core/document/node';
+import { MappedDocument } from '../../core/document/derived-document';
+import type { DocumentView } from '../../core/document/document-view';
+import type { ImageNode, Node, PathNode, RootRecord, Swatch } from '../../core/document/node';
 import { DEFAULT_STYLE } from '../../core/document/node-defaults';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
 import { applyMatrix } from '../../core/geometry/matrix';
@@ -34,7 +27,7 @@ export function plateDocument(doc: DocumentView, plate: string): DocumentView {
     views.set(doc, plates);
   }
   let view = plates.byPlate.get(plate);
-  if (!view) plates.byPlate.set(plate, (view = new PlateDocument(plates.baked, plate)));
+  if (!view) plates.byPlate.set(plate, (view = plateView(plates.baked, plate)));
   return view;
 }
 
@@ -73,56 +66,13 @@ onPathEffectCachesCleared(() => {
 /** The nodes of each plate. As long as the swatches are the same, what didn't change in the document is the same here. */
 const mappedNodes = new WeakMap<readonly Swatch[], Map<string, WeakMap<Node, Node>>>();
 
-class PlateDocument implements DocumentView {
-  readonly artboards: Artboard[];
-  private readonly base: DocumentView;
-  private readonly map: (node: Node) => Node;
-  private readonly nodes: WeakMap<Node, Node>;
-
-  constructor(base: DocumentView, plate: string) {
-    this.base = base;
-    this.artboards = base.artboards;
-    this.map = plate === 'process' ? processPlate(base) : spotPlate(base, plate);
-    const { swatches } = base.root;
-    const byPlate = mappedNodes.get(swatches) ?? new Map<string, WeakMap<Node, Node>>();
-    mappedNodes.set(swatches, byPlate);
-    this.nodes = byPlate.get(plate) ?? new WeakMap();
-    byPlate.set(plate, this.nodes);
-  }
-
-  get root(): RootRecord {
-    return this.base.root;
-  }
-
-  get name(): string {
-    return this.base.name;
-  }
-
-  get assets(): ReadonlyMap<string, Asset> {
-    return this.base.assets;
-  }
-
-  get nodesVersion(): number | undefined {
-    return this.base.nodesVersion;
-  }
-
-  get(id: string): Node | undefined {
-    const source = this.base.get(id);
-    if (!source) return undefined;
-    let node = this.nodes.get(source);
-    if (!node) this.nodes.set(source, (node = this.map(source)));
-    return node;
-  }
-
-  has(id: string): boolean {
-    return this.base.has(id);
-  }
-
-  walk(visitor: NodeVisitor, startId = 'root', depth = 0): void {
-    const node = this.get(startId);
-    if (!node || (node.type !== 'root' && visitor(node, depth) === false)) return;
-    for (const id of node.children ?? []) this.walk(visitor, id, depth + 1);
-  }
+function plateView(base: DocumentView, plate: string): DocumentView {
+  const { swatches } = base.root;
+  const byPlate = mappedNodes.get(swatches) ?? new Map<string, WeakMap<Node, Node>>();
+  mappedNodes.set(swatches, byPlate);
+  const mapped = byPlate.get(plate) ?? new WeakMap();
+  byPlate.set(plate, mapped);
+  return new MappedDocument(base, plate === 'process' ? processPlate(base) : spotPlate(base, plate), mapped);
 }
 
 const overprints = (node: Node, which: 'fill' | 'stroke'): boolean =>

@@ -1,5 +1,6 @@
-import type { DocumentView, NodeVisitor } from './document-view';
-import type { Artboard, Asset, Node, RootRecord } from './node';
+import { DerivedDocument } from './derived-document';
+import type { DocumentView } from './document-view';
+import type { Node, RootRecord } from './node';
 
 /**
  * Some artwork lives outside the drawing and comes into it only to be edited there with the ordinary tools: the art of
@@ -79,48 +80,17 @@ function allEdits(doc: DocumentView): EditInPlace[] {
 }
 
 /** A document in which what is being edited in place stands nowhere. The artwork itself can still be asked for. */
-class Drawing implements DocumentView {
-  private readonly base: DocumentView;
+class Drawing extends DerivedDocument {
   private version: number | undefined;
   private containers = new Map<string, Node>();
 
-  constructor(base: DocumentView) {
-    this.base = base;
-  }
-
-  get root(): RootRecord {
+  override get root(): RootRecord {
     return this.get('root') as RootRecord;
-  }
-
-  get name(): string {
-    return this.base.name;
-  }
-
-  get artboards(): Artboard[] {
-    return this.base.artboards;
-  }
-
-  get assets(): ReadonlyMap<string, Asset> {
-    return this.base.assets;
-  }
-
-  get nodesVersion(): number | undefined {
-    return this.base.nodesVersion;
   }
 
   get(id: string): Node | undefined {
     if (this.version === undefined || this.version !== this.nodesVersion) this.look();
     return this.containers.get(id) ?? this.base.get(id);
-  }
-
-  has(id: string): boolean {
-    return this.base.has(id);
-  }
-
-  walk(visitor: NodeVisitor, startId = 'root', depth = 0): void {
-    const node = this.get(startId);
-    if (!node || (startId !== 'root' && visitor(node, depth) === false)) return;
-    for (const child of node.children ?? []) this.walk(visitor, child, depth + 1);
   }
 
   /** Finds the containers that hold such artwork. */

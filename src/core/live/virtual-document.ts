@@ -1,36 +1,22 @@
+import { DerivedDocument } from '../document/derived-document';
 import type { DocumentView, NodeVisitor } from '../document/document-view';
-import type { Artboard, Asset, Node, RootRecord } from '../document/node';
+import type { Node } from '../document/node';
 import type { GenerationCount } from './generation-count';
 
 /** A document with generated nodes laid over it. They stand in no layer: `walk` visits the document's own nodes. */
-export class VirtualDocument implements DocumentView {
-  readonly base: DocumentView;
+export class VirtualDocument extends DerivedDocument {
   readonly extra: ReadonlyMap<string, Node>;
-  readonly artboards: Artboard[];
   /** Set once the generated nodes are complete, so that what is derived from them can be kept. */
   complete = false;
   /** What the live object has generated that this document belongs to. */
   count: GenerationCount | null = null;
 
   constructor(base: DocumentView, extra: ReadonlyMap<string, Node>) {
-    this.base = base;
+    super(base);
     this.extra = extra;
-    this.artboards = base.artboards;
   }
 
-  get root(): RootRecord {
-    return this.base.root;
-  }
-
-  get name(): string {
-    return this.base.name;
-  }
-
-  get assets(): ReadonlyMap<string, Asset> {
-    return this.base.assets;
-  }
-
-  get nodesVersion(): number | undefined {
+  override get nodesVersion(): number | undefined {
     return this.complete ? this.base.nodesVersion : undefined;
   }
 
@@ -38,11 +24,11 @@ export class VirtualDocument implements DocumentView {
     return this.extra.get(id) ?? this.base.get(id);
   }
 
-  has(id: string): boolean {
+  override has(id: string): boolean {
     return this.extra.has(id) || this.base.has(id);
   }
 
-  walk(visitor: NodeVisitor, startId?: string, depth?: number): void {
+  override walk(visitor: NodeVisitor, startId?: string, depth?: number): void {
     this.base.walk(visitor, startId, depth);
   }
 }

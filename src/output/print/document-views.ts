@@ -1,55 +1,8 @@
-import type { DocumentView, NodeVisitor } from '../../core/document/document-view';
-import type { Artboard, Asset, Node, RootRecord } from '../../core/document/node';
+import { MappedDocument } from '../../core/document/derived-document';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Node, RootRecord } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { PrintSettings } from './print-settings';
-
-/** A document in which some nodes look different. What didn't change in the document is the same here, too. */
-class MappedDocument implements DocumentView {
-  readonly artboards: Artboard[];
-  private readonly base: DocumentView;
-  private readonly map: (node: Node) => Node;
-  private readonly nodes = new WeakMap<Node, Node>();
-
-  constructor(base: DocumentView, map: (node: Node) => Node) {
-    this.base = base;
-    this.artboards = base.artboards;
-    this.map = map;
-  }
-
-  get root(): RootRecord {
-    return this.base.root;
-  }
-
-  get name(): string {
-    return this.base.name;
-  }
-
-  get assets(): ReadonlyMap<string, Asset> {
-    return this.base.assets;
-  }
-
-  get nodesVersion(): number | undefined {
-    return this.base.nodesVersion;
-  }
-
-  get(id: string): Node | undefined {
-    const source = this.base.get(id);
-    if (!source) return undefined;
-    let node = this.nodes.get(source);
-    if (!node) this.nodes.set(source, (node = this.map(source)));
-    return node;
-  }
-
-  has(id: string): boolean {
-    return this.base.has(id);
-  }
-
-  walk(visitor: NodeVisitor, startId = 'root', depth = 0): void {
-    const node = this.get(startId);
-    if (!node || (node.type !== 'root' && visitor(node, depth) === false)) return;
-    for (const id of node.children ?? []) this.walk(visitor, id, depth + 1);
-  }
-}
 
 /** The views of a document, kept with all that is derived from them. */
 const views = new WeakMap<

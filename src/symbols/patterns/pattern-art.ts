@@ -14,7 +14,6 @@ const ART_ROOT = '__pattern';
  * the pattern belongs to, its host.
  */
 class PatternArtDocument extends VirtualDocument {
-  override readonly artboards: Artboard[] = [];
   readonly roots: string[];
   private readonly title: string;
   private ownRoot: RootRecord | null = null;
@@ -29,6 +28,10 @@ class PatternArtDocument extends VirtualDocument {
 
   override get name(): string {
     return this.title;
+  }
+
+  override get artboards(): Artboard[] {
+    return this.root.artboards;
   }
 
   override get root(): RootRecord {

@@ -1,0 +1,64 @@
+import type { DocumentView, NodeVisitor } from './document-view';
+import type { Artboard, Asset, Node, RootRecord } from './node';
+
+/** A view that answers as another one does; what is different in it, subclasses answer themselves. */
+export abstract class DerivedDocument implements DocumentView {
+  readonly base: DocumentView;
+
+  constructor(base: DocumentView) {
+    this.base = base;
+  }
+
+  get root(): RootRecord {
+    return this.base.root;
+  }
+
+  get name(): string {
+    return this.base.name;
+  }
+
+  get artboards(): Artboard[] {
+    return this.base.artboards;
+  }
+
+  get assets(): ReadonlyMap<string, Asset> {
+    return this.base.assets;
+  }
+
+  get nodesVersion(): number | undefined {
+    return this.base.nodesVersion;
+  }
+
+  abstract get(id: string): Node | undefined;
+
+  has(id: string): boolean {
+    return this.base.has(id);
+  }
+
+  walk(visitor: NodeVisitor, startId = 'root', depth = 0): void {
+    const node = this.get(startId);
+    if (!node || (node.type !== 'root' && visitor(node, depth) === false)) return;
+    for (const id of node.children ?? []) this.walk(visitor, id, depth + 1);
+  }
+}
+
+/** A document in which some nodes look different. What didn't change in the document is the same here, too. */
+export class MappedDocument extends DerivedDocument {
+  private readonly map: (node: Node) => Node;
+  private readonly mapped: WeakMap<Node, Node>;
+
+  /** Views that map alike can share the nodes that they have made. */
+  constructor(base: DocumentView, map: (node: Node) => Node, mapped = new WeakMap<Node, Node>()) {
+    super(base);
+    this.map = map;
+    this.mapped = mapped;
+  }
+
+  get(id: string): Node | undefined {
+    const source = this.base.get(id);
+    if (!source) return undefined;
+    let node = this.mapped.get(source);
+    if (!node) this.mapped.set(source, (node = this.map(source)));
+    return node;
+  }
+}
