@@ -1,5 +1,6 @@
 import type { App } from '../shell/app/app';
 import { buildElement } from '../shell/ui/build-element';
+import { markBusy } from '../shell/ui/busy-window';
 import './geometry-busy.css';
 
 /** Work that ends sooner than this shows no pill. */
@@ -23,27 +24,23 @@ export async function withGeometryBusy<T>(
   label: string,
   work: () => T | Promise<T>,
 ): Promise<T> {
-  if (running++ === 0) {
-    app.root.setAttribute('aria-busy', 'true');
-    document.body.classList.add('geom-busy');
-    timer = setTimeout(() => showPill(label), PILL_DELAY);
-  }
+  const end = markBusy(app, 'geom-busy');
+  if (running++ === 0) timer = setTimeout(() => showPill(label), PILL_DELAY);
   try {
     return await work();
   } finally {
+    end();
     if (--running === 0) {
       clearTimeout(timer);
       pill?.remove();
       pill = null;
-      app.root.setAttribute('aria-busy', 'false');
-      document.body.classList.remove('geom-busy');
     }
   }
 }
 
 function showPill(label: string): void {
   pill = buildElement(
-    'div.geometry-pill',
+    'div.busy-notice.geometry-pill',
     { role: 'status', 'aria-live': 'polite' },
     buildElement('span.geometry-spinner', { 'aria-hidden': 'true' }),
     `${label}...`,

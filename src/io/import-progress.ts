@@ -1,13 +1,11 @@
 import { clamp } from '../base/numbers';
 import type { App } from '../shell/app/app';
 import { buildElement } from '../shell/ui/build-element';
+import { markBusy } from '../shell/ui/busy-window';
 import './import-progress.css';
 
 /** Takes how much of the work is done, from 0 to 1. */
 export type OnProgress = (share: number) => void;
-
-/** Imports under way: the window is busy until the last of them has ended. */
-let running = 0;
 
 /** Shows the window as busy while a file is read, with a bar once that lasts longer than `delay` milliseconds. */
 export async function withImportProgress<T>(
@@ -16,23 +14,16 @@ export async function withImportProgress<T>(
   work: (onProgress: OnProgress) => T | Promise<T>,
   { delay = 200 } = {},
 ): Promise<T> {
-  running++;
-  showBusy(app);
+  const end = markBusy(app, 'io-busy');
   const bar = new ProgressBar(label);
   const timer = setTimeout(() => document.body.append(bar.element), delay);
   try {
     return await work(share => bar.show(share));
   } finally {
-    running--;
+    end();
     clearTimeout(timer);
     bar.element.remove();
-    showBusy(app);
   }
-}
-
-function showBusy({ root }: Pick<App, 'root'>): void {
-  root.setAttribute('aria-busy', String(running > 0));
-  document.body.classList.toggle('io-busy', running > 0);
 }
 
 class ProgressBar {
@@ -42,7 +33,7 @@ class ProgressBar {
 
   constructor(label: string) {
     this.element = buildElement(
-      'div.io-progress',
+      'div.busy-notice',
       { role: 'progressbar', 'aria-label': label, 'aria-valuemin': 0, 'aria-valuemax': 100 },
       buildElement('span.io-progress-label', {}, `${label}...`),
       buildElement('span.io-progress-track', { 'aria-hidden': 'true' }, this.bar),
