@@ -1,5 +1,13 @@
 import type { App } from '../../shell/app/app';
-import { listPresets, type PresetKindId, presetKind, storePreset, uniquePresetName } from './preset-registry';
+import { buildElement } from '../../shell/ui/build-element';
+import {
+  listPresets,
+  type PresetKindId,
+  type PresetToEdit,
+  presetKind,
+  storePreset,
+  uniquePresetName,
+} from './preset-registry';
 
 /** Asks for a name and stores values under it; answers the name, or nothing when nothing was stored. */
 export async function savePresetAs(
@@ -24,8 +32,34 @@ export async function savePresetAs(
   }
 }
 
-/** Why a preset can't have this name among others; nothing for a name that it can have. */
-export function presetNameProblem(name: string, taken: readonly string[]): string | undefined {
-  if (!name) return 'Enter a name.';
-  return taken.includes(name) ? `A preset named "${name}" already exists.` : undefined;
+/** The name of a preset, in a dialog that edits its values, too. */
+export class PresetNameField {
+  readonly input = buildElement('input', {
+    ...{ type: 'text', 'aria-label': 'Preset name', spellcheck: 'false', autocomplete: 'off' },
+  });
+  private readonly taken: readonly string[];
+
+  constructor({ name, names }: Pick<PresetToEdit<unknown>, 'name' | 'names'>) {
+    this.input.value = name;
+    this.taken = names;
+  }
+
+  get name(): string {
+    return this.input.value.trim();
+  }
+
+  /** Why the preset can't have this name; nothing when it can. */
+  get problem(): string | undefined {
+    const { name } = this;
+    if (!name) return 'Enter a name.';
+    return this.taken.includes(name) ? `A preset named "${name}" already exists.` : undefined;
+  }
+
+  /** Says what is wrong, and takes the focus, unless the name is good. */
+  isGood(error: HTMLElement): boolean {
+    const { problem } = this;
+    error.textContent = problem ?? '';
+    if (problem) this.input.focus();
+    return !problem;
+  }
 }

@@ -1,32 +1,25 @@
-import { presetNameProblem } from '../../color/presets/name-preset';
+import { PresetNameField } from '../../color/presets/name-preset';
 import type { PresetToEdit } from '../../color/presets/preset-registry';
 import { askEntries, EntryError, formKit } from '../../output/export/form-kit';
 import type { App } from '../../shell/app/app';
-import { buildElement } from '../../shell/ui/build-element';
 import { flattenerControls } from './flattener-controls';
 import type { FlattenerPreset } from './flattener-preset';
 
 /** Asks for the name and the values of a flattener preset. */
 export function flattenerPresetDialog(
   app: App,
-  { name, values, title, names }: PresetToEdit<FlattenerPreset>,
+  preset: PresetToEdit<FlattenerPreset>,
 ): Promise<{ name: string; values: FlattenerPreset } | undefined> {
-  const field = buildElement('input', {
-    type: 'text',
-    value: name,
-    spellcheck: 'false',
-    autocomplete: 'off',
-  });
-  const controls = flattenerControls(values);
+  const field = new PresetNameField(preset);
+  const controls = flattenerControls(preset.values);
   return askEntries(app, {
-    title,
+    title: preset.title,
     className: 'fx-dialog',
-    body: [formKit.row('Name', field), controls.el],
-    initialFocus: field,
+    body: [formKit.row('Name', field.input), controls.el],
+    initialFocus: field.input,
     read() {
-      const name = field.value.trim();
-      const problem = presetNameProblem(name, names);
-      if (problem) throw new EntryError(problem, field);
+      const { name, problem } = field;
+      if (problem) throw new EntryError(problem, field.input);
       return { name, values: controls.read() };
     },
   });

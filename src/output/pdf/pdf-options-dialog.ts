@@ -1,5 +1,5 @@
 import { artworkReady } from '../../base/artwork-modules';
-import { presetNameProblem, savePresetAs } from '../../color/presets/name-preset';
+import { PresetNameField, savePresetAs } from '../../color/presets/name-preset';
 import {
   normalizePdfPreset,
   PDF_ENUMS,
@@ -41,50 +41,41 @@ export async function pdfPresetDialog(
   app: App,
   preset: PresetToEdit<PdfPreset>,
 ): Promise<{ name: string; values: PdfPreset } | undefined> {
-  const dialog = await openedDialog(app, preset.values, preset);
+  const name = new PresetNameField(preset);
+  const dialog = await openedDialog(app, preset.values, name);
   const isConfirmed = await app.dialogs.open({
     title: preset.title || 'PDF Preset Options',
     className: 'pdf-options',
     body: dialog.el,
-    initialFocus: () => dialog.name,
+    initialFocus: () => name.input,
     buttons: [
       { label: 'Cancel' },
-      { label: 'OK', primary: true, value: true, validate: () => dialog.hasGoodName() },
+      { label: 'OK', primary: true, value: true, validate: () => name.isGood(dialog.error) },
     ],
   });
   if (!isConfirmed) return undefined;
-  return { name: dialog.name.value.trim(), values: pdfPresetForStorage(dialog.preset) };
+  return { name: name.name, values: pdfPresetForStorage(dialog.preset) };
 }
 
 /** The menus list the user's own profiles, too, which may still be on their way. */
-async function openedDialog(
-  app: App,
-  values: object,
-  preset?: PresetToEdit<PdfPreset>,
-): Promise<PdfOptionsDialog> {
+async function openedDialog(app: App, values: object, name?: PresetNameField): Promise<PdfOptionsDialog> {
   await artworkReady();
   await app.iccProfiles?.load();
-  return new PdfOptionsDialog(app, values, preset);
+  return new PdfOptionsDialog(app, values, name);
 }
 
 class PdfOptionsDialog {
   readonly el: HTMLElement;
-  /** Only shown for presets. */
-  readonly name = buildElement('input', {
-    ...{ type: 'text', 'aria-label': 'Preset name', spellcheck: 'false', autocomplete: 'off' },
-  });
   readonly presets: ReturnType<typeof presetSelect<'pdf'>>;
   private readonly app: App;
-  private readonly taken: readonly string[];
   private readonly form: SettingsForm<PdfPreset>;
   private readonly tabs: SettingsTabs;
   private readonly summary = buildElement('div.settings-page');
-  private readonly error = buildElement('p.form-error', { role: 'alert' });
+  readonly error = buildElement('p.form-error', { role: 'alert' });
 
-  constructor(app: App, values: object, edited?: PresetToEdit<PdfPreset>) {
+  /** With the field of a name, the values are those of a preset. */
+  constructor(app: App, values: object, name?: PresetNameField) {
     this.app = app;
-    this.taken = edited?.names ?? [];
-    this.name.value = edited?.name ?? '';
     const unit = app.editor?.doc.root.units ?? 'pt';
     this.form = new SettingsForm(normalizePdfPreset(values), { unit, onChange: () => this.refresh() });
     const { form } = this;
@@ -105,13 +96,13 @@ class PdfOptionsDialog {
       if (await savePresetAs(app, 'pdf', this.preset)) this.presets.sync(this.preset);
     };
     const saving = buildElement('button.btn', { type: 'button', onclick: save }, 'Save Preset…');
-    const presets = form.row(edited ? 'Based on' : 'Preset', this.presets.el, !edited && saving);
-    presets.classList.toggle('wide', !edited);
+    const presets = form.row(name ? 'Based on' : 'Preset', this.presets.el, !name && saving);
+    presets.classList.toggle('wide', !name);
     this.el = buildElement(
       'div.pdf-options-form',
       buildElement(
         'div.pdf-options-top',
-        edited && form.row('Name', this.name),
+        name && form.row('Name', name.input),
         presets,
         form.row('Standard', this.standards()),
         form.row('Compatibility', this.versions()),
@@ -126,13 +117,6 @@ class PdfOptionsDialog {
   /** What the controls amount to. */
   get preset(): PdfPreset {
     return normalizePdfPreset(this.form.values);
-  }
-
-  hasGoodName(): boolean {
-    const problem = presetNameProblem(this.name.value.trim(), this.taken);
-    this.error.textContent = problem ?? '';
-    if (problem) this.name.focus();
-    return !problem;
   }
 
   hasGoodPasswords(): boolean {

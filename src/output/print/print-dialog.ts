@@ -1,4 +1,4 @@
-import { presetNameProblem, savePresetAs } from '../../color/presets/name-preset';
+import { PresetNameField, savePresetAs } from '../../color/presets/name-preset';
 import type { PresetToEdit } from '../../color/presets/preset-registry';
 import { presetSelect } from '../../color/presets/preset-select';
 import type { Editor } from '../../core/editor/editor';
@@ -59,19 +59,20 @@ export async function printPresetDialog(
   app: App,
   preset: PresetToEdit<PrintSettings>,
 ): Promise<EditedPreset | undefined> {
-  const dialog = new PrintDialog(app, preset.values, preset);
+  const name = new PresetNameField(preset);
+  const dialog = new PrintDialog(app, preset.values, name);
   const isConfirmed = await app.dialogs.open({
     title: preset.title || 'Print Preset Options',
     className: 'print-dialog',
     body: dialog.el,
-    initialFocus: () => dialog.name,
+    initialFocus: () => name.input,
     buttons: [
       { label: 'Cancel' },
-      { label: 'OK', primary: true, value: true, validate: () => dialog.hasGoodName() },
+      { label: 'OK', primary: true, value: true, validate: () => name.isGood(dialog.error) },
     ],
   });
   if (!isConfirmed) return undefined;
-  return { name: dialog.name.value.trim(), values: normalizePrintSettings(dialog.settings) };
+  return { name: name.name, values: normalizePrintSettings(dialog.settings) };
 }
 
 async function printPagesOf(
@@ -95,14 +96,9 @@ async function printPagesOf(
 /** The settings of a print job with a picture of what they make of the active document. */
 class PrintDialog {
   readonly el: HTMLElement;
-  /** Only shown for presets. */
-  readonly name = buildElement('input', {
-    ...{ type: 'text', 'aria-label': 'Preset name', spellcheck: 'false', autocomplete: 'off' },
-  });
   pages: PrintPage[] = [];
   private readonly app: App;
   private readonly editor: Editor | null;
-  private readonly taken: readonly string[];
   private readonly form: SettingsForm<PrintSettings>;
   private readonly preview: PrintPreview;
   private plates: PrintPlate[] = [];
@@ -113,17 +109,16 @@ class PrintDialog {
   private readonly sheetLabel = buildElement('output.print-sheet');
   private readonly line = buildElement('p.print-line', { 'aria-live': 'polite' });
   private readonly summary = buildElement('div.settings-page');
-  private readonly error = buildElement('p.form-error', { role: 'alert' });
+  readonly error = buildElement('p.form-error', { role: 'alert' });
   private readonly turn = {
     back: iconButton('chevron-left', 'Previous page', () => this.turnTo(this.shown - 1)),
     on: iconButton('chevron-right', 'Next page', () => this.turnTo(this.shown + 1)),
   };
 
-  constructor(app: App, values: object, preset?: PresetToEdit<PrintSettings>) {
+  /** With the field of a name, the values are those of a preset. */
+  constructor(app: App, values: object, name?: PresetNameField) {
     this.app = app;
     this.editor = app.editor;
-    this.taken = preset?.names ?? [];
-    this.name.value = preset?.name ?? '';
     const doc = this.editor?.doc ?? null;
     const count = doc?.artboards.length;
     const start = {
@@ -151,10 +146,10 @@ class PrintDialog {
       'div.print-form',
       buildElement(
         'div.print-top',
-        preset && ['Name', this.name],
-        preset ? 'Based on' : 'Preset',
+        name && ['Name', name.input],
+        name ? 'Based on' : 'Preset',
         presets.el,
-        !preset && buildElement('button.btn', { type: 'button', onclick: save }, 'Save Preset…'),
+        !name && buildElement('button.btn', { type: 'button', onclick: save }, 'Save Preset…'),
       ),
       buildElement(
         'div.print-side',
@@ -190,13 +185,6 @@ class PrintDialog {
     }
     this.error.textContent = problem;
     return !problem && this.sheets.length > 0;
-  }
-
-  hasGoodName(): boolean {
-    const problem = presetNameProblem(this.name.value.trim(), this.taken);
-    this.error.textContent = problem ?? '';
-    if (problem) this.name.focus();
-    return !problem;
   }
 
   /** Works the job out anew and shows it. */
