@@ -2,6 +2,7 @@ import type { Editor } from '../core/editor/editor';
 import type { Rect } from '../core/geometry/types';
 import type { RasterExportOptions } from '../output/raster/raster-export-options';
 import type { App } from '../shell/app/app';
+import type { FormKit } from '../shell/ui/form-kit';
 import type { PdfExportOptions } from './pdf/write/pdf-writer-options';
 import type { SvgExportOptions } from './svg/writer/svg-export-options';
 
@@ -38,23 +39,6 @@ export type ExportedFile = Blob & { fileExt?: string };
 
 export type FormatOptions = Record<string, unknown>;
 
-/** The rows that a format's options are built from, so that all formats look alike. */
-export interface OptionsKit {
-  row(label: string, control: HTMLElement, options?: { help?: string; id?: string }): HTMLElement;
-  select(choices: readonly { value: string | number; label: string }[], value: unknown): HTMLSelectElement;
-  checkbox(
-    label: string,
-    checked: boolean,
-    attributes?: Record<string, unknown>,
-  ): { input: HTMLInputElement; el: HTMLElement };
-  radios(
-    name: string,
-    choices: readonly { value: string; label: string }[],
-    value: string,
-    label: string,
-  ): { group: HTMLElement; el: HTMLElement; get(): string };
-}
-
 /** The controls of an options dialog. `read` throws an error with the wrong input as its `field`. */
 export interface OptionsForm {
   fields: HTMLElement[];
@@ -80,11 +64,7 @@ export interface ExportFormat {
   hasPages?: boolean;
   defaults?: FormatOptions;
   /** Builds the options dialog from the values used last; null when there is nothing to ask. */
-  options?(
-    app: App,
-    values: FormatOptions,
-    kit: OptionsKit,
-  ): OptionsForm | null | Promise<OptionsForm | null>;
+  options?(app: App, values: FormatOptions, kit: FormKit): OptionsForm | null | Promise<OptionsForm | null>;
   /** Asks in a dialog of the format's own instead; nothing when the user cancels. */
   ask?(app: App, values: FormatOptions): Promise<AskedOptions | undefined>;
   render(app: App, editor: Editor, region: ExportRegion, options: FormatOptions): Promise<ExportedFile>;

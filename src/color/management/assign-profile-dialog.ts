@@ -1,12 +1,13 @@
 import { randomToken } from '../../base/random';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
-import { smallButton } from './color-form';
+import { smallButton } from '../../shell/ui/small-controls';
 import { colorSettingsOf } from './color-settings';
 import { documentCmykProfile, documentRgbProfile } from './document-profiles';
 import { assignProfile } from './embedded-profiles';
 import { loadProfileFiles, profileSelect } from './profile-controls';
 import { profileDisplayName, resolveProfileId } from './profile-registry';
+import './color-dialogs.css';
 
 /** Says how the numbers of the active document's colours are meant, without changing them. False when cancelled. */
 export async function assignProfileDialog(app: App): Promise<boolean> {

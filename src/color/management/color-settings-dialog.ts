@@ -3,9 +3,10 @@ import { pickWithInput } from '../../files/pick-files';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { headedGroup } from '../../shell/ui/form-dialog';
+import { type Checkbox, formKit } from '../../shell/ui/form-kit';
+import { choices, smallButton } from '../../shell/ui/small-controls';
 import type { RenderingIntent } from '../icc/profile-model';
 import { proofEvents } from '../proof/prepared-transforms';
-import { type CheckRow, checkRow, choiceMenu, formRow, smallButton } from './color-form';
 import {
   CMYK_POLICIES,
   COLOR_SETTINGS_FILE,
@@ -26,6 +27,7 @@ import { profileSelect } from './profile-controls';
 import { profileManagerDialog } from './profile-manager';
 import { profileEvents, resolveProfileId } from './profile-registry';
 import { colorTransform } from './profile-transforms';
+import './color-dialogs.css';
 
 /** What is told about the control that the user is at. */
 export const COLOR_SETTINGS_HELP = {
@@ -79,7 +81,7 @@ class ColorSettingsForm {
   private readonly policyRgb: HTMLSelectElement;
   private readonly policyCmyk: HTMLSelectElement;
   private readonly intent: HTMLSelectElement;
-  private readonly checks: Readonly<Record<'askOpen' | 'askPaste' | 'askMissing' | 'bpc', CheckRow>>;
+  private readonly checks: Readonly<Record<'askOpen' | 'askPaste' | 'askMissing' | 'bpc', Checkbox>>;
   private readonly strip = buildElement('canvas.printed-hues', {
     ...{ width: 360, height: 36, role: 'img', 'aria-label': STRIP_TEXT },
   });
@@ -93,23 +95,23 @@ class ColorSettingsForm {
   constructor(app: App) {
     this.app = app;
     const settings = colorSettingsOf(app);
-    const presets = Object.entries(COLOR_SETTINGS_PRESETS).map(([id, { label }]) => [id, label] as const);
-    this.preset = choiceMenu([...presets, ['custom', 'Custom']], settings.preset);
+    const presets = Object.entries(COLOR_SETTINGS_PRESETS).map(([value, { label }]) => ({ value, label }));
+    this.preset = formKit.select([...presets, { value: 'custom', label: 'Custom' }], settings.preset);
     this.rgb = profileSelect('RGB', settings.rgb);
     this.cmyk = profileSelect('CMYK', settings.cmyk, { outputOnly: true });
     const policies = (ids: readonly ProfilePolicy[], value: ProfilePolicy) =>
-      choiceMenu(
-        ids.map(id => [id, PROFILE_POLICIES[id]] as const),
+      formKit.select(
+        ids.map(id => ({ value: id, label: PROFILE_POLICIES[id] })),
         value,
       );
     this.policyRgb = policies(RGB_POLICIES, settings.policyRgb);
     this.policyCmyk = policies(CMYK_POLICIES, settings.policyCmyk);
-    this.intent = choiceMenu(Object.entries(INTENT_LABELS), settings.intent);
+    this.intent = formKit.select(choices(INTENT_LABELS), settings.intent);
     this.checks = {
-      askOpen: checkRow('Ask when opening', settings.askOpen),
-      askPaste: checkRow('Ask when pasting', settings.askPaste),
-      askMissing: checkRow('Ask when opening documents without a profile', settings.askMissing),
-      bpc: checkRow('Use black point compensation', settings.bpc),
+      askOpen: formKit.checkbox('Ask when opening', settings.askOpen),
+      askPaste: formKit.checkbox('Ask when pasting', settings.askPaste),
+      askMissing: formKit.checkbox('Ask when opening documents without a profile', settings.askMissing),
+      bpc: formKit.checkbox('Use black point compensation', settings.bpc),
     };
     this.el = this.layOut();
     this.preset.addEventListener('change', event => {
@@ -202,12 +204,9 @@ class ColorSettingsForm {
       smallButton('Profiles…', () => this.manageProfiles()),
       'profiles',
     );
-    const presetRow = formRow(
-      'Settings',
-      this.preset,
-      smallButton('Load…', () => this.load()),
-      smallButton('Save…', () => this.save()),
-    );
+    const presetRow = formKit.row('Settings', this.preset, {
+      beside: [smallButton('Load…', () => this.load()), smallButton('Save…', () => this.save())],
+    });
     return buildElement(
       'div.dialog-form',
       buildElement(
@@ -215,23 +214,23 @@ class ColorSettingsForm {
         described(presetRow, 'preset'),
         group(
           'Working Spaces',
-          described(formRow('RGB', rgb.el), 'rgb'),
-          described(formRow('CMYK', cmyk.el), 'cmyk'),
+          described(formKit.row('RGB', rgb.el), 'rgb'),
+          described(formKit.row('CMYK', cmyk.el), 'cmyk'),
           buildElement('div.form-row', buildElement('div.form-control.color-under', profiles)),
           buildElement('div.form-row', this.gray),
           plainRow('Printed hues', this.strip),
         ),
         group(
           'Color Management Policies',
-          described(formRow('RGB', this.policyRgb), 'policyRgb'),
-          described(formRow('CMYK', this.policyCmyk), 'policyCmyk'),
+          described(formKit.row('RGB', this.policyRgb), 'policyRgb'),
+          described(formKit.row('CMYK', this.policyCmyk), 'policyCmyk'),
           plainRow('Profile mismatches', mismatches),
           plainRow('Missing profiles', described(checks.askMissing.el, 'ask')),
         ),
         group(
           'Conversion Options',
-          described(formRow('Intent', this.intent), 'intent'),
-          described(buildElement('div.form-checks', checks.bpc.el), 'bpc'),
+          described(formKit.row('Intent', this.intent), 'intent'),
+          described(checks.bpc.el, 'bpc'),
         ),
         group('Description', this.help),
       ),

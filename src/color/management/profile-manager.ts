@@ -1,6 +1,7 @@
 import { clamp } from '../../base/numbers';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
+import { smallButton } from '../../shell/ui/small-controls';
 import { setTabStop } from '../../shell/ui/tab-stop';
 import {
   loadProfileFiles,
@@ -40,9 +41,9 @@ class ProfileManager {
     onkeydown: event => this.onKey(event),
   });
   private readonly details = buildElement('dl.profile-details', { 'aria-live': 'polite' });
-  private readonly keepButton = button('Keep', () => this.keep());
-  private readonly removeButton = button('Remove', () => this.remove());
-  private readonly saveButton = button('Save as File…', () => saveProfileFile(this.app, this.selected));
+  private readonly keepButton = smallButton('Keep', () => this.keep());
+  private readonly removeButton = smallButton('Remove', () => this.remove());
+  private readonly saveButton = smallButton('Save as File…', () => saveProfileFile(this.app, this.selected));
 
   constructor(app: App) {
     this.app = app;
@@ -51,7 +52,7 @@ class ProfileManager {
       this.list,
       buildElement(
         'div.profile-buttons',
-        button('Load…', () => this.load()),
+        smallButton('Load…', () => this.load()),
         this.keepButton,
         this.removeButton,
         buildElement('span.spacer'),
@@ -152,10 +153,6 @@ class ProfileManager {
     event.preventDefault();
     event.stopPropagation();
   }
-}
-
-function button(label: string, onclick: () => unknown): HTMLButtonElement {
-  return buildElement('button.btn.small', { type: 'button', onclick }, label);
 }
 
 /** Where the user's profiles lie, in words. */

@@ -1,14 +1,15 @@
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { headedGroup } from '../../shell/ui/form-dialog';
-import { optionElements, type SelectOption } from '../../shell/ui/small-controls';
+import { formKit } from '../../shell/ui/form-kit';
+import { choices, optionElements, type SelectOption, smallButton } from '../../shell/ui/small-controls';
 import type { RenderingIntent } from '../icc/profile-model';
-import { checkRow, choiceMenu, formRow, smallButton } from '../management/color-form';
 import { INTENT_LABELS } from '../management/color-settings';
 import { documentCmykProfile } from '../management/document-profiles';
 import { loadProfileFiles, PROFILE_SOURCE_LABELS } from '../management/profile-controls';
 import { listProfiles, profileDisplayName } from '../management/profile-registry';
 import { customProofSettings, type ProofCondition } from './proof-condition';
+import '../management/color-dialogs.css';
 
 const OWN_PRESS = 'cmyk:document';
 
@@ -22,10 +23,10 @@ export async function customizeProofDialog(app: App): Promise<ProofCondition | n
     device.value = options.some(option => option.value === value) ? value : OWN_PRESS;
   };
   refill(condition.device);
-  const preserve = checkRow('Preserve RGB numbers', condition.preserve);
-  const intent = choiceMenu(Object.entries(INTENT_LABELS), condition.intent);
-  const paper = checkRow('Simulate paper color', condition.paper);
-  const black = checkRow('Simulate black ink', condition.black);
+  const preserve = formKit.checkbox('Preserve RGB numbers', condition.preserve);
+  const intent = formKit.select(choices(INTENT_LABELS), condition.intent);
+  const paper = formKit.checkbox('Simulate paper color', condition.paper);
+  const black = formKit.checkbox('Simulate black ink', condition.black);
 
   const enable = (): void => {
     const isRgb = device.value.startsWith('rgb:');
@@ -48,9 +49,9 @@ export async function customizeProofDialog(app: App): Promise<ProofCondition | n
     'div.dialog-form',
     buildElement(
       'div.form-rows',
-      formRow('Device to simulate', device, smallButton('Load…', load)),
-      buildElement('div.form-checks', preserve.el),
-      formRow('Rendering intent', intent),
+      formKit.row('Device to simulate', device, { beside: smallButton('Load…', load) }),
+      preserve.el,
+      formKit.row('Rendering intent', intent),
       display,
     ),
   );

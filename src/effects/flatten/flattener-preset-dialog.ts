@@ -1,7 +1,7 @@
 import { PresetNameField } from '../../color/presets/name-preset';
 import type { PresetToEdit } from '../../color/presets/preset-registry';
-import { askEntries, EntryError, formKit } from '../../output/export/form-kit';
 import type { App } from '../../shell/app/app';
+import { askEntries, EntryError, formKit } from '../../shell/ui/form-kit';
 import { flattenerControls } from './flattener-controls';
 import type { FlattenerPreset } from './flattener-preset';
 

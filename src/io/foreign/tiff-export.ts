@@ -1,8 +1,9 @@
 import type { Editor } from '../../core/editor/editor';
 import { antialiasChoice, resolutionChoice } from '../../output/export/raster-format';
 import { renderRegion } from '../../output/raster/render-region';
+import type { FormKit } from '../../shell/ui/form-kit';
 import { exportRegion } from '../export-region';
-import type { ExportRegion, FormatOptions, OptionsForm, OptionsKit } from '../exporters';
+import type { ExportRegion, FormatOptions, OptionsForm } from '../exporters';
 import { type TiffOptions, writeTiff } from './raster/write-tiff';
 
 /** A part of a document as a TIFF file. */
@@ -26,7 +27,7 @@ export async function exportTiff(
   return new Blob([bytes], { type: 'image/tiff' });
 }
 
-export function tiffOptions(values: FormatOptions, kit: OptionsKit): OptionsForm {
+export function tiffOptions(values: FormatOptions, kit: FormKit): OptionsForm {
   const mode = kit.select(
     [
       { value: 'rgb', label: 'RGB' },

@@ -7,8 +7,8 @@ import {
   deliverFiles,
 } from '../../files/deliver-files';
 import { safeFileName } from '../../files/format/file-names';
-import type { OptionsKit } from '../../io/exporters';
 import type { App } from '../../shell/app/app';
+import type { FormKit } from '../../shell/ui/form-kit';
 
 export type Destination = NonNullable<DeliveryOptions['dest']>;
 
@@ -20,7 +20,7 @@ export function baseExportName(editor: Editor): string {
 /** Asks where files go; null where nothing but this device is possible. */
 export function destinationChoice(
   app: App,
-  kit: OptionsKit,
+  kit: FormKit,
   dest: Destination,
 ): { el: HTMLElement; get(): Destination } | null {
   if (!canSaveToCirrane(app)) return null;

@@ -7,6 +7,7 @@ import { artworkBounds } from '../../io/export-region';
 import type { FormatOptions } from '../../io/exporters';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
+import { askEntries, EntryError, formKit } from '../../shell/ui/form-kit';
 import {
   baseExportName,
   type Destination,
@@ -15,10 +16,10 @@ import {
   viewFile,
 } from './deliver-export';
 import { FileNames } from './file-names';
-import { askEntries, EntryError, formKit } from './form-kit';
 import { askFormatOptions } from './format-options';
 import { allFormats, renderFile } from './formats';
 import { parseRange } from './page-range';
+import './export-form.css';
 
 interface ExportAsChoices {
   format: string;

@@ -1,7 +1,7 @@
 import type { FormatOptions } from '../../io/exporters';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
-import { askEntries, formKit } from './form-kit';
+import { askEntries, formKit } from '../../shell/ui/form-kit';
 import { allFormats } from './formats';
 
 declare module '../../core/document/preferences' {

@@ -1,6 +1,7 @@
-import type { ExportFormat, FormatOptions, OptionsForm, OptionsKit } from '../../io/exporters';
+import type { ExportFormat, FormatOptions, OptionsForm } from '../../io/exporters';
 import { buildElement } from '../../shell/ui/build-element';
-import { EntryError } from './form-kit';
+import { EntryError, type FormKit } from '../../shell/ui/form-kit';
+import './export-form.css';
 
 /** Pixels of an inch that are offered by name. */
 const RASTER_RESOLUTIONS = [
@@ -52,11 +53,7 @@ export function rasterFormat(key: string, raster: Raster): ExportFormat {
   };
 }
 
-function rasterOptions(
-  { quality, isTransparent }: Raster,
-  values: FormatOptions,
-  kit: OptionsKit,
-): OptionsForm {
+function rasterOptions({ quality, isTransparent }: Raster, values: FormatOptions, kit: FormKit): OptionsForm {
   const ppi = resolutionChoice(kit, Number(values.ppi) || 72);
   const colorModel = kit.select(
     [
@@ -88,7 +85,7 @@ function rasterOptions(
 }
 
 /** A resolution by its name, or any other as a number. */
-export function resolutionChoice(kit: OptionsKit, ppi: number) {
+export function resolutionChoice(kit: FormKit, ppi: number) {
   const isNamed = RASTER_RESOLUTIONS.some(({ value }) => value === ppi);
   const choice = kit.select([...RASTER_RESOLUTIONS, { value: OTHER, label: 'Other' }], isNamed ? ppi : OTHER);
   const field = buildElement('input.form-number', {
@@ -114,7 +111,7 @@ export function resolutionChoice(kit: OptionsKit, ppi: number) {
 }
 
 /** Answers `art` or `none`. */
-export function antialiasChoice(kit: OptionsKit, isSmooth: boolean): HTMLSelectElement {
+export function antialiasChoice(kit: FormKit, isSmooth: boolean): HTMLSelectElement {
   return kit.select(
     [
       { value: 'art', label: 'Art Optimized (Supersampling)' },
@@ -124,7 +121,7 @@ export function antialiasChoice(kit: OptionsKit, isSmooth: boolean): HTMLSelectE
   );
 }
 
-function backgroundChoice(kit: OptionsKit, value: string) {
+function backgroundChoice(kit: FormKit, value: string) {
   const isNamed = BACKGROUNDS.some(each => each.value === value);
   const choice = kit.select([...BACKGROUNDS, { value: OTHER, label: 'Other...' }], isNamed ? value : OTHER);
   const color = buildElement('input', {

@@ -13,6 +13,7 @@ import { presetSelect } from '../../color/presets/preset-select';
 import type { AskedOptions } from '../../io/exporters';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
+import { choices } from '../../shell/ui/small-controls';
 import { SettingsForm } from '../settings/settings-form';
 import { type SettingsTabs, settingsTabs } from '../settings/settings-tabs';
 import { pdfOptionsPages } from './pdf-options-pages';
@@ -143,10 +144,7 @@ class PdfOptionsDialog {
 
   private standards(): HTMLElement {
     const change = (standard: string, values: PdfPreset) => normalizePdfPreset({ ...values, standard });
-    return this.form.select(
-      { get: ({ standard }) => standard, change },
-      Object.entries(PDF_STANDARDS).map(([value, label]) => ({ value, label })),
-    );
+    return this.form.select({ get: ({ standard }) => standard, change }, choices(PDF_STANDARDS));
   }
 
   private versions(): HTMLElement {

@@ -8,15 +8,12 @@ import '../../effects/flatten/flattener-presets';
 import { normalizeBleed } from '../../files/format/validate-data';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
-import type { SelectOption } from '../../shell/ui/small-controls';
+import { choices, type SelectOption } from '../../shell/ui/small-controls';
 import { marksAndBleed } from '../settings/marks-and-bleed';
 import { type SettingsForm, settingsGroup } from '../settings/settings-form';
 import { pdfOutputProfile } from './pdf-output-colors';
 
 type Form = SettingsForm<PdfPreset>;
-
-const choices = (labels: Readonly<Record<string, string>>): SelectOption[] =>
-  Object.entries(labels).map(([value, label]) => ({ value, label }));
 
 const keepsSize = ({ downsample }: PdfPreset): boolean => downsample === 'none';
 const keepsColors = ({ colorConversion }: PdfPreset): boolean => colorConversion === 'none';

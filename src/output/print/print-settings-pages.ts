@@ -6,9 +6,9 @@ import { formatLength } from '../../core/document/units';
 import { normalizeBleed } from '../../files/format/validate-data';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
+import { formKit } from '../../shell/ui/form-kit';
 import { refPointField } from '../../shell/ui/reference-point';
-import type { SelectOption } from '../../shell/ui/small-controls';
-import { formKit } from '../export/form-kit';
+import { choices } from '../../shell/ui/small-controls';
 import { marksAndBleed } from '../settings/marks-and-bleed';
 import { type SettingsForm, settingsGroup } from '../settings/settings-form';
 import { documentInks } from './print-plates';
@@ -21,9 +21,6 @@ import {
 } from './print-settings';
 
 type Form = SettingsForm<PrintSettings>;
-
-const choices = (labels: Readonly<Record<string, string>>): SelectOption[] =>
-  Object.entries(labels).map(([value, label]) => ({ value, label }));
 
 const isApart = ({ mode }: PrintSettings): boolean => mode === 'separations';
 const isByArtboard = ({ media }: PrintSettings): boolean => media === 'artboard';

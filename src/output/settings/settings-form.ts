@@ -1,10 +1,10 @@
 import { clamp } from '../../base/numbers';
 import { formatLength, parseLength } from '../../core/document/units';
 import { buildElement, type ElementChild } from '../../shell/ui/build-element';
+import { formKit } from '../../shell/ui/form-kit';
 import { numericText } from '../../shell/ui/numeric-text';
 import { segmentedControl } from '../../shell/ui/segmented-control';
 import { optionElements, type SelectOption } from '../../shell/ui/small-controls';
-import { formKit } from '../export/form-kit';
 
 type KeyOf<S, V> = { [K in keyof S]-?: S[K] extends V ? K : never }[keyof S];
 

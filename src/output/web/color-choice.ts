@@ -1,6 +1,6 @@
 import { parseCssColor } from '../../paint/model/color';
 import { buildElement } from '../../shell/ui/build-element';
-import { formKit } from '../export/form-kit';
+import { formKit } from '../../shell/ui/form-kit';
 
 const COLORS: Readonly<Record<string, string>> = { White: '#ffffff', Black: '#000000' };
 

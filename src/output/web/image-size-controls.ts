@@ -1,6 +1,6 @@
 import { roundTo } from '../../base/numbers';
 import { buildElement } from '../../shell/ui/build-element';
-import { formKit } from '../export/form-kit';
+import { formKit } from '../../shell/ui/form-kit';
 import type { OptimizedArea } from './optimized-area';
 import { group } from './settings-controls';
 import { sliceExportAreas } from './slices/slice-table';

@@ -1,9 +1,9 @@
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
+import { formKit } from '../../shell/ui/form-kit';
 import { optionElements } from '../../shell/ui/small-controls';
 import { baseExportName, deliverExport, destinationChoice } from '../export/deliver-export';
-import { formKit } from '../export/form-kit';
 import { IndexedEncoder } from './encode-beside-page';
 import { imageSizeControls } from './image-size-controls';
 import { DEFAULT_SETTINGS, lastChoices } from './optimize-settings';

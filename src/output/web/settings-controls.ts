@@ -1,5 +1,5 @@
 import { buildElement } from '../../shell/ui/build-element';
-import { formKit } from '../export/form-kit';
+import { formKit } from '../../shell/ui/form-kit';
 import { colorChoice } from './color-choice';
 import { FORMATS, METHODS, type OptimizeSettings, PRESETS, type SliceFormat } from './optimize-settings';
 

@@ -17,6 +17,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import type { FormField } from '../../shell/ui/dialog-types';
 import { headedGroup } from '../../shell/ui/form-dialog';
 import { fieldControl } from '../../shell/ui/form-fields';
+import { smallButton } from '../../shell/ui/small-controls';
 import type { ColorSet } from '../libraries/color-sets';
 import { colorRows } from './color-rows';
 import './recolor-form.css';
@@ -150,8 +151,6 @@ export function recolorForm({ colors, map, sets, group, onChange }: RecolorFormO
     for (const { color } of colors) if (isPreserved(color)) chosen.delete(color);
     rows.refresh();
   });
-  const button = (label: string, onclick: () => void) =>
-    buildElement('button.btn.small', { type: 'button', onclick }, label);
   const el = buildElement(
     'div.dialog-form.recolor-form',
     buildElement(
@@ -171,8 +170,8 @@ export function recolorForm({ colors, map, sets, group, onChange }: RecolorFormO
       adjustAll,
       buildElement(
         'div.recolor-random',
-        button('Randomly Change Color Order', shuffle),
-        button('Randomly Change Saturation and Brightness', () =>
+        smallButton('Randomly Change Color Order', shuffle),
+        smallButton('Randomly Change Saturation and Brightness', () =>
           assign(color => randomSaturationBrightness(current(color))),
         ),
       ),

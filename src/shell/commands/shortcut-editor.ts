@@ -1,7 +1,7 @@
 import { IS_MAC } from '../../base/platform';
 import type { App } from '../app/app';
 import { buildElement } from '../ui/build-element';
-import { iconButton } from '../ui/small-controls';
+import { iconButton, smallButton } from '../ui/small-controls';
 import { setTabStop, stepFocus } from '../ui/tab-stop';
 import { exportShortcutText } from './shortcut-export';
 import {
@@ -91,7 +91,7 @@ class ShortcutEditor {
       'aria-label': 'Shortcut set',
       onchange: () => this.choose(this.chooser.value),
     });
-    this.deleteButton = this.button('Delete Set', () => this.deleteSet());
+    this.deleteButton = smallButton('Delete Set', () => this.deleteSet());
     this.tabs = TABS.map(([kind, label]) =>
       buildElement(
         'button.shortcut-tab',
@@ -113,7 +113,7 @@ class ShortcutEditor {
         'div.shortcut-sets',
         buildElement('span', 'Set'),
         this.chooser,
-        this.button('Save As…', () => void this.saveAs()),
+        smallButton('Save As…', () => void this.saveAs()),
         this.deleteButton,
       ),
       buildElement(
@@ -142,10 +142,6 @@ class ShortcutEditor {
     this.keepWorking();
     writeShortcutSets(this.app.prefs, { active: this.active, sets: Object.fromEntries(this.sets) });
     applyShortcutOverrides(this.app, this.working);
-  }
-
-  private button(label: string, onclick: () => void): HTMLButtonElement {
-    return buildElement('button.btn.small', { type: 'button', onclick }, label);
   }
 
   private keepWorking(): void {
@@ -346,8 +342,8 @@ class ShortcutEditor {
       );
       this.say(
         `${shown} was used by ${names.join(', ')}; it no longer has a shortcut.`,
-        this.button('Go to Conflict', () => this.goTo(conflicts[0]!)),
-        this.button('Undo', () => this.undo()),
+        smallButton('Go to Conflict', () => this.goTo(conflicts[0]!)),
+        smallButton('Undo', () => this.undo()),
       );
     } else {
       const label = shortcutTargetLabel(this.app, target);

@@ -1,5 +1,6 @@
 import { clamp } from '../../base/numbers';
 import { buildElement } from '../ui/build-element';
+import { smallButton } from '../ui/small-controls';
 import { setTabStop } from '../ui/tab-stop';
 import { setListContent } from './list-content';
 import './named-list-editor.css';
@@ -57,13 +58,11 @@ export function namedListEditor<T extends Named>(
       items[at] = checkbox!.set(items[at]!, check.checked);
     },
   });
-  const button = (label: string, onclick: () => void): HTMLButtonElement =>
-    buildElement('button.btn.small', { type: 'button', onclick }, label);
-  const copy = button('Duplicate', () => {
+  const copy = smallButton('Duplicate', () => {
     items.push(duplicate!(items[at]!, items));
     render(items.length - 1);
   });
-  const drop = button('Delete', () => remove(false));
+  const drop = smallButton('Delete', () => remove(false));
 
   const render = (chosen: number): void => {
     rows = items.map((item, i) =>

@@ -35,11 +35,20 @@ export function iconButton(
   );
 }
 
+export function smallButton(label: string, onclick: () => unknown): HTMLButtonElement {
+  return buildElement('button.btn.small', { type: 'button', onclick }, label);
+}
+
 export interface SelectOption {
   value: string | number;
   label: string;
   /** The heading under which it stands, together with its neighbours of the same group. */
   group?: string;
+}
+
+/** What a drop-down list offers, from labels by their values. */
+export function choices(labels: Readonly<Record<string, string>>): SelectOption[] {
+  return Object.entries(labels).map(([value, label]) => ({ value, label }));
 }
 
 export interface SelectField {

@@ -1,7 +1,7 @@
 import type { Editor } from '../../../core/editor/editor';
 import type { App } from '../../../shell/app/app';
 import { buildElement } from '../../../shell/ui/build-element';
-import { askEntries, formKit } from '../../export/form-kit';
+import { askEntries, formKit } from '../../../shell/ui/form-kit';
 import { colorChoice } from '../color-choice';
 import { sliceTable } from './slice-table';
 import { type SlicePatch, sliceById, sliceDefaultName, sliceNumber, updateSlices } from './slices';

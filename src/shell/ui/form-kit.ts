@@ -1,14 +1,34 @@
 import { randomToken } from '../../base/random';
 import { UserError } from '../../base/user-error';
-import type { OptionsKit } from '../../io/exporters';
-import type { App } from '../../shell/app/app';
-import { buildElement } from '../../shell/ui/build-element';
-import '../../shell/ui/form-dialog.css';
-import './form-kit.css';
+import type { App } from '../app/app';
+import { buildElement, type ElementChild } from './build-element';
+import { optionElements, type SelectOption } from './small-controls';
+import './form-dialog.css';
 
-/** The rows of all dialogs of exports. */
-export const formKit: OptionsKit = {
-  row(label, control, { help, id } = {}) {
+/** The rows of forms whose controls work together; `app.dialogs.form` does for all others. */
+export interface FormKit {
+  row(
+    label: string,
+    control: HTMLElement,
+    options?: { help?: string; id?: string; beside?: ElementChild },
+  ): HTMLElement;
+  select(choices: readonly SelectOption[], value: unknown): HTMLSelectElement;
+  checkbox(label: string, checked: boolean, attributes?: Record<string, unknown>): Checkbox;
+  radios(
+    name: string,
+    choices: readonly { value: string; label: string }[],
+    value: string,
+    label: string,
+  ): { group: HTMLElement; el: HTMLElement; get(): string };
+}
+
+export interface Checkbox {
+  input: HTMLInputElement;
+  el: HTMLElement;
+}
+
+export const formKit: FormKit = {
+  row(label, control, { help, id, beside } = {}) {
     const field = control.matches('input, select, textarea')
       ? control
       : control.querySelector('input, select');
@@ -18,17 +38,14 @@ export const formKit: OptionsKit = {
     return buildElement(
       'div.form-row',
       buildElement(field ? 'label.form-label' : 'span.form-label', { for: field?.id }, label),
-      buildElement('div.form-control', control),
+      buildElement('div.form-control', control, beside),
       note,
     );
   },
 
   select(choices, value) {
     const chosen = choices.findIndex(choice => String(choice.value) === String(value));
-    const select = buildElement(
-      'select',
-      choices.map(choice => buildElement('option', { value: String(choice.value) }, choice.label)),
-    );
+    const select = buildElement('select', optionElements(choices));
     select.selectedIndex = Math.max(0, chosen);
     return select;
   },
