@@ -1,8 +1,7 @@
-import { clamp } from '../../base/numbers';
 import { setListContent } from '../../shell/panels/list-content';
 import { buildElement } from '../../shell/ui/build-element';
 import { emptyNote } from '../../shell/ui/small-controls';
-import { setTabStop } from '../../shell/ui/tab-stop';
+import { itemByKey, setTabStop } from '../../shell/ui/tab-stop';
 import type { Brush, BrushType } from '../model/brush';
 import { BRUSH_TYPES } from '../model/brush-types';
 import { drawBrushPreview } from './brush-preview';
@@ -186,17 +185,9 @@ export class BrushList {
     const brushes = [...this.items.keys()];
     const at = brushes.findIndex(brush => this.items.get(brush) === event.target);
     if (at < 0) return;
-    const row = this.shown!.view === 'list' ? 1 : Math.max(1, Math.round(this.el.clientWidth / PITCH));
-    const last = brushes.length - 1;
-    const goals: Readonly<Record<string, number>> = {
-      ArrowLeft: at - 1,
-      ArrowRight: at + 1,
-      ArrowUp: at - row,
-      ArrowDown: at + row,
-      Home: 0,
-      End: last,
-    };
-    if (event.key in goals) this.focus(brushes[clamp(goals[event.key], 0, last)].id);
+    const perLine = this.shown!.view === 'list' ? 1 : Math.max(1, Math.round(this.el.clientWidth / PITCH));
+    const goal = itemByKey(event.key, at, brushes.length, perLine);
+    if (goal !== null) this.focus(brushes[goal].id);
     else if (event.key === 'Enter' || event.key === ' ') this.actions.press(brushes[at], false);
     else if ((event.key === 'Delete' || event.key === 'Backspace') && this.shown!.movable)
       this.actions.remove(brushes[at]);

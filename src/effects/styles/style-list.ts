@@ -1,9 +1,8 @@
-import { clamp } from '../../base/numbers';
 import type { DocumentView } from '../../core/document/document-view';
 import { setListContent } from '../../shell/panels/list-content';
 import { buildElement } from '../../shell/ui/build-element';
 import { emptyNote } from '../../shell/ui/small-controls';
-import { setTabStop } from '../../shell/ui/tab-stop';
+import { itemByKey, itemsPerLine, setTabStop } from '../../shell/ui/tab-stop';
 import type { GraphicStyle } from './graphic-styles';
 import { graphicStylePreview } from './style-preview';
 
@@ -23,8 +22,6 @@ export interface StyleListActions {
   rename(style: GraphicStyle): void;
   remove(): void;
 }
-
-const GAP = 4;
 
 /** The graphic styles of a document as pictures, or with their names below each other. */
 export class StyleList {
@@ -116,17 +113,9 @@ export class StyleList {
   private onKeyDown(event: KeyboardEvent): void {
     const at = this.listed.findIndex(style => this.items.get(style) === event.target);
     if (at < 0) return;
-    const row = this.view.names ? 1 : Math.max(1, Math.floor((this.el.clientWidth + GAP) / (48 + GAP)));
-    const last = this.listed.length - 1;
-    const goal: Readonly<Record<string, number>> = {
-      ArrowLeft: at - 1,
-      ArrowRight: at + 1,
-      ArrowUp: at - row,
-      ArrowDown: at + row,
-      Home: 0,
-      End: last,
-    };
-    if (event.key in goal) this.focus(this.listed[clamp(goal[event.key], 0, last)].id);
+    const perLine = itemsPerLine(this.listed.map(style => this.items.get(style)!));
+    const goal = itemByKey(event.key, at, this.listed.length, perLine);
+    if (goal !== null) this.focus(this.listed[goal].id);
     else if (event.key === 'Enter' || event.key === ' ') this.actions.press(this.listed[at], event);
     else if (event.key === 'Delete' || event.key === 'Backspace') this.actions.remove();
     else return;

@@ -1,4 +1,5 @@
 import { buildElement, type ElementChild } from '../../shell/ui/build-element';
+import { itemsPerLine } from '../../shell/ui/tab-stop';
 import './card-grid.css';
 
 export interface CardGridOptions<T> {
@@ -35,7 +36,7 @@ export function cardGrid<T>({ label, card, onSelect, onConfirm }: CardGridOption
   };
   const onkeydown = (event: KeyboardEvent): void => {
     const from = cards.indexOf(event.target as HTMLElement);
-    const columns = cards.filter(each => each.offsetTop === cards[0].offsetTop).length;
+    const columns = itemsPerLine(cards);
     const to = {
       ArrowRight: from + 1,
       ArrowLeft: from - 1,

@@ -1,6 +1,6 @@
 import type { Document } from '../../core/document/document';
 import { buildElement } from '../../shell/ui/build-element';
-import { setTabStop, stepFocus } from '../../shell/ui/tab-stop';
+import { itemsPerLine, setTabStop, stepFocus } from '../../shell/ui/tab-stop';
 import { AssetThumbnails } from './asset-thumbnails';
 import { assetNodeIds, changeAssets, type ExportAsset, exportAssetsOf } from './assets';
 
@@ -103,8 +103,7 @@ export class AssetGrid {
   }
 
   private moveFocus(event: KeyboardEvent): void {
-    const tops = this.tiles.map(tile => tile.offsetTop);
-    const perRow = Math.max(1, tops.filter(top => top === tops[0]).length);
+    const perRow = itemsPerLine(this.tiles);
     stepFocus(event, this.tiles, {
       ...{ ArrowLeft: -1, ArrowRight: 1, ArrowUp: -perRow, ArrowDown: perRow },
       ...{ Home: -Infinity, End: Infinity },

@@ -4,7 +4,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { followPointer } from '../../shell/ui/follow-pointer';
 import { icon } from '../../shell/ui/icons';
 import { paintSwatch } from '../../shell/ui/paint-swatch';
-import { setTabStop } from '../../shell/ui/tab-stop';
+import { itemByKey, itemsPerLine, setTabStop } from '../../shell/ui/tab-stop';
 import { type SwatchKind, type SwatchRow, swatchKind } from './swatch-order';
 
 export const SWATCH_VIEWS = [
@@ -153,17 +153,9 @@ export function swatchList(events: SwatchListEvents): SwatchList {
     const ids = [...items.keys()];
     const at = ids.findIndex(id => items.get(id)!.el === document.activeElement);
     if (at < 0) return;
-    const steps: Record<string, number> = {
-      ArrowLeft: -1,
-      ArrowRight: 1,
-      ArrowUp: -perRow(),
-      ArrowDown: perRow(),
-      Home: -ids.length,
-      End: ids.length,
-    };
-    const step = steps[event.key];
-    if (step) {
-      focusId = ids[Math.max(0, Math.min(ids.length - 1, at + step))];
+    const goal = itemByKey(event.key, at, ids.length, itemsPerLine(elements()));
+    if (goal !== null) {
+      focusId = ids[goal];
       const next = items.get(focusId)!.el;
       setTabStop(elements(), next);
       next.focus();
@@ -173,11 +165,6 @@ export function swatchList(events: SwatchListEvents): SwatchList {
     // All others are shortcuts: what a click on a swatch has done can be undone at once.
     event.preventDefault();
     event.stopPropagation();
-  };
-  /** How many items stand beside each other. */
-  const perRow = (): number => {
-    const tops = elements().map(item => item.offsetTop);
-    return isListView(content.view) ? 1 : Math.max(1, tops.filter(top => top === tops[0]).length);
   };
   const elements = (): HTMLElement[] => [...items.values()].map(item => item.el);
 

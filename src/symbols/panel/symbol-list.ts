@@ -1,6 +1,5 @@
-import { clamp } from '../../base/numbers';
 import { buildElement } from '../../shell/ui/build-element';
-import { setTabStop } from '../../shell/ui/tab-stop';
+import { itemByKey, itemsPerLine, setTabStop } from '../../shell/ui/tab-stop';
 
 /** What the keys of a list of symbols do; each gets the id of the focused one. */
 export interface SymbolListActions {
@@ -42,7 +41,7 @@ function pressKey(list: HTMLElement, event: KeyboardEvent, actions: SymbolListAc
   const isMod = event.ctrlKey || event.metaKey;
   // Shortcuts of the program go on working here.
   if (!isMod) event.stopPropagation();
-  const goal = goalOf(event.key, at, items);
+  const goal = itemByKey(event.key, at, items.length, itemsPerLine(items));
   if (goal !== null) {
     const next = items[goal]!.dataset.id!;
     focusSymbolItem(list, next);
@@ -54,20 +53,4 @@ function pressKey(list: HTMLElement, event: KeyboardEvent, actions: SymbolListAc
   else return;
   event.stopPropagation();
   event.preventDefault();
-}
-
-/** The index that a key leads to, or null for other keys. */
-function goalOf(key: string, at: number, items: readonly HTMLElement[]): number | null {
-  const top = items[0]!.offsetTop;
-  const line = Math.max(1, items.filter(item => item.offsetTop === top).length);
-  const last = items.length - 1;
-  const goals: Readonly<Record<string, number>> = {
-    ArrowLeft: at - 1,
-    ArrowRight: at + 1,
-    ArrowUp: at - line,
-    ArrowDown: at + line,
-    Home: 0,
-    End: last,
-  };
-  return key in goals ? clamp(goals[key]!, 0, last) : null;
 }
