@@ -1,6 +1,6 @@
-import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { App } from '../../shell/app/app';
 import type { FormField } from '../../shell/ui/dialog-types';
+import { previewForm } from '../../shell/ui/preview-form';
 import { changeBlends } from './blend-actions';
 import {
   BLEND_ORIENTATIONS,
@@ -13,17 +13,14 @@ import {
 } from './blend-options';
 import { selectedBlendGroups } from './selected-blends';
 
-interface Answer extends Pick<BlendOptions, 'spacing' | 'steps' | 'distance' | 'orientation'> {
-  preview?: boolean;
-}
+type Answer = Pick<BlendOptions, 'spacing' | 'steps' | 'distance' | 'orientation'>;
 
 /** Asks how the selected blends make their steps, or those that come. */
 export async function openBlendOptionsDialog(app: App): Promise<void> {
   const { editor } = app;
   const targets = selectedBlendGroups(editor);
-  const preview = editor && !editor.doc.readOnly && new PreviewTransaction(editor.doc, 'Blend Options');
   const before = targets.length ? blendOptionsOf(editor!.doc.get(targets[0])) : currentBlendOptions(app);
-  const edited = ({ preview: _, steps, ...values }: Answer): BlendOptions => ({
+  const edited = ({ steps, ...values }: Answer): BlendOptions => ({
     ...before,
     ...values,
     steps: Math.round(steps),
@@ -55,23 +52,16 @@ export async function openBlendOptionsDialog(app: App): Promise<void> {
       value: before.orientation,
     },
   ];
-  if (targets.length && preview)
-    fields.push({ key: 'preview', label: 'Preview', type: 'checkbox', value: false });
-  const answer = await app.dialogs.form<Answer>({
-    title: 'Blend Options',
-    fields,
-    ...(!targets.length && { description: 'No blend is selected: these options apply to new blends.' }),
-    ...(targets.length > 0 &&
-      preview && {
-        onChange(values) {
-          if (values.preview) preview.show(() => changeBlends(editor, targets, edited(values)));
-          else preview.clear();
-        },
-      }),
-  });
-  if (preview) preview.dispose();
-  if (!answer) return;
-  const options = edited(answer);
-  app.prefs.set('blendOptions', options);
-  if (targets.length) editor!.doc.transact('Blend Options', () => changeBlends(editor!, targets, options));
+  const form = { title: 'Blend Options', fields };
+  const answer = targets.length
+    ? await previewForm(app, editor!.doc, {
+        ...form,
+        apply: values => changeBlends(editor!, targets, edited(values)),
+        previews: false,
+      })
+    : await app.dialogs.form<Answer>({
+        ...form,
+        description: 'No blend is selected: these options apply to new blends.',
+      });
+  if (answer) app.prefs.set('blendOptions', edited(answer));
 }

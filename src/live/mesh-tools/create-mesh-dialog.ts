@@ -1,7 +1,7 @@
 import { clamp } from '../../base/numbers';
 import { declarePreferences } from '../../core/document/preferences';
-import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { App } from '../../shell/app/app';
+import { previewForm } from '../../shell/ui/preview-form';
 import { convertPathToMesh } from '../mesh/convert-path';
 import type { MeshAppearance, MeshOptions } from '../mesh/mesh-from-path';
 import { meshTargetPaths } from './mesh-targets';
@@ -28,7 +28,6 @@ export const MESH_CREATE_DEFAULTS: MeshCreateOptions = {
   highlight: 100,
 };
 
-const LABEL = 'Create Gradient Mesh';
 const MOST_LINES = 50;
 
 /** Asks how fine the meshes shall be and puts them in the place of the selected paths. */
@@ -42,12 +41,8 @@ export async function createGradientMeshDialog(app: App): Promise<boolean> {
     return false;
   }
   const stored = { ...MESH_CREATE_DEFAULTS, ...prefs.get('meshCreate') };
-  const convert = (options: MeshCreateOptions) =>
-    editor.select(targets.flatMap(id => convertPathToMesh(doc, id, meshOptions(options))?.id ?? []));
-
-  const preview = new PreviewTransaction(doc, LABEL);
-  const answer = await app.dialogs.form<MeshCreateOptions & { preview: boolean }>({
-    title: LABEL,
+  const answer = await previewForm<MeshCreateOptions>(app, doc, {
+    title: 'Create Gradient Mesh',
     fields: [
       { key: 'rows', label: 'Rows', type: 'number', value: stored.rows, min: 1, max: MOST_LINES },
       { key: 'cols', label: 'Columns', type: 'number', value: stored.cols, min: 1, max: MOST_LINES },
@@ -71,17 +66,11 @@ export async function createGradientMeshDialog(app: App): Promise<boolean> {
         max: 100,
         help: 'How close the highlight gets to white.',
       },
-      { key: 'preview', label: 'Preview', type: 'checkbox', value: true },
     ],
-    previewToggle: true,
-    onChange: form => {
-      if (form.preview) preview.show(() => convert(form));
-      else preview.clear();
-    },
+    apply: options =>
+      editor.select(targets.flatMap(id => convertPathToMesh(doc, id, meshOptions(options))?.id ?? [])),
   });
-  preview.dispose();
   if (!answer) return false;
-  doc.transact(LABEL, () => convert(answer));
   const { rows, cols } = meshOptions(answer);
   prefs.set('meshCreate', { rows, cols, appearance: answer.appearance, highlight: answer.highlight });
   return true;

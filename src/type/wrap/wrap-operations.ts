@@ -1,8 +1,8 @@
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
-import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
+import { previewForm } from '../../shell/ui/preview-form';
 import { TEXT_WRAP_DEFAULTS, type TextWrap, wrapOffset } from './text-wraps';
 import { wrapTargets } from './wrap-commands';
 
@@ -24,40 +24,27 @@ export async function openTextWrapOptions(app: App): Promise<void> {
   if (!editor || !targets.length) return;
   const { doc } = editor;
   const first = targets.find(node => node.textWrap);
-  const set = ({ offset, invert }: TextWrap) => setWrap(doc, targets, { offset, invert });
-  const preview = new PreviewTransaction(doc, 'Text Wrap Options');
-  try {
-    const answer = await app.dialogs.form<TextWrap & { preview: boolean }>({
-      title: 'Text Wrap Options',
-      fields: [
-        {
-          key: 'offset',
-          label: 'Offset',
-          type: 'length',
-          value: first ? wrapOffset(first) : TEXT_WRAP_DEFAULTS.offset,
-          min: -1000,
-          max: 1000,
-          help: 'Distance between the object and the text that flows around it.',
-        },
-        {
-          key: 'invert',
-          label: 'Flow Text Inside the Object',
-          type: 'checkbox',
-          value: !!first?.textWrap?.invert,
-        },
-        { key: 'preview', label: 'Preview', type: 'checkbox', value: true },
-      ],
-      previewToggle: true,
-      onChange(values) {
-        if (values.preview) preview.show(() => set(values));
-        else preview.clear();
+  await previewForm<TextWrap>(app, doc, {
+    title: 'Text Wrap Options',
+    fields: [
+      {
+        key: 'offset',
+        label: 'Offset',
+        type: 'length',
+        value: first ? wrapOffset(first) : TEXT_WRAP_DEFAULTS.offset,
+        min: -1000,
+        max: 1000,
+        help: 'Distance between the object and the text that flows around it.',
       },
-    });
-    preview.clear();
-    if (answer) doc.transact('Text Wrap Options', () => set(answer));
-  } finally {
-    preview.dispose();
-  }
+      {
+        key: 'invert',
+        label: 'Flow Text Inside the Object',
+        type: 'checkbox',
+        value: !!first?.textWrap?.invert,
+      },
+    ],
+    apply: textWrap => setWrap(doc, targets, textWrap),
+  });
 }
 
 function setWrap(doc: Document, targets: readonly Node[], textWrap: TextWrap | undefined): void {

@@ -1,8 +1,8 @@
 import type { TextNode } from '../../core/document/node';
-import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { AreaOptions } from '../../core/document/text-types';
 import type { App } from '../../shell/app/app';
 import type { FormField } from '../../shell/ui/dialog-types';
+import { previewForm } from '../../shell/ui/preview-form';
 import { activeTypeSession } from '../../type/attributes/type-targets';
 import { hasAreaShape } from '../../type/engine/area-shape';
 import { selectedAreaText } from '../commands/area-height';
@@ -10,10 +10,7 @@ import { selectedAreaText } from '../commands/area-height';
 interface AreaTypeValues extends Required<AreaOptions> {
   width: number;
   height: number;
-  preview: boolean;
 }
-
-const LABEL = 'Area Type Options';
 
 const FIRST_BASELINES = [
   { value: 'ascent', label: 'Ascent' },
@@ -36,36 +33,19 @@ const FLOWS = [
 ] as const;
 
 /** Asks for size, columns and margins of the targeted frames; they begin with those of the first one. */
-export async function openAreaTypeOptions(app: App): Promise<AreaTypeValues | undefined> {
+export async function openAreaTypeOptions(app: App): Promise<AreaTypeValues | null> {
   const doc = app.editor?.doc;
   const targets = selectedAreaText(app);
   const [first] = targets;
-  if (!doc || !first) return undefined;
-  const preview = doc.tx ? null : new PreviewTransaction(doc, LABEL);
-  const apply = (values: AreaTypeValues): void => {
-    for (const target of targets) doc.update(target.id, areaPatch(target, values, first));
-  };
-  const show = (values: AreaTypeValues | null): void => {
-    if (values) preview?.show(() => apply(values));
-    else preview?.clear();
-    activeTypeSession(app)?.changed();
-  };
-  try {
-    const values = await app.dialogs.form<AreaTypeValues>({
-      title: LABEL,
-      fields: areaFields(first, { sized: !targets.every(hasAreaShape), previews: !!preview }),
-      previewToggle: !!preview,
-      onChange: current => show(current.preview ? current : null),
-    });
-    if (!values) return undefined;
-    show(values);
-    if (preview) preview.commit();
-    else doc.transact(LABEL, () => apply(values));
-    return values;
-  } finally {
-    preview?.dispose();
-    activeTypeSession(app)?.changed();
-  }
+  if (!doc || !first) return null;
+  return previewForm<AreaTypeValues>(app, doc, {
+    title: 'Area Type Options',
+    fields: areaFields(first, !targets.every(hasAreaShape)),
+    apply(values) {
+      for (const target of targets) doc.update(target.id, areaPatch(target, values, first));
+    },
+    changed: () => activeTypeSession(app)?.changed(),
+  });
 }
 
 /** What a frame takes over. Frames of other sizes than the first one keep theirs unless the person enters a size. */
@@ -90,7 +70,7 @@ export function areaPatch(target: TextNode, values: AreaTypeValues, first: TextN
 
 function areaFields(
   { width, height, areaOptions = {} }: TextNode,
-  { sized, previews }: { sized: boolean; previews: boolean },
+  withSize: boolean,
 ): FormField<AreaTypeValues>[] {
   const { rows = 1, columns = 1, rowGutter = 18, columnGutter = 18, inset = 0 } = areaOptions;
   const { firstBaseline = 'ascent', minBaseline = 0, verticalAlign = 'top', flow = 'rows' } = areaOptions;
@@ -107,7 +87,7 @@ function areaFields(
   const gutter = (key: 'rowGutter' | 'columnGutter', value: number) =>
     ({ key, label: 'Gutter', type: 'length', value, min: 0 }) as const;
   return [
-    ...(sized ? size : []),
+    ...(withSize ? size : []),
     { label: 'Rows', type: 'heading' },
     { key: 'rows', label: 'Number', type: 'number', value: rows, min: 1, max: 100 },
     gutter('rowGutter', rowGutter),
@@ -132,6 +112,5 @@ function areaFields(
       options: VERTICAL_ALIGNMENTS,
     },
     { key: 'flow', label: 'Text Flow', type: 'select', value: flow, options: FLOWS },
-    { key: 'preview', label: 'Preview', type: 'checkbox', value: previews },
   ];
 }

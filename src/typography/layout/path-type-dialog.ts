@@ -1,6 +1,6 @@
-import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { PathOptions } from '../../core/document/text-types';
 import type { App } from '../../shell/app/app';
+import { previewForm } from '../../shell/ui/preview-form';
 import { activeTypeSession } from '../../type/attributes/type-targets';
 import { PATH_TYPE_EFFECTS } from './path-effects';
 import { pathTypeTargets } from './type-frames';
@@ -11,10 +11,6 @@ const ALIGNMENTS = [
   { value: 'descender', label: 'Descender' },
   { value: 'center', label: 'Center' },
 ] as const;
-
-interface PathTypeValues extends Required<PathOptions> {
-  preview: boolean;
-}
 
 /** Asks how the targeted type follows its path; the dialog begins with what the first one has. */
 export async function pathTypeOptionsDialog(app: App): Promise<void> {
@@ -28,44 +24,27 @@ export async function pathTypeOptionsDialog(app: App): Promise<void> {
     spacing = 0,
     start = 0,
   } = targets[0].pathOptions ?? {};
-  const preview = new PreviewTransaction(doc, 'Type on a Path Options');
-  const show = ({ preview: shown, ...chosen }: PathTypeValues): void => {
-    if (!shown) preview.clear();
-    else {
-      preview.show(() => {
-        for (const { id, pathOptions } of targets)
-          doc.update(id, { pathOptions: { ...pathOptions, ...chosen } });
-      });
-    }
-    activeTypeSession(app)?.changed();
-  };
-  try {
-    const values = await app.dialogs.form<PathTypeValues>({
-      title: 'Type on a Path Options',
-      fields: [
-        { key: 'effect', label: 'Effect', type: 'select', value: effect, options: PATH_TYPE_EFFECTS },
-        { key: 'flip', label: 'Flip to the Other Side of the Path', type: 'checkbox', value: flip },
-        { key: 'align', label: 'Align to Path', type: 'select', value: align, options: ALIGNMENTS },
-        {
-          key: 'spacing',
-          label: 'Spacing',
-          type: 'length',
-          value: spacing,
-          min: -1000,
-          max: 1000,
-          help: 'Evens out the gaps between characters where the path bends.',
-        },
-        { key: 'start', label: 'Start Offset', type: 'length', value: start, min: 0 },
-        { key: 'preview', label: 'Preview', type: 'checkbox', value: true },
-      ],
-      previewToggle: true,
-      onChange: show,
-    });
-    if (!values) return;
-    show({ ...values, preview: true });
-    preview.commit();
-  } finally {
-    preview.dispose();
-    activeTypeSession(app)?.changed();
-  }
+  await previewForm<Required<PathOptions>>(app, doc, {
+    title: 'Type on a Path Options',
+    fields: [
+      { key: 'effect', label: 'Effect', type: 'select', value: effect, options: PATH_TYPE_EFFECTS },
+      { key: 'flip', label: 'Flip to the Other Side of the Path', type: 'checkbox', value: flip },
+      { key: 'align', label: 'Align to Path', type: 'select', value: align, options: ALIGNMENTS },
+      {
+        key: 'spacing',
+        label: 'Spacing',
+        type: 'length',
+        value: spacing,
+        min: -1000,
+        max: 1000,
+        help: 'Evens out the gaps between characters where the path bends.',
+      },
+      { key: 'start', label: 'Start Offset', type: 'length', value: start, min: 0 },
+    ],
+    apply(chosen) {
+      for (const { id, pathOptions } of targets)
+        doc.update(id, { pathOptions: { ...pathOptions, ...chosen } });
+    },
+    changed: () => activeTypeSession(app)?.changed(),
+  });
 }

@@ -1,0 +1,56 @@
+import type { Document } from '../../core/document/document';
+import { PreviewTransaction } from '../../core/document/preview-transaction';
+import type { App } from '../app/app';
+import type { FormDialogOptions, FormField } from './dialog-types';
+
+export interface PreviewFormOptions<V extends object>
+  extends Omit<FormDialogOptions<V>, 'extraButtons' | 'onChange' | 'previewToggle'> {
+  /** Does to the document what the values say, inside a transaction that is named like the dialog. */
+  apply(values: V): unknown;
+  /** Whether the Preview box is checked at first. */
+  previews?: boolean;
+  /** Called whenever the document has changed or is as before again. */
+  changed?(): void;
+}
+
+type Previewed<V> = V & { preview?: boolean };
+
+/**
+ * Asks for values and shows on the artwork what they do, while the Preview box is checked. OK leaves one undo step,
+ * Cancel none. In a document that can't be changed, or is being changed already, nothing is shown before OK.
+ */
+export async function previewForm<V extends object>(
+  app: App,
+  doc: Document,
+  { apply, previews = true, changed, ...form }: PreviewFormOptions<V>,
+): Promise<V | null> {
+  const preview = doc.tx || doc.readOnly ? null : new PreviewTransaction(doc, form.title);
+  const box: FormField<Previewed<V>> = {
+    key: 'preview',
+    label: 'Preview',
+    type: 'checkbox',
+    value: previews,
+  };
+  try {
+    const answer = await app.dialogs.form<Previewed<V>>({
+      ...form,
+      fields: preview ? [...form.fields, box] : form.fields,
+      ...(preview && {
+        previewToggle: true,
+        onChange({ preview: isShown, ...values }) {
+          if (isShown) preview.show(() => apply(values as V));
+          else preview.clear();
+          changed?.();
+        },
+      }),
+    });
+    preview?.dispose();
+    if (!answer) return null;
+    const { preview: _, ...values } = answer;
+    doc.transact(form.title, () => apply(values as V));
+    return values as V;
+  } finally {
+    preview?.dispose();
+    changed?.();
+  }
+}
