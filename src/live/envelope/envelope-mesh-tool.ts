@@ -7,7 +7,7 @@ import type { DirectSelectionPlugin } from '../../tools/selection/direct-selecti
 import { hitMeshLine, meshPatchAt } from '../mesh/mesh-hits';
 import { meshPointIndex, meshRowCol } from '../mesh/mesh-node';
 import { directSelectionOf } from '../mesh-tools/grid-direct-selection';
-import { gridHandleDrag, gridPointDrag, type OpenChange } from '../mesh-tools/grid-drags';
+import { gridHandleDrag, gridPointDrag, newPointDrag, type OpenChange } from '../mesh-tools/grid-drags';
 import type { MeshToolPlugin } from '../mesh-tools/mesh-tool-plugins';
 import { ensureMeshEnvelope, envelopes } from './envelope-grids';
 import {
@@ -154,19 +154,7 @@ function addPoint(
     return true;
   }
   const k = meshPointIndex(envelope.live.mesh, row, col);
-  envelopes.select(editor, id, [k]);
-  const drag = gridPointDrag(editor, envelopes, envelope, k, event, () => tx);
-  return {
-    move: at => drag.move(at),
-    end(at) {
-      drag.end(at);
-      if (!drag.moved) tx.commit();
-    },
-    cancel() {
-      drag.cancel();
-      if (!drag.moved) tx.cancel();
-    },
-  };
+  return newPointDrag(editor, envelopes, envelope, k, event, tx);
 }
 
 function removeLines(

@@ -110,6 +110,30 @@ export function gridPointDrag<N extends Node>(
   };
 }
 
+/** Lets a new point follow the pointer. The step that has added it stays open until then, and ends with the press. */
+export function newPointDrag<N extends Node>(
+  editor: Editor,
+  objects: GridObjects<N>,
+  node: N,
+  index: number,
+  press: ToolEvent,
+  tx: Transaction,
+): Gesture {
+  objects.select(editor, node.id, [index]);
+  const drag = gridPointDrag(editor, objects, node, index, press, () => tx);
+  return {
+    move: event => drag.move(event),
+    end(event) {
+      drag.end(event);
+      if (!drag.moved) tx.commit();
+    },
+    cancel() {
+      drag.cancel();
+      if (!drag.moved) tx.cancel();
+    },
+  };
+}
+
 /** Moves the end of one handle; Shift keeps it to eight directions. */
 export function gridHandleDrag<N extends Node>(
   editor: Editor,

@@ -10,7 +10,7 @@ import { addMeshPointToNode, deleteMeshLines } from '../mesh/change-mesh';
 import { convertPathToMesh, isEditablePath } from '../mesh/convert-path';
 import { hitMeshLine } from '../mesh/mesh-hits';
 import { isMesh, type MeshNode } from '../mesh/mesh-node';
-import { gridHandleDrag, gridPointDrag, type OpenChange } from './grid-drags';
+import { gridHandleDrag, gridPointDrag, newPointDrag, type OpenChange } from './grid-drags';
 import type { GridGrip } from './grid-objects';
 import { meshes } from './mesh-grids';
 import { meshToolPlugins } from './mesh-tool-plugins';
@@ -123,19 +123,7 @@ export class MeshTool extends GestureTool {
       tx.commit();
       return;
     }
-    meshes.select(editor, id, [k]);
-    const drag = gridPointDrag(editor, meshes, mesh, k, event, () => tx);
-    this.drag = {
-      move: at => drag.move(at),
-      end(at) {
-        drag.end(at);
-        if (!drag.moved) tx.commit();
-      },
-      cancel() {
-        drag.cancel();
-        if (!drag.moved) tx.cancel();
-      },
-    };
+    this.drag = newPointDrag(editor, meshes, mesh, k, event, tx);
   }
 
   private remove(
