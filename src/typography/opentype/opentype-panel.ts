@@ -1,11 +1,10 @@
 import type { RunOverrides } from '../../core/document/text-types';
+import type { App } from '../../shell/app/app';
 import type { MenuSpec } from '../../shell/commands/menu-types';
-import { Panel } from '../../shell/panels/panel';
-import { buildElement } from '../../shell/ui/build-element';
 import { getCharAttrs, setCharAttrs } from '../../type/attributes/type-attributes';
-import { hasTypeTarget } from '../../type/attributes/type-targets';
 import { MIXED } from '../../type/engine/styled-ranges';
 import type { TypeControls } from '../panels/type-control';
+import { TypeControlsPanel } from '../panels/type-controls-panel';
 import {
   FIGURE_OPTIONS,
   OPENTYPE_TOGGLES,
@@ -18,22 +17,9 @@ import {
 import { buildOpenTypeControls, chosenSets, stylisticSetEntry, tagsOfText } from './opentype-controls';
 
 /** Switches what the font of the targeted text offers beside its plain letters. */
-export class OpenTypePanel extends Panel {
-  private controls!: TypeControls;
-  private readonly note = buildElement('p.panel-note', { role: 'status' });
-
-  override build(): void {
-    this.controls = buildOpenTypeControls(this.app);
-    this.el.append(this.controls.el, this.note);
-  }
-
-  override update(): void {
-    const { app, editor } = this;
-    this.controls.el.inert = !editor;
-    if (editor) this.controls.refresh();
-    const target = editor && hasTypeTarget(app) ? '' : 'Settings apply to new type.';
-    const note = editor ? target : 'Open a document to set type.';
-    if (this.note.textContent !== note) this.note.textContent = note;
+export class OpenTypePanel extends TypeControlsPanel {
+  protected buildControls(app: App): TypeControls {
+    return buildOpenTypeControls(app);
   }
 
   override menu(): MenuSpec[] {

@@ -1,34 +1,18 @@
 import type { App } from '../../shell/app/app';
 import type { MenuSpec } from '../../shell/commands/menu-types';
-import { Panel } from '../../shell/panels/panel';
-import { buildElement } from '../../shell/ui/build-element';
-import { hasTypeTarget } from '../../type/attributes/type-targets';
 import { buildCharacterControls } from './character-controls';
 import { buildParagraphControls } from './paragraph-controls';
 import type { TypeControls } from './type-control';
+import { TypeControlsPanel } from './type-controls-panel';
 
-/** A panel of type attributes: its controls, and a note where they stand for new type. */
-abstract class TypePanel extends Panel {
+/** A panel whose less frequent controls can be hidden. */
+abstract class TypePanel extends TypeControlsPanel {
   protected abstract readonly optionsKey: 'characterOptions' | 'paragraphOptions';
-  private controls!: TypeControls;
-  private readonly note = buildElement('p.panel-note', { role: 'status' });
-
-  protected abstract buildControls(app: App): TypeControls;
   protected abstract commands(): MenuSpec[];
 
   override build(): void {
-    this.controls = this.buildControls(this.app);
-    this.el.append(this.controls.el, this.note);
+    super.build();
     this.showOptions();
-  }
-
-  override update(): void {
-    const { app, editor } = this;
-    this.controls.el.inert = !editor;
-    if (editor) this.controls.refresh();
-    const target = editor && hasTypeTarget(app) ? '' : 'Settings apply to new type.';
-    const note = editor ? target : 'Open a document to set type.';
-    if (this.note.textContent !== note) this.note.textContent = note;
   }
 
   override menu(): MenuSpec[] {
