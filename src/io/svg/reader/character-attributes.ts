@@ -1,5 +1,6 @@
 import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import type { CharAttrs } from '../../../core/document/text-types';
+import { BUNDLED_FONTS, faceFromStyleName } from '../../../type/fonts/catalog';
 import { svgLength } from '../primitives/lengths';
 import type { ComputedStyle } from './computed-style';
 
@@ -16,14 +17,15 @@ export function characterOf(style: ComputedStyle): CharAttrs {
   const fontSize = style['font-size'];
   const spacing = style['letter-spacing'];
   const letterSpacing = spacing === 'normal' ? 0 : svgLength(spacing, { ref: fontSize, fontSize });
-  const weight = style['font-weight'];
+  const font = fontOf(style['font-family']);
+  const weight = WEIGHTS[style['font-weight']] ?? Number(style['font-weight']);
   const decoration = style['text-decoration'];
   const language = style['xml:lang'];
   return {
     ...CHAR_DEFAULTS,
-    fontFamily: familyOf(style['font-family']),
-    fontWeight: WEIGHTS[weight] ?? (Number(weight) > 0 && Number(weight) <= 1000 ? Number(weight) : 400),
-    fontStyle: /italic|oblique/.test(style['font-style']) ? 'italic' : 'normal',
+    fontFamily: font.family,
+    fontWeight: weight > 0 && weight <= 1000 && weight !== 400 ? weight : font.weight,
+    fontStyle: /italic|oblique/.test(`${style['font-style']} ${font.style}`) ? 'italic' : 'normal',
     fontSize: Math.round(fontSize * 1000) / 1000,
     tracking: fontSize ? Math.round((letterSpacing / fontSize) * 1e5) / 100 : 0,
     kernMode: style['font-kerning'] === 'none' || style.kerning === '0' ? 'none' : 'metrics',
@@ -34,10 +36,16 @@ export function characterOf(style: ComputedStyle): CharAttrs {
   };
 }
 
-/** The first family of a list. Many programs write the name of the face before that of its family: "Lato-Bold, Lato". */
-function familyOf(list: string): string {
+/**
+ * The first font of a list. Many programs write the name of a face there, with that of its family behind it or not:
+ * "Lato-Bold, Lato".
+ */
+function fontOf(list: string): { family: string; weight: number; style: string } {
   const [first, ...others] = list.split(',').map(name => name.trim().replace(/^(["'])(.*)\1$/, '$2'));
-  const [family, face] = first.split('-');
-  const isFaceOf = (name: string) => !!face && name.replaceAll(' ', '') === family;
-  return others.find(isFaceOf) ?? (first || 'sans-serif');
+  const [start, face] = first.split('-');
+  const isFamily = (name: string) => name.replaceAll(' ', '') === start;
+  const family =
+    face && (others.find(isFamily) ?? BUNDLED_FONTS.find(({ family }) => isFamily(family))?.family);
+  if (family) return { family, ...faceFromStyleName(face) };
+  return { family: first || 'sans-serif', weight: 400, style: 'normal' };
 }

@@ -321,10 +321,16 @@ describe('text', () => {
       { len: 1 },
       { len: 1, baselineShift: 5 },
     ]);
-    const families = ['Lato-Bold, Lato', "HarbourSans-Regular, 'Harbour Sans'", 'Lora, Lato', 'Sans-Serif'];
-    expect(
-      families.map(family => texts(`<text font-family="${family}">a</text>`)[0].char.fontFamily),
-    ).toEqual(['Lato', 'Harbour Sans', 'Lora', 'Sans-Serif']);
+    const fonts = {
+      'Lato-BoldItalic, Lato': ['Lato', 700, 'italic'],
+      'OpenSans-Light': ['Open Sans', 300, 'normal'],
+      "HarbourSans-Regular, 'Harbour Sans'": ['Harbour Sans', 400, 'normal'],
+      'Harbour-Sans, Lato': ['Harbour-Sans', 400, 'normal'],
+    };
+    for (const [list, font] of Object.entries(fonts)) {
+      const [{ char }] = texts(`<text font-family="${list}">a</text>`);
+      expect([char.fontFamily, char.fontWeight, char.fontStyle]).toEqual(font);
+    }
     expect(texts('<text><tspan x="10 20 30">abc</tspan></text>').map(({ x }) => x)).toEqual([10, 20, 30]);
     expect(texts('<text x="10 20 30">😀e\u0301</text>').map(({ text }) => text)).toEqual(['😀', 'e\u0301']);
   });
