@@ -11,7 +11,7 @@ import { buildEffectArtwork } from '../core/live/styled-subpaths';
 import { onTextCachesReset } from '../type/engine/hooks';
 import { layoutText } from '../type/engine/layout';
 import { loadFontsOfText } from '../type/outlines/fonts-of-text';
-import { groupOutlinesByPaint, outlineStyle } from '../type/outlines/styled-outlines';
+import { groupOutlinesByPaint, outlineStyle } from '../type/outlines/outlines-by-paint';
 import { textOutlineItemsIfReady } from '../type/outlines/text-outlines';
 
 onTextCachesReset(clearPathEffectCaches);

@@ -1,7 +1,7 @@
 import type { DocumentView } from '../core/document/document-view';
 import type { TextNode } from '../core/document/node';
 import { isMasked, maskArtOf } from '../core/live/mask-art';
-import { groupOutlinesByPaint, type TextOutlineGroup } from '../type/outlines/styled-outlines';
+import { groupOutlinesByPaint, type TextOutlineGroup } from '../type/outlines/outlines-by-paint';
 import type { TextOutlineItem } from '../type/outlines/text-outlines';
 
 /** Outlines by the ids of their texts. */

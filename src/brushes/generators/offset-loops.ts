@@ -21,9 +21,9 @@ export interface SidePoint extends OutlinePoint {
 
 /**
  * Where a path bends more sharply than its stroke is wide, the inner edge runs back for a while and crosses itself. This
- * cuts off what lies beyond the crossing. Loops that the path itself makes stay, however small they are. `removed` are
- * some of the points that are gone. What can't be cut
- * because the path is too short beside the bend lies inside the stroke and doesn't show.
+ * cuts off what lies beyond the crossing; `cuts` are the parts of the path that it belonged to. Loops that the path itself
+ * makes stay, however small they are. What can't be cut because the path is too short beside the bend lies inside the
+ * stroke and doesn't show.
  */
 export function removeOffsetLoops(
   points: readonly SidePoint[],

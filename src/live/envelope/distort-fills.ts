@@ -6,9 +6,9 @@ import type { Rect, Subpath } from '../../core/geometry/types';
 import { standInGroup } from '../../core/live/expand-live';
 import { hasPathEffectType } from '../../core/live/path-effect-registry';
 import { absoluteGradient, gradientColorAt } from '../../paint/model/gradient';
+import { bentTiles } from './bent-pattern';
 import type { ContentShape } from './content-items';
 import type { ContentsDistortion } from './distort-contents';
-import { patternTiles } from './pattern-tiles';
 
 /** A shape that is being bent. */
 export interface BentShape {
@@ -38,7 +38,7 @@ export function distortFill(
   if (fill?.type === 'linear' && fill.stops.length && distortGradients)
     pieces = gradientBands(distortion, item, fill, bent.bounds);
   else if (fill?.type === 'pattern' && distortPatterns)
-    pieces = patternTiles(distortion, fill, bent.bounds, item.source);
+    pieces = bentTiles(distortion, fill, bent.bounds, item.source);
   return pieces && clippedFillGroup(distortion, item, bent, pieces);
 }
 

@@ -9,7 +9,7 @@ import { layoutText } from '../engine/layout';
 import type { TextLayout } from '../engine/layout-types';
 import { removeThreading } from '../stories/edit-threads';
 import { isThreaded } from '../stories/story-frames';
-import { outlineStyle } from './styled-outlines';
+import { outlineStyle } from './outlines-by-paint';
 import { textOutlineItems } from './text-outlines';
 
 /** A group that isn't inserted yet, with all that it holds. */

@@ -6,7 +6,7 @@ import { hasEditor } from '../../shell/commands/conditions';
 import { getParaAttrs } from '../../type/attributes/type-attributes';
 import { hasTypeTarget, typeTargets } from '../../type/attributes/type-targets';
 import { MIXED } from '../../type/engine/styled-ranges';
-import { PATH_TYPE_EFFECTS } from './path-effects';
+import { PATH_TYPE_EFFECTS } from './path-type-effects';
 
 declare module '../../core/editor/view-options' {
   interface ViewOptions {

@@ -2,7 +2,7 @@ import type { PathOptions } from '../../core/document/text-types';
 import type { App } from '../../shell/app/app';
 import { previewForm } from '../../shell/ui/preview-form';
 import { activeTypeSession } from '../../type/attributes/type-targets';
-import { PATH_TYPE_EFFECTS } from './path-effects';
+import { PATH_TYPE_EFFECTS } from './path-type-effects';
 import { pathTypeTargets } from './type-frames';
 
 const ALIGNMENTS = [

@@ -4,7 +4,7 @@ import type { StyleAttrs, TextStyle } from '../../core/document/text-types';
 import type { App } from '../../shell/app/app';
 import { MIXED, valuesEqual } from '../../type/engine/styled-ranges';
 import { applyTextStyle, assignNewStyle, syncDefaultsWithNormal } from './apply-style';
-import type { StyleTarget } from './restyle-text';
+import type { StyleTarget } from './apply-styles-to-text';
 import { nextStyleName, uniqueStyleName } from './style-names';
 import { styleState } from './style-state';
 import { currentTextAttrs, restyleDocument, styleTargets, tellSession } from './style-targets';

@@ -6,7 +6,7 @@ import type { ParaAttrs, ResolvedStyle, StyleAttrs } from '../../core/document/t
 import type { App } from '../../shell/app/app';
 import { paraAttrsAt, paragraphRanges } from '../../type/engine/paragraphs';
 import { MIXED, styledRanges, valuesEqual } from '../../type/engine/styled-ranges';
-import { type StyledPiece, styledPieces } from './restyle-text';
+import { type StyledPiece, styledPieces } from './apply-styles-to-text';
 import { styleTargets, touchedParagraphs } from './style-targets';
 import {
   CHAR_STYLE_KEYS,

@@ -17,7 +17,7 @@ import {
 } from '../../type/engine/paragraphs';
 import { type MixedStyle, styleAt, styleOverRange } from '../../type/engine/styled-ranges';
 import { rewriteTexts } from '../proofing/texts/document-texts';
-import { applyStylesToText, type Restyling } from './restyle-text';
+import { applyStylesToText, type Restyling } from './apply-styles-to-text';
 import type { StyleLists } from './text-styles';
 
 /** What styles are given to and read from: the edited range, else the selected stories, else the type made next. */

@@ -6,7 +6,7 @@ import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
 import type { StyleAttrs, TextStyle } from '../../core/document/text-types';
 import { paraAttrsAt } from '../../type/engine/paragraphs';
 import { styledRanges } from '../../type/engine/styled-ranges';
-import { applyStylesToText } from './restyle-text';
+import { applyStylesToText } from './apply-styles-to-text';
 import {
   documentStyles,
   effectiveCharAttrs,

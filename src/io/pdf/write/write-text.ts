@@ -4,7 +4,7 @@ import type { ResolvedStyle } from '../../../core/document/text-types';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
 import { isGradientPaint, sortStops } from '../../../paint/model/gradient';
-import { outlineStyle, type TextOutlineGroup } from '../../../type/outlines/styled-outlines';
+import { outlineStyle, type TextOutlineGroup } from '../../../type/outlines/outlines-by-paint';
 import { type OutputTextBar, type OutputTextRun, outputTextRuns } from '../../text-runs';
 import { pdfWinAnsiString } from '../objects/pdf-syntax';
 import type { Look, PaintContext } from './paint-context';

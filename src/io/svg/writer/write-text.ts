@@ -3,7 +3,7 @@ import type { ResolvedStyle } from '../../../core/document/text-types';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
 import { isMasked } from '../../../core/live/mask-art';
-import { outlineStyle, type TextOutlineGroup } from '../../../type/outlines/styled-outlines';
+import { outlineStyle, type TextOutlineGroup } from '../../../type/outlines/outlines-by-paint';
 import type { Markup } from '../../export-hooks';
 import { type OutputTextBar, type OutputTextRun, outputTextRuns } from '../../text-runs';
 import { fontAttributes } from './font-attributes';

@@ -2,7 +2,7 @@ import { runInSlices } from '../../../base/time-slices';
 import { UserError } from '../../../base/user-error';
 import { parseAff } from './affix-file';
 import { SpellDictionary } from './spell-dictionary';
-import { readWordList } from './word-list';
+import { readWordList } from './word-file';
 
 /** The files of each dictionary. The British words are listed in full, so that any affix file will do. */
 export const SPELL_DICTIONARIES = {

@@ -1,5 +1,5 @@
 import { type AffixRule, type Flags, parseAff } from './affix-file';
-import { parseDic } from './word-list';
+import { parseDic } from './word-file';
 
 /**
  * All words that a dictionary knows, written out as a word list that needs no affix file of its own. Only what is never

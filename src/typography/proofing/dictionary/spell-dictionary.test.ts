@@ -4,7 +4,7 @@ import { parseAff, parseFlags } from './affix-file';
 import { dictionarySource, getSpellDictionary, loadSpellDictionary, spellLanguageFor } from './dictionaries';
 import { expandWords } from './expand-words';
 import { makeSpellDictionary } from './spell-dictionary';
-import { parseDic } from './word-list';
+import { parseDic } from './word-file';
 
 const AFFIXES = `
 SET UTF-8 # in any case

@@ -1,7 +1,7 @@
 import { type AffixRule, type AffixRules, type Flags, parseAff } from './affix-file';
 import { capitalized, caseKind } from './letter-case';
 import { suggestWords } from './suggest-words';
-import { parseDic, type WordTable } from './word-list';
+import { parseDic, type WordTable } from './word-file';
 
 /** Words that are remembered with their answer; text mostly repeats itself. */
 const MOST_REMEMBERED = 100_000;

@@ -14,7 +14,7 @@ export const MAX_PATTERN_TILES = 400;
 const MOST_NESTED = 2;
 
 /** The tiles of a pattern that a shape shows, bent one by one; null where the pattern has to stay straight. */
-export function patternTiles(
+export function bentTiles(
   distortion: ContentsDistortion,
   fill: PatternPaint,
   shape: Rect,
