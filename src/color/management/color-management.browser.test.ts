@@ -82,6 +82,24 @@ test('plates are shown one by one, a proof is dull, and without them all is as b
   await vi.waitFor(() => expect(shown(editor)).toEqual(plain));
 });
 
+test('black ink shows on the black plate alone', async () => {
+  const black = { type: 'solid', color: '#231f20', cmyk: { c: 0, m: 0, y: 0, k: 100 } } as const;
+  const doc = artwork();
+  doc.transact('Fill', () => doc.update('blue', { fill: black }));
+  const editor = app.addDocument(doc);
+  const options = { on: true, single: true, usedOnly: false };
+  for (const [plate, expected] of Object.entries({ c: '255,255,255', m: '255,255,255', k: '0,0,0' })) {
+    const hidden = ['c', 'm', 'y', 'k', 'ink'].filter(id => id !== plate);
+    editor.setViewOption('separations', { ...options, hidden });
+    await vi.waitFor(() => expect(shown(editor)).toEqual(['255,255,255', expected]));
+  }
+  editor.setViewOption('separations', { ...options, hidden: [] });
+  const { c, m, y, k } = (await import('../separations/ink-readout')).inkReadout(app, editor, 300, 200);
+  expect([c, m, y, k]).toEqual([0, 0, 0, 100]);
+  editor.setViewOption('separations', { on: false });
+  await vi.waitFor(() => expect(shown(editor)).toEqual(['255,102,0', '35,31,32']));
+});
+
 test('the user decides about opened and pasted colours of other profiles', async () => {
   ask({ askMissing: true });
   const file = { kind: 'import', format: 'native', name: 'Poster' } as const;

@@ -24,8 +24,18 @@ export interface ProofLook<Coverage = never> {
   blackRel?: Three;
   /** The one plate that is shown in gray, the spot plates counted from 4 on; -1 for a print. */
   single?: number;
+  /** What is printed by ink values of its own, beside the colours that are looked up. */
+  own?: OwnInks<Coverage>;
   /** Those beyond the eighth take no part. */
   spots?: readonly SpotLayer<Coverage>[];
+}
+
+/** Pictures of process inks, the darker the more; null where there is none of them. */
+export interface OwnInks<Coverage> {
+  /** Cyan, magenta and yellow as what they take away of red, green and blue. */
+  cmy: Coverage | null;
+  /** Black, in gray. */
+  k: Coverage | null;
 }
 
 export const MOST_SPOTS = 8;
@@ -47,6 +57,7 @@ export function completeLook<Coverage>(look: ProofLook<Coverage>): Required<Proo
     gain: look.gain ?? 0,
     blackRel: look.blackRel ?? [0, 0, 0],
     single: look.single ?? -1,
+    own: look.own ?? { cmy: null, k: null },
     spots: (look.spots ?? []).slice(0, MOST_SPOTS),
   };
 }

@@ -36,8 +36,13 @@ export function renderOnCpu(
     ...spot,
     coverage: read(`spot${i}`, spot.coverage).pixels.data,
   }));
+  const ownOf = (plate: 'cmy' | 'k') => {
+    const picture = look.own?.[plate];
+    return picture ? read(plate, picture).pixels.data : null;
+  };
+  const own = { cmy: ownOf('cmy'), k: ownOf('k') };
   const { context, pixels } = read('main', source);
-  separationsCpu(pixels.data, { ...look, spots }, sampleLevels(transform));
+  separationsCpu(pixels.data, { ...look, own, spots }, sampleLevels(transform));
   context.putImageData(pixels, 0, 0);
   return context.canvas;
 }

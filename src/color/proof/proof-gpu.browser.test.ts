@@ -53,6 +53,10 @@ test('with and without a graphics card a picture looks the same', async () => {
     [print, inks],
     [{ ...print, spots, show: [true, false, true, true] }, inks],
     [{ ...print, single: 1 }, inks],
+    [{ ...print, own: { cmy: colors, k: ink }, spots }, inks],
+    [{ ...print, own: { cmy: null, k: ink }, show: [true, true, true, false] }, inks],
+    [{ ...print, own: { cmy: colors, k: ink }, single: 1 }, inks],
+    [{ ...print, own: { cmy: colors, k: ink }, single: 3 }, inks],
     [{ ...print, spots, single: 4 }, inks],
   ];
   for (const [look, transform] of looks) {

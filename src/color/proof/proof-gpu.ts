@@ -56,7 +56,7 @@ export function renderProofOrSeparations(
   const gpu = proofGpu();
   if (!gpu) return null;
   const { canvas, gl, uniform } = gpu;
-  const { mode, lut, show, absorb, gain, blackRel, single, spots } = completeLook(look);
+  const { mode, lut, show, absorb, gain, blackRel, single, own, spots } = completeLook(look);
   const { width, height } = source;
   if (canvas.width !== width || canvas.height !== height) {
     canvas.width = width;
@@ -70,6 +70,9 @@ export function renderProofOrSeparations(
     gpu.lut = lut;
   }
   for (const [i, { coverage }] of spots.entries()) upload(gl, FIRST_SPOT + i, coverage);
+  if (own.cmy) upload(gl, OWN_CMY, own.cmy);
+  if (own.k) upload(gl, OWN_K, own.k);
+  gl.uniform2f(uniform('hasOwn'), Number(!!own.cmy), Number(!!own.k));
   gl.uniform1i(uniform('isProof'), mode === 'proof' ? 1 : 0);
   gl.uniform1f(uniform('points'), lut.n);
   gl.uniform4fv(uniform('shown'), show.map(Number));
@@ -92,8 +95,10 @@ export function renderProofOrSeparations(
   return canvas;
 }
 
-/** The units of textures: the picture, the table, the plates of spot inks. */
+/** The units of textures: the picture, the table, the plates of spot inks and of own ink values. */
 const FIRST_SPOT = 2;
+const OWN_CMY = FIRST_SPOT + MOST_SPOTS;
+const OWN_K = OWN_CMY + 1;
 
 function upload(gl: WebGL2RenderingContext, unit: number, picture: HTMLCanvasElement): void {
   gl.activeTexture(gl.TEXTURE0 + unit);
@@ -134,12 +139,13 @@ function makeGpu(): ProofGpu | null {
   prepareTexture(gl, 1, gl.TEXTURE_3D, gl.LINEAR);
   gl.uniform1i(uniform('picture'), 0);
   gl.uniform1i(uniform('lut'), 1);
-  for (let i = 0; i < MOST_SPOTS; i++) {
+  const plates = Array.from({ length: MOST_SPOTS }, (_, i) => `spot${i}`);
+  for (const [i, plate] of [...plates, 'ownCmy', 'ownK'].entries()) {
     const unit = FIRST_SPOT + i;
     prepareTexture(gl, unit, gl.TEXTURE_2D, gl.NEAREST);
     const white = new Uint8Array([255, 255, 255, 255]);
     gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, 1, 1, 0, gl.RGBA, gl.UNSIGNED_BYTE, white);
-    gl.uniform1i(uniform(`spot${i}`), unit);
+    gl.uniform1i(uniform(plate), unit);
   }
   return { canvas, gl, uniform, lut: null };
 }
@@ -174,6 +180,9 @@ out vec4 color;
 uniform sampler2D picture;
 uniform sampler3D lut;
 ${eachSpot(i => `uniform sampler2D spot${i};`)}
+uniform sampler2D ownCmy;
+uniform sampler2D ownK;
+uniform vec2 hasOwn;
 uniform bool isProof;
 uniform float points;
 uniform vec4 shown;
@@ -196,12 +205,14 @@ void main() {
     color = vec4(found.rgb * source.a, source.a);
     return;
   }
+  vec4 own = vec4(hasOwn.x * (1.0 - texture(ownCmy, at).rgb), hasOwn.y * (1.0 - texture(ownK, at).r));
   vec3 light = vec3(1.0);
   float plate = 0.0;
   for (int i = 0; i < 4; i++) {
     float ink = area(found[i]);
-    if (i == single) plate = ink;
-    light *= 1.0 - shown[i] * ink * absorb[i];
+    float ownInk = area(own[i]);
+    if (i == single) plate = min(1.0, ink + ownInk);
+    light *= (1.0 - shown[i] * ink * absorb[i]) * (1.0 - shown[i] * ownInk * absorb[i]);
   }
   float coverage;
 ${eachSpot(

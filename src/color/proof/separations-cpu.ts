@@ -1,5 +1,5 @@
 import { unit } from '../icc/color-math';
-import { completeLook, type ProofLook, type SpotLayer } from './plate-look';
+import { completeLook, type OwnInks, type ProofLook, type SpotLayer } from './plate-look';
 
 /** Fills `out` with what the table has for a colour of bytes, 0 to 1. */
 export type SampleLut = (r: number, g: number, b: number, out: number[]) => void;
@@ -14,15 +14,20 @@ export function separationsCpu(
   look: ProofLook<Uint8ClampedArray>,
   sample: SampleLut,
 ): Uint8ClampedArray {
-  const { mode, single, spots, blackRel } = completeLook(look);
+  const { mode, single, own, spots, blackRel, gain } = completeLook(look);
   const isPrint = mode === 'separations' && single < 0;
   if (mode === 'separations' && single >= 4) return showPlate(pixels, spots[single - 4]?.coverage);
   const inks = printedColors(look, sample);
   const printed = isPrint ? spots.filter(({ show }) => show) : [];
-  return printed.length
-    ? printSpots(pixels, inks, printed, blackRel)
-    : lookUp(pixels, inks, mode === 'proof');
+  if (isPrint && (printed.length || own.cmy || own.k))
+    return printApart(pixels, inks, { own, spots: printed }, blackRel);
+  lookUp(pixels, inks, mode === 'proof');
+  const alone = single < 0 ? null : single < 3 ? own.cmy : own.k;
+  return alone ? addToPlate(pixels, alone, { channel: single % 3, gain }) : pixels;
 }
+
+/** How much of the paper a dot covers once it is printed. */
+const dotArea = (dot: number, gain: number): number => unit(dot + gain * 4 * dot * (1 - dot));
 
 const ENTRIES = 1 << 18;
 
@@ -34,6 +39,8 @@ interface PrintedColors {
   light: Float32Array;
   /** The bytes that are shown where no spot ink is; 0 where nothing was found yet. */
   shown: Uint32Array;
+  /** What each amount of each process ink lets through; only for prints. */
+  passed: Float32Array;
   /** Finds an entry. */
   find(entry: number): void;
 }
@@ -47,7 +54,7 @@ function printedColors(look: ProofLook<Uint8ClampedArray>, sample: SampleLut): P
   if (last?.key === key && last.sample === sample) return last;
   const light = new Float32Array(3 * ENTRIES);
   const shown = new Uint32Array(ENTRIES);
-  const area = (dot: number) => unit(dot + gain * 4 * dot * (1 - dot));
+  const area = (dot: number) => dotArea(dot, gain);
   const isPrint = mode === 'separations' && single < 0;
   const black = isPrint ? blackRel : [0, 0, 0];
   const passed = isPrint ? lightThroughInks(show, absorb, area) : new Float32Array(0);
@@ -67,7 +74,7 @@ function printedColors(look: ProofLook<Uint8ClampedArray>, sample: SampleLut): P
     }
     shown[entry] = bytes;
   };
-  last = { key, sample, light, shown, find };
+  last = { key, sample, light, shown, passed, find };
   return last;
 }
 
@@ -116,32 +123,46 @@ function lookUp(
 const entryOf = (word: number): number =>
   (LEVEL_OF[word & 255] << 12) | (LEVEL_OF[(word >> 8) & 255] << 6) | LEVEL_OF[(word >> 16) & 255];
 
-function printSpots(
+/** Prints what has plates of its own over the converted colours. */
+function printApart(
   pixels: Uint8ClampedArray,
-  { light, shown, find }: PrintedColors,
-  spots: readonly SpotLayer<Uint8ClampedArray>[],
+  { light, shown, passed, find }: PrintedColors,
+  { own, spots }: { own: OwnInks<Uint8ClampedArray>; spots: readonly SpotLayer<Uint8ClampedArray>[] },
   black: readonly number[],
 ): Uint8ClampedArray {
   const words = new Uint32Array(pixels.buffer, pixels.byteOffset, pixels.length >> 2);
+  const left = [1, 1, 1];
+  const print = (ink: number, paper: number) => {
+    if (paper === 255) return;
+    for (let t = 0; t < 3; t++) left[t] *= passed[(3 * ink + t) * AMOUNTS + 255 - paper];
+  };
   for (let i = 0; i < words.length; i++) {
     const entry = entryOf(words[i]);
     if (!shown[entry]) find(entry);
     words[i] = shown[entry];
-    let [r, g, b] = [1, 1, 1];
-    let isPrinted = false;
+    const at = 4 * i;
+    left[0] = left[1] = left[2] = 1;
+    if (own.cmy) for (let ink = 0; ink < 3; ink++) print(ink, own.cmy[at + ink]);
+    if (own.k) print(3, own.k[at]);
     for (const { coverage, absorb } of spots) {
-      const ink = 1 - coverage[4 * i] / 255;
-      if (!ink) continue;
-      isPrinted = true;
-      r *= 1 - ink * absorb[0];
-      g *= 1 - ink * absorb[1];
-      b *= 1 - ink * absorb[2];
+      const ink = 1 - coverage[at] / 255;
+      if (ink) for (let t = 0; t < 3; t++) left[t] *= 1 - ink * absorb[t];
     }
-    if (!isPrinted) continue;
-    pixels[4 * i] = 255 * withoutBlack(light[3 * entry] * r, black[0]);
-    pixels[4 * i + 1] = 255 * withoutBlack(light[3 * entry + 1] * g, black[1]);
-    pixels[4 * i + 2] = 255 * withoutBlack(light[3 * entry + 2] * b, black[2]);
+    if (left[0] === 1 && left[1] === 1 && left[2] === 1) continue;
+    for (let t = 0; t < 3; t++) pixels[at + t] = 255 * withoutBlack(light[3 * entry + t] * left[t], black[t]);
   }
+  return pixels;
+}
+
+/** Adds own ink values to the plate of one process ink, which is shown in gray. */
+function addToPlate(
+  pixels: Uint8ClampedArray,
+  own: Uint8ClampedArray,
+  { channel, gain }: { channel: number; gain: number },
+): Uint8ClampedArray {
+  const areas = Float32Array.from({ length: AMOUNTS }, (_, paper) => 255 * dotArea(1 - paper / 255, gain));
+  for (let i = 0; i < pixels.length; i += 4)
+    pixels[i] = pixels[i + 1] = pixels[i + 2] = pixels[i] - areas[own[i + channel]];
   return pixels;
 }
 

@@ -5,7 +5,8 @@ import type { Editor } from '../../core/editor/editor';
 import { drawLayers } from '../../core/render/draw-node';
 import type { App } from '../../shell/app/app';
 import { documentRgbToCmyk } from '../management/document-profiles';
-import { plateOnScreen } from './plate-document';
+import type { OwnInkPlate } from './own-inks';
+import { ownInkPlates, plateOnScreen } from './plate-document';
 import { spotInks } from './spot-inks';
 
 /** The ink at one place, in percent. */
@@ -17,13 +18,19 @@ export interface InkReadout extends Cmyk {
 export function inkReadout(app: App, editor: Editor, x: number, y: number): InkReadout {
   const { doc } = editor;
   const inks = spotInks(doc);
-  const rgb = sample(editor, inks.length ? plateOnScreen(doc, 'process') : doc, x, y);
-  const { c, m, y: yellow, k } = documentRgbToCmyk(app, doc, rgb);
+  const own = ownInkPlates(doc);
+  const rgb = sample(editor, inks.length || own.size ? plateOnScreen(doc, 'process') : doc, x, y);
+  const converted = documentRgbToCmyk(app, doc, rgb);
+  const paper = (plate: OwnInkPlate) =>
+    own.has(plate) ? sample(editor, plateOnScreen(doc, plate), x, y) : [1, 1, 1];
+  const [red, green, blue] = paper('own:cmy');
+  const [gray] = paper('own:k');
+  const sum = (ink: number, left: number) => roundTo(Math.min(100, ink + 100 * (1 - left)), 1);
   return {
-    c: roundTo(c, 1),
-    m: roundTo(m, 1),
-    y: roundTo(yellow, 1),
-    k: roundTo(k, 1),
+    c: sum(converted.c, red),
+    m: sum(converted.m, green),
+    y: sum(converted.y, blue),
+    k: sum(converted.k, gray),
     spots: inks.map(({ id, name }) => {
       const [red] = sample(editor, plateOnScreen(doc, id), x, y);
       return { id, name, value: roundTo((1 - red) * 100, 1) };

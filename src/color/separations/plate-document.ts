@@ -1,34 +1,42 @@
-import { MappedDocument } from '../../core/document/derived-document';
+import { DerivedDocument } from '../../core/document/derived-document';
 import type { DocumentView } from '../../core/document/document-view';
-import type { ImageNode, Node, PathNode, RootRecord, Swatch } from '../../core/document/node';
-import { DEFAULT_STYLE } from '../../core/document/node-defaults';
+import type { Node, RootRecord, Swatch } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
-import { applyMatrix } from '../../core/geometry/matrix';
 import { onPathEffectCachesCleared } from '../../core/live/path-effects';
-import { RASTER_EFFECT_TYPES } from '../../core/render/raster-effects';
+import { liesBeneath, RASTER_EFFECT_TYPES, registerRasterEffect } from '../../core/render/raster-effects';
 import { bakeDocument } from '../../io/baked-document';
 import { rgbToHex } from '../../paint/model/color';
 import { isGradientPaint } from '../../paint/model/gradient';
 import { mapNodePaints } from '../node-paints';
 import { spotCoverage } from '../spot-coverage';
-import { spotInks } from './spot-inks';
+import {
+  becomesPicture,
+  colorsOf,
+  findOwnInks,
+  invertsInks,
+  type OwnInkPlate,
+  type OwnInkUse,
+  ownInksOf,
+} from './own-inks';
+import { spotCmykDefinitions, spotInks } from './spot-inks';
 
 const WHITE = '#ffffff';
 
 /**
  * A document as one plate prints it: for a spot ink, the darker the more ink; for `process`, the artwork without what
- * the spot inks print. Kept until the document changes.
+ * the spot inks print and without what has ink values of its own, which is on the plates of `ownInkPlates`. Kept until
+ * the document changes.
  */
 export function plateDocument(doc: DocumentView, plate: string): DocumentView {
-  const { nodesVersion, root } = doc;
-  let plates = views.get(doc);
-  if (nodesVersion === undefined || plates?.version !== nodesVersion || plates.root !== root) {
-    plates = { version: nodesVersion, root, baked: bakeDocument(doc), byPlate: new Map() };
-    views.set(doc, plates);
-  }
+  const plates = platesOf(doc);
   let view = plates.byPlate.get(plate);
-  if (!view) plates.byPlate.set(plate, (view = plateView(plates.baked, plate)));
+  if (!view) plates.byPlate.set(plate, (view = new PlateDocument(plates, plate)));
   return view;
+}
+
+/** The plates of own ink values on which something is printed; what they show is added to the converted colours. */
+export function ownInkPlates(doc: DocumentView): ReadonlySet<OwnInkPlate> {
+  return platesOf(doc).own.plates;
 }
 
 /** The same for the screen, where artwork that can't be generated is left out instead of failing. */
@@ -54,6 +62,7 @@ interface Plates {
   version: number | undefined;
   root: RootRecord;
   baked: DocumentView;
+  own: OwnInkUse;
   byPlate: Map<string, DocumentView>;
 }
 
@@ -63,31 +72,86 @@ onPathEffectCachesCleared(() => {
   views = new WeakMap();
 });
 
+function platesOf(doc: DocumentView): Plates {
+  const { nodesVersion: version, root } = doc;
+  let plates = views.get(doc);
+  if (version === undefined || plates?.version !== version || plates.root !== root) {
+    const baked = bakeDocument(doc);
+    const own = findOwnInks(baked, spotCmykDefinitions(baked));
+    plates = { version, root, baked, own, byPlate: new Map() };
+    views.set(doc, plates);
+  }
+  return plates;
+}
+
 /** The nodes of each plate. As long as the swatches are the same, what didn't change in the document is the same here. */
 const mappedNodes = new WeakMap<readonly Swatch[], Map<string, WeakMap<Node, Node>>>();
 
-function plateView(base: DocumentView, plate: string): DocumentView {
-  const { swatches } = base.root;
+class PlateDocument extends DerivedDocument {
+  private readonly inPictures: ReadonlySet<string>;
+  private readonly plain: MappedNodes;
+  private readonly pictured: MappedNodes;
+
+  constructor({ baked, own }: Plates, plate: string) {
+    super(baked);
+    this.inPictures = own.inPictures;
+    this.plain = nodesOf(baked, plate, false);
+    this.pictured = nodesOf(baked, plate, true);
+  }
+
+  get(id: string): Node | undefined {
+    const source = this.base.get(id);
+    if (!source) return undefined;
+    const { known, map } = this.inPictures.has(id) ? this.pictured : this.plain;
+    let node = known.get(source);
+    if (!node) known.set(source, (node = map(source)));
+    return node;
+  }
+}
+
+interface MappedNodes {
+  known: WeakMap<Node, Node>;
+  map(node: Node): Node;
+}
+
+/** How a plate shows nodes. In pictures, ink values count for nothing: their colours are mixed, and then converted. */
+function nodesOf(doc: DocumentView, plate: string, inPicture: boolean): MappedNodes {
+  const { swatches = NO_SWATCHES, spotColors } = doc.root;
   const byPlate = mappedNodes.get(swatches) ?? new Map<string, WeakMap<Node, Node>>();
   mappedNodes.set(swatches, byPlate);
-  const mapped = byPlate.get(plate) ?? new WeakMap();
-  byPlate.set(plate, mapped);
-  return new MappedDocument(base, plate === 'process' ? processPlate(base) : spotPlate(base, plate), mapped);
+  const key = [plate, inPicture, spotColors?.definition].join();
+  const known = byPlate.get(key) ?? new WeakMap<Node, Node>();
+  byPlate.set(key, known);
+  const definitions = spotCmykDefinitions(doc);
+  const inksOf = (color: ColorFields) => (inPicture ? null : ownInksOf(color, definitions));
+  if (plate === 'process') return { known, map: processPlate(doc, inksOf) };
+  if (plate !== 'own:cmy' && plate !== 'own:k') return { known, map: inkPlate(spotInkCoverage(doc, plate)) };
+  return { known, map: inPicture ? pictureWithoutInk : inkPlate(ownCoverage(doc, plate, inksOf)) };
 }
+
+const NO_SWATCHES: readonly Swatch[] = [];
+
+type InksOf = (color: ColorFields) => readonly number[] | null;
 
 const overprints = (node: Node, which: 'fill' | 'stroke'): boolean =>
   !!(which === 'fill' ? node.overprintFill : node.overprintStroke);
 
-function processPlate(doc: DocumentView): (node: Node) => Node {
+/** Whether a colour is printed with a spot ink's own plate. */
+function isSpotIn(doc: DocumentView): (color: ColorFields) => boolean {
   const spots = new Set(spotInks(doc).map(({ id }) => id));
-  const isSpot = ({ swatchId }: ColorFields) => !!swatchId && spots.has(swatchId);
+  return ({ swatchId }) => !!swatchId && spots.has(swatchId);
+}
+
+function processPlate(doc: DocumentView, inksOf: InksOf): (node: Node) => Node {
+  const isSpot = isSpotIn(doc);
+  const isApart = (color: ColorFields) => isSpot(color) || !!inksOf(color);
   const map = (paint: Paint, isOver: boolean): Paint | null => {
     if (paint.type === 'solid') {
-      if (!isSpot(paint)) return paint;
+      if (!isApart(paint)) return paint;
       return isOver ? null : plain(paint, WHITE);
     }
-    if (!isGradientPaint(paint) || !paint.stops.some(isSpot)) return paint;
-    return { ...paint, stops: paint.stops.map(stop => (isSpot(stop) ? plain(stop, WHITE) : stop)) };
+    if (!isGradientPaint(paint) || !paint.stops.some(isApart)) return paint;
+    return { ...paint, stops: paint.stops.map(stop => (isApart(stop) ? plain(stop, WHITE) : stop)) };
   };
   return node => {
     const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
@@ -95,27 +159,52 @@ function processPlate(doc: DocumentView): (node: Node) => Node {
   };
 }
 
-function spotPlate(doc: DocumentView, id: string): (node: Node) => Node {
+/** What a colour leaves on a plate; null for one that isn't printed with it. */
+type Coverage = (color: ColorFields, tint?: number) => string | null;
+
+function spotInkCoverage(doc: DocumentView, id: string): Coverage {
   const ink = spotInks(doc).find(each => each.id === id);
-  const coverage = ({ color, swatchId }: ColorFields, tint?: number): string =>
-    ink && swatchId === id ? grayOf(1 - spotCoverage(color, ink.color, tint)) : WHITE;
+  return ({ color, swatchId }, tint) =>
+    ink && swatchId === id ? grayOf(1 - spotCoverage(color, ink.color, tint)) : null;
+}
+
+function ownCoverage(doc: DocumentView, plate: OwnInkPlate, inksOf: InksOf): Coverage {
+  const isSpot = isSpotIn(doc);
+  return color => {
+    const inks = isSpot(color) ? null : inksOf(color);
+    if (!inks) return null;
+    const [r, g, b] = (plate === 'own:k' ? [3, 3, 3] : [0, 1, 2]).map(ink => 255 * (1 - inks[ink]));
+    return r + g + b < 3 * 255 ? rgbToHex({ r, g, b }) : null;
+  };
+}
+
+/** What becomes a picture as a whole needs its parts only for its shape. */
+function pictureWithoutInk(node: Node): Node {
+  if (invertsInks(node)) return { ...node, hidden: true } as Node;
+  return becomesPicture(node) ? knockout(node) : node;
+}
+
+function inkPlate(coverage: Coverage): (node: Node) => Node {
   const map = (paint: Paint, isOver: boolean): Paint | null => {
-    const colors = isGradientPaint(paint) ? paint.stops : paint.type === 'solid' ? [paint] : [];
-    if (isOver && !colors.some(({ swatchId }) => swatchId === id)) return null;
+    if (isOver && colorsOf(paint).every(color => coverage(color) === null)) return null;
     if (isGradientPaint(paint))
-      return { ...paint, stops: paint.stops.map(stop => plain(stop, coverage(stop))) };
+      return { ...paint, stops: paint.stops.map(stop => plain(stop, coverage(stop) ?? WHITE)) };
     return paint.type === 'solid'
-      ? plain(paint, coverage(paint, paint.tint))
+      ? plain(paint, coverage(paint, paint.tint) ?? WHITE)
       : { type: 'solid', color: WHITE };
   };
   return node => {
-    if (node.type === 'root' || node.type === 'layer' || node.type === 'group') return node;
-    if (node.type === 'image') return knockout(node);
-    if (node.type !== 'path' && node.type !== 'compound' && node.type !== 'text')
-      return { ...(node as Node), hidden: true } as Node;
-    const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
+    if (node.type === 'root') return node;
+    if (invertsInks(node)) return { ...node, hidden: true } as Node;
     const effects = node.effects?.filter(({ type }) => !RASTER_EFFECT_TYPES.has(type));
-    return { ...node, ...patch, ...(effects && { effects }) } as Node;
+    const isSharp = effects?.length === node.effects?.length;
+    if (node.type === 'layer' || node.type === 'group')
+      return isSharp ? node : ({ ...node, effects } as Node);
+    if (node.type === 'path' || node.type === 'compound' || node.type === 'text') {
+      const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
+      return { ...node, ...patch, ...(effects && { effects }) } as Node;
+    }
+    return knockout(node);
   };
 }
 
@@ -132,22 +221,20 @@ function grayOf(level: number): string {
   return rgbToHex({ r: value, g: value, b: value });
 }
 
-/** Pictures are printed with the process inks, and leave no room for others below. */
-function knockout({ id, name, parent, hidden, opacity, width, height, transform }: ImageNode): PathNode {
-  const corners = [
-    { x: 0, y: 0 },
-    { x: width, y: 0 },
-    { x: width, y: height },
-    { x: 0, y: height },
-  ];
-  const anchors = corners.map(corner => {
-    const { x, y } = applyMatrix(transform, corner.x, corner.y);
-    return { x, y, ix: x, iy: y, ox: x, oy: y };
-  });
-  return {
-    ...DEFAULT_STYLE,
-    ...{ id, type: 'path', name, parent, hidden, anchors, closed: true },
-    ...{ fill: { type: 'solid', color: WHITE }, stroke: null, strokeWidth: 0 },
-    ...{ opacity: opacity ?? 1, blendMode: 'normal' },
-  } as PathNode;
+/** A node that prints none of a plate's inks, and leaves no room for them where it isn't transparent. */
+function knockout(node: Node): Node {
+  const shaping = (node.effects ?? []).filter(effect => !liesBeneath(effect));
+  return { ...node, effects: [...shaping, { type: KNOCKOUT }] } as Node;
 }
+
+const KNOCKOUT = 'inkKnockout';
+registerRasterEffect(KNOCKOUT, ({ canvas, context }) => {
+  context.save();
+  context.resetTransform();
+  context.globalAlpha = 1;
+  context.globalCompositeOperation = 'source-atop';
+  context.fillStyle = WHITE;
+  context.fillRect(0, 0, canvas.width, canvas.height);
+  context.restore();
+  return null;
+});

@@ -1,13 +1,14 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
+import type { ColorFields } from '../../core/document/paint-types';
 import { bakeDocument } from '../../io/baked-document';
 import { hexToRgb } from '../../paint/model/color';
-import { isGradientPaint } from '../../paint/model/gradient';
 import type { ColorTransform } from '../icc/color-transform';
 import { PROCESS_INKS, type ProcessInk } from '../icc/press-models';
 import { colorTransform } from '../management/profile-transforms';
 import { paintsOf } from '../node-paints';
-import { spotInks } from './spot-inks';
+import { colorsOf, ownInksOf, walkPrinted } from './own-inks';
+import { spotCmykDefinitions, spotInks } from './spot-inks';
 
 /** The plates that something in a document is printed with. */
 export interface PlateUsage {
@@ -35,24 +36,31 @@ function findPlates(doc: DocumentView, cmykProfile: string, rgbProfile: string):
   const plates = new Set(spotInks(doc).map(({ id }) => id));
   const spots = new Set<string>();
   const colors = new Set<string>();
+  const definitions = spotCmykDefinitions(doc);
+  let own = 0;
   let usesAll = false;
-  const take = ({ color, swatchId }: { color: string; swatchId?: string }) => {
+  const take = (color: ColorFields, inPicture: boolean) => {
+    const { swatchId } = color;
+    const inks = inPicture ? null : ownInksOf(color, definitions);
     if (swatchId && plates.has(swatchId)) spots.add(swatchId);
-    else colors.add(color);
+    else if (inks) own |= bitsOf(inks);
+    else colors.add(color.color);
   };
-  bakeDocument(doc).walk(node => {
-    if (node.hidden) return false;
+  walkPrinted(bakeDocument(doc), (node, inPicture) => {
     usesAll ||= node.type === 'image' || (node.type as string) === 'mesh' || hasPoints(node);
     for (const paint of paintsOf(node)) {
-      if (paint.type === 'solid') take(paint);
-      else if (isGradientPaint(paint)) paint.stops.forEach(take);
-      else usesAll = true;
+      const named = colorsOf(paint);
+      for (const color of named) take(color, inPicture);
+      usesAll ||= !named.length;
     }
-    return true;
   });
-  const inks = usesAll ? ALL_INKS : inksOf(colors, cmykProfile, rgbProfile);
+  const inks = usesAll ? ALL_INKS : own | inksOf(colors, cmykProfile, rgbProfile);
   return { process: new Set(PROCESS_INKS.filter((_, i) => inks & (1 << i))), spots };
 }
+
+/** The inks of which there is enough to be seen. */
+const bitsOf = (values: ArrayLike<number>): number =>
+  PROCESS_INKS.reduce((bits, _, i) => bits | (values[i] > LEAST ? 1 << i : 0), 0);
 
 const hasPoints = (node: Node): boolean => Array.isArray((node as { points?: unknown }).points);
 
@@ -76,7 +84,7 @@ function inksOf(colors: ReadonlySet<string>, cmykProfile: string, rgbProfile: st
       const { r, g, b } = hexToRgb(color);
       const convert = ++fresh > MANY ? transform.fast : transform.convert;
       const values = convert([r / 255, g / 255, b / 255]);
-      inks = PROCESS_INKS.reduce((bits, _, i) => bits | (values[i] > LEAST ? 1 << i : 0), 0);
+      inks = bitsOf(values);
       converted.set(color, inks);
     }
     used |= inks;

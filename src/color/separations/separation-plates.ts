@@ -52,6 +52,7 @@ export function usedSpotInks(app: App, { doc }: Pick<Editor, 'doc'>): SpotInk[] 
 /** How the chosen plates are shown. */
 export interface SeparationsLook extends ProofLook {
   profileId: string;
+  show: readonly boolean[];
   transform: ColorTransform;
   /** The spot inks that have to be drawn, as many as can be shown at once. */
   inks: readonly { id: string; absorb: Three }[];

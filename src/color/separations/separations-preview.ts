@@ -15,7 +15,8 @@ import { documentRgbToCmykTransform } from '../management/document-profiles';
 import { isPrepared } from '../proof/prepared-transforms';
 import { renderOnCpu } from '../proof/proof-cpu';
 import { renderProofOrSeparations } from '../proof/proof-gpu';
-import { plateOnScreen } from './plate-document';
+import type { OwnInkPlate } from './own-inks';
+import { ownInkPlates, plateOnScreen } from './plate-document';
 import { separationsParams, usedSpotInks } from './separation-plates';
 import { separationsOptions } from './separations-options';
 
@@ -32,11 +33,18 @@ export function drawSeparationsPreview(app: App, context: CanvasRenderingContext
   if (!look) return false;
   const plates = platePictures(editor);
   const { canvas } = context;
-  // Neither spot inks nor the squares behind transparent artwork are printed with the process inks.
-  const hasOthers = viewOptions.transparencyGrid || usedSpotInks(app, editor).length > 0;
-  const process = hasOthers && look.show?.some(Boolean) ? plates.get('process', canvas) : canvas;
+  const apart = plates.ownInks();
+  // Neither these, nor spot inks, nor the squares behind transparent artwork are converted to the process inks.
+  const hasOthers = viewOptions.transparencyGrid || apart.size > 0 || usedSpotInks(app, editor).length > 0;
+  const process = hasOthers && look.show.some(Boolean) ? plates.get('process', canvas) : canvas;
+  const ownPlate = (plate: OwnInkPlate, inks: readonly boolean[]) =>
+    apart.has(plate) && inks.some(Boolean) ? plates.get(plate, canvas) : null;
+  const own = {
+    cmy: ownPlate('own:cmy', look.show.slice(0, 3)),
+    k: ownPlate('own:k', look.show.slice(3)),
+  };
   const spots = look.inks.map(({ id, absorb }) => ({ absorb, show: true, coverage: plates.get(id, canvas) }));
-  const printed = { ...look, spots };
+  const printed = { ...look, own, spots };
   const picture = renderProofOrSeparations(process, printed) ?? renderOnCpu(process, printed, transform);
   context.setTransform(...deviceMatrix(editor));
   context.beginPath();
@@ -81,6 +89,10 @@ class PlatePictures {
       known.state = state;
     }
     return known.context.canvas;
+  }
+
+  ownInks(): ReadonlySet<OwnInkPlate> {
+    return ownInkPlates(this.shownDocument());
   }
 
   /** The document gets new colours of many objects only when the user has chosen them. */

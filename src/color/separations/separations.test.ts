@@ -5,7 +5,7 @@ import type { Node, Swatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { swatchById } from '../../paint/swatches/swatches';
 import { spotCoverage } from '../spot-coverage';
-import { plateDocument } from './plate-document';
+import { ownInkPlates, plateDocument } from './plate-document';
 import { platesUsed } from './plates-used';
 import { applySpotColorSettings } from './spot-colors-dialog';
 import { spotCmykDefinitions, spotInks } from './spot-inks';
@@ -59,23 +59,42 @@ test('each plate holds what its ink prints, and leaves room for the others', () 
   expect(plateDocument(doc, 'ink').get('a')).toBe(before);
 });
 
-test('pictures knock spot inks out and need all process inks', () => {
+test('pictures leave room for no other ink in their own shape, and need all process inks', () => {
   const image = { id: 'a', type: 'image', name: '', asset: 'x', width: 10, height: 20 };
   const doc = printed(ORANGE, { ...image, transform: [2, 0, 0, 1, 5, 0] } as Node);
-  const { type, anchors } = plateDocument(doc, 'ink').get('a') as unknown as {
-    type: string;
-    anchors: { x: number; y: number }[];
-  };
-  expect([type, anchors.map(({ x, y }) => [x, y])]).toEqual([
-    'path',
-    [
-      [5, 0],
-      [25, 0],
-      [25, 20],
-      [5, 20],
-    ],
-  ]);
+  expect(plateDocument(doc, 'ink').get('a')).toMatchObject({
+    type: 'image',
+    effects: [{ type: 'inkKnockout' }],
+  });
   expect([...platesUsed(doc, 'coatedWeb').process]).toEqual(['c', 'm', 'y', 'k']);
+});
+
+const BLACK = solid('#231f20', { cmyk: { c: 0, m: 0, y: 0, k: 100 } });
+
+test('ink values that artwork names itself are printed instead of a conversion', () => {
+  const green = solid('#00a050', { cmyk: { c: 100, m: 0, y: 50, k: 20 } });
+  const doc = printed(
+    ORANGE,
+    rectPath('a', 0, 0, 10, 10, { fill: BLACK }),
+    rectPath('b', 0, 0, 10, 10, { fill: green }),
+    rectPath('c', 0, 0, 10, 10, { fill: BLACK, overprintFill: true }),
+    rectPath('d', 0, 0, 10, 10, { fill: solid('#0000ff') }),
+    rectPath('e', 0, 0, 10, 10, { fill: BLACK, effects: [{ type: 'blur', radius: 2 }] }),
+  );
+  const fills = (plate: string) => ['a', 'b', 'c', 'd'].map(id => fillOn(doc, plate, id));
+  expect([...ownInkPlates(doc)].sort()).toEqual(['own:cmy', 'own:k']);
+  expect(fills('process')).toEqual(['#ffffff', '#ffffff', null, '#0000ff']);
+  expect(fills('own:cmy')).toEqual(['#ffffff', '#00ff80', null, '#ffffff']);
+  expect(fills('own:k')).toEqual(['#000000', '#cccccc', '#000000', '#ffffff']);
+  // Blurred artwork is a picture: its colours are converted.
+  expect(fillOn(doc, 'process', 'e')).toBe('#231f20');
+  expect(
+    plateDocument(doc, 'own:k')
+      .get('e')!
+      .effects!.map(({ type }) => type),
+  ).toEqual(['blur', 'inkKnockout']);
+  doc.transact('Blur', () => doc.update('e', { effects: [] }));
+  expect([fillOn(doc, 'process', 'e'), fillOn(doc, 'own:k', 'e')]).toEqual(['#ffffff', '#000000']);
 });
 
 test('a plate is used when something visible leaves ink on it', () => {
@@ -85,6 +104,8 @@ test('a plate is used when something visible leaves ink on it', () => {
     return [...process, ...spots].join();
   };
   expect(inks(solid('#000000'), ORANGE)).toBe('k');
+  expect(inks(BLACK, ORANGE)).toBe('k');
+  expect(inks(solid('#231f20'), ORANGE)).toBe('m,y,k');
   expect(inks(solid('#ff6600', ofInk), ORANGE)).toBe('ink');
   expect(inks(solid('#ff6600', ofInk), { ...ORANGE, printAsProcess: true })).toBe('m,y');
   expect(inks(solid('#ff6600', ofInk), ORANGE, { hidden: true })).toBe('');

@@ -54,6 +54,10 @@ export class MappedDocument extends DerivedDocument {
     this.mapped = mapped;
   }
 
+  override get root(): RootRecord {
+    return this.get('root') as RootRecord;
+  }
+
   get(id: string): Node | undefined {
     const source = this.base.get(id);
     if (!source) return undefined;

@@ -35,6 +35,16 @@ function hideUnprinted(node: Node): Node {
   return node.type === 'layer' && node.print === false ? { ...node, hidden: true } : node;
 }
 
+/** A document whose spot inks are printed with the process inks. */
+export function spotToProcessView(doc: DocumentView): DocumentView {
+  return mappedView(doc, printSpotsAsProcess);
+}
+
+function printSpotsAsProcess(node: Node): Node {
+  if (node.type !== 'root' || !node.swatches?.some(({ spot }) => spot)) return node;
+  return { ...node, swatches: node.swatches.map(swatch => ({ ...swatch, printAsProcess: true })) };
+}
+
 /** A document in which whatever is plain black is printed over what lies beneath. */
 export function overprintBlackView(doc: DocumentView): DocumentView {
   return mappedView(doc, overprintBlack);

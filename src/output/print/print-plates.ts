@@ -9,13 +9,13 @@ import {
 import { resolveProfileId } from '../../color/management/profile-registry';
 import { colorTransform } from '../../color/management/profile-transforms';
 import { findPreset } from '../../color/presets/preset-registry';
-import { plateDocument } from '../../color/separations/plate-document';
+import { ownInkPlates, plateDocument } from '../../color/separations/plate-document';
 import { type PlateUsage, platesUsed } from '../../color/separations/plates-used';
 import { spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
 import type { App } from '../../shell/app/app';
 import '../../effects/flatten/flattener-presets';
-import { overprintBlackView, printLayersView } from './document-views';
+import { overprintBlackView, printLayersView, spotToProcessView } from './document-views';
 import { MOST_SHEETS, type PrintPage } from './print-pages';
 import type { PrintSettings } from './print-settings';
 
@@ -52,13 +52,14 @@ export function printerProfileFor(
 
 /** All inks of a document; without one the process inks. */
 export function documentInks(app: App, doc: DocumentView | null, settings: PrintSettings): PrintPlate[] {
-  const view = doc && printLayersView(doc, settings.layers);
+  const layers = doc && printLayersView(doc, settings.layers);
+  const view = layers && settings.spotToProcess ? spotToProcessView(layers) : layers;
   const usage = view && usageOf(app, view, settings);
   const process = PROCESS_INKS.map(id => ({
     ...{ id, name: PROCESS_INK_NAMES[id], spot: false },
     used: !usage || usage.process.has(id),
   }));
-  if (!view || settings.spotToProcess) return process;
+  if (!view) return process;
   const spots = spotInks(view).map(({ id, name }) => ({
     id,
     name,
@@ -132,11 +133,30 @@ export function plateView(
   plate: PrintPlate,
   platesOf: typeof plateDocument = plateDocument,
 ): DocumentView {
-  const layers = printLayersView(doc, settings.layers);
-  const view = settings.overprintBlack ? overprintBlackView(layers) : layers;
-  if (plate.spot) return platesOf(view, plate.id);
-  const isApart = settings.mode === 'separations' && !settings.spotToProcess;
-  return isApart ? platesOf(view, 'process') : view;
+  const view = printedView(doc, settings);
+  return settings.mode === 'separations' ? platesOf(view, plate.spot ? plate.id : 'process') : view;
+}
+
+/** What a process plate prints by ink values that the artwork names itself; null where there is nothing of it. */
+export function ownInkView(
+  doc: DocumentView,
+  settings: PrintSettings,
+  plate: PrintPlate,
+  platesOf: typeof plateDocument = plateDocument,
+): DocumentView | null {
+  if (!isProcessPlate(plate)) return null;
+  const view = printedView(doc, settings);
+  const own = plate.id === 'k' ? 'own:k' : 'own:cmy';
+  return ownInkPlates(view).has(own) ? platesOf(view, own) : null;
+}
+
+function printedView(
+  doc: DocumentView,
+  { layers, overprintBlack, mode, spotToProcess }: PrintSettings,
+): DocumentView {
+  const view = printLayersView(doc, layers);
+  const inks = mode === 'separations' && spotToProcess ? spotToProcessView(view) : view;
+  return overprintBlack ? overprintBlackView(inks) : inks;
 }
 
 /** Whether a picture of a plate shows colours, of which only one ink is wanted. */
@@ -144,11 +164,15 @@ export function isProcessPlate({ id, spot }: PrintPlate): boolean {
   return !spot && id !== COMPOSITE.id;
 }
 
-/** Turns colours into the ink of one process plate: the more of it, the darker. */
+/**
+ * Turns colours into the ink of one process plate: the more of it, the darker. What `ownInkView` shows of the same
+ * place is added.
+ */
 export function plateToGray(
   pixels: Uint8ClampedArray,
   transform: ColorTransform,
   { id }: Pick<PrintPlate, 'id'>,
+  own: Uint8ClampedArray | null = null,
 ): void {
   const channel = PROCESS_INKS.indexOf(id as ProcessInk);
   const rgb = [0, 0, 0];
@@ -162,7 +186,8 @@ export function plateToGray(
       gray = Math.round((1 - transform.fast(rgb, inks)[channel]) * 255);
       last = color;
     }
-    pixels[i] = pixels[i + 1] = pixels[i + 2] = gray;
+    const added = own ? 255 - own[i + (channel % 3)] : 0;
+    pixels[i] = pixels[i + 1] = pixels[i + 2] = gray - added;
     pixels[i + 3] = 255;
   }
 }

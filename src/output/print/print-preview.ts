@@ -8,9 +8,9 @@ import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { followPointer } from '../../shell/ui/follow-pointer';
 import { oncePerFrame } from '../../shell/ui/once-per-frame';
-import type { PrintTile } from './print-pages';
 import {
   isProcessPlate,
+  ownInkView,
   type PrintSheet,
   plateToGray,
   plateTransform,
@@ -43,7 +43,7 @@ export class PrintPreview {
   private readonly app: App;
   private job: PreviewedJob | null = null;
   /** While the artwork is dragged, what it looks like: drawing it anew for every move could take too long. */
-  private dragged: { picture: OffscreenCanvas | null } | null = null;
+  private dragged: Map<DocumentView, OffscreenCanvas> | null = null;
   private readonly redraw = oncePerFrame(() => this.draw());
 
   /** `move` hears of new offsets of the artwork, in points. */
@@ -55,7 +55,7 @@ export class PrintPreview {
       const { offsetX, offsetY, emulsion } = job.settings;
       const scale = scaleOf(job.sheet);
       const way = emulsion === 'down' ? -1 : 1;
-      this.dragged = { picture: null };
+      this.dragged = new Map();
       followPointer(
         this.canvas,
         press,
@@ -104,9 +104,9 @@ export class PrintPreview {
     context.beginPath();
     context.rect(0, 0, page.w, page.h);
     context.clip();
-    for (const tile of page.tiles) this.drawTile(context, tile, job);
-    this.showInk(context, job);
     const { settings, doc, sheet } = job;
+    this.drawTiles(context, job, plateView(asDrawn(doc), settings, sheet.plate, plateOnScreen));
+    this.showInk(context, job);
     const transform = isProcessPlate(sheet.plate) ? plateTransform(this.app, doc, settings) : null;
     for (const mark of page.marks)
       drawMark(context, mark, {
@@ -119,34 +119,36 @@ export class PrintPreview {
     context.strokeRect(0, 0, page.w, page.h);
   }
 
-  private drawTile(context: CanvasRenderingContext2D, { rect, x, y, s }: PrintTile, job: PreviewedJob): void {
+  private drawTiles(context: CanvasRenderingContext2D, job: PreviewedJob, view: DocumentView): void {
     const { dragged } = this;
-    context.save();
-    context.translate(x, y);
-    context.scale(s, s);
-    const { a: scale } = context.getTransform();
-    const [width, height] = [rect.w, rect.h].map(length => Math.ceil(length * scale));
-    if (dragged && Math.max(width, height) <= LARGEST_PICTURE) {
-      dragged.picture ??= pictureOf(rect, job, { scale, width, height });
-      context.drawImage(dragged.picture, 0, 0, width / scale, height / scale);
-    } else drawArtwork(context, rect, job);
-    context.restore();
+    for (const { rect, x, y, s } of job.sheet.page.tiles) {
+      context.save();
+      context.translate(x, y);
+      context.scale(s, s);
+      const { a: scale } = context.getTransform();
+      const [width, height] = [rect.w, rect.h].map(length => Math.ceil(length * scale));
+      if (dragged && Math.max(width, height) <= LARGEST_PICTURE) {
+        const picture = dragged.get(view) ?? pictureOf(rect, job, view, { scale, width, height });
+        dragged.set(view, picture);
+        context.drawImage(picture, 0, 0, width / scale, height / scale);
+      } else drawArtwork(context, rect, job, view);
+      context.restore();
+    }
   }
 
   /** Turns what was drawn into the ink of a process plate. */
-  private showInk(context: CanvasRenderingContext2D, { doc, settings, sheet }: PreviewedJob): void {
+  private showInk(context: CanvasRenderingContext2D, job: PreviewedJob): void {
+    const { doc, settings, sheet } = job;
     if (!isProcessPlate(sheet.plate)) return;
     const transform = plateTransform(this.app, doc, settings);
     if (!transform) return;
     const { a, d, e, f } = context.getTransform();
     const [left, top] = [Math.floor(e), Math.floor(f)];
-    const pixels = context.getImageData(
-      left,
-      top,
-      Math.ceil(a * sheet.page.w) + 1,
-      Math.ceil(d * sheet.page.h) + 1,
-    );
-    plateToGray(pixels.data, transform, sheet.plate);
+    const [width, height] = [Math.ceil(a * sheet.page.w) + 1, Math.ceil(d * sheet.page.h) + 1];
+    const read = (from: CanvasRenderingContext2D) => from.getImageData(left, top, width, height);
+    const pixels = read(context);
+    const apart = ownInkView(asDrawn(doc), settings, sheet.plate, plateOnScreen);
+    plateToGray(pixels.data, transform, sheet.plate, apart && read(this.pageOf(context, job, apart)).data);
     const ink = new OffscreenCanvas(pixels.width, pixels.height);
     ink.getContext('2d')!.putImageData(pixels, 0, 0);
     // Drawn instead of put, so that the sheet clips it.
@@ -154,6 +156,22 @@ export class PrintPreview {
     context.resetTransform();
     context.drawImage(ink, left, top);
     context.restore();
+  }
+
+  /** The same sheet with another view of the document. */
+  private pageOf(
+    context: CanvasRenderingContext2D,
+    job: PreviewedJob,
+    view: DocumentView,
+  ): CanvasRenderingContext2D {
+    const { width, height } = context.canvas;
+    const canvas = Object.assign(document.createElement('canvas'), { width, height });
+    const page = canvas.getContext('2d', { willReadFrequently: true })!;
+    page.fillStyle = '#ffffff';
+    page.fillRect(0, 0, width, height);
+    page.setTransform(context.getTransform());
+    this.drawTiles(page, job, view);
+    return page;
   }
 
   private filterColors(): void {
@@ -177,25 +195,30 @@ export class PrintPreview {
 function pictureOf(
   rect: Rect,
   job: PreviewedJob,
+  view: DocumentView,
   { scale, width, height }: { scale: number; width: number; height: number },
 ): OffscreenCanvas {
   const picture = new OffscreenCanvas(width, height);
   // Drawing knows only one kind of context; both draw the same.
   const context = picture.getContext('2d') as unknown as CanvasRenderingContext2D;
   context.scale(scale, scale);
-  drawArtwork(context, rect, job);
+  drawArtwork(context, rect, job, view);
   return picture;
 }
 
-/** Draws a part of the document as a plate shows it, with its corner at the origin. */
-function drawArtwork(context: CanvasRenderingContext2D, rect: Rect, job: PreviewedJob): void {
-  const { settings, sheet } = job;
+/** Draws a part of what a plate shows, with its corner at the origin. */
+function drawArtwork(
+  context: CanvasRenderingContext2D,
+  rect: Rect,
+  { settings }: PreviewedJob,
+  view: DocumentView,
+): void {
   context.translate(-rect.x, -rect.y);
   context.beginPath();
   context.rect(rect.x, rect.y, rect.w, rect.h);
   context.clip();
   const scale = context.getTransform().a;
-  drawLayers(context, plateView(asDrawn(job.doc), settings, sheet.plate, plateOnScreen), {
+  drawLayers(context, view, {
     ...{ scale, hairline: 1 / scale, overprint: showsOverprints(settings) },
     viewRect: inflateRect(rect, 2 / scale),
     layerFilter: layer => !layer.template,

@@ -26,6 +26,9 @@ beforeEach(async () => {
     drawing(
       rectPath('a', 0, 0, 300, 200, paint('#2060c0')),
       rectPath('b', 200, 100, 300, 200, { ...paint('#ffcc00'), opacity: 0.5 }),
+      rectPath('black', 100, 50, 60, 400, {
+        fill: { type: 'solid', color: '#231f20', cmyk: { c: 0, m: 0, y: 0, k: 100 } },
+      }),
     ),
   );
 });
@@ -93,6 +96,27 @@ describe('what the preview shows is printed', () => {
       expect(unlikePixels(shown, printed), `sheet ${i}`).toBeLessThan(0.005);
     }
   });
+});
+
+test('black ink is printed with the black plate alone', async () => {
+  const { doc } = app.editor!;
+  const settings = normalizePrintSettings({ mode: 'separations', scaling: 'none' });
+  const pages = printPageList(doc, settings);
+  const { root } = await buildPrintRoot(app, doc, pages, settings);
+  const { rect, x, y, s } = pages[0].tiles[0];
+  const inks: number[][] = [];
+  for (const sheet of root.querySelectorAll('svg')) {
+    const canvas = Object.assign(document.createElement('canvas'), { width: pages[0].w, height: pages[0].h });
+    const context = canvas.getContext('2d')!;
+    context.drawImage(await imageOf(sheet), 0, 0, canvas.width, canvas.height);
+    const at = (px: number, py: number) =>
+      context.getImageData(x + (px - rect.x) * s, y + (py - rect.y) * s, 1, 1).data[0];
+    inks.push([at(130, 100), at(130, 250), at(50, 100)]);
+  }
+  const [cyan, magenta, yellow, black] = inks;
+  for (const [onBlue, onPaper] of [cyan, magenta, yellow]) expect([onBlue, onPaper]).toEqual([255, 255]);
+  expect(black.slice(0, 2)).toEqual([0, 0]);
+  expect(cyan[2]).toBeLessThan(100);
 });
 
 test('nothing that a document brings runs when it is printed', async () => {

@@ -13,6 +13,7 @@ import { renderRegion } from '../raster/render-region';
 import { printLayersView } from './document-views';
 import {
   isProcessPlate,
+  ownInkView,
   type PrintPlate,
   plateToGray,
   plateTransform,
@@ -35,8 +36,8 @@ export class PrintedArtwork {
   private readonly doc: DocumentView;
   private readonly settings: PrintSettings;
   private readonly outlines: TextOutlines | null | undefined;
-  /** What the process plates of a sheet have in common. */
-  private colors: { key: string; canvas: HTMLCanvasElement } | null = null;
+  /** What the process plates of a sheet have in common: the colours that are converted, and the other inks. */
+  private readonly shared = new Map<'colors' | 'own', SharedPicture>();
   private isReady = false;
 
   constructor(app: App, doc: DocumentView, settings: PrintSettings, outlines?: TextOutlines | null) {
@@ -77,8 +78,8 @@ export class PrintedArtwork {
     const ppi = printRasterPpi(this.app, this.settings) * scale;
     const pixels = Math.min(ppi / 72, LONGEST_SIDE / Math.max(1, rect.w), LONGEST_SIDE / Math.max(1, rect.h));
     const canvas = isProcessPlate(plate)
-      ? this.inkOf(await this.colorsOf(rect, pixels, plate), plate)
-      : await this.render(rect, pixels, plate);
+      ? await this.inkOf(rect, pixels, plate)
+      : await this.render(plateView(this.doc, this.settings, plate), rect, pixels);
     const blob = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/png'));
     if (!blob) return null;
     const href = URL.createObjectURL(blob);
@@ -89,29 +90,49 @@ export class PrintedArtwork {
     return svgElement('image', { href, width, height, preserveAspectRatio: 'none' });
   }
 
-  private render(rect: Rect, scale: number, plate: PrintPlate): Promise<HTMLCanvasElement> {
+  private render(view: DocumentView, rect: Rect, scale: number): Promise<HTMLCanvasElement> {
     const overprint = showsOverprints(this.settings);
-    const view = plateView(this.doc, this.settings, plate);
     return renderRegion(view, rect, { scale, overprint, background: '#ffffff' });
   }
 
-  private async colorsOf(rect: Rect, scale: number, plate: PrintPlate): Promise<HTMLCanvasElement> {
+  /** A picture that the next plates need, too. Only the last of each kind is kept, since they can be large. */
+  private async pictureOf(
+    kind: 'colors' | 'own',
+    view: DocumentView,
+    rect: Rect,
+    scale: number,
+  ): Promise<HTMLCanvasElement> {
     const key = JSON.stringify(rect);
-    if (this.colors?.key !== key) this.colors = { key, canvas: await this.render(rect, scale, plate) };
-    return this.colors.canvas;
+    const known = this.shared.get(kind);
+    if (known?.view === view && known.key === key) return known.canvas;
+    this.shared.delete(kind);
+    const canvas = await this.render(view, rect, scale);
+    this.shared.set(kind, { key, view, canvas });
+    return canvas;
   }
 
-  /** How much of a process ink makes up the colours; where that can't be told, the colours. */
-  private inkOf(colors: HTMLCanvasElement, plate: PrintPlate): HTMLCanvasElement {
-    const transform = plateTransform(this.app, this.doc, this.settings);
+  /** How much of a process ink is printed; where that can't be told, the colours. */
+  private async inkOf(rect: Rect, scale: number, plate: PrintPlate): Promise<HTMLCanvasElement> {
+    const { app, doc, settings } = this;
+    const colors = await this.pictureOf('colors', plateView(doc, settings, plate), rect, scale);
+    const transform = plateTransform(app, doc, settings);
     if (!transform) return colors;
+    const apart = ownInkView(doc, settings, plate);
+    const own = apart && (await this.pictureOf('own', apart, rect, scale));
     const { width, height } = colors;
-    const pixels = colors.getContext('2d')!.getImageData(0, 0, width, height);
-    plateToGray(pixels.data, transform, plate);
+    const read = (picture: HTMLCanvasElement) => picture.getContext('2d')!.getImageData(0, 0, width, height);
+    const pixels = read(colors);
+    plateToGray(pixels.data, transform, plate, own && read(own).data);
     const canvas = Object.assign(document.createElement('canvas'), { width, height });
     canvas.getContext('2d')!.putImageData(pixels, 0, 0);
     return canvas;
   }
+}
+
+interface SharedPicture {
+  key: string;
+  view: DocumentView;
+  canvas: HTMLCanvasElement;
 }
 
 /** The filter that shows what a press would make of the artwork; null where colours stay as they are. */

@@ -1,0 +1,111 @@
+import { clamp } from '../../base/numbers';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
+import type { ColorFields, Paint } from '../../core/document/paint-types';
+import { activeRasterEffects } from '../../core/render/raster-effects';
+import { isGradientPaint } from '../../paint/model/gradient';
+import { PROCESS_INKS } from '../icc/press-models';
+import { spotCoverage } from '../spot-coverage';
+import { type spotCmykDefinitions, spotInks } from './spot-inks';
+
+/**
+ * The plates of what is printed by ink values of its own instead of a conversion, black text above all. One picture
+ * holds three of them: the darker its red, green and blue, the more cyan, magenta and yellow. The other is gray.
+ */
+export const OWN_INK_PLATES = ['own:cmy', 'own:k'] as const;
+
+export type OwnInkPlate = (typeof OWN_INK_PLATES)[number];
+
+/**
+ * The process inks that a colour names itself, or that stand in for its spot ink, 0 to 1 in the order of
+ * `PROCESS_INKS`; null for a colour that has to be converted.
+ */
+export function ownInksOf(
+  { color, swatchId, tint, cmyk }: ColorFields,
+  definitions: ReturnType<typeof spotCmykDefinitions>,
+): number[] | null {
+  const definition = swatchId ? definitions.get(swatchId) : undefined;
+  const values = definition ?? cmyk;
+  if (!values) return null;
+  const coverage = definition ? spotCoverage(color, definition.color, tint) : 1;
+  return PROCESS_INKS.map(ink => clamp((values[ink] / 100) * coverage, 0, 1));
+}
+
+/** The colours that a paint names one by one; none for pictures and patterns. */
+export function colorsOf(paint: Paint): readonly ColorFields[] {
+  if (paint.type === 'solid') return [paint];
+  return isGradientPaint(paint) ? paint.stops : [];
+}
+
+/** Whether the colours of a node and all in it are mixed to a picture first, which then is converted to ink. */
+export function becomesPicture(node: Node): boolean {
+  return !!activeRasterEffects(node) || invertsInks(node);
+}
+
+/** These blend modes take white, which is no ink, for the opposite of what lies beneath. */
+export function invertsInks({ blendMode }: Node): boolean {
+  return blendMode === 'difference' || blendMode === 'exclusion';
+}
+
+/** Visits all nodes that are shown, and tells of each whether it becomes a part of a picture. */
+export function walkPrinted(
+  doc: Pick<DocumentView, 'get' | 'root'>,
+  visit: (node: Node, inPicture: boolean) => void,
+): void {
+  const enter = (ids: readonly string[] | undefined, inPicture: boolean): void => {
+    for (const id of ids ?? []) {
+      const node = doc.get(id);
+      if (!node || node.hidden) continue;
+      const isPart = inPicture || becomesPicture(node);
+      visit(node, isPart);
+      enter(node.children, isPart);
+    }
+  };
+  enter(doc.root.children, false);
+}
+
+/** Where a document has ink values of its own. */
+export interface OwnInkUse {
+  /** Those on which something is printed. */
+  plates: ReadonlySet<OwnInkPlate>;
+  /** Ids of the nodes whose colours are converted all the same. */
+  inPictures: ReadonlySet<string>;
+}
+
+/** Looks at all that is shown. Artwork that can't be generated is left to whoever draws it. */
+export function findOwnInks(
+  doc: DocumentView,
+  definitions: ReturnType<typeof spotCmykDefinitions>,
+): OwnInkUse {
+  const apart = new Set(spotInks(doc).map(({ id }) => id));
+  const plates = new Set<OwnInkPlate>();
+  const inPictures = new Set<string>();
+  const get = (id: string): Node | undefined => {
+    try {
+      return doc.get(id);
+    } catch {
+      return undefined;
+    }
+  };
+  const take = (color: ColorFields): void => {
+    const { cmyk, swatchId } = color;
+    if ((!cmyk && !swatchId) || (swatchId && apart.has(swatchId))) return;
+    const inks = ownInksOf(color, definitions);
+    if (!inks) return;
+    const [c, m, y, k] = inks;
+    if (c || m || y) plates.add('own:cmy');
+    if (k) plates.add('own:k');
+  };
+  const look = ({ fill, stroke }: { fill?: Paint | null; stroke?: Paint | null }): void => {
+    if (fill) colorsOf(fill).forEach(take);
+    if (stroke) colorsOf(stroke).forEach(take);
+  };
+  walkPrinted({ get, root: doc.root }, (node, inPicture) => {
+    if (inPicture) inPictures.add(node.id);
+    else if (plates.size < OWN_INK_PLATES.length) {
+      look(node);
+      if (node.type === 'text') node.runs?.forEach(look);
+    }
+  });
+  return { plates, inPictures };
+}
