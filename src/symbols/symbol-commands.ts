@@ -171,9 +171,7 @@ const COMMANDS: Command[] = [
 /** Registers the commands of symbols. Leaving what is isolated in a symbol leads back to the symbol, then out of it. */
 export function registerSymbolCommands(app: App): void {
   app.commands.register(COMMANDS);
-  const leave = app.commands.get('object.exitIsolation')!;
-  app.commands.register({
-    ...leave,
+  app.commands.wrap('object.exitIsolation', leave => ({
     enabled: (...asked) => isEditing(app) || leave.enabled?.(...asked),
     run: async (...asked) => {
       const { editor } = app;
@@ -186,7 +184,7 @@ export function registerSymbolCommands(app: App): void {
       editor.isolation = symbol;
       editor.emit('isolation');
     },
-  });
+  }));
 }
 
 /** Whether Reset Transformation would change an instance. */

@@ -82,9 +82,7 @@ const COMMANDS: readonly Command[] = [
 /** Registers the commands of opacity masks. Leaving the isolated artwork of a mask ends editing it. */
 export function installTransparencyCommands(app: App): void {
   app.commands.register([...COMMANDS]);
-  const leave = app.commands.get('object.exitIsolation')!;
-  app.commands.register({
-    ...leave,
+  app.commands.wrap('object.exitIsolation', leave => ({
     enabled: (...asked) => isEditing(app) || leave.enabled?.(...asked),
     run: async (...asked) => {
       const { editor } = app;
@@ -94,5 +92,5 @@ export function installTransparencyCommands(app: App): void {
       if (isolation && isolation !== group.id && doc.has(isolation)) isolate(editor, group.id, []);
       else (await changes()).finishMaskEditing(editor);
     },
-  });
+  }));
 }

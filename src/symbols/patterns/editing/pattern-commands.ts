@@ -64,9 +64,7 @@ const COMMANDS: readonly Command[] = [
 /** Registers the commands of patterns. Leaving isolation leads from a group to the pattern around it, then out of that. */
 export function registerPatternCommands(app: App): void {
   app.commands.register(COMMANDS);
-  const leave = app.commands.get('object.exitIsolation')!;
-  app.commands.register({
-    ...leave,
+  app.commands.wrap('object.exitIsolation', leave => ({
     run: async (...asked) => {
       const { editor } = app;
       const layer = editor && patternEditLayer(editor.doc);
@@ -80,7 +78,7 @@ export function registerPatternCommands(app: App): void {
       editor.emit('isolation');
       editor.invalidate();
     },
-  });
+  }));
 }
 
 /** The pattern that is named, else the one chosen in the Swatches panel, else what the selection is painted with. */
