@@ -1,7 +1,7 @@
 import { plug, wrap } from '../base/plug';
-import type { Editor } from '../core/editor/editor';
 import { overlayPainters } from '../core/render/canvas-hooks';
 import type { App } from '../shell/app/app';
+import { eachEditor } from '../shell/app/each-editor';
 import { setAlignKey } from '../shell/commands/align-target';
 import { canvasWidgets } from '../tools/selection/canvas-widgets';
 import { SelectionTool } from '../tools/selection/selection-tool';
@@ -9,8 +9,6 @@ import { drawKeyObject, followKeyObject, toggleKeyObject } from './align/key-obj
 import { drawArtboardMarks } from './artboards/artboard-marks';
 import { guideWidget } from './guides/guide-widget';
 import { drawSelectedGuide, guideKeyDown, selectGuide } from './guides/guides';
-
-const followed = new WeakSet<Editor>();
 
 /** Has the Selection tool pick and move guides, and choose the key object among the selected ones. */
 export function installSelectionToolExtensions(app: App): void {
@@ -41,10 +39,8 @@ export function installSelectionToolExtensions(app: App): void {
       drawKeyObject(context, editor, app);
     }),
   );
-  app.on('active-editor', editor => {
-    if (app.alignKey) setAlignKey(app, null);
-    if (!editor || followed.has(editor)) return;
-    followed.add(editor);
+  app.on('active-editor', () => app.alignKey && setAlignKey(app, null));
+  eachEditor(app, editor => {
     editor.on('selection', () => {
       if (editor.selection.size) selectGuide(editor, null);
       followKeyObject(app, editor);

@@ -2,10 +2,10 @@ import { loadOnce } from '../base/load-once';
 import { lateHook, plug, wrap } from '../base/plug';
 import { deletionHooks } from '../core/document/deletion-hooks';
 import { editsInPlace } from '../core/document/edited-in-place';
-import type { Editor } from '../core/editor/editor';
 import { overlayPainters } from '../core/render/canvas-hooks';
 import { userLibraryMenu } from '../files/libraries/user-libraries';
 import type { App } from '../shell/app/app';
+import { eachEditor } from '../shell/app/each-editor';
 import type { MenuSpec } from '../shell/commands/menu-types';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import { extraSections, lateSection } from '../shell/panels/properties-section';
@@ -126,10 +126,7 @@ const PART_TOOLS = new Set(['direct-selection', 'group-selection']);
 
 /** Keeps every document that is shown in line with its symbols. */
 function followEditors(app: App): void {
-  const followed = new WeakSet<Editor>();
-  const follow = (editor: Editor | null): void => {
-    if (!editor || followed.has(editor)) return;
-    followed.add(editor);
+  eachEditor(app, editor => {
     // Documents from files wait until all artwork can be drawn.
     symbolArtwork.value?.makeSymbolsOnOpening(editor);
     refreshSymbolNames(editor.doc);
@@ -148,9 +145,7 @@ function followEditors(app: App): void {
         clearSymbolParts(editor);
     });
     syncSymbolEditing(editor);
-  };
-  app.on('active-editor', follow);
-  follow(app.editor);
+  });
 }
 
 /** Lets the guides of the symbol that is being edited be dragged before any tool sees the pointer. */

@@ -1,6 +1,7 @@
 import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
+import { eachEditor } from '../../shell/app/each-editor';
 import { gradientStopState } from '../focus/gradient-stop-state';
 import { repointPaint } from '../model/swatch-link';
 import { swatchById, swatchesOf } from './swatches';
@@ -10,12 +11,8 @@ import { swatchById, swatchesOf } from './swatches';
  * in no document, so that no change of a swatch reaches them there.
  */
 export function followSwatches(app: App): void {
-  const followed = new WeakSet<Editor>();
-  app.on('active-editor', editor => {
-    if (!editor) return;
-    relink(editor);
-    if (followed.has(editor)) return;
-    followed.add(editor);
+  app.on('active-editor', editor => editor && relink(editor));
+  eachEditor(app, editor => {
     let known = swatchesOf(editor.doc);
     editor.on('doc-change', () => {
       const swatches = swatchesOf(editor.doc);

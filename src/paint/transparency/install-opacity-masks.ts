@@ -14,6 +14,7 @@ import { drawHooks } from '../../core/render/draw-hooks';
 import { drawNode } from '../../core/render/draw-node';
 import { exportBakers } from '../../io/export-hooks';
 import type { App } from '../../shell/app/app';
+import { eachEditor } from '../../shell/app/each-editor';
 import { isolate, maskBeingEdited, maskEditGroup } from './opacity-masks';
 
 const drawing = artworkModule(() => import('./draw-opacity-mask'));
@@ -39,10 +40,7 @@ export function installOpacityMasks(app: App): void {
     plug(canvasRenderHooks.dimIsolation, ({ doc }) => !maskEditGroup(doc)),
     plug(canvasRenderHooks.afterArt, outlineEditedMask),
   );
-  const followed = new WeakSet<Editor>();
-  app.on('active-editor', editor => {
-    if (!editor || followed.has(editor)) return;
-    followed.add(editor);
+  eachEditor(app, editor => {
     resumeEditing(editor);
     editor.doc.on('change', ({ undo }) => undo && resumeEditing(editor));
   });

@@ -1,7 +1,7 @@
 import { loadOnce } from '../../base/load-once';
 import { untilIdle } from '../../base/time-slices';
-import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
+import { eachEditor } from '../../shell/app/each-editor';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor } from '../../shell/commands/conditions';
 import { SELECT_TEXT_COMMANDS } from '../commands/select-text-commands';
@@ -48,10 +48,7 @@ const COMMANDS: readonly Command[] = [
 export function installTextUtilities(app: App): void {
   app.commands.register([...COMMANDS, ...SELECT_TEXT_COMMANDS]);
   installRecentFonts(app);
-  const seen = new WeakSet<Editor>();
-  app.on('active-editor', async editor => {
-    if (!editor || seen.has(editor)) return;
-    seen.add(editor);
+  eachEditor(app, async editor => {
     // The document is shown first. Offline nobody is told, and nothing is lost.
     await untilIdle(1000);
     const late = await utilities().catch(() => null);

@@ -1,9 +1,9 @@
 import { loadOnce } from '../../../base/load-once';
 import { plug } from '../../../base/plug';
 import { editsInPlace } from '../../../core/document/edited-in-place';
-import type { Editor } from '../../../core/editor/editor';
 import { canvasRenderHooks, overlayPainters } from '../../../core/render/canvas-hooks';
 import type { App } from '../../../shell/app/app';
+import { eachEditor } from '../../../shell/app/each-editor';
 import { lazyPanel } from '../../../shell/panels/lazy-panel';
 import { isEditable } from '../../../shell/ui/is-editable';
 import { lazyTool } from '../../../tools/base/lazy-tool';
@@ -64,10 +64,7 @@ export function installPatternEditing(app: App): void {
 
 /** Undo, redo and documents that were saved in the middle of it lead in and out of editing. */
 function followEditors(app: App): void {
-  const followed = new WeakSet<Editor>();
-  const follow = (editor: Editor | null): void => {
-    if (!editor || followed.has(editor)) return;
-    followed.add(editor);
+  eachEditor(app, editor => {
     const sync = (): void => {
       const wasEditing = !!editor.patternLayerId;
       syncPatternEditing(editor);
@@ -79,9 +76,7 @@ function followEditors(app: App): void {
     // Nothing but the pattern can be reached, whoever ends an isolation within it.
     editor.on('isolation', () => editor.patternLayerId && sync());
     sync();
-  };
-  app.on('active-editor', follow);
-  follow(app.editor);
+  });
 }
 
 /** While the key above Tab is held, drags move the patterns in objects instead of the objects. */
