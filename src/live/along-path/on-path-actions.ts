@@ -2,7 +2,7 @@ import { expandLiveNode } from '../../core/live/expand-live';
 import { artworkSettled } from '../../core/live/settled-artwork';
 import type { App } from '../../shell/app/app';
 import { dissolve } from '../../tools/operations/grouping';
-import { leaveIsolated } from '../leave-isolated';
+import { dissolveGroups } from '../dissolve-groups';
 import { openOptionsDialog } from '../options-dialog';
 import { selectedLiveGroups } from '../selected-live-groups';
 import { onPathControls } from './on-path-controls';
@@ -68,11 +68,9 @@ async function dissolveSelected(
   label: string,
   edit: (id: string) => string | string[],
 ): Promise<void> {
-  const editor = app.editor!;
-  const ids = selectedLiveGroups(editor, isOnPath).map(({ id }) => id);
-  await artworkSettled(editor.doc, ids);
-  await leaveIsolated(app, ids);
-  editor.doc.transact(label, () => editor.select(ids.flatMap(edit)));
+  const ids = selectedLiveGroups(app.editor, isOnPath).map(({ id }) => id);
+  await artworkSettled(app.editor!.doc, ids);
+  await dissolveGroups(app, label, ids, edit);
 }
 
 interface Question {

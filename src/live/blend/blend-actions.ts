@@ -3,7 +3,7 @@ import { artworkSettled } from '../../core/live/settled-artwork';
 import type { App } from '../../shell/app/app';
 import { dissolve } from '../../tools/operations/grouping';
 import { selectedObjects } from '../../tools/operations/selected-objects';
-import { leaveIsolated } from '../leave-isolated';
+import { dissolveGroups } from '../dissolve-groups';
 import {
   expandBlendGroup,
   makeBlendGroup,
@@ -35,10 +35,9 @@ export async function expandBlends(app: App): Promise<void> {
   const editor = app.editor!;
   const blends = selectedBlendGroups(editor);
   await artworkSettled(editor.doc, blends);
-  await leaveIsolated(app, blends);
-  editor.doc.transact('Expand Blend', () => {
-    for (const id of blends) expandBlendGroup(editor.doc, id);
-    editor.select(blends);
+  await dissolveGroups(app, 'Expand Blend', blends, id => {
+    expandBlendGroup(editor.doc, id);
+    return id;
   });
 }
 

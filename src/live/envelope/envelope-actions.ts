@@ -3,7 +3,7 @@ import { artworkSettled } from '../../core/live/settled-artwork';
 import type { App } from '../../shell/app/app';
 import { announce } from '../../shell/ui/announce';
 import { changeInStep } from '../../tools/operations/held-step';
-import { leaveIsolated } from '../leave-isolated';
+import { dissolveGroups } from '../dissolve-groups';
 import { singleLiveGroup } from '../selected-live-groups';
 import { expandEnvelope, makeEnvelope, releaseEnvelope, setEditingContents } from './envelope-operations';
 import { type EnvelopeNode, isEditingEnvelopeContents, isEnvelope } from './envelope-records';
@@ -27,8 +27,7 @@ export async function releaseEnvelopes(app: App): Promise<void> {
   const editor = app.editor!;
   const { doc } = editor;
   const ids = selectedEnvelopes(editor).map(({ id }) => id);
-  await leaveIsolated(app, ids);
-  doc.transact('Release Envelope', () => editor.select(ids.flatMap(id => releaseEnvelope(doc, id))));
+  await dissolveGroups(app, 'Release Envelope', ids, id => releaseEnvelope(doc, id));
 }
 
 export async function expandEnvelopes(app: App): Promise<void> {
@@ -36,8 +35,7 @@ export async function expandEnvelopes(app: App): Promise<void> {
   const { doc } = editor;
   const ids = selectedEnvelopes(editor).map(({ id }) => id);
   await artworkSettled(doc, ids);
-  await leaveIsolated(app, ids);
-  doc.transact('Expand Envelope', () => editor.select(ids.flatMap(id => expandEnvelope(doc, id) ?? [])));
+  await dissolveGroups(app, 'Expand Envelope', ids, id => expandEnvelope(doc, id) ?? []);
 }
 
 /** Makes the contents of the selected envelopes reachable, or the envelopes again; answers whether there were any. */

@@ -12,7 +12,7 @@ import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { addIcons } from '../../shell/ui/icons';
 import { lazyTool } from '../../tools/base/lazy-tool';
-import { REPEAT_ICONS } from '../repeat/repeat-icons';
+import { LIVE_ICONS } from '../live-icons';
 import { selectedLiveGroups } from '../selected-live-groups';
 import { type InterlaceRecord, isInterlace } from './interlace-records';
 
@@ -21,7 +21,7 @@ const actions = loadOnce(() => import('./interlace-actions'));
 
 /** Installs groups whose objects pass over each other in one place and under each other in another. */
 export function installInterlace(app: App): void {
-  addIcons(REPEAT_ICONS);
+  addIcons(LIVE_ICONS);
   registerLiveKind('interlace', {
     label: '<Interlace>',
     icon: 'interlace',

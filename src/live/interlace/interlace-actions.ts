@@ -1,6 +1,6 @@
 import type { App } from '../../shell/app/app';
 import { selectedObjects } from '../../tools/operations/selected-objects';
-import { leaveIsolated } from '../leave-isolated';
+import { dissolveGroups } from '../dissolve-groups';
 import { selectedLiveGroups } from '../selected-live-groups';
 import { makeInterlace, releaseInterlace } from './interlace-edits';
 import { isInterlace } from './interlace-records';
@@ -23,10 +23,7 @@ export async function releaseInterlaced(app: App): Promise<void> {
   const editor = app.editor!;
   const ids = selectedLiveGroups(editor, isInterlace).map(({ id }) => id);
   if (app.toolId === 'interlace') app.setTool('selection');
-  await leaveIsolated(app, ids);
-  editor.doc.transact('Release Interlace', () =>
-    editor.select(ids.flatMap(id => releaseInterlace(editor.doc, id))),
-  );
+  await dissolveGroups(app, 'Release Interlace', ids, id => releaseInterlace(editor.doc, id));
 }
 
 export function editInterlaced(app: App): void {

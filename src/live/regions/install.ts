@@ -16,7 +16,7 @@ import { extraSections, lateSection } from '../../shell/panels/properties-sectio
 import { addIcons } from '../../shell/ui/icons';
 import { lazyTool } from '../../tools/base/lazy-tool';
 import { paintStyleHooks } from '../../tools/operations/paint-style-hooks';
-import { REPEAT_ICONS } from '../repeat/repeat-icons';
+import { LIVE_ICONS } from '../live-icons';
 import { selectedLiveGroups, singleLiveGroup } from '../selected-live-groups';
 import { isPaintableSource, isPaintRegions, type PaintRegionsRecord } from './region-records';
 import './cursors.css';
@@ -34,7 +34,7 @@ async function withEngine<T>(coming: Promise<T>): Promise<T> {
 
 /** Installs groups in which the areas between overlapping paths are painted like a colouring page. */
 export function installPaintRegions(app: App): void {
-  addIcons(REPEAT_ICONS);
+  addIcons(LIVE_ICONS);
   registerLiveKind('paintRegions', {
     label: '<Paint Regions>',
     icon: 'tool-paint-bucket',

@@ -3,7 +3,7 @@ import { expandLiveNode } from '../../core/live/expand-live';
 import { artworkSettled } from '../../core/live/settled-artwork';
 import type { App } from '../../shell/app/app';
 import { selectedObjects } from '../../tools/operations/selected-objects';
-import { leaveIsolated } from '../leave-isolated';
+import { dissolveGroups } from '../dissolve-groups';
 import { selectedLiveGroups } from '../selected-live-groups';
 import {
   makePaintRegions,
@@ -43,11 +43,8 @@ export function mergeSelection(editor: Editor): void {
 export async function releaseRegions(app: App): Promise<void> {
   const editor = app.editor!;
   const ids = selectedRegionGroups(editor);
-  await leaveIsolated(app, ids);
   setRegionSelection(editor, null);
-  editor.doc.transact('Release Paint Regions', () =>
-    editor.select(ids.flatMap(id => releasePaintRegions(editor.doc, id))),
-  );
+  await dissolveGroups(app, 'Release Paint Regions', ids, id => releasePaintRegions(editor.doc, id));
 }
 
 export async function expandRegions(app: App): Promise<void> {
@@ -55,11 +52,8 @@ export async function expandRegions(app: App): Promise<void> {
   const { doc } = editor;
   const ids = selectedRegionGroups(editor);
   await artworkSettled(doc, ids);
-  await leaveIsolated(app, ids);
   setRegionSelection(editor, null);
-  doc.transact('Expand Paint Regions', () =>
-    editor.select(ids.flatMap(id => expandLiveNode(doc, id)?.id ?? [])),
-  );
+  await dissolveGroups(app, 'Expand Paint Regions', ids, id => expandLiveNode(doc, id)?.id ?? []);
 }
 
 /** Takes the paint off the selected faces and edges. Answers whether there were any. */

@@ -14,8 +14,8 @@ import { extraSections, lateSection } from '../../shell/panels/properties-sectio
 import { addIcons } from '../../shell/ui/icons';
 import { canvasWidgets } from '../../tools/selection/canvas-widgets';
 import { installObjectsOnPath } from '../along-path/install';
+import { LIVE_ICONS } from '../live-icons';
 import { selectedLiveGroups, singleLiveGroup } from '../selected-live-groups';
-import { REPEAT_ICONS } from './repeat-icons';
 import { isRepeat, type RepeatMode } from './repeat-options';
 
 const artwork = artworkModule(() => import('./repeat-artwork'));
@@ -23,7 +23,7 @@ const actions = loadOnce(() => import('./repeat-actions'));
 
 /** Installs repeats around a centre, in rows and columns and across an axis, and objects along paths. */
 export function installRepeat(app: App): void {
-  addIcons(REPEAT_ICONS);
+  addIcons(LIVE_ICONS);
   registerLiveKind('repeat', {
     label: labelOf,
     typeName: 'Repeat',

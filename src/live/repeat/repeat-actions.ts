@@ -2,7 +2,7 @@ import { expandLiveNode } from '../../core/live/expand-live';
 import { artworkSettled } from '../../core/live/settled-artwork';
 import type { App } from '../../shell/app/app';
 import { selectedObjects } from '../../tools/operations/selected-objects';
-import { leaveIsolated } from '../leave-isolated';
+import { dissolveGroups } from '../dissolve-groups';
 import { selectedLiveGroups } from '../selected-live-groups';
 import { makeRepeat, releaseRepeat } from './repeat-operations';
 import { isRepeat, type RepeatMode, repeatPrefs } from './repeat-options';
@@ -40,8 +40,7 @@ export async function releaseRepeats(app: App): Promise<void> {
   const editor = app.editor!;
   const { doc } = editor;
   const ids = selectedLiveGroups(editor, isRepeat).map(({ id }) => id);
-  await leaveIsolated(app, ids);
-  doc.transact('Release Repeat', () => editor.select(ids.flatMap(id => releaseRepeat(doc, id))));
+  await dissolveGroups(app, 'Release Repeat', ids, id => releaseRepeat(doc, id));
 }
 
 export async function expandRepeats(app: App): Promise<void> {
@@ -49,6 +48,5 @@ export async function expandRepeats(app: App): Promise<void> {
   const { doc } = editor;
   const ids = selectedLiveGroups(editor, isRepeat).map(({ id }) => id);
   await artworkSettled(doc, ids);
-  await leaveIsolated(app, ids);
-  doc.transact('Expand', () => editor.select(ids.flatMap(id => expandLiveNode(doc, id)?.id ?? [])));
+  await dissolveGroups(app, 'Expand', ids, id => expandLiveNode(doc, id)?.id ?? []);
 }

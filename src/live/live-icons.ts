@@ -1,4 +1,4 @@
-import type { IconDrawing } from '../../shell/ui/icons';
+import type { IconDrawing } from '../shell/ui/icons';
 
 type Part = IconDrawing[number];
 type More = Record<string, string>;
@@ -21,7 +21,7 @@ const WAVE = 'M3 17C6 9 9 10 12 13S18 16 21 9';
 const GRID = box(4, 5, 16, 14);
 
 /** What stands for repeats, objects on paths and their settings, and for the tools of live regions and interlacing. */
-export const REPEAT_ICONS: Readonly<Record<string, IconDrawing>> = {
+export const LIVE_ICONS: Readonly<Record<string, IconDrawing>> = {
   'repeat-radial': [
     ring(12, 4.5),
     ring(18.5, 8.25),
