@@ -11,7 +11,7 @@ import { pasteClipboard } from '../../src/tools/operations/paste-clipboard';
 import { type Gallery, galleryDocument, SCALE } from '../documents/gallery';
 import { HEIGHT, WIDTH } from '../documents/parts';
 import { type Hand, startHand } from '../fixtures/hand';
-import { topDialog } from '../fixtures/open-app';
+import { runCommand } from '../fixtures/run-command';
 import { unlikePixels } from '../fixtures/unlike-pixels';
 
 const modules = import.meta.glob<{ documents?: Gallery }>('../documents/*.ts', { eager: true });
@@ -59,8 +59,9 @@ test.each(SEEDS)('features get along with each other, whatever is put into what 
     editor.select(objects.slice(first, first + 1 + Math.floor(random() * 3)));
     const command = among(COMMANDS.filter(id => app.commands.isEnabled(id)));
     done.push(command);
-    await run(command);
-    for (const end of ['pattern.done', 'symbol.exitEdit']) if (app.commands.isEnabled(end)) await run(end);
+    await runCommand(hand.app, command);
+    for (const end of ['pattern.done', 'symbol.exitEdit'])
+      if (app.commands.isEnabled(end)) await runCommand(hand.app, end);
   }
   const after = new Map(doc.nodes);
   const trail = done.join(', ');
@@ -83,21 +84,6 @@ test.each(SEEDS)('features get along with each other, whatever is put into what 
   svgDocument(bakeForSvg(doc), { rect: AREA });
   expect(faults, trail).toEqual([]);
 });
-
-/** Runs a command to its end, with all dialogs as they are offered. */
-async function run(id: string): Promise<void> {
-  let isDone = false;
-  void hand.app.commands.run(id).then(() => {
-    isDone = true;
-  });
-  await vi.waitFor(
-    () => {
-      topDialog()?.querySelector<HTMLButtonElement>('.btn.primary')?.click();
-      if (!isDone) throw new Error(`${id} doesn't end`);
-    },
-    { timeout: 30_000, interval: 5 },
-  );
-}
 
 async function pictureOf(doc: Document): Promise<ImageData> {
   const canvas = await renderRegion(doc, AREA, { scale: SCALE, background: '#ffffff' });

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { parseDocument } from '../../src/files/format/read-document';
 import { installFeatures } from '../../src/install';
 import { type Hand, startHand } from '../fixtures/hand';
-import { topDialog } from '../fixtures/open-app';
+import { runCommand } from '../fixtures/run-command';
 
 let hand: Hand;
 /** What the program complained about, apart from what it told the user. */
@@ -32,28 +32,13 @@ const editing = () =>
 
 const selectAll = () => hand.editor.select(hand.editor.doc.layers.flatMap(({ children }) => children ?? []));
 
-/** Runs a command to its end, with all dialogs as they are offered. */
-async function run(id: string): Promise<void> {
-  let isDone = false;
-  void hand.app.commands.run(id).then(() => {
-    isDone = true;
-  });
-  await vi.waitFor(
-    () => {
-      topDialog()?.querySelector<HTMLButtonElement>('.btn.primary')?.click();
-      if (!isDone) throw new Error(`${id} doesn't end`);
-    },
-    { timeout: 10_000, interval: 5 },
-  );
-}
-
 test('whatever a command does to a drawing is undone whole', async () => {
   const { doc } = hand.editor;
   const before = new Map(doc.nodes);
   const changed: string[] = [];
   for (const id of editing()) {
     selectAll();
-    await run(id);
+    await runCommand(hand.app, id);
     if (doc.undoStack.length) changed.push(id);
     while (doc.undo());
     expect(new Map(doc.nodes), id).toEqual(before);
@@ -69,7 +54,7 @@ test('a view-only drawing stays as it is, whatever command or tool is tried on i
   const { version } = doc.nodes;
   for (const id of editing()) {
     selectAll();
-    await run(id);
+    await runCommand(hand.app, id);
   }
   for (const id of app.toolClasses.keys()) {
     selectAll();
