@@ -1,3 +1,4 @@
+import { namedInks } from '../../color/named-inks';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Mixed, Paint } from '../../core/document/paint-types';
 import { colorConverter, hexToRgb, rgbToHex } from '../../paint/model/color';
@@ -26,7 +27,7 @@ export function paintDescription(
   if (swatch?.spot) return `${swatch.name} ${Math.round((paint.tint ?? 1) * 100)}%`;
   const rgb = hexToRgb(paint.color);
   if (mode === 'CMYK') {
-    const { c, m, y, k } = paint.cmyk ?? colorConverter.toCmyk(rgb);
+    const { c, m, y, k } = namedInks(paint, true) ?? colorConverter.toCmyk(rgb);
     const inks = Object.entries({ C: c, M: m, Y: y, K: k });
     return inks.map(([ink, percent]) => `${ink} ${Math.round(percent)}%`).join('  ');
   }

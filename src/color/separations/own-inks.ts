@@ -1,12 +1,13 @@
 import { clamp } from '../../base/numbers';
 import type { DocumentView } from '../../core/document/document-view';
-import type { Node } from '../../core/document/node';
+import type { Effect, Node } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
-import { activeRasterEffects } from '../../core/render/raster-effects';
+import { activeRasterEffects, liesBeneath } from '../../core/render/raster-effects';
 import { isGradientPaint } from '../../paint/model/gradient';
 import { PROCESS_INKS } from '../icc/press-models';
+import { namedInks, printsPlainBlack } from '../named-inks';
 import { spotCoverage } from '../spot-coverage';
-import { type spotCmykDefinitions, spotInks } from './spot-inks';
+import { spotCmykDefinitions, spotInks } from './spot-inks';
 
 /**
  * The plates of what is printed by ink values of its own instead of a conversion, black text above all. One picture
@@ -17,18 +18,22 @@ export const OWN_INK_PLATES = ['own:cmy', 'own:k'] as const;
 export type OwnInkPlate = (typeof OWN_INK_PLATES)[number];
 
 /**
- * The process inks that a colour names itself, or that stand in for its spot ink, 0 to 1 in the order of
- * `PROCESS_INKS`; null for a colour that has to be converted.
+ * Finds the process inks that a colour names itself, or that stand in for its spot ink: 0 to 1 in the order of
+ * `PROCESS_INKS`, and null for a colour that has to be converted.
  */
-export function ownInksOf(
-  { color, swatchId, tint, cmyk }: ColorFields,
-  definitions: ReturnType<typeof spotCmykDefinitions>,
-): number[] | null {
-  const definition = swatchId ? definitions.get(swatchId) : undefined;
-  const values = definition ?? cmyk;
-  if (!values) return null;
-  const coverage = definition ? spotCoverage(color, definition.color, tint) : 1;
-  return PROCESS_INKS.map(ink => clamp((values[ink] / 100) * coverage, 0, 1));
+export type OwnInksOf = (color: ColorFields) => readonly number[] | null;
+
+export function ownInksIn(doc: DocumentView): OwnInksOf {
+  const definitions = spotCmykDefinitions(doc);
+  const plainBlack = printsPlainBlack(doc);
+  return color => {
+    const { swatchId, tint } = color;
+    const definition = swatchId ? definitions.get(swatchId) : undefined;
+    const values = definition ?? namedInks(color, plainBlack);
+    if (!values) return null;
+    const coverage = definition ? spotCoverage(color.color, definition.color, tint) : 1;
+    return PROCESS_INKS.map(ink => clamp((values[ink] / 100) * coverage, 0, 1));
+  };
 }
 
 /** The colours that a paint names one by one; none for pictures and patterns. */
@@ -37,9 +42,13 @@ export function colorsOf(paint: Paint): readonly ColorFields[] {
   return isGradientPaint(paint) ? paint.stops : [];
 }
 
-/** Whether the colours of a node and all in it are mixed to a picture first, which then is converted to ink. */
+/**
+ * Whether the colours of a node and all in it are mixed to a picture first, which then is converted to ink. Shadows and
+ * glows beneath it leave it as it is, unless they are made of its colours.
+ */
 export function becomesPicture(node: Node): boolean {
-  return !!activeRasterEffects(node) || invertsInks(node);
+  const changesIt = (effect: Effect) => !liesBeneath(effect) || effect.shadowFrom === 'darkness';
+  return !!activeRasterEffects(node)?.some(changesIt) || invertsInks(node);
 }
 
 /** These blend modes take white, which is no ink, for the opposite of what lies beneath. */
@@ -73,10 +82,8 @@ export interface OwnInkUse {
 }
 
 /** Looks at all that is shown. Artwork that can't be generated is left to whoever draws it. */
-export function findOwnInks(
-  doc: DocumentView,
-  definitions: ReturnType<typeof spotCmykDefinitions>,
-): OwnInkUse {
+export function findOwnInks(doc: DocumentView): OwnInkUse {
+  const inksOf = ownInksIn(doc);
   const apart = new Set(spotInks(doc).map(({ id }) => id));
   const plates = new Set<OwnInkPlate>();
   const inPictures = new Set<string>();
@@ -88,9 +95,7 @@ export function findOwnInks(
     }
   };
   const take = (color: ColorFields): void => {
-    const { cmyk, swatchId } = color;
-    if ((!cmyk && !swatchId) || (swatchId && apart.has(swatchId))) return;
-    const inks = ownInksOf(color, definitions);
+    const inks = color.swatchId && apart.has(color.swatchId) ? null : inksOf(color);
     if (!inks) return;
     const [c, m, y, k] = inks;
     if (c || m || y) plates.add('own:cmy');

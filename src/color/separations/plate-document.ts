@@ -15,10 +15,11 @@ import {
   findOwnInks,
   invertsInks,
   type OwnInkPlate,
+  type OwnInksOf,
   type OwnInkUse,
-  ownInksOf,
+  ownInksIn,
 } from './own-inks';
-import { spotCmykDefinitions, spotInks } from './spot-inks';
+import { spotInks } from './spot-inks';
 
 const WHITE = '#ffffff';
 
@@ -77,7 +78,7 @@ function platesOf(doc: DocumentView): Plates {
   let plates = views.get(doc);
   if (version === undefined || plates?.version !== version || plates.root !== root) {
     const baked = bakeDocument(doc);
-    const own = findOwnInks(baked, spotCmykDefinitions(baked));
+    const own = findOwnInks(baked);
     plates = { version, root, baked, own, byPlate: new Map() };
     views.set(doc, plates);
   }
@@ -116,22 +117,19 @@ interface MappedNodes {
 
 /** How a plate shows nodes. In pictures, ink values count for nothing: their colours are mixed, and then converted. */
 function nodesOf(doc: DocumentView, plate: string, inPicture: boolean): MappedNodes {
-  const { swatches = NO_SWATCHES, spotColors } = doc.root;
+  const { swatches = NO_SWATCHES, spotColors, colorMode } = doc.root;
   const byPlate = mappedNodes.get(swatches) ?? new Map<string, WeakMap<Node, Node>>();
   mappedNodes.set(swatches, byPlate);
-  const key = [plate, inPicture, spotColors?.definition].join();
+  const key = [plate, inPicture, spotColors?.definition, colorMode].join();
   const known = byPlate.get(key) ?? new WeakMap<Node, Node>();
   byPlate.set(key, known);
-  const definitions = spotCmykDefinitions(doc);
-  const inksOf = (color: ColorFields) => (inPicture ? null : ownInksOf(color, definitions));
+  const inksOf = inPicture ? () => null : ownInksIn(doc);
   if (plate === 'process') return { known, map: processPlate(doc, inksOf) };
   if (plate !== 'own:cmy' && plate !== 'own:k') return { known, map: inkPlate(spotInkCoverage(doc, plate)) };
   return { known, map: inPicture ? pictureWithoutInk : inkPlate(ownCoverage(doc, plate, inksOf)) };
 }
 
 const NO_SWATCHES: readonly Swatch[] = [];
-
-type InksOf = (color: ColorFields) => readonly number[] | null;
 
 const overprints = (node: Node, which: 'fill' | 'stroke'): boolean =>
   !!(which === 'fill' ? node.overprintFill : node.overprintStroke);
@@ -142,7 +140,7 @@ function isSpotIn(doc: DocumentView): (color: ColorFields) => boolean {
   return ({ swatchId }) => !!swatchId && spots.has(swatchId);
 }
 
-function processPlate(doc: DocumentView, inksOf: InksOf): (node: Node) => Node {
+function processPlate(doc: DocumentView, inksOf: OwnInksOf): (node: Node) => Node {
   const isSpot = isSpotIn(doc);
   const isApart = (color: ColorFields) => isSpot(color) || !!inksOf(color);
   const map = (paint: Paint, isOver: boolean): Paint | null => {
@@ -168,7 +166,7 @@ function spotInkCoverage(doc: DocumentView, id: string): Coverage {
     ink && swatchId === id ? grayOf(1 - spotCoverage(color, ink.color, tint)) : null;
 }
 
-function ownCoverage(doc: DocumentView, plate: OwnInkPlate, inksOf: InksOf): Coverage {
+function ownCoverage(doc: DocumentView, plate: OwnInkPlate, inksOf: OwnInksOf): Coverage {
   const isSpot = isSpotIn(doc);
   return color => {
     const inks = isSpot(color) ? null : inksOf(color);

@@ -7,8 +7,8 @@ import type { ColorTransform } from '../icc/color-transform';
 import { PROCESS_INKS, type ProcessInk } from '../icc/press-models';
 import { colorTransform } from '../management/profile-transforms';
 import { paintsOf } from '../node-paints';
-import { colorsOf, ownInksOf, walkPrinted } from './own-inks';
-import { spotCmykDefinitions, spotInks } from './spot-inks';
+import { colorsOf, ownInksIn, walkPrinted } from './own-inks';
+import { spotInks } from './spot-inks';
 
 /** The plates that something in a document is printed with. */
 export interface PlateUsage {
@@ -36,12 +36,12 @@ function findPlates(doc: DocumentView, cmykProfile: string, rgbProfile: string):
   const plates = new Set(spotInks(doc).map(({ id }) => id));
   const spots = new Set<string>();
   const colors = new Set<string>();
-  const definitions = spotCmykDefinitions(doc);
+  const ownInksOf = ownInksIn(doc);
   let own = 0;
   let usesAll = false;
   const take = (color: ColorFields, inPicture: boolean) => {
     const { swatchId } = color;
-    const inks = inPicture ? null : ownInksOf(color, definitions);
+    const inks = inPicture ? null : ownInksOf(color);
     if (swatchId && plates.has(swatchId)) spots.add(swatchId);
     else if (inks) own |= bitsOf(inks);
     else colors.add(color.color);

@@ -93,8 +93,20 @@ test('ink values that artwork names itself are printed instead of a conversion',
       .get('e')!
       .effects!.map(({ type }) => type),
   ).toEqual(['blur', 'inkKnockout']);
-  doc.transact('Blur', () => doc.update('e', { effects: [] }));
+  doc.transact('Blur', () => doc.update('e', { effects: [{ type: 'dropShadow' }] }));
   expect([fillOn(doc, 'process', 'e'), fillOn(doc, 'own:k', 'e')]).toEqual(['#ffffff', '#000000']);
+});
+
+test('plain black is black ink alone where the document is made for a press', () => {
+  const doc = printed(ORANGE, rectPath('a', 0, 0, 10, 10, { fill: solid('#000000') }));
+  expect([ownInkPlates(doc).size, fillOn(doc, 'process')]).toEqual([0, '#000000']);
+  doc.transact('Mode', () => doc.updateRoot({ colorMode: 'CMYK' }));
+  expect([...ownInkPlates(doc), fillOn(doc, 'process'), fillOn(doc, 'own:k')]).toEqual([
+    'own:k',
+    '#ffffff',
+    '#000000',
+  ]);
+  expect([...platesUsed(doc, 'coatedWeb').process]).toEqual(['k']);
 });
 
 test('a plate is used when something visible leaves ink on it', () => {

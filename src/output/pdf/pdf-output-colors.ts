@@ -5,6 +5,7 @@ import {
 } from '../../color/management/document-profiles';
 import { profileBytes, profileDisplayName, resolveProfileId } from '../../color/management/profile-registry';
 import { colorTransform } from '../../color/management/profile-transforms';
+import { printsPlainBlack } from '../../color/named-inks';
 import { isPdfX, type PdfPreset } from '../../color/presets/pdf-preset';
 import { splitDestination } from '../../color/presets/pdf-presets';
 import type { DocumentView } from '../../core/document/document-view';
@@ -56,6 +57,7 @@ export function pdfColorOptions(app: Host, doc: DocumentView, preset: PdfPreset)
         profile: id,
         cmykTransform: from(rgb),
         cmykNumbers: from(documentCmykProfile(app, doc)),
+        plainBlack: printsPlainBlack(doc),
       }
     : { rgbTransform: from(rgb) };
   const intent = pdfIntentProfile(app, doc, preset);

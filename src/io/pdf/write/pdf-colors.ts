@@ -1,6 +1,7 @@
 import { clamp } from '../../../base/numbers';
 import { timeSlices } from '../../../base/time-slices';
 import { colorTransform } from '../../../color/management/profile-transforms';
+import { namedInks } from '../../../color/named-inks';
 import { spotCoverage } from '../../../color/spot-coverage';
 import type { Cmyk, Paint } from '../../../core/document/paint-types';
 import { colorConverter, hexToRgb } from '../../../paint/model/color';
@@ -102,7 +103,7 @@ export class PdfColors {
 
   /** The components of a color, 0 to 1. */
   values(paint: PlainColor): number[] {
-    const { color, swatchId, tint, cmyk } = typeof paint === 'string' ? ({ color: paint } as const) : paint;
+    const { color, swatchId, tint } = typeof paint === 'string' ? ({ color: paint } as const) : paint;
     const { r, g, b } = hexToRgb(color);
     if (this.shade) return [this.shade(r, g, b)];
     const rgb = [r / 255, g / 255, b / 255];
@@ -112,13 +113,14 @@ export class PdfColors {
       const coverage = spotCoverage(color, definition.color, tint);
       return inks(definition).map(value => value * coverage);
     }
+    const cmyk = this.namedInks(paint);
     if (cmyk) return Array.from(this.options.cmykNumbers?.convert(inks(cmyk)) ?? inks(cmyk));
     return Array.from(this.toCmyk.convert(rgb));
   }
 
   /** A color's components as text. */
   text(paint: PlainColor): string {
-    const isPlain = typeof paint === 'string' || (!paint.cmyk && !paint.swatchId);
+    const isPlain = typeof paint === 'string' || !(paint.swatchId || this.namedInks(paint));
     const color = typeof paint === 'string' ? paint : paint.color;
     let text = isPlain && !this.shade ? this.texts.get(color) : undefined;
     if (text === undefined) {
@@ -219,6 +221,10 @@ export class PdfColors {
     } finally {
       this.shade = outer;
     }
+  }
+
+  private namedInks(paint: PlainColor): Cmyk | undefined {
+    return typeof paint === 'string' ? undefined : namedInks(paint, this.options.plainBlack);
   }
 
   private separationOps(resources: PdfResources, space: number, tint: number, stroking: boolean): string {

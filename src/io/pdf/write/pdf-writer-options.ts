@@ -46,6 +46,8 @@ export interface PdfWriterOptions {
   /** From the document's RGB to the output's CMYK, and from the document's CMYK to it where they differ. */
   cmykTransform?: ColorConversion | null;
   cmykNumbers?: ColorConversion | null;
+  /** Plain black is black ink alone, as in documents that are made for a press. */
+  plainBlack?: boolean;
   /** From the document's RGB to the output's, where they differ. */
   rgbTransform?: ColorConversion | null;
   /** Profiles to embed. */

@@ -68,6 +68,15 @@ test('gradients between inks keep their numbers', async () => {
   expect([colors.length, colors[0], colors[3]]).toEqual([12, 1, 0.5]);
 });
 
+test('plain black is black ink alone in documents for a press, and a conversion in others', async () => {
+  const cmykTransform = { convert: () => [0.7, 0.6, 0.6, 0.9] };
+  const black = square({ fill: BLACK });
+  const { text } = await written([black], { colorSpace: 'cmyk', cmykTransform, plainBlack: true });
+  expect(text).toContain('0 0 0 1 k');
+  const converted = await written([black], { colorSpace: 'cmyk', cmykTransform });
+  expect(converted.text).toContain('0.7 0.6 0.6 0.9 k');
+});
+
 test('spot inks keep their plates, or become process inks', async () => {
   const paint = { ...solid('#ff6666'), swatchId: 'warm', tint: 0.4 };
   const ink = { name: 'Warm Red', color: '#ff0000', cmyk: { c: 0, m: 90, y: 80, k: 0 } };

@@ -1,0 +1,20 @@
+import type { DocumentView } from '../core/document/document-view';
+import type { Cmyk, ColorFields } from '../core/document/paint-types';
+
+const BLACK_INK: Cmyk = Object.freeze({ c: 0, m: 0, y: 0, k: 100 });
+
+/**
+ * Whether plain black is black ink alone. It is in documents that are made for a press: small text in four inks would
+ * show every shift of the paper. Who wants a deeper black names its inks.
+ */
+export function printsPlainBlack({ root }: Pick<DocumentView, 'root'>): boolean {
+  return root.colorMode === 'CMYK';
+}
+
+/** The inks that a colour is printed with just as they are; undefined for one that has to be converted. */
+export function namedInks(
+  { color, cmyk }: Pick<ColorFields, 'color' | 'cmyk'>,
+  plainBlack: boolean | undefined,
+): Cmyk | undefined {
+  return cmyk ?? (plainBlack && color === '#000000' ? BLACK_INK : undefined);
+}
