@@ -4,7 +4,7 @@ import { evaluateExpression } from '../../core/document/units';
 import { buildElement, type ElementChild } from '../../shell/ui/build-element';
 import type { FormField } from '../../shell/ui/dialog-types';
 import { fieldControl } from '../../shell/ui/form-fields';
-import { numericText } from '../../shell/ui/numeric-text';
+import { arrowSteps, numericText } from '../../shell/ui/numeric-text';
 import { selectField } from '../../shell/ui/small-controls';
 import type { BrushRange, BrushVariation, VariationMode } from '../model/brush';
 import { makeBrushRange, makeBrushVariation } from '../model/brush-types';
@@ -66,11 +66,11 @@ export function numberInput(
     if (Number.isFinite(read)) text.show(read);
   });
   el.addEventListener('keydown', event => {
-    const steps = { ArrowUp: 1, ArrowDown: -1 }[event.key];
+    const steps = arrowSteps(event);
     if (!steps) return;
     event.preventDefault();
     const from = text.read() || 0;
-    enter(clamp(roundTo(from + steps * step * (event.shiftKey ? 10 : 1), 10), min, max));
+    enter(clamp(roundTo(from + steps * step, 10), min, max));
   });
   text.show(value);
   return { el, read: text.read, enter };

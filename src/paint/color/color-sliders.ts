@@ -1,6 +1,6 @@
 import { clamp } from '../../base/numbers';
 import { buildElement } from '../../shell/ui/build-element';
-import { type NumericText, numericText } from '../../shell/ui/numeric-text';
+import { arrowSteps, type NumericText, numericText } from '../../shell/ui/numeric-text';
 import { isSliderKey } from '../../shell/ui/slider-keys';
 import { holdStep } from '../../tools/operations/held-step';
 import {
@@ -130,12 +130,12 @@ export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
     field.addEventListener('blur', () => commit(text.read()));
     field.addEventListener('keydown', event => {
       if (event.key !== 'Escape') event.stopPropagation();
+      const steps = arrowSteps(event);
       if (event.key === 'Enter') {
         commit(text.read());
         field.select();
-      } else if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {
+      } else if (steps) {
         event.preventDefault();
-        const steps = (event.key === 'ArrowUp' ? 1 : -1) * (event.shiftKey ? 10 : 1);
         const from = text.read();
         commit(clamp((Number.isFinite(from) ? from : values[i]) + steps * channel.step, min, max));
       }

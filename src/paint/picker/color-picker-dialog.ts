@@ -3,7 +3,7 @@ import type { Swatch } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
-import { numericText } from '../../shell/ui/numeric-text';
+import { arrowSteps, numericText } from '../../shell/ui/numeric-text';
 import { swatchGrid } from '../../shell/ui/swatch-grid';
 import { hexField } from '../color/hex-field';
 import { normalizeHex } from '../model/color';
@@ -174,10 +174,10 @@ function numberRow(
     // Enter reports a change also where there was none.
     onchange: () => text.edited() && commit(text.read()),
     onkeydown: event => {
-      const step = event.key === 'ArrowUp' ? 1 : event.key === 'ArrowDown' ? -1 : 0;
-      if (!step) return;
+      const steps = arrowSteps(event);
+      if (!steps) return;
       event.preventDefault();
-      commit((text.read() || 0) + step * (event.shiftKey ? 10 : 1));
+      commit((text.read() || 0) + steps);
       text.show(get(color));
     },
   });

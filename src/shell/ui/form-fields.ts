@@ -4,7 +4,7 @@ import { evaluateExpression, formatLength, parseLength, UNITS } from '../../core
 import { angleDial } from './angle-dial';
 import { buildElement } from './build-element';
 import type { FormField } from './dialog-types';
-import { numericText } from './numeric-text';
+import { arrowSteps, numericText } from './numeric-text';
 import { type RefPoint, refPointField } from './reference-point';
 import { optionElements } from './small-controls';
 
@@ -249,10 +249,10 @@ function number(field: FormField, unit: string): FieldControl {
   });
   input.addEventListener('keydown', event => {
     const value = content.read();
-    if ((event.key !== 'ArrowUp' && event.key !== 'ArrowDown') || !Number.isFinite(value)) return;
+    const steps = arrowSteps(event);
+    if (!steps || !Number.isFinite(value)) return;
     event.preventDefault();
-    const direction = (event.key === 'ArrowUp' ? 1 : -1) * (event.shiftKey ? 10 : 1);
-    take(clamp(roundTo(value + direction * step * factor, 10), min, max));
+    take(clamp(roundTo(value + steps * step * factor, 10), min, max));
   });
 
   set(field.value);

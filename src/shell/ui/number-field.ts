@@ -6,7 +6,7 @@ import { holdStep } from '../../tools/operations/held-step';
 import { buildElement } from './build-element';
 import { followPointer } from './follow-pointer';
 import { icon } from './icons';
-import { numericText } from './numeric-text';
+import { arrowSteps, numericText } from './numeric-text';
 import './number-field.css';
 
 export type NumberFieldValue = number | Mixed | null | undefined;
@@ -100,9 +100,9 @@ export function numberField(options: NumberFieldOptions): NumberField {
     else take(value);
   };
 
-  /** `steps` times the field's step away from a value; ten times as far with Shift. */
-  const stepped = (from: number, steps: number, shift: boolean): number => {
-    const size = step * (kind === 'length' ? (UNITS[unit]?.factor ?? 1) : 1) * (shift ? 10 : 1);
+  /** `steps` times the field's step away from a value. */
+  const stepped = (from: number, steps: number): number => {
+    const size = step * (kind === 'length' ? (UNITS[unit]?.factor ?? 1) : 1);
     return clamp(from + steps * size, min, max);
   };
 
@@ -111,22 +111,23 @@ export function numberField(options: NumberFieldOptions): NumberField {
   input.addEventListener('blur', commit);
   input.addEventListener('keydown', event => {
     event.stopPropagation();
+    const steps = arrowSteps(event);
     if (event.key === 'Enter') {
       commit();
       input.select();
     } else if (event.key === 'Escape') {
       text.show(stored);
       input.blur();
-    } else if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {
+    } else if (steps) {
       event.preventDefault();
       if (!event.repeat) holdStep('key');
       const base = [text.read(), stored, 0].find(Number.isFinite)!;
-      take(stepped(base, event.key === 'ArrowUp' ? 1 : -1, event.shiftKey), true);
+      take(stepped(base, steps), true);
     }
   });
   scrubOnCaption(caption, input, {
     value: () => stored,
-    move: (from, steps, shift) => take(stepped(from, steps, shift), true),
+    move: (from, steps) => take(stepped(from, steps), true),
   });
 
   set(options.value);
@@ -144,10 +145,13 @@ export function numberField(options: NumberFieldOptions): NumberField {
 
 interface Scrubbing {
   value(): number;
-  move(from: number, steps: number, shift: boolean): void;
+  move(from: number, steps: number): void;
 }
 
-/** Dragging sideways on the caption changes the value by one step every two pixels; a mere press focuses the text. */
+/**
+ * Dragging sideways on the caption changes the value by one step every two pixels, with Shift by ten; a mere press focuses
+ * the text.
+ */
 function scrubOnCaption(caption: HTMLElement, input: HTMLInputElement, { value, move }: Scrubbing): void {
   let dragged = false;
   caption.addEventListener('pointerdown', press => {
@@ -157,7 +161,7 @@ function scrubOnCaption(caption: HTMLElement, input: HTMLInputElement, { value, 
     followPointer(caption, press, event => {
       const distance = event.clientX - press.clientX;
       dragged ||= Math.abs(distance) > DRAG_THRESHOLD;
-      if (dragged) move(from, Math.round(distance / 2), event.shiftKey);
+      if (dragged) move(from, Math.round(distance / 2) * (event.shiftKey ? 10 : 1));
     });
   });
   // The caption is tied to the text, so a click on it sets the focus there, but not the click that ends a drag.

@@ -44,3 +44,9 @@ export function numericText(
     edited,
   };
 }
+
+/** By how many steps a key changes the number in a field: the arrow keys by one, with Shift by ten, others by none. */
+export function arrowSteps({ key, shiftKey }: KeyboardEvent): number {
+  const direction = key === 'ArrowUp' ? 1 : key === 'ArrowDown' ? -1 : 0;
+  return direction * (shiftKey ? 10 : 1);
+}

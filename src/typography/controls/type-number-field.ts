@@ -6,6 +6,7 @@ import type { MenuItem } from '../../shell/commands/menu-types';
 import { popupMenu } from '../../shell/commands/popup-menu';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
+import { arrowSteps } from '../../shell/ui/numeric-text';
 import { passUndoKeys } from '../../shell/ui/pass-undo-keys';
 import { holdStep } from '../../tools/operations/held-step';
 import { MIXED } from '../../type/engine/styled-ranges';
@@ -142,16 +143,17 @@ class Field implements TypeNumberField {
 
   private onKeyDown(event: KeyboardEvent): void {
     event.stopPropagation();
+    const steps = arrowSteps(event);
     if (event.key === 'Enter') {
       this.commit();
       this.input.select();
     } else if (event.key === 'Escape') {
       this.show();
       this.input.blur();
-    } else if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {
+    } else if (steps) {
       event.preventDefault();
       if (!event.repeat) holdStep('key');
-      this.stepBy((event.key === 'ArrowUp' ? 1 : -1) * (event.shiftKey ? 10 : 1));
+      this.stepBy(steps);
     }
   }
 

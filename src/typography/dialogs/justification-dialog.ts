@@ -2,6 +2,7 @@ import type { JustificationSettings } from '../../core/document/text-types';
 import type { App } from '../../shell/app/app';
 import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement } from '../../shell/ui/build-element';
+import { arrowSteps } from '../../shell/ui/numeric-text';
 import { selectField } from '../../shell/ui/small-controls';
 import { getParaAttrs } from '../../type/attributes/type-attributes';
 import { JUSTIFICATION_DEFAULTS, justificationSettings } from '../../type/engine/settings';
@@ -117,9 +118,10 @@ function percentInput(label: string, value: number): HTMLInputElement {
     onfocus: () => input.select(),
     onkeydown: event => {
       const number = Number.parseFloat(input.value);
-      if ((event.key !== 'ArrowUp' && event.key !== 'ArrowDown') || !Number.isFinite(number)) return;
+      const steps = arrowSteps(event);
+      if (!steps || !Number.isFinite(number)) return;
       event.preventDefault();
-      input.value = `${number + (event.key === 'ArrowUp' ? 1 : -1) * (event.shiftKey ? 10 : 1)}%`;
+      input.value = `${number + steps}%`;
       input.dispatchEvent(new Event('input', { bubbles: true }));
     },
   });

@@ -3,6 +3,7 @@ import type { Paint } from '../../../core/document/paint-types';
 import type { StyleAttrs } from '../../../core/document/text-types';
 import { evaluateExpression, parseLength } from '../../../core/document/units';
 import { buildElement } from '../../../shell/ui/build-element';
+import { arrowSteps } from '../../../shell/ui/numeric-text';
 import { faceStyleName, familyFaces, fontList } from '../../../type/fonts/catalog';
 import type { NumberStyleField, SelectStyleField, StyleField, StyleKey, StyleValue } from './style-sections';
 import { faceText, styleFieldText } from './style-summary';
@@ -50,14 +51,13 @@ export function numberControl(draft: StyleDraft, field: NumberStyleField): Style
       refresh();
     },
     onkeydown(event) {
-      const direction = { ArrowUp: 1, ArrowDown: -1 }[event.key];
-      if (!direction) return;
+      const steps = arrowSteps(event);
+      if (!steps) return;
       event.preventDefault();
       const isTyped = input.value !== styleFieldText(field, draft.attrs[key]);
       const typed = isTyped ? parse(input.value) : undefined;
       const from = [typed, draft.attrs[key], draft.inherited[key], 0].find(isFiniteNumber)!;
-      const distance = direction * step * (event.shiftKey ? 10 : 1);
-      draft.change({ [key]: clamp(from + distance, min, max) });
+      draft.change({ [key]: clamp(from + steps * step, min, max) });
     },
   });
   const refresh = (): void => {
