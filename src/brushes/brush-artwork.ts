@@ -84,7 +84,7 @@ const TOO_MUCH_PAINT =
   'A stroke is drawn without its brush, since it would make more points than can be drawn. Make the brush larger or its artwork simpler.';
 
 /** What a brush paints along a node, with the arrowheads of its stroke. */
-export function brushStrokeItems(
+function brushStrokeItems(
   doc: DocumentView,
   node: Node,
   brush: ResolvedBrush | null = resolveBrush(doc, node),
@@ -104,7 +104,7 @@ export function brushStrokeItems(
   return items;
 }
 
-export function variableWidthItems(doc: DocumentView, node: Node): StyledItem[] {
+function variableWidthItems(doc: DocumentView, node: Node): StyledItem[] {
   const { subpaths, arrows } = strokeSubpathsOf(doc, node);
   const { dash, offset } = dashPatternOf(node) ?? {};
   const attributes = { ...placedAttributes(doc, node), dashOffset: offset };
@@ -145,7 +145,7 @@ function keepFill(doc: DocumentView, node: Node, extra: Map<string, Node>): stri
 }
 
 /** The node without its stroke, if anything is left to be drawn: its fill, or what its effects paint. */
-export function brushFillCopy(doc: DocumentView, node: Node): Node | null {
+function brushFillCopy(doc: DocumentView, node: Node): Node | null {
   const isPainted = node.fill || effectSubpaths(doc, node).some(({ paint }) => paint);
   return isPainted ? copyWithout(node, NO_STROKE) : null;
 }
@@ -175,11 +175,7 @@ function pathEffectsOf({ effects = [] }: Node): Effect[] {
 const PLAIN_MEMBER = { type: 'path', name: '', hidden: false, locked: false } as const;
 
 /** Keeps nodes that show painted outlines, and answers the ids of those on top. */
-export function styledItemsToNodes(
-  items: readonly StyledItem[],
-  node: Node,
-  extra: Map<string, Node>,
-): string[] {
+function styledItemsToNodes(items: readonly StyledItem[], node: Node, extra: Map<string, Node>): string[] {
   const source = node.source ?? node.id;
   return items.map(({ subpaths, fillRule = 'nonzero', ...style }) => {
     const id = newVirtualId(source);

@@ -34,7 +34,7 @@ export function registerStrokeKinds(): void {
 }
 
 /** Whether a plain stroke is wider at some places than at others. */
-export function hasVariableWidth(node: Node): boolean {
+function hasVariableWidth(node: Node): boolean {
   const { stroke, strokeWidth = 0, brush, widthProfile } = node;
   return (
     isPathOrCompound(node) && !brush?.id && !isUniformProfile(widthProfile) && !!stroke && strokeWidth > 0

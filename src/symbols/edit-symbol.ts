@@ -36,7 +36,7 @@ export function editSymbol({ editor }: App, id: string | null = null): boolean {
  * Brings a symbol's art into the drawing and isolates it there: in the place of the instance `via` which it is edited,
  * upright and in its own size, else on top of a layer.
  */
-export function enterSymbolEditing(editor: Editor, symbolId: string, via: string | null = null): boolean {
+function enterSymbolEditing(editor: Editor, symbolId: string, via: string | null = null): boolean {
   const { doc } = editor;
   if (!getSymbol(doc, symbolId) || symbolEditingStack(doc).some(({ id }) => id === symbolId)) return false;
   const instance = via ? doc.get(via) : undefined;
@@ -86,7 +86,7 @@ export function exitSymbolEditing(editor: Editor, { select = true } = {}): boole
 }
 
 /** Moves a symbol's art in its own coordinates; no instance moves on the page. Inside a transaction. */
-export function moveSymbolArt(doc: Document, symbolId: string, dx: number, dy: number): void {
+function moveSymbolArt(doc: Document, symbolId: string, dx: number, dy: number): void {
   const definition = getSymbol(doc, symbolId);
   if (!definition || (!dx && !dy)) return;
   const { reg, slice9 } = definition.symbolDef;
@@ -107,7 +107,7 @@ export function moveSymbolArt(doc: Document, symbolId: string, dx: number, dy: n
 }
 
 /** Where a symbol is edited that nobody reached through an instance. */
-export function symbolEditTargetLayer(editor: Editor): Node | null {
+function symbolEditTargetLayer(editor: Editor): Node | null {
   const { doc } = editor;
   const target = editor.targetLayer();
   if (target && !doc.isLocked(target.id) && !doc.isHidden(target.id) && !isSymbolDefinition(target))

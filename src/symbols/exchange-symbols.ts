@@ -85,7 +85,7 @@ export function importSymbols(doc: Document, subtrees: readonly Subtree[]): Impo
 }
 
 /** The definition that is the given one, or that both were copied from one. */
-export function findMatchingSymbol(doc: Document, given: SymbolDefinition): SymbolDefinition | null {
+function findMatchingSymbol(doc: Document, given: SymbolDefinition): SymbolDefinition | null {
   const origin = given.symbolDef.origin ?? given.id;
   return (
     getSymbol(doc, given.id) ??
@@ -95,7 +95,7 @@ export function findMatchingSymbol(doc: Document, given: SymbolDefinition): Symb
 }
 
 /** Has instances name the symbols of the document that they came into. */
-export function remapInstanceSymbols(nodes: readonly Node[], imported: ImportedSymbols): Node[] {
+function remapInstanceSymbols(nodes: readonly Node[], imported: ImportedSymbols): Node[] {
   return nodes.map(node => withImportedSymbol(node, imported));
 }
 

@@ -34,7 +34,7 @@ export function activeSymbolParts(editor: Editor): ActiveParts | null {
 }
 
 /** What of some parts can have a colour; a member of a compound path stands for all of it. */
-export function partLeaves(doc: DocumentView, ids: readonly string[]): Node[] {
+function partLeaves(doc: DocumentView, ids: readonly string[]): Node[] {
   const leaves = new Set<Node>();
   const add = (node: Node | undefined): void => {
     if (node?.type === 'group') for (const id of node.children) add(doc.get(id));
@@ -48,11 +48,7 @@ export function partLeaves(doc: DocumentView, ids: readonly string[]): Node[] {
 }
 
 /** A part of the master art with what the instance changes on it. */
-export function instancePartRecord(
-  doc: DocumentView,
-  instance: SymbolInstance,
-  masterId: string,
-): Node | null {
+function instancePartRecord(doc: DocumentView, instance: SymbolInstance, masterId: string): Node | null {
   const node = doc.get(masterId);
   return node ? ({ ...node, ...instance.overrides?.[masterId] } as Node) : null;
 }

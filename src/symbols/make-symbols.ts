@@ -12,7 +12,7 @@ import { createSymbol, getSymbol, isPlacedInArtwork, updateSymbolDefinition } fr
 type MarkedGroup = GroupNode & { importedSymbol: ImportedSymbol };
 
 /** The groups on layers that are to become instances, among the given ones or all. */
-export function importedSymbolGroups(doc: Document, ids: Iterable<string> | null = null): string[] {
+function importedSymbolGroups(doc: Document, ids: Iterable<string> | null = null): string[] {
   const candidates = ids ? Array.from(ids, id => doc.get(id)) : doc.nodes.values();
   const groups: string[] = [];
   for (const node of candidates) if (isMarked(node) && isPlacedInArtwork(doc, node.id)) groups.push(node.id);
@@ -20,7 +20,7 @@ export function importedSymbolGroups(doc: Document, ids: Iterable<string> | null
 }
 
 /** Makes a symbol of each artwork that a file has used several times, and instances of its uses. Inside a transaction. */
-export function makeSymbolsFromImported(
+function makeSymbolsFromImported(
   doc: Document,
   ids: readonly string[] = importedSymbolGroups(doc),
 ): string[] {

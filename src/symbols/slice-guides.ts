@@ -62,7 +62,7 @@ export function dragSliceGuide(app: App, press: PointerEvent, { side, definition
 }
 
 /** The rectangle with one side at a point. It stays within the limits, and no side passes the opposite one. */
-export function movedSide(slice: Rect, side: Side, { x, y }: Point, limits: Rect): Rect {
+function movedSide(slice: Rect, side: Side, { x, y }: Point, limits: Rect): Rect {
   const px = clamp(x, limits.x, limits.x + limits.w);
   const py = clamp(y, limits.y, limits.y + limits.h);
   const [right, bottom] = [slice.x + slice.w, slice.y + slice.h];

@@ -30,7 +30,7 @@ declare module '../core/document/preferences' {
 declarePreferences({ symbolKind: 'dynamic', symbolRegistration: 'cc' });
 
 /** They measure instances, and say of a window that has just been opened what it can't draw yet. */
-export const symbolActions = loadOnce(async () => {
+const symbolActions = loadOnce(async () => {
   await artworkReady();
   return import('./symbol-actions');
 });

@@ -10,7 +10,7 @@ const SLOP = 5;
 const BESIDE = 8;
 
 /** The document point at a point of the window; null where the canvas doesn't lie on top. */
-export function canvasPointAt(app: App, clientX: number, clientY: number): Point | null {
+function canvasPointAt(app: App, clientX: number, clientY: number): Point | null {
   const under = document.elementFromPoint(clientX, clientY);
   return app.editor && app.canvasHost.contains(under) ? app.eventToDoc({ clientX, clientY }) : null;
 }

@@ -26,7 +26,7 @@ export async function saveSymbolLibrary(app: App): Promise<void> {
   });
 }
 
-export function symbolsToSave(doc: Document, ids: readonly string[]): SavedSymbol[] {
+function symbolsToSave(doc: Document, ids: readonly string[]): SavedSymbol[] {
   const symbols = exportSymbolsFor(
     doc,
     ids.map(id => makeInstance(id)),

@@ -13,10 +13,7 @@ import { masterArt } from './model/symbol-store';
 const MOST_NODES = 50_000;
 
 /** Pictures by symbol and size, each with what it shows. */
-export const symbolThumbnailCache = new Map<
-  string,
-  { state: SymbolState; epoch: number; url: string | null }
->();
+const symbolThumbnailCache = new Map<string, { state: SymbolState; epoch: number; url: string | null }>();
 
 /** The address of a symbol's picture; null when it shows nothing. It is drawn again only when it would look different. */
 export function symbolThumbnailUrl(doc: DocumentView, definition: SymbolDefinition, size: number) {

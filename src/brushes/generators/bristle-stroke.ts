@@ -242,7 +242,7 @@ function translucent(stroke: Paint, opacity: number): Pick<StyledItem, 'stroke' 
  * Where bristles are cut because the path comes back near itself: no part between two cuts does, so that paint lies on
  * paint. What lies less than `gap` behind on the path doesn't count.
  */
-export function overlapCuts({ at, length }: SpineSampler, radius: number, gap: number): number[] {
+function overlapCuts({ at, length }: SpineSampler, radius: number, gap: number): number[] {
   const cuts: number[] = [];
   const size = Math.max(radius, 0.001);
   const cells = new Map<number, SpinePoint[]>();

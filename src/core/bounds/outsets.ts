@@ -47,7 +47,7 @@ export function effectMargin(node: Node, bounds: Rect | null = null): number {
 }
 
 /** How far from each other pixels are that a built-in effect brings together, in points. */
-export function effectReach(effect: Effect): number {
+function effectReach(effect: Effect): number {
   return effectShift(effect) + effectSpread(effect);
 }
 

@@ -15,7 +15,7 @@ import { onlyMoves } from './transform-paint';
 type CenteredShape = Exclude<LiveShape, { kind: 'line' }>;
 
 /** The angle after which a live shape looks the same again. */
-export const SHAPE_SYMMETRY_PERIODS: {
+const SHAPE_SYMMETRY_PERIODS: {
   [K in CenteredShape['kind']]: (shape: CenteredShape & { kind: K }) => number;
 } = {
   rect: shape => (hasDifferentCorners(shape) ? 360 : 180),

@@ -88,7 +88,7 @@ export interface RecentFileEntry {
 }
 
 /** What the program itself starts with. */
-export const PREFERENCE_DEFAULTS = {
+const PREFERENCE_DEFAULTS = {
   theme: 'system',
   keyboardIncrement: 1,
   units: 'pt',
@@ -174,7 +174,7 @@ export function declarePreferences(values: Partial<PreferenceValues>): void {
 }
 
 /** Stored keys of earlier versions and their names today. */
-export const PREFERENCE_RENAMES: Readonly<Record<string, keyof PreferenceValues>> = {
+const PREFERENCE_RENAMES: Readonly<Record<string, keyof PreferenceValues>> = {
   smartGuides: 'alignmentGuides',
   smartGuideColor: 'alignmentGuideColor',
   smartGuideHighlight: 'alignmentGuideHighlight',
@@ -182,7 +182,7 @@ export const PREFERENCE_RENAMES: Readonly<Record<string, keyof PreferenceValues>
 };
 
 /** Earlier names of the sections that `prefsSection` can hold. */
-export const PREFS_SECTION_RENAMES: Readonly<Record<string, string>> = { smart: 'alignment' };
+const PREFS_SECTION_RENAMES: Readonly<Record<string, string>> = { smart: 'alignment' };
 
 /** The part of the page's small key-value store that preferences need. */
 export interface PreferenceStorage {
@@ -328,7 +328,7 @@ function isLike(value: unknown, usual: unknown): boolean {
 }
 
 /** The page's own store, or null where there is none or the browser refuses it. */
-export function defaultPreferenceStorage(): PreferenceStorage | null {
+function defaultPreferenceStorage(): PreferenceStorage | null {
   try {
     return globalThis.localStorage ?? null;
   } catch {

@@ -1,7 +1,7 @@
 import type { Node } from './node';
 
 /** How deep containers may stand in each other; deeper nesting exhausts the stack of whoever walks it. */
-export const MAX_TREE_DEPTH = 1000;
+const MAX_TREE_DEPTH = 1000;
 
 /**
  * Makes a tree of node records that came from outside, in place, and answers how many listings it removed.

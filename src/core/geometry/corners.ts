@@ -63,7 +63,7 @@ export function roundAnchorCorners(anchors: Anchor[], closed: boolean, radius: n
 }
 
 /** The directions in which a path leaves an anchor backwards and forwards; null at the ends of an open one. */
-export function cornerDirections(
+function cornerDirections(
   anchors: readonly Anchor[],
   closed: boolean,
   index: number,

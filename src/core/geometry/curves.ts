@@ -272,7 +272,7 @@ export function tAtLength(s: Segment, length: number): number {
  * The parameter at which a segment that draws a straight line has covered `ratio` of its chord. Its
  * points don't move evenly with the parameter, hence the search.
  */
-export function tForChordRatio(s: Segment, ratio: number): number {
+function tForChordRatio(s: Segment, ratio: number): number {
   const chord = distance(s[0], s[1], s[6], s[7]);
   let low = 0;
   let high = 1;

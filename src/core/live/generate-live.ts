@@ -15,7 +15,7 @@ export interface LiveResult {
   readonly error?: unknown;
 }
 
-export const EMPTY_LIVE_RESULT: LiveResult = Object.freeze({
+const EMPTY_LIVE_RESULT: LiveResult = Object.freeze({
   items: Object.freeze([]) as readonly Node[],
   vdoc: null,
   extra: new Map<string, Node>(),

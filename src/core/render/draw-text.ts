@@ -32,7 +32,7 @@ declare module '../document/text-types' {
 }
 
 /** Width of the line that makes glyphs bolder in pixel output, for a font size of 1. */
-export const TEXT_HINT_WEIGHTS: Readonly<Record<string, number>> = { crisp: 0.012, strong: 0.028 };
+const TEXT_HINT_WEIGHTS: Readonly<Record<string, number>> = { crisp: 0.012, strong: 0.028 };
 
 /** Draws a text node as its layout places it. */
 export function drawTextNode(
@@ -47,7 +47,7 @@ export function drawTextNode(
 }
 
 /** Draws the glyphs; a hint width above 0 strokes them in their own fill as well. */
-export function drawTextGlyphs(
+function drawTextGlyphs(
   context: CanvasRenderingContext2D,
   doc: DocumentView,
   node: TextNode,

@@ -126,7 +126,7 @@ export function applyRasterEffects(
 }
 
 /** A colour with an opacity, as the drawing surface reads it. */
-export function effectColor(effect: Effect, missing: string): string {
+function effectColor(effect: Effect, missing: string): string {
   const { r, g, b } = hexToRgb(typeof effect.color === 'string' ? effect.color : missing);
   return `rgba(${r},${g},${b},${clamp(numberOf(effect, 'opacity', 0.75), 0, 1)})`;
 }

@@ -95,7 +95,7 @@ function drawArtwork(context: CanvasRenderingContext2D, scene: Scene, parts: Sce
 }
 
 /** The object whose inside is being edited while all else is dimmed. */
-export function isolatedNode({ isolation, doc }: Editor): Node | null {
+function isolatedNode({ isolation, doc }: Editor): Node | null {
   const node = isolation ? doc.get(isolation) : undefined;
   return node ?? null;
 }

@@ -214,7 +214,7 @@ export class BlendPanel extends Panel {
 }
 
 /** The solid colours with which a blend begins and ends, if both have one. */
-export function blendEndColors(doc: DocumentView, blend: Node): [string, string] | null {
+function blendEndColors(doc: DocumentView, blend: Node): [string, string] | null {
   const keys = blendKeyObjects(doc, blend);
   const [from, to] = [keys[0], keys.at(-1)].map(key => key && solidFill(doc, key));
   return from && to ? [from, to] : null;

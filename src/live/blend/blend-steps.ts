@@ -48,10 +48,7 @@ export function generateBlend(doc: DocumentView, blend: Node): GeneratedArtwork 
 }
 
 /** The steps by the id of the object that they start from, and all that they hold. */
-export function blendSteps(
-  doc: DocumentView,
-  blend: Node,
-): { runs: Map<string, Node[]>; extra: Map<string, Node> } {
+function blendSteps(doc: DocumentView, blend: Node): { runs: Map<string, Node[]>; extra: Map<string, Node> } {
   const options = blendOptionsOf(blend);
   const keys = blendKeyObjects(doc, blend);
   const spine = blendSpinePath(doc, blend);

@@ -30,7 +30,7 @@ export function lerpAnchors(a: readonly Anchor[], b: readonly Anchor[], t: numbe
 }
 
 /** The outline with so many anchors: always the longest segment gets another one in its middle. */
-export function padAnchors({ anchors, closed }: Subpath, count: number): Anchor[] {
+function padAnchors({ anchors, closed }: Subpath, count: number): Anchor[] {
   let padded = anchors as Anchor[];
   const length = (i: number) => segmentLength(segmentAt(padded, i), TOLERANCE);
   const lengths =

@@ -63,7 +63,7 @@ function mixGradients(a: GradientPaint, b: GradientPaint, t: number, mode: Color
 }
 
 /** What changes half-way, since there is nothing in between. */
-export const BLEND_SWITCH_KEYS = [
+const BLEND_SWITCH_KEYS = [
   'strokeCap',
   'strokeJoin',
   'strokeAlign',

@@ -9,7 +9,7 @@ import { collectContentItem } from './content-items';
 import type { ContentsDistortion } from './distort-contents';
 
 /** How many copies of its tile a shape may show to have them bent. */
-export const MAX_PATTERN_TILES = 400;
+const MAX_PATTERN_TILES = 400;
 /** How deep a pattern may lie in the tiles of others to be bent. */
 const MOST_NESTED = 2;
 

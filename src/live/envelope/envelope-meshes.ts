@@ -19,7 +19,7 @@ export function clampEnvelopeGrid(count: unknown): number {
 }
 
 /** A grid on a surface that is told for the unit square. Its handles run along the surface. */
-export function meshFromPointFunction(
+function meshFromPointFunction(
   surface: (u: number, v: number) => Point,
   rowCount: number,
   colCount: number,
@@ -83,7 +83,7 @@ export function meshFromWarp(
 }
 
 /** How many lines follow a warp closely. */
-export function warpMeshGrid(warp: Partial<WarpOptions> | undefined): { rows: number; cols: number } {
+function warpMeshGrid(warp: Partial<WarpOptions> | undefined): { rows: number; cols: number } {
   const { style, bend, vertical, distortH, distortV } = normalizeWarp(warp);
   if (!bend && !distortH && !distortV) return { rows: 1, cols: 1 };
   const [along, across] = LINES_OF_WARPS[style] ?? [4, 2];

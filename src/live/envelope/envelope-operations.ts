@@ -24,7 +24,7 @@ import { meshFromTopObject, topObjectAnchors } from './top-object';
 /** Whatever changes the document here runs inside a transaction that the caller has opened. */
 
 /** The colour of the shape that a released envelope leaves behind. */
-export const ENVELOPE_RELEASE_COLOR = '#d4d4d4';
+const ENVELOPE_RELEASE_COLOR = '#d4d4d4';
 
 export interface MakeEnvelopeOptions {
   /** `top`: the topmost object gives the shape and is gone afterwards. */

@@ -34,7 +34,7 @@ const PATCH = 24;
  * The surface that all patches of a mesh make together. Artwork asks it for some hundred thousand places in every frame
  * of a drag: each patch is a polynomial of which only the factors are kept.
  */
-export class MeshSurface {
+class MeshSurface {
   readonly cols: readonly number[];
   readonly rows: readonly number[];
   private readonly factors: Float64Array;

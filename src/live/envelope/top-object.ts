@@ -43,7 +43,7 @@ export function meshFromTopObject(outline: readonly Anchor[]): EnvelopeMesh {
 type Corner = { anchor: number } | { segment: number; t: number };
 
 /** The outline with an anchor at each of its corners, and their indexes; null where they aren't four in order. */
-export function topObjectCorners(outline: readonly Anchor[]): {
+function topObjectCorners(outline: readonly Anchor[]): {
   anchors: readonly Anchor[];
   corners: [number, number, number, number] | null;
 } {
@@ -83,7 +83,7 @@ export function topObjectCorners(outline: readonly Anchor[]): {
 }
 
 /** A closed outline with further anchors, which don't change its shape. */
-export function splitOutlineAt(
+function splitOutlineAt(
   outline: readonly Anchor[],
   splits: readonly { segment: number; t: number }[],
 ): readonly Anchor[] {

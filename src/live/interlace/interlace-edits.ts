@@ -59,7 +59,7 @@ function areaOf(zone: Pick<InterlaceZone, 'subpaths'>): ZoneArea {
   return area;
 }
 
-export function zoneContains(zone: Pick<InterlaceZone, 'subpaths'>, x: number, y: number): boolean {
+function zoneContains(zone: Pick<InterlaceZone, 'subpaths'>, x: number, y: number): boolean {
   const { bounds, polygons } = areaOf(zone);
   if (!bounds || !pointInRect({ x, y }, bounds)) return false;
   return polygons.filter(polygon => isInside(polygon, x, y)).length % 2 === 1;

@@ -21,7 +21,7 @@ declare module '../../core/document/preferences' {
 }
 declarePreferences({ meshCreate: {} });
 
-export const MESH_CREATE_DEFAULTS: MeshCreateOptions = {
+const MESH_CREATE_DEFAULTS: MeshCreateOptions = {
   rows: 4,
   cols: 4,
   appearance: 'flat',
@@ -77,7 +77,7 @@ export async function createGradientMeshDialog(app: App): Promise<boolean> {
 }
 
 /** What was entered, within its limits. */
-export function meshOptions({
+function meshOptions({
   rows,
   cols,
   appearance,

@@ -32,7 +32,7 @@ export function registerMeshes(): void {
     now(artwork)?.meshFromGradient(doc, id, size) ?? null;
 }
 
-export function registerMeshWriters(): void {
+function registerMeshWriters(): void {
   nodeTypeWriters.svg.mesh = (...mesh) => now(svg)?.writeMeshSvg(...mesh) ?? '';
   nodeTypeWriters.pdf.mesh = (...mesh) => now(artwork)?.writeMeshPdf(...mesh);
 }

@@ -16,7 +16,7 @@ import { meshes } from './mesh-grids';
  * Colours the selected points, or without any all points of the selected meshes. Opacity is only for selected points: a
  * mesh has one of its own. Answers whether there was anything to colour.
  */
-export function setMeshColor(
+function setMeshColor(
   editor: Editor,
   { color, opacity }: { color?: string; opacity?: number },
   label = 'Mesh Color',
@@ -89,11 +89,7 @@ export function applyMeshStyle(
 }
 
 /** The colour and opacity of a mesh under a document point. */
-export function meshColorAtPoint(
-  mesh: MeshNode,
-  x: number,
-  y: number,
-): { color: string; opacity: number } | null {
+function meshColorAtPoint(mesh: MeshNode, x: number, y: number): { color: string; opacity: number } | null {
   const at = meshPatchAt(mesh, x, y);
   if (!at) return null;
   const [r, g, b, opacity] = meshColorAt(mesh, at.i, at.j, at.s, at.t);

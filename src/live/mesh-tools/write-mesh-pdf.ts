@@ -22,7 +22,7 @@ export function writeMeshPdf(painter: PdfPainter, { ops, res }: PdfContext, mesh
 }
 
 /** The number of a shading with the colours of a mesh, or for a mask with its opacities. */
-export function meshShadingObject(painter: PdfPainter, mesh: MeshNode, gray = false): number {
+function meshShadingObject(painter: PdfPainter, mesh: MeshNode, gray = false): number {
   const colors = new Map(mesh.points.map(({ c }) => [c, gray ? [] : painter.components(c)]));
   const valuesOf = ({ a = 1, c }: MeshPoint) => (gray ? [a] : colors.get(c)!);
   const { bytes, decode } = meshShadingData(mesh, valuesOf);

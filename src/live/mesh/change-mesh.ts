@@ -43,7 +43,7 @@ export function deleteMeshPoints(doc: Document, id: string, indexes: Iterable<nu
   return changeGrid(doc, id, mesh => withoutLinesThrough(mesh, indexes));
 }
 
-export function writeMeshGrid(doc: Document, id: string, { rows, cols, points }: MeshGrid): void {
+function writeMeshGrid(doc: Document, id: string, { rows, cols, points }: MeshGrid): void {
   doc.update(id, { rows, cols, points });
 }
 

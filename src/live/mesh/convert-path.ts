@@ -50,7 +50,7 @@ export function convertPathToMesh(doc: Document, id: string, options: MeshOption
 }
 
 /** The colour of a paint at a place on an object with these bounds; white for what has no colour of its own there. */
-export function samplePaintAt(
+function samplePaintAt(
   paint: Paint | null | undefined,
   bounds: Rect,
   x: number,

@@ -20,7 +20,7 @@ export function coonsPoint(
 }
 
 /** How the surface runs at a place: `su` along `u`, `tv` along `v`. */
-export function coonsDerivatives(
+function coonsDerivatives(
   { top, bottom, left, right, A, B, C, D }: MeshPatch<GridPoint>,
   u: number,
   v: number,

@@ -5,9 +5,9 @@ import { fillGouraudTriangle, type RasterTarget, VERTEX } from './gouraud-triang
 import { type MeshGrid, type MeshPatch, meshPatch, meshPointRgba } from './mesh-node';
 
 /** The size of the cells that a patch is painted with, in pixels. They are larger where nobody could tell. */
-export const MESH_RASTER_CELL = 4;
+const MESH_RASTER_CELL = 4;
 /** The most cells along one side of a patch; larger ones are cut again where they are in sight. */
-export const MESH_MAX_SUBDIVISIONS = 128;
+const MESH_MAX_SUBDIVISIONS = 128;
 
 export interface MeshRaster extends RasterTarget {
   /** The bytes of `pixels`. */
@@ -49,7 +49,7 @@ export function patchBox({ top, bottom, left, right, A, B, C, D }: MeshPatch): R
 }
 
 /** Gives up to `passes` rings of untouched pixels the colour of a neighbour. */
-export function dilateRaster({ width, height, pixels, mask }: RasterTarget, passes = 2): void {
+function dilateRaster({ width, height, pixels, mask }: RasterTarget, passes = 2): void {
   for (let pass = 0; pass < passes; pass++) {
     const filled: number[] = [];
     for (let row = 0, at = 0; row < height; row++)
@@ -76,7 +76,7 @@ function stepsForBend([x0, y0, ax, ay, bx, by, x1, y1]: Segment): number {
 }
 
 /** The length of a cubic's control polygon, which it never exceeds. */
-export function controlPolygonLength([x0, y0, ax, ay, bx, by, x1, y1]: Segment): number {
+function controlPolygonLength([x0, y0, ax, ay, bx, by, x1, y1]: Segment): number {
   return Math.hypot(ax - x0, ay - y0) + Math.hypot(bx - ax, by - ay) + Math.hypot(x1 - bx, y1 - by);
 }
 

@@ -17,7 +17,7 @@ import { resolveRegionSelection, setRegionSelection } from './region-selection';
 
 /** What the Paint Regions commands do, each as one undo step. */
 
-export function selectedRegionGroups(editor: Editor | null): string[] {
+function selectedRegionGroups(editor: Editor | null): string[] {
   return selectedLiveGroups(editor, isPaintRegions).map(({ id }) => id);
 }
 

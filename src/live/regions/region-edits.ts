@@ -84,7 +84,7 @@ export function updateRecord(
 }
 
 /** The fills that faces have from the topmost source around each of them. */
-export function initialFaceFills(
+function initialFaceFills(
   doc: DocumentView,
   map: PlanarMap,
   sources: readonly PathItem[],

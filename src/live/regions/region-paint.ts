@@ -35,7 +35,7 @@ export function resolveRegionPaint(doc: DocumentView, group: PaintRegionsNode): 
 }
 
 /** The stroke that an edge has from its source, as long as nothing else is said about it. */
-export function inheritedEdgeStroke(doc: DocumentView, edge: PlanarEdge): EdgeStyle | null {
+function inheritedEdgeStroke(doc: DocumentView, edge: PlanarEdge): EdgeStyle | null {
   const owner = edge.kind === 'gap' || !edge.owner ? undefined : doc.get(edge.owner);
   if (!owner?.stroke || !(owner.strokeWidth! > 0)) return null;
   const style: Record<string, unknown> = { stroke: owner.stroke, strokeWidth: owner.strokeWidth };

@@ -10,7 +10,7 @@ import { isPaintRegions } from './region-records';
 import { type RegionParts, resolveRegionSelection } from './region-selection';
 
 /** What the paint controls are about: the selected faces and edges, or all of groups that are all that is selected. */
-export function regionStyleTargets(editor: Editor): RegionParts[] | null {
+function regionStyleTargets(editor: Editor): RegionParts[] | null {
   const selected = resolveRegionSelection(editor);
   if (selected) return [selected];
   const { doc } = editor;

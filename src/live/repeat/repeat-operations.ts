@@ -96,7 +96,7 @@ export function releaseRepeat(doc: Document, id: string): string[] {
 }
 
 /** Merges fields into the `live` record of a node. */
-export function updateLive(doc: Document, id: string, patch: object): void {
+function updateLive(doc: Document, id: string, patch: object): void {
   const live = doc.get(id)?.live;
   if (live && Object.keys(patch).length) doc.update(id, { live: { ...live, ...patch } });
 }

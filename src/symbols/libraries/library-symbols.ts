@@ -18,12 +18,12 @@ import type { LibraryPart } from './library-outlines';
 const USUAL_WIDTH = 2;
 
 /** By this a document knows the symbol again, whatever it is called now. */
-export function libraryKey(library: SymbolLibrary, symbol: LibrarySymbol): string {
+function libraryKey(library: SymbolLibrary, symbol: LibrarySymbol): string {
   return `library:${library.id}/${symbol.id}`;
 }
 
 /** The paths of a library symbol, ready to be inserted. */
-export function librarySymbolNodes({ parts }: LibrarySymbol): { node: Node; descendants: Node[] }[] {
+function librarySymbolNodes({ parts }: LibrarySymbol): { node: Node; descendants: Node[] }[] {
   return parts.flatMap(part => {
     const subpaths = parsePathData(part.d).filter(({ anchors }) => anchors.length >= 2);
     const [first, ...others] = subpaths;
@@ -43,11 +43,7 @@ export function librarySymbolNodes({ parts }: LibrarySymbol): { node: Node; desc
 }
 
 /** The document's symbol of a library symbol, which is made when it has none. Inside a transaction. */
-export function addLibrarySymbol(
-  doc: Document,
-  library: SymbolLibrary,
-  symbol: LibrarySymbol,
-): SymbolDefinition {
+function addLibrarySymbol(doc: Document, library: SymbolLibrary, symbol: LibrarySymbol): SymbolDefinition {
   const source = libraryKey(library, symbol);
   const present = symbolDefinitions(doc).find(({ symbolDef }) => symbolDef.source === source);
   if (present) return present;

@@ -34,7 +34,7 @@ export function closeSymbolLibraryWindow(): void {
 }
 
 /** A window that floats above the canvas, from which symbols are taken into the document. */
-export class LibraryWindow {
+class LibraryWindow {
   readonly open: SymbolLibrary[] = [];
   private current!: SymbolLibrary;
   private selected = new Set<string>();

@@ -93,7 +93,7 @@ export function rasterizePatternTile(
 }
 
 /** The smallest power of the square root of two that isn't below a scale. */
-export function quantizeRasterScale(scale: number): number {
+function quantizeRasterScale(scale: number): number {
   if (!(scale > 0) || !Number.isFinite(scale)) return 1;
   return 2 ** (Math.ceil(2 * Math.log2(scale) - 1e-9) / 2);
 }

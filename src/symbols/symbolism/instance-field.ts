@@ -13,14 +13,14 @@ export interface BrushedInstance {
 }
 
 /** The middle of what an instance shows, or the place that it says it has when it shows nothing. */
-export function instanceCenter(doc: DocumentView, node: SymbolInstance): Point {
+function instanceCenter(doc: DocumentView, node: SymbolInstance): Point {
   const bounds = sharedBounds(doc, node, 'geometric');
   if (!bounds) return { x: node.transform[4], y: node.transform[5] };
   return { x: bounds.x + bounds.w / 2, y: bounds.y + bounds.h / 2 };
 }
 
 /** The share of the brush that is felt at a distance from its middle. */
-export function brushFalloff(distance: number, radius: number): number {
+function brushFalloff(distance: number, radius: number): number {
   return radius > 0 && distance < radius ? (1 - (distance / radius) ** 2) ** 2 : 0;
 }
 

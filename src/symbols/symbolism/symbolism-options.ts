@@ -40,7 +40,7 @@ declare module '../../core/document/preferences' {
 }
 declarePreferences({ symbolismOptions: {} });
 
-export const SYMBOLISM_DEFAULTS: SymbolismOptions = {
+const SYMBOLISM_DEFAULTS: SymbolismOptions = {
   diameter: 72,
   intensity: 8,
   density: 5,

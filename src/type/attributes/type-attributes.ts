@@ -39,6 +39,7 @@ declare module '../../shell/app/app' {
 
 /** The smallest and the largest font size, in points. */
 export const FONT_SIZE_RANGE = [0.1, 1296] as const;
+export const FONT_SIZE_PRESETS: readonly number[] = [6, 7, 8, 9, 10, 11, 12, 14, 18, 21, 24, 36, 48, 60, 72];
 
 /** The undo text, and the key by which steps of one continuous change merge. */
 export interface ChangeOptions {

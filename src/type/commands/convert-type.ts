@@ -65,7 +65,7 @@ function idsOfSelected(editor: Editor, fits: (text: TextNode) => boolean): strin
 }
 
 /** The same lines without a frame: text that it couldn't show goes, and each wrapped line becomes a paragraph. */
-export function areaToPointPatch(node: TextNode): NodePatch {
+function areaToPointPatch(node: TextNode): NodePatch {
   const { lines, visibleEnd, ascent } = layoutText(node);
   const replaced = (text: TextNode, ...range: [start: number, end: number, insert: string]) =>
     ({ ...text, ...replaceText(text, ...range) }) as TextNode;

@@ -17,7 +17,7 @@ const LOREM_WORDS = (
 const MOST_WORDS = 4000;
 
 /** So many words of placeholder text, ended like a sentence. */
-export function placeholderWords(count: number): string {
+function placeholderWords(count: number): string {
   const text = Array.from({ length: count }, (_, k) => LOREM_WORDS[k % LOREM_WORDS.length]).join(' ');
   return /[.!?]$/.test(text) ? text : `${text.replace(/[,;:]$/, '')}.`;
 }

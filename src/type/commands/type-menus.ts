@@ -1,9 +1,13 @@
 import type { App } from '../../shell/app/app';
 import type { MenuItem } from '../../shell/commands/menu-types';
-import { applyFontFamily, FONT_SIZE_RANGE, getCharAttrs, setCharAttrs } from '../attributes/type-attributes';
+import {
+  applyFontFamily,
+  FONT_SIZE_PRESETS,
+  FONT_SIZE_RANGE,
+  getCharAttrs,
+  setCharAttrs,
+} from '../attributes/type-attributes';
 import { fontList } from '../fonts/catalog';
-
-const FONT_SIZE_PRESETS = [6, 7, 8, 9, 10, 11, 12, 14, 18, 21, 24, 36, 48, 60, 72];
 
 /** One entry a family. */
 export function fontMenuItems(app: App): MenuItem[] {

@@ -44,7 +44,7 @@ export function layoutAreaText(story: AreaStory): AreaFlow {
 }
 
 /** One pass over all cells from the top; `offsets` lowers the text of single cells. */
-export function flowTextIntoCells(story: AreaStory, offsets?: readonly number[]): AreaFlow {
+function flowTextIntoCells(story: AreaStory, offsets?: readonly number[]): AreaFlow {
   const { paragraphs, frames, wraps, vertical } = story;
   const cells = frames.flatMap((frame, index) => {
     const list = (!vertical && wraps[index]?.list) || [];
@@ -102,7 +102,7 @@ export function flowTextIntoCells(story: AreaStory, offsets?: readonly number[])
 }
 
 /** Moves the lines of each cell down as its frame's vertical alignment asks. */
-export function alignCellLines(cells: readonly AreaCell[], lines: readonly TextLine[]): void {
+function alignCellLines(cells: readonly AreaCell[], lines: readonly TextLine[]): void {
   const linesOfCell = cells.map((): TextLine[] => []);
   for (const line of lines) linesOfCell[line.cell!].push(line);
   for (const [index, own] of linesOfCell.entries()) {

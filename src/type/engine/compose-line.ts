@@ -232,7 +232,7 @@ const QUOTES_AND_STOPS = '.,\'"\u2018\u2019\u201c\u201d\u201a\u201e';
 const GUILLEMETS = '\u00ab\u00bb\u2039\u203a';
 
 /** The part of a character's width that optical margins let stand outside. */
-export function opticalProtrusion(c: string): number {
+function opticalProtrusion(c: string): number {
   if (QUOTES_AND_STOPS.includes(c)) return 1;
   if ('-\u2010\u2011\u00ad'.includes(c)) return 0.75;
   if (`:;\u2013\u2014*\u2022${GUILLEMETS}`.includes(c)) return 0.5;
@@ -240,7 +240,7 @@ export function opticalProtrusion(c: string): number {
 }
 
 /** The same for hanging punctuation, which hangs it whole. */
-export function hangingAmount(c: string): number {
+function hangingAmount(c: string): number {
   return `${QUOTES_AND_STOPS}:;-\u2010\u2013\u2014${GUILLEMETS}`.includes(c) ? 1 : 0;
 }
 

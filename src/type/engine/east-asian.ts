@@ -18,7 +18,7 @@ const INSEPARABLE = new Set('\u2014\u2015\u2026\u2025\u3033\u3034\u3035');
 const SOFT_START = CLOSING + STOPS + MIDDLE + QUESTIONS + ITERATION;
 
 /** Which characters may not start and may not end a line. */
-export const KINSOKU_SETS: Record<string, { noStart: Set<string>; noEnd: Set<string> } | undefined> = {
+const KINSOKU_SETS: Record<string, { noStart: Set<string>; noEnd: Set<string> } | undefined> = {
   soft: { noStart: new Set(SOFT_START), noEnd: new Set(OPENING) },
   hard: { noStart: new Set(SOFT_START + SMALL_KANA + PROLONGED), noEnd: new Set(OPENING) },
 };

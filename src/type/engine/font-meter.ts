@@ -5,7 +5,7 @@ import { onTextCachesReset, TextEngineHooks } from './hooks';
  * Widths and heights of one face, asked of the drawing surface once at 100 pixels and scaled from there
  * to every size. Without a surface, built-in widths take their place.
  */
-export class FontMeter {
+class FontMeter {
   private readonly advances = new Map<string, number>();
   /** By both characters in one number, which is found several times faster than a joined string. */
   private readonly kerns = new Map<number | string, number>();
@@ -185,7 +185,7 @@ export function cssFont(
 }
 
 /** A family name as it may stand in a font string; what could break out of the quotes is dropped. */
-export function quoteFontFamily(name: string): string {
+function quoteFontFamily(name: string): string {
   const family = name || 'sans-serif';
   if (/^[a-z-]+$/i.test(family)) return family;
   // biome-ignore lint/suspicious/noControlCharactersInRegex: control characters end a quoted name
@@ -193,7 +193,7 @@ export function quoteFontFamily(name: string): string {
 }
 
 /** The font string at 100 pixels: the key under which everything about a face is remembered. */
-export function measurementFont(style: ResolvedStyle): string {
+function measurementFont(style: ResolvedStyle): string {
   return cssFont(style, 100);
 }
 

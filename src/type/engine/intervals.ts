@@ -24,7 +24,7 @@ export function bandIntervals(cell: CellShape, inset: number, top: number, botto
 }
 
 /** Where the horizontal line at `y` runs inside a polygon, by the even-odd rule. */
-export function scanIntervals(polygon: readonly Point[], y: number): Interval[] {
+function scanIntervals(polygon: readonly Point[], y: number): Interval[] {
   const crossings: number[] = [];
   let a = polygon[polygon.length - 1];
   for (const b of polygon) {
@@ -38,7 +38,7 @@ export function scanIntervals(polygon: readonly Point[], y: number): Interval[] 
 }
 
 /** What two lists of stretches have in common. */
-export function intersectIntervals(a: readonly Interval[], b: readonly Interval[]): Interval[] {
+function intersectIntervals(a: readonly Interval[], b: readonly Interval[]): Interval[] {
   const common: Interval[] = [];
   for (const p of a) {
     for (const q of b) {
@@ -51,7 +51,7 @@ export function intersectIntervals(a: readonly Interval[], b: readonly Interval[
 }
 
 /** The horizontal extent of what a polygon shows in a band, or null. */
-export function polygonBandSpan(polygon: readonly Point[], top: number, bottom: number): Interval | null {
+function polygonBandSpan(polygon: readonly Point[], top: number, bottom: number): Interval | null {
   let x0 = Number.POSITIVE_INFINITY;
   let x1 = Number.NEGATIVE_INFINITY;
   const widen = (x: number) => {

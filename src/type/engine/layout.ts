@@ -33,7 +33,7 @@ export function layoutText(node: TextNode): TextLayout {
 }
 
 /** Sets one node by itself, without looking for an earlier result. */
-export function computeTextLayout(
+function computeTextLayout(
   node: TextNode,
   wraps: TextWraps | null = null,
   tm: TypeMetrics = DEFAULT_TYPE_METRICS,

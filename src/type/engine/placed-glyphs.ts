@@ -19,7 +19,7 @@ export function placedGlyphs(layout: TextLayout): PlacedGlyph[] {
 }
 
 /** The glyphs of one line. Letters that a string would join are one piece, `ch` holding all of them. */
-export function lineGlyphs(layout: TextLayout, line: TextLine): PlacedGlyph[] {
+function lineGlyphs(layout: TextLayout, line: TextLine): PlacedGlyph[] {
   const known = placedInLine.get(line);
   if (known) return known;
   const glyphs: PlacedGlyph[] = [];

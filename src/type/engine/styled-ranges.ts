@@ -80,7 +80,7 @@ export function styleAt(node: TextNode, offset: number): ResolvedStyle {
 }
 
 /** The style that typing at a caret continues: that of the character before it. */
-export function styleBefore(node: TextNode, offset: number): ResolvedStyle {
+function styleBefore(node: TextNode, offset: number): ResolvedStyle {
   return styleAt(node, Math.max(0, offset - 1));
 }
 
@@ -130,7 +130,7 @@ export function effectiveRuns(node: TextNode): TextRun[] {
   return result;
 }
 
-export function overridesOf(run: TextRun): RunOverrides {
+function overridesOf(run: TextRun): RunOverrides {
   const { len: _, ...overrides } = run;
   return overrides;
 }

@@ -115,7 +115,7 @@ function substitute(
 }
 
 /** What a context lookup does at a place whose surroundings match one of its rules, else null. */
-export function matchContextRule(
+function matchContextRule(
   type: number,
   table: GsubSubtable,
   run: readonly RunGlyph[],
@@ -167,7 +167,7 @@ export function matchContextRule(
 }
 
 /** The place of a glyph in a coverage table, or -1. */
-export function coverageIndex(coverage: Coverage | undefined, glyph: number | undefined): number {
+function coverageIndex(coverage: Coverage | undefined, glyph: number | undefined): number {
   if (!coverage || glyph === undefined) return -1;
   if (coverage.format === 2) {
     const range = coverage.ranges?.find(({ start, end }) => glyph >= start && glyph <= end);

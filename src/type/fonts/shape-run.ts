@@ -64,7 +64,7 @@ export function shapeRun(
 const paths = new Map<string, Path2D>();
 
 /** The outline of a glyph as the drawing surface takes it, slanted where the family has no italic. */
-export function glyphDrawPath(style: ResolvedStyle, glyph: number, size: number): Path2D | null {
+function glyphDrawPath(style: ResolvedStyle, glyph: number, size: number): Path2D | null {
   const outline = parsedFontFor(style)?.glyphs.get(glyph);
   if (!outline) return null;
   const slant = isSyntheticItalic(style) ? SYNTHETIC_SLANT : 0;

@@ -60,7 +60,7 @@ export function setHyphenationExceptions(spellings: Record<string, readonly stri
 }
 
 /** What hyphenates a language at this moment; asks for its patterns when they are missing. */
-export function hyphenatorFor(tag: string): Hyphenator | null {
+function hyphenatorFor(tag: string): Hyphenator | null {
   const language = tag || DEFAULT_LANGUAGE;
   const key = patternKey(language);
   const loaded = key && hyphenators.get(key);

@@ -10,7 +10,7 @@ export interface PatternFile {
   load(): Promise<string>;
 }
 
-export const PATTERN_LICENSES = ['MIT', 'BSD-3-Clause', 'FSFAP', 'LPPL-1.3c'] as const;
+const PATTERN_LICENSES = ['MIT', 'BSD-3-Clause', 'FSFAP', 'LPPL-1.3c'] as const;
 
 /** Where the text of a shipped file comes from; tests and hosts without a web server put their own here. */
 export const patternSource = {

@@ -47,11 +47,7 @@ export function textOutlineItemsIfReady(node: TextNode): TextOutlineItem[] | nul
   return fonts && assembleTextOutlines(node, layout, fonts);
 }
 
-export function assembleTextOutlines(
-  node: TextNode,
-  layout: TextLayout,
-  fonts: FontsOfText,
-): TextOutlineItem[] {
+function assembleTextOutlines(node: TextNode, layout: TextLayout, fonts: FontsOfText): TextOutlineItem[] {
   const items: TextOutlineItem[] = [];
   const scale = matrixScaleFactor(node.transform);
   const add = (glyph: OutlinedGlyph) => {

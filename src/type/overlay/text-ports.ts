@@ -7,7 +7,7 @@ import type { TextLayout } from '../engine/layout-types';
 import { isThreaded, storyFrames } from '../stories/story-frames';
 
 /** The side of a port marker in screen pixels. */
-export const PORT_SIZE = 8;
+const PORT_SIZE = 8;
 const OVERFLOW_COLOR = '#e5242a';
 /** Lines between threaded frames, and to the pointer that leads text on. */
 export const THREAD_COLOR = '#4f80ff';
@@ -92,7 +92,7 @@ export function drawThreadLinks(context: CanvasRenderingContext2D, editor: Edito
 }
 
 /** A small box on whole pixels: with an arrow where text is linked, in red with a plus sign where it is cut off. */
-export function drawPortMarker(
+function drawPortMarker(
   context: CanvasRenderingContext2D,
   { x, y }: Point,
   color: string,

@@ -20,7 +20,7 @@ export interface PressedPort {
 }
 
 /** The port of a selected frame at the pointer; hidden selection edges hide the ports as well. */
-export function portAt(editor: Editor, event: ToolEvent): PressedPort | null {
+function portAt(editor: Editor, event: ToolEvent): PressedPort | null {
   if (!editor.viewOptions.edges) return null;
   for (const id of editor.selection) {
     const node = editor.doc.get(id);

@@ -5,7 +5,7 @@ import { normalizeRuns } from '../engine/restyle-text';
 import { styledRanges } from '../engine/styled-ranges';
 
 /** The fields of a text node that make up what it says and how it looks, whatever its frame. */
-export const STORY_KEYS = ['text', 'runs', 'paras', 'char', 'para', 'fill', 'stroke', 'strokeWidth'] as const;
+const STORY_KEYS = ['text', 'runs', 'paras', 'char', 'para', 'fill', 'stroke', 'strokeWidth'] as const;
 
 export type StoryFields = Pick<TextNode, (typeof STORY_KEYS)[number]>;
 

@@ -24,7 +24,7 @@ export async function pastePlain(app: App): Promise<void> {
 }
 
 /** Puts a new text into the middle of the view and answers its id; null where nothing can be drawn. */
-export function pasteAsText(app: App, text: string): string | null {
+function pasteAsText(app: App, text: string): string | null {
   const { editor } = app;
   if (!editor) return null;
   if (!editor.canDrawInTarget()) {

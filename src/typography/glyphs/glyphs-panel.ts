@@ -26,7 +26,7 @@ import { faceOf, recentCell, rememberGlyph, SMALL_CELL } from './recent-glyphs';
 import { loadWholeFont } from './whole-font';
 import './glyphs-panel.css';
 
-export const GLYPH_CELL_SIZES = [24, 32, 40, 52, 68];
+const GLYPH_CELL_SIZES = [24, 32, 40, 52, 68];
 
 interface Face {
   weight: number;

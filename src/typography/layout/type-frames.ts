@@ -46,7 +46,7 @@ export function updatePathType(app: App): void {
   }));
 }
 
-export function soundPathOptions(node: TextNode): Required<PathOptions> {
+function soundPathOptions(node: TextNode): Required<PathOptions> {
   const { effect = 'rainbow', align = 'baseline', flip, spacing, start } = node.pathOptions ?? {};
   const length = layoutText(node).path?.length ?? 0;
   return {

@@ -62,7 +62,7 @@ function toggle(
 /** The numbers that stylistic sets have. */
 export const STYLISTIC_SETS: readonly number[] = Array.from({ length: 20 }, (_, i) => i + 1);
 
-export const stylisticSetTag = (set: number): string => `ss${String(set).padStart(2, '0')}`;
+const stylisticSetTag = (set: number): string => `ss${String(set).padStart(2, '0')}`;
 
 /** The feature tags of a font; null as long as it isn't known. */
 export type FeatureTags = ReadonlySet<string> | null;

@@ -1,7 +1,12 @@
 import type { CharAttrs } from '../../core/document/text-types';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
-import { FONT_SIZE_RANGE, getCharAttrs, setCharAttrs } from '../../type/attributes/type-attributes';
+import {
+  FONT_SIZE_PRESETS,
+  FONT_SIZE_RANGE,
+  getCharAttrs,
+  setCharAttrs,
+} from '../../type/attributes/type-attributes';
 import { fontHeightScale } from '../../type/engine/measure-text';
 import { MIXED, type MixedStyle } from '../../type/engine/styled-ranges';
 import { DEFAULT_LANGUAGE, DOCUMENT_LANGUAGES } from '../../type/hyphenation/languages';
@@ -16,7 +21,6 @@ import type { TypeControl, TypeControls } from './type-control';
 import './type-panels.css';
 import '../panel-preferences';
 
-export const FONT_SIZE_PRESETS = [6, 7, 8, 9, 10, 11, 12, 14, 18, 21, 24, 36, 48, 60, 72];
 const TRACKING_PRESETS = [-100, -75, -50, -25, -10, -5, 0, 5, 10, 25, 50, 75, 100, 200];
 const KERNING_PRESETS = [0, -100, -75, -50, -25, -10, -5, 5, 10, 25, 50, 75, 100, 200];
 const SCALE_PRESETS = [50, 75, 100, 125, 150, 200];

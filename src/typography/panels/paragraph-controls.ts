@@ -12,7 +12,7 @@ import type { ParagraphControl, TypeControls } from './type-control';
 import './type-panels.css';
 import '../panel-preferences';
 
-export const PARAGRAPH_ALIGNMENTS: readonly SegmentedOption<TextAlign>[] = [
+const PARAGRAPH_ALIGNMENTS: readonly SegmentedOption<TextAlign>[] = [
   { value: 'left', icon: 'text-align-left', label: 'Align Left' },
   { value: 'center', icon: 'text-align-center', label: 'Align Center' },
   { value: 'right', icon: 'text-align-right', label: 'Align Right' },

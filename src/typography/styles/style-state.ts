@@ -88,7 +88,7 @@ function stateOfCharacters(lists: StyleLists, node: TextNode, { style, paragraph
 }
 
 /** The character style of a stretch of text in a paragraph of some style, and whether the text differs from both. */
-export function runStyleState(
+function runStyleState(
   lists: StyleLists,
   style: ResolvedStyle,
   paraStyle: string | null,

@@ -34,7 +34,7 @@ export const PARA_STYLE_KEYS = PARA_KEYS.filter((key): key is ParaStyleKey => ke
 const ALL_KEYS = [...CHAR_STYLE_KEYS, ...PARA_STYLE_KEYS];
 
 /** What lies under every paragraph style. */
-export const NORMAL_PARA_BASE: Readonly<Required<StyleAttrs>> = Object.freeze(
+const NORMAL_PARA_BASE: Readonly<Required<StyleAttrs>> = Object.freeze(
   pickKeys(
     {
       ...CHAR_DEFAULTS,

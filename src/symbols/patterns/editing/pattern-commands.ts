@@ -82,7 +82,7 @@ export function registerPatternCommands(app: App): void {
 }
 
 /** The pattern that is named, else the one chosen in the Swatches panel, else what the selection is painted with. */
-export function patternToEdit({ editor, selectedSwatches }: App, argument?: unknown): string | null {
+function patternToEdit({ editor, selectedSwatches }: App, argument?: unknown): string | null {
   if (!editor) return null;
   const { doc } = editor;
   const named = (argument as { patternId?: string } | null | undefined)?.patternId;

@@ -169,7 +169,7 @@ export function applyPatternOptions(
 }
 
 /** A name that neither a swatch nor a pattern has. */
-export function uniquePatternName(doc: Document, base: string = PATTERN_DEFAULTS.name): string {
+function uniquePatternName(doc: Document, base: string = PATTERN_DEFAULTS.name): string {
   const taken = new Set([...swatchesOf(doc), ...patternsOf(doc)].map(({ name }) => name));
   if (!taken.has(base)) return base;
   let count = 2;

@@ -20,7 +20,7 @@ import { applyPatternOptions } from './pattern-editing';
 import { PATTERN_TILE_TOOL } from './tile-overlay';
 import './pattern-options-panel.css';
 
-export const TILE_TYPES = [
+const TILE_TYPES = [
   { value: 'grid', label: 'Grid' },
   { value: 'brickRow', label: 'Brick by Row' },
   { value: 'brickColumn', label: 'Brick by Column' },

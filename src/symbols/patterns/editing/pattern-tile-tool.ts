@@ -11,7 +11,7 @@ import { patternTileRect, placeTile } from './edited-tile';
 /** An edge or corner of the tile by its compass points, or the tile itself. */
 export type TilePart = 'nw' | 'ne' | 'se' | 'sw' | 'n' | 's' | 'e' | 'w' | 'move';
 
-export const TILE_HANDLE_CURSORS: Readonly<Record<TilePart, string>> = {
+const TILE_HANDLE_CURSORS: Readonly<Record<TilePart, string>> = {
   ...{ nw: 'nwse-resize', se: 'nwse-resize', ne: 'nesw-resize', sw: 'nesw-resize' },
   ...{ n: 'ns-resize', s: 'ns-resize', e: 'ew-resize', w: 'ew-resize', move: 'move' },
 };
@@ -103,7 +103,7 @@ export class PatternTileTool extends Tool {
 }
 
 /** What of a tile lies under the pointer, corners first. */
-export function hitTileHandle(
+function hitTileHandle(
   editor: Editor,
   { x, y, w, h }: Rect,
   event: Pick<ToolEvent, 'x' | 'y' | 'sx' | 'sy' | 'pointerType'>,
@@ -130,7 +130,7 @@ export function hitTileHandle(
  * The tile after a part of it was dragged. What lies opposite stays where it is, with Alt the middle; Shift keeps the
  * proportions.
  */
-export function dragTileRect(
+function dragTileRect(
   rect: Rect,
   part: TilePart,
   dx: number,

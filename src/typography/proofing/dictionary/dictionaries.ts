@@ -5,7 +5,7 @@ import { SpellDictionary } from './spell-dictionary';
 import { readWordList } from './word-file';
 
 /** The files of each dictionary. The British words are listed in full, so that any affix file will do. */
-export const SPELL_DICTIONARIES = {
+const SPELL_DICTIONARIES = {
   'en-US': { affixes: 'en-US.aff', words: 'en-US.dic' },
   'en-GB': { affixes: 'en-US.aff', words: 'en-GB.dic' },
   'fr-FR': { affixes: 'fr-FR.aff', words: 'fr-FR.dic' },

@@ -99,7 +99,7 @@ function alphabetOf(tryChars: string): Flags {
 }
 
 /** Whether two letters touch on the keyboard; the rows count from their starts. */
-export function isKeyboardNeighbour(a: string, b: string): boolean {
+function isKeyboardNeighbour(a: string, b: string): boolean {
   return KEYBOARD_ROWS.some((row, r) => {
     const at = row.indexOf(a);
     if (at < 0) return false;

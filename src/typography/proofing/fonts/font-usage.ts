@@ -25,7 +25,7 @@ const GENERIC_FAMILIES = new Set([
   ...['ui-monospace', 'ui-rounded', 'math', 'emoji'],
 ]);
 
-export function isFontAvailable(family: string): boolean {
+function isFontAvailable(family: string): boolean {
   return GENERIC_FAMILIES.has(family.toLowerCase()) || !!findFontFamily(family);
 }
 

@@ -93,7 +93,7 @@ export async function smartPunctuationDialog(app: App): Promise<void> {
 }
 
 /** Replaces typewriter punctuation as one step and answers how often, by kind. */
-export function runSmartPunctuation(app: App, options: PunctuationOptions, scope: Scope): PunctuationCounts {
+function runSmartPunctuation(app: App, options: PunctuationOptions, scope: Scope): PunctuationCounts {
   const totals: PunctuationCounts = {};
   const { editor } = app;
   if (!editor) return totals;

@@ -68,7 +68,7 @@ const onOff = (key: StyleKey, label: string): SelectStyleField => ({
   ],
 });
 
-export const STYLE_OPTION_SECTIONS: readonly StyleSection[] = [
+const STYLE_OPTION_SECTIONS: readonly StyleSection[] = [
   { id: 'general', label: 'General', fields: [] },
   {
     id: 'basic',

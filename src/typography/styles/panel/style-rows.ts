@@ -107,7 +107,7 @@ export class StyleRows {
 }
 
 /** Declarations that show a name roughly as a style sets it, at a size that fits a row. */
-export function styleSampleCss(attrs: StyleAttrs): string {
+function styleSampleCss(attrs: StyleAttrs): string {
   const { fontFamily, fontWeight, fontStyle, fontSize, caps, underline, strike } = attrs;
   const lines = [underline && 'underline', strike && 'line-through'].filter(Boolean).join(' ');
   return [
