@@ -1,4 +1,5 @@
 import { buffer } from 'node:stream/consumers';
+import { inflateRawSync } from 'node:zlib';
 import type { Page } from 'playwright';
 import type { Person } from './person';
 
@@ -18,6 +19,23 @@ export async function exportAs(
   const download = page.waitForEvent('download');
   await answer('OK');
   return buffer(await (await download).createReadStream());
+}
+
+/** The files of the archive that is downloaded after an action, by their paths in it. */
+export async function archiveAfter(page: Page, act: () => Promise<unknown>): Promise<Map<string, Buffer>> {
+  const download = page.waitForEvent('download');
+  await act();
+  const archive = await buffer(await (await download).createReadStream());
+  const files = new Map<string, Buffer>();
+  for (let at = 0; archive.readUInt32LE(at) === 0x04034b50; ) {
+    const start = at + 30 + archive.readUInt16LE(at + 26);
+    const end = start + archive.readUInt32LE(at + 18);
+    const stored = archive.subarray(start, end);
+    const name = archive.toString('utf8', at + 30, start);
+    files.set(name, archive.readUInt16LE(at + 8) ? inflateRawSync(stored) : stored);
+    at = end;
+  }
+  return files;
 }
 
 export interface Likeness {

@@ -19,6 +19,8 @@ export interface Gradient {
  * shows it.
  */
 export interface Illustrator extends Person {
+  /** Makes a document for the web, whose dialog is filled in by labels, and draws in it from pixel to pixel. */
+  startForWeb(name: string, fields: Record<string, string>): Promise<void>;
   /** Shows the artwork, whose middle is given, at a percentage of its size. */
   look(percent: number, middle: string): Promise<void>;
   /** Where a point of the document stands on the canvas. */
@@ -116,6 +118,18 @@ export async function takeSeat(unit: keyof typeof UNITS = 'pt'): Promise<Illustr
     seen,
     pull,
     fill,
+    async startForWeb(name, fields) {
+      await press('Control+n');
+      const dialog = page.getByRole('dialog', { name: 'New Document' });
+      await dialog.getByRole('tab', { name: 'Web' }).click();
+      await dialog.getByLabel('Document name').fill(name);
+      await dialog.getByLabel('Units').selectOption('Pixels');
+      for (const [label, value] of Object.entries(fields))
+        await dialog.getByLabel(label, { exact: true }).fill(value);
+      await person.answer('Create');
+      await dialog.waitFor({ state: 'detached' });
+      await choose('View', 'Snap to Pixel');
+    },
     async look(percent, middle) {
       const field = page.getByLabel('Zoom level');
       await field.fill(String(percent));
