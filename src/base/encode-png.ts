@@ -40,7 +40,7 @@ export async function compressPng({
 }
 
 /** Packs bytes as PNG and PDF files hold them; where the platform can't, they are only wrapped. */
-export async function zlibDeflate(bytes: Uint8Array): Promise<Uint8Array> {
+async function zlibDeflate(bytes: Uint8Array): Promise<Uint8Array> {
   if (canCompress('deflate')) {
     try {
       return await compress(bytes, 'deflate');

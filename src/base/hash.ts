@@ -8,11 +8,6 @@ export function fnv1a(text: string): number {
   return hash >>> 0;
 }
 
-/** The FNV-1a hash of a text in base 36. */
-export function hashText(text: string): string {
-  return fnv1a(text).toString(36);
-}
-
 /** The FNV-1a hash of a text as eight hexadecimal digits, for names of files. */
 export function fnv1aHex(text: string): string {
   return fnv1a(text).toString(16).padStart(8, '0');

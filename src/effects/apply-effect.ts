@@ -27,7 +27,7 @@ export function applyLastEffect(app: App): boolean {
 }
 
 /** Keeps the effect for the commands that repeat it. */
-export function rememberLastEffect(app: App, { hidden: _, ...effect }: Effect): void {
+function rememberLastEffect(app: App, { hidden: _, ...effect }: Effect): void {
   app.lastEffect = effect;
 }
 

@@ -41,7 +41,7 @@ export interface EffectPlace {
 }
 
 /** The ranges of parameters that mean the same in most types. */
-export const EFFECT_RANGES: Readonly<Record<string, readonly [number, number]>> = {
+const EFFECT_RANGES: Readonly<Record<string, readonly [number, number]>> = {
   opacity: [0, 1],
   x: [-1000, 1000],
   y: [-1000, 1000],

@@ -14,7 +14,7 @@ const waiting: (() => void)[] = [];
 let running = 0;
 
 /** Runs the job once fewer than `limit` others are running. */
-export async function thumbnailQueue<T>(job: () => Promise<T>, limit = MAX_RUNNING): Promise<T> {
+async function thumbnailQueue<T>(job: () => Promise<T>, limit = MAX_RUNNING): Promise<T> {
   while (running >= limit) await new Promise<void>(resolve => waiting.push(resolve));
   running++;
   try {

@@ -5,7 +5,7 @@ import { joinPath } from './format/file-names';
 /** The documents' folder in the program's own storage. */
 export const APPDATA_DIR = 'Documents';
 /** The program's folder among the user's documents. */
-export const DOCS_SUBDIR = 'Tessary';
+const DOCS_SUBDIR = 'Tessary';
 /** What the device store's open picker brought in, each file in a folder of its own. */
 export const IMPORTS_DIR = 'Imports';
 

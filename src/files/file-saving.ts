@@ -70,12 +70,12 @@ const RETRY_AFTER = 900;
 const NEARLY_FULL = 104_857_600;
 const RELEASE_AFTER = 60_000;
 
-export function blobOf(bytes: Uint8Array<ArrayBuffer>): Blob {
+function blobOf(bytes: Uint8Array<ArrayBuffer>): Blob {
   return new Blob([bytes], { type: DOCUMENT_MIME });
 }
 
 /** Gives finished bytes to the user's device under a file name. */
-export function downloadBytes(
+function downloadBytes(
   bytes: Uint8Array<ArrayBuffer>,
   name: string,
   type: string = DOCUMENT_MIME,

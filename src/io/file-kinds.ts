@@ -1,7 +1,7 @@
 /** What a file is, by its name and type. */
 export type FileKind = 'document' | 'svg' | 'pdf' | 'eps' | 'dxf' | 'image';
 
-export const IMAGE_FILE_PATTERN = /\.(png|jpe?g|webp|gif|tiff?|bmp|dib|psd|psb)$/i;
+const IMAGE_FILE_PATTERN = /\.(png|jpe?g|webp|gif|tiff?|bmp|dib|psd|psb)$/i;
 
 /** Tried in this order: a document stays one whatever type its file claims. */
 const KINDS: readonly [kind: FileKind, name: RegExp, types: readonly string[]][] = [

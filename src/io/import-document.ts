@@ -36,7 +36,7 @@ export function documentFromImport(tree: ImportTree): ImportedDocument {
 }
 
 /** The layer that an entry of an import tree stands for; `index` counts from the bottom. */
-export function importLayerNode({ name, ids, color, hidden, locked }: ImportLayer, index: number): LayerNode {
+function importLayerNode({ name, ids, color, hidden, locked }: ImportLayer, index: number): LayerNode {
   const layer = createLayer(name || `Layer ${index + 1}`, color || LAYER_COLORS[index % LAYER_COLORS.length]);
   return { ...layer, children: ids, hidden: !!hidden, locked: !!locked };
 }

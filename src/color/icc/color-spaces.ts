@@ -80,7 +80,7 @@ const SRGB_CURVE: CurveSpec = {
 const power = (gamma: number): CurveSpec => ({ kind: 'para', type: 0, params: [gamma] });
 
 /** How each space's curve is written in its profile; the others have that of sRGB. */
-export const RGB_SPACE_CURVES: Readonly<Record<string, CurveSpec>> = {
+const RGB_SPACE_CURVES: Readonly<Record<string, CurveSpec>> = {
   srgb: SRGB_CURVE,
   p3: SRGB_CURVE,
   monitor: SRGB_CURVE,

@@ -52,7 +52,7 @@ export function readTriple(data: DataView, at: number): Triple {
 const PARAMETERS = [1, 3, 4, 5, 7];
 
 /** A curve, and how many bytes it takes. */
-export function readCurve(data: DataView, at: number): { curve: IccCurve; size: number } {
+function readCurve(data: DataView, at: number): { curve: IccCurve; size: number } {
   need(data, at + 12, 'Curve out of range');
   const type = readSignature(data, at);
   if (type === 'curv') {
@@ -77,7 +77,7 @@ function sampledCurve(data: DataView, at: number, count: number): CurveSpec {
 }
 
 /** Curves one after another, each on a multiple of four bytes from the first. */
-export function readCurveSet(data: DataView, at: number, count: number): IccCurve[] {
+function readCurveSet(data: DataView, at: number, count: number): IccCurve[] {
   return Array.from({ length: count }, () => {
     const { curve, size } = readCurve(data, at);
     at += Math.ceil(size / 4) * 4;
@@ -93,7 +93,7 @@ function readValues(data: DataView, at: number, count: number, bytes: 1 | 2): Fl
   return values;
 }
 
-export function readClut(
+function readClut(
   data: DataView,
   at: number,
   { grid, outputs, bytes }: { grid: readonly number[]; outputs: number; bytes: 1 | 2 },

@@ -30,7 +30,7 @@ import { colorTransform } from './profile-transforms';
 import './color-dialogs.css';
 
 /** What is told about the control that the user is at. */
-export const COLOR_SETTINGS_HELP = {
+const COLOR_SETTINGS_HELP = {
   preset: 'A named combination of the settings below. Changing any setting makes it Custom.',
   rgb: 'The RGB profile documents without their own use: how their RGB numbers are interpreted.',
   cmyk: 'The CMYK profile (a press model or an ICC output profile) used for CMYK conversion, separations, proofs and print output.',

@@ -101,7 +101,7 @@ export function colorSettingsForPreset(id: string): ColorSettings | null {
 }
 
 /** The preset that has these values, or `custom`. */
-export function matchColorSettingsPreset(settings: ColorSettings): string {
+function matchColorSettingsPreset(settings: ColorSettings): string {
   const same = (id: string) => isEqual(colorSettingsForPreset(id), { ...settings, preset: id });
   return Object.keys(COLOR_SETTINGS_PRESETS).find(same) ?? 'custom';
 }

@@ -62,7 +62,7 @@ function convertHex(hex: string, convert: (values: number[]) => number[]): strin
 }
 
 /** A paint with other colours. Freeform gradients and patterns keep theirs. */
-export function convertPaint<P extends Paint | null>(paint: P, convert: ConvertColor): P {
+function convertPaint<P extends Paint | null>(paint: P, convert: ConvertColor): P {
   if (paint?.type === 'solid') {
     const patch = convert(paint);
     return patch ? { ...paint, ...patch } : paint;
@@ -76,7 +76,7 @@ export function convertPaint<P extends Paint | null>(paint: P, convert: ConvertC
 }
 
 /** What changes in a path, compound path or text, or null. */
-export function convertNodeColors(node: Node, convert: ConvertColor): Partial<Node> | null {
+function convertNodeColors(node: Node, convert: ConvertColor): Partial<Node> | null {
   return mapNodePaints(node, paint => convertPaint(paint, convert));
 }
 

@@ -28,7 +28,7 @@ type Doc = Pick<DocumentView, 'root'> | null | undefined;
 type Rgb01 = ArrayLike<number>;
 
 /** The id that was chosen for RGB colours, whether or not that profile is there. */
-export function documentRgbSetting(app: Host, doc: Doc): string {
+function documentRgbSetting(app: Host, doc: Doc): string {
   const own = doc?.root.colorProfile;
   if (own === 'none') return 'monitor';
   return own && (Object.hasOwn(RGB_SPACES, own) || profileById(own)?.kind === 'RGB')

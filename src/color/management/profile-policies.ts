@@ -27,7 +27,7 @@ const workingSpace = (settings: ColorSettings, kind: Kind) =>
     : { profile: settings.rgb, policy: settings.policyRgb };
 
 /** Whether a document names a profile of its kind that is there. */
-export function hasOwnProfile(doc: Document): boolean {
+function hasOwnProfile(doc: Document): boolean {
   const { colorProfile } = doc.root;
   return !!colorProfile && colorProfile !== 'none' && profileById(colorProfile)?.kind === kindOf(doc);
 }
@@ -83,7 +83,7 @@ export async function checkOpenedProfile(app: App, editor: Editor): Promise<Open
 }
 
 /** Gives a document the working space of its kind; its colours look as before. */
-export function convertToWorkingSpace(app: App, doc: Document): void {
+function convertToWorkingSpace(app: App, doc: Document): void {
   const kind = kindOf(doc);
   const key = kind === 'CMYK' ? 'cmyk' : 'rgb';
   const working = resolveProfileId(workingSpace(colorSettingsOf(app), kind).profile, kind);
@@ -118,7 +118,7 @@ function usualChoice(app: App, doc: Document): PasteChoice {
 }
 
 /** Asks what becomes of the colours of copied artwork; undefined when the user doesn't want to paste it. */
-export function pastePolicyDialog(
+function pastePolicyDialog(
   app: App,
   doc: Document,
   copied: { rgb: string; cmyk: string },

@@ -41,7 +41,7 @@ export interface ProfileEvents {
 export const profileEvents = new Emitter<ProfileEvents>();
 
 /** In the order of registration. */
-export const profileRegistry = new Map<string, ProfileEntry>();
+const profileRegistry = new Map<string, ProfileEntry>();
 
 export const CLASS_LABELS: Readonly<Record<string, string>> = {
   scnr: 'Input',

@@ -29,7 +29,7 @@ export const READER_COLOR_DEFAULTS = { rgb: 'srgb', intent: 'relative', bpc: tru
 const KINDS: Readonly<Record<number, string>> = { 1: 'gray', 3: 'rgb', 4: 'cmyk' };
 
 /** The space whose components are the channels of a profile. */
-export function profileColorSpace(
+function profileColorSpace(
   model: ProfileModel,
   {
     kind = KINDS[model.channels] ?? 'rgb',

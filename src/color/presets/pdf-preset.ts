@@ -152,7 +152,7 @@ export function normalizePdfPreset(values: object = {}): PdfPreset {
 }
 
 /** Changes a preset as its standard demands, and answers it. */
-export function applyPdfStandard(preset: PdfPreset): PdfPreset {
+function applyPdfStandard(preset: PdfPreset): PdfPreset {
   if (preset.standard === 'x1a') {
     const destination = preset.destination.startsWith('cmyk:') ? preset.destination : 'cmyk:document';
     Object.assign(preset, {

@@ -25,7 +25,7 @@ declare module '../../core/document/preferences' {
 
 const toPress = { marks: ALL_PRINTER_MARKS, useDocBleed: true } as const;
 
-export const PDF_PRESETS: Presets<PdfPreset> = {
+const PDF_PRESETS: Presets<PdfPreset> = {
   'Print Quality': normalizePdfPreset(),
   'Press Ready': normalizePdfPreset({
     ...toPress,
@@ -68,7 +68,7 @@ export function jpegQualityLabel(quality: number): string {
 }
 
 /** What a chosen profile is called as long as nobody has looked up its name. */
-export function profileChoiceLabel(choice: string): string {
+function profileChoiceLabel(choice: string): string {
   if (choice === 'document') return 'document profile';
   return choice.startsWith('icc:') ? 'loaded profile' : choice;
 }

@@ -75,10 +75,7 @@ function positionIn(table: readonly number[], value: number): number {
 }
 
 /** Solves as many equations as there are unknowns. One that says nothing doesn't stop the others. */
-export function solveLinearSystem(
-  matrix: readonly (readonly number[])[],
-  values: readonly number[],
-): number[] {
+function solveLinearSystem(matrix: readonly (readonly number[])[], values: readonly number[]): number[] {
   const rows = matrix.map((row, i) => [...row, values[i]]);
   const size = rows.length;
   for (let column = 0; column < size; column++) {

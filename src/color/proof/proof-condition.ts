@@ -22,7 +22,7 @@ declare module '../../core/document/preferences' {
 }
 declarePreferences({ proofCustom: null });
 
-export const PROOF_DEFAULTS: Readonly<ProofCondition> = Object.freeze({
+const PROOF_DEFAULTS: Readonly<ProofCondition> = Object.freeze({
   device: 'cmyk:document',
   preserve: true,
   intent: 'relative',

@@ -88,14 +88,14 @@ function throughLight(
 const text = (values: readonly number[]): string => values.map(value => roundTo(value, 5)).join(' ');
 
 /** Three tables, for red, green and blue. */
-export function svgComponentTransfer(tables: readonly (readonly number[])[]): FilterBody {
+function svgComponentTransfer(tables: readonly (readonly number[])[]): FilterBody {
   const functions = tables.map(
     (table, i) => `<feFunc${'RGB'[i]} type="table" tableValues="${text(table.map(unit))}"/>`,
   );
   return `<feComponentTransfer>${functions.join('')}</feComponentTransfer>`;
 }
 
-export function svgColorMatrix(m: Matrix3, offset: readonly number[] = [0, 0, 0]): FilterBody {
+function svgColorMatrix(m: Matrix3, offset: readonly number[] = [0, 0, 0]): FilterBody {
   const rows = [0, 1, 2].map(row => [...m.slice(3 * row, 3 * row + 3), 0, offset[row]]);
   return `<feColorMatrix type="matrix" values="${text([...rows.flat(), 0, 0, 0, 1, 0])}"/>`;
 }

@@ -63,11 +63,7 @@ export function proofSetupTransform(app: Host, doc: Doc, setup: string): SetupTr
 }
 
 /** The device that a text names by its kind, a colon and the id of a profile, or `document`. */
-export function proofDevice(
-  app: Host,
-  doc: Doc,
-  device = 'cmyk:document',
-): { kind: 'rgb' | 'cmyk'; id: string } {
+function proofDevice(app: Host, doc: Doc, device = 'cmyk:document'): { kind: 'rgb' | 'cmyk'; id: string } {
   const colon = device.indexOf(':');
   const id = colon < 0 ? '' : device.slice(colon + 1);
   if (colon > 0 && device.slice(0, colon) === 'rgb')

@@ -8,7 +8,7 @@ import { renderProofOrSeparations, separationsGlAvailable } from './proof-gpu';
 import { proofSetupTransform } from './proof-setups';
 
 /** What an editor's canvas is proofed by; null for setups without a conversion, and while that is in the making. */
-export function proofLutFunction(
+function proofLutFunction(
   app: App,
   { doc, viewOptions }: Editor,
 ): { key: string; transform: ColorTransform; isScreen: boolean } | null {

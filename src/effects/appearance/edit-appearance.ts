@@ -30,7 +30,7 @@ interface EditOptions {
 type PaintType = 'fill' | 'stroke';
 
 /** Changes the stacks of the selected objects in one undo step. */
-export function editAppearance(
+function editAppearance(
   editor: Editor,
   label: string,
   edit: StackEdit,

@@ -34,7 +34,7 @@ export function registerEffectIcons(): void {
 }
 
 /** A box with its middle line, bent in a style and fitted into the grid of an icon. */
-export function warpIconPathData(style: WarpStyle): string {
+function warpIconPathData(style: WarpStyle): string {
   const box = { anchors: roundedRectAnchors(BOX.x, BOX.y, BOX.w, BOX.h), closed: true };
   const middle = { anchors: lineAnchors(4, 12, 20, 12), closed: false };
   const warp = { style, bend: style === 'twist' ? 0.5 : 0.6, vertical: false, distortH: 0, distortV: 0 };

@@ -51,7 +51,7 @@ export function openFreeDistortDialog(app: App, options: EffectDialogOptions = {
 }
 
 /** The outlines of the objects as polygons, or their box when they have none. */
-export function freeDistortPreviewOutlines({
+function freeDistortPreviewOutlines({
   doc,
   targets,
   bounds,

@@ -4,7 +4,7 @@ import { makeAnchor } from '../../core/geometry/curves';
 import type { Rect } from '../../core/geometry/types';
 
 /** Hairlines that show where to cut. */
-export const CROP_MARK_STYLE = Object.freeze<Partial<StyleFields>>({
+const CROP_MARK_STYLE = Object.freeze<Partial<StyleFields>>({
   fill: null,
   stroke: { type: 'solid', color: '#000000' },
   strokeWidth: 0.3,

@@ -28,7 +28,7 @@ export interface HalvingBudget {
 }
 
 /** How often a curve and its halves are halved at most. */
-export const DISTORT_MAX_DEPTH = 9;
+const DISTORT_MAX_DEPTH = 9;
 
 /** How many curves one distortion halves at most, over all its paths. */
 export const DISTORT_SEGMENT_BUDGET = 20_000;
@@ -199,7 +199,7 @@ function mapHandle({ x, y, jacobian }: Knot, dx: number, dy: number): [number, n
 }
 
 /** Whether a curve can do without handles: they lie on its chord, one after the other. */
-export function isFlatSegment(s: Segment, tolerance: number): boolean {
+function isFlatSegment(s: Segment, tolerance: number): boolean {
   const [x0, y0, x1, y1, x2, y2, x3, y3] = s;
   const dx = x3 - x0;
   const dy = y3 - y0;

@@ -61,7 +61,7 @@ export function smoothAnchorsFromPoints(
 }
 
 /** The direction in which a curve runs at `t`, also where a missing handle lets it start at rest. */
-export function segmentTangent(s: Segment, t: number): Point {
+function segmentTangent(s: Segment, t: number): Point {
   const slope = cubicDerivative(s, t);
   if (Math.abs(slope.x) + Math.abs(slope.y) > 1e-9) return slope;
   const from = cubicPoint(s, Math.max(0, t - 0.001));

@@ -12,13 +12,13 @@ export interface ScribbleOptions extends ScribbleValues {
 }
 
 /** How many lines one shape is hatched with at most. */
-export const SCRIBBLE_MAX_LINES = 3000;
+const SCRIBBLE_MAX_LINES = 3000;
 
 /** What shapes are painted with whose fill is replaced by strokes. */
-export const NO_FILL_STYLE: Readonly<Partial<StyleFields>> = Object.freeze({ fill: null });
+const NO_FILL_STYLE: Readonly<Partial<StyleFields>> = Object.freeze({ fill: null });
 
 /** Strokes in the colour of the object's own fill. */
-export function scribbleStrokeStyle(lineWidth: number): NonNullable<PaintedSubpath['paint']> {
+function scribbleStrokeStyle(lineWidth: number): NonNullable<PaintedSubpath['paint']> {
   return {
     fill: null,
     stroke: 'fill',

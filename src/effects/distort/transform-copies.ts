@@ -62,7 +62,7 @@ export function transformEffectSubpaths(
 }
 
 /** One step of the effect. The factors say which part of scaling across and down, moving and turning is done. */
-export function transformEffectMatrix(
+function transformEffectMatrix(
   options: TransformEffectOptions,
   { x, y, w, h }: Rect,
   [scaleX, scaleY, moveX, moveY, turn]: readonly number[] = FACTORS,

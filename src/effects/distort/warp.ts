@@ -6,7 +6,7 @@ import { DEFAULT_WARP, type WarpOptions, type WarpStyle } from './effect-options
 /** What a style makes of a point, seen from the middle of a box with the half sizes `hw` and `hh`. */
 type WarpFunction = (x: number, y: number, hw: number, hh: number, bend: number, to: Point) => void;
 
-export const WARP_FUNCTIONS: Readonly<Record<WarpStyle, WarpFunction>> = {
+const WARP_FUNCTIONS: Readonly<Record<WarpStyle, WarpFunction>> = {
   arc(x, y, hw, _hh, bend, to) {
     const angle = bend * Math.PI;
     if (Math.abs(angle) < 1e-6) return set(to, x, y);
@@ -67,7 +67,7 @@ export const WARP_FUNCTIONS: Readonly<Record<WarpStyle, WarpFunction>> = {
   },
 };
 
-export function isWarpStyle(id: unknown): id is WarpStyle {
+function isWarpStyle(id: unknown): id is WarpStyle {
   return typeof id === 'string' && Object.hasOwn(WARP_FUNCTIONS, id);
 }
 

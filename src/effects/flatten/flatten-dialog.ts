@@ -64,7 +64,7 @@ function askHowToFlatten(app: App): Promise<FlattenerPreset | undefined> {
 }
 
 /** What the flattening of an editor's selection, or of other nodes, needs to follow a preset. */
-export async function flattenOptions(
+async function flattenOptions(
   app: App,
   editor: Editor,
   values: FlattenerPreset,

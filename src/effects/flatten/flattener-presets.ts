@@ -30,7 +30,7 @@ export const FLATTENER_PRESETS: Presets<FlattenerPreset> = {
 /** The preset of all output that names none. */
 export const USUAL_FLATTENER = 'Medium Resolution';
 
-export function flattenerPresetSummary(values: FlattenerPreset): SummaryRow[] {
+function flattenerPresetSummary(values: FlattenerPreset): SummaryRow[] {
   return [
     ['Raster/Vector balance', String(values.balance)],
     ['Line art and text resolution', `${values.lineArtPpi} ppi`],

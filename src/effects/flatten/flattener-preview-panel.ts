@@ -25,7 +25,7 @@ import {
 import type { OverprintMode } from './has-transparency';
 import './flattener-preview.css';
 
-export const FLATTENER_HIGHLIGHTS: readonly { value: HighlightMode; label: string }[] = [
+const FLATTENER_HIGHLIGHTS: readonly { value: HighlightMode; label: string }[] = [
   { value: 'none', label: 'None (Color Preview)' },
   { value: 'complex', label: 'Rasterized Complex Regions' },
   { value: 'transparent', label: 'Transparent Objects' },

@@ -63,10 +63,7 @@ function keptLook([first, ...others]: readonly Node[], { background }: RasterFor
 }
 
 /** The outline of all that nodes show, as a path without paint; null where no part of it is closed. */
-export async function rasterizeClipPath(
-  doc: DocumentView,
-  ids: readonly string[],
-): Promise<BuiltItem | null> {
+async function rasterizeClipPath(doc: DocumentView, ids: readonly string[]): Promise<BuiltItem | null> {
   const shapes: GeomShape[] = collectStyledSubpaths(doc, createGroup([...ids])).map(entry => ({
     subpaths: entry.subpaths.filter(({ closed }) => closed),
     filled: true,

@@ -49,7 +49,7 @@ export interface ApplyStyleOptions {
 }
 
 /** Gives objects the look of a style, inside a transaction. */
-export function applyGraphicStyleFields(
+function applyGraphicStyleFields(
   doc: Document,
   nodes: readonly Node[],
   style: GraphicStyleFields,

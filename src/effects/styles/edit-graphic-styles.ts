@@ -43,7 +43,7 @@ function numberOf(list: object): number {
 }
 
 /** The look of the first selected object, or that of new artwork. */
-export function selectedLook(editor: Editor): GraphicStyleFields {
+function selectedLook(editor: Editor): GraphicStyleFields {
   const [first] = effectTargets(editor);
   return first ? graphicStyleOf(editor.doc, first) : { ...editor.style };
 }

@@ -11,7 +11,7 @@ declare module '../../core/render/document-grid' {
   }
 }
 
-export const DEFAULT_TRANSPARENCY_GRID: Readonly<Required<TransparencyGridSettings>> = {
+const DEFAULT_TRANSPARENCY_GRID: Readonly<Required<TransparencyGridSettings>> = {
   size: 8,
   preset: 'medium',
   color1: '#ffffff',

@@ -77,7 +77,7 @@ const isArt: Check = value =>
 const isTile: Check = value => value === null || value === 'auto' || isArt(value);
 
 /** A brush as the program may use it, with all its fields; null for what is none. */
-export function soundBrush(value: unknown): Raw | null {
+function soundBrush(value: unknown): Raw | null {
   const type = BRUSH_TYPES.find(({ id }) => isRecord(value) && id === value.type)?.id;
   if (!type || !isRecord(value) || !isText(value.id)) return null;
   const defaults: Raw = { ...brushTypeDefaults(type) };

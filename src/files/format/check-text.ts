@@ -28,7 +28,7 @@ export function checkText(node: Raw): Raw | null {
 }
 
 /** The paragraph attributes of a text, a paragraph or a style, as far as they are there. */
-export function soundParagraph(value: Raw): Raw {
+function soundParagraph(value: Raw): Raw {
   return mended(soundLike(value, TEXT_PARA_DEFAULTS) as unknown as Raw, PARAGRAPH_FIELDS);
 }
 

@@ -38,7 +38,7 @@ const MAX_THUMBNAIL = 1_048_576;
 const MAX_LISTED_BYTES = 33_554_432;
 
 /** Steps from an older version to a later one, by the version that they take. */
-export const MIGRATIONS: Record<number, (data: CheckedData) => CheckedData> = {
+const MIGRATIONS: Record<number, (data: CheckedData) => CheckedData> = {
   0: data => ({ ...data, version: 1 }),
 };
 
@@ -51,7 +51,7 @@ export function gunzip(bytes: Uint8Array): Promise<Uint8Array> {
   return decompress(bytes, 'gzip', MAX_DECODED_BYTES);
 }
 
-export async function toBytes(input: FileInput): Promise<Uint8Array> {
+async function toBytes(input: FileInput): Promise<Uint8Array> {
   if (typeof input === 'string') return new TextEncoder().encode(input);
   if (input instanceof Uint8Array) return input;
   if (input instanceof ArrayBuffer) return new Uint8Array(input);
@@ -84,7 +84,7 @@ export async function decodeBytes(bytes: Uint8Array): Promise<unknown> {
   );
 }
 
-export function migrate(data: CheckedData): { data: CheckedData; migrated: boolean } {
+function migrate(data: CheckedData): { data: CheckedData; migrated: boolean } {
   let now = data;
   while (now.version < FORMAT_VERSION) {
     const step = MIGRATIONS[now.version];

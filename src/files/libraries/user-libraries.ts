@@ -35,12 +35,7 @@ export function listUserLibraries<Item>(app: App, kind: UserLibraryKind): UserLi
  * Keeps items under a name; a library that has it is replaced, and keeps its id. Answers its id. Where the browser has no
  * room all libraries stay as they were, and the user is told.
  */
-export function storeUserLibrary(
-  app: App,
-  kind: UserLibraryKind,
-  name: string,
-  items: readonly unknown[],
-): string {
+function storeUserLibrary(app: App, kind: UserLibraryKind, name: string, items: readonly unknown[]): string {
   const libraries = listUserLibraries(app, kind);
   const replaced = libraries.find(library => library.name === name);
   const id = replaced?.id ?? newId('lib');
@@ -51,7 +46,7 @@ export function storeUserLibrary(
   return id;
 }
 
-export function deleteUserLibrary(app: App, kind: UserLibraryKind, id: string): void {
+function deleteUserLibrary(app: App, kind: UserLibraryKind, id: string): void {
   const kept = listUserLibraries(app, kind).filter(library => library.id !== id);
   app.prefs.set(`userLibraries:${kind}`, kept);
 }

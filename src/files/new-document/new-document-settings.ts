@@ -62,8 +62,8 @@ export type DocumentInputField =
 export type Validation =
   { ok: true; value: DocumentSettings } | { ok: false; field: DocumentInputField; message: string };
 
-export const mmToPt = (mm: number): number => (mm * 72) / 25.4;
-export const inToPt = (inches: number): number => inches * 72;
+const mmToPt = (mm: number): number => (mm * 72) / 25.4;
+const inToPt = (inches: number): number => inches * 72;
 
 export const NEW_DOCUMENT_CATEGORIES = [
   { id: 'recent', label: 'Recent' },

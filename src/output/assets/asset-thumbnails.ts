@@ -18,7 +18,7 @@ interface Thumbnail {
 }
 
 /** The address of a small picture of an asset, which the caller releases; null when there is nothing to draw. */
-export async function assetThumbnail(doc: Document, asset: ExportAsset): Promise<string | null> {
+async function assetThumbnail(doc: Document, asset: ExportAsset): Promise<string | null> {
   const bounds = assetBounds(doc, asset);
   if (!bounds) return null;
   try {

@@ -82,7 +82,7 @@ function nameFor(doc: Document, ids: readonly string[], count: number): string {
 }
 
 /** The name itself, or with the first number that makes it differ from all others. */
-export function uniqueAssetName(assets: readonly ExportAsset[], name: string): string {
+function uniqueAssetName(assets: readonly ExportAsset[], name: string): string {
   const wanted = name.trim() || 'Asset';
   const taken = new Set(assets.map(asset => asset.name));
   let free = wanted;

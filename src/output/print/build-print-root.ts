@@ -102,7 +102,7 @@ export async function buildPrintRoot(
 }
 
 /** The part of a tile that lies on its sheet: of a page on many sheets, each gets only what it shows. */
-export function shownPart({ rect, x, y, s }: PrintTile, { w, h }: PrintPage): Rect | null {
+function shownPart({ rect, x, y, s }: PrintTile, { w, h }: PrintPage): Rect | null {
   return commonRect(rect, { x: rect.x - x / s, y: rect.y - y / s, w: w / s, h: h / s });
 }
 

@@ -51,7 +51,7 @@ function artboardsToPrint(
 }
 
 /** Whether no visible object lies on an artboard or touches it. */
-export function isBlankArtboard(view: DocumentView, artboard: Artboard): boolean {
+function isBlankArtboard(view: DocumentView, artboard: Artboard): boolean {
   let isBlank = true;
   for (const layer of shownLayers(view))
     view.walk(node => {

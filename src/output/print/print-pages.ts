@@ -103,7 +103,7 @@ export function printPages(artwork: Rect, given: Partial<PrintPageSetup>, label 
 }
 
 /** The sheet for content of this size, turned as the settings say. */
-export function sheetSize(
+function sheetSize(
   { media, mediaW, mediaH, orientation }: PrintPageSetup,
   contentW: number,
   contentH: number,

@@ -26,7 +26,7 @@ const onLetter = { media: 'letter', scaling: 'fit' } as const;
 const preset = (changes: Partial<PrintSettings>) =>
   normalizePrintSettings({ ...DEFAULT_PRINT_SETTINGS, ...changes });
 
-export const PRINT_PRESETS: Presets<PrintSettings> = {
+const PRINT_PRESETS: Presets<PrintSettings> = {
   Default: preset({}),
   'Fit to Letter': preset(onLetter),
   'Proof with Marks': preset({ ...onLetter, useDocBleed: true, marks: ALL_PRINTER_MARKS }),
@@ -40,7 +40,7 @@ export const PRINT_PRESETS: Presets<PrintSettings> = {
 const LAYERS = { printable: 'Visible & printable', visible: 'Visible', all: 'All' };
 
 /** What a preset holds, a line for each setting. */
-export function printSettingsSummary(settings: PrintSettings): SummaryRow[] {
+function printSettingsSummary(settings: PrintSettings): SummaryRow[] {
   const { copies, collate, reverse, mode, color, emulsion, image } = settings;
   const order = copies > 1 ? (collate ? ', collated' : ', not collated') : '';
   const composite = color === 'gray' ? 'Composite grayscale' : 'Composite color';

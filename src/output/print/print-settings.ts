@@ -149,7 +149,7 @@ export const DEFAULT_PRINT_SETTINGS: Readonly<PrintSettings> = Object.freeze({
   flattener: 'Medium Resolution',
 });
 
-export const PRINT_ENUMS = {
+const PRINT_ENUMS = {
   orientation: ['auto', 'portrait', 'landscape'],
   scaling: ['none', 'fit', 'custom', 'tile'],
   layers: ['printable', 'visible', 'all'],

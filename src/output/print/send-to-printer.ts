@@ -60,7 +60,7 @@ export async function sendToPrinter({ root, sheets, urls }: PrintJob): Promise<v
 }
 
 /** Gives every sheet a page of its own size. */
-export function printPageCss(pages: readonly { w: number; h: number }[]): string {
+function printPageCss(pages: readonly { w: number; h: number }[]): string {
   const size = ({ w, h }: { w: number; h: number }) =>
     `size: ${roundTo(w, 3)}pt ${roundTo(h, 3)}pt; margin: 0;`;
   const rules = pages.map((page, i) => `@page ${pageName(i)} { ${size(page)} }`);

@@ -50,7 +50,7 @@ function ownPalette(pixels: FlatPixels, count: number, weights: PaletteColor): P
 }
 
 /** The colours of a picture in the order in which they are met; null when there are more than `limit`. */
-export function exactPalette({ rgb, clear }: FlatPixels, limit: number): PaletteColor[] | null {
+function exactPalette({ rgb, clear }: FlatPixels, limit: number): PaletteColor[] | null {
   const known = new Set<number>();
   let last = -1;
   for (let i = 0, at = 0; i < clear.length; i++, at += 3) {

@@ -60,7 +60,7 @@ export function applyColorToFocusedPaint(
 }
 
 /** The undo text of a change of colour. */
-export function paintLabel(key: 'fill' | 'stroke'): string {
+function paintLabel(key: 'fill' | 'stroke'): string {
   return key === 'fill' ? 'Fill Color' : 'Stroke Color';
 }
 

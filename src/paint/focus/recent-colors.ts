@@ -36,7 +36,7 @@ export function recentColorsOf(app: App): readonly string[] {
 }
 
 /** Puts a colour first in the list. Within one continuous edit it takes the place of the colour before it. */
-export function addRecentColor(app: App, color: string, coalesce: string | null = null): void {
+function addRecentColor(app: App, color: string, coalesce: string | null = null): void {
   if (!isHexColor(color)) return;
   const hex = normalizeHex(color);
   const known = recentColorsOf(app);

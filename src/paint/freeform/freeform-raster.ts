@@ -3,7 +3,7 @@ import { newLayer } from '../../core/render/offscreen-layers';
 import { type FrameRect, rasterizeFreeform } from '../model/freeform-color';
 
 /** The longest side of a raster in pixels. Colours change so softly that more of them wouldn't show. */
-export const FREEFORM_RASTER_SIZE = 128;
+const FREEFORM_RASTER_SIZE = 128;
 const SMALLEST_SIDE = 8;
 /** One paint can stand on many objects, each with its own proportions. */
 const MOST_RASTERS = 64;

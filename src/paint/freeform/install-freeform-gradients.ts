@@ -43,6 +43,6 @@ export function installFreeformGradients(app: Pick<App, 'own'>): void {
   );
 }
 
-export function usesFreeformPaint(node: Node): boolean {
+function usesFreeformPaint(node: Node): boolean {
   return isFreeformPaint(node.fill) || isFreeformPaint(node.stroke);
 }

@@ -53,7 +53,7 @@ export function shownAnnotator(editor: Editor): Annotator | null {
 }
 
 /** Where a gradient runs over its object, whether it has a place of its own or fits the object. */
-export function gradientVector(doc: DocumentView, node: Node, paint: GradientPaint): GradientVector {
+function gradientVector(doc: DocumentView, node: Node, paint: GradientPaint): GradientVector {
   const bounds = sharedBounds(doc, node, 'geometric') ?? { x: 0, y: 0, w: 1, h: 1 };
   const { x1, y1, x2, y2 } = absoluteGradient(paint, bounds);
   return { x1: x1!, y1: y1!, x2: x2!, y2: y2! };

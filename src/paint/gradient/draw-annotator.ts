@@ -73,7 +73,7 @@ function drawRing(
 }
 
 /** A thin dashed line that shows on light and dark artwork. */
-export function dashedLine(context: Context, path: Path2D, dash: number[]): void {
+function dashedLine(context: Context, path: Path2D, dash: number[]): void {
   context.lineWidth = 1;
   context.strokeStyle = 'rgba(255, 255, 255, 0.85)';
   context.stroke(path);

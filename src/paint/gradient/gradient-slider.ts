@@ -237,7 +237,7 @@ export function gradientSlider(options: GradientSliderOptions): GradientSlider {
 }
 
 /** The gradient as it runs along the bar, its midpoints included. */
-export function gradientSliderBackground({ stops }: GradientPaint): string {
+function gradientSliderBackground({ stops }: GradientPaint): string {
   return paintToCss({ type: 'linear', angle: 0, stops: expandedGradientStops(stops) }) ?? 'none';
 }
 

@@ -25,7 +25,7 @@ export interface ColorGuideSettings {
   limit: string;
 }
 
-export const COLOR_GUIDE_DEFAULTS: Readonly<ColorGuideSettings> = Object.freeze({
+const COLOR_GUIDE_DEFAULTS: Readonly<ColorGuideSettings> = Object.freeze({
   base: '#2f7de1',
   rule: 'complementary',
   variation: 'tints',

@@ -193,7 +193,7 @@ export class SwatchFileWriter {
 }
 
 /** Reads a list of bytes from `at` on. */
-export class SwatchFileReader {
+class SwatchFileReader {
   at = 0;
   private readonly bytes: Uint8Array;
   private readonly view: DataView;

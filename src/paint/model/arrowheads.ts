@@ -38,7 +38,7 @@ export function arrowEndFrame(anchors: readonly Anchor[], end: PathEnd): EndFram
 }
 
 /** The closed outlines of one arrowhead at its end of a path. */
-export function placeArrowhead(
+function placeArrowhead(
   anchors: readonly Anchor[],
   end: PathEnd,
   arrowhead: Arrowhead | null | undefined,
@@ -74,7 +74,7 @@ export function arrowheadInsets(node: Node): { start: number; end: number } {
 }
 
 /** Shortens an open path at its last anchor, in place. One that is too short keeps a single anchor. */
-export function trimPathEnd(anchors: Anchor[], length: number): void {
+function trimPathEnd(anchors: Anchor[], length: number): void {
   let rest = length;
   while (anchors.length > 1) {
     const last = anchors.length - 1;

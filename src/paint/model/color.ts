@@ -226,7 +226,7 @@ export function parseCssColor(text: string | null | undefined): { hex: string; a
 }
 
 /** The CSS colour names that files and styles may use. */
-export const NAMED_COLORS: Readonly<Record<string, string>> = {
+const NAMED_COLORS: Readonly<Record<string, string>> = {
   black: '#000000',
   white: '#ffffff',
   red: '#ff0000',

@@ -28,7 +28,7 @@ const WHOLE_FRAME: FrameRect = [0, 0, 1, 1];
 const TRANSPARENT: Readonly<Rgba> = { r: 0, g: 0, b: 0, a: 0 };
 
 /** Only lines mode has segments; two places of a line that name one point, or a missing one, make none. */
-export function freeformEvaluator(paint: FreeformPaint): PreparedFreeform {
+function freeformEvaluator(paint: FreeformPaint): PreparedFreeform {
   const points = paint.points.map(({ x, y, color, opacity = 1, spread = 0 }) => ({
     x,
     y,
@@ -51,12 +51,7 @@ export function freeformEvaluator(paint: FreeformPaint): PreparedFreeform {
  * The colour at a place of the frame, whose width is `aspect` times its height. Points and lines weigh by the square
  * of their nearness; within its spread a point or line has its colour to itself.
  */
-export function freeformColorAt(
-  { free, segments }: PreparedFreeform,
-  u: number,
-  v: number,
-  aspect: number,
-): Rgba {
+function freeformColorAt({ free, segments }: PreparedFreeform, u: number, v: number, aspect: number): Rgba {
   // Distances are those of the document, as fractions of the frame's diagonal.
   const across = Math.sqrt(aspect);
   const down = 1 / across;

@@ -115,7 +115,7 @@ function bandsAcross(
 }
 
 /** Outlines as straight pieces, without points that lie on each other. */
-export function strokeGradientPolylines(subpaths: readonly Subpath[], tolerance: number): Polyline[] {
+function strokeGradientPolylines(subpaths: readonly Subpath[], tolerance: number): Polyline[] {
   return subpaths.flatMap(({ anchors, closed }) => {
     const points: Point[] = [];
     for (const point of flattenSubpath(anchors, closed, tolerance)) {
@@ -127,7 +127,7 @@ export function strokeGradientPolylines(subpaths: readonly Subpath[], tolerance:
   });
 }
 
-export function buildStrokeSpine({ points, closed }: Polyline, style: Partial<BandStyle> = {}): StrokeSpine {
+function buildStrokeSpine({ points, closed }: Polyline, style: Partial<BandStyle> = {}): StrokeSpine {
   const { length: count } = points;
   const segments = closed ? count : count - 1;
   const lengths: number[] = [];

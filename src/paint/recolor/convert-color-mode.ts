@@ -13,7 +13,7 @@ export type PaintColorMode = 'cmyk' | 'rgb';
 const LABELS = { cmyk: 'Convert to CMYK', rgb: 'Convert to RGB' } as const;
 
 /** The nearest ink in whole percent, and the colour that it prints as. */
-export function cmykRoundTrip(hex: string): { color: string; cmyk: Cmyk } {
+function cmykRoundTrip(hex: string): { color: string; cmyk: Cmyk } {
   const { c, m, y, k } = colorConverter.toCmyk(hexToRgb(hex));
   const cmyk = { c: Math.round(c), m: Math.round(m), y: Math.round(y), k: Math.round(k) };
   return { color: rgbToHex(colorConverter.toRgb(cmyk)), cmyk };

@@ -19,7 +19,7 @@ export function installStrokeGradient(): void {
 }
 
 /** Brushes and stacks of paints draw strokes in their own way. */
-export function hasStrokeGradient(node: Node): boolean {
+function hasStrokeGradient(node: Node): boolean {
   return (
     isPathOrCompound(node) &&
     node.strokeWidth > 0 &&

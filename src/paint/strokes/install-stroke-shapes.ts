@@ -30,7 +30,7 @@ export function installStrokeShapes(app: App): void {
 }
 
 /** All arrowheads of a node as one drawable path in a list, or null. */
-export const arrowheadDrawPath = perRecord(node => {
+const arrowheadDrawPath = perRecord(node => {
   const outlines = nodeArrowheadPaths(node);
   return outlines.length ? [tracedPath(outlines)] : null;
 });

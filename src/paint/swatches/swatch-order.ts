@@ -9,7 +9,7 @@ import { type ColorGroup, swatchesOf, swatchGroupsOf } from './swatches';
 export type SwatchKind = 'process' | 'global' | 'spot' | 'gradient' | 'pattern' | 'other';
 
 /** In which order kinds are sorted. */
-export const SWATCH_KIND_ORDER: Readonly<Record<SwatchKind, number>> = {
+const SWATCH_KIND_ORDER: Readonly<Record<SwatchKind, number>> = {
   process: 0,
   global: 1,
   spot: 2,
@@ -67,7 +67,7 @@ function lookOf(paint: Paint): string | null {
 }
 
 /** A text that gradients share when their stops look alike, wherever and in whatever direction they run. */
-export function gradientKey({ type, stops }: GradientPaint): string {
+function gradientKey({ type, stops }: GradientPaint): string {
   const looks = sortStops(stops).map(({ offset, color, opacity = 1, midpoint = 0.5 }) =>
     [offset, color.toLowerCase(), opacity, midpoint].join(' '),
   );

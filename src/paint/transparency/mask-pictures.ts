@@ -168,7 +168,7 @@ function drawMask(
 }
 
 /** Turns opaque pixels black, and as opaque as they were bright. */
-export function luminanceToAlpha({ data }: ImageData, invert: boolean): void {
+function luminanceToAlpha({ data }: ImageData, invert: boolean): void {
   for (let i = 0; i < data.length; i += 4) {
     const light = 0.2126 * data[i] + 0.7152 * data[i + 1] + 0.0722 * data[i + 2];
     data[i] = data[i + 1] = data[i + 2] = 0;

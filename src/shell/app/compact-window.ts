@@ -1,5 +1,5 @@
 /** Windows this narrow get the layout for phones. */
-export const NARROW_SCREEN_QUERY = '(max-width: 760px)';
+const NARROW_SCREEN_QUERY = '(max-width: 760px)';
 
 /** Whether the window has the layout for phones now. */
 export function isCompactWindow(): boolean {

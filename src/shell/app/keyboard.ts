@@ -13,7 +13,7 @@ import { returnKeysToCanvas } from './return-keys';
 import { SELECTION_TOOLS } from './selection-tools';
 
 /** Controls that do something themselves on Enter and Space. */
-export const FOCUSABLE_SELECTOR = [
+const FOCUSABLE_SELECTOR = [
   'button, a[href], summary, select, input',
   ...'button menuitem menuitemcheckbox menuitemradio tab option treeitem checkbox radio switch slider'
     .split(' ')

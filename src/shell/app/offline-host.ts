@@ -2,7 +2,7 @@ import { topDialog } from '../ui/top-dialog';
 import type { App } from './app';
 
 /** What needs a server; every command of the generative features does too. */
-export const OFFLINE_DISABLED_COMMANDS: ReadonlySet<string> = new Set([
+const OFFLINE_DISABLED_COMMANDS: ReadonlySet<string> = new Set([
   'file.invite',
   'file.shareReview',
   'type.matchFont',

@@ -38,7 +38,7 @@ interface Order {
 }
 
 /** The files whose name contains the filter, as they come (latest first) or by name. */
-export function sortRecent(files: readonly RecentFileView[], { sort, filter }: Order): RecentFileView[] {
+function sortRecent(files: readonly RecentFileView[], { sort, filter }: Order): RecentFileView[] {
   const wanted = filter.trim().toLowerCase();
   const kept = files.filter(({ name }) => name.toLowerCase().includes(wanted));
   if (sort !== 'name') return kept;

@@ -29,7 +29,7 @@ const preset = (name: string, width: number, height: number, units: string, note
 });
 
 /** The sizes that a new document can have at once; in points. */
-export const START_SCREEN_PRESETS: readonly Preset[] = [
+const START_SCREEN_PRESETS: readonly Preset[] = [
   preset('Letter', 612, 792, 'pt', '8.5 x 11 in'),
   preset('A4', 595.28, 841.89, 'mm', '210 x 297 mm'),
   preset('Postcard', 288, 560, 'pt', '288 x 560 pt'),

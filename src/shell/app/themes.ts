@@ -35,7 +35,7 @@ export function applyTheme(wanted = 'system'): void {
 }
 
 /** `dark` or `light`, whatever was chosen. */
-export function resolvedTheme(): string {
+function resolvedTheme(): string {
   return document.documentElement.dataset.themeResolved ?? 'light';
 }
 

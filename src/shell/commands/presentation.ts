@@ -22,7 +22,7 @@ export interface Presentation {
 }
 
 /** The slide that a key leads to, or null for other keys. */
-export function presentationKeyTarget(key: string, index: number, count: number): number | null {
+function presentationKeyTarget(key: string, index: number, count: number): number | null {
   switch (key) {
     case 'ArrowRight':
     case 'ArrowDown':

@@ -72,7 +72,7 @@ export function applyShortcutOverrides(app: App, set: ShortcutSet): void {
 const ownToolShortcuts = new WeakMap<ToolClass, string>();
 
 /** The shortcut that a tool came with. Asked first before any set changes it. */
-export function toolDefaultShortcut(tool: ToolClass): string {
+function toolDefaultShortcut(tool: ToolClass): string {
   const known = ownToolShortcuts.get(tool) ?? tool.shortcut ?? '';
   ownToolShortcuts.set(tool, known);
   return known;
@@ -139,7 +139,7 @@ export function keyEventShortcut(event: KeyPress, isMac: boolean): string | null
 }
 
 /** Where each command stands in the menus, in menu order; of several places the first. */
-export function commandMenuPaths(): Map<string, string> {
+function commandMenuPaths(): Map<string, string> {
   const paths = new Map<string, string>();
   const walk = (entries: readonly MenuSpec[], path: string): void => {
     for (const entry of entries) {

@@ -123,7 +123,7 @@ export const VIEW_COMMANDS: readonly Command[] = [
 ];
 
 /** Zooms by one step; what is selected comes to the middle, unless the user has switched that off. */
-export function stepZoomAroundSelection(editor: Editor, direction: 1 | -1): void {
+function stepZoomAroundSelection(editor: Editor, direction: 1 | -1): void {
   const { view } = editor;
   view.stepZoom(direction);
   const bounds = editor.prefs.get('zoomToSelection') ? editor.selectionBounds() : null;

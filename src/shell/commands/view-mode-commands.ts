@@ -15,7 +15,7 @@ const presentation = loadOnce(() => import('./presentation'));
 const viewDialogs = loadOnce(() => import('./saved-view-dialogs'));
 const pageMarks = loadOnce(() => import('../workspace/page-marks'));
 
-export const VIEW_ROTATION_PRESETS = [
+const VIEW_ROTATION_PRESETS = [
   180, 150, 135, 120, 90, 60, 45, 30, 15, 0, -15, -30, -45, -60, -90, -120, -135, -150, -180,
 ] as const;
 
@@ -59,7 +59,7 @@ const proofColors: Command = {
 };
 
 /** Modes of the canvas beyond those that every document needs, and views that the document keeps. */
-export const VIEW_MODE_COMMANDS: readonly Command[] = [
+const VIEW_MODE_COMMANDS: readonly Command[] = [
   toggle('view.trim', 'trim', 'Trim View'),
   toggle('view.overprint', 'overprint', 'Overprint Preview', 'Alt+Shift+Mod+Y'),
   {

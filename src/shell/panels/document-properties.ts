@@ -100,7 +100,7 @@ export function documentProperties(app: App): { el: HTMLElement; refresh(editor:
   };
 }
 
-export function blockButton(label: string, onclick: () => unknown): HTMLButtonElement {
+function blockButton(label: string, onclick: () => unknown): HTMLButtonElement {
   return buildElement('button.btn.small.block', { type: 'button', onclick }, label);
 }
 

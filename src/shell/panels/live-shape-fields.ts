@@ -29,7 +29,7 @@ export const ROUNDING_OPTIONS = [
 ] as const;
 
 /** In the order in which a rectangle keeps its radii and corner types. */
-export const CORNER_NAMES = ['Top left', 'Top right', 'Bottom right', 'Bottom left'] as const;
+const CORNER_NAMES = ['Top left', 'Top right', 'Bottom right', 'Bottom left'] as const;
 const CORNER_CAPTIONS = ['TL', 'TR', 'BR', 'BL'];
 
 /** What the fields of one shape need from the block that shows them. */

@@ -13,7 +13,7 @@ import {
 import { radiiOf, type ShapeField, shapeFields, typesOf } from './live-shape-fields';
 import './live-shape-properties.css';
 
-export const LIVE_SHAPE_TITLES: Readonly<Record<LiveShapeKind, string>> = {
+const LIVE_SHAPE_TITLES: Readonly<Record<LiveShapeKind, string>> = {
   rect: 'Rectangle Properties',
   ellipse: 'Ellipse Properties',
   polygon: 'Polygon Properties',

@@ -6,7 +6,7 @@ const SHAPE_NAMES = { rect: 'Rectangle', ellipse: 'Ellipse', polygon: 'Polygon',
 const TEXT_NAMES = { point: 'Point Type', area: 'Area Type', path: 'Type on a Path' };
 
 /** What a node is, in the words of panels and bars. */
-export function nodeKindName(node: Node): string {
+function nodeKindName(node: Node): string {
   const { typeName, label } = liveGeneratorOf(node) ?? {};
   if (typeName) return typeName;
   if (label) return (typeof label === 'function' ? label(node) : label).replace(/^<|>$/g, '');

@@ -16,12 +16,12 @@ import './transform-section.css';
 export const transformSectionState = { ref: 4, link: false };
 
 /** How far the selection is turned, in degrees counter-clockwise on screen. */
-export function selectionAngle(editor: Editor): number {
+function selectionAngle(editor: Editor): number {
   return wrapAngle(-(editor.selectionFrame()?.angle ?? 0));
 }
 
 /** The same direction in [−180, 180). */
-export function wrapAngle(degrees: number): number {
+function wrapAngle(degrees: number): number {
   const angle = (((degrees % 360) + 540) % 360) - 180;
   return Math.abs(angle) < 1e-9 ? 0 : angle;
 }

@@ -21,7 +21,7 @@ export function showDialog(options: DialogOptions): Promise<unknown> {
 }
 
 /** Shows a dialog without asking the hooks, which themselves end here. */
-export function buildDialog(options: DialogOptions): Promise<unknown> {
+function buildDialog(options: DialogOptions): Promise<unknown> {
   const { title, body, buttons = [], className = '' } = options;
   const id = `dlg-${++count}`;
   let result: unknown;
@@ -122,7 +122,7 @@ export async function closeOpenDialogs(): Promise<boolean> {
 }
 
 /** Lets the header move the dialog, except on a phone, where dialogs are sheets. */
-export function dragSheet(dialog: HTMLElement, header: HTMLElement): void {
+function dragSheet(dialog: HTMLElement, header: HTMLElement): void {
   header.addEventListener('pointerdown', press => {
     if (press.button !== 0 || window.innerWidth <= 760 || (press.target as Element).closest('button')) return;
     const { left, top } = dialog.getBoundingClientRect();

@@ -3,7 +3,7 @@ import type { IconDrawing } from './icons';
 type Part = IconDrawing[number];
 
 /** Path data as a shape filled with the text colour. */
-export function filledPathElement(d: string): Part {
+function filledPathElement(d: string): Part {
   return ['path', { d, fill: 'currentColor', stroke: 'none' }];
 }
 

@@ -22,18 +22,17 @@ export interface ControlBar {
 
 type Action = readonly [command: string, label: string];
 
-export const CONTROL_BAR_ALIGN_BUTTONS: readonly (readonly [command: string, icon: string, label: string])[] =
-  [
-    ['align.left', 'align-left', 'Align Left'],
-    ['align.hcenter', 'align-hcenter', 'Align Horizontal Centers'],
-    ['align.right', 'align-right', 'Align Right'],
-    ['align.top', 'align-top', 'Align Top'],
-    ['align.vcenter', 'align-vcenter', 'Align Vertical Centers'],
-    ['align.bottom', 'align-bottom', 'Align Bottom'],
-  ];
+const CONTROL_BAR_ALIGN_BUTTONS: readonly (readonly [command: string, icon: string, label: string])[] = [
+  ['align.left', 'align-left', 'Align Left'],
+  ['align.hcenter', 'align-hcenter', 'Align Horizontal Centers'],
+  ['align.right', 'align-right', 'Align Right'],
+  ['align.top', 'align-top', 'Align Top'],
+  ['align.vcenter', 'align-vcenter', 'Align Vertical Centers'],
+  ['align.bottom', 'align-bottom', 'Align Bottom'],
+];
 
 /** What is offered for each kind of selection, while it is enabled. */
-export const CONTROL_BAR_KIND_ACTIONS: Readonly<Record<string, readonly Action[]>> = {
+const CONTROL_BAR_KIND_ACTIONS: Readonly<Record<string, readonly Action[]>> = {
   Group: [
     ['object.isolate', 'Isolate'],
     ['object.ungroup', 'Ungroup'],

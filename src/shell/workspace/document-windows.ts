@@ -88,7 +88,7 @@ export function cascadeWindows(app: App): void {
 }
 
 /** Puts a floating canvas back among the tabs. */
-export function dockWindow(app: App, editor: Editor): void {
+function dockWindow(app: App, editor: Editor): void {
   release(app, editor);
   updateArrangement(app);
 }
@@ -104,7 +104,7 @@ function release(app: App, editor: Editor): void {
 }
 
 /** Shows and places every canvas as the arrangement says. */
-export function updateArrangement(app: App): void {
+function updateArrangement(app: App): void {
   const { canvasHost, editor: active, editors, views } = app;
   if (!canvasHost) return;
   const floating = floatingWindows(app);

@@ -27,7 +27,7 @@ export const PANEL_GROUPS: readonly PanelGroup[] = [
 ];
 
 /** Takes the panels that no other group names. */
-export const MORE_PANELS_GROUP: Omit<PanelGroup, 'panels'> = { id: 'more', label: 'More' };
+const MORE_PANELS_GROUP: Omit<PanelGroup, 'panels'> = { id: 'more', label: 'More' };
 
 /** Sorts the strip's panels into groups; within a group they keep their order. Empty groups are left out. */
 export function groupStripPanels(ids: readonly string[]): PanelGroup[] {

@@ -3,7 +3,7 @@ import type { App } from '../app/app';
 export type ScreenMode = 'normal' | 'menu' | 'full';
 
 /** In the order in which the F key steps through them. */
-export const SCREEN_MODES: readonly ScreenMode[] = ['normal', 'menu', 'full'];
+const SCREEN_MODES: readonly ScreenMode[] = ['normal', 'menu', 'full'];
 
 declare module '../app/app' {
   interface AppExtras {

@@ -12,7 +12,7 @@ import { toolHint } from './tool-hint';
 import { shortToolName } from './tool-layout';
 import './status-bar.css';
 
-export const ZOOM_PRESETS: readonly number[] = [
+const ZOOM_PRESETS: readonly number[] = [
   0.0313, 0.0625, 0.125, 0.25, 0.3333, 0.5, 0.6667, 1, 1.5, 2, 3, 4, 6, 8, 12, 16, 32, 64,
 ];
 

@@ -9,7 +9,7 @@ interface ColumnMode {
 }
 
 /** What the tool bar tries one after the other until all tools fit the height of the window. */
-export const TOOLBAR_COLUMN_MODES: readonly ColumnMode[] = [
+const TOOLBAR_COLUMN_MODES: readonly ColumnMode[] = [
   { columns: 1 },
   { columns: 2 },
   { columns: 2, compact: true },

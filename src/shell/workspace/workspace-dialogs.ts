@@ -59,7 +59,7 @@ export interface NamedListDialogOptions<T> {
  * Has the user edit a list of named things. Answers the items with different names, each with the name that it had
  * before (null for a copy), or nothing when the user cancels.
  */
-export async function editNamedListDialog<T extends { name: string }>(
+async function editNamedListDialog<T extends { name: string }>(
   app: App,
   { title, items, fallback, ...list }: NamedListDialogOptions<T>,
 ): Promise<{ item: T; before: string | null }[] | undefined> {

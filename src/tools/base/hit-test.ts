@@ -48,7 +48,7 @@ export function hitTestDocument(
 }
 
 /** The topmost node hit among the descendants of a layer or group. */
-export function hitTestContainer(
+function hitTestContainer(
   doc: DocumentView,
   container: Node,
   x: number,
@@ -109,7 +109,7 @@ export function hitTestNode(
 }
 
 /** The document's node for which the artwork of a live node is hit, or null. */
-export function hitLiveItems(
+function hitLiveItems(
   doc: DocumentView,
   node: Node,
   x: number,
@@ -148,7 +148,7 @@ export function hitLiveItems(
 }
 
 /** The node whose paint is hit in what a layer's own appearance stack adds to its contents. */
-export function hitLayerAppearance(
+function hitLayerAppearance(
   doc: DocumentView,
   layer: Node,
   x: number,
@@ -170,7 +170,7 @@ export function hitLayerAppearance(
 }
 
 /** Whether a point lies inside the path that clips a group; a missing one clips nothing. */
-export function insideClipPath(doc: DocumentView, group: GroupNode, x: number, y: number): boolean {
+function insideClipPath(doc: DocumentView, group: GroupNode, x: number, y: number): boolean {
   const path = clippingPath(doc, group);
   if (!path) return true;
   if (path.type === 'path' || path.type === 'compound') return insideOutline(doc, path, x, y);

@@ -52,7 +52,7 @@ function collect(
 }
 
 /** Whether a node touches a rectangle: a path by its line or, around the rectangle, by its fill. */
-export function nodeIntersectsRect(doc: DocumentView, node: Node, rect: Rect): boolean {
+function nodeIntersectsRect(doc: DocumentView, node: Node, rect: Rect): boolean {
   const bounds = sharedBounds(doc, node, 'geometric');
   if (!bounds || !rectsIntersect(bounds, rect)) return false;
   if (node.type !== 'path' && node.type !== 'compound') return true;
@@ -76,7 +76,7 @@ export function outlineMeets({ anchors, closed }: Pick<PathNode, 'anchors' | 'cl
 }
 
 /** Whether a straight line between two points meets a rectangle. */
-export function segmentIntersectsRect(x0: number, y0: number, x1: number, y1: number, rect: Rect): boolean {
+function segmentIntersectsRect(x0: number, y0: number, x1: number, y1: number, rect: Rect): boolean {
   let enters = 0;
   let leaves = 1;
   /** Cuts off what lies beyond one side; `toward` is the way towards it, `room` how far it is. */

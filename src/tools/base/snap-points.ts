@@ -167,7 +167,7 @@ function coordinates(points: readonly SnapPoint[], axis: 'x' | 'y'): Float64Arra
 }
 
 /** The first index whose value is not below the target. */
-export function lowerBound(sorted: ArrayLike<number>, target: number): number {
+function lowerBound(sorted: ArrayLike<number>, target: number): number {
   let low = 0;
   let high = sorted.length;
   while (low < high) {

@@ -166,7 +166,7 @@ function bestMatch(
 }
 
 /** The nearest line of the document's grid, its subdivisions included. */
-export function roundToGrid(editor: Editor, value: number): number {
+function roundToGrid(editor: Editor, value: number): number {
   const { spacing = 72, subdivisions = 8 } = editor.doc.root.grid ?? {};
   const usable = spacing > 0 && subdivisions > 0 && Number.isFinite(spacing / subdivisions);
   const step = usable ? spacing / subdivisions : 9;

@@ -57,7 +57,7 @@ export const drawByMode: DrawTargetHook = (editor, { parentId }) => {
  * The group that a path clips. Where there is none yet, one takes the place of the path, whose fill stays as an object
  * below all that is drawn into it. Runs inside the transaction of the drawing.
  */
-export function ensureDrawInsideGroup({ doc }: Editor, target: PathNode | CompoundNode): GroupNode {
+function ensureDrawInsideGroup({ doc }: Editor, target: PathNode | CompoundNode): GroupNode {
   const parent = doc.parentOf(target.id)!;
   if (clipsItsGroup(doc, target.id)) return parent as GroupNode;
   const { id } = doc.insert(createGroup([], { clip: true }), parent.id, parent.children!.indexOf(target.id));

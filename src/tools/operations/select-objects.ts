@@ -7,7 +7,7 @@ import type { Editor } from '../../core/editor/editor';
 const isFree = (node: Node | undefined): node is Node => !!node && !node.hidden && !node.locked;
 
 /** What Select All takes: the objects right below the layers, or below the isolated object. */
-export function selectableTopLevel(editor: Editor): string[] {
+function selectableTopLevel(editor: Editor): string[] {
   const { doc, isolation } = editor;
   const isolated = isolation ? doc.get(isolation) : undefined;
   if (isolated && (!isolated.children || isolated.type === 'compound'))

@@ -46,7 +46,7 @@ export function paintKey(paint: Paint | null | undefined): string {
 }
 
 /** The same for brushes; how a single stroke was drawn doesn't count. */
-export function brushKey({ brush }: Node): string {
+function brushKey({ brush }: Node): string {
   return brush?.id ? JSON.stringify({ ...brush, seed: undefined, velocity: undefined }) : '';
 }
 

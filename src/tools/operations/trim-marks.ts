@@ -6,7 +6,7 @@ import type { Rect } from '../../core/geometry/types';
 import { placeInside } from '../base/placement';
 
 /** The two lines at each corner of a rectangle along which paper is cut; they keep `offset` away from it. */
-export function trimMarkLines(
+function trimMarkLines(
   { x, y, w, h }: Rect,
   offset = 6,
   length = 18,

@@ -69,11 +69,7 @@ export class ReshapeTool extends GestureTool {
 }
 
 /** How much each anchor follows the grabbed ones: all the way itself, half-way at half the radius, not at all beyond. */
-export function reshapeWeights(
-  anchors: readonly Anchor[],
-  grabbed: ReadonlySet<number>,
-  radius: number,
-): number[] {
+function reshapeWeights(anchors: readonly Anchor[], grabbed: ReadonlySet<number>, radius: number): number[] {
   const held = [...grabbed].map(index => anchors[index]);
   return anchors.map(({ x, y }, i) => {
     if (grabbed.has(i)) return 1;
@@ -82,7 +78,7 @@ export function reshapeWeights(
   });
 }
 
-export function offsetAnchorsByWeights(
+function offsetAnchorsByWeights(
   anchors: readonly Anchor[],
   weights: readonly number[],
   dx: number,

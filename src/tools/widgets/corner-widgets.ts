@@ -117,7 +117,7 @@ function changeType(
 }
 
 /** Asks for the settings of all corners with widgets, beginning with those of one of them. */
-export async function cornersDialog(app: App, target: CornerTarget): Promise<void> {
+async function cornersDialog(app: App, target: CornerTarget): Promise<void> {
   const { doc } = app.editor!;
   const targets = cornerWidgetTargets(app);
   const preview = new PreviewTransaction(doc, 'Corners');

@@ -45,7 +45,7 @@ interface ShapeWidget {
 }
 
 /** The only selected path when it is a live shape of a kind, and the Selection tool is in hand. */
-export function shapeWidgetTarget<Kind extends LiveShape['kind']>(
+function shapeWidgetTarget<Kind extends LiveShape['kind']>(
   { editor, toolId }: App,
   kind: Kind,
 ): ShapedPath<Extract<LiveShape, { kind: Kind }>> | null {
@@ -115,7 +115,7 @@ export function drawShapeWidgets(app: App, context: CanvasRenderingContext2D, ed
 }
 
 /** Asks for both ends of the selected pie; equal ones make it a whole ellipse again. */
-export async function pieAnglesDialog(app: App): Promise<void> {
+async function pieAnglesDialog(app: App): Promise<void> {
   const target = shapeWidgetTarget(app, 'ellipse');
   const { editor } = app;
   if (!editor || !target) return;

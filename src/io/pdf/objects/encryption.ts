@@ -55,7 +55,7 @@ export function rc4Crypt(key: Uint8Array, data: Uint8Array): Uint8Array<ArrayBuf
 }
 
 /** A password as the standard takes it: 32 bytes, with letters beyond Latin-1 as question marks. */
-export function padPassword(password: string): Uint8Array<ArrayBuffer> {
+function padPassword(password: string): Uint8Array<ArrayBuffer> {
   const codes = Array.from(password.slice(0, 32), (_, i) => password.charCodeAt(i));
   const bytes = codes.map(code => (code < 256 ? code : 63));
   return Uint8Array.from([...bytes, ...PAD].slice(0, 32));

@@ -184,7 +184,7 @@ function latin1Bytes(text: string): Uint8Array<ArrayBuffer> {
 }
 
 /** Bytes as `/FlateDecode` reads them; null where the platform can't compress. */
-export async function flateCompress(bytes: Uint8Array): Promise<Uint8Array<ArrayBuffer> | null> {
+async function flateCompress(bytes: Uint8Array): Promise<Uint8Array<ArrayBuffer> | null> {
   if (!canCompress('deflate')) return null;
   return compress(bytes, 'deflate').catch(() => null);
 }

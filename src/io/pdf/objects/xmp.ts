@@ -50,6 +50,6 @@ export function xmpPacket(info: XmpInfo): Uint8Array<ArrayBuffer> {
 }
 
 /** 16 bytes as an identifier. */
-export function xmpUuid(bytes: Uint8Array): string {
+function xmpUuid(bytes: Uint8Array): string {
   return `uuid:${toHex(bytes).replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')}`;
 }

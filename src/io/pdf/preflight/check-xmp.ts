@@ -1,5 +1,5 @@
 /** The text of the first element with a name, such as `pdf:Trapped`; null without any. */
-export function readXmpValue(xmp: string, name: string): string | null {
+function readXmpValue(xmp: string, name: string): string | null {
   return new RegExp(`<${name}(?:\\s[^>]*)?>([^<]*)`).exec(xmp)?.[1].trim() ?? null;
 }
 

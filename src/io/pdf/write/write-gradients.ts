@@ -96,7 +96,7 @@ function placeOf(
 }
 
 /** The colors between stops as a function of the way from 0 to 1. */
-export function stopFunction<S extends { offset: number }>(
+function stopFunction<S extends { offset: number }>(
   stops: readonly S[],
   colorOf: (stop: S) => string,
 ): string {

@@ -75,7 +75,7 @@ async function writeBorder(painter: PdfFilePainter, context: PaintContext, clip:
 }
 
 /** Operators that clip to what lies inside a node; null for a node without any area. */
-export function clipOps(painter: PdfFilePainter, node: Node): string | null {
+function clipOps(painter: PdfFilePainter, node: Node): string | null {
   const { subpaths, evenOdd } = clipShape(painter, node);
   const path = pathOps(subpaths);
   if (path) return `${path}W${evenOdd ? '*' : ''} n\n`;

@@ -21,7 +21,7 @@ import type { PatternSwatch } from '../../../symbols/patterns/pattern-definition
 import { crossesItself } from './crossing-outlines';
 
 /** More elements than that are left out: a small file can repeat itself without end. */
-export const MAX_SVG_ELEMENTS = 250_000;
+const MAX_SVG_ELEMENTS = 250_000;
 
 const BARE = { fill: null, stroke: null };
 

@@ -47,7 +47,7 @@ export async function placeSvgFile(
 }
 
 /** Places the artwork of an SVG text; null when it shows nothing or there is nowhere to place it. */
-export async function placeSvg(
+async function placeSvg(
   app: App,
   editor: Editor,
   text: string,

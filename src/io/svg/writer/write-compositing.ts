@@ -10,7 +10,7 @@ export function compositingAttrs(writer: SvgFileWriter, node: Node): Markup {
   return opacityAttr(writer, node) + blendAttr(node) + filterAttr(writer, node);
 }
 
-export function opacityAttr(writer: SvgFileWriter, { opacity = 1 }: Pick<Node, 'opacity'>): Markup {
+function opacityAttr(writer: SvgFileWriter, { opacity = 1 }: Pick<Node, 'opacity'>): Markup {
   return opacity < 1 ? ` opacity="${writer.share(opacity)}"` : '';
 }
 

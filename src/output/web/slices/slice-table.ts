@@ -72,7 +72,7 @@ function byReadingOrder(a: SliceRow, b: SliceRow): number {
 }
 
 /** Covers what an area has between rectangles: with strips as wide as the gaps, which reach down as far as they can. */
-export function autoSlices(area: Rect, rects: readonly Rect[]): Rect[] {
+function autoSlices(area: Rect, rects: readonly Rect[]): Rect[] {
   const inside = rects.flatMap(rect => commonRect(rect, area) ?? []).sort((a, b) => a.x - b.x);
   const edges = [area, ...inside].flatMap(({ y, h }) => [y, y + h]);
   const levels = [...new Set(edges)].sort((a, b) => a - b);
