@@ -8,14 +8,12 @@ import { bakeForSvg, svgDocument } from '../../src/io/svg/writer/svg-document';
 import { renderRegion } from '../../src/output/raster/render-region';
 import { copySelection } from '../../src/tools/operations/copy-selection';
 import { pasteClipboard } from '../../src/tools/operations/paste-clipboard';
-import { type Gallery, galleryDocument, SCALE } from '../documents/gallery';
+import { galleryDocument, SCALE } from '../documents/gallery';
 import { HEIGHT, WIDTH } from '../documents/parts';
+import { gallery } from '../documents/whole-gallery';
 import { type Hand, startHand } from '../fixtures/hand';
 import { runCommand } from '../fixtures/run-command';
 import { unlikePixels } from '../fixtures/unlike-pixels';
-
-const modules = import.meta.glob<{ documents?: Gallery }>('../documents/*.ts', { eager: true });
-const gallery = Object.values(modules).flatMap(({ documents = {} }) => Object.values(documents));
 
 /** What puts artwork into something else, or makes something else of it. */
 const COMMANDS = [
@@ -46,7 +44,7 @@ afterEach(() => {
 test.each(SEEDS)('features get along with each other, whatever is put into what (%i)', async seed => {
   const random = seededRandom(seed);
   const among = <T>(items: readonly T[]) => items[Math.floor(random() * items.length)];
-  const nodes = [among(gallery), among(gallery)].flatMap(make => make().slice(0, 3));
+  const nodes = [among(gallery), among(gallery)].flatMap(([, make]) => make().slice(0, 3));
   const empty = await galleryDocument([]);
   hand = await startHand(await galleryDocument(nodes), installFeatures);
   const { app, editor } = hand;

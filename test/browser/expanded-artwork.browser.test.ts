@@ -4,12 +4,10 @@ import { imagesMissedBy } from '../../src/core/render/decoded-images';
 import { expandAppearance } from '../../src/geometry/commands/expand-appearance';
 import { installFeatures } from '../../src/install';
 import type { App } from '../../src/shell/app/app';
-import { canvasPicture, type Gallery, galleryDocument } from '../documents/gallery';
+import { canvasPixels, galleryDocument } from '../documents/gallery';
+import { gallery } from '../documents/whole-gallery';
 import { openApp } from '../fixtures/open-app';
 import { unlikePixels } from '../fixtures/unlike-pixels';
-
-const modules = import.meta.glob<{ documents?: Gallery }>('../documents/*.ts', { eager: true });
-const gallery = Object.values(modules).flatMap(({ documents = {} }) => Object.entries(documents));
 
 let app: App;
 
@@ -25,10 +23,7 @@ test.each(gallery)('%s looks the same when its appearance is expanded', async (n
   const doc = await galleryDocument(nodes());
   const editor = app.addDocument(doc);
   editor.select(doc.get('layer')!.children!);
-  const pixels = () => {
-    const canvas = canvasPicture(doc);
-    return canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
-  };
+  const pixels = () => canvasPixels(doc);
   await artworkSettled(doc);
   const before = pixels();
   await expandAppearance(editor);

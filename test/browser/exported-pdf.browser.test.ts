@@ -10,14 +10,13 @@ import { writePdfDocument } from '../../src/io/pdf/write/write-pdf-document';
 import { outlineTexts } from '../../src/io/text-outlines';
 import type { App } from '../../src/shell/app/app';
 import { textOutlineItems } from '../../src/type/outlines/text-outlines';
-import { canvasPicture, type Gallery, galleryDocument, SCALE } from '../documents/gallery';
+import { canvasPixels, galleryDocument, SCALE } from '../documents/gallery';
 import { box, disc, HEIGHT, solid, WIDTH } from '../documents/parts';
+import { gallery } from '../documents/whole-gallery';
 import { openApp } from '../fixtures/open-app';
 import { drawPdf } from '../fixtures/pdf-renderer';
 import { unlikePixels } from '../fixtures/unlike-pixels';
 
-const modules = import.meta.glob<{ documents?: Gallery }>('../documents/*.ts', { eager: true });
-const gallery = Object.values(modules).flatMap(({ documents = {} }) => Object.entries(documents));
 const PAGE = { x: 0, y: 0, w: WIDTH, h: HEIGHT };
 
 let app: App;
@@ -37,8 +36,7 @@ const standards: Record<string, PdfWriterOptions & { pdfx: 'x1a' | 'x4' }> = {
 test.each(gallery)('%s looks the same as PDF', async (_, nodes) => {
   const doc = await galleryDocument(nodes());
   await artworkSettled(doc);
-  const shown = canvasPicture(doc);
-  const expected = shown.getContext('2d')!.getImageData(0, 0, shown.width, shown.height);
+  const expected = canvasPixels(doc);
   const view = bakeForPdf(doc);
   const outlines = await outlineTexts(view, view.root.children, textOutlineItems);
   const kinds = { plain: {}, flattened: { flatten: { balance: 75, ppi: 72 * SCALE } } };
@@ -56,8 +54,7 @@ test.each(gallery)('%s looks the same as PDF', async (_, nodes) => {
 
 test('texts clip with their letters, also in a file that keeps its texts', async () => {
   const doc = await galleryDocument(Object.fromEntries(gallery)['clip-groups']());
-  const shown = canvasPicture(doc);
-  const expected = shown.getContext('2d')!.getImageData(0, 0, shown.width, shown.height);
+  const expected = canvasPixels(doc);
   const { bytes } = await exportPdf(app, app.addDocument(doc), { rect: PAGE, textOutlines: false });
   expect(unlikePixels(expected, await drawPdf(bytes, SCALE))).toBeLessThan(0.005);
 });

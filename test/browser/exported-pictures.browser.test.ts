@@ -2,12 +2,10 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { installFeatures } from '../../src/install';
 import { renderRegion } from '../../src/output/raster/render-region';
 import type { App } from '../../src/shell/app/app';
-import { canvasPicture, type Gallery, galleryDocument } from '../documents/gallery';
+import { canvasPicture, galleryDocument } from '../documents/gallery';
 import { HEIGHT, WIDTH } from '../documents/parts';
+import { gallery } from '../documents/whole-gallery';
 import { openApp } from '../fixtures/open-app';
-
-const modules = import.meta.glob<{ documents?: Gallery }>('../documents/*.ts', { eager: true });
-const gallery = Object.values(modules).flatMap(({ documents = {} }) => Object.entries(documents));
 
 let app: App;
 

@@ -6,14 +6,12 @@ import { outlineTexts } from '../../src/io/text-outlines';
 import { parseSafely } from '../../src/output/print/safe-markup';
 import type { App } from '../../src/shell/app/app';
 import { textOutlineItems } from '../../src/type/outlines/text-outlines';
-import { canvasPicture, type Gallery, galleryDocument, SCALE } from '../documents/gallery';
+import { canvasPixels, galleryDocument, SCALE } from '../documents/gallery';
 import { HEIGHT, WIDTH } from '../documents/parts';
+import { gallery } from '../documents/whole-gallery';
 import { openApp } from '../fixtures/open-app';
 import { SVG_RENDERERS } from '../fixtures/svg-renderers';
 import { unlikePixels } from '../fixtures/unlike-pixels';
-
-const modules = import.meta.glob<{ documents?: Gallery }>('../documents/*.ts', { eager: true });
-const gallery = Object.values(modules).flatMap(({ documents = {} }) => Object.entries(documents));
 
 let app: App;
 
@@ -26,8 +24,7 @@ afterAll(() => app.destroy());
 test.each(gallery)('%s looks the same in other programs', async (_, nodes) => {
   const doc = await galleryDocument(nodes());
   await artworkSettled(doc);
-  const shown = canvasPicture(doc);
-  const expected = shown.getContext('2d')!.getImageData(0, 0, shown.width, shown.height);
+  const expected = canvasPixels(doc);
   const rect = { x: 0, y: 0, w: WIDTH, h: HEIGHT };
   const view = bakeForSvg(doc);
   const outlines = await outlineTexts(view, view.root.children, textOutlineItems);

@@ -5,8 +5,9 @@ import { svgToDocument } from '../../src/io/svg/reader/open-svg';
 import { bakeForSvg, svgDocument } from '../../src/io/svg/writer/svg-document';
 import { renderRegion } from '../../src/output/raster/render-region';
 import type { App } from '../../src/shell/app/app';
-import { canvasPicture, type Gallery, galleryDocument, SCALE } from '../documents/gallery';
+import { canvasPixels, galleryDocument, SCALE } from '../documents/gallery';
 import { HEIGHT, WIDTH } from '../documents/parts';
+import { gallery } from '../documents/whole-gallery';
 import { openApp } from '../fixtures/open-app';
 import { unlikePixels } from '../fixtures/unlike-pixels';
 
@@ -23,9 +24,6 @@ const SIMPLIFIED = new Set([
   ...['clip-groups', 'opacity-and-knockout', 'hand-drawn-styles'],
 ]);
 
-const modules = import.meta.glob<{ documents?: Gallery }>('../documents/*.ts', { eager: true });
-const gallery = Object.values(modules).flatMap(({ documents = {} }) => Object.entries(documents));
-
 let app: App;
 
 beforeAll(async () => {
@@ -38,8 +36,7 @@ test.each(gallery.filter(([name]) => !SIMPLIFIED.has(name)))(
   async (_, nodes) => {
     const doc = await galleryDocument(nodes());
     await artworkSettled(doc);
-    const shown = canvasPicture(doc);
-    const expected = shown.getContext('2d')!.getImageData(0, 0, shown.width, shown.height);
+    const expected = canvasPixels(doc);
     const rect = { x: 0, y: 0, w: WIDTH, h: HEIGHT };
     const again = await svgToDocument(svgDocument(bakeForSvg(doc), { rect }));
     const picture = await renderRegion(again, rect, { scale: SCALE, background: '#ffffff' });

@@ -56,6 +56,11 @@ export function canvasPicture(doc: Document, options: DrawOptions = {}): HTMLCan
   return canvas;
 }
 
+export function canvasPixels(doc: Document): ImageData {
+  const canvas = canvasPicture(doc);
+  return canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
+}
+
 export function emptyPicture(scale = SCALE): {
   canvas: HTMLCanvasElement;
   context: CanvasRenderingContext2D;

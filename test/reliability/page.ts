@@ -6,7 +6,8 @@ import { providePlatform } from '../../src/files/platform';
 import { installFeatures } from '../../src/install';
 import type { App } from '../../src/shell/app/app';
 import { startApp } from '../../src/shell/app/start-app';
-import { type Gallery, galleryDocument } from '../documents/gallery';
+import { galleryDocument } from '../documents/gallery';
+import { gallery } from '../documents/whole-gallery';
 import { damageData } from './damage';
 import { settingsOfEverything } from './sample';
 
@@ -22,9 +23,6 @@ export interface ReliabilityPage {
   /** Shows a document made from damaged data and answers how long that took. */
   drawDamaged(seed: number): Promise<number>;
 }
-
-const modules = import.meta.glob<{ documents?: Gallery }>('../documents/*.ts', { eager: true });
-const gallery = Object.values(modules).flatMap(({ documents = {} }) => Object.values(documents));
 
 const PATHS = 3000;
 const FOLDER = 'Documents';
@@ -81,7 +79,7 @@ const page: ReliabilityPage = {
     window.onunhandledrejection = ({ reason }) => {
       problem = reason;
     };
-    const original = await galleryDocument(gallery[seed % gallery.length]!());
+    const original = await galleryDocument(gallery[seed % gallery.length]![1]());
     original.nodes.set('root', { ...original.root, ...settingsOfEverything() });
     const bytes = await serializeDocument(original, { compress: false });
     const data = JSON.parse(new TextDecoder().decode(bytes));
