@@ -8,7 +8,7 @@ import { townMap } from './town-map';
 let person: Person;
 
 beforeEach(async () => {
-  const documents = join(home.folder, 'Documents');
+  const documents = join(home.folder, 'Documents/Tessary');
   await mkdir(documents, { recursive: true });
   await writeFile(join(documents, 'Town.svg'), townMap());
   person = await sitDown();
