@@ -83,7 +83,7 @@ it('symbols', async () => {
     });
     hand.close();
   }
-  for (const tool of ['shifter', 'scruncher', 'sizer', 'spinner', 'stainer', 'screener', 'styler', 'sprayer'])
+  for (const tool of ['shifter', 'scruncher', 'sizer', 'spinner', 'stainer', 'screener'])
     rows.push(await strokeOver(tool));
   report('Symbols', rows);
 });

@@ -42,7 +42,7 @@ it('previews a changed paragraph style', async () => {
   app.openPanel('paragraphStyles');
   await app.textFontsReady?.(doc);
 
-  const edit = new StyleEdit(doc, 'para', style, false, 'Paragraph Style Options');
+  const edit = new StyleEdit(doc, 'para', style, 'Paragraph Style Options');
   const canvas = app.views.get(editor)!;
   const { requestAnimationFrame } = globalThis;
   /** The fastest and the median of 40 changes, each of them drawn. */

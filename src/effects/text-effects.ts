@@ -10,6 +10,7 @@ import { awaitForArtwork } from '../core/live/settled-artwork';
 import { buildEffectArtwork } from '../core/live/styled-subpaths';
 import { onTextCachesReset } from '../type/engine/hooks';
 import { layoutText } from '../type/engine/layout';
+import type { TextLayout } from '../type/engine/layout-types';
 import { loadFontsOfText } from '../type/outlines/fonts-of-text';
 import { groupOutlinesByPaint, outlineStyle } from '../type/outlines/outlines-by-paint';
 import { textOutlineItemsIfReady } from '../type/outlines/text-outlines';
@@ -17,7 +18,13 @@ import { textOutlineItemsIfReady } from '../type/outlines/text-outlines';
 onTextCachesReset(clearPathEffectCaches);
 
 /** The outlines of texts, by what they were made with: while an effect is being adjusted the text stays the same. */
-const known = new WeakMap<TextNode, { state: object; items: StyledSubpaths[] | null }>();
+const known = new WeakMap<TextNode, KnownOutlines>();
+
+interface KnownOutlines {
+  state: object;
+  layout: TextLayout;
+  items: StyledSubpaths[] | null;
+}
 
 /**
  * The outlines of a text, those of each paint together; null when a font has none, undefined while one is being loaded.
@@ -25,9 +32,10 @@ const known = new WeakMap<TextNode, { state: object; items: StyledSubpaths[] | n
  */
 export function textEffectItems(node: TextNode): StyledSubpaths[] | null | undefined {
   const before = known.get(node);
-  if (before?.state === pathEffectState()) return before.items;
+  const layout = layoutText(node);
+  if (before?.state === pathEffectState() && before.layout === layout) return before.items;
   const items = outlinesByPaint(node);
-  if (items !== undefined) known.set(node, { state: pathEffectState(), items });
+  if (items !== undefined) known.set(node, { state: pathEffectState(), layout, items });
   return items;
 }
 

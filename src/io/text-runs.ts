@@ -79,7 +79,7 @@ function stringRun({ chars, text }: TextLayout, line: TextLine, { start, end }: 
       m: [h, 0, 0, v, x0, line.y - shift],
       shift,
       tracking,
-      widening: line.widening / h,
+      widening: start < line.stretched ? 0 : line.widening / h,
       span: end - start > 1 && (tracking || isKerned) ? Math.max(0, (x1 - gap - x0) / h) : 0,
     },
   ];

@@ -82,7 +82,14 @@ it('edits a symbol in place of an instance, and leaves it by Escape or undo', as
   ]);
   expect(editor.isolation).toBe(id);
   expect(asDrawn(doc).get('layer')!.children).toEqual(['one', 'two']);
-  doc.transact('Recolor', () => doc.update('part', { fill: solid('#00ff00') }));
+  const drag = doc.begin('Recolor');
+  for (const color of ['#0000ff', '#00ff00']) {
+    doc.update('part', { fill: solid(color) });
+    // Other instances follow at once, also where only what changes is drawn anew.
+    hand.app.views.get(editor)!.slowScene = true;
+    expect(pixel(110, 110)).toEqual(color === '#00ff00' ? [140, 255, 140] : [140, 140, 255]);
+  }
+  drag.commit();
   await run('object.exitIsolation');
   expect([editor.symbolEdit, editor.isolation, [...editor.selection]]).toEqual([null, null, ['two']]);
   expect([pixel(200, 110), pixel(110, 110)]).toEqual([

@@ -162,6 +162,34 @@ export const documents: Gallery = {
     ];
   },
 
+  'paint regions without lines': () => {
+    const live = {
+      kind: 'paintRegions',
+      faces: [
+        {
+          fill: RED,
+          pts: [
+            [30, 60],
+            [60, 45],
+            [95, 45],
+            [75, 75],
+          ],
+        },
+        {
+          fill: BLUE,
+          pts: [
+            [130, 60],
+            [105, 85],
+          ],
+        },
+        { fill: { ...YELLOW, opacity: 0.5 }, pts: [[75, 95]] },
+      ],
+      edges: [],
+    };
+    const plain = { fill: GREEN, stroke: null };
+    return [group({ live }, disc(55, 60, 38, plain), disc(95, 60, 38, plain), disc(75, 85, 28, plain))];
+  },
+
   interlace: () => {
     const ring = (x: number, y: number, color: string) =>
       disc(x, y, 26, { fill: null, stroke: solid(color), strokeWidth: 8 });
@@ -174,5 +202,14 @@ export const documents: Gallery = {
     });
     const zones = [zone(67, 26, [blue, red]), zone(42, 70, [yellow, red]), zone(96, 92, [label.id, yellow])];
     return [group({ opacity: 0.8, live: { kind: 'interlace', zones } }, ...rings, label)];
+  },
+
+  'see-through interlace': () => {
+    const ring = (x: number, color: string) =>
+      disc(x, 55, 34, { fill: null, stroke: solid(color), strokeWidth: 12, opacity: 0.6 });
+    const rings = [ring(48, '#e03131'), ring(88, '#1c7ed6')];
+    const order = rings.map(({ id }) => id).reverse();
+    const subpaths = [{ anchors: roundedRectAnchors(54, 12, 28, 28), closed: true }];
+    return [group({ live: { kind: 'interlace', zones: [{ subpaths, order }] } }, ...rings)];
   },
 };

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import type { Document } from '../../core/document/document';
-import type { PathNode, RootRecord } from '../../core/document/node';
+import type { PathNode, RootRecord, Subtree, Swatch } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
+import type { ClipboardData } from '../../tools/operations/clipboard-hooks';
 import { writeRgbProfile } from '../icc/built-in-profiles';
 import { RGB_SPACES } from '../icc/color-spaces';
 import { type ColorSettings, DEFAULT_COLOR_SETTINGS } from './color-settings';
@@ -66,15 +67,52 @@ test('pasted colours keep their look or their numbers, as the policy says', () =
     const data = { items: source.exportSubtrees(['p0', 'p1']) } as never;
     hook.copy!(source, [], data);
     const items = hook.paste!(target, data, source.exportSubtrees(['p0', 'p1']));
-    const fills = items?.map(
+    const fills = items!.map(
       ({ nodes: [node] }) => (node as PathNode).fill as { color: string; cmyk?: object },
     );
-    return fills && [fills[0].color !== '#204080', fills[1].cmyk !== BLUE, fills[1].color];
+    return [fills[0].color !== '#204080', fills[1].cmyk !== BLUE, fills[1].color];
   };
   expect(pasted('RGB', {})).toEqual([true, false, '#204080']);
-  expect(pasted('RGB', { policyRgb: 'off' })).toBeUndefined();
-  expect(pasted('CMYK', {})).toBeUndefined();
+  expect(pasted('RGB', { policyRgb: 'off' })).toEqual([false, false, '#204080']);
+  expect(pasted('CMYK', {})).toEqual([false, false, '#204080']);
   expect(pasted('CMYK', { policyCmyk: 'preserve' })).toEqual([false, true, '#204080']);
+});
+
+test('spot inks stay inks in other documents, each with one plate', () => {
+  const paint = { type: 'solid', color: '#ff6600' } as const;
+  const ink = { id: 'ink', name: 'Warm', paint, spot: true, global: true } as const;
+  const shade = { id: 'shade', name: 'Shade', paint: { ...paint, color: '#204080' }, global: true } as const;
+  const source = documentWith({ colorProfile: 'p3', swatches: [ink, shade] });
+  const fills = [
+    { ...paint, swatchId: 'ink' },
+    { ...shade.paint, swatchId: 'shade' },
+  ];
+  source.transact('Fill', () => fills.forEach((fill, i) => void source.update(`p${i}`, { fill })));
+  const hook = colorProfileClipboardHook(appWith({}));
+  const data = { items: source.exportSubtrees(['p0', 'p1']) } as never as ClipboardData;
+  hook.copy!(source, [], data);
+  hook.gather!(source, data);
+  const pasteInto = (swatches: readonly Swatch[]) => {
+    const target = documentWith({ swatches: [...swatches] });
+    let items: readonly Subtree[] = [];
+    target.transact('Paste', () => {
+      items = hook.paste!(target, data, data.items)!;
+    });
+    return { items: items.map(({ nodes: [node] }) => (node as PathNode).fill), target };
+  };
+  const fresh = pasteInto([]);
+  expect(fresh.items[0]).toEqual(fills[0]);
+  expect(fresh.target.root.swatches[0]).toEqual(ink);
+  // The other one keeps its look under another profile, and follows its swatch as before.
+  const { color } = fresh.target.root.swatches[1].paint as { color: string };
+  expect(color).not.toBe('#204080');
+  expect(fresh.items[1]).toEqual({ type: 'solid', color, swatchId: 'shade' });
+  fresh.target.undo();
+  expect(fresh.target.root.swatches).toEqual([]);
+
+  const other = pasteInto([{ ...ink, id: 'own' }]);
+  expect(other.items[0]).toEqual({ ...paint, swatchId: 'own' });
+  expect(other.target.root.swatches.map(({ id }) => id)).toEqual(['own', 'shade']);
 });
 
 test('a document brings its profile along', () => {

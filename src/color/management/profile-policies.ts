@@ -4,7 +4,13 @@ import type { App } from '../../shell/app/app';
 import { type ClipboardHook, clipboardStore } from '../../tools/operations/clipboard-hooks';
 import { policyChoiceDialog } from './choice-dialog';
 import { type ColorSettings, colorSettingsOf } from './color-settings';
-import { convertClipboardItems, convertDocumentColors, profileConversion } from './convert-colors';
+import {
+  convertClipboardItems,
+  convertDocumentColors,
+  convertPaint,
+  profileConversion,
+} from './convert-colors';
+import { copiedSwatches, pasteSwatches } from './copied-swatches';
 import { documentCmykProfile, documentRgbProfile, transformOptions } from './document-profiles';
 import { assignProfile } from './embedded-profiles';
 import { profileById, profileDisplayName, resolveProfileId } from './profile-registry';
@@ -147,16 +153,26 @@ export async function askBeforePasting(app: App): Promise<boolean> {
   return !!pending;
 }
 
-/** Sends the profiles of artwork with it, and converts its colours where it is pasted. */
+/** Sends the profiles and inks of artwork with it, and converts its colours where it is pasted. */
 export const colorProfileClipboardHook = (app: App): ClipboardHook => ({
   copy(doc, _, data) {
     data.colorProfiles = profilesOf(app, doc);
   },
-  paste(doc, { colorProfiles: copied }, items) {
+  gather(doc, data) {
+    data.swatches = copiedSwatches(doc, data);
+  },
+  paste(doc, { colorProfiles: copied, swatches = [] }, items) {
     const choice = pending ?? usualChoice(app, doc);
     pending = null;
-    if (!copied || choice !== 'convert' || !differs(app, doc, copied)) return null;
-    const convert = profileConversion(copied, profilesOf(app, doc), transformOptions(app));
-    return convert && convertClipboardItems(items, convert);
+    const convert =
+      copied && choice === 'convert' && differs(app, doc, copied)
+        ? profileConversion(copied, profilesOf(app, doc), transformOptions(app))
+        : null;
+    if (!convert) return pasteSwatches(doc, swatches, items);
+    // A spot ink is the same ink in every document.
+    const process = swatches.map(swatch =>
+      swatch.spot ? swatch : { ...swatch, paint: convertPaint(swatch.paint, convert) },
+    );
+    return pasteSwatches(doc, process, convertClipboardItems(items, convert));
   },
 });

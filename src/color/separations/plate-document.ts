@@ -194,16 +194,17 @@ function inkPlate(coverage: Coverage): (node: Node) => Node {
   return node => {
     if (node.type === 'root') return node;
     if (invertsInks(node)) return { ...node, hidden: true } as Node;
-    const effects = node.effects?.filter(({ type }) => !RASTER_EFFECT_TYPES.has(type));
-    const isSharp = effects?.length === node.effects?.length;
-    if (node.type === 'layer' || node.type === 'group')
-      return isSharp ? node : ({ ...node, effects } as Node);
-    if (node.type === 'path' || node.type === 'compound' || node.type === 'text') {
-      const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
-      return { ...node, ...patch, ...(effects && { effects }) } as Node;
-    }
-    return knockout(node);
+    if (node.type === 'layer' || node.type === 'group') return withoutRasterEffects(node);
+    if (node.type !== 'path' && node.type !== 'compound' && node.type !== 'text') return knockout(node);
+    const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
+    return withoutRasterEffects({ ...node, ...patch } as Node);
   };
+}
+
+/** Shadows and glows are printed with the process inks. */
+function withoutRasterEffects(node: Node): Node {
+  const effects = node.effects?.filter(({ type }) => !RASTER_EFFECT_TYPES.has(type));
+  return effects?.length === node.effects?.length ? node : ({ ...node, effects } as Node);
 }
 
 /** A colour that no swatch and no ink values speak for any more. */

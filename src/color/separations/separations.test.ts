@@ -52,6 +52,8 @@ test('each plate holds what its ink prints, and leaves room for the others', () 
     ['#ffffff', '#00ff00'],
   ]);
   expect(plateDocument(doc, 'ink').get('d')!.effects).toEqual([]);
+  doc.transact('Shadow', () => doc.update('layer', { effects: [{ type: 'dropShadow' }] }));
+  expect(plateDocument(doc, 'ink').get('layer')!.effects).toEqual([]);
 
   const before = plateDocument(doc, 'ink').get('a');
   doc.transact('Fill', () => doc.update('b', { fill: solid('#ff0000', ofInk) }));

@@ -4,6 +4,7 @@ import { newVirtualId } from '../document/ids';
 import type { Effect, Node } from '../document/node';
 import type { StyledSubpaths } from '../document/styled-outlines';
 import type { Rect } from '../geometry/types';
+import { framedTextLayouts } from './framed-texts';
 import type { GeneratedArtwork, LiveKind } from './live-kinds';
 import { pathEffectDefinition } from './path-effect-registry';
 import {
@@ -19,7 +20,7 @@ import { buildEffectArtwork, collectStyledSubpaths } from './styled-subpaths';
 export const groupEffectsKind: LiveKind = {
   bounds: 'source',
   test: node => node.type === 'group' && !node.live && hasPathEffects(node),
-  deps: () => [pathEffectState()],
+  deps: (doc, node) => [pathEffectState(), ...framedTextLayouts(doc, node)],
   generate: generateGroupEffects,
 };
 

@@ -123,8 +123,11 @@ export function dependentsOf(doc: DocumentTree, ids: ReadonlySet<string>): Node[
 function changedByOthers(doc: DocumentTree, { dependences }: DocumentTables): string[] {
   const changed: string[] = [];
   for (const [node, list] of dependences) {
-    if (doc.get(node.id) === node && areUnchanged(doc, list)) continue;
-    dependences.delete(node);
+    const isThere = doc.get(node.id) === node;
+    if (isThere && areUnchanged(doc, list)) continue;
+    // Who asks for dependents now, before anything is drawn again, has to find it.
+    if (isThere) dependences.set(node, dependencesOf(doc, node));
+    else dependences.delete(node);
     changed.push(node.id);
   }
   return changed;

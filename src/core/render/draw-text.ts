@@ -119,7 +119,7 @@ function drawString(pen: Pen, line: TextLine, { start, end }: TextPiece): void {
   context.setTransform(...multiplyMatrix(base, place));
   if (SPACES_TEXT) {
     context.letterSpacing = `${((style.tracking || 0) / 1000) * (style.fontSize / h)}px`;
-    context.wordSpacing = `${line.widening / h}px`;
+    context.wordSpacing = `${start < line.stretched ? 0 : line.widening / h}px`;
   }
   drawPiece(pen, style, place, text);
   context.setTransform(...base);

@@ -47,12 +47,13 @@ export interface SplitOptions {
   bare?: boolean;
 }
 
-const GROUND = new Set(['artboards', 'guides']);
+/** The settings of a document on which no artwork depends. */
+export const groundFields = new Set<string>(['artboards', 'guides']);
 
-/** Whether the open transaction changes artboards or guides, and no other setting of the document. */
+/** Whether the open transaction changes artboards, guides and the like, and no other setting of the document. */
 export function changesOnlyGround({ tx, root }: Document): boolean {
   const before = tx?.before.get('root');
-  return !!before && before !== root && changedFieldNames(before, root).every(name => GROUND.has(name));
+  return !!before && before !== root && changedFieldNames(before, root).every(name => groundFields.has(name));
 }
 
 /**

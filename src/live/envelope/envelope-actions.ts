@@ -4,10 +4,14 @@ import type { App } from '../../shell/app/app';
 import { announce } from '../../shell/ui/announce';
 import { changeInStep } from '../../tools/operations/held-step';
 import { dissolveGroups } from '../dissolve-groups';
-import { singleLiveGroup } from '../selected-live-groups';
 import { expandEnvelope, makeEnvelope, releaseEnvelope, setEditingContents } from './envelope-operations';
-import { type EnvelopeNode, isEditingEnvelopeContents, isEnvelope } from './envelope-records';
-import { distortableSelection, newEnvelopeOptions, selectedEnvelopes } from './selected-envelopes';
+import { type EnvelopeNode, isEditingEnvelopeContents } from './envelope-records';
+import {
+  distortableSelection,
+  newEnvelopeOptions,
+  selectedEnvelopes,
+  singleSelectedEnvelope,
+} from './selected-envelopes';
 
 /** Bends the selected objects into the shape of the topmost one; answers whether that could be done. */
 export function makeWithTopObject(app: App): boolean {
@@ -60,7 +64,7 @@ export function editSingleEnvelope(
   live = false,
 ): void {
   const { editor } = app;
-  const envelope = singleLiveGroup(editor, isEnvelope);
+  const envelope = singleSelectedEnvelope(editor);
   if (!editor || !envelope) return;
   const key = live ? `envelope-${envelope.id}-${label}` : null;
   changeInStep(editor.doc, label, key, () => change(editor.doc, envelope));

@@ -1,5 +1,6 @@
 import { artworkModule, now } from '../../base/artwork-modules';
 import { isFiniteNumber } from '../../base/numbers';
+import { framedTextLayouts } from '../../core/live/framed-texts';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { pathEffectState } from '../../core/live/path-effects';
 import { isNumberList, isRecord, type Raw } from '../../files/format/check-values';
@@ -22,11 +23,11 @@ export function registerEnvelopes(): void {
   const shared: Omit<Parameters<typeof registerLiveKind>[1], 'test'> = {
     label: '<Envelope>',
     icon: 'envelope',
-    // The patterns of a document are kept in its root.
-    deps: (doc, node) =>
-      isEnvelope(node) && node.live.options?.distortPatterns
-        ? [pathEffectState(), doc.root]
-        : [pathEffectState()],
+    deps(doc, node) {
+      // The patterns of a document are kept in its root.
+      const patterns = isEnvelope(node) && node.live.options?.distortPatterns ? doc.root : null;
+      return [pathEffectState(), patterns, ...framedTextLayouts(doc, node)];
+    },
     generate: (doc, node) => now(artwork)?.generateEnvelope(doc, node) ?? { items: node.children ?? [] },
     expandArtwork: (doc, node) =>
       now(artwork)?.expandEnvelopeArtwork(doc, node) ?? { items: node.children ?? [] },

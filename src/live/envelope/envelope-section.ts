@@ -12,11 +12,10 @@ import { numberField } from '../../shell/ui/number-field';
 import { segmentedControl } from '../../shell/ui/segmented-control';
 import { propertyRow, selectField } from '../../shell/ui/small-controls';
 import { commandButtons } from '../live-section';
-import { singleLiveGroup } from '../selected-live-groups';
 import { editSingleEnvelope, toggleEditContents } from './envelope-actions';
 import { MOST_LINES } from './envelope-meshes';
 import { resetWithMesh, resetWithWarp } from './envelope-operations';
-import { isEnvelope } from './envelope-records';
+import { singleSelectedEnvelope } from './selected-envelopes';
 
 /** What the Properties panel shows of a selected envelope. */
 export function envelopeSection(app: App): SectionContent {
@@ -54,7 +53,7 @@ export function envelopeSection(app: App): SectionContent {
     'envelope.expand': 'Expand',
   });
   const refresh = (): void => {
-    const envelope = singleLiveGroup(app.editor, isEnvelope);
+    const envelope = singleSelectedEnvelope(app.editor);
     if (!envelope) return;
     const { live } = envelope;
     edit.set(live.editing === 'contents' ? 'contents' : 'envelope');

@@ -3,16 +3,25 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { artworkReady } from '../../base/artwork-modules';
 import { geometricBounds } from '../../core/bounds/node-bounds';
 import { transformNodes } from '../../core/bounds/transform-nodes';
-import { createCompound, createGroup, createImage, createPath } from '../../core/document/create-node';
+import {
+  createCompound,
+  createGroup,
+  createImage,
+  createPath,
+  createText,
+} from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import { childRecords } from '../../core/document/document-view';
-import type { Node, PathNode } from '../../core/document/node';
+import type { Node, PathNode, TextNode } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { rotateMatrix, scaleMatrix } from '../../core/geometry/matrix';
 import { ellipseAnchors, lineAnchors, roundedRectAnchors } from '../../core/geometry/shapes';
 import { generateLive } from '../../core/live/generate-live';
 import { checkNode } from '../../files/format/check-nodes';
+import { TextEngineHooks } from '../../type/engine/hooks';
+import { storyFrames } from '../../type/stories/story-frames';
+import { textWrapsFor } from '../../type/wrap/text-wraps';
 import { isMesh } from '../mesh/mesh-node';
 import { envelopeContentsBounds } from './envelope-artwork';
 import { registerEnvelopes } from './envelope-kind';
@@ -35,6 +44,7 @@ import {
 } from './envelope-operations';
 import { type EnvelopeMesh, type EnvelopeNode, normalizeEnvelopeOptions } from './envelope-records';
 import { envelopeMeshPoint } from './mesh-surface';
+import { singleSelectedEnvelope } from './selected-envelopes';
 import { isUsableTopObject, meshFromTopObject } from './top-object';
 
 registerEnvelopes();
@@ -233,6 +243,44 @@ test('a released envelope leaves its contents and above them its shape', () => {
   expect(single).toMatchObject({ type: 'path', anchors: { length: 4 } });
   const plain = drawing(rectPath('a', 0, 0, 10, 10));
   expect(releaseEnvelope(plain, 'a')).toEqual([]);
+});
+
+test('text in an envelope follows what it flows around, and the frames before it', () => {
+  const frame = (id: string, text: string, links: Partial<TextNode>) =>
+    createText(text, 0, 0, { id, kind: 'area', width: 100, height: 60, ...links });
+  const wrap = { textWrap: { offset: 0, invert: false } };
+  const doc = drawing(
+    frame('first', 'word '.repeat(40), { threadNext: 'second' }),
+    frame('second', '', { threadPrev: 'first' }),
+    rectPath('disc', 300, 0, 40, 40, wrap),
+  );
+  TextEngineHooks.wraps = node => textWrapsFor(doc, node);
+  TextEngineHooks.story = node => storyFrames(doc, node);
+  try {
+    const id = change(doc, () => makeEnvelope(editorOf(doc), ['second']))!;
+    const results = new Set([artworkOf(doc, id)]);
+    for (const [each, patch] of [
+      ['first', { height: 30 }],
+      ['disc', { anchors: rectPath('', 20, 0, 40, 40).anchors }],
+    ] as const) {
+      change(doc, () => doc.update(each, patch));
+      results.add(artworkOf(doc, id));
+    }
+    expect(results.size).toBe(3);
+    change(doc, () => doc.update('disc', { fill: red }));
+    expect(results.has(artworkOf(doc, id))).toBe(true);
+  } finally {
+    TextEngineHooks.wraps = TextEngineHooks.story = null;
+  }
+});
+
+test('controls are about the envelope around what is selected, unless it is locked', () => {
+  const { doc, id } = made([rectPath('a', 0, 0, 100, 50), rectPath('b', 0, 0, 10, 10)]);
+  const editor = editorOf(doc);
+  editor.select(['a', 'b']);
+  expect(singleSelectedEnvelope(editor)?.id).toBe(id);
+  change(doc, () => doc.update(id, { locked: true }));
+  expect(singleSelectedEnvelope(editor)).toBeNull();
 });
 
 test('files bring only envelopes that are whole', () => {

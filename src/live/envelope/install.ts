@@ -10,7 +10,6 @@ import { extraSections, lateSection } from '../../shell/panels/properties-sectio
 import { directSelectionPlugins } from '../../tools/selection/direct-selection-hooks';
 import { doubleClickHandlers } from '../../tools/selection/double-click-handlers';
 import { meshToolPlugins } from '../mesh-tools/mesh-tool-plugins';
-import { singleLiveGroup } from '../selected-live-groups';
 import { registerEnvelopes } from './envelope-kind';
 import { isEditingEnvelopeContents, isEnvelope } from './envelope-records';
 import {
@@ -18,6 +17,7 @@ import {
   canMakeWithTopObject,
   distortableSelection,
   selectedEnvelopes,
+  singleSelectedEnvelope,
 } from './selected-envelopes';
 
 const editing = artworkModule(() => import('./envelope-editing'));
@@ -66,7 +66,7 @@ export function installEnvelopes(app: App): void {
     plug(extraSections, {
       id: 'envelope',
       title: 'Envelope',
-      when: editor => singleLiveGroup(editor, isEnvelope),
+      when: editor => !!singleSelectedEnvelope(editor),
       build: lateSection(async () => (await import('./envelope-section')).envelopeSection),
     }),
   );

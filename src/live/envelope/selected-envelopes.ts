@@ -34,6 +34,12 @@ export function selectedEnvelopes(editor: Editor | null): EnvelopeNode[] {
   return selectedLiveGroups(editor, isEnvelope).filter(({ id }) => !editor!.doc.isLocked(id));
 }
 
+/** The envelope that the selection is about, if it is a single one: also while something in it is selected. */
+export function singleSelectedEnvelope(editor: Editor | null): EnvelopeNode | null {
+  const [envelope, ...others] = selectedEnvelopes(editor);
+  return others.length ? null : (envelope ?? null);
+}
+
 /** Whether there is something selected and all of it are envelopes, which commands then change instead of making one. */
 export function allSelectedAreEnvelopes(editor: Editor | null): boolean {
   const top = editor?.topSelection() ?? [];

@@ -1,12 +1,15 @@
 import { transformIntoVirtual } from '../../core/bounds/virtual-copies';
 import { createCompound, createGroup, createPath } from '../../core/document/create-node';
-import type { DocumentView } from '../../core/document/document-view';
+import { childRecords, type DocumentView } from '../../core/document/document-view';
 import { newVirtualId } from '../../core/document/ids';
 import type { Node, NodePatch } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
 import { transformAnchors } from '../../core/geometry/curves';
 import { IDENTITY_MATRIX } from '../../core/geometry/matrix';
-import type { Matrix } from '../../core/geometry/types';
+import type { Matrix, Subpath } from '../../core/geometry/types';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
+import { hasPathEffectType } from '../../core/live/path-effect-registry';
+import { grownOutlines } from './grow-outlines';
 import {
   type InterlaceNode,
   type InterlaceRecord,
@@ -21,8 +24,65 @@ const BASE = 'il';
 export function generateInterlace(doc: DocumentView, group: Node): GeneratedArtwork {
   if (!isInterlace(group)) return { items: [] };
   const extra = new Map<string, Node>();
-  const zones = group.live.zones.flatMap(zone => zoneArtwork(doc, group, zone, extra) ?? []);
-  return { items: [...group.children, ...zones], extra };
+  const { zones } = group.live;
+  const woven = new Set(zones.flatMap(({ order }) => order));
+  const isSeen = group.children.some(id => woven.has(id) && isSeeThrough(doc, doc.get(id)));
+  const shown: { id: string; subpaths: readonly Subpath[] }[] = [];
+  for (const { order, subpaths } of zones) {
+    const outlines = isSeen ? subpaths : grownOutlines(subpaths);
+    const id = zoneArtwork(doc, group, { order, subpaths: outlines }, extra);
+    if (id) shown.push({ id, subpaths });
+  }
+  const ids = shown.map(({ id }) => id);
+  if (!isSeen || !ids.length) return { items: [...group.children, ...ids], extra };
+  // What the copies let through would else be the same objects once more.
+  const rest = cutOut(
+    group,
+    shown.map(({ subpaths }) => subpaths),
+  );
+  extra.set(rest.id, rest);
+  return { items: [rest.id, ...ids], extra };
+}
+
+/** Whether something of what lies beneath an object shows through it. */
+function isSeeThrough(doc: DocumentView, node: Node | undefined): boolean {
+  if (!node || node.hidden) return false;
+  const { opacity = 1, opacityMask, fill, stroke, effects = [] } = node;
+  return (
+    opacity < 1 ||
+    !!opacityMask ||
+    [fill, stroke].some(isThin) ||
+    effects.some(({ type, hidden }) => !hidden && !hasPathEffectType(type)) ||
+    childRecords(doc, node).some(child => isSeeThrough(doc, child))
+  );
+}
+
+function isThin(paint: Paint | null | undefined): boolean {
+  if (!paint) return false;
+  const stops = 'stops' in paint ? paint.stops : [];
+  return ('opacity' in paint && (paint.opacity ?? 1) < 1) || stops.some(({ opacity = 1 }) => opacity < 1);
+}
+
+/** The children of a group with holes where zones are. */
+function cutOut(group: InterlaceNode, zones: readonly (readonly Subpath[])[]): Node {
+  const black = { ...NO_PAINT, fill: { type: 'solid' as const, color: '#000000' } };
+  const root = newVirtualId(BASE);
+  const nodes: Node[] = [];
+  const holes = zones.map(subpaths => {
+    const id = newVirtualId(BASE);
+    const outlines = subpaths.map(({ anchors }) =>
+      createPath(anchors, true, NO_PAINT, { id: newVirtualId(BASE), parent: id }),
+    );
+    const ids = outlines.map(outline => outline.id);
+    nodes.push(createCompound(ids, black, { id, parent: root, fillRule: 'evenodd' }), ...outlines);
+    return id;
+  });
+  const art = { root, nodes: [createGroup(holes, { id: root }), ...nodes] };
+  return createGroup([...group.children], {
+    id: newVirtualId(BASE),
+    parent: group.id,
+    opacityMask: { art, transform: [...IDENTITY_MATRIX] },
+  });
 }
 
 function zoneArtwork(

@@ -69,6 +69,16 @@ test('zones are drawn over everything, move with the group, and name the copies 
   expect(change(() => releaseInterlace(doc, id))).toEqual(['a', 'b', 'c', 'far']);
 });
 
+test('what shows through an object is cut out beneath it', () => {
+  turn();
+  change(() => doc.update('a', { opacity: 0.5 }));
+  const { items } = generateLive(doc, group());
+  expect(items.map(({ name, children, opacityMask }) => [name, children?.length, !!opacityMask])).toEqual([
+    ['', 4, true],
+    ['Zone', 4, false],
+  ]);
+});
+
 test('of several overlaps the one around a point is taken, with its holes', () => {
   const hole = rect(10, 10, 10, 10);
   hole.anchors.reverse();

@@ -12,6 +12,8 @@ import type { Matrix } from '../../core/geometry/types';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
 import { type EdgeLine, type FaceOutline, lineAlong } from '../../geometry/engine/planar-map/face-outlines';
 import type { Pair } from '../../geometry/engine/planar-map/planar-types';
+import { trimPathEnds } from '../../paint/model/arrowheads';
+import { faceSeams, type Seam } from './face-seams';
 import { resolveRegionPaint } from './region-paint';
 import {
   type EdgeStyle,
@@ -27,14 +29,15 @@ const newRegionId = () => newVirtualId('rg');
 /** The painted faces, and above them the stroked edges. The sources themselves aren't drawn. */
 export function generatePaintRegions(doc: DocumentView, group: Node): GeneratedArtwork {
   if (!isPaintRegions(group)) return { items: [] };
-  const { map, fills, strokes } = resolveRegionPaint(doc, group);
+  const paint = resolveRegionPaint(doc, group);
+  const { map, fills, strokes } = paint;
   const extra = new Map<string, Node>();
   const add = (node: Node): string => {
     extra.set(node.id, node);
     return node.id;
   };
-  // The two groups keep their names, so that shapes that didn't change can stay in them.
-  const [fillsId, strokesId] = [`${group.id}~fills`, `${group.id}~strokes`];
+  // The groups keep their names, so that shapes that didn't change can stay in them.
+  const [fillsId, strokesId, seamsId] = ['fills', 'strokes', 'seams'].map(part => `${group.id}~${part}`);
   const faces = map.faces.flatMap(face => {
     const fill = fills[face.id];
     if (!fill) return [];
@@ -42,10 +45,13 @@ export function generatePaintRegions(doc: DocumentView, group: Node): GeneratedA
     members.forEach(add);
     return add(shape);
   });
-  const lines = strokeChains(map, strokes).map(chain =>
-    add(chainShape(lineAlong(map.edges, chain.halves), chain, chain.owner ?? group.id, strokesId)),
-  );
+  const drawn = (chain: StrokeChain | Seam, parent: string): string =>
+    add(chainShape(lineAlong(map.edges, chain.halves), chain, { source: chain.owner ?? group.id, parent }));
+  const lines = strokeChains(map, strokes).map(chain => drawn(chain, strokesId));
+  const seams = faceSeams(paint).map(seam => drawn(seam, seamsId));
   const plain = { parent: group.id, opacity: 1, blendMode: 'normal' as const, effects: [] };
+  if (seams.length)
+    faces.unshift(add(createGroup(seams, { ...plain, id: seamsId, name: 'Seams', parent: fillsId })));
   const items: string[] = [];
   if (faces.length) items.push(add(createGroup(faces, { id: fillsId, name: 'Fills', ...plain })));
   if (lines.length) items.push(add(createGroup(lines, { id: strokesId, name: 'Strokes', ...plain })));
@@ -83,16 +89,28 @@ function newFaceShape(
   return [createCompound(ids, painted, { ...place, fillRule: 'evenodd' }), ...members];
 }
 
-const lineShapes = new WeakMap<EdgeLine, { style: EdgeStyle; shape: Node }>();
+interface KnownLine {
+  style: EdgeStyle;
+  insets: Seam['insets'];
+  shape: Node;
+}
+
+const lineShapes = new WeakMap<EdgeLine, KnownLine>();
+const WHOLE: Seam['insets'] = [0, 0];
 
 /** The shape of a stroked line: the very same record for as long as it looks the same. */
-function chainShape(line: EdgeLine, { closed, style }: StrokeChain, source: string, parent: string): Node {
+function chainShape(
+  line: EdgeLine,
+  { closed, style, insets = WHOLE }: StrokeChain & Partial<Seam>,
+  place: { source: string; parent: string },
+): Node {
   const known = lineShapes.get(line);
-  if (known && known.shape.source === source && known.shape.parent === parent && isEqual(known.style, style))
-    return known.shape;
+  const isSame = known?.shape.source === place.source && known.shape.parent === place.parent;
+  if (isSame && isEqual(known.insets, insets) && isEqual(known.style, style)) return known.shape;
   const { anchors } = line.subpath(closed);
-  const shape = createPath(anchors, closed, { ...style, fill: null }, { id: newRegionId(), source, parent });
-  lineShapes.set(line, { style, shape });
+  const shown = insets[0] || insets[1] ? trimPathEnds(anchors, ...insets) : anchors;
+  const shape = createPath(shown, closed, { ...style, fill: null }, { id: newRegionId(), ...place });
+  lineShapes.set(line, { style, insets, shape });
   return shape;
 }
 

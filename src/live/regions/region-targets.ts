@@ -2,6 +2,7 @@ import { inflateRect } from '../../core/bounds/rects';
 import { visibleChildrenBounds } from '../../core/bounds/virtual-copies';
 import type { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
+import { liveGeneratorOf } from '../../core/live/live-kinds';
 import { isPathItem } from '../../geometry/engine/engine-shapes';
 import { edgeAt, faceAt } from '../../geometry/engine/planar-map/planar-lookup';
 import { buildPlanarMap } from '../../geometry/engine/planar-map/planar-map';
@@ -35,6 +36,8 @@ export function paintRegionGroups(doc: Document): readonly PaintRegionsNode[] {
   const collect = (id: string): void => {
     const node = doc.get(id);
     if (!node?.children || node.hidden || node.locked || node.type === 'compound') return;
+    // What an envelope bends isn't where it is seen.
+    if (liveGeneratorOf(node)?.ownSpace) return;
     if (isPaintRegions(node)) groups.push(node);
     else for (const child of node.children) collect(child);
   };

@@ -143,3 +143,18 @@ test('gaps are bridged, and stay so once there are paths', () => {
   expect(lines()).toHaveLength(1);
   expect(change(() => makePaintRegions(editor, []))).toBeNull();
 });
+
+test('borders between painted faces have a line beneath them, unless one is drawn above', () => {
+  const seams = () => {
+    const { items, extra } = generateLive(doc, group());
+    const first = extra.get(items[0].children![0]);
+    return first?.name === 'Seams' ? first.children!.map(seam => extra.get(seam) as PathNode) : [];
+  };
+  expect(seams()).toEqual([]);
+  change(() => doc.updateAll(new Map(['a', 'b'].map(source => [source, { stroke: null }]))));
+  // Both end where the painted area does, and go around a corner.
+  expect(seams().map(({ anchors }) => anchors.length)).toEqual([3, 3]);
+  expect(seams().every(({ anchors }) => anchors.every(({ x, y }) => x + y !== 150))).toBe(true);
+  change(() => setFacePaint(doc, id, [face(75, 75)], { ...RED, opacity: 0.5 }));
+  expect(seams()).toEqual([]);
+});

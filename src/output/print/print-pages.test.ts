@@ -76,6 +76,22 @@ describe("printer's marks", () => {
     expect(printerMarks({ ...settings, markType: 'japanese' }, trim, bleed, '')).toHaveLength(24);
   });
 
+  test.each(['roman', 'japanese'] as const)('of type %s leave the page information legible', markType => {
+    const marks = printerMarks(
+      { ...settings, markType, marks: ALL_PRINTER_MARKS },
+      trim,
+      bleed,
+      'Page  Cyan',
+    );
+    const text = marks.find(mark => mark.kind === 'text')!;
+    const ends = marks.flatMap(mark => {
+      if (mark.kind === 'line') return [mark.y1, mark.y2];
+      return mark.kind === 'registration' ? mark.y + 1.5 * mark.r : [];
+    });
+    expect(text.y - 0.75 * text.size).toBeGreaterThan(Math.max(...ends));
+    expect(text.y).toBeLessThan(bleed.y + bleed.h + marksMargin({ ...settings, marks: ALL_PRINTER_MARKS }));
+  });
+
   test('leave out what has no room or no text', () => {
     const kinds = (width: number, label: string) =>
       printerMarks({ ...settings, marks: ALL_PRINTER_MARKS }, { ...trim, w: width }, bleed, label).map(

@@ -50,8 +50,11 @@ export function printerMarks(settings: MarkSettings, trim: Rect, bleed: Rect, la
       if (x + PATCH <= center.x - 14) found.push({ kind: 'swatch', x, y, w: PATCH, h: PATCH, color });
     });
   }
-  if (marks.pageInfo && label)
-    found.push({ kind: 'text', x: trim.x, y: box.y + box.h + 15, text: label, size: LABEL_SIZE });
+  if (marks.pageInfo && label) {
+    // On small pages the other marks would strike out the name of the plate.
+    const y = box.y + box.h + (marks.trim || marks.registration ? 27 : 15);
+    found.push({ kind: 'text', x: trim.x, y, text: label, size: LABEL_SIZE });
+  }
   return found;
 }
 

@@ -44,7 +44,9 @@ export class SymbolSprayerTool extends SymbolismTool {
   protected override canStart({ alt }: Modifiers): boolean {
     if (alt) return this.targets.length > 0;
     if (!this.symbol) {
-      this.app.notify('Choose a symbol in the Symbols panel to spray.', { polite: true });
+      const text = 'Choose a symbol in the Symbols panel to spray.';
+      this.app.notify(text, { polite: true });
+      this.status(text);
       return false;
     }
     if (this.editor?.canDrawInTarget()) return true;
@@ -61,6 +63,8 @@ export class SymbolSprayerTool extends SymbolismTool {
   protected override apply(stroke: SymbolismStroke, amount: number): void {
     if (stroke.alt) this.takeAway(stroke, amount * 4);
     else this.spray(stroke, amount * 10);
+    // While a transaction is open, the canvas only hears of changed objects.
+    stroke.editor.invalidate();
   }
 
   /** Nobody could see or select a set without instances. */

@@ -14,7 +14,8 @@ export class SymbolShifterTool extends SymbolismTool {
   protected override readonly verb = 'Shift Symbols';
   private restacked = false;
 
-  protected override begin({ editor: { doc }, field, last, shift, alt }: SymbolismStroke): void {
+  protected override begin({ editor, field, last, shift, alt }: SymbolismStroke): void {
+    const { doc } = editor;
     const items = shift ? field.under(last, this.options.diameter / 2) : [];
     this.restacked = items.length > 0;
     if (!this.restacked) return;
@@ -22,6 +23,7 @@ export class SymbolShifterTool extends SymbolismTool {
     const { id: parent, children = [] } = doc.parentOf(node.id)!;
     const place = children.indexOf(node.id) + (alt ? -1 : 1);
     if (place >= 0 && place < children.length) doc.move(node.id, parent, place);
+    editor.invalidate();
   }
 
   protected override move({ editor: { doc }, field, last }: SymbolismStroke, by: Point): void {

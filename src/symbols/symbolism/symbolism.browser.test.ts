@@ -20,7 +20,7 @@ async function open(...places: [x: number, y: number][]) {
   const doc = drawing();
   doc.transact('Prepare', () => {
     const { id } = createSymbol(doc, { name: 'Square' });
-    doc.insert(rectPath('part', 0, 0, 10, 10), id);
+    doc.insert(rectPath('part', 0, 0, 10, 10, { fill: { type: 'solid', color: '#000000' } }), id);
     for (const [i, [x, y]] of places.entries())
       doc.insert(makeInstance(id, translateMatrix(x - 5, y - 5), { id: `i${i}` }), 'layer');
   });
@@ -69,6 +69,28 @@ it('sprays the current symbol into a set, goes on in it, and takes instances awa
   press([100, 100]);
   release([100, 100]);
   expect([doc.get('layer')!.children, steps().length]).toEqual([[], 5]);
+});
+
+it('shows each instance as soon as it is sprayed, however long the drawing takes', async () => {
+  const { app, editor, doc, press, move, release } = await open();
+  app.setTool('symbol-sprayer');
+  setPanelSymbols(editor, [symbolDefinitions(doc)[0]!.id]);
+  const renderer = app.views.get(editor)!;
+  renderer.renderNow();
+  press([100, 100]);
+  for (let x = 100; x < 400; x += 10) {
+    vi.advanceTimersByTime(40);
+    move([x, 100]);
+    renderer.slowScene = true;
+    renderer.renderNow();
+    const { dpr } = editor.view;
+    const missing = symbolInstances(doc).filter(({ transform }) => {
+      const [px, py] = [transform[4] + 5, transform[5] + 5].map(value => Math.round(value * dpr));
+      return renderer.actx.getImageData(px!, py!, 1, 1).data[0]! > 10;
+    });
+    expect(missing).toEqual([]);
+  }
+  release([400, 100]);
 });
 
 it('works on selected instances under the brush for as long as it is held, in one undo step', async () => {

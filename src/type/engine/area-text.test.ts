@@ -130,6 +130,19 @@ describe('placing lines', () => {
       [2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12].map(x => expect.closeTo(x, 6)),
     );
   });
+
+  it('keeps justified text at its tabs, and leaders within the column', () => {
+    const lines = (text: string, pos: number) => {
+      const tabs = [{ pos, leader: '.' }];
+      return layoutText(frame(text, { width: 60, para: { align: 'justify', tabs } })).lines;
+    };
+    const [filled] = lines('a b\tcc dd eeee', 24);
+    expect([filled.xs[2], filled.xs[4], filled.x + filled.width]).toEqual(
+      [8.2, 24, 60].map(x => expect.closeTo(x, 1)),
+    );
+    const [beyond] = lines('a b\tcc', 80);
+    expect([beyond.justified, beyond.extras!.at(-1)!.u < 60 - 2.8]).toEqual([false, true]);
+  });
 });
 
 describe('frames', () => {

@@ -87,6 +87,10 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
   const [left, right] = protrusions(chars, attrs, plan, contentEnd, hyphenWide, natural - room);
   const width = natural - left - right;
 
+  // Words are only parted behind the last tab, so that text stays at its stops.
+  const free = reached.length ? reached.at(-1)!.i + 1 : start;
+  const canGrow = free === start || hasWordSpace(text, free, contentEnd);
+
   let align: TextAlign = attrs.align || 'left';
   let position = x0 + indent - left;
   let extra = 0;
@@ -103,7 +107,10 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
       if (!plan.last && contentEnd > start && !spaces && singleWord !== 'justify') align = singleWord;
     }
     const fills = align === 'justify-all' || (align.startsWith('justify') && !plan.last);
-    if ((fills && room > width) || (align.startsWith('justify') && spaces && width > room + 1e-6)) {
+    if (
+      (fills && room > width && canGrow) ||
+      (align.startsWith('justify') && spaces && width > room + 1e-6)
+    ) {
       extra = contentEnd > start ? room - width : 0;
       align = 'left';
     } else {
@@ -113,21 +120,22 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
     }
   }
 
+  const from = extra > 0 ? free : start;
   const distribute = (width: number) =>
-    distributeJustification(chars, start, contentEnd, width, justificationSettings(attrs));
+    distributeJustification(chars, from, contentEnd, width, justificationSettings(attrs));
   let shares = extra ? distribute(extra) : null;
   const spread = !!shares && (shares.letter !== 0 || shares.glyph !== 1);
   // Letters that are spread stand each by itself, so that ligatures come apart.
   const ligature = spread ? chars.ligature : null;
   if (ligature) {
     let joined = 0;
-    for (let i = start; i < contentEnd; i++) joined += ligature[i];
+    for (let i = from; i < contentEnd; i++) joined += ligature[i];
     if (joined) shares = distribute(extra + joined);
   }
   let moved = position;
   for (let i = start; i <= end; i++) {
     xs[i - start] += moved;
-    if (!shares || i >= contentEnd) continue;
+    if (!shares || i < from || i >= contentEnd) continue;
     if (ligature) moved -= ligature[i];
     if (isWordSpace(text[i])) moved += shares.space;
     else if (endsLetterGap(chars, i)) {
@@ -159,6 +167,7 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
     lead: metrics.lead,
     para: 0,
     justified: extra !== 0,
+    stretched: from,
     spread,
     widening: shares?.space ?? 0,
     gscale: shares?.glyph ?? 1,
@@ -268,7 +277,9 @@ function addLeader(
   if (step < 0.5) return;
   const grid = plan.point ? plan.x0 : plan.cellLeft;
   const first = Math.ceil((from - grid) / step - 1e-9);
-  const count = Math.min(MOST_LEADERS, Math.floor((to + 0.01 - grid) / step) - first);
+  // A tab that ends its line reaches beyond it.
+  const end = plan.point ? to : Math.min(to, plan.x1);
+  const count = Math.min(MOST_LEADERS, Math.floor((end + 0.01 - grid) / step) - first);
   for (let k = 0; k < count; k++) {
     extras.push({ str: leader, u: grid + (first + k) * step, style, size: style.fontSize, w: step });
   }

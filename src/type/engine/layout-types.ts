@@ -124,6 +124,8 @@ export interface TextLine {
   /** Paragraph index. */
   para: number;
   justified: boolean;
+  /** The first character that justification moves: the text in front of a tab keeps its place. */
+  stretched: number;
   /** Justification changed letter gaps or glyph widths: draw glyph by glyph. */
   spread: boolean;
   /** What justification added to each word space. */

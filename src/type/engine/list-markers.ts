@@ -15,17 +15,22 @@ export interface ListMarker {
 
 /** The marker text of every paragraph, or null. */
 export function listMarkers(node: TextNode, text: string): (string | null)[] {
-  let counter = 0;
-  let numbered = false;
+  return listNumbers(node, text).map((number, index) => {
+    const { list } = paraAttrsAt(node, index);
+    if (number !== null) return formatListCounter(number, list!.format) + (list!.suffix ?? '.');
+    return list?.kind === 'bullet' ? (list.bullet ?? '\u2022') : null;
+  });
+}
+
+/** What every numbered paragraph counts as; null for the others. */
+export function listNumbers(node: TextNode, text: string): (number | null)[] {
+  let before: number | null = null;
   return paragraphRanges(text).map((_, index) => {
     const { list } = paraAttrsAt(node, index);
-    if (list?.kind === 'number') {
-      counter = numbered && !list.restart ? counter + 1 : typeof list.start === 'number' ? list.start : 1;
-      numbered = true;
-      return formatListCounter(counter, list.format) + (list.suffix ?? '.');
-    }
-    numbered = false;
-    return list?.kind === 'bullet' ? (list.bullet ?? '\u2022') : null;
+    if (list?.kind !== 'number') before = null;
+    else if (before === null || list.restart) before = typeof list.start === 'number' ? list.start : 1;
+    else before++;
+    return before;
   });
 }
 

@@ -66,6 +66,7 @@ export function layoutPathText(
     lead: metrics.lead,
     para: 0,
     justified: false,
+    stretched: 0,
     spread: false,
     widening: 0,
     gscale: 1,

@@ -24,13 +24,13 @@ function lineGlyphs(layout: TextLayout, line: TextLine): PlacedGlyph[] {
   if (known) return known;
   const glyphs: PlacedGlyph[] = [];
   const { chars } = layout;
-  const ligature = line.spread ? null : chars.ligature;
   const end = Math.min(line.contentEnd, line.visibleEnd ?? line.contentEnd);
   let pieceEnd = -1;
   for (let i = line.start; i < end; i++) {
     if (!isDrawn(chars.text[i]) || chars.joined?.[i] || chars.glyph?.[i] === COVERED) continue;
     const last = glyphs.at(-1);
-    if (last && ligature?.[i] && pieceEnd === i) {
+    const joins = !line.spread || i < line.stretched;
+    if (last && joins && chars.ligature?.[i] && pieceEnd === i) {
       last.ch += chars.disp[i];
       last.adv += chars.kern[i] + chars.adv[i];
       last.w += (chars.kern[i] + chars.adv[i]) / horizontal(last.style);
@@ -113,7 +113,8 @@ export function glyphMatrix(layout: TextLayout, line: TextLine, i: number): Matr
   const shift = baselineShiftOf(style, chars.tm);
   const p = line.xs[i - line.start];
   if (!layout.vertical) {
-    return [h * (chars.gs?.[i] ?? 1) * line.gscale, 0, 0, s, p, line.y - shift];
+    const scale = i < line.stretched ? 1 : line.gscale;
+    return [h * (chars.gs?.[i] ?? 1) * scale, 0, 0, s, p, line.y - shift];
   }
   const em = style.fontSize * s;
   const axis = layout.toLocal(0, line.y).x;

@@ -49,6 +49,12 @@ test('text from a port flows on in a new frame, as large as its own or as it is 
   const [, , third] = thread();
   expect(text(third)).toMatchObject({ x: 100, y: 200, width: 120, height: 100 });
   expect(hand.steps()).toEqual(['Thread Text', 'Thread Text']);
+
+  // Without a port, the tool leads on from the selected frame.
+  hand.editor.select(['b']);
+  hand.app.setTool('thread-link');
+  hand.click([300, 300]);
+  expect(thread('b')).toHaveLength(2);
 });
 
 test('a click on a frame or closed path threads it, before the text where the in port was pressed', () => {

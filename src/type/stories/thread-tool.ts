@@ -47,6 +47,10 @@ export class ThreadTextTool extends GestureTool {
   }
 
   override activate(): void {
+    // Whoever takes the tool itself, not a port, means the frame that is selected.
+    const [id, ...others] = this.editor?.selection ?? [];
+    if (!others.length && isAreaText(this.doc?.get(id ?? '')))
+      this.app.loadedText ??= { id, side: 'out', prevTool: 'selection' };
     this.setCursor(THREAD_LOADED_CURSOR);
     this.status();
   }

@@ -36,9 +36,9 @@ export async function openJustificationDialog(app: App): Promise<JustificationSe
   const preview = paragraphPreview(app, 'Justification');
   let answer: JustificationSettings | undefined;
   const show = (): void => {
-    const values = form.values();
-    if (!form.check()) return;
-    preview.preview(form.previews() ? { justification: storedJustification(values) } : null);
+    const isSound = form.check();
+    if (!form.previews()) preview.preview(null);
+    else if (isSound) preview.preview({ justification: storedJustification(form.values()) });
   };
   form.el.addEventListener('input', show);
   form.el.addEventListener('change', show);

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { createText } from '../../core/document/create-node';
 import { TEXT_PARA_DEFAULTS } from '../../core/document/node-defaults';
+import { listMarkers } from '../../type/engine/list-markers';
 import { paraAttrsAt } from '../../type/engine/paragraphs';
 import { listToText } from './lists';
 
@@ -26,4 +27,5 @@ test('markers become text with a tab stop where the text begins', () => {
   const second = { ...node, ...listToText(node, 1, 1) };
   expect(second.text).toBe('Oat\nAB)\tRye\nTeff');
   expect([0, 1, 2].map(i => paraAttrsAt(second, i).list?.kind)).toEqual(['number', undefined, 'number']);
+  expect(listMarkers(second, second.text)).toEqual(['AA)', null, 'AC)']);
 });

@@ -3,7 +3,7 @@ import type { ListSpec, ParaAttrs, TabStop } from '../../core/document/text-type
 import type { App } from '../../shell/app/app';
 import { getParaAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
 import { activeTypeSession, selectedStoryHeads } from '../../type/attributes/type-targets';
-import { listMarkers } from '../../type/engine/list-markers';
+import { listMarkers, listNumbers } from '../../type/engine/list-markers';
 import { paraAttrsAt, paragraphIndexAt, paragraphRanges, styleParaRange } from '../../type/engine/paragraphs';
 import { replaceText, type TextPatch } from '../../type/engine/restyle-text';
 import { MIXED, runOverridesAt } from '../../type/engine/styled-ranges';
@@ -72,6 +72,14 @@ export function listToText(node: TextNode, first: number, last: number): TextPat
     const tabs = tabsBehindMarker(paraAttrsAt(changed, index));
     changed = { ...changed, ...styleParaRange(changed, index, index, { list: null, tabs }) };
   }
+  // What follows would else begin to count anew.
+  const number = listNumbers(node, node.text)[last + 1] ?? null;
+  const { list } = paraAttrsAt(changed, last + 1);
+  if (number !== null && list && number !== (list.start ?? 1))
+    changed = {
+      ...changed,
+      ...styleParaRange(changed, last + 1, last + 1, { list: { ...list, start: number } }),
+    };
   const { text, runs, paras, para } = changed;
   return { text, runs, paras, para };
 }

@@ -69,7 +69,7 @@ export function clearStyleOverrides(app: App, kind: StyleKind): void {
 type SessionTargets = Extract<StyleTargets, { mode: 'session' }>;
 
 /** A character style chosen at a caret is for what will be typed there. */
-function isCaretTarget(targets: StyleTargets, kind: StyleKind): targets is SessionTargets {
+export function isCaretTarget(targets: StyleTargets, kind: StyleKind): targets is SessionTargets {
   return targets.mode === 'session' && kind === 'char' && targets.start === targets.end;
 }
 

@@ -27,6 +27,7 @@ export interface Arrangement {
 export function arrangePieces(pieces: readonly SettledPiece[]): Arrangement {
   const engine = loadedGeometryEngine();
   if (!engine) throw new Error('The geometry engine is not loaded yet.');
+  plan++;
   const sources = groupBySource(pieces);
   const answer = engine.runRaw(PLANE, encode(sources), TOLERANCE);
   let at = 0;
@@ -98,9 +99,20 @@ function encode(sources: readonly SettledPiece[][]): Float64Array {
   return data;
 }
 
-/** The edges along a segment, as they were in the last maps, by where they end. */
-const knownEdges = new WeakMap<Segment, Map<number, { from: number; c: Segment }>>();
-const MOST_KNOWN = 200;
+interface KnownEdge {
+  from: number;
+  c: Segment;
+}
+
+/** The edges along a segment in the last two plans, by where they end. */
+interface KnownEdges {
+  plan: number;
+  edges: Map<number, KnownEdge>;
+  before: ReadonlyMap<number, KnownEdge>;
+}
+
+const knownEdges = new WeakMap<Segment, KnownEdges>();
+let plan = 0;
 /** What is cut elsewhere as well comes out different in the last digits. */
 const NOISE = 1e-9;
 
@@ -116,13 +128,16 @@ function edgeCurve(
   b: PlanarVertex,
 ): Segment {
   let known = knownEdges.get(segment.c);
-  if (!known || known.size > MOST_KNOWN) knownEdges.set(segment.c, (known = new Map()));
+  if (known?.plan !== plan) {
+    known = { plan, edges: new Map(), before: known?.edges ?? new Map() };
+    knownEdges.set(segment.c, known);
+  }
   const key = Math.round((a.x + a.y * Math.SQRT2 + b.x * Math.E + b.y * Math.PI) * 1e5);
-  const last = known.get(key);
-  if (last && Math.abs(last.from - from) < 1e-6 && isBetween(last.c, a, b)) return last.c;
-  const edge = endsOn(stretchOf(c, from, to), a, b);
-  known.set(key, { from, c: edge });
-  return edge;
+  const last = known.before.get(key);
+  const isSame = last && Math.abs(last.from - from) < 1e-6 && isBetween(last.c, a, b);
+  const edge = isSame ? last : { from, c: endsOn(stretchOf(c, from, to), a, b) };
+  known.edges.set(key, edge);
+  return edge.c;
 }
 
 function isBetween(c: Segment, a: PlanarVertex, b: PlanarVertex): boolean {

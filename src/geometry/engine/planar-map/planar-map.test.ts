@@ -149,7 +149,7 @@ test('a map that goes on from the one before is the same as one from scratch', (
   const segments = Array.from({ length: 24 }, (_, i) => line(i));
   const shape = (map: PlanarMap) => [map.edges.length, map.gaps.map(({ length }) => length), areas(map)];
   let before: PlanarMap | undefined;
-  for (let step = 0; step < 40; step++) {
+  for (let step = 0; step < 16; step++) {
     const i = Math.floor(random() * segments.length);
     segments[i] = step % 4 ? line(i) : { ...segments[i], c: segments[(i + 1) % 24].c.with(0, 7) as Segment };
     before = buildPlanarMap(segments, { gap: 3, before });

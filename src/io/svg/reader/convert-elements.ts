@@ -8,7 +8,7 @@ import { convertShape } from './convert-shape';
 import { convertText } from './convert-text';
 import { convertUse, convertViewport } from './convert-use';
 import { decorate, isDecorated } from './decorate';
-import { isMeant, nameOf } from './element-names';
+import { isLayer, isMeant, nameOf } from './element-names';
 import { isPlain } from './imported-artwork';
 import { placeOutlines, SHAPE_NAMES } from './shape-outlines';
 import { elementTransform, type Steps, type SvgSource, type WalkContext } from './svg-source';
@@ -84,14 +84,19 @@ export function* convertElement(source: SvgSource, element: Element, parent: Wal
   if (ANIMATIONS.has(name) || name === 'foreignObject') return [];
   if (!isMeant(element)) return [];
   const style = source.styleOf(element, parent.style);
-  if (style.display === 'none') return [];
+  const isHidden = style.display === 'none';
+  // What a person has put on a layer and hidden is not to be lost.
+  if (isHidden && !isLayer(element)) return [];
   const own = elementTransform(element, style, parent);
   const ctm = own ? multiplyMatrix(parent.ctm, own) : parent.ctm;
   if (!ctm.every(Number.isFinite)) return [];
   if (parent.depth > MAX_DEPTH) throw new RangeError('Elements stand too deep in each other');
   const context = { ...parent, ctm, style, depth: parent.depth + 1 };
   const { ids, isOwnGroup } = yield* convertByName(source, element, context);
-  return ids.length ? yield* decorate(source, element, context, parent.style, ids, isOwnGroup) : ids;
+  if (!ids.length) return ids;
+  const shown = yield* decorate(source, element, context, parent.style, ids, isOwnGroup);
+  if (isHidden) for (const id of shown) art.update(id, { hidden: true });
+  return shown;
 }
 
 function* convertByName(source: SvgSource, element: Element, context: WalkContext): Steps<Converted> {
@@ -164,9 +169,17 @@ function asOneGroup({ art }: SvgSource, ids: string[], element: Element, style: 
 function* firstMeant(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
   const children = [...element.children].filter(child => isDrawn(child) && isMeant(child));
   const meant = children.find(child => child.localName !== 'foreignObject');
-  if (meant) return yield* convertSafely(source, meant, context);
+  if (meant) return withoutGroup(source, yield* convertSafely(source, meant, context));
   if (children.length) source.art.warn(HTML_SKIPPED);
   return [];
+}
+
+/** A group that only holds an alternative together has done its work. */
+function withoutGroup({ art }: SvgSource, ids: string[]): string[] {
+  const only = ids.length === 1 ? art.nodes.get(ids[0])! : null;
+  if (only?.type !== 'group' || only.name || only.hidden || only.importedSymbol || !isPlain(only)) return ids;
+  art.nodes.delete(only.id);
+  return only.children;
 }
 
 function isDrawn({ localName, namespaceURI }: Element): boolean {

@@ -26,7 +26,8 @@ export function nameOf(element: Element): string {
   if (given) return given;
   const { id } = element;
   const kind = GENERATED.exec(id)?.[1].toLowerCase();
-  return (kind && KINDS.has(kind)) || !/\p{L}/u.test(id) ? '' : spelledOut(id);
+  const isGenerated = kind ? KINDS.has(kind) : !/\p{L}/u.test(id);
+  return isGenerated ? '' : id.includes('_x') ? spelledOut(id) : id;
 }
 
 /** Ids can't hold spaces and most signs: some programs write `_x0020_` for what a person has typed. */

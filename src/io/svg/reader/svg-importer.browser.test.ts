@@ -48,12 +48,14 @@ test('groups marked as layers become layers, and what lies between them another'
   const tree = read(`
     <g inkscape:groupmode="layer" inkscape:label="Roads"><rect width="9" height="9"/></g>
     <rect width="9" height="9"/>
-    <g inkscape:groupmode="layer" style="display:none"><rect width="9" height="9"/><circle r="3"/></g>`);
+    <g inkscape:groupmode="layer" style="display:none"><rect width="9" height="9"/><circle r="3"/>
+      <g inkscape:groupmode="layer" id="Notes" display="none"><circle r="3"/></g></g>`);
   expect(tree.layers.map(({ name, ids, hidden }) => [name, ids.length, !!hidden])).toEqual([
     ['Roads', 1, false],
     ['Layer 2', 1, false],
-    ['Layer 3', 2, true],
+    ['Layer 3', 3, true],
   ]);
+  expect(tree.nodes.get(tree.layers[2].ids[2])).toMatchObject({ name: 'Notes', hidden: true });
 });
 
 test.each([
@@ -80,6 +82,7 @@ test('a switch shows the first of its elements that is meant for this program', 
   };
   expect(shown('<foreignObject/>')).toEqual([['path'], 0]);
   expect(shown('<g requiredFeatures="a"/>')).toEqual([[], 0]);
+  expect(shown('<g><text>a</text><line/></g>')).toEqual([['text', 'path'], 0]);
   expect(shown('<text requiredExtensions="a">a</text>')).toEqual([['path'], 0]);
 });
 

@@ -2,6 +2,7 @@ import { artboardCompanions } from '../../../arrangement/artboards/artboard-comp
 import { loadOnce } from '../../../base/load-once';
 import { plug } from '../../../base/plug';
 import { overlayPainters } from '../../../core/render/canvas-hooks';
+import { groundFields } from '../../../core/render/split-scene';
 import type { App } from '../../../shell/app/app';
 import { addIcons } from '../../../shell/ui/icons';
 import { lazyTool } from '../../../tools/base/lazy-tool';
@@ -49,6 +50,7 @@ export function installSlices(app: App): void {
   );
   app.own(
     plug(artboardCompanions, slicesOnArtboard),
+    plug(groundFields, 'slices'),
     plug(overlayPainters, (context, editor) => {
       if (overlay.value) overlay.value.drawSliceOverlay(context, editor);
       else if (docSlices(editor.doc).length) overlay().catch(() => {});

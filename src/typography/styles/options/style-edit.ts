@@ -2,9 +2,17 @@ import type { Document } from '../../../core/document/document';
 import { PreviewTransaction } from '../../../core/document/preview-transaction';
 import type { StyleAttrs, TextStyle } from '../../../core/document/text-types';
 import { oncePerFrame } from '../../../shell/ui/once-per-frame';
+import { valuesEqual } from '../../../type/engine/styled-ranges';
 import { uniqueStyleName } from '../style-names';
 import { restyleDocument } from '../style-targets';
-import { documentStyles, inheritedAttrs, type StyleKind, type StyleLists, storeStyles } from '../text-styles';
+import {
+  documentStyles,
+  findStyle,
+  inheritedAttrs,
+  type StyleKind,
+  type StyleLists,
+  storeStyles,
+} from '../text-styles';
 import type { StyleDraft } from './style-fields';
 
 /** The style while it is edited, and what the document shows of it. */
@@ -15,15 +23,26 @@ export class StyleEdit implements StyleDraft {
   style: TextStyle;
   onChange: (() => void) | null = null;
   private shown = true;
-  private readonly isNew: boolean;
+  /** The style as it was when the dialog opened. */
+  private readonly draft: TextStyle;
+  private readonly assign: ((style: TextStyle) => void) | undefined;
+  /** What the style said before it was based on one that says the same. */
+  private alike: StyleAttrs = {};
   private readonly preview: PreviewTransaction;
   private readonly showSoon = oncePerFrame(() => this.show());
 
-  constructor(doc: Document, kind: StyleKind, style: TextStyle, isNew: boolean, label: string) {
+  /** `assign` gives a new style to the text that it was drafted from. */
+  constructor(
+    doc: Document,
+    kind: StyleKind,
+    style: TextStyle,
+    label: string,
+    assign?: (style: TextStyle) => void,
+  ) {
     this.kind = kind;
     this.lists = documentStyles(doc);
-    this.style = style;
-    this.isNew = isNew;
+    this.style = this.draft = style;
+    this.assign = assign;
     this.preview = new PreviewTransaction(doc, label);
   }
 
@@ -37,7 +56,24 @@ export class StyleEdit implements StyleDraft {
 
   change(patch: { [Key in keyof StyleAttrs]?: unknown }): void {
     const entries = Object.entries({ ...this.attrs, ...patch }).filter(([, value]) => value !== undefined);
+    this.alike = Object.fromEntries(Object.entries(this.alike).filter(([key]) => !(key in patch)));
     this.update({ attrs: Object.fromEntries(entries) });
+  }
+
+  /** What the new parent says as well is inherited from now on, so that it is changed in one place. */
+  baseOn(basedOn: string | null): void {
+    const inherited = inheritedAttrs(this.lists, this.kind, { ...this.style, basedOn });
+    const said = Object.entries({ ...this.alike, ...this.attrs });
+    const isAlike = ([key, value]: [string, unknown]) =>
+      valuesEqual(value, inherited[key as keyof StyleAttrs]);
+    this.alike = Object.fromEntries(said.filter(isAlike));
+    this.update({ basedOn, attrs: Object.fromEntries(said.filter(entry => !isAlike(entry))) });
+  }
+
+  /** Leaves everything to the parent. */
+  reset(): void {
+    this.alike = {};
+    this.update({ attrs: {} });
   }
 
   /** Changes the name, the parent or all attributes. */
@@ -53,11 +89,11 @@ export class StyleEdit implements StyleDraft {
     else this.preview.clear();
   }
 
-  /** Makes the style part of the document, as one undo step; `assign` may give it to text. Answers all styles. */
-  keep(assign?: (style: TextStyle) => void): StyleLists {
+  /** Makes the style part of the document, as one undo step; answers all styles. */
+  keep(): StyleLists {
     const others = this.lists[this.kind].filter(({ id }) => id !== this.style.id);
     this.style = { ...this.style, name: uniqueStyleName(others, this.style.name.trim()) };
-    const lists = this.apply(assign);
+    const lists = this.apply();
     this.preview.commit();
     return lists;
   }
@@ -71,18 +107,29 @@ export class StyleEdit implements StyleDraft {
     if (this.shown && !this.preview.disposed) this.apply();
   }
 
-  private apply(assign?: (style: TextStyle) => void): StyleLists {
-    const { kind, lists, style, isNew } = this;
-    const list = isNew
-      ? [...lists[kind], style]
-      : lists[kind].map(each => (each.id === style.id ? style : each));
-    const now = { ...lists, [kind]: list };
+  private apply(): StyleLists {
+    const { lists, draft, assign } = this;
+    const now = this.listsWith(this.style);
     const { doc } = this.preview;
     this.preview.show(() => {
+      let before = lists;
+      if (assign) {
+        // The text looks like the draft, so that it follows in all that was changed since.
+        before = this.listsWith(draft);
+        storeStyles(doc, before);
+        assign(draft);
+      }
       storeStyles(doc, now);
-      restyleDocument(doc, lists, now);
-      assign?.(style);
+      restyleDocument(doc, before, now);
     });
     return now;
+  }
+
+  private listsWith(style: TextStyle): StyleLists {
+    const { kind, lists } = this;
+    const list = findStyle(lists[kind], style.id)
+      ? lists[kind].map(each => (each.id === style.id ? style : each))
+      : [...lists[kind], style];
+    return { ...lists, [kind]: list };
   }
 }

@@ -158,6 +158,7 @@ export function listControl(
   content: () => { inherit: string; reset(): void; entries: readonly Entry[] },
 ): StyleControl {
   let choices: (() => void)[] = [];
+  let shown = '';
   const select: HTMLSelectElement = buildElement('select.select', {
     'aria-label': label,
     onchange: () => choices[select.selectedIndex]?.(),
@@ -167,9 +168,10 @@ export function listControl(
     refresh() {
       const { inherit, reset, entries } = content();
       choices = [reset, ...entries.map(({ choose }) => choose)];
-      select.replaceChildren(
-        ...[inherit, ...entries.map(each => each.label)].map(text => buildElement('option', text)),
-      );
+      const labels = [inherit, ...entries.map(({ label }) => label)];
+      if (labels.join('\n') !== shown)
+        select.replaceChildren(...labels.map(text => buildElement('option', text)));
+      shown = labels.join('\n');
       select.selectedIndex = entries.findIndex(({ isSet }) => isSet()) + 1;
     },
   };

@@ -57,9 +57,10 @@ export function styleForm(app: App, edit: StyleEdit): StyleForm {
   const tabs = pages.map(({ tab }) => tab);
   const choose = (chosen: HTMLElement): void => {
     setTabStop(tabs, chosen);
-    for (const { tab, panel } of pages) {
+    for (const { tab, panel, refresh } of pages) {
       tab.ariaSelected = String(tab === chosen);
       panel.hidden = tab !== chosen;
+      if (tab === chosen) refresh();
     }
   };
   const tabList = buildElement(
@@ -80,11 +81,7 @@ export function styleForm(app: App, edit: StyleEdit): StyleForm {
     checked: true,
     onchange: () => edit.setPreview(preview.checked),
   });
-  const refresh = (): void => {
-    for (const page of pages) page.refresh();
-  };
-  edit.onChange = refresh;
-  refresh();
+  edit.onChange = () => pages.find(({ panel }) => !panel.hidden)?.refresh();
   choose(tabs[0]);
   return {
     el: buildElement(
@@ -116,11 +113,7 @@ interface PageContent {
 function generalPage(edit: StyleEdit, name: HTMLInputElement): PageContent {
   const parent = parentChoice(edit);
   const summary = buildElement('dl.style-summary');
-  const reset = buildElement(
-    'button.btn',
-    { type: 'button', onclick: () => edit.update({ attrs: {} }) },
-    'Reset to Base',
-  );
+  const reset = buildElement('button.btn', { type: 'button', onclick: () => edit.reset() }, 'Reset to Base');
   return {
     el: buildElement(
       'div.form-rows',
@@ -154,7 +147,7 @@ function parentChoice(edit: StyleEdit): PageContent {
   const select: HTMLSelectElement = buildElement('select.select', {
     'aria-label': 'Based On',
     disabled: isNormal,
-    onchange: () => edit.update({ basedOn: select.value || null }),
+    onchange: () => edit.baseOn(select.value || null),
   });
   const none = kind === 'char' || isNormal ? 'No style' : 'Normal Paragraph Style';
   const others = lists[kind].filter(({ id }) => id !== edit.style.id && id !== NORMAL);

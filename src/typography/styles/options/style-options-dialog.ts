@@ -1,7 +1,7 @@
 import type { TextStyle } from '../../../core/document/text-types';
 import type { App } from '../../../shell/app/app';
 import { selectionOnScreen } from '../../../shell/app/selection-on-screen';
-import { assignNewStyle, syncDefaultsWithNormal } from '../apply-style';
+import { assignNewStyle, isCaretTarget, syncDefaultsWithNormal } from '../apply-style';
 import { draftStyle } from '../edit-styles';
 import { styleTargets, tellSession } from '../style-targets';
 import { documentStyles, findStyle, NORMAL, STYLE_KINDS, type StyleKind } from '../text-styles';
@@ -29,7 +29,11 @@ async function openOptions(
 ): Promise<boolean> {
   const { doc } = app.editor!;
   const { one } = STYLE_KINDS[kind];
-  const edit = new StyleEdit(doc, kind, style, isNew, isNew ? `New ${one}` : `${one} Options`);
+  // What will be typed at a caret shows nothing yet.
+  const atCaret = isCaretTarget(styleTargets(app), kind);
+  const assign = (made: TextStyle) => assignNewStyle(app, kind, made);
+  const label = isNew ? `New ${one}` : `${one} Options`;
+  const edit = new StyleEdit(doc, kind, style, label, applyNew && !atCaret ? assign : undefined);
   const form = styleForm(app, edit);
   try {
     const kept = await app.dialogs.open({
@@ -44,7 +48,8 @@ async function openOptions(
       ],
     });
     if (kept !== true) return false;
-    const now = edit.keep(applyNew ? kept => assignNewStyle(app, kind, kept) : undefined);
+    const now = edit.keep();
+    if (applyNew && atCaret) assign(edit.style);
     if (style.id === NORMAL) syncDefaultsWithNormal(app, now, kind);
     return true;
   } finally {
