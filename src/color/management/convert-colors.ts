@@ -62,7 +62,7 @@ function convertHex(hex: string, convert: (values: number[]) => number[]): strin
 }
 
 /** A paint with other colours. Freeform gradients and patterns keep theirs. */
-function convertPaint<P extends Paint | null>(paint: P, convert: ConvertColor): P {
+export function convertPaint<P extends Paint | null>(paint: P, convert: ConvertColor): P {
   if (paint?.type === 'solid') {
     const patch = convert(paint);
     return patch ? { ...paint, ...patch } : paint;

@@ -59,7 +59,7 @@ export function swatchById(doc: DocumentView, id: string | null | undefined): Sw
   return swatchesOf(doc).find(swatch => swatch.id === id);
 }
 
-function newSwatchId(): string {
+export function newSwatchId(): string {
   return newId('sw');
 }
 
