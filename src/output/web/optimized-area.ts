@@ -88,6 +88,11 @@ export class OptimizedArea {
     return settingsFor(row, this.choices.defaults, this.changes.get(row.id));
   }
 
+  /** Whether the file of a row is there, and is what its settings ask for. */
+  isMade(row: SliceRow): boolean {
+    return this.made.get(row.id) === this.keyOf(row);
+  }
+
   change(patch: Partial<OptimizeSettings>): void {
     for (const { id } of this.targets) this.changes.set(id, { ...this.changes.get(id), ...patch });
     if (!this.selected.size) Object.assign(this.choices.defaults, patch);
@@ -98,6 +103,7 @@ export class OptimizedArea {
   /** Draws the area anew, after a change of its size. */
   draw(): void {
     this.isDrawn = false;
+    this.made.clear();
     this.show();
   }
 
@@ -120,14 +126,13 @@ export class OptimizedArea {
       if (isOver()) return;
       this.source = source;
       this.isDrawn = true;
-      this.made.clear();
       watcher.onPicture();
     }
     watcher.onStatus('Optimizing...');
     for (const row of rows) {
+      if (this.isMade(row)) continue;
       const settings = this.settingsOf(row);
-      const key = JSON.stringify(settings);
-      if (this.made.get(row.id) === key) continue;
+      const key = this.keyOf(row);
       const result = await optimizeSlice(workshop, this.source, area, row, settings, scale);
       if (isOver()) return;
       this.results.set(row.id, result);
@@ -135,6 +140,10 @@ export class OptimizedArea {
     }
     watcher.onStatus('');
     watcher.onPicture();
+  }
+
+  private keyOf(row: SliceRow): string {
+    return JSON.stringify(this.settingsOf(row));
   }
 
   /** The same for the dialog, which says what went wrong and stays. */

@@ -100,14 +100,14 @@ export class PreviewPanes {
 
   private describeFiles(size: string): string {
     const { settings, targets, results, rows, selected } = this.area;
-    const isReady = targets.every(({ id }) => results.has(id));
+    const isReady = targets.every(row => this.area.isMade(row));
     const bytes = targets.reduce((sum, { id }) => sum + (results.get(id)?.blob?.size ?? 0), 0);
     const palette = results.get(targets[0]?.id)?.palette;
     const seconds = Math.max(1, Math.ceil((8 * bytes) / SPEED));
     return told(
       formatInfo(settings.format).label,
       isReady && formatBytes(bytes),
-      palette && `${palette.length} colors`,
+      isReady && palette && `${palette.length} colors`,
       selected.size ? `${selected.size} of ${rows.length} slices` : size,
       isReady && `about ${seconds} s at 2 Mbps`,
     );

@@ -231,6 +231,11 @@ export class SvgFileWriter implements SvgWriter {
     return !!bounds && rectsIntersect(bounds, reach);
   }
 
+  /** Whether any of an area is in the file. */
+  reaches(area: Rect | null): boolean {
+    return !this.cullRect || (!!area && rectsIntersect(area, this.cullRect));
+  }
+
   node(node: Node | null | undefined, depth: number): Markup {
     if (!this.isVisible(node)) return '';
     let markup = this.hooked(node, depth) ?? this.element(node, depth);

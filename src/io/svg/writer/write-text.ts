@@ -1,5 +1,7 @@
+import { sharedBounds } from '../../../core/bounds/node-bounds';
 import type { TextNode } from '../../../core/document/node';
 import type { ResolvedStyle } from '../../../core/document/text-types';
+import { subpathsBounds } from '../../../core/geometry/curves';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
 import { isMasked } from '../../../core/live/mask-art';
@@ -17,9 +19,20 @@ import { fillAttributes, strokeAttributes } from './write-paints';
 export function writeText(writer: SvgFileWriter, node: TextNode, depth: number): Markup {
   const { textMode, outlines } = writer.options;
   const groups = textMode === 'outlines' ? outlines?.get(node.id) : undefined;
-  return groups?.length
-    ? writeOutlines(writer, node, groups, depth)
-    : new TextMarkup(writer, node).write(depth);
+  if (!groups?.length) return new TextMarkup(writer, node).write(depth);
+  return isElsewhere(writer, node, groups) ? '' : writeOutlines(writer, node, groups, depth);
+}
+
+/**
+ * Letters may reach far out of their lines, so that a text counts as visible a good way beyond. Outlines tell how far
+ * they really reach, and would make a slice beside them many times as large.
+ */
+function isElsewhere(writer: SvgFileWriter, node: TextNode, groups: readonly TextOutlineGroup[]): boolean {
+  if (node.appearance || hasDrawnEffects(node) || groups.some(({ stroke }) => stroke)) return false;
+  return (
+    !writer.reaches(sharedBounds(writer.doc, node, 'visual')) &&
+    !groups.some(({ subpaths }) => writer.reaches(subpathsBounds(subpaths)))
+  );
 }
 
 /** The bare shapes of a text's characters, for clip paths. */
