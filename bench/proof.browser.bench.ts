@@ -3,6 +3,7 @@ import { colorTransform, proofTransform } from '../src/color/management/profile-
 import { prepareLevels, sampleLevels } from '../src/color/proof/color-levels';
 import { fitColorFilter } from '../src/color/proof/fit-color-filter';
 import { lutTexture3d } from '../src/color/proof/lut-texture';
+import type { OwnInks } from '../src/color/proof/plate-look';
 import { proofFilterFromTransform } from '../src/color/proof/proof-filters';
 import { renderProofOrSeparations, separationsGlAvailable } from '../src/color/proof/proof-gpu';
 import { separationsCpu } from '../src/color/proof/separations-cpu';
@@ -129,9 +130,9 @@ it('proofs and separations', { timeout: 300_000 }, async () => {
   // The browser only paints the picture when somebody reads it.
   context.getImageData(0, 0, 1, 1);
   const first = performance.now();
-  const frame = () => {
+  const frame = (own?: OwnInks<Uint8ClampedArray>) => {
     const pixels = context.getImageData(0, 0, 1549, 968);
-    separationsCpu(pixels.data, { mode: 'separations', lut: table }, sample);
+    separationsCpu(pixels.data, { mode: 'separations', lut: table, own }, sample);
     target.putImageData(pixels, 0, 0);
   };
   frame();
@@ -143,7 +144,20 @@ it('proofs and separations', { timeout: 300_000 }, async () => {
   });
   rows.push({
     name: 'A frame without one, against 30 ms',
-    ms: await bestTime(frame),
+    ms: await bestTime(() => frame()),
+    baseline: 30,
+    bound: 1,
+  });
+  // Bars as of very bold type. What is printed in black ink alone is white where colours are converted.
+  const k = new Uint8ClampedArray(1549 * 968 * 4).fill(255);
+  context.fillStyle = '#ffffff';
+  for (let x = 0; x < 1549; x += 40) {
+    context.fillRect(x, 0, 20, HEIGHT);
+    for (let y = 0; y < 968; y++) k.fill(0, 4 * (y * 1549 + x), 4 * (y * 1549 + Math.min(1549, x + 20)));
+  }
+  rows.push({
+    name: 'The same with black ink on half of it',
+    ms: await bestTime(() => frame({ cmy: null, k })),
     baseline: 30,
     bound: 1,
   });

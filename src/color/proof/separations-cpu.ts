@@ -109,7 +109,7 @@ function lookUp(
   { shown, find }: PrintedColors,
   keepsAlpha: boolean,
 ): Uint8ClampedArray {
-  const words = new Uint32Array(pixels.buffer, pixels.byteOffset, pixels.length >> 2);
+  const words = wordsOf(pixels);
   for (let i = 0; i < words.length; i++) {
     const word = words[i];
     const entry = entryOf(word);
@@ -123,36 +123,61 @@ function lookUp(
 const entryOf = (word: number): number =>
   (LEVEL_OF[word & 255] << 12) | (LEVEL_OF[(word >> 8) & 255] << 6) | LEVEL_OF[(word >> 16) & 255];
 
-/** Prints what has plates of its own over the converted colours. */
+/** Prints what has plates of its own over the converted colours. Written out, since each pixel passes here. */
 function printApart(
   pixels: Uint8ClampedArray,
   { light, shown, passed, find }: PrintedColors,
   { own, spots }: { own: OwnInks<Uint8ClampedArray>; spots: readonly SpotLayer<Uint8ClampedArray>[] },
   black: readonly number[],
 ): Uint8ClampedArray {
-  const words = new Uint32Array(pixels.buffer, pixels.byteOffset, pixels.length >> 2);
-  const left = [1, 1, 1];
+  const words = wordsOf(pixels);
+  const cmy = own.cmy && wordsOf(own.cmy);
+  const k = own.k && wordsOf(own.k);
+  let [r, g, b] = [1, 1, 1];
+  let entryBefore = -1;
   const print = (ink: number, paper: number) => {
-    if (paper === 255) return;
-    for (let t = 0; t < 3; t++) left[t] *= passed[(3 * ink + t) * AMOUNTS + 255 - paper];
+    const at = 3 * ink * AMOUNTS + 255 - paper;
+    r *= passed[at];
+    g *= passed[at + AMOUNTS];
+    b *= passed[at + 2 * AMOUNTS];
   };
   for (let i = 0; i < words.length; i++) {
     const entry = entryOf(words[i]);
+    // Most ink is in areas of one colour.
+    if (entry === entryBefore && cmy?.[i] === cmy?.[i - 1] && k?.[i] === k?.[i - 1] && !spots.length) {
+      words[i] = words[i - 1];
+      continue;
+    }
+    entryBefore = entry;
     if (!shown[entry]) find(entry);
     words[i] = shown[entry];
-    const at = 4 * i;
-    left[0] = left[1] = left[2] = 1;
-    if (own.cmy) for (let ink = 0; ink < 3; ink++) print(ink, own.cmy[at + ink]);
-    if (own.k) print(3, own.k[at]);
-    for (const { coverage, absorb } of spots) {
-      const ink = 1 - coverage[at] / 255;
-      if (ink) for (let t = 0; t < 3; t++) left[t] *= 1 - ink * absorb[t];
+    r = g = b = 1;
+    if (cmy && cmy[i] !== PAPER) {
+      print(0, cmy[i] & 255);
+      print(1, (cmy[i] >> 8) & 255);
+      print(2, (cmy[i] >> 16) & 255);
     }
-    if (left[0] === 1 && left[1] === 1 && left[2] === 1) continue;
-    for (let t = 0; t < 3; t++) pixels[at + t] = 255 * withoutBlack(light[3 * entry + t] * left[t], black[t]);
+    if (k && k[i] !== PAPER) print(3, k[i] & 255);
+    for (const { coverage, absorb } of spots) {
+      const ink = 1 - coverage[4 * i] / 255;
+      if (!ink) continue;
+      r *= 1 - ink * absorb[0];
+      g *= 1 - ink * absorb[1];
+      b *= 1 - ink * absorb[2];
+    }
+    if (r === 1 && g === 1 && b === 1) continue;
+    pixels[4 * i] = 255 * withoutBlack(light[3 * entry] * r, black[0]);
+    pixels[4 * i + 1] = 255 * withoutBlack(light[3 * entry + 1] * g, black[1]);
+    pixels[4 * i + 2] = 255 * withoutBlack(light[3 * entry + 2] * b, black[2]);
   }
   return pixels;
 }
+
+/** A pixel without any ink. */
+const PAPER = 0xffffffff;
+
+const wordsOf = ({ buffer, byteOffset, length }: Uint8ClampedArray): Uint32Array =>
+  new Uint32Array(buffer, byteOffset, length >> 2);
 
 /** Adds own ink values to the plate of one process ink, which is shown in gray. */
 function addToPlate(
