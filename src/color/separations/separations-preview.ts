@@ -33,10 +33,15 @@ export function drawSeparationsPreview(app: App, context: CanvasRenderingContext
   if (!look) return false;
   const plates = platePictures(editor);
   const { canvas } = context;
-  const apart = plates.ownInks();
-  // Neither these, nor spot inks, nor the squares behind transparent artwork are converted to the process inks.
-  const hasOthers = viewOptions.transparencyGrid || apart.size > 0 || usedSpotInks(app, editor).length > 0;
-  const process = hasOthers && look.show.some(Boolean) ? plates.get('process', canvas) : canvas;
+  const started = performance.now();
+  const drawnBefore = plates.drawings;
+  // Neither spot inks nor the squares behind transparent artwork are printed with the process inks.
+  const hasOthers = viewOptions.transparencyGrid || usedSpotInks(app, editor).length > 0;
+  // Plates of much artwork would hold up every step of a drag. Until it ends, all colours are converted.
+  const isHasty = !hasOthers && plates.areSlow && !!(doc.tx || editor.dragPreview);
+  const apart = isHasty ? NO_PLATES : plates.ownInks();
+  const isCanvas = !hasOthers && !apart.size;
+  const process = !isCanvas && look.show.some(Boolean) ? plates.get('process', canvas) : canvas;
   const ownPlate = (plate: OwnInkPlate, inks: readonly boolean[]) =>
     apart.has(plate) && inks.some(Boolean) ? plates.get(plate, canvas) : null;
   const own = {
@@ -46,6 +51,7 @@ export function drawSeparationsPreview(app: App, context: CanvasRenderingContext
   const spots = look.inks.map(({ id, absorb }) => ({ absorb, show: true, coverage: plates.get(id, canvas) }));
   const printed = { ...look, own, spots };
   const picture = renderProofOrSeparations(process, printed) ?? renderOnCpu(process, printed, transform);
+  if (!isHasty && plates.drawings > drawnBefore) plates.areSlow = performance.now() - started > SLOW_MS;
   context.setTransform(...deviceMatrix(editor));
   context.beginPath();
   for (const { x, y, w, h } of doc.artboards) context.rect(x, y, w, h);
@@ -55,10 +61,17 @@ export function drawSeparationsPreview(app: App, context: CanvasRenderingContext
   return true;
 }
 
+const NO_PLATES: ReadonlySet<OwnInkPlate> = new Set();
+/** Plates that take longer are slow. */
+const SLOW_MS = 60;
+
 type Picture = HTMLCanvasElement;
 
 /** What each plate prints of the part in sight, drawn only when that has changed. */
 class PlatePictures {
+  /** How many were drawn so far. */
+  drawings = 0;
+  areSlow = false;
   private readonly editor: Editor;
   private readonly drawn = new Map<string, { context: CanvasRenderingContext2D; state: string }>();
   /** The colours that are being chosen, and the document in them. */
@@ -87,6 +100,7 @@ class PlatePictures {
     if (known.state !== state) {
       drawPlateArt(known.context, this.editor, plateOnScreen(doc, plate));
       known.state = state;
+      this.drawings++;
     }
     return known.context.canvas;
   }
