@@ -17,7 +17,6 @@ const FLOORS = [
   ['geometry/engine/', 3],
   ['color/icc/', 3],
   ['color/palettes/', 3],
-  ['trace/engine/', 3],
   ['io/svg/primitives/', 3],
   ['io/foreign/raster/', 3],
   ['filters/pixel/', 3],
