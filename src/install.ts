@@ -1,7 +1,6 @@
 import { installArrangeFeatures } from './arrangement/install';
 import { installBrushes } from './brushes/install';
 import { installColorManagement, installPastePolicy } from './color/management/install';
-import { installOutputPresets } from './color/presets/install';
 import { installVectorEffects } from './effects/install';
 import { installFiles } from './files/install';
 import { installGeometryFeatures, installReshapeTools } from './geometry/install';
@@ -14,6 +13,7 @@ import { installMesh } from './live/mesh-tools/install';
 import { installPaintRegions } from './live/regions/install';
 import { installRepeat } from './live/repeat/install';
 import { installAssetExport } from './output/assets/install';
+import { installOutputPresets } from './output/presets/install';
 import { installSlices } from './output/web/slices/install';
 import { installPaintPanels } from './paint/install';
 import { installPreferences } from './preferences/install';

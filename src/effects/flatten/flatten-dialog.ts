@@ -1,8 +1,8 @@
-import { savePresetAs } from '../../color/presets/name-preset';
-import { presetSelect } from '../../color/presets/preset-select';
 import type { Editor } from '../../core/editor/editor';
 import { withGeometryBusy } from '../../geometry/geometry-busy';
 import { outlineTexts } from '../../io/text-outlines';
+import { savePresetAs } from '../../output/presets/name-preset';
+import { presetSelect } from '../../output/presets/preset-select';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { formKit } from '../../shell/ui/form-kit';

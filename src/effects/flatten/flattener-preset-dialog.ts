@@ -1,5 +1,5 @@
-import { PresetNameField } from '../../color/presets/name-preset';
-import type { PresetToEdit } from '../../color/presets/preset-registry';
+import { PresetNameField } from '../../output/presets/name-preset';
+import type { PresetToEdit } from '../../output/presets/preset-registry';
 import type { App } from '../../shell/app/app';
 import { askEntries, EntryError, formKit } from '../../shell/ui/form-kit';
 import { flattenerControls } from './flattener-controls';

@@ -1,8 +1,8 @@
-import { type Presets, registerPresetKind, type SummaryRow } from '../../color/presets/preset-registry';
-import { onOff } from '../../color/presets/setting-values';
+import { type Presets, registerPresetKind, type SummaryRow } from '../../output/presets/preset-registry';
+import { onOff } from '../../output/presets/setting-values';
 import { DEFAULT_FLATTENER_PRESET, type FlattenerPreset, normalizeFlattenerPreset } from './flattener-preset';
 
-declare module '../../color/presets/preset-registry' {
+declare module '../../output/presets/preset-registry' {
   interface PresetValues {
     flattener: FlattenerPreset;
   }

@@ -1,6 +1,6 @@
-import { savePresetAs } from '../../color/presets/name-preset';
-import { listPresets, storePreset } from '../../color/presets/preset-registry';
 import type { DocumentView } from '../../core/document/document-view';
+import { savePresetAs } from '../../output/presets/name-preset';
+import { listPresets, storePreset } from '../../output/presets/preset-registry';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog } from '../../../test/fixtures/open-app';
-import { installOutputPresets } from '../../color/presets/install';
+import { installOutputPresets } from '../../output/presets/install';
 import type { App } from '../../shell/app/app';
 import { installVectorEffects } from '../install';
 

@@ -1,14 +1,9 @@
-import {
-  normalizePdfPreset,
-  type PdfPreset,
-  pdfSecurityOn,
-  pdfVersionFor,
-} from '../../color/presets/pdf-preset';
-import { findPreset } from '../../color/presets/preset-registry';
 import { spotCmykDefinitions, spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Sides } from '../../core/document/node';
 import { normalizeFlattenerPreset } from '../../effects/flatten/flattener-preset';
+import { findPreset } from '../presets/preset-registry';
+import { normalizePdfPreset, type PdfPreset, pdfSecurityOn, pdfVersionFor } from './pdf-preset';
 import '../../effects/flatten/flattener-presets';
 import { normalizeBleed } from '../../files/format/validate-data';
 import type { PdfSecurity } from '../../io/pdf/objects/encryption';

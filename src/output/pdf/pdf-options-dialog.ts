@@ -1,19 +1,19 @@
 import { artworkReady } from '../../base/artwork-modules';
-import { PresetNameField, savePresetAs } from '../../color/presets/name-preset';
+import { PresetNameField, savePresetAs } from '../presets/name-preset';
 import {
   normalizePdfPreset,
   PDF_ENUMS,
   PDF_STANDARDS,
   type PdfPreset,
   pdfPresetForStorage,
-} from '../../color/presets/pdf-preset';
-import '../../color/presets/pdf-presets';
-import type { PresetToEdit } from '../../color/presets/preset-registry';
-import { presetSelect } from '../../color/presets/preset-select';
+} from './pdf-preset';
+import './pdf-presets';
 import type { AskedOptions } from '../../io/exporters';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { choices } from '../../shell/ui/small-controls';
+import type { PresetToEdit } from '../presets/preset-registry';
+import { presetSelect } from '../presets/preset-select';
 import { SettingsForm } from '../settings/settings-form';
 import { type SettingsTabs, settingsTabs } from '../settings/settings-tabs';
 import { pdfOptionsPages } from './pdf-options-pages';

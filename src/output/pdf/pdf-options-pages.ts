@@ -1,9 +1,9 @@
 import { documentCmykProfile } from '../../color/management/document-profiles';
 import { profileDisplayName, profileOptions } from '../../color/management/profile-registry';
-import { isPdfX, type PdfPreset } from '../../color/presets/pdf-preset';
-import { JPEG_QUALITY_LEVELS } from '../../color/presets/pdf-presets';
-import { listPresets } from '../../color/presets/preset-registry';
 import type { DocumentView } from '../../core/document/document-view';
+import { listPresets } from '../presets/preset-registry';
+import { isPdfX, type PdfPreset } from './pdf-preset';
+import { JPEG_QUALITY_LEVELS } from './pdf-presets';
 import '../../effects/flatten/flattener-presets';
 import { normalizeBleed } from '../../files/format/validate-data';
 import type { App } from '../../shell/app/app';

@@ -1,13 +1,13 @@
 import { profileById, profileDisplayName } from '../../color/management/profile-registry';
-import type { PdfPreset } from '../../color/presets/pdf-preset';
-import { type PdfWarningContext, pdfPresetWarnings } from '../../color/presets/pdf-preset-warnings';
-import { pdfPresetSummary } from '../../color/presets/pdf-presets';
 import { spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
 import type { App } from '../../shell/app/app';
 import { settingsGroup, settingsSummary, settingsWarnings } from '../settings/settings-form';
 import { pdfBleed } from './pdf-job';
 import { pdfIntentProfile, pdfOutputProfile } from './pdf-output-colors';
+import type { PdfPreset } from './pdf-preset';
+import { type PdfWarningContext, pdfPresetWarnings } from './pdf-preset-warnings';
+import { pdfPresetSummary } from './pdf-presets';
 
 /** What a preset comes to, for the active document where there is one. */
 export function pdfOptionsSummary(app: App, preset: PdfPreset): HTMLElement[] {

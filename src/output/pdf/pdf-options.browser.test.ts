@@ -4,10 +4,10 @@ import { catchDownloads } from '../../../test/fixtures/downloads';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { drawPdf } from '../../../test/fixtures/pdf-renderer';
-import { installOutputPresets } from '../../color/presets/install';
 import { installIO } from '../../io/install';
 import type { App } from '../../shell/app/app';
 import { closeOpenDialogs } from '../../shell/ui/dialogs';
+import { installOutputPresets } from '../presets/install';
 
 let app: App;
 let files: Map<string, Blob>;

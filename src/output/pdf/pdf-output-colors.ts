@@ -6,11 +6,11 @@ import {
 import { profileBytes, profileDisplayName, resolveProfileId } from '../../color/management/profile-registry';
 import { colorTransform } from '../../color/management/profile-transforms';
 import { printsPlainBlack } from '../../color/named-inks';
-import { isPdfX, type PdfPreset } from '../../color/presets/pdf-preset';
-import { splitDestination } from '../../color/presets/pdf-presets';
 import type { DocumentView } from '../../core/document/document-view';
 import type { PdfWriterOptions } from '../../io/pdf/write/pdf-writer-options';
 import type { App } from '../../shell/app/app';
+import { isPdfX, type PdfPreset } from './pdf-preset';
+import { splitDestination } from './pdf-presets';
 
 type Host = Pick<App, 'prefs'>;
 

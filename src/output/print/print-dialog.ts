@@ -1,6 +1,3 @@
-import { PresetNameField, savePresetAs } from '../../color/presets/name-preset';
-import type { PresetToEdit } from '../../color/presets/preset-registry';
-import { presetSelect } from '../../color/presets/preset-select';
 import type { Editor } from '../../core/editor/editor';
 import { artworkSettled } from '../../core/live/settled-artwork';
 import { withImportProgress } from '../../io/import-progress';
@@ -8,6 +5,9 @@ import { outlineTexts } from '../../io/text-outlines';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { iconButton } from '../../shell/ui/small-controls';
+import { PresetNameField, savePresetAs } from '../presets/name-preset';
+import type { PresetToEdit } from '../presets/preset-registry';
+import { presetSelect } from '../presets/preset-select';
 import { preloadImages } from '../raster/preload-images';
 import { SettingsForm, settingsGroup, settingsSummary, settingsWarnings } from '../settings/settings-form';
 import { settingsTabs } from '../settings/settings-tabs';

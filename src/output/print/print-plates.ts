@@ -8,12 +8,12 @@ import {
 } from '../../color/management/document-profiles';
 import { resolveProfileId } from '../../color/management/profile-registry';
 import { colorTransform } from '../../color/management/profile-transforms';
-import { findPreset } from '../../color/presets/preset-registry';
 import { ownInkPlates, plateDocument } from '../../color/separations/plate-document';
 import { type PlateUsage, platesUsed } from '../../color/separations/plates-used';
 import { spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
 import type { App } from '../../shell/app/app';
+import { findPreset } from '../presets/preset-registry';
 import '../../effects/flatten/flattener-presets';
 import { overprintBlackView, printLayersView, spotToProcessView } from './document-views';
 import { MOST_SHEETS, type PrintPage } from './print-pages';

@@ -1,6 +1,6 @@
-import { type Presets, registerPresetKind, type SummaryRow } from '../../color/presets/preset-registry';
-import { onOff } from '../../color/presets/setting-values';
 import type { Sides } from '../../core/document/node';
+import { type Presets, registerPresetKind, type SummaryRow } from '../presets/preset-registry';
+import { onOff } from '../presets/setting-values';
 import {
   ALL_PRINTER_MARKS,
   DEFAULT_PRINT_SETTINGS,
@@ -10,7 +10,7 @@ import {
   type PrintSettings,
 } from './print-settings';
 
-declare module '../../color/presets/preset-registry' {
+declare module '../presets/preset-registry' {
   interface PresetValues {
     print: PrintSettings;
   }

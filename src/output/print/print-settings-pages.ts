@@ -1,6 +1,5 @@
 import { INTENT_LABELS } from '../../color/management/color-settings';
 import { profileOptions } from '../../color/management/profile-registry';
-import { listPresets } from '../../color/presets/preset-registry';
 import type { DocumentView } from '../../core/document/document-view';
 import { formatLength } from '../../core/document/units';
 import { normalizeBleed } from '../../files/format/validate-data';
@@ -9,6 +8,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { formKit } from '../../shell/ui/form-kit';
 import { refPointField } from '../../shell/ui/reference-point';
 import { choices } from '../../shell/ui/small-controls';
+import { listPresets } from '../presets/preset-registry';
 import { marksAndBleed } from '../settings/marks-and-bleed';
 import { type SettingsForm, settingsGroup } from '../settings/settings-form';
 import { documentInks } from './print-plates';

@@ -1,11 +1,11 @@
 import { roundTo } from '../../base/numbers';
 import { profileDisplayName } from '../../color/management/profile-registry';
-import type { SummaryRow } from '../../color/presets/preset-registry';
-import { onOff } from '../../color/presets/setting-values';
 import { spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
 import { formatLength } from '../../core/document/units';
 import type { App } from '../../shell/app/app';
+import type { SummaryRow } from '../presets/preset-registry';
+import { onOff } from '../presets/setting-values';
 import type { PrintPage } from './print-pages';
 import { type PrintPlate, printerProfileFor, printNeedsRaster, printRasterPpi } from './print-plates';
 import { marksSummary } from './print-presets';

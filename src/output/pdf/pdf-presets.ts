@@ -1,5 +1,7 @@
-import { bleedSummary, marksSummary } from '../../output/print/print-presets';
-import { ALL_PRINTER_MARKS } from '../../output/print/print-settings';
+import { type Presets, registerPresetKind, type SummaryRow } from '../presets/preset-registry';
+import { onOff } from '../presets/setting-values';
+import { bleedSummary, marksSummary } from '../print/print-presets';
+import { ALL_PRINTER_MARKS } from '../print/print-settings';
 import {
   normalizePdfPreset,
   PDF_STANDARDS,
@@ -8,10 +10,8 @@ import {
   pdfSecurityOn,
   pdfVersionFor,
 } from './pdf-preset';
-import { type Presets, registerPresetKind, type SummaryRow } from './preset-registry';
-import { onOff } from './setting-values';
 
-declare module './preset-registry' {
+declare module '../presets/preset-registry' {
   interface PresetValues {
     pdf: PdfPreset;
   }
@@ -143,6 +143,5 @@ registerPresetKind('pdf', {
   builtins: PDF_PRESETS,
   normalize: pdfPresetForStorage,
   summary: pdfPresetSummary,
-  edit: async (app, preset) =>
-    (await import('../../output/pdf/pdf-options-dialog')).pdfPresetDialog(app, preset),
+  edit: async (app, preset) => (await import('./pdf-options-dialog')).pdfPresetDialog(app, preset),
 });

@@ -6,10 +6,10 @@ import {
   pdfPresetForStorage,
   pdfSecurityOn,
   pdfVersionFor,
-} from './pdf-preset';
-import { pdfPresetWarnings } from './pdf-preset-warnings';
-import { jpegQualityLabel } from './pdf-presets';
-import '../../output/print/print-presets';
+} from '../pdf/pdf-preset';
+import { pdfPresetWarnings } from '../pdf/pdf-preset-warnings';
+import { jpegQualityLabel } from '../pdf/pdf-presets';
+import '../print/print-presets';
 import { listPresets, presetFile, readPresetFile, storePreset, uniquePresetName } from './preset-registry';
 
 const emptyApp = () => ({ prefs: new Preferences(null) });

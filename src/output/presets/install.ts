@@ -5,8 +5,8 @@ import { addIcons } from '../../shell/ui/icons';
 
 const manager = loadOnce(() => import('./preset-manager'));
 const flattenerPresets = loadOnce(() => import('../../effects/flatten/flattener-presets'));
-const printPresets = loadOnce(() => import('../../output/print/print-presets'));
-const pdfPresets = loadOnce(() => import('./pdf-presets'));
+const printPresets = loadOnce(() => import('../print/print-presets'));
+const pdfPresets = loadOnce(() => import('../pdf/pdf-presets'));
 
 /** Registers the managers of the presets for output, and the panel that tries those of flattening. */
 export function installOutputPresets(app: App): void {

@@ -1,12 +1,7 @@
 import type { Sides } from '../../core/document/node';
 import { normalizeBleed } from '../../files/format/validate-data';
-import {
-  markFlags,
-  NO_PRINTER_MARKS,
-  PRINT_PAGE_DEFAULTS,
-  type PrinterMarks,
-} from '../../output/print/print-settings';
-import { enforceChoices, makeBooleans, numberWithin, overlay } from './setting-values';
+import { enforceChoices, makeBooleans, numberWithin, overlay } from '../presets/setting-values';
+import { markFlags, NO_PRINTER_MARKS, PRINT_PAGE_DEFAULTS, type PrinterMarks } from '../print/print-settings';
 
 /** Every choice of a PDF export. Lengths are points, resolutions pixels per inch. */
 export interface PdfPreset {
