@@ -4,7 +4,7 @@ import type { Cmyk, Paint } from '../../core/document/paint-types';
 import { hexToRgb, rgbToHex } from '../../paint/model/color';
 import { isGradientPaint } from '../../paint/model/gradient';
 import type { TransformOptions } from '../icc/color-transform';
-import { mapNodePaints } from '../node-paints';
+import { mapNodePaints } from '../plain-paints';
 import { colorTransform } from './profile-transforms';
 
 /** The profiles that colours are meant in, by id. */

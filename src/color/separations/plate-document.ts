@@ -7,7 +7,7 @@ import { liesBeneath, RASTER_EFFECT_TYPES, registerRasterEffect } from '../../co
 import { bakeDocument } from '../../io/baked-document';
 import { rgbToHex } from '../../paint/model/color';
 import { isGradientPaint } from '../../paint/model/gradient';
-import { mapNodePaints } from '../node-paints';
+import { mapNodePaints } from '../plain-paints';
 import { spotCoverage } from '../spot-coverage';
 import {
   becomesPicture,

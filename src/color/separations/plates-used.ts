@@ -6,7 +6,7 @@ import { hexToRgb } from '../../paint/model/color';
 import type { ColorTransform } from '../icc/color-transform';
 import { PROCESS_INKS, type ProcessInk } from '../icc/press-models';
 import { colorTransform } from '../management/profile-transforms';
-import { paintsOf } from '../node-paints';
+import { paintsOf } from '../plain-paints';
 import { colorsOf, ownInksIn, walkPrinted } from './own-inks';
 import { spotInks } from './spot-inks';
 

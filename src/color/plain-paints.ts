@@ -1,6 +1,10 @@
 import type { Node } from '../core/document/node';
 import type { Paint } from '../core/document/paint-types';
 
+/**
+ * The fills and strokes that stand on nodes themselves, as all do in a baked document. `paint/recolor/node-paints.ts`
+ * also finds those of appearance stacks and of features.
+ */
 const PAINTS = ['fill', 'stroke'] as const;
 
 /** What a path or a text is painted with: the fill and stroke of the whole, and those of stretches of a text. */
