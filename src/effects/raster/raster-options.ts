@@ -29,6 +29,7 @@ export const RASTER_COLOR_MODELS: readonly { value: ColorModel; label: string }[
   { value: 'bitmap', label: 'Bitmap (black and white)' },
 ];
 
+/** Pixels of an inch that are offered by name. */
 export const RASTER_RESOLUTION_PRESETS: readonly { value: number; label: string }[] = [
   { value: 72, label: 'Screen (72 ppi)' },
   { value: 150, label: 'Medium (150 ppi)' },

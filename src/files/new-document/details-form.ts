@@ -1,5 +1,6 @@
 import type { Sides } from '../../core/document/node';
 import { evaluateExpression, UNITS } from '../../core/document/units';
+import { RASTER_RESOLUTION_PRESETS } from '../../effects/raster/raster-options';
 import { buildElement, type ElementChild } from '../../shell/ui/build-element';
 import { segmentedControl } from '../../shell/ui/segmented-control';
 import { iconButton, selectField } from '../../shell/ui/small-controls';
@@ -15,7 +16,6 @@ import {
   type DocumentSettings,
   orientationOf,
   PREVIEW_MODES,
-  RASTER_RESOLUTIONS,
   SIDES,
   UNIT_OPTIONS,
   validateNewDocument,
@@ -85,7 +85,7 @@ export function detailsForm(
   });
   rtl.dataset.tip = 'Change to right-to-left layout';
   const colorMode = selectField('Color Mode', DOCUMENT_COLOR_MODES, 'RGB');
-  const resolution = selectField('Raster Effects', RASTER_RESOLUTIONS, 72);
+  const resolution = selectField('Raster Effects', RASTER_RESOLUTION_PRESETS, 72);
   const preview = selectField('Preview Mode', PREVIEW_MODES, 'default');
   const columnsLabel = buildElement('span.details-label', 'Columns');
   const error = buildElement('p.form-error', { role: 'alert' });

@@ -158,12 +158,6 @@ export const UNIT_OPTIONS = ['px', 'pt', 'pc', 'in', 'mm', 'cm'].map(value => ({
   label: UNITS[value].label,
 }));
 
-export const RASTER_RESOLUTIONS = [
-  { value: 72, label: 'Screen (72 ppi)' },
-  { value: 150, label: 'Medium (150 ppi)' },
-  { value: 300, label: 'High (300 ppi)' },
-] as const;
-
 export const DOCUMENT_COLOR_MODES = [
   { value: 'RGB', label: 'RGB Color' },
   { value: 'CMYK', label: 'CMYK Color' },

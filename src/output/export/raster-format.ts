@@ -1,14 +1,8 @@
+import { RASTER_RESOLUTION_PRESETS } from '../../effects/raster/raster-options';
 import type { ExportFormat, FormatOptions, OptionsForm } from '../../io/exporters';
 import { buildElement } from '../../shell/ui/build-element';
 import { EntryError, type FormKit } from '../../shell/ui/form-kit';
 import './export-form.css';
-
-/** Pixels of an inch that are offered by name. */
-const RASTER_RESOLUTIONS = [
-  { value: 72, label: 'Screen (72 ppi)' },
-  { value: 150, label: 'Medium (150 ppi)' },
-  { value: 300, label: 'High (300 ppi)' },
-] as const;
 
 const BACKGROUNDS = [
   { value: 'transparent', label: 'Transparent' },
@@ -86,8 +80,11 @@ function rasterOptions({ quality, isTransparent }: Raster, values: FormatOptions
 
 /** A resolution by its name, or any other as a number. */
 export function resolutionChoice(kit: FormKit, ppi: number) {
-  const isNamed = RASTER_RESOLUTIONS.some(({ value }) => value === ppi);
-  const choice = kit.select([...RASTER_RESOLUTIONS, { value: OTHER, label: 'Other' }], isNamed ? ppi : OTHER);
+  const isNamed = RASTER_RESOLUTION_PRESETS.some(({ value }) => value === ppi);
+  const choice = kit.select(
+    [...RASTER_RESOLUTION_PRESETS, { value: OTHER, label: 'Other' }],
+    isNamed ? ppi : OTHER,
+  );
   const field = buildElement('input.form-number', {
     type: 'number',
     min: 10,
