@@ -14,17 +14,17 @@ import { paintStyleHooks } from '../tools/operations/paint-style-hooks';
 import { instancePartHook } from '../tools/selection/direct-selection-hooks';
 import { registerSymbolChecks } from './check-symbols';
 import { acceptDroppedArtwork } from './drop-artwork';
-import { LIBRARY_NAMES } from './libraries/library-names';
-import { isInstance } from './model/symbol-records';
-import { refreshSymbolNames } from './model/symbol-store';
-import { clearSymbolParts } from './picked-parts';
-import { registerSymbolCommands } from './symbol-commands';
 import {
   keepEditedSymbols,
   labelIsolationBar,
   symbolsInPlace,
   syncSymbolEditing,
-} from './symbol-editing-mode';
+} from './editing/symbol-editing-mode';
+import { LIBRARY_NAMES } from './libraries/library-names';
+import { isInstance } from './model/symbol-records';
+import { refreshSymbolNames } from './model/symbol-store';
+import { clearSymbolParts } from './parts/picked-parts';
+import { registerSymbolCommands } from './symbol-commands';
 import { registerSymbolIcons } from './symbol-icons';
 import { registerSymbolKinds, symbolArtwork } from './symbol-kinds';
 import type { SavedSymbol } from './symbol-libraries';
@@ -150,7 +150,7 @@ function followEditors(app: App): void {
 
 /** Lets the guides of the symbol that is being edited be dragged before any tool sees the pointer. */
 function installSliceGuides(app: App): void {
-  const guides = loadOnce(() => import('./slice-guides'));
+  const guides = loadOnce(() => import('./editing/slice-guides'));
   const at = (event: PointerEvent) =>
     app.editor?.symbolEdit && !event.buttons === (event.type === 'pointermove')
       ? guides.value?.sliceGuideAt(app, event)

@@ -39,7 +39,7 @@ import {
   symbolArtSelection,
 } from './symbol-selection';
 
-export { editSymbol, exitSymbolEditing } from './edit-symbol';
+export { editSymbol, exitSymbolEditing } from './editing/edit-symbol';
 
 /** Makes a symbol of the selected art, after asking for its options unless `direct` says not to. */
 export async function newSymbol(

@@ -1,10 +1,10 @@
 /** What instances take to be drawn, measured, picked apart and copied: it comes with the first document that has any. */
 export { symbolClipboardHook } from './exchange-symbols';
-export { commonPartValue } from './instance-parts';
 export { makeSymbolsAfter, makeSymbolsOnOpening } from './make-symbols';
 export { drawInstance, drawInstanceAsOne } from './model/draw-instance';
 export { expandInstance, expandInstanceForGood } from './model/expand-instance';
 export { instanceBounds } from './model/shared-artwork';
 export { dependenciesOfInstance } from './model/symbol-dependencies';
-export { pickPart, recolorParts } from './part-recoloring';
+export { commonPartValue } from './parts/instance-parts';
+export { pickPart, recolorParts } from './parts/part-recoloring';
 export { paintSymbolOverlay } from './symbol-overlay';

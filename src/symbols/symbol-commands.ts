@@ -7,10 +7,10 @@ import type { Point } from '../core/geometry/types';
 import type { App } from '../shell/app/app';
 import type { Command } from '../shell/commands/command';
 import { onEditor } from '../shell/commands/conditions';
+import { editingSymbolId } from './editing/symbol-editing-mode';
 import type { RegistrationCode } from './model/symbol-bounds';
 import { isInstance, isSymbolSet, type SymbolInstance, type SymbolKind } from './model/symbol-records';
 import { getSymbol, symbolDefinitions, symbolEditingStack, unusedSymbols } from './model/symbol-store';
-import { editingSymbolId } from './symbol-editing-mode';
 import {
   currentPanelSymbol,
   selectedInstances,

@@ -8,12 +8,12 @@ import { generateLive, type LiveResult } from '../core/live/generate-live';
 import { nodePath } from '../core/render/node-path';
 import { OverlayBatch } from '../core/render/overlay-batch';
 import { layerColorOf } from '../core/render/selection-outlines';
-import { activeSymbolParts, partNodesInInstance } from './instance-parts';
+import { editingSymbolId } from './editing/symbol-editing-mode';
 import { sharedArtwork } from './model/shared-artwork';
 import { isInstance, type SymbolInstance } from './model/symbol-records';
 import { getSymbol } from './model/symbol-store';
+import { activeSymbolParts, partNodesInInstance } from './parts/instance-parts';
 import { instanceRegistrationPoint } from './place-instance';
-import { editingSymbolId } from './symbol-editing-mode';
 
 /** So many instances under one object are outlined at most. */
 const MOST_OUTLINED = 300;

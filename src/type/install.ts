@@ -9,7 +9,7 @@ import { installTypeMenu } from './commands/install-type-menu';
 import { installFontManager } from './install-font-manager';
 import type { TextOutlineItem } from './outlines/text-outlines';
 import { THREAD_COMMANDS } from './stories/thread-commands';
-import { THREAD_TOOL, TYPE_TOOLS, VERTICAL_FRAME_TOOLS } from './tools/type-tool-classes';
+import { THREAD_TOOL, TYPE_TOOLS, VERTICAL_FRAME_TOOLS } from './tools/type-tool-list';
 import { WRAP_COMMANDS } from './wrap/wrap-commands';
 
 const textOutlines = loadOnce(() => import('./outlines/text-outlines'));

@@ -1,14 +1,14 @@
-import type { Document } from '../core/document/document';
-import type { DocumentView } from '../core/document/document-view';
-import { type EditInPlace, editsHere } from '../core/document/edited-in-place';
-import type { Editor } from '../core/editor/editor';
-import type { App } from '../shell/app/app';
-import { icon } from '../shell/ui/icons';
-import { isSymbolDefinition, SYMBOLS_NODE_ID } from './model/symbol-records';
-import { getSymbol, symbolEditingStack, symbolsNode } from './model/symbol-store';
+import type { Document } from '../../core/document/document';
+import type { DocumentView } from '../../core/document/document-view';
+import { type EditInPlace, editsHere } from '../../core/document/edited-in-place';
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import { icon } from '../../shell/ui/icons';
+import { isSymbolDefinition, SYMBOLS_NODE_ID } from '../model/symbol-records';
+import { getSymbol, symbolEditingStack, symbolsNode } from '../model/symbol-store';
 import './symbol-editing-mode.css';
 
-declare module '../core/editor/editor' {
+declare module '../../core/editor/editor' {
   interface EditorExtras {
     /** The symbol that is being edited in the drawing, of nested ones the innermost. */
     symbolEdit?: string | null;

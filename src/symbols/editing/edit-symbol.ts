@@ -1,13 +1,13 @@
-import { UserError } from '../base/user-error';
-import { transformNodes } from '../core/bounds/transform-nodes';
-import type { Document } from '../core/document/document';
-import { editsHere } from '../core/document/edited-in-place';
-import type { Node } from '../core/document/node';
-import type { Editor } from '../core/editor/editor';
-import { multiplyMatrix, translateMatrix } from '../core/geometry/matrix';
-import type { App } from '../shell/app/app';
-import { symbolBounds } from './model/symbol-bounds';
-import { isInstance, isSymbolDefinition, SYMBOLS_NODE_ID, type SymbolsNode } from './model/symbol-records';
+import { UserError } from '../../base/user-error';
+import { transformNodes } from '../../core/bounds/transform-nodes';
+import type { Document } from '../../core/document/document';
+import { editsHere } from '../../core/document/edited-in-place';
+import type { Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
+import type { App } from '../../shell/app/app';
+import { symbolBounds } from '../model/symbol-bounds';
+import { isInstance, isSymbolDefinition, SYMBOLS_NODE_ID, type SymbolsNode } from '../model/symbol-records';
 import {
   ensureSymbolsNode,
   getSymbol,
@@ -15,10 +15,10 @@ import {
   symbolInstances,
   symbolsNode,
   updateSymbolDefinition,
-} from './model/symbol-store';
-import { instanceRegistrationPoint } from './place-instance';
+} from '../model/symbol-store';
+import { instanceRegistrationPoint } from '../place-instance';
+import { currentPanelSymbol, selectedInstances } from '../symbol-selection';
 import { syncSymbolEditing } from './symbol-editing-mode';
-import { currentPanelSymbol, selectedInstances } from './symbol-selection';
 
 /** Edits a symbol, or that of an instance, in the drawing; by default what is selected. */
 export function editSymbol({ editor }: App, id: string | null = null): boolean {

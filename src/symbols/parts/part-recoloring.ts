@@ -1,14 +1,14 @@
-import type { Node, StyleFields } from '../core/document/node';
-import type { Editor } from '../core/editor/editor';
-import { hitTolerance } from '../core/editor/measures';
-import type { ToolEvent } from '../core/editor/tool-event';
-import { hitTestNode } from '../tools/base/hit-test';
-import type { Tool } from '../tools/base/tool';
-import { changeInStep } from '../tools/operations/held-step';
-import type { StylePatch } from '../tools/operations/paint-style-hooks';
+import type { Node, StyleFields } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { hitTolerance } from '../../core/editor/measures';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { hitTestNode } from '../../tools/base/hit-test';
+import type { Tool } from '../../tools/base/tool';
+import { changeInStep } from '../../tools/operations/held-step';
+import type { StylePatch } from '../../tools/operations/paint-style-hooks';
+import { isInstance, RECOLOR_KEYS } from '../model/symbol-records';
+import { getSymbol } from '../model/symbol-store';
 import { activeSymbolParts, hitTestInstance, setPartOverrides } from './instance-parts';
-import { isInstance, RECOLOR_KEYS } from './model/symbol-records';
-import { getSymbol } from './model/symbol-store';
 
 /** Gives the picked parts other colours and strokes; answers false when there are none, or nothing for them. */
 export function recolorParts(
