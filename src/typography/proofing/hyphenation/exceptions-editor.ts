@@ -1,5 +1,5 @@
 import { buildElement } from '../../../shell/ui/build-element';
-import { selectField } from '../../../shell/ui/small-controls';
+import { selectField, smallButton } from '../../../shell/ui/small-controls';
 import {
   hyphenateWord,
   hyphenationAvailable,
@@ -72,9 +72,7 @@ export function hyphenationExceptionsEditor(
     },
   });
   const help = buildElement('p.spelling-note', { 'aria-live': 'polite' });
-  const button = (label: string, onclick: () => void) =>
-    buildElement('button.btn.small', { type: 'button', onclick }, label);
-  const add = button('Add', () => {
+  const add = smallButton('Add', () => {
     const entry = normalizeExceptionWord(field.value);
     map = addException(map, language, entry);
     chosen = entry;
@@ -82,7 +80,7 @@ export function hyphenationExceptionsEditor(
     render();
     field.focus();
   });
-  const remove = button('Delete', () => {
+  const remove = smallButton('Delete', () => {
     if (!chosen) return;
     map = removeException(map, language, chosen);
     chosen = null;

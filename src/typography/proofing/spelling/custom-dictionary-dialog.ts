@@ -1,5 +1,6 @@
 import type { App } from '../../../shell/app/app';
 import { buildElement } from '../../../shell/ui/build-element';
+import { smallButton } from '../../../shell/ui/small-controls';
 import { WordList } from '../word-list';
 import { getUserWords, setUserWords } from './spelling-preferences';
 import './spelling-dialog.css';
@@ -34,8 +35,6 @@ export async function customDictionaryDialog(app: App): Promise<void> {
     },
     onRemove: () => remove.click(),
   });
-  const button = (label: string, onclick: () => unknown) =>
-    buildElement('button.btn.small', { type: 'button', onclick }, label);
 
   /** The field's word, or nothing with a hint in its place. */
   const entered = (): string | null => {
@@ -53,14 +52,14 @@ export async function customDictionaryDialog(app: App): Promise<void> {
     render();
   };
   const without = (word: string | null) => getUserWords(prefs).filter(each => each !== word);
-  const add = button('Add', () => {
+  const add = smallButton('Add', () => {
     const word = entered();
     if (word) store([...getUserWords(prefs), word], word, `Added “${word}”.`);
   });
-  const remove = button('Delete', () => {
+  const remove = smallButton('Delete', () => {
     if (chosen) store(without(chosen), null, `Deleted “${chosen}”.`);
   });
-  const change = button('Change', () => {
+  const change = smallButton('Change', () => {
     const word = entered();
     if (chosen && word) store([...without(chosen), word], word, `Changed “${chosen}” to “${word}”.`);
   });
@@ -91,7 +90,7 @@ export async function customDictionaryDialog(app: App): Promise<void> {
     commands.get('type.hyphenationExceptions') &&
       buildElement(
         'div',
-        button('Hyphenation Exceptions...', () => commands.run('type.hyphenationExceptions')),
+        smallButton('Hyphenation Exceptions...', () => commands.run('type.hyphenationExceptions')),
       ),
   );
   await app.dialogs.open({

@@ -1,7 +1,7 @@
 import type { Editor } from '../../../core/editor/editor';
 import type { App } from '../../../shell/app/app';
 import { buildElement } from '../../../shell/ui/build-element';
-import { selectField } from '../../../shell/ui/small-controls';
+import { selectField, smallButton } from '../../../shell/ui/small-controls';
 import { activeTypeSession, hasTypeTarget, selectedStoryHeads } from '../../../type/attributes/type-targets';
 import { endEditing } from '../../../type/editing/end-editing';
 import { loadSpellDictionary, type SpellKey } from '../dictionary/dictionaries';
@@ -210,7 +210,7 @@ class SpellingDialog {
         act();
         this.advance();
       });
-    return buildElement('button.btn.small', { type: 'button', onclick }, label);
+    return smallButton(label, onclick);
   }
 
   private options(): HTMLElement {
