@@ -44,8 +44,8 @@ import {
 } from './envelope-operations';
 import { type EnvelopeMesh, type EnvelopeNode, normalizeEnvelopeOptions } from './envelope-records';
 import { envelopeMeshPoint } from './mesh-surface';
-import { singleSelectedEnvelope } from './selected-envelopes';
-import { isUsableTopObject, meshFromTopObject } from './top-object';
+import { isUsableTopObject, singleSelectedEnvelope } from './selected-envelopes';
+import { meshFromTopObject } from './top-object';
 
 registerEnvelopes();
 beforeAll(artworkReady);

@@ -1,3 +1,5 @@
+import type { DocumentView } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import type { WarpOptions } from '../../effects/distort/effect-options';
@@ -58,8 +60,12 @@ export function canMakeWithTopObject(editor: Editor | null): boolean {
   const ids = distortableSelection(editor);
   if (ids.length < 2) return false;
   const { doc } = editor!;
-  const top = doc.get(doc.sortByPaintOrder(ids).at(-1)!);
-  const members = top?.type === 'compound' ? top.children.map(id => doc.get(id)) : [top];
+  return isUsableTopObject(doc, doc.get(doc.sortByPaintOrder(ids).at(-1)!));
+}
+
+/** Whether the outline of an object can give an envelope its shape. */
+export function isUsableTopObject(doc: DocumentView, node: Node | null | undefined): boolean {
+  const members = node?.type === 'compound' ? node.children.map(id => doc.get(id)) : [node];
   return members.some(member => member?.type === 'path' && member.anchors.length >= 2);
 }
 

@@ -7,11 +7,6 @@ import { meshGridSize, meshSidesOfPath, prepareMeshOutline, sidesBetween } from 
 import { clampEnvelopeGrid } from './envelope-meshes';
 import type { EnvelopeMesh } from './envelope-records';
 
-/** Whether the outline of an object can give an envelope its shape. */
-export function isUsableTopObject(doc: DocumentView, node: Node | null | undefined): boolean {
-  return topObjectAnchors(doc, node) !== null;
-}
-
 /** The outline of a path, or the largest one of a compound path. */
 export function topObjectAnchors(doc: DocumentView, node: Node | null | undefined): Anchor[] | null {
   if (node?.type === 'path') return node.anchors.length >= 2 ? node.anchors : null;
