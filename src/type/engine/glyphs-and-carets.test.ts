@@ -11,7 +11,7 @@ import { layoutText } from './layout';
 import { formatListCounter } from './list-markers';
 import { placedGlyphs } from './placed-glyphs';
 import { baseStyle } from './styled-ranges';
-import { isSimpleTextLayout } from './text-strings';
+import { textPieces } from './text-strings';
 import { transformTextFrame } from './transform-frame';
 
 type Parts = { char?: Partial<CharAttrs>; para?: Partial<ParaAttrs> } & Omit<
@@ -151,7 +151,10 @@ it('a family name cannot break out of the font string', () => {
 });
 
 it('plain drawing serves only plain spacing', () => {
-  const simple = (char: Partial<CharAttrs>) => isSimpleTextLayout(layoutText(text('ab', { char })));
+  const simple = (char: Partial<CharAttrs>) => {
+    const layout = layoutText(text('ab', { char }));
+    return textPieces(layout, layout.lines[0]).every(({ string }) => string);
+  };
   expect([simple({}), simple({ rotation: 5 }), simple({ kernMode: 'none' }), simple({ tsume: 10 })]).toEqual([
     true,
     false,

@@ -4,11 +4,6 @@ import type { TextLayout, TextLine } from './layout-types';
 export const SPACES_TEXT =
   typeof CanvasRenderingContext2D !== 'undefined' && 'wordSpacing' in CanvasRenderingContext2D.prototype;
 
-/** Whether drawing strings line by line and style by style shows the layout as it is. */
-export function isSimpleTextLayout(layout: TextLayout): boolean {
-  return isInStrings(layout) && !layout.chars.perGlyph && !layout.lines.some(line => line.spread);
-}
-
 /** A stretch of a line that is drawn at once, as a string, or glyph by glyph. */
 export interface TextPiece {
   start: number;
@@ -23,7 +18,7 @@ export interface TextPiece {
 export function textPieces(layout: TextLayout, line: TextLine, spacesText = SPACES_TEXT): TextPiece[] {
   const pieces: TextPiece[] = [];
   const { perGlyph } = layout.chars;
-  const strings = isInStrings(layout) && !line.spread;
+  const strings = layout.kind !== 'path' && !layout.vertical && !line.spread;
   for (let start = line.start, end = start; start < line.contentEnd; start = end) {
     const string = strings && !perGlyph?.[start] && (spacesText || !layout.chars.sty[start].tracking);
     end = string ? stringEnd(layout, line, start, spacesText) : start + 1;
@@ -33,8 +28,6 @@ export function textPieces(layout: TextLayout, line: TextLine, spacesText = SPAC
   }
   return pieces;
 }
-
-const isInStrings = ({ kind, vertical }: TextLayout) => kind !== 'path' && !vertical;
 
 /**
  * Where a string ends: at another style, a tab, a character moved by hand, or a space that justification widens and
