@@ -1,3 +1,4 @@
+import type { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from './app';
 
@@ -11,4 +12,14 @@ export function eachEditor(app: App, begin: (editor: Editor) => unknown): void {
   };
   app.on('active-editor', meet);
   meet(app.editor);
+}
+
+/** The same for documents, however many windows show one. */
+export function eachDocument(app: App, begin: (doc: Document) => unknown): void {
+  const known = new WeakSet<Document>();
+  eachEditor(app, ({ doc }) => {
+    if (known.has(doc)) return;
+    known.add(doc);
+    begin(doc);
+  });
 }

@@ -1,7 +1,7 @@
 import { wrap } from '../../base/plug';
 import { resetBoundsCaches } from '../../core/bounds/node-bounds';
-import type { Document } from '../../core/document/document';
 import type { App } from '../../shell/app/app';
+import { eachDocument } from '../../shell/app/each-editor';
 import { TextEngineHooks } from '../engine/hooks';
 import { typeMetricsOf } from '../options/type-options';
 import { docOfNode } from './type-targets';
@@ -13,18 +13,12 @@ export function installTypeMetrics(app: App): void {
     return doc && typeMetricsOf(doc.root);
   });
   app.own(metrics);
-  const watched = new WeakSet<Document>();
-  const watch = () => {
-    const doc = app.editor?.doc;
-    if (!doc || watched.has(doc)) return;
-    watched.add(doc);
+  eachDocument(app, doc => {
     let { typeOptions } = doc.root;
     doc.on('change', () => {
       if (doc.root.typeOptions === typeOptions) return;
       ({ typeOptions } = doc.root);
       resetBoundsCaches();
     });
-  };
-  app.on('active-editor', watch);
-  watch();
+  });
 }

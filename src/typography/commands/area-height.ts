@@ -4,6 +4,7 @@ import type { Transaction } from '../../core/document/history';
 import type { TextNode } from '../../core/document/node';
 import { transactionsEnded } from '../../geometry/engine/results';
 import type { App } from '../../shell/app/app';
+import { eachDocument } from '../../shell/app/each-editor';
 import { typeTargets } from '../../type/attributes/type-targets';
 import { areaAutoSizeAllowed, areaAutoSizeSingle } from '../../type/engine/area-cells';
 import { layoutText } from '../../type/engine/layout';
@@ -68,11 +69,7 @@ const roundUp = (value: number): number => Math.ceil(value * 100 - 1e-6) / 100;
 
 /** Has such frames follow their text within the same undo step, whatever changes it. */
 export function installAreaAutoSize(app: App): void {
-  const watched = new WeakSet<Document>();
-  const watch = (): void => {
-    const doc = app.editor?.doc;
-    if (!doc || watched.has(doc)) return;
-    watched.add(doc);
+  eachDocument(app, doc => {
     let fitting = false;
     const off = doc.on('change', ({ ids, live }) => {
       if (!live || !doc.tx || !ids || fitting || app.ended.aborted) return;
@@ -87,9 +84,7 @@ export function installAreaAutoSize(app: App): void {
       }
     });
     app.own(off);
-  };
-  app.own(app.on('active-editor', watch));
-  watch();
+  });
 }
 
 /** The changed frames that grow with their text, and those at the end of changed threads. */
