@@ -53,6 +53,16 @@ test('a command registered again keeps its place and its own shortcuts, unless i
   expect([registry.match(keys('K')), registry.shortcutLabel('a')]).toEqual([null, '']);
 });
 
+test('a command is wrapped whether it was registered before or comes later', () => {
+  const say = (word: string) =>
+    registry.wrap('late', ({ run }) => ({ run: (app, argument) => `${word} ${run(app, argument)}` }));
+  say('first');
+  say('second');
+  registry.register({ id: 'late', label: 'Late', run: () => 'command' });
+  say('third');
+  expect(registry.get('late')!.run(registry.app)).toBe('third second first command');
+});
+
 test('running never throws: users see what went wrong, and only real faults are logged', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});

@@ -3,6 +3,8 @@ import type { App } from '../app/app';
 import type { Command } from './command';
 import { type KeyPress, normalizeShortcut, shortcutDisplay, shortcutFromEvent } from './shortcuts';
 
+type CommandChange = (earlier: Command) => Partial<Command>;
+
 /** All commands of the program by id, and which keys run them. */
 export class CommandRegistry {
   readonly app: App;
@@ -11,6 +13,8 @@ export class CommandRegistry {
   readonly byShortcut = new Map<string, string>();
   /** The user's own shortcuts by command id; an empty one means none. */
   overrides = new Map<string, string>();
+  /** What is to be wrapped around commands that nobody has registered yet. */
+  private readonly awaiting = new Map<string, CommandChange[]>();
 
   constructor(app: App) {
     this.app = app;
@@ -28,13 +32,20 @@ export class CommandRegistry {
       this.commands.set(command.id, command);
       this.applyOverride(command);
       this.claimKeys(command);
+      const changes = this.awaiting.get(command.id) ?? [];
+      this.awaiting.delete(command.id);
+      for (const change of changes) this.wrap(command.id, change);
     }
   }
 
-  /** Replaces some members of a command; `change` gets the earlier record, so that it can call it. */
-  wrap(id: string, change: (earlier: Command) => Partial<Command>): void {
+  /**
+   * Replaces some members of a command, of one that comes later as soon as it is there. `change` gets the earlier record,
+   * so that it can call it.
+   */
+  wrap(id: string, change: CommandChange): void {
     const earlier = this.commands.get(id);
     if (earlier) this.register({ ...earlier, ...change(earlier) });
+    else this.awaiting.set(id, [...(this.awaiting.get(id) ?? []), change]);
   }
 
   /** Takes a command out again, for those that stand for something the user can delete. */
