@@ -21,7 +21,7 @@ import {
   styleOverRange,
   valuesEqual,
 } from '../engine/styled-ranges';
-import { familyFaces } from '../fonts/catalog';
+import { faceInFamily } from '../fonts/catalog';
 import { loadStyleFace } from '../fonts/load-fonts';
 import { activeTypeSession, ensureTypeDefaults, selectedStoryHeads } from './type-targets';
 
@@ -130,10 +130,7 @@ export function applyFontFamily(app: App, family: string): void {
   const current = getCharAttrs(app);
   const weight = current && current.fontWeight !== MIXED ? current.fontWeight : 400;
   const style = current && current.fontStyle !== MIXED ? current.fontStyle : 'normal';
-  const faces = familyFaces(family);
-  const face = faces.find(each => each.weight === weight && each.style === style) ??
-    faces.find(each => each.weight === 400 && each.style === 'normal') ??
-    faces[0] ?? { weight: 400, style: 'normal' as const };
+  const face = faceInFamily(family, { weight, style });
   const patch = { fontFamily: family, fontWeight: face.weight, fontStyle: face.style };
   setCharAttrs(app, patch, { label: 'Font' });
   app.emit('font-applied', family);

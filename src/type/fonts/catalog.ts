@@ -66,20 +66,31 @@ export function fontList(): FontFamily[] {
   return [...BUNDLED_FONTS, ...localFontFamilies()];
 }
 
+export interface Face {
+  weight: number;
+  style: FontStyle;
+}
+
+export const REGULAR: Readonly<Face> = { weight: 400, style: 'normal' };
+
 export function findFontFamily(name: string): FontFamily | null {
   const key = name.toLowerCase();
   return BUNDLED_FONTS.find(({ family }) => family.toLowerCase() === key) ?? localFamilies.get(key) ?? null;
 }
 
 /** The weights and styles of a family; an unknown one counts as having a regular face. */
-export function familyFaces(name: string): { weight: number; style: FontStyle }[] {
-  const faces = new Map<string, { weight: number; style: FontStyle }>();
-  for (const { weight, style } of findFontFamily(name)?.faces ?? [
-    { weight: 400, style: 'normal' as const },
-  ]) {
+export function familyFaces(name: string): Face[] {
+  const faces = new Map<string, Face>();
+  for (const { weight, style } of findFontFamily(name)?.faces ?? [REGULAR])
     faces.set(`${weight}${style}`, { weight, style });
-  }
   return [...faces.values()].sort((a, b) => a.weight - b.weight || (a.style === 'normal' ? -1 : 1));
+}
+
+/** The face that text keeps when it takes another family: the same one, else the regular one, else the lightest. */
+export function faceInFamily(name: string, current: Face): Face {
+  const faces = familyFaces(name);
+  const same = (a: Face) => (b: Face) => a.weight === b.weight && a.style === b.style;
+  return faces.find(same(current)) ?? faces.find(same(REGULAR)) ?? faces[0];
 }
 
 /** The face that serves a wish: the right style before the nearest weight. */

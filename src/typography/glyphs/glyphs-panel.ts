@@ -7,7 +7,15 @@ import { getCharAttrs } from '../../type/attributes/type-attributes';
 import { activeTypeSession } from '../../type/attributes/type-targets';
 import { clusterStartBefore } from '../../type/engine/clusters';
 import { MIXED } from '../../type/engine/styled-ranges';
-import { type FontStyle, faceStyleName, familyFaces, fontList } from '../../type/fonts/catalog';
+import {
+  type Face,
+  type FontStyle,
+  faceInFamily,
+  faceStyleName,
+  familyFaces,
+  fontList,
+  REGULAR,
+} from '../../type/fonts/catalog';
 import { glyphAlternates, glyphCharacter } from '../../type/fonts/glyph-alternates';
 import { fontEvents, loadParsedFont } from '../../type/fonts/load-fonts';
 import type { ParsedFont } from '../../type/fonts/parsed-font';
@@ -28,18 +36,12 @@ import './glyphs-panel.css';
 
 const GLYPH_CELL_SIZES = [24, 32, 40, 52, 68];
 
-interface Face {
-  weight: number;
-  style: FontStyle;
-}
-
-const REGULAR: Face = { weight: 400, style: 'normal' };
 const ARROWS = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
 
 /** Every glyph of a face, to look at and to insert into text. */
 export class GlyphsPanel extends Panel {
   private family = '';
-  private face = REGULAR;
+  private face: Face = REGULAR;
   /** The face of the text that the panel has followed last. */
   private followed = '';
   /** The face that was asked for last; what comes of others is dropped. */
@@ -143,12 +145,10 @@ export class GlyphsPanel extends Panel {
 
   /** Shows the face of a family that comes nearest to the wanted one. */
   async pickFont(family: string, wanted = this.face): Promise<void> {
-    const faces = familyFaces(family);
-    const same = (a: Face) => (b: Face) => a.weight === b.weight && a.style === b.style;
-    this.face = faces.find(same(wanted)) ?? faces.find(same(REGULAR)) ?? faces[0] ?? REGULAR;
+    this.face = faceInFamily(family, wanted);
     this.family = family;
     this.fillFamilies();
-    this.fillFaces(faces);
+    this.fillFaces(familyFaces(family));
     const key = faceKey(family, this.face);
     this.wanted = key;
     this.isLoading = true;
