@@ -178,7 +178,7 @@ async function drawWind(): Promise<void> {
 }
 
 async function newDocument(): Promise<void> {
-  const { page, press, answer } = hand;
+  const { page, press, answer, snapToGrid } = hand;
   await press('Control+n');
   const dialog = page.getByRole('dialog');
   await dialog.getByLabel('Units').selectOption('px');
@@ -189,10 +189,5 @@ async function newDocument(): Promise<void> {
   await dialog.getByLabel('Columns').fill('4');
   await answer('Create');
 
-  await press('Control+k');
-  await dialog.getByRole('tab', { name: 'Guides & Grid' }).click();
-  await dialog.getByLabel('Gridline every').fill('32');
-  await press('Enter');
-  await dialog.waitFor({ state: 'detached' });
-  await press("Control+'", "Control+Shift+'");
+  await snapToGrid('32');
 }

@@ -25,6 +25,10 @@ export interface Illustrator extends Person {
   look(percent: number, middle: string): Promise<void>;
   /** Where a point of the document stands on the canvas. */
   seen(point: Point): [number, number];
+  /** Shows a grid and has all that is drawn stand on it. */
+  snapToGrid(every: string, subdivisions?: string): Promise<void>;
+  /** Draws with the tool in hand through all points. */
+  sweep(points: string): Promise<void>;
   /** Drags a tool, which is taken by its key, from one point to another. */
   pull(tool: string, points: string): Promise<void>;
   /** Draws a rectangle, or what another tool draws, and paints it. */
@@ -137,6 +141,26 @@ export async function takeSeat(unit: keyof typeof UNITS = 'pt'): Promise<Illustr
       Object.assign(canvas, await page.getByRole('application').boundingBox());
       scale = (percent / 100) * UNITS[unit];
       [center] = points(middle);
+    },
+    async snapToGrid(every, subdivisions) {
+      await press('Control+k');
+      const dialog = page.getByRole('dialog');
+      await dialog.getByRole('tab', { name: 'Guides & Grid' }).click();
+      await dialog.getByLabel('Gridline every').fill(every);
+      if (subdivisions) await dialog.getByLabel('Subdivisions').fill(subdivisions);
+      await press('Enter');
+      await dialog.waitFor({ state: 'detached' });
+      await press("Control+'", "Control+Shift+'");
+    },
+    async sweep(through) {
+      const { x, y } = (await page.getByRole('application').boundingBox())!;
+      const [first, ...others] = points(through).map(seen);
+      await page.mouse.move(x + first[0], y + first[1]);
+      await page.mouse.down();
+      // Only a stroke is made of what lies between.
+      const steps = others.length > 1 ? 4 : 1;
+      for (const [left, top] of others) await page.mouse.move(x + left, y + top, { steps });
+      await page.mouse.up();
     },
     async box(ends, paint, tool = 'm') {
       await pull(tool, ends);

@@ -51,7 +51,13 @@ export async function expectPiece(hand: Illustrator, name: string, corners: stri
 
 export const savedFile = (name: string) => join(home.folder, 'Documents/Tessary', `${name}.tessary`);
 
-/** The tree of a stored document, without ids, and with numbers as exact as every machine calculates them. */
+/** What is drawn anew each time: it says which artwork this is, not how it looks. */
+const CHANCE = new Set(['id', 'parent', 'seed']);
+
+/**
+ * The tree of a stored document, with numbers as exact as every machine calculates them. Instead of an id, which is
+ * another one each time, stands the place at which it is first referred to.
+ */
 export async function contentOf(file: string): Promise<StoredNode> {
   const { nodes } = JSON.parse(gunzipSync(await readFile(file)).toString());
   const tree = (id: string): unknown => {
@@ -64,9 +70,16 @@ export async function contentOf(file: string): Promise<StoredNode> {
     }
     return { ...node, ...(children && { children: children.map(tree) }) };
   };
-  return JSON.parse(JSON.stringify(tree('root')), (key, value) => {
-    if (key === 'id' || key === 'parent') return undefined;
-    return typeof value === 'number' ? Math.round(value * 100) / 100 : value;
+  const content = JSON.stringify(tree('root'));
+  const ids = new Set(Object.keys(nodes));
+  JSON.parse(content, (key, value) => void (key === 'id' && ids.add(value)));
+  const places = new Map<string, string>();
+  return JSON.parse(content, (key, value) => {
+    if (CHANCE.has(key)) return undefined;
+    if (typeof value === 'number') return Math.round(value * 100) / 100;
+    if (!ids.has(value)) return value;
+    if (!places.has(value)) places.set(value, `#${places.size}`);
+    return places.get(value);
   });
 }
 

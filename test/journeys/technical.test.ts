@@ -37,19 +37,13 @@ it(
 );
 
 async function newDocument(): Promise<void> {
-  const { page, press, answer } = hand;
+  const { page, press, answer, snapToGrid } = hand;
   await press('Control+n');
   const dialog = page.getByRole('dialog');
   await dialog.getByRole('option', { name: /^A4/ }).click();
   await dialog.getByRole('radio', { name: 'Landscape' }).click();
   await answer('Create');
-  await press('Control+k');
-  await dialog.getByRole('tab', { name: 'Guides & Grid' }).click();
-  await dialog.getByLabel('Gridline every').fill('10 mm');
-  await dialog.getByLabel('Subdivisions').fill('10');
-  await press('Enter');
-  await dialog.waitFor({ state: 'detached' });
-  await press("Control+'", "Control+Shift+'");
+  await snapToGrid('10 mm', '10');
 }
 
 /** The cut faces of the section: one hatching line and its copies, seen through both faces at once. */

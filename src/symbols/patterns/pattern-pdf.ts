@@ -1,5 +1,7 @@
-import type { PatternPaint } from '../../core/document/paint-types';
+import { inflateRect } from '../../core/bounds/rects';
+import type { Paint, PatternPaint } from '../../core/document/paint-types';
 import { multiplyMatrix } from '../../core/geometry/matrix';
+import { isLiveNode } from '../../core/live/live-kinds';
 import { matrixOps, matrixText } from '../../io/pdf/write/path-operators';
 import type { PdfContext, PdfPainter } from '../../io/pdf-painter';
 import { patternArtBounds, patternArtDocument } from './pattern-art';
@@ -16,6 +18,9 @@ interface PatternFile {
 
 const files = new WeakMap<PdfPainter, PatternFile>();
 
+/** By how many points neighbours overlap: viewers smooth the edge of each, and the paper would show between them. */
+const OVERLAP = 0.5;
+
 /** Writes a pattern of copies of its artwork, which the file holds once; null when there is nothing to paint. */
 export async function writePatternPdf(
   painter: PdfPainter,
@@ -27,17 +32,33 @@ export async function writePatternPdf(
   const artwork = art && (await artworkOf(painter, pattern));
   if (!artwork) return null;
   const { cell } = tileLattice(pattern);
-  const copies = tileOffsetsCovering(pattern, cell, art).map(
+  const shown = isOpaque(pattern) ? inflateRect(cell, OVERLAP) : cell;
+  const copies = tileOffsetsCovering(pattern, shown, art).map(
     ({ dx, dy }) => `q\n${matrixOps([1, 0, 0, 1, dx, dy])}/Fm1 Do\nQ\n`,
   );
   const [w, h] = [cell.w, cell.h].map(side => painter.f(side));
+  const box = [shown.x, shown.y, shown.x + shown.w, shown.y + shown.h].map(side => painter.f(side));
   return painter.w.addStream(
-    `/Type /Pattern /PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 ${w} ${h}] /XStep ${w} /YStep ${h}` +
+    `/Type /Pattern /PatternType 1 /PaintType 1 /TilingType 1 /BBox [${box.join(' ')}] /XStep ${w} /YStep ${h}` +
       ` /Matrix [${matrixText(transform ? multiplyMatrix(patternBase, transform) : patternBase)}]` +
       ` /Resources << /XObject << /Fm1 ${artwork} 0 R >> >>`,
     copies.join(''),
   );
 }
+
+/** Whether artwork looks the same when it is painted twice. */
+function isOpaque({ art }: PatternSwatch): boolean {
+  return art.nodes.every(node => {
+    const { type, opacity = 1, blendMode = 'normal', effects, appearance, opacityMask } = node;
+    if (opacity < 1 || blendMode !== 'normal' || effects?.length || appearance?.length || opacityMask)
+      return false;
+    if (type === 'group') return !isLiveNode(node);
+    return type === 'path' && [node.fill, node.stroke].every(isOpaquePaint);
+  });
+}
+
+const isOpaquePaint = (paint: Paint | null) =>
+  !paint || (paint.type === 'solid' && (paint.opacity ?? 1) === 1);
 
 async function artworkOf(painter: PdfPainter, pattern: PatternSwatch): Promise<number | null> {
   let file = files.get(painter);
