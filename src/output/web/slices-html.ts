@@ -1,3 +1,4 @@
+import { escapeMarkup } from '../../base/escape-markup';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Rect } from '../../core/geometry/types';
 import { sliceBackground, sliceBox } from './optimize-slice';
@@ -23,9 +24,9 @@ export function slicesHtml({ doc, title, area, rows, scale, images, policy }: Sl
     '<html lang="en">',
     '<head>',
     '<meta charset="utf-8">',
-    ...(policy ? [`<meta http-equiv="Content-Security-Policy" content="${escapeHtml(policy)}">`] : []),
+    ...(policy ? [`<meta http-equiv="Content-Security-Policy" content="${escapeMarkup(policy)}">`] : []),
     '<meta name="viewport" content="width=device-width, initial-scale=1">',
-    `<title>${escapeHtml(title)}</title>`,
+    `<title>${escapeMarkup(title)}</title>`,
     '<style>',
     `.slices { position: relative; width: ${w}px; height: ${h}px; margin: 0 auto; }`,
     '.slices .cell { position: absolute; display: block; overflow: hidden; }',
@@ -49,14 +50,14 @@ function cell(doc: DocumentView, { slice }: SliceRow, box: Rect, address: string
   if (!address) {
     const { align = 'left', valign = 'top' } = slice ?? {};
     const flex = `display:flex;justify-content:${FLEX[align]};align-items:${FLEX[valign]}`;
-    return `<div class="cell" style="${style};${flex}">${escapeHtml(cellText(doc, slice))}</div>`;
+    return `<div class="cell" style="${style};${flex}">${escapeMarkup(cellText(doc, slice))}</div>`;
   }
   const image =
-    `<img src="${escapeHtml(address)}" width="${box.w}" height="${box.h}" alt="${escapeHtml(slice?.alt)}"` +
-    `${slice?.message ? ` title="${escapeHtml(slice.message)}"` : ''}>`;
+    `<img src="${escapeMarkup(address)}" width="${box.w}" height="${box.h}" alt="${escapeMarkup(slice?.alt ?? '')}"` +
+    `${slice?.message ? ` title="${escapeMarkup(slice.message)}"` : ''}>`;
   if (!isSafeLink(slice?.url)) return `<div class="cell" style="${style}">${image}</div>`;
-  const target = slice?.target ? ` target="${escapeHtml(slice.target)}"` : '';
-  return `<a class="cell" href="${escapeHtml(slice?.url)}"${target} style="${style}">${image}</a>`;
+  const target = slice?.target ? ` target="${escapeMarkup(slice.target)}"` : '';
+  return `<a class="cell" href="${escapeMarkup(slice?.url ?? '')}"${target} style="${style}">${image}</a>`;
 }
 
 const FLEX = {
@@ -80,7 +81,3 @@ export function isSafeLink(url: string | undefined): boolean {
     return false;
   }
 }
-
-const ENTITIES: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
-
-const escapeHtml = (text = ''): string => text.replace(/[&<>"]/g, character => ENTITIES[character]);

@@ -1,3 +1,4 @@
+import { escapeMarkup } from '../../../base/escape-markup';
 import { toHex } from './pdf-syntax';
 
 /** What a file says about itself in a form that other programs read without knowing PDF. */
@@ -24,7 +25,6 @@ const NAMESPACES = {
 export function xmpPacket(info: XmpInfo): Uint8Array<ArrayBuffer> {
   const { title, version, date, documentId, instanceId } = info;
   const element = (name: string, text: string) => `<${name}>${text}</${name}>`;
-  const escaped = title.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
   const lines = [
     '<?xpacket begin="\ufeff" id="W5M0MpCehiHzreSzNTczkc9d"?>',
     '<rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">',
@@ -33,7 +33,7 @@ export function xmpPacket(info: XmpInfo): Uint8Array<ArrayBuffer> {
       .map(([prefix, address]) => `xmlns:${prefix}="${address}"`)
       .join('\n')}>`,
     element('dc:format', 'application/pdf'),
-    `<dc:title><rdf:Alt><rdf:li xml:lang="x-default">${escaped}</rdf:li></rdf:Alt></dc:title>`,
+    `<dc:title><rdf:Alt><rdf:li xml:lang="x-default">${escapeMarkup(title)}</rdf:li></rdf:Alt></dc:title>`,
     ...['xmp:CreateDate', 'xmp:ModifyDate', 'xmp:MetadataDate'].map(name => element(name, date)),
     ...['xmp:CreatorTool', 'pdf:Producer'].map(name => element(name, 'Tessary')),
     element('pdf:Trapped', 'False'),

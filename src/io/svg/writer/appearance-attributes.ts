@@ -1,10 +1,10 @@
+import { escapeMarkup } from '../../../base/escape-markup';
 import type { Effect, Node } from '../../../core/document/node';
 import { APPEARANCE_STROKE_KEYS, hasAppearance, isPathOrCompound } from '../../../core/live/appearance';
 import { hasPathEffectType } from '../../../core/live/path-effect-registry';
 import { rawSubpaths } from '../../../core/live/path-effects';
 import { unbaked } from '../../baked-document';
 import type { Markup } from '../../export-hooks';
-import { escapeMarkup } from './markup';
 import type { SvgFileWriter } from './svg-writer';
 
 /**

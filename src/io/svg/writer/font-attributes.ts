@@ -1,7 +1,7 @@
+import { escapeMarkup } from '../../../base/escape-markup';
 import type { ResolvedStyle } from '../../../core/document/text-types';
 import { fontFeatureSettings } from '../../../type/fonts/features';
 import type { Markup } from '../../export-hooks';
-import { escapeMarkup } from './markup';
 import type { SvgFileWriter } from './svg-writer';
 
 const GENERIC_FAMILIES = new Set(['serif', 'sans-serif', 'monospace', 'cursive', 'fantasy', 'system-ui']);

@@ -1,9 +1,9 @@
+import { escapeMarkup } from '../../../base/escape-markup';
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import { bakeDocument } from '../../baked-document';
 import { type Markup, svgPaintWriters, svgWriterHooks } from '../../export-hooks';
 import { shownLayers } from '../../export-region';
-import { escapeMarkup } from './markup';
 import { type DocumentInfo, svgMetadata } from './svg-metadata';
 import { SvgFileWriter, type SvgWriterOptions } from './svg-writer';
 import { isSymbolUse } from './write-instances';

@@ -1,5 +1,5 @@
+import { escapeMarkup } from '../../../base/escape-markup';
 import type { Markup } from '../../export-hooks';
-import { escapeMarkup } from './markup';
 
 /** What a document says about itself. */
 export interface DocumentInfo {

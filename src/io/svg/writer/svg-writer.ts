@@ -1,3 +1,4 @@
+import { escapeMarkup } from '../../../base/escape-markup';
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { inflateRect, rectsIntersect } from '../../../core/bounds/rects';
 import type { DocumentView } from '../../../core/document/document-view';
@@ -17,7 +18,6 @@ import type { TextOutlines } from '../../text-outlines';
 import { NumberFormat } from '../primitives/number-format';
 import { PathDataWriter } from '../primitives/write-path-data';
 import { appearanceAttributes } from './appearance-attributes';
-import { escapeMarkup } from './markup';
 import { SharedPictures } from './shared-pictures';
 import { compositingAttrs } from './write-compositing';
 import { writeGroup } from './write-groups';

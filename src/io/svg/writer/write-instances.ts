@@ -1,7 +1,7 @@
+import { escapeMarkup } from '../../../base/escape-markup';
 import type { Node } from '../../../core/document/node';
 import type { Matrix } from '../../../core/geometry/types';
 import type { Markup } from '../../export-hooks';
-import { escapeMarkup } from './markup';
 import type { SvgFileWriter } from './svg-writer';
 import { composited } from './write-compositing';
 

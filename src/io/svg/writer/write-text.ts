@@ -1,3 +1,4 @@
+import { escapeMarkup } from '../../../base/escape-markup';
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import type { TextNode } from '../../../core/document/node';
 import type { ResolvedStyle } from '../../../core/document/text-types';
@@ -9,7 +10,6 @@ import { outlineStyle, type TextOutlineGroup } from '../../../type/outlines/outl
 import type { Markup } from '../../export-hooks';
 import { type OutputTextBar, type OutputTextRun, outputTextRuns } from '../../text-runs';
 import { fontAttributes } from './font-attributes';
-import { escapeMarkup } from './markup';
 import type { SvgFileWriter } from './svg-writer';
 import { composited } from './write-compositing';
 import { hasDrawnEffects } from './write-filters';
