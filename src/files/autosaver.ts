@@ -1,3 +1,4 @@
+import { counted } from '../base/counted';
 import type { Document } from '../core/document/document';
 import { newId } from '../core/document/ids';
 import type { Editor } from '../core/editor/editor';
@@ -191,9 +192,7 @@ export class Autosaver {
       else failed.push(`"${entry.name || 'Untitled'}"`);
     }
     if (restored.length)
-      this.app.notify(
-        `Recovered ${restored.length} document${restored.length === 1 ? '' : 's'}. Save to keep the changes.`,
-      );
+      this.app.notify(`Recovered ${counted(restored.length, 'document')}. Save to keep the changes.`);
     if (failed.length)
       await this.app.dialogs.alert({
         title: 'Could Not Recover',

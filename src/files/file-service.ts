@@ -1,4 +1,5 @@
 import { artworkReady } from '../base/artwork-modules';
+import { counted } from '../base/counted';
 import type { Document } from '../core/document/document';
 import { newId } from '../core/document/ids';
 import type { RecentFileEntry } from '../core/document/preferences';
@@ -343,7 +344,7 @@ export class FileService extends FileSaving {
 
   private tellRepairs(name: string, { repaired, migrated }: ParsedDocument): void {
     if (repaired) {
-      const items = `${repaired} damaged item${repaired === 1 ? '' : 's'}`;
+      const items = counted(repaired, 'damaged item');
       this.app.notify(`"${name}" had ${items}, which were removed.`, { error: true, timeout: 6000 });
     } else if (migrated)
       this.app.notify(`"${name}" was upgraded from an older format. Saving keeps the new format.`, {

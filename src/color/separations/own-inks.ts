@@ -13,7 +13,7 @@ import { spotCmykDefinitions, spotInks } from './spot-inks';
  * The plates of what is printed by ink values of its own instead of a conversion, black text above all. One picture
  * holds three of them: the darker its red, green and blue, the more cyan, magenta and yellow. The other is gray.
  */
-export const OWN_INK_PLATES = ['own:cmy', 'own:k'] as const;
+const OWN_INK_PLATES = ['own:cmy', 'own:k'] as const;
 
 export type OwnInkPlate = (typeof OWN_INK_PLATES)[number];
 

@@ -1,3 +1,4 @@
+import { counted } from '../../base/counted';
 import type { DocumentView } from '../../core/document/document-view';
 import { savePresetAs } from '../../output/presets/name-preset';
 import { listPresets, storePreset } from '../../output/presets/preset-registry';
@@ -217,5 +218,3 @@ export class FlattenerPreviewPanel extends Panel {
     this.fillPresets();
   }
 }
-
-const counted = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`;

@@ -1,3 +1,4 @@
+import { counted } from '../../base/counted';
 import type { Document } from '../../core/document/document';
 import { childRecords } from '../../core/document/document-view';
 import type { AppearanceItem, Node, NodePatch, StyleFields } from '../../core/document/node';
@@ -122,7 +123,7 @@ export function redefineGraphicStyle(app: App, styleId: string): void {
     doc.update(source.id, { graphicStyle: styleId });
   });
   const count = followers.length + tiles.count;
-  const others = count ? ` and ${count} linked object${count === 1 ? '' : 's'}` : '';
+  const others = count ? ` and ${counted(count, 'linked object')}` : '';
   app.notify(`Redefined "${redefined.name}"${others}.`, { polite: true });
 }
 

@@ -1,3 +1,4 @@
+import { counted } from '../../base/counted';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import { pathEffectState } from '../../core/live/path-effects';
@@ -243,9 +244,7 @@ export class GraphicStylesPanel extends Panel {
     this.pick(unused, unused[0]);
     const count = unused.length;
     this.app.notify(
-      count
-        ? `Selected ${count} unused graphic style${count === 1 ? '' : 's'}.`
-        : 'Every graphic style is in use.',
+      count ? `Selected ${counted(count, 'unused graphic style')}.` : 'Every graphic style is in use.',
       { polite: true },
     );
   }

@@ -1,3 +1,4 @@
+import { counted } from '../../base/counted';
 import { UserError } from '../../base/user-error';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
@@ -108,7 +109,7 @@ function askEntriesOf(app: App, editor: Editor): Promise<ExportAsEntries | undef
     buildElement('h3', 'Artboards'),
     useArtboards.el,
     which.el,
-    buildElement('p.form-help', `${count} artboard${count === 1 ? '' : 's'} in this document.`),
+    buildElement('p.form-help', `${counted(count, 'artboard')} in this document.`),
   );
   refresh();
 

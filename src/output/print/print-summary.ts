@@ -1,3 +1,4 @@
+import { counted } from '../../base/counted';
 import { roundTo } from '../../base/numbers';
 import { profileDisplayName } from '../../color/management/profile-registry';
 import { spotInks } from '../../color/separations/spot-inks';
@@ -17,8 +18,6 @@ export interface PlannedJob {
   pages: readonly PrintPage[];
   plates: readonly PrintPlate[];
 }
-
-export const counted = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`;
 
 /** The job in one line, with lengths in a unit. */
 export function summaryLine({ settings, pages, plates }: PlannedJob, unit: string): string {
@@ -41,7 +40,7 @@ export function printJobSummary(app: App, doc: DocumentView, job: PlannedJob): S
   const count = [
     counted(pages.length, 'page'),
     isApart && counted(plates.length, 'plate'),
-    copies > 1 && counted(copies, 'copy').replace('copys', 'copies'),
+    copies > 1 && counted(copies, 'copy', 'copies'),
   ];
   const names = plates.map(({ name }) => name).join(', ') || 'no plates';
   const composite = color === 'gray' ? 'Composite grayscale' : 'Composite color';

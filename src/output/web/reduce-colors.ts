@@ -43,7 +43,7 @@ export function flattenPixels(
   // Rounds halves to even, as the matte is mixed in.
   const rgb = new Uint8ClampedArray(3 * count);
   const clear = new Uint8Array(count);
-  const behind = hexToRgb(matte);
+  const behind = paletteColor(matte);
   const keepsColor = transparency && !matte;
   for (let i = 0, from = 0, to = 0; i < count; i++, from += 4, to += 3) {
     const alpha = rgba[from + 3];
@@ -75,7 +75,7 @@ export function indicesToRgba({
 }
 
 /** The colour of a "#rrggbb" text, white without one. */
-export function hexToRgb(text: string | null | undefined): PaletteColor {
+function paletteColor(text: string | null | undefined): PaletteColor {
   const color = Number.parseInt((text ?? '#ffffff').slice(1), 16);
   return [(color >> 16) & 255, (color >> 8) & 255, color & 255];
 }

@@ -7,7 +7,7 @@ import type {
   GradientStop,
 } from '../../core/document/paint-types';
 import { cosDegrees, sinDegrees } from '../../core/geometry/matrix';
-import { gradientColorAt, hasGradientVector, sortStops as sortedStops } from './gradient';
+import { gradientColorAt, hasGradientVector, sortStops } from './gradient';
 
 /** A changed gradient with the place of the stop that the change was about, -1 for none. */
 export interface StopEdit<P extends GradientPaint = GradientPaint> {
@@ -30,9 +30,9 @@ export function gradientWithStops<P extends GradientPaint>(paint: P, stops: Grad
 }
 
 /** The gradient with its stops in order, and where the stop at `index` went. */
-export function sortStops<P extends GradientPaint>(paint: P, index: number): StopEdit<P> {
+function withSortedStops<P extends GradientPaint>(paint: P, index: number): StopEdit<P> {
   const stop = paint.stops[index];
-  const stops = sortedStops(paint.stops);
+  const stops = sortStops(paint.stops);
   return { paint: gradientWithStops(paint, stops), index: stop ? stops.indexOf(stop) : -1 };
 }
 
@@ -41,7 +41,7 @@ export function addStop<P extends GradientPaint>(paint: P, offset: number): Stop
   const place = clamp(offset, 0, 1);
   const { color, opacity } = gradientColorAt(paint.stops, place);
   const stop: GradientStop = { offset: place, color, opacity: roundTo(opacity, 3) };
-  return sortStops(gradientWithStops(paint, [...paint.stops, stop]), paint.stops.length);
+  return withSortedStops(gradientWithStops(paint, [...paint.stops, stop]), paint.stops.length);
 }
 
 /** A gradient always keeps two stops. */
@@ -51,7 +51,7 @@ export function removeStop<P extends GradientPaint>(paint: P, index: number): P 
 }
 
 export function moveStop<P extends GradientPaint>(paint: P, index: number, offset: number): StopEdit<P> {
-  return sortStops(updateStop(paint, index, { offset: clamp(offset, 0, 1) }), index);
+  return withSortedStops(updateStop(paint, index, { offset: clamp(offset, 0, 1) }), index);
 }
 
 export function updateStop<P extends GradientPaint>(
@@ -83,7 +83,7 @@ export function recolored<T extends Partial<ColorFields>>(record: T, patch: Part
 
 /** The gradient run the other way; angle and vector stay. */
 export function reverseGradient<P extends GradientPaint>(paint: P): P {
-  const sorted = sortedStops(paint.stops);
+  const sorted = sortStops(paint.stops);
   const stops = sorted.toReversed().map((stop, k) => {
     const { midpoint: _, ...reversed } = { ...stop, offset: clamp(1 - stop.offset, 0, 1) };
     const midpoint = sorted[sorted.length - 2 - k]?.midpoint;
@@ -94,7 +94,7 @@ export function reverseGradient<P extends GradientPaint>(paint: P): P {
 
 /** The stops in order, with all values in their ranges and written out. */
 export function normalizeStops<P extends GradientPaint>(paint: P): P {
-  const stops = sortedStops(paint.stops).map(stop => ({
+  const stops = sortStops(paint.stops).map(stop => ({
     ...stop,
     offset: clamp(stop.offset, 0, 1),
     opacity: clamp(stop.opacity ?? 1, 0, 1),
@@ -188,7 +188,7 @@ function freeformFromGradient(paint: GradientPaint): FreeformPaint {
     ...(stop.opacity === undefined || stop.opacity === 1 ? {} : { opacity: stop.opacity }),
     spread: 0,
   });
-  const stops = sortedStops(paint.stops);
+  const stops = sortStops(paint.stops);
   if (paint.type === 'linear') {
     const reach = (Math.abs(u) + Math.abs(v)) / 2;
     const points = stops.map(stop => {

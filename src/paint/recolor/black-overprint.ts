@@ -1,3 +1,4 @@
+import { counted } from '../../base/counted';
 import { UserError } from '../../base/user-error';
 import type { NodePatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
@@ -82,7 +83,7 @@ export async function askForBlackOverprint(app: App): Promise<void> {
   if (!options.fill && !options.stroke) throw new UserError('Choose Fill, Stroke or both.');
   const remove = action === 'remove';
   const count = setBlackOverprint(editor, { ...options, remove });
-  const objects = `${count} object${count === 1 ? '' : 's'}`;
+  const objects = counted(count, 'object');
   if (!count) app.notify('No black fills or strokes matched.');
   else app.notify(`${remove ? 'Removed overprint from' : 'Set overprint on'} ${objects}.`, { polite: true });
 }

@@ -1,3 +1,4 @@
+import { counted } from '../../base/counted';
 import {
   type ColorChange,
   colorMapper,
@@ -122,7 +123,7 @@ export function recolorForm({ colors, map, sets, group, onChange }: RecolorFormO
       'Number of colors',
       COUNTS.filter(count => count < colors.length).map(count => [
         `reduce:${count}`,
-        `${count} color${count === 1 ? '' : 's'}`,
+        counted(count, 'color'),
       ]),
     ),
     optionGroup(

@@ -1,3 +1,4 @@
+import { counted } from '../../base/counted';
 import { UserError } from '../../base/user-error';
 import { harmonyRule } from '../../color/palettes/harmonies';
 import {
@@ -16,7 +17,7 @@ import { collectColors, selectedColorTargets } from './recolor-nodes';
 /** Brings the colours of the selection down to a few. */
 export function recolorToCount(app: App, count: number): Promise<boolean> {
   const map = reduceColorsMap(colorsToChange(app.editor!), count);
-  return openRecolorDialog(app, { map, title: `Recolor: ${count} Color${count === 1 ? '' : 's'}` });
+  return openRecolorDialog(app, { map, title: `Recolor: ${counted(count, 'Color')}` });
 }
 
 /** Gives the selection colours that go together as the Color Guide says. */

@@ -1,3 +1,4 @@
+import { counted } from '../../base/counted';
 import type { Editor } from '../../core/editor/editor';
 import { collectColors, linkColorsToSwatches, selectedColorTargets } from '../recolor/recolor-nodes';
 import { unsavedDocumentColors } from './swatch-order';
@@ -52,7 +53,7 @@ export function addSelectedColors(editor: Editor, as: AddColorsAs = 'process'): 
   return {
     ids,
     message: ids.length
-      ? `Added ${counted(ids.length, 'swatch', 'es')}.`
+      ? `Added ${counted(ids.length, 'swatch', 'swatches')}.`
       : 'Every selected color is already a swatch.',
   };
 }
@@ -60,8 +61,4 @@ export function addSelectedColors(editor: Editor, as: AddColorsAs = 'process'): 
 /** What a swatch of a bare colour is made from. */
 export function colorSwatch(color: string) {
   return { name: rgbSwatchName(color), paint: { type: 'solid', color } as const };
-}
-
-export function counted(count: number, noun: string, ending = 's'): string {
-  return `${count} ${noun}${count === 1 ? '' : ending}`;
 }

@@ -1,3 +1,4 @@
+import { counted } from '../../base/counted';
 import { loadOnce } from '../../base/load-once';
 import type { Document } from '../../core/document/document';
 import type { Swatch } from '../../core/document/node';
@@ -15,7 +16,7 @@ import type { SwatchExportFormat } from '../libraries/library-files';
 import { swatchLibraryMenu } from '../libraries/library-menu';
 import { type LibrarySwatch, type SwatchLibrary, toLibrarySwatches } from '../libraries/library-swatch';
 import { MIXED, matchingSwatchId, swatchMatchKey } from '../model/paint';
-import { type AddColorsAs, type AddedColors, addSelectedColors, addUsedColors, counted } from './add-colors';
+import { type AddColorsAs, type AddedColors, addSelectedColors, addUsedColors } from './add-colors';
 import { askForGroupName, editSwatch } from './edit-swatch';
 import { newColorGroup } from './new-color-group';
 import { newSwatchDialog } from './new-swatch';
@@ -239,7 +240,9 @@ export class SwatchesPanel extends Panel {
     this.search('');
     this.select(ids);
     this.say(
-      ids.length ? `Selected ${counted(ids.length, 'unused swatch', 'es')}.` : 'Every swatch is in use.',
+      ids.length
+        ? `Selected ${counted(ids.length, 'unused swatch', 'unused swatches')}.`
+        : 'Every swatch is in use.',
     );
   }
 
