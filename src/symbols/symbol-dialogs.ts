@@ -3,11 +3,11 @@ import { formatLength, parseLength } from '../core/document/units';
 import type { Rect } from '../core/geometry/types';
 import type { App } from '../shell/app/app';
 import { buildElement } from '../shell/ui/build-element';
+import { askEntries, EntryError, formKit } from '../shell/ui/form-kit';
 import { REFERENCE_POINTS, referencePointPicker } from '../shell/ui/reference-point';
 import { setTabStop } from '../shell/ui/tab-stop';
 import { REGISTRATION_CODES, type RegistrationCode } from './model/symbol-bounds';
 import type { SymbolKind } from './model/symbol-records';
-import '../shell/ui/form-dialog.css';
 import './symbol-dialogs.css';
 
 /** How far the guides of a 9-slice lie from the edges of the art, in points. */
@@ -67,55 +67,34 @@ export async function symbolOptionsDialog(
   const followSlices = (): void => guides?.enable(slices.checked);
   slices.addEventListener('change', followSlices);
   followSlices();
-  const error = buildElement('p.form-error', { role: 'alert' });
-
-  const validate = (): boolean => {
-    const refuse = (message: string, field: HTMLElement): boolean => {
-      error.textContent = message;
-      field.focus();
-      return false;
-    };
-    if (!name.value.trim()) return refuse('Enter a name for the symbol.', name);
-    const wrong = slices.checked && guides?.wrong();
-    if (wrong) return refuse(wrong.message, wrong.field);
-    error.textContent = '';
-    return true;
-  };
-  const answer = await app.dialogs.open({
+  return askEntries(app, {
     title,
+    okLabel,
     className: 'symbol-options-dialog',
-    initialFocus: () => name,
-    body: buildElement(
-      'div.dialog-form',
+    initialFocus: name,
+    body: [
       buildElement(
         'div.form-rows',
-        labelled('Name', name),
+        formKit.row('Name', name),
         kinds.el,
         registration.el,
         check('Enable guides for 9-slice scaling', slices),
         guides?.el,
         check('Align to pixel grid', aligned),
       ),
-      error,
-    ),
-    buttons: [
-      { label: 'Cancel' },
-      {
-        label: okLabel,
-        primary: true,
-        validate,
-        value: (): SymbolOptionsResult => ({
-          name: name.value.trim(),
-          kind: kinds.get(),
-          registration: registration.get(),
-          slice9: slices.checked,
-          insets: (slices.checked && guides?.get()) || null,
-          pixelAlign: aligned.checked,
-        }),
-      },
     ],
+    read() {
+      if (!name.value.trim()) throw new EntryError('Enter a name for the symbol.', name);
+      return {
+        name: name.value.trim(),
+        kind: kinds.get(),
+        registration: registration.get(),
+        slice9: slices.checked,
+        insets: (slices.checked && guides?.read()) || null,
+        pixelAlign: aligned.checked,
+      };
+    },
   });
-  return (answer as SymbolOptionsResult | null | undefined) ?? undefined;
 }
 
 /** Asks what becomes of the instances of symbols that are about to go. */
@@ -139,15 +118,6 @@ export async function deleteSymbolDialog(
     ],
   });
   return (answer as 'expand' | 'delete' | null | undefined) ?? undefined;
-}
-
-function labelled(label: string, input: HTMLElement): HTMLElement {
-  input.id ||= `field-${randomToken()}`;
-  return buildElement(
-    'div.form-row',
-    buildElement('label.form-label', { for: input.id }, label),
-    buildElement('div.form-control', input),
-  );
 }
 
 function check(label: string, input: HTMLInputElement): HTMLElement {
@@ -228,23 +198,25 @@ function guideFields({ w, h }: Rect, insets: SliceInsets | null, unit: string) {
   );
   // A distance that nobody has touched stays what it is, however few digits are shown.
   const shown = inputs.map(input => input.value);
-  const read = (i: number) =>
+  const distance = (i: number) =>
     inputs[i]!.value === shown[i] ? start[SIDES[i]![0]] : parseLength(inputs[i]!.value, unit);
-  const get = (): SliceInsets => ({ left: read(0), top: read(1), right: read(2), bottom: read(3) });
   return {
     el,
-    get,
     enable(isOn: boolean): void {
       for (const input of inputs) input.disabled = !isOn;
     },
-    /** What keeps the guides from being set, and the field to mend it in. */
-    wrong(): { message: string; field: HTMLElement } | null {
-      const { left, top, right, bottom } = get();
+    read(): SliceInsets {
+      const [left, top, right, bottom] = inputs.map((_, i) => distance(i)) as [
+        number,
+        number,
+        number,
+        number,
+      ];
       const bad = [left, top, right, bottom].findIndex(value => !(Number.isFinite(value) && value >= 0));
-      if (bad >= 0)
-        return { message: 'Enter a distance of zero or more for each guide.', field: inputs[bad]! };
-      if (left + right <= w + 1e-9 && top + bottom <= h + 1e-9) return null;
-      return { message: 'The guides cross: make the distances smaller.', field: inputs[0]! };
+      if (bad >= 0) throw new EntryError('Enter a distance of zero or more for each guide.', inputs[bad]!);
+      if (left + right > w + 1e-9 || top + bottom > h + 1e-9)
+        throw new EntryError('The guides cross: make the distances smaller.', inputs[0]!);
+      return { left, top, right, bottom };
     },
   };
 }

@@ -1,6 +1,7 @@
 import { deliverFiles, safeFileName } from '../../../files/deliver-files';
 import type { App } from '../../../shell/app/app';
 import { buildElement, type ElementChild } from '../../../shell/ui/build-element';
+import { formKit } from '../../../shell/ui/form-kit';
 import { optionElements, type SelectOption, selectField } from '../../../shell/ui/small-controls';
 import { activeTypeSession } from '../../../type/attributes/type-targets';
 import { endEditing } from '../../../type/editing/end-editing';
@@ -74,12 +75,6 @@ class FindFontDialog {
       this.button('Change All', () => this.changeAll()),
       this.button('Select Objects', () => this.selectObjects()),
     ];
-    const row = (label: string, field: HTMLElement) =>
-      buildElement(
-        'div.form-row',
-        buildElement('label.form-label', { for: field.id }, label),
-        buildElement('div.form-control', field),
-      );
     this.el = buildElement(
       'div.find-font',
       buildElement('section', this.heading, this.list.el, buildElement('div.font-actions', this.save)),
@@ -88,9 +83,9 @@ class FindFontDialog {
         buildElement('h3.section-title', 'Replace With'),
         buildElement(
           'div.form-rows',
-          row('From', this.source.el),
-          row('Font', this.family.el),
-          row('Style', this.face.el),
+          formKit.row('From', this.source.el),
+          formKit.row('Font', this.family.el),
+          formKit.row('Style', this.face.el),
         ),
         buildElement('div.font-actions', this.actions),
         this.status,
