@@ -14,6 +14,11 @@ export function roundTo(value: number, decimals: number): number {
   return Math.round(value * factor) / factor + 0;
 }
 
+/** The same direction in degrees from 0 to below 360. */
+export function wholeTurn(degrees: number): number {
+  return (((degrees % 360) + 360) % 360) + 0;
+}
+
 /** Whether `value` is a number that is neither NaN nor infinite. */
 export function isFiniteNumber(value: unknown): value is number {
   return typeof value === 'number' && Number.isFinite(value);

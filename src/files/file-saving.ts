@@ -1,3 +1,4 @@
+import { formatBytes } from '../base/format-bytes';
 import type { SaveState } from '../core/document/document-history';
 import { newId } from '../core/document/ids';
 import type { Editor } from '../core/editor/editor';
@@ -12,7 +13,6 @@ import {
   DOCUMENT_EXTENSION,
   DOCUMENT_MIME,
   documentFileName,
-  formatBytes,
   stripKnownExtension,
   withExtension,
 } from './format/file-names';

@@ -1,3 +1,4 @@
+import { formatBytes } from '../base/format-bytes';
 import type { App } from '../shell/app/app';
 import { buildElement } from '../shell/ui/build-element';
 import { icon } from '../shell/ui/icons';
@@ -5,7 +6,7 @@ import { iconButton } from '../shell/ui/small-controls';
 import type { AppFiles } from './app-files';
 import { cloudThumbnail } from './cloud-thumbnails';
 import type { ListedFile } from './file-service';
-import { formatBytes } from './format/file-names';
+
 import { relativeTime } from './relative-time';
 import './your-files.css';
 

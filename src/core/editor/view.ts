@@ -1,4 +1,4 @@
-import { clamp, isFiniteNumber } from '../../base/numbers';
+import { clamp, isFiniteNumber, wholeTurn } from '../../base/numbers';
 import { transformRectBounds } from '../bounds/rects';
 import {
   applyMatrix,
@@ -179,7 +179,7 @@ export class View {
   /** Turns the canvas to an angle about its own centre. */
   rotateView(degrees: number): void {
     const center = this.toDoc(this.width / 2, this.height / 2);
-    this.set({ rotation: ((degrees % 360) + 360) % 360 });
+    this.set({ rotation: wholeTurn(degrees) });
     this.centerOn(center.x, center.y);
   }
 

@@ -1,3 +1,4 @@
+import { formatBytes } from '../../base/format-bytes';
 import { formatLength, UNITS } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
 import type { FileBinding } from '../../core/editor/editor-types';
@@ -5,7 +6,7 @@ import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { showDialog } from '../../shell/ui/dialogs';
 import { factSheet } from '../../shell/ui/fact-sheet';
-import { formatBytes } from '../format/file-names';
+
 import { normalizeBleed } from '../format/validate-data';
 import { serializeDocument } from '../format/write-document';
 import { documentStats } from './document-stats';

@@ -1,12 +1,12 @@
 import { gzipSync } from 'node:zlib';
 import { describe, expect, it } from 'vitest';
+import { formatBytes } from '../../base/format-bytes';
 import { createGroup, createPath } from '../../core/document/create-node';
 import { Document } from '../../core/document/document';
 import {
   decodeBytes,
   documentFileName,
   fileExtension,
-  formatBytes,
   nextUntitledName,
   parseDocument,
   readThumbnail,

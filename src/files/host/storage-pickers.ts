@@ -1,10 +1,11 @@
+import { formatBytes } from '../../base/format-bytes';
 import type { CloudFileSystem, CloudItem } from '../../shell/app/cloud-sdk';
 import { buildElement } from '../../shell/ui/build-element';
 import type { DialogButton } from '../../shell/ui/dialog-types';
 import { showDialog } from '../../shell/ui/dialogs';
 import { icon } from '../../shell/ui/icons';
 import { emptyNote, iconButton } from '../../shell/ui/small-controls';
-import { fileExtension, formatBytes, joinPath, parentPath, safeFileName } from '../format/file-names';
+import { fileExtension, joinPath, parentPath, safeFileName } from '../format/file-names';
 import { relativeTime } from '../relative-time';
 import { mayReplace } from '../replace-dialog';
 import { toMilliseconds } from '../store/storage-backend';

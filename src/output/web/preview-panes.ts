@@ -87,7 +87,7 @@ export class PreviewPanes {
     const { source } = area;
     const { width, height } = area.size;
     const size = `${width} × ${height} px`;
-    original.caption.textContent = told('Original', size, `${formatBytes(4 * width * height)} uncompressed`);
+    original.caption.textContent = told('Original', size, `${exactSize(4 * width * height)} uncompressed`);
     optimized.caption.textContent = this.describeFiles(size);
     if (source && !original.el.hidden)
       this.draw(original.canvas, context => context.drawImage(source, 0, 0, width, height));
@@ -106,7 +106,7 @@ export class PreviewPanes {
     const seconds = Math.max(1, Math.ceil((8 * bytes) / SPEED));
     return told(
       formatInfo(settings.format).label,
-      isReady && formatBytes(bytes),
+      isReady && exactSize(bytes),
       isReady && palette && `${palette.length} colors`,
       selected.size ? `${selected.size} of ${rows.length} slices` : size,
       isReady && `about ${seconds} s at 2 Mbps`,
@@ -214,7 +214,7 @@ function drawSliceGrid(context: CanvasRenderingContext2D, area: OptimizedArea): 
 }
 
 /** The size of a file, exact enough to keep below a limit. */
-export function formatBytes(count: number): string {
+export function exactSize(count: number): string {
   if (count < 1024) return `${count} bytes`;
   if (count < 1_048_576) return `${(count / 1024).toFixed(count < 10_240 ? 1 : 0)} KB`;
   return `${(count / 1_048_576).toFixed(2)} MB`;

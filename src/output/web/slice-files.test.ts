@@ -3,7 +3,7 @@ import { drawing } from '../../../test/fixtures/drawing';
 import { validateData } from '../../files/format/validate-data';
 import { settingsFor } from './optimize-settings';
 import { type SliceResult, sliceBox } from './optimize-slice';
-import { formatBytes } from './preview-panes';
+import { exactSize } from './preview-panes';
 import { exportRows, type FinishedSlices, sliceFiles } from './slice-files';
 import { addSlices, type NewSlice } from './slices/slices';
 import { isSafeLink } from './slices-html';
@@ -109,7 +109,7 @@ test('settings are those of the slice, else the defaults, and always make sense'
 });
 
 test('sizes are told as exactly as limits are set', () => {
-  expect([1023, 1024, 10_240, 1_048_576].map(formatBytes)).toEqual([
+  expect([1023, 1024, 10_240, 1_048_576].map(exactSize)).toEqual([
     '1023 bytes',
     '1.0 KB',
     '10 KB',

@@ -1,4 +1,4 @@
-import { clamp } from '../../base/numbers';
+import { clamp, wholeTurn } from '../../base/numbers';
 import type { Cmyk } from '../../core/document/paint-types';
 
 /** Red, green and blue from 0 to 255. Fractions are kept until the colour becomes hex text. */
@@ -310,7 +310,7 @@ function doubleDigits(digits: string): string {
 }
 
 function wrapHue(h: number): number {
-  return ((h % 360) + 360) % 360;
+  return wholeTurn(h);
 }
 
 function linearChannel(value: number): number {

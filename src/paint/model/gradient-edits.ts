@@ -1,4 +1,4 @@
-import { clamp, roundTo } from '../../base/numbers';
+import { clamp, roundTo, wholeTurn } from '../../base/numbers';
 import type {
   ColorFields,
   FreeformPaint,
@@ -110,7 +110,7 @@ export function gradientAngle(paint: GradientPaint): number {
 
 /** The angle in (−180, 180], rounded to a thousandth. */
 export function normalizeGradientAngle(degrees: number): number {
-  const angle = ((((degrees + 180) % 360) + 360) % 360) - 180;
+  const angle = wholeTurn(degrees + 180) - 180;
   return Math.abs(angle + 180) < 1e-9 ? 180 : roundTo(angle, 3);
 }
 

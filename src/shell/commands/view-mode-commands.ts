@@ -1,4 +1,5 @@
 import { loadOnce } from '../../base/load-once';
+import { wholeTurn } from '../../base/numbers';
 import { plug } from '../../base/plug';
 import type { Editor } from '../../core/editor/editor';
 import { canvasRenderHooks, overlayPainters } from '../../core/render/canvas-hooks';
@@ -19,16 +20,14 @@ const VIEW_ROTATION_PRESETS = [
   180, 150, 135, 120, 90, 60, 45, 30, 15, 0, -15, -30, -45, -60, -90, -120, -135, -150, -180,
 ] as const;
 
-const turn = (angle: number): number => ((angle % 360) + 360) % 360;
-
 const rotateTo = (angle: number): Command => ({
   id: `view.rotate.${angle}`,
   label: `${angle}°`,
   enabled: hasEditor,
   choice: true,
-  checked: ({ editor }) => !!editor && Math.abs(turn(editor.view.rotation) - turn(angle)) < 1e-6,
+  checked: ({ editor }) => !!editor && Math.abs(wholeTurn(editor.view.rotation) - wholeTurn(angle)) < 1e-6,
   run: onEditor(editor => {
-    editor.view.rotateView(turn(angle));
+    editor.view.rotateView(wholeTurn(angle));
     editor.viewChanged();
   }),
 });

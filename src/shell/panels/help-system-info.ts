@@ -1,3 +1,4 @@
+import { formatBytes } from '../../base/format-bytes';
 import { accountName } from '../app/account';
 import type { App } from '../app/app';
 import { factSheet } from '../ui/fact-sheet';
@@ -59,13 +60,6 @@ export function formatSystemInfo(sections: readonly InfoSection[]): string {
   return sections
     .map(({ title, rows }) => [title, ...rows.map(([label, value]) => `  ${label}: ${value}`)].join('\n'))
     .join('\n\n');
-}
-
-/** "512 B", "1.5 KB", "40 KB", "2.5 MB". */
-export function formatBytes(count: number): string {
-  if (count < 1024) return `${count} B`;
-  if (count < 1024 ** 2) return `${(count / 1024).toFixed(count < 10240 ? 1 : 0)} KB`;
-  return `${(count / 1024 ** 2).toFixed(1)} MB`;
 }
 
 /** Shows the report; resolves when its dialog closes. */

@@ -1,4 +1,4 @@
-import { clamp } from '../../base/numbers';
+import { clamp, wholeTurn } from '../../base/numbers';
 import { normalizeAngle } from '../../core/bounds/rects';
 import { isPieShape } from '../../core/geometry/shapes';
 import type {
@@ -95,9 +95,6 @@ const count = (label: string, shown: Shown, taken: Taken) =>
   field({ kind: 'number', label, min: 3, max: 1000 }, shown, (value, live) =>
     taken(clamp(Math.round(value), 3, 1000), live),
   );
-
-/** The same direction in [0, 360). */
-const wholeTurn = (degrees: number) => (((degrees % 360) + 360) % 360) + 0;
 
 /** Angles are shown counter-clockwise, as everywhere in the program, and stored clockwise. */
 function turnField(

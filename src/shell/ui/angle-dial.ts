@@ -1,4 +1,4 @@
-import { isFiniteNumber, roundTo } from '../../base/numbers';
+import { isFiniteNumber, roundTo, wholeTurn } from '../../base/numbers';
 import { buildElement } from './build-element';
 import { followPointer } from './follow-pointer';
 import './angle-dial.css';
@@ -71,7 +71,7 @@ export function angleDial({
 
 /** The same direction as an angle above -180 and up to 180. */
 function withinTurn(angle: number): number {
-  return 180 - ((((180 - angle) % 360) + 360) % 360);
+  return 180 - wholeTurn(180 - angle);
 }
 
 function face(hand: SVGElement): SVGElement {

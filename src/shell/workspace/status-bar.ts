@@ -1,4 +1,4 @@
-import { roundTo } from '../../base/numbers';
+import { roundTo, wholeTurn } from '../../base/numbers';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolClass } from '../../tools/base/tool';
 import type { App } from '../app/app';
@@ -56,7 +56,7 @@ export function createStatusBar(app: App): StatusBar {
     const { editor } = app;
     if (!editor) return;
     zoom.refresh();
-    rotation.set(((Math.round(editor.view.rotation) % 360) + 360) % 360);
+    rotation.set(wholeTurn(Math.round(editor.view.rotation)));
     artboards.refresh(editor);
     const current = app.tool?.constructor as ToolClass | undefined;
     tool.textContent = current ? shortToolName(current) : '';

@@ -1,3 +1,4 @@
+import { wholeTurn } from '../../base/numbers';
 import type { Editor } from '../../core/editor/editor';
 import { constrainAngle, formatDocLength } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
@@ -54,6 +55,6 @@ export function clearFeedback(editor: Editor | null): void {
 
 /** An angle as the user sees it: counter-clockwise, from −180 up to 180, with one decimal at most. */
 export function formatAngle(degrees: number): string {
-  const seen = (((-degrees + 180) % 360) + 360) % 360;
+  const seen = wholeTurn(180 - degrees);
   return `${Math.round((seen - 180) * 10) / 10 + 0}°`;
 }

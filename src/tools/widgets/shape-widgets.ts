@@ -1,4 +1,4 @@
-import { clamp, roundTo } from '../../base/numbers';
+import { clamp, roundTo, wholeTurn } from '../../base/numbers';
 import type { PathNode } from '../../core/document/node';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { Editor } from '../../core/editor/editor';
@@ -239,6 +239,3 @@ function angleAround({ cx, cy, w, h, angle = 0 }: EllipseShape, { x, y }: Point)
   const radians = Math.atan2((cy - at.y) / (h / 2 || 1), (at.x - cx) / (w / 2 || 1));
   return wholeTurn(roundTo((radians * 180) / Math.PI, 6));
 }
-
-/** The same direction in [0, 360). */
-const wholeTurn = (degrees: number) => (((degrees % 360) + 360) % 360) + 0;
