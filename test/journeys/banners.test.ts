@@ -9,17 +9,15 @@ const BOOKING = 'https://regatta.example/berths';
 
 /** What a banner is made of, front to back, and where it is pressed in the first one. */
 const PARTS = {
-  label: [130, 178],
   button: [50, 178],
   title: [150, 80],
-  line: [150, 125],
   hills: [500, 230],
   sun: [690, 110],
   sky: [950, 20],
 } as const satisfies Record<string, Point>;
 
-/** What changes of each part: other words, and fields of the Properties panel. */
-type Layout = Record<keyof typeof PARTS, { words?: string; fields: Record<string, string> }>;
+/** The fields of the Properties panel that change for each part. */
+type Layout = Record<keyof typeof PARTS, Record<string, string>>;
 
 let hand: Illustrator;
 
@@ -36,22 +34,18 @@ it(
     await drawLayout();
     await hand.look(60, '485,125');
     await adapt('Rectangle', [0, 290], [300, 250], {
-      label: { fields: { 'Font size': '16', X: '44', Y: '177' } },
-      button: { fields: { X: '20', Y: '167', W: '152', H: '40' } },
-      title: { fields: { 'Font size': '56', X: '20', Y: '18' } },
-      line: { fields: { 'Font size': '15', X: '21', Y: '84' } },
-      hills: { fields: { X: '0', Y: '190', W: '300', H: '60' } },
-      sun: { fields: { X: '170', Y: '110', W: '110', H: '110' } },
-      sky: { fields: { X: '0', Y: '0', W: '300', H: '250' } },
+      button: { X: '20', Y: '150' },
+      title: { 'Font size': '56', X: '20', Y: '30' },
+      hills: { X: '0', Y: '190', W: '300', H: '60' },
+      sun: { X: '170', Y: '95', W: '110', H: '110' },
+      sky: { X: '0', Y: '0', W: '300', H: '250' },
     });
     await adapt('Skyscraper', [340, 290], [160, 600], {
-      label: { fields: { 'Font size': '15', X: '31', Y: '501' } },
-      button: { fields: { X: '15', Y: '490', W: '130', H: '40' } },
-      title: { words: 'REGATTA\nWEEK', fields: { 'Font size': '48', X: '15', Y: '24' } },
-      line: { words: 'Twelve boats,\nsix days,\none bay', fields: { 'Font size': '16', X: '16', Y: '150' } },
-      hills: { fields: { X: '0', Y: '440', W: '160', H: '160' } },
-      sun: { fields: { X: '20', Y: '330', W: '120', H: '120' } },
-      sky: { fields: { X: '0', Y: '0', W: '160', H: '600' } },
+      button: { X: '10', Y: '500', W: '140', H: '34' },
+      title: { 'Font size': '31', X: '10', Y: '30' },
+      hills: { X: '0', Y: '440', W: '160', H: '160' },
+      sun: { X: '20', Y: '310', W: '120', H: '120' },
+      sky: { X: '0', Y: '0', W: '160', H: '600' },
     });
     await slice([50, 178], 'Book', { URL: BOOKING, Alt: 'Book a berth' });
     await slice([10, 410], 'Rectangle');
@@ -65,7 +59,7 @@ it(
 );
 
 async function drawLayout(): Promise<void> {
-  const { page, press, pen, box, fill, stroke, set, letters, write } = hand;
+  const { page, press, click, seen, pen, box, fill, stroke, set, letters, write } = hand;
   const keepInPlace = (point: string) => page.getByRole('radio', { name: point }).click();
   await box('0,0 970,250', { angle: 90, stops: 'f7a55c 0, d9607a 55, 4b3a86 100' });
   await stroke(null);
@@ -76,16 +70,19 @@ async function drawLayout(): Promise<void> {
   await letters('Bebas Neue', 72);
   await write('REGATTA WEEK', '40,80');
   await fill('ffffff');
-  await letters('Montserrat', 20);
-  await write('Twelve boats, six days, one bay', '42,125');
-  await fill('fff0d8');
   await box('40,156 220,200', 'ffd166');
   await set({ 'Corner radius': '22' });
   await letters('Montserrat', 18);
   await write('Book a berth', '71,178');
   await fill(NIGHT);
   await keepInPlace('Top left');
-  await press('Alt+Control+2', 'Control+Shift+a');
+  // The label and its button are one.
+  await press('Alt+Control+2', 'Control+Shift+a', 'v');
+  await click(...seen([50, 178]));
+  await page.keyboard.down('Shift');
+  await click(...seen([100, 178]));
+  await page.keyboard.up('Shift');
+  await press('Control+g');
 }
 
 /** Copies the first artboard with all that is on it, and gives the copy another size. */
@@ -99,17 +96,10 @@ async function adapt(name: string, [x, y]: Point, [w, h]: Point, layout: Layout)
   await page.getByRole('radio', { name: 'Top left' }).click();
   await set({ Name: name, W: String(w), H: String(h) });
   await press('v');
-  for (const part of ['button', 'label', 'title', 'line', 'hills', 'sun', 'sky'] as const) {
-    const { words, fields } = layout[part];
-    const place = seen([PARTS[part][0] + x, PARTS[part][1] + y]);
+  for (const [part, fields] of Object.entries(layout)) {
+    const [left, top] = PARTS[part as keyof Layout];
     await press('Control+Shift+a');
-    await click(...place);
-    if (words) {
-      await click(...place, 2);
-      await press('Control+a');
-      await page.keyboard.insertText(words);
-      await press('Escape');
-    }
+    await click(...seen([left + x, top + y]));
     await set(fields);
   }
 }
