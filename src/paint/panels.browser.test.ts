@@ -122,6 +122,32 @@ describe('the Color panel', () => {
     expect(hex.value).toBe('00FF00');
   });
 
+  test('typed inks stay with the colour until it is changed in another model', async () => {
+    app.prefs.set('colorPanelMode', 'cmyk');
+    work(['a'], 'color');
+    const inks = () => ['C', 'M', 'Y', 'K'].map(ink => labelled(`Color ${ink} value`).value).join();
+    const mix = () => {
+      enter('Color M value', '0');
+      enter('Color Y value', '0');
+      enter('Color K value', '100');
+      // Beneath black no screen colour tells it.
+      enter('Color C value', '50');
+    };
+    mix();
+    const rich = { color: '#000000', mode: 'cmyk', cmyk: { c: 50, m: 0, y: 0, k: 100 } };
+    expect(node('a').fill).toEqual({ type: 'solid', ...rich });
+    editor.select(['b']);
+    await vi.waitFor(() => expect(inks()).toBe('0,0,0,0'));
+    mix();
+    expect((node('b').fill as GradientPaint).stops[0]).toEqual({ offset: 0, opacity: 1, ...rich });
+    editor.select(['a']);
+    await vi.waitFor(() => expect(inks()).toBe('50,0,0,100'));
+    app.prefs.set('colorPanelMode', 'rgb');
+    expect(node('a').fill).toMatchObject(rich);
+    enter('Color R value', '1');
+    expect(node('a').fill).toEqual(solid('#010000'));
+  });
+
   test('in a gradient it edits the selected stop, which leaves its swatch', () => {
     gradientStopState.setStop(1);
     work(['b'], 'color');
@@ -295,6 +321,23 @@ describe('the Color Picker', () => {
     await pick('abc');
     await pressInDialog('OK');
     await vi.waitFor(() => expect((node('b').fill as GradientPaint).stops[0].color).toBe('#aabbcc'));
+  });
+
+  test('hands on the inks that were typed, also when it is opened again', async () => {
+    editor.select(['a']);
+    const ink = (name: string) =>
+      vi.waitFor(() => topDialog()!.querySelector<HTMLInputElement>(`[aria-label="${name}"]`)!);
+    app.openColorPicker!('fill');
+    for (const [name, value] of Object.entries({ C: '50', M: '0', Y: '0', K: '100' })) {
+      const field = await ink(name);
+      field.value = value;
+      field.dispatchEvent(new Event('change'));
+    }
+    await pressInDialog('OK');
+    await vi.waitFor(() => expect(node('a').fill).toMatchObject({ cmyk: { c: 50, m: 0, y: 0, k: 100 } }));
+    app.openColorPicker!('fill');
+    expect((await ink('C')).value).toBe('50');
+    await pressInDialog('Cancel');
   });
 
   test('leaves another document alone that was opened meanwhile', async () => {

@@ -18,6 +18,7 @@ import {
 } from '../focus/focused-paint';
 import { gradientStopState, selectedStop } from '../focus/gradient-stop-state';
 import { recentColorsStrip } from '../focus/recent-colors';
+import type { ChosenColor } from '../model/chosen-color';
 import {
   colorConverter,
   complementColor,
@@ -36,7 +37,7 @@ import {
 import { isFreeformPaint } from '../model/freeform';
 import { isGradientPaint } from '../model/gradient';
 import { MIXED } from '../model/paint';
-import { applyTint } from '../model/swatch-link';
+import { tintedColor } from '../model/swatch-link';
 import { newSwatchDialog } from '../swatches/new-swatch';
 import { swatchById } from '../swatches/swatches';
 import { colorSliders } from './color-sliders';
@@ -84,7 +85,7 @@ export class ColorPanel extends Panel {
       chip(label, { type: 'solid', color }, () => this.applySolid(color));
     const spectrum = colorSpectrum(
       () => this.startEdit(),
-      color => this.apply(color),
+      color => this.apply({ color }),
     );
     this.el.append(
       recent.el,
@@ -128,8 +129,9 @@ export class ColorPanel extends Panel {
     controls.squares.refresh();
     const { key, paint } = focusedPaint(editor);
     const mixed = paint === MIXED;
-    this.current = shownPaintColor(editor, key, paint).toLowerCase();
-    controls.sliders.setColor(this.current);
+    const shown = shownPaintColor(editor, key, paint);
+    this.current = shown.color.toLowerCase();
+    controls.sliders.setColor(shown);
     controls.sliders.el.classList.toggle('idle', !paint);
     controls.hex.show(mixed ? null : this.current);
     controls.webWarning.hidden = mixed || isWebSafe(this.current);
@@ -207,7 +209,7 @@ export class ColorPanel extends Panel {
     const tint = percent / 100;
     const paint: Paint = {
       type: 'solid',
-      color: applyTint(swatch.paint.color, tint),
+      ...tintedColor(swatch.paint, tint),
       swatchId: swatch.id,
       ...(tint < 1 && { tint }),
     };
@@ -216,20 +218,20 @@ export class ColorPanel extends Panel {
   }
 
   /** One step of the edit under way. */
-  apply(hex: string): void {
+  apply(color: ChosenColor): void {
     if (!this.editor) return;
-    applyColorToFocusedPaint(this.editor, hex, this.coalesce);
+    applyColorToFocusedPaint(this.editor, color, this.coalesce);
     this.update();
   }
 
   startAndApply(hex: string): void {
     this.startEdit();
-    this.apply(hex);
+    this.apply({ color: hex });
   }
 
   /** A change of its own. */
   applySolid(hex: string): void {
-    if (this.editor) applyColorToFocusedPaint(this.editor, hex);
+    if (this.editor) applyColorToFocusedPaint(this.editor, { color: hex });
   }
 
   private applyNone(): void {

@@ -1,12 +1,16 @@
+import { isEqual } from '../../base/equal';
 import { clamp } from '../../base/numbers';
 import { buildElement } from '../../shell/ui/build-element';
 import { arrowSteps, type NumericText, numericText } from '../../shell/ui/numeric-text';
 import { isSliderKey } from '../../shell/ui/slider-keys';
 import { holdStep } from '../../tools/operations/held-step';
+import type { ChosenColor } from '../model/chosen-color';
 import {
   COLOR_MODES,
   type ColorChannel,
   type ColorModeId,
+  channelValues,
+  colorOfValues,
   formatChannel,
   parseChannel,
   type RampColor,
@@ -18,9 +22,9 @@ export interface ColorSlidersOptions {
   mode?: ColorModeId;
   label?: string;
   /** Every change, also while a slider is being dragged. */
-  onInput?(hex: string, values: number[]): unknown;
+  onInput?(color: ChosenColor, values: number[]): unknown;
   /** Once a change is final. */
-  onCommit?(hex: string, values: number[]): unknown;
+  onCommit?(color: ChosenColor, values: number[]): unknown;
   /** A new edit begins: what follows up to the next one belongs together. */
   onStart?(): unknown;
 }
@@ -34,7 +38,7 @@ export interface ColorSliders {
   /** Shows the same colour in another model. */
   setMode(id: ColorModeId): void;
   /** Shows another colour. What the colour itself can't tell, like the hue of a grey, stays as it was chosen. */
-  setColor(hex: string): void;
+  setColor(color: ChosenColor): void;
   setDisabled(disabled: boolean): void;
 }
 
@@ -50,11 +54,11 @@ export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
   const { label = 'Color', onInput, onCommit, onStart } = options;
   const el = buildElement('div.color-sliders');
   let mode = options.mode ?? 'rgb';
-  let values = COLOR_MODES[mode].from('#000000');
+  let color: ChosenColor = { color: '#000000' };
+  let values = channelValues(mode, color);
   let rows: ChannelRow[] = [];
   let disabled = false;
 
-  const color = (): string => COLOR_MODES[mode].to(values);
   const refresh = (): void => {
     rows.forEach(({ slider, text, dragged }, i) => {
       if (!dragged) slider.value = String(values[i]);
@@ -64,8 +68,9 @@ export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
   };
   const input = (i: number, value: number): void => {
     values = values.with(i, value);
+    color = colorOfValues(mode, values);
     refresh();
-    onInput?.(color(), [...values]);
+    onInput?.(color, [...values]);
   };
 
   const buildRow = (channel: ColorChannel, i: number): ChannelRow => {
@@ -75,7 +80,8 @@ export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
       type: 'range',
       min,
       max,
-      step: hex ? channel.step : max > 100 ? 1 : 0.5,
+      // Inks are kept in whole percent.
+      step: hex ? channel.step : max > 100 || mode === 'cmyk' ? 1 : 0.5,
       disabled,
       'aria-label': name,
     });
@@ -115,7 +121,7 @@ export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
       if (isSliderKey(event) && !event.repeat) onStart?.();
     });
     slider.addEventListener('input', () => input(i, slider.valueAsNumber));
-    slider.addEventListener('change', () => onCommit?.(color(), [...values]));
+    slider.addEventListener('change', () => onCommit?.(color, [...values]));
 
     const commit = (value: number): void => {
       // A field that loses the focus because another model took its place says nothing any more.
@@ -124,7 +130,7 @@ export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
       if (!Number.isFinite(value) || value === values[i]) return;
       onStart?.();
       input(i, value);
-      onCommit?.(color(), [...values]);
+      onCommit?.(color, [...values]);
     };
     field.addEventListener('focus', () => field.select());
     field.addEventListener('blur', () => commit(text.read()));
@@ -159,13 +165,14 @@ export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
     },
     setMode(id) {
       if (id === mode) return;
-      const hex = color();
       mode = id;
-      values = COLOR_MODES[id].from(hex);
+      values = channelValues(id, color);
       build();
     },
-    setColor(hex) {
-      if (color() !== hex.toLowerCase()) values = COLOR_MODES[mode].from(hex);
+    setColor(next) {
+      const stays = next.color.toLowerCase() === color.color.toLowerCase() && isEqual(next.cmyk, color.cmyk);
+      if (!stays) values = channelValues(mode, next);
+      color = next;
       refresh();
     },
     setDisabled(flag) {

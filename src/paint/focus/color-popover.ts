@@ -3,6 +3,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { colorPickerField } from '../../shell/ui/color-picker-field';
 import { openPopover, type PopoverAnchor } from '../../shell/ui/popover';
 import { swatchGrid } from '../../shell/ui/swatch-grid';
+import type { ChosenColor } from '../model/chosen-color';
 import { swatchesOf } from '../swatches/swatches';
 import '../../shell/panels/paint-popover.css';
 
@@ -10,7 +11,7 @@ export interface ColorPopoverOptions {
   color: string;
   title?: string;
   /** Each chosen colour with the global swatch that it follows. */
-  onInput(color: string, info: { swatchId: string | null }): unknown;
+  onInput(color: ChosenColor, info: { swatchId: string | null }): unknown;
 }
 
 /** Picks the colour of a part of a paint, from the document's colours or freely. */
@@ -22,13 +23,13 @@ export function paintPopover(
   const picker = colorPickerField({
     value: color,
     label: title,
-    onInput: hex => onInput(hex, { swatchId: null }),
+    onInput: hex => onInput({ color: hex }, { swatchId: null }),
   });
   const swatches = (app.editor ? swatchesOf(app.editor.doc) : []).flatMap(({ id, name, paint, global }) => {
     if (paint?.type !== 'solid') return [];
     const choose = (): void => {
       picker.set(paint.color);
-      onInput(paint.color, { swatchId: global ? id : null });
+      onInput(paint, { swatchId: global ? id : null });
     };
     return { name, paint, choose };
   });

@@ -1,6 +1,14 @@
-import type { FreeformPaint, GradientPaint, Mixed, Paint } from '../../core/document/paint-types';
+import { namedInks, printsPlainBlack } from '../../color/named-inks';
+import type {
+  ColorFields,
+  FreeformPaint,
+  GradientPaint,
+  Mixed,
+  Paint,
+} from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { applyStyleToSelection, commonStyleValue, FIRST_COLORS } from '../../tools/operations/apply-paint';
+import { type ChosenColor, chosenColor } from '../model/chosen-color';
 import { isFreeformPaint, updateFreeformPoint } from '../model/freeform';
 import { isGradientPaint } from '../model/gradient';
 import { MIXED } from '../model/paint';
@@ -28,14 +36,24 @@ export function focusedPaint(editor: Editor): FocusedPaint {
   return { key, paint: commonStyleValue(editor, key) };
 }
 
-/** The colour that controls show for a paint; for one without any, the last colour that stood in its place. */
-export function shownPaintColor(editor: Editor, key: 'fill' | 'stroke', paint: Paint | Mixed | null): string {
-  if (paint && paint !== MIXED) {
-    if (paint.type === 'solid') return paint.color;
-    if (isGradientPaint(paint)) return paint.stops[selectedStop(paint.stops)]?.color ?? '#000000';
-    if (isFreeformPaint(paint) && paint.points.length) return paint.points[selectedStop(paint.points)].color;
-  }
-  return editor.lastSolid?.[key] ?? FIRST_COLORS[key];
+/**
+ * The colour that controls show for a paint, with the inks that it is printed with as they are; for a paint without any
+ * colour, the last one that stood in its place.
+ */
+export function shownPaintColor(
+  editor: Editor,
+  key: 'fill' | 'stroke',
+  paint: Paint | Mixed | null,
+): ChosenColor {
+  const shown = selectedColor(paint) ?? { color: editor.lastSolid?.[key] ?? FIRST_COLORS[key] };
+  return chosenColor({ color: shown.color, cmyk: namedInks(shown, printsPlainBlack(editor.doc)) });
+}
+
+function selectedColor(paint: Paint | Mixed | null): ColorFields | undefined {
+  if (!paint || paint === MIXED) return undefined;
+  if (paint.type === 'solid') return paint;
+  if (isGradientPaint(paint)) return paint.stops[selectedStop(paint.stops)] ?? { color: '#000000' };
+  return isFreeformPaint(paint) ? paint.points[selectedStop(paint.points)] : undefined;
 }
 
 /**
@@ -44,16 +62,16 @@ export function shownPaintColor(editor: Editor, key: 'fill' | 'stroke', paint: P
  */
 export function applyColorToFocusedPaint(
   editor: Editor,
-  hex: string,
+  color: ChosenColor,
   coalesce: string | null = null,
   { forceSolid = false } = {},
 ): void {
   const { key, paint } = focusedPaint(editor);
-  const recolored = forceSolid ? null : withSelectedColor(paint, hex);
-  if (!recolored) editor.lastSolid = { ...editor.lastSolid, [key]: hex };
+  const recolored = forceSolid ? null : withSelectedColor(paint, color);
+  if (!recolored) editor.lastSolid = { ...editor.lastSolid, [key]: color.color };
   applyStyleToSelection(
     editor,
-    { [key]: recolored ?? { type: 'solid', color: hex } },
+    { [key]: recolored ?? { type: 'solid', ...chosenColor(color) } },
     paintLabel(key),
     coalesce,
   );
@@ -65,8 +83,11 @@ function paintLabel(key: 'fill' | 'stroke'): string {
 }
 
 /** A gradient whose selected stop or point has another colour of its own; null for any other paint. */
-function withSelectedColor(paint: Paint | Mixed | null, color: string): GradientPaint | FreeformPaint | null {
+function withSelectedColor(
+  paint: Paint | Mixed | null,
+  color: ChosenColor,
+): GradientPaint | FreeformPaint | null {
   if (isGradientPaint(paint)) return withStopColor(paint, selectedStop(paint.stops), color);
   if (!isFreeformPaint(paint) || !paint.points.length) return null;
-  return withoutSwatch(updateFreeformPoint(paint, selectedStop(paint.points), { color }));
+  return withoutSwatch(updateFreeformPoint(paint, selectedStop(paint.points), chosenColor(color)));
 }

@@ -74,7 +74,7 @@ export function recentColorsStrip(app: App): { el: HTMLElement; refresh(): void 
           'aria-label': `Recent color ${color.toUpperCase()}`,
           'data-tip': color.toUpperCase(),
           style: { background: color },
-          onclick: () => app.editor && applyColorToFocusedPaint(app.editor, color),
+          onclick: () => app.editor && applyColorToFocusedPaint(app.editor, { color }),
         }),
       ),
       ...Array.from({ length: MOST_COLORS - colors.length }, () => buildElement('span.color-cell.empty')),

@@ -6,6 +6,7 @@ import { iconButton, propertyRow } from '../../shell/ui/small-controls';
 import { paintPopover } from '../focus/color-popover';
 import { newCoalesceKey } from '../focus/focused-paint';
 import { gradientStopState, selectedStop } from '../focus/gradient-stop-state';
+import { chosenColor } from '../model/chosen-color';
 import {
   isFreeformPaint,
   removeFreeformPoint,
@@ -62,9 +63,10 @@ export function freeformControls(panel: GradientPanel): {
     paintPopover(panel.app, button, {
       title: `Point ${index + 1} Color`,
       color: gradient()?.points[index]?.color ?? '#000000',
-      onInput: hex => {
+      onInput: chosen => {
         const paint = gradient();
-        if (paint) panel.commit(updateFreeformPoint(paint, index, { color: hex }), 'Point Color', coalesce);
+        if (paint)
+          panel.commit(updateFreeformPoint(paint, index, chosenColor(chosen)), 'Point Color', coalesce);
       },
     });
   });

@@ -32,7 +32,7 @@ export function openStopPopover(editor: Editor, node: Node, stop: number, event:
     colorPickerField({
       value: color,
       label: `Stop ${index + 1} color`,
-      onInput: hex => change('Gradient Stop Color', current => withStopColor(current, index, hex)),
+      onInput: hex => change('Gradient Stop Color', current => withStopColor(current, index, { color: hex })),
     }).el,
     buildElement(
       'div.paint-popover-row',

@@ -131,12 +131,12 @@ export class ColorGuidePanel extends Panel {
   private takeCurrent(): void {
     if (!this.editor) return;
     const { key, paint } = focusedPaint(this.editor);
-    this.setBase(shownPaintColor(this.editor, key, paint));
+    this.setBase(shownPaintColor(this.editor, key, paint).color);
   }
 
   private apply(color: string, { shiftKey }: MouseEvent): void {
     if (shiftKey) this.setBase(color);
-    else if (this.editor) applyColorToFocusedPaint(this.editor, color, null, { forceSolid: true });
+    else if (this.editor) applyColorToFocusedPaint(this.editor, { color }, null, { forceSolid: true });
   }
 
   /** Keeps the harmony as a colour group of the document. */

@@ -79,7 +79,7 @@ function writeSwatch(file: SwatchFileWriter, swatch: LibrarySwatch): void {
   else writeGradient(file, swatch.name, swatch.paint as GradientPaint);
 }
 
-function writeColor(file: SwatchFileWriter, swatch: LibrarySwatch, { color }: SolidPaint): void {
+function writeColor(file: SwatchFileWriter, swatch: LibrarySwatch, { color, cmyk }: SolidPaint): void {
   const { name, global, spot, mode, spotCmyk } = swatch;
   const model = mode === 'cmyk' || mode === 'gray' ? mode : 'rgb';
   file.u8(ENTRY.color);
@@ -88,7 +88,7 @@ function writeColor(file: SwatchFileWriter, swatch: LibrarySwatch, { color }: So
   file.u8(MODELS.indexOf(model));
   const { r, g, b } = hexToRgb(color);
   if (model === 'cmyk') {
-    const { c, m, y, k } = spotCmyk ?? rgbToCmyk({ r, g, b });
+    const { c, m, y, k } = spotCmyk ?? cmyk ?? rgbToCmyk({ r, g, b });
     for (const ink of [c, m, y, k]) file.f32((ink ?? 0) / 100);
   } else if (model === 'gray') file.f32((0.2126 * r + 0.7152 * g + 0.0722 * b) / 255);
   else for (const channel of [r, g, b]) file.f32(channel / 255);

@@ -34,7 +34,7 @@ it('shows what a colour becomes along a channel', () => {
 });
 
 it('a picked grey remembers the hue that it had, and black the saturation, too', () => {
-  const color = new PickerColor('#3366cc');
+  const color = new PickerColor({ color: '#3366cc' });
   const { h, s } = color.hsv;
   color.setRgb({ r: 0, g: 0, b: 0 });
   expect([color.hex, color.hsv]).toEqual(['#000000', { h, s, v: 0 }]);
@@ -43,4 +43,17 @@ it('a picked grey remembers the hue that it had, and black the saturation, too',
   color.webOnly = true;
   color.setRgb({ ...color.rgb, r: 100 });
   expect(color.hex).toBe('#6666cc');
+});
+
+it('a picked colour keeps the inks that it was mixed of until another model changes it', () => {
+  const rich = { color: '#000000', mode: 'cmyk', cmyk: { c: 60, m: 0, y: 0, k: 100 } } as const;
+  const color = new PickerColor({ color: '#ffffff' });
+  color.setCmyk({ c: 60 });
+  color.setCmyk({ k: 99.6 });
+  expect([color.chosen, color.cmyk]).toEqual([rich, rich.cmyk]);
+  color.setHsv({ v: 100 });
+  expect(color.chosen).toEqual({ color: color.hex });
+  color.take(rich);
+  color.webOnly = true;
+  expect(color.chosen).toEqual({ color: '#000000' });
 });

@@ -1,4 +1,5 @@
 import { clamp } from '../../base/numbers';
+import { type ChosenColor, colorOfInks } from './chosen-color';
 import {
   colorConverter,
   grayToRgb,
@@ -108,6 +109,18 @@ export const COLOR_MODES: Readonly<Record<ColorModeId, ColorMode>> = {
     to: values => webSafeColor(rgbHex(values)),
   },
 };
+
+/** A colour in the numbers of a model; in ink those that it was mixed of. */
+export function channelValues(mode: ColorModeId, { color, cmyk }: ChosenColor): number[] {
+  return mode === 'cmyk' && cmyk ? [cmyk.c, cmyk.m, cmyk.y, cmyk.k] : COLOR_MODES[mode].from(color);
+}
+
+/** The colour that the numbers of a model make. */
+export function colorOfValues(mode: ColorModeId, values: readonly number[]): ChosenColor {
+  if (mode !== 'cmyk') return { color: COLOR_MODES[mode].to(values) };
+  const [c, m, y, k] = values;
+  return colorOfInks({ c, m, y, k });
+}
 
 export function isColorMode(id: unknown): id is ColorModeId {
   return COLOR_MODE_ORDER.includes(id as ColorModeId);

@@ -70,12 +70,12 @@ export function setStopMidpoint<P extends GradientPaint>(paint: P, index: number
 }
 
 /**
- * A solid paint, stop or colour point with changed fields. Another colour takes the ink values of the old one away,
- * or the old ink would still be printed.
+ * A solid paint, stop or colour point with changed fields. A colour comes with its own ink values or takes the old ones
+ * away, or the old ink would still be printed.
  */
 export function recolored<T extends Partial<ColorFields>>(record: T, patch: Partial<T>): T {
   const changed = { ...record, ...patch };
-  if (patch.color === undefined || patch.color === record.color) return changed;
+  if (patch.color === undefined) return changed;
   if (!patch.cmyk) delete changed.cmyk;
   if (!patch.mode) delete changed.mode;
   return changed;

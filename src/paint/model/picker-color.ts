@@ -1,5 +1,6 @@
 import { clamp } from '../../base/numbers';
 import type { Cmyk } from '../../core/document/paint-types';
+import { type ChosenColor, chosenColor, colorOfInks } from './chosen-color';
 import {
   colorConverter,
   type Hsv,
@@ -20,10 +21,16 @@ export class PickerColor {
   rgb: Rgb = { r: 0, g: 0, b: 0 };
   /** Not rounded. */
   hsv: Hsv = { h: 0, s: 0, v: 0 };
+  /** What the colour was mixed of, as long as no other model has changed it. */
+  private inks: Cmyk | undefined;
   private onlyWeb = false;
 
-  constructor(hex: string) {
-    this.setHex(hex);
+  constructor(color: ChosenColor) {
+    this.take(color);
+  }
+
+  get chosen(): ChosenColor {
+    return chosenColor({ color: this.hex, cmyk: this.inks });
   }
 
   get hex(): string {
@@ -31,7 +38,7 @@ export class PickerColor {
   }
 
   get cmyk(): Cmyk {
-    return colorConverter.toCmyk(this.rgb);
+    return this.inks ?? colorConverter.toCmyk(this.rgb);
   }
 
   /** Whether every colour is taken to the nearest one of the web palette. */
@@ -44,11 +51,14 @@ export class PickerColor {
     if (only) this.setRgb(this.rgb);
   }
 
-  setHex(hex: string): void {
-    this.setRgb(hexToRgb(hex));
+  /** Takes a colour with its inks, if it has any. */
+  take({ color, cmyk }: ChosenColor): void {
+    this.setRgb(hexToRgb(color));
+    if (!this.onlyWeb) this.inks = cmyk;
   }
 
   setRgb(rgb: Rgb): void {
+    this.inks = undefined;
     const hex = rgbToHex(rgb);
     this.rgb = hexToRgb(this.onlyWeb ? webSafeColor(hex) : hex);
     const next = rgbToHsv(this.rgb);
@@ -64,12 +74,13 @@ export class PickerColor {
       this.setRgb(hsvToRgb(next));
       return;
     }
+    this.inks = undefined;
     this.hsv = next;
     this.rgb = hexToRgb(rgbToHex(hsvToRgb(next)));
   }
 
   setCmyk(patch: Partial<Cmyk>): void {
-    this.setRgb(colorConverter.toRgb({ ...this.cmyk, ...patch }));
+    this.take(colorOfInks({ ...this.cmyk, ...patch }));
   }
 
   position(channel: PickerChannel): PickerPosition {

@@ -1,5 +1,7 @@
+import { isEqual } from '../../base/equal';
 import { clamp } from '../../base/numbers';
 import type { ColorFields, GradientPaint, GradientStop, Paint } from '../../core/document/paint-types';
+import { type ChosenColor, chosenColor, mapInks } from './chosen-color';
 import { hexToRgb, rgbToHex } from './color';
 import { isGradientPaint } from './gradient';
 import { recolored, updateStop } from './gradient-edits';
@@ -12,6 +14,15 @@ export function applyTint(hex: string, tint?: number): string {
   const t = clamp(tint, 0, 1);
   const { r, g, b } = hexToRgb(hex);
   return rgbToHex({ r: 255 - (255 - r) * t, g: 255 - (255 - g) * t, b: 255 - (255 - b) * t });
+}
+
+/** A share of a swatch's colour; where that names its inks, of these, too. */
+export function tintedColor(source: ChosenColor, tint = 1): ChosenColor {
+  const { cmyk } = source;
+  return chosenColor({
+    color: applyTint(source.color, tint),
+    ...(cmyk && { cmyk: mapInks(cmyk, value => Math.round(value * clamp(tint, 0, 1))) }),
+  });
 }
 
 /** The paint or stop off its swatch. Its colour stays, but a tint is a share of the swatch's colour and goes, too. */
@@ -35,11 +46,11 @@ export function setSwatchLink<T extends Linkable>(record: T, id: string | null |
 export function withStopColor(
   paint: GradientPaint,
   index: number,
-  color: string,
+  color: ChosenColor,
   swatchId: string | null = null,
 ): GradientPaint {
   if (swatchId && paint.stops[index]?.swatchId === swatchId) return paint;
-  const { stops, ...rest } = updateStop(paint, index, { color });
+  const { stops, ...rest } = updateStop(paint, index, chosenColor(color));
   const linked = stops.map((stop, i) => (i === index ? setSwatchLink(stop, swatchId) : stop));
   return withoutSwatch({ ...rest, stops: linked });
 }
@@ -60,8 +71,9 @@ export function repointPaint(
     const source = paintFor(record.swatchId!);
     if (!source) return withoutSwatch(record);
     if (source.type !== 'solid') return record;
-    const color = applyTint(source.color, tint);
-    const repainted = color === record.color ? record : recolored(record, { color } as Partial<T>);
+    const next = tintedColor(source, tint);
+    const stays = next.color === record.color && isEqual(next.cmyk, record.cmyk);
+    const repainted = stays ? record : recolored(record, next as Partial<T>);
     return newId === undefined || newId === record.swatchId ? repainted : setSwatchLink(repainted, newId);
   };
   if (paint.type === 'solid') return isLinked(paint) ? repoint(paint, paint.tint) : paint;

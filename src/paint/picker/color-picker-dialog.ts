@@ -6,7 +6,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { arrowSteps, numericText } from '../../shell/ui/numeric-text';
 import { swatchGrid } from '../../shell/ui/swatch-grid';
 import { hexField } from '../color/hex-field';
-import { normalizeHex } from '../model/color';
+import type { ChosenColor } from '../model/chosen-color';
 import { PickerColor } from '../model/picker-color';
 import type { PickerChannel } from '../model/picker-field';
 import { type ColorField, colorField } from './color-field';
@@ -22,7 +22,7 @@ declare module '../../core/document/preferences' {
 declarePreferences({ colorPickerChannel: 'h' });
 
 export interface ColorPickerDialogOptions {
-  value?: string;
+  value?: ChosenColor;
   title?: string;
   /** Those with a plain colour can be chosen. */
   swatches?: readonly Swatch[];
@@ -60,13 +60,13 @@ const CMYK_ROWS: readonly NumberRow[] = (['c', 'm', 'y', 'k'] as const).map(ink 
   set: (color, value) => color.setCmyk({ [ink]: value }),
 }));
 
-/** Lets a person choose one colour exactly: its hex text, or null when the dialog was dismissed. */
+/** Lets a person choose one colour exactly; null when the dialog was dismissed. */
 export async function openColorPickerDialog(
   app: App,
-  { value = '#000000', title = 'Color Picker', swatches = [] }: ColorPickerDialogOptions = {},
-): Promise<string | null> {
-  const start = normalizeHex(value);
-  const color = new PickerColor(start);
+  { value = { color: '#000000' }, title = 'Color Picker', swatches = [] }: ColorPickerDialogOptions = {},
+): Promise<ChosenColor | null> {
+  const color = new PickerColor(value);
+  const start = color.chosen;
   const field = colorField(color, storedChannel(app.prefs.get('colorPickerChannel')), () => showNumbers());
   const change = (edit: () => void): void => {
     edit();
@@ -76,14 +76,14 @@ export async function openColorPickerDialog(
 
   const row = (spec: NumberRow) => numberRow(spec, color, change, channelChoice(app, field, spec));
   const columns = [[...HSB_ROWS, ...RGB_ROWS].map(row), CMYK_ROWS.map(row)];
-  const hex = hexField(typed => change(() => color.setHex(typed)));
+  const hex = hexField(typed => change(() => color.take({ color: typed })));
   const chosen = buildElement('div.picker-new', { 'data-tip': 'New color' });
   const original = buildElement('button.picker-original', {
     type: 'button',
     'aria-label': 'Restore the original color',
     'data-tip': 'Original color: click to restore',
-    style: { background: start },
-    onclick: () => change(() => color.setHex(start)),
+    style: { background: start.color },
+    onclick: () => change(() => color.take(start)),
   });
   const showNumbers = (): void => {
     for (const each of columns.flat()) each.show();
@@ -105,7 +105,7 @@ export async function openColorPickerDialog(
       'Color swatches',
       swatches.flatMap(({ name, paint }) =>
         paint?.type === 'solid'
-          ? { name: name || paint.color, paint, choose: () => change(() => color.setHex(paint.color)) }
+          ? { name: name || paint.color, paint, choose: () => change(() => color.take(paint)) }
           : [],
       ),
     ),
@@ -151,10 +151,10 @@ export async function openColorPickerDialog(
     initialFocus: () => field.knob,
     buttons: [
       { label: 'Cancel', value: null },
-      { label: 'OK', value: () => color.hex, primary: true },
+      { label: 'OK', value: () => color.chosen, primary: true },
     ],
   });
-  return typeof result === 'string' ? result : null;
+  return (result as ChosenColor | null | undefined) ?? null;
 }
 
 function numberRow(

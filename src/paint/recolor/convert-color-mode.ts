@@ -1,8 +1,9 @@
-import type { Cmyk, Paint } from '../../core/document/paint-types';
+import { namedInks } from '../../color/named-inks';
+import type { ColorFields, Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
-import { colorConverter, hexToRgb, rgbToHex } from '../model/color';
+import { type ChosenColor, chosenColor, colorOfInks } from '../model/chosen-color';
+import { colorConverter, hexToRgb } from '../model/color';
 import { isGradientPaint } from '../model/gradient';
-import { recolored } from '../model/gradient-edits';
 import { linkedSwatchIds } from '../swatches/swatch-uses';
 import { swatchById, updateSwatch } from '../swatches/swatches';
 import { changeNodePaints, nodePaints } from './node-paints';
@@ -12,29 +13,26 @@ export type PaintColorMode = 'cmyk' | 'rgb';
 
 const LABELS = { cmyk: 'Convert to CMYK', rgb: 'Convert to RGB' } as const;
 
-/** The nearest ink in whole percent, and the colour that it prints as. */
-function cmykRoundTrip(hex: string): { color: string; cmyk: Cmyk } {
-  const { c, m, y, k } = colorConverter.toCmyk(hexToRgb(hex));
-  const cmyk = { c: Math.round(c), m: Math.round(m), y: Math.round(y), k: Math.round(k) };
-  return { color: rgbToHex(colorConverter.toRgb(cmyk)), cmyk };
+/** The nearest inks with the colour that they print as. Plain black is black ink alone and stays black on screen. */
+function inInks(color: string): ChosenColor {
+  const cmyk = namedInks({ color }, true);
+  return cmyk ? chosenColor({ color, cmyk }) : colorOfInks(colorConverter.toCmyk(hexToRgb(color)));
 }
 
 /** The paint in another colour mode; the same record when it is in that mode already. */
 export function convertPaintColorMode(paint: Paint, mode: PaintColorMode): Paint {
-  if (paint.type === 'solid') {
-    if ((paint.mode ?? 'rgb') === mode && !!paint.cmyk === (mode === 'cmyk')) return paint;
-    const { cmyk: _, ...plain } = paint;
-    if (mode === 'rgb') return { ...plain, mode };
-    const ink = cmykRoundTrip(paint.color);
-    // What follows a swatch has the colour that the swatch was given.
-    return { ...plain, ...ink, ...(paint.swatchId && { color: paint.color }), mode };
-  }
-  if (mode === 'rgb' || !isGradientPaint(paint)) return paint;
-  const stops = paint.stops.map(stop => {
-    const { color } = cmykRoundTrip(stop.color);
-    return stop.swatchId || color === stop.color.toLowerCase() ? stop : recolored(stop, { color });
-  });
+  if (paint.type === 'solid') return convertColorMode(paint, mode);
+  if (!isGradientPaint(paint)) return paint;
+  const stops = paint.stops.map(stop => convertColorMode(stop, mode));
   return stops.every((stop, i) => stop === paint.stops[i]) ? paint : { ...paint, stops };
+}
+
+function convertColorMode<T extends ColorFields>(record: T, mode: PaintColorMode): T {
+  if ((record.mode ?? 'rgb') === mode && !!record.cmyk === (mode === 'cmyk')) return record;
+  const { cmyk: _, ...plain } = record;
+  if (mode === 'rgb') return { ...plain, mode } as T;
+  // What follows a swatch has the colour that the swatch was given.
+  return { ...plain, ...inInks(record.color), ...(record.swatchId && { color: record.color }) } as T;
 }
 
 /**
@@ -49,8 +47,10 @@ export function convertSelectionColorMode(editor: Editor, mode: PaintColorMode):
       const swatch = swatchById(doc, id);
       if (!swatch || (swatch.mode ?? 'rgb') === mode) continue;
       const { paint } = swatch;
-      const ink = paint.type === 'solid' && mode === 'cmyk' && cmykRoundTrip(paint.color);
-      updateSwatch(doc, id, { mode, ...(ink && { paint: recolored(paint, { color: ink.color }) }) });
+      updateSwatch(doc, id, {
+        mode,
+        ...(paint.type === 'solid' && { paint: convertPaintColorMode(paint, mode) }),
+      });
     }
     const patches = changeNodePaints(selectedColorTargets(editor), paint =>
       convertPaintColorMode(paint, mode),

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { createCompound, createGroup, createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
@@ -6,7 +6,7 @@ import type { Node } from '../../core/document/node';
 import type { GradientPaint, Paint, SolidPaint } from '../../core/document/paint-types';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
-import { invertColor } from '../model/color';
+import { colorConverter, invertColor } from '../model/color';
 import { addSwatch, swatchById } from '../swatches/swatches';
 import { isOverprintBlack, setBlackOverprint } from './black-overprint';
 import { blendFillColors } from './blend-fill-colors';
@@ -149,6 +149,18 @@ describe('converting to CMYK', () => {
     expect(convertPaintColorMode(converted, 'rgb')).toEqual(solid(color, { mode: 'rgb' }));
     const plain = solid('#123456');
     expect(convertPaintColorMode(plain, 'rgb')).toBe(plain);
+  });
+
+  it('makes plain black black ink alone, also in gradients, and forgets inks on the way back', () => {
+    const press = vi.spyOn(colorConverter, 'toCmyk').mockReturnValue({ c: 75, m: 68, y: 67, k: 90 });
+    const black = { color: '#000000', mode: 'cmyk', cmyk: { c: 0, m: 0, y: 0, k: 100 } };
+    const stops = [{ offset: 0, color: '#000000' }];
+    const converted = convertPaintColorMode({ ...gradient, stops }, 'cmyk');
+    expect(convertPaintColorMode(solid('#000000'), 'cmyk')).toEqual({ type: 'solid', ...black });
+    expect(converted).toMatchObject({ stops: [black] });
+    expect(convertPaintColorMode(converted, 'rgb')).toMatchObject({ stops: [{ ...stops[0], mode: 'rgb' }] });
+    expect((convertPaintColorMode(converted, 'rgb') as GradientPaint).stops[0]).not.toHaveProperty('cmyk');
+    press.mockRestore();
   });
 
   it('takes swatches along, and what follows them stays with them', () => {

@@ -15,7 +15,7 @@ export async function newSwatchDialog(app: App, { direct = false } = {}): Promis
   if (!editor) return null;
   const { key, paint } = focusedPaint(editor);
   const shown: Paint =
-    paint && paint !== MIXED ? paint : { type: 'solid', color: shownPaintColor(editor, key, paint) };
+    paint && paint !== MIXED ? paint : { type: 'solid', ...shownPaintColor(editor, key, paint) };
   // As a swatch that is linked to nothing gives it.
   const own = paintFromSwatch({ id: '', name: '', paint: shown })!;
   const proposal = { name: nameFor(own), paint: own };

@@ -33,7 +33,7 @@ export function swatchGradientEditor(start: GradientPaint): { el: HTMLElement; p
   });
   const color: HTMLInputElement = buildElement('input', {
     type: 'color',
-    oninput: () => change(withStopColor(paint, selected, color.value)),
+    oninput: () => change(withStopColor(paint, selected, { color: color.value })),
   });
   const number = (min: number, max: number, edit: (value: number) => void): HTMLInputElement => {
     const field: HTMLInputElement = buildElement('input.channel-value', {

@@ -1,3 +1,4 @@
+import { isEqual } from '../../base/equal';
 import type { Swatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { App } from '../../shell/app/app';
@@ -7,6 +8,7 @@ import { paintSwatch, updatePaintSwatch } from '../../shell/ui/paint-swatch';
 import { selectField } from '../../shell/ui/small-controls';
 import { colorSliders } from '../color/color-sliders';
 import { hexField } from '../color/hex-field';
+import { type ChosenColor, chosenColor } from '../model/chosen-color';
 import { COLOR_MODE_ORDER, COLOR_MODES, type ColorModeId } from '../model/color-modes';
 import { isGradientPaint } from '../model/gradient';
 import { swatchGradientEditor } from './swatch-gradient-editor';
@@ -47,17 +49,19 @@ export async function openSwatchOptions(
   const { paint } = swatch;
   let type: ColorType = swatch.spot ? 'spot' : swatch.global ? 'global' : 'process';
   let mode = swatch.mode ?? 'rgb';
-  let color = paint.type === 'solid' ? paint.color.toLowerCase() : '';
+  const isPlain = paint.type === 'solid';
+  let color: ChosenColor = isPlain ? chosenColor(paint) : { color: '#000000' };
   const gradient = isGradientPaint(paint) ? swatchGradientEditor(paint) : null;
 
   const name = buildElement('input.swatch-name', { type: 'text', value: swatch.name, autocomplete: 'off' });
   const result = (action?: 'editPattern'): SwatchOptionsResult => ({
     name:
-      name.value.trim() || (color ? rgbSwatchName(color) : swatch.name || NAMELESS[paint.type] || 'Gradient'),
-    global: !!color && type !== 'process',
-    spot: !!color && type === 'spot',
+      name.value.trim() ||
+      (isPlain ? rgbSwatchName(color.color) : swatch.name || NAMELESS[paint.type] || 'Gradient'),
+    global: isPlain && type !== 'process',
+    spot: isPlain && type === 'spot',
     mode,
-    paint: color ? { type: 'solid', color } : (gradient?.paint() ?? paint),
+    paint: isPlain ? { type: 'solid', ...color } : (gradient?.paint() ?? paint),
     ...(action && { action }),
   });
 
@@ -68,22 +72,22 @@ export async function openSwatchOptions(
   });
   const colorRows = (): ElementChild => {
     const chip = paintSwatch(paint, { className: 'swatch-chip' });
-    const sliders = colorSliders({ mode, label: 'Swatch', onInput: hex => setColor(hex) });
+    const sliders = colorSliders({ mode, label: 'Swatch', onInput: chosen => setColor(chosen) });
     const typed = hexField(hex => {
-      setColor(hex);
+      setColor({ color: hex });
       sliders.setColor(color);
     });
-    const setColor = (hex: string): void => {
-      if (hex === color) return;
+    const setColor = (chosen: ChosenColor): void => {
+      if (isEqual(chosen, color)) return;
       // A name that tells the colour goes on telling it.
-      if (name.value === rgbSwatchName(color)) name.value = rgbSwatchName(hex);
-      color = hex;
-      updatePaintSwatch(chip, { type: 'solid', color });
-      typed.show(color);
+      if (name.value === rgbSwatchName(color.color)) name.value = rgbSwatchName(chosen.color);
+      color = chosen;
+      updatePaintSwatch(chip, { type: 'solid', ...chosen });
+      typed.show(chosen.color);
       if (previewed.checked) onPreview?.(result());
     };
     sliders.setColor(color);
-    typed.show(color);
+    typed.show(color.color);
     return [
       row(
         'Color Type',
@@ -128,9 +132,9 @@ export async function openSwatchOptions(
   const body = buildElement(
     'div.swatch-options',
     row('Swatch Name', name),
-    color ? colorRows() : otherRows(),
+    isPlain ? colorRows() : otherRows(),
   );
-  if (color) onPreview?.(result());
+  if (isPlain) onPreview?.(result());
   const answer = await app.dialogs.open({
     title,
     body,

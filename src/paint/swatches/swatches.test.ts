@@ -83,6 +83,15 @@ describe('what follows a global swatch', () => {
     expect(fill('plain')).toEqual(solid('#ff0000', { swatchId: 'brand' }));
   });
 
+  it('takes the inks that it was mixed of, in its own tint, and loses them with it', () => {
+    const black = solid('#000000', { mode: 'cmyk', cmyk: { c: 0, m: 0, y: 0, k: 100 } });
+    change(() => updateSwatch(doc, 'brand', { paint: black }));
+    expect(fill('plain')).toEqual({ ...black, swatchId: 'brand' });
+    expect(fill('light')).toMatchObject({ color: '#808080', cmyk: { c: 0, m: 0, y: 0, k: 50 } });
+    change(() => updateSwatch(doc, 'brand', { paint: solid('#000000') }));
+    expect(fill('plain')).toEqual(solid('#000000', { swatchId: 'brand' }));
+  });
+
   it('takes its new colour in an opacity mask, too', () => {
     const art = { root: 'plain', nodes: [doc.get('plain')!, doc.get('other')!] };
     change(() => doc.update('other', { opacityMask: { art, transform: [1, 0, 0, 1, 0, 0] } }));
