@@ -104,6 +104,21 @@ describe('typing', () => {
     hand.editor.doc.transact('Clear', () => hand.editor.doc.remove('t'));
     expect([session.ended, hand.editor.textEdit, hand.app.typeSession]).toEqual([true, null, null]);
   });
+
+  test('what is typed stays in the story when undoing brings back the frame before', () => {
+    const { doc } = hand.editor;
+    const frame = { kind: 'area', width: 100, height: 100 } as const;
+    (hand.app.tool as TypeTool).endEditing?.();
+    doc.transact('Thread Text', () => {
+      doc.update('t', { ...frame, text: '', threadPrev: 'head' });
+      doc.insert(createText('ab', 200, 100, { ...frame, id: 'head', threadNext: 't' }), node().parent!);
+    });
+    doc.transact('Clear', () => doc.remove('head'));
+    session = (hand.app.tool as TypeTool).editText('t')!;
+    session.undo();
+    session.insert('c');
+    expect([doc.get('head'), node()]).toMatchObject([{ text: 'abc' }, { text: '' }]);
+  });
 });
 
 describe('keys', () => {

@@ -18,6 +18,7 @@ import { changesText, replaceText, type TextPatch } from '../engine/restyle-text
 import { runOverridesAt } from '../engine/styled-ranges';
 import { wordEndAfter, wordRangeAt, wordStartBefore } from '../engine/words';
 import { smartQuote } from '../options/type-options';
+import { storyHead } from '../stories/story-frames';
 import { drawSession } from './draw-session';
 import { endEditing } from './end-editing';
 import { handleTypeKey, type KeyActions, type TypeKeyHook, typeKeyHooks } from './key-map';
@@ -57,8 +58,8 @@ export class TypeSession {
   readonly app: App;
   readonly editor: Editor;
   readonly doc: Document;
-  /** Always the head of a thread. */
-  readonly id: string;
+  /** Always the head of a thread, also when undoing puts another frame in front. */
+  id: string;
   readonly input: HTMLTextAreaElement;
   caret: number;
   /** The other end of the range; equal to `caret` where nothing is selected. */
@@ -95,7 +96,7 @@ export class TypeSession {
     this.anchor = anchor;
     this.input = ensureTypeInput(app);
     this.unsubscribe = [
-      this.doc.on('change', () => this.followDocument()),
+      this.doc.on('change', ({ commit }) => this.followDocument(commit)),
       editor.on('view', () => this.placeInput()),
     ];
     editor.textEdit = { id, caret, anchor };
@@ -476,8 +477,13 @@ export class TypeSession {
     input.style.top = `${Math.round(clamp(y - 16, 0, Math.max(0, view.height - 20)))}px`;
   }
 
-  private followDocument(): void {
+  private followDocument(settled = false): void {
     if (this.ended) return;
+    const head = settled && storyHead(this.doc, this.node);
+    if (head && head.id !== this.id) {
+      this.id = head.id;
+      this.sync({ keepPending: true });
+    }
     const { node } = this;
     if (!node) endEditing(this.app, { select: false, removed: true });
     else if (this.range.end > node.text.length) this.sync();
