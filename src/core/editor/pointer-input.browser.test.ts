@@ -209,6 +209,17 @@ test.each([
   expect(log).toEqual(['cursor grabbing', 'cursor default']);
 });
 
+test('the hand beside a pen neither leads on nor ends what that pans', () => {
+  const pen = { pointerType: 'pen', pointerId: 5 };
+  send('pointerdown', 100, 100, { ...pen, button: 1 });
+  send('pointerdown', 300, 200, finger(2));
+  send('pointermove', 320, 200, finger(2));
+  expect([editor.view.panX, editor.view.panY]).toEqual([10, 20]);
+  send('pointercancel', 320, 200, finger(2));
+  send('pointermove', 120, 85, pen);
+  expect([editor.view.panX, editor.view.panY]).toEqual([30, 5]);
+});
+
 test('a tap reaches the tool as press and release', () => {
   send('pointerdown', 10, 20, finger(2));
   wait(50);

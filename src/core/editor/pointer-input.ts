@@ -140,9 +140,8 @@ export class PointerInput {
     this.stopLongPress();
     this.longPressed = false;
     this.touchStart = null;
-    this.pointers.delete(event.pointerId);
+    if (this.pointers.delete(event.pointerId)) this.endPan();
     if (this.active?.id === event.pointerId) this.cancelTool();
-    this.endPan();
     if (this.pointers.size < 2) this.gesture = null;
     this.goOn();
   }
@@ -316,6 +315,8 @@ export class PointerInput {
     }
     if (this.gesture) this.followGesture(editor, this.gesture);
     else if (this.pan) {
+      // The hand beside a pen that pans is none of the pointers that are down.
+      if (!down) return;
       const { x, y, panX, panY } = this.pan;
       editor.view.set({ panX: panX + event.clientX - x, panY: panY + event.clientY - y });
       editor.viewChanged();
@@ -381,9 +382,8 @@ export class PointerInput {
       if (this.pendingTouch?.event.pointerId === event.pointerId) this.releasePendingTouch();
       this.touchStart = null;
     }
-    this.pointers.delete(event.pointerId);
+    if (this.pointers.delete(event.pointerId)) this.endPan();
     if (this.pointers.size < 2) this.gesture = null;
-    this.endPan();
     if (this.active?.id === event.pointerId) this.finishPress(event, this.active);
     this.goOn();
   }

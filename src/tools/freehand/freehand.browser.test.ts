@@ -83,6 +83,22 @@ describe('pencil and paintbrush', () => {
     expect(hand.app.toastHost.textContent).toContain('The target layer is locked or hidden.');
   });
 
+  test('every short stroke counts, however quickly one follows another', () => {
+    hand.app.setTool('paintbrush');
+    Object.assign(hand.app.tool!, { keepSelected: false });
+    const { left, top } = hand.app.canvasHost.getBoundingClientRect();
+    for (const _ of 'abcd')
+      for (const [type, x, y] of [
+        ['pointerdown', 50, 250],
+        ['pointermove', 52, 254],
+        ['pointerup', 52, 254],
+      ] as const) {
+        const place = { clientX: left + x, clientY: top + y, pointerId: 1, pointerType: 'pen' };
+        hand.app.canvasHost.dispatchEvent(new PointerEvent(type, place));
+      }
+    expect(hand.steps()).toEqual(Array(4).fill('Paintbrush'));
+  });
+
   test('the brush paints round strokes as wide as the brackets say', () => {
     hand.app.setTool('paintbrush');
     Object.assign(hand.app.tool!, { keepSelected: false });

@@ -16,6 +16,8 @@ const RADIUS = 6;
 
 /** Rubs out those parts of the selected paths that the pointer passes over. */
 export class PathEraserTool extends GestureTool {
+  override readonly pressesApart = true;
+
   override activate(): void {
     this.setCursor('var(--cursor-eraser)');
     this.status();

@@ -31,6 +31,7 @@ export class PencilTool extends Tool {
   /** 0 follows the hand, 100 draws the smoothest line. */
   fidelity = 50;
   keepSelected = true;
+  override readonly pressesApart = true;
   /** The drawn line as it is shown, by its widths in screen pixels; it grows with the points. */
   private readonly lines = new Map<number, Path2D>();
   private lastWidth = 0;

@@ -23,6 +23,8 @@ const REACH = 12;
 
 /** Draws those parts of the selected paths anew that the pointer passes over, with fewer anchors. */
 export class SmoothTool extends GestureTool {
+  override readonly pressesApart = true;
+
   override activate(): void {
     this.setCursor('var(--cursor-pencil)');
     this.status();
