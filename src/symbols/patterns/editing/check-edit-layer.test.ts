@@ -15,6 +15,8 @@ test('a document that was saved while a pattern was edited goes on there, whatev
     id: 'l',
     pattern: { ...state, height: 72, copies: '5x5', cy: 0 },
   });
+  const whole = withSoundEditState({ id: 'l', pattern: state });
+  expect(withSoundEditState(whole)).toBe(whole);
   const odd = { id: 'p', name: 3, width: Number.NaN, dim: 'much', offset: 'left', swatchId: {}, cx: null };
   expect(withSoundEditState({ pattern: odd }).pattern).toMatchObject({
     ...{ name: 'New Pattern', width: 72, dim: 70, offset: { x: 0, y: 0 }, swatchId: null, cx: 0 },

@@ -1,3 +1,4 @@
+import { isEqual } from '../../../base/equal';
 import { isRecord, isText, type Raw, soundLike } from '../../../files/format/check-values';
 import { PATTERN_DEFAULTS } from '../pattern-definitions';
 import { PATTERN_EDIT_DEFAULTS } from './edit-layer';
@@ -10,13 +11,12 @@ export function withSoundEditState(layer: Raw): Raw {
   const { pattern, ...plain } = layer;
   if (pattern === undefined) return layer;
   if (!isRecord(pattern) || !isText(pattern.id) || !pattern.id) return plain;
-  return {
-    ...plain,
-    pattern: {
-      ...MODEL,
-      ...soundLike(pattern, MODEL),
-      swatchId: isText(pattern.swatchId) ? pattern.swatchId : null,
-      offset: { ...NOWHERE, ...soundLike(pattern.offset, NOWHERE) },
-    },
+  const sound = {
+    ...MODEL,
+    ...soundLike(pattern, MODEL),
+    swatchId: isText(pattern.swatchId) ? pattern.swatchId : null,
+    offset: { ...NOWHERE, ...soundLike(pattern.offset, NOWHERE) },
   };
+  // Whoever gets another record tells the user of damage.
+  return isEqual(sound, pattern) ? layer : { ...plain, pattern: sound };
 }
