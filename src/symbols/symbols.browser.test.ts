@@ -8,6 +8,7 @@ import { asDrawn } from '../core/document/edited-in-place';
 import type { Node } from '../core/document/node';
 import type { SolidPaint } from '../core/document/paint-types';
 import { rotateMatrix, translateMatrix } from '../core/geometry/matrix';
+import { editOpacityMask, makeOpacityMask } from '../paint/transparency/change-opacity-masks';
 import { applyStyleToSelection, commonStyleValue } from '../tools/operations/apply-paint';
 import { installSymbols } from './install';
 import { isInstance, makeInstance, type SymbolInstance } from './model/symbol-records';
@@ -135,6 +136,20 @@ it('edits symbols in each other, a level after the other, also in a file that wa
     doc.remove('layer');
   });
   expect([...edited(), doc.get(inner)!.parent]).toEqual([null, null, 'symbols']);
+});
+
+it('finishes a mask that is edited in a symbol before the symbol leaves the drawing', async () => {
+  const { doc, editor, run, symbol, app } = await open();
+  await run('symbol.edit', { id: 'one' });
+  doc.transact('Draw', () => doc.insert(rectPath('top', 100, 100, 9, 9), symbol().id));
+  editor.select(['part', 'top']);
+  makeOpacityMask(editor);
+  editOpacityMask(editor);
+  // Another session begins in the symbol.
+  const reopened = app.addDocument(Document.fromJSON(structuredClone(doc.toJSON())));
+  await run('object.exitIsolation');
+  expect(byName(reopened.doc, 'A')).toMatchObject({ parent: 'symbols', children: ['part'] });
+  expect(reopened.doc.get('part')!.opacityMask!.editing).toBeUndefined();
 });
 
 it('stays out of what a collaborator edits', async () => {

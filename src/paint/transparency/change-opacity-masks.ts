@@ -61,11 +61,14 @@ export function editOpacityMask(editor: Editor, owner = opacityMaskOwners(editor
   return group.id;
 }
 
-/** Takes what the group holds as the artwork of the mask, and the group out of the drawing. */
-export function finishMaskEditing(editor: Editor): string | null {
+/**
+ * Takes what the group holds as the artwork of the mask, and the group out of the drawing. Whoever takes a container
+ * out of the drawing, such as a symbol, has a mask finished that is being edited `within` it.
+ */
+export function finishMaskEditing(editor: Editor, within = 'root'): string | null {
   const { doc } = editor;
   const group = maskEditGroup(doc);
-  if (!group) return null;
+  if (!group || (within !== 'root' && !doc.isAncestor(within, group.id))) return null;
   const { owner } = group.maskEdit!;
   doc.transact('Done Editing Opacity Mask', () => {
     // Someone may have put the object among the artwork of its own mask.

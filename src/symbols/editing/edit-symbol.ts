@@ -5,6 +5,7 @@ import { editsHere } from '../../core/document/edited-in-place';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
+import { finishMaskEditing } from '../../paint/transparency/change-opacity-masks';
 import type { App } from '../../shell/app/app';
 import { symbolBounds } from '../model/symbol-bounds';
 import { isInstance, isSymbolDefinition, SYMBOLS_NODE_ID, type SymbolsNode } from '../model/symbol-records';
@@ -74,6 +75,7 @@ export function exitSymbolEditing(editor: Editor, { select = true } = {}): boole
   const here = innermost(doc);
   const entry = stack.findLast(({ id }) => id === here) ?? stack.findLast(({ id }) => !doc.has(id));
   if (!entry) return false;
+  finishMaskEditing(editor, entry.id);
   doc.transact('Exit Symbol Editing', () => {
     const { children, editing } = symbolsNode(doc) as SymbolsNode;
     if (doc.has(entry.id))

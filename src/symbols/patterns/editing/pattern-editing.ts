@@ -10,6 +10,7 @@ import {
   swatchesOf,
   updateSwatch,
 } from '../../../paint/swatches/swatches';
+import { finishMaskEditing } from '../../../paint/transparency/change-opacity-masks';
 import type { App } from '../../../shell/app/app';
 import { selectedObjects } from '../../../tools/operations/selected-objects';
 import {
@@ -177,7 +178,7 @@ function uniquePatternName(doc: Document, base: string = PATTERN_DEFAULTS.name):
   return `${base} ${count}`;
 }
 
-/** Symbols that are being edited inside the pattern go back first: else they would stay behind with its artwork. */
+/** Symbols and masks that are being edited inside the pattern go back first: else they would stay behind with its artwork. */
 async function leaveInner(app: App, editor: Editor): Promise<PatternEditLayer | null> {
   const { doc } = editor;
   const innermost = () => {
@@ -189,7 +190,9 @@ async function leaveInner(app: App, editor: Editor): Promise<PatternEditLayer | 
     await app.commands.run('object.exitIsolation');
     if (innermost() === inner) return null;
   }
-  return patternEditLayer(doc);
+  const layer = patternEditLayer(doc);
+  if (layer) finishMaskEditing(editor, layer.id);
+  return layer;
 }
 
 function setState(doc: Document, id: string, pattern: PatternEditState): void {
