@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { drawing, rectPath } from '../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../test/fixtures/open-app';
 import { createPath } from '../core/document/create-node';
@@ -7,6 +8,7 @@ import type { GradientPaint, SolidPaint } from '../core/document/paint-types';
 import type { Editor } from '../core/editor/editor';
 import { makeAnchor } from '../core/geometry/curves';
 import type { App } from '../shell/app/app';
+import { setPaintKind } from '../tools/operations/apply-paint';
 import { gradientStopState } from './focus/gradient-stop-state';
 import { recentColorsOf } from './focus/recent-colors';
 import { installPaintPanels } from './install';
@@ -112,7 +114,7 @@ describe('the Color panel', () => {
   });
 
   test('several paints show no colour but take one, even the one that the sliders stand at', () => {
-    editor.lastSolid = { fill: '#00ff00' };
+    editor.lastSolid = { fill: { color: '#00ff00' } };
     work(['a', 'b'], 'color');
     const hex = labelled('Hexadecimal color');
     expect([hex.value, hex.placeholder]).toEqual(['', 'Mixed']);
@@ -146,6 +148,23 @@ describe('the Color panel', () => {
     expect(node('a').fill).toMatchObject(rich);
     enter('Color R value', '1');
     expect(node('a').fill).toEqual(solid('#010000'));
+  });
+
+  test('inks are typed from field to field, and are there again after no paint and among the recent colours', async () => {
+    app.prefs.set('colorPanelMode', 'cmyk');
+    work(['a'], 'color');
+    labelled('Color C value').focus();
+    await userEvent.keyboard('60{Tab}40{Tab}0{Tab}100{Enter}');
+    const mixed = { type: 'solid', mode: 'cmyk', cmyk: { c: 60, m: 40, y: 0, k: 100 } };
+    expect(node('a').fill).toMatchObject(mixed);
+    setPaintKind(editor, 'none');
+    setPaintKind(editor, 'color');
+    expect(node('a').fill).toMatchObject(mixed);
+    enter('Hexadecimal color', 'ffffff');
+    const recent = () => document.querySelectorAll<HTMLElement>('.panel-color button.color-cell')[1];
+    await vi.waitFor(() => expect(recent().dataset.tip).not.toBe('#FFFFFF'));
+    recent().click();
+    expect(node('a').fill).toMatchObject(mixed);
   });
 
   test('in a gradient it edits the selected stop, which leaves its swatch', () => {

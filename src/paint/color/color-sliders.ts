@@ -83,6 +83,8 @@ export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
       // Inks are kept in whole percent.
       step: hex ? channel.step : max > 100 || mode === 'cmyk' ? 1 : 0.5,
       disabled,
+      // Tab goes from value to value; the arrow keys change these, too.
+      tabindex: '-1',
       'aria-label': name,
     });
     const field = buildElement('input.channel-value', {

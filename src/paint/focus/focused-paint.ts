@@ -45,7 +45,7 @@ export function shownPaintColor(
   key: 'fill' | 'stroke',
   paint: Paint | Mixed | null,
 ): ChosenColor {
-  const shown = selectedColor(paint) ?? { color: editor.lastSolid?.[key] ?? FIRST_COLORS[key] };
+  const shown = selectedColor(paint) ?? editor.lastSolid?.[key] ?? { color: FIRST_COLORS[key] };
   return chosenColor({ color: shown.color, cmyk: namedInks(shown, printsPlainBlack(editor.doc)) });
 }
 
@@ -68,7 +68,7 @@ export function applyColorToFocusedPaint(
 ): void {
   const { key, paint } = focusedPaint(editor);
   const recolored = forceSolid ? null : withSelectedColor(paint, color);
-  if (!recolored) editor.lastSolid = { ...editor.lastSolid, [key]: color.color };
+  if (!recolored) editor.lastSolid = { ...editor.lastSolid, [key]: chosenColor(color) };
   applyStyleToSelection(
     editor,
     { [key]: recolored ?? { type: 'solid', ...chosenColor(color) } },

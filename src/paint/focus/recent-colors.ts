@@ -3,6 +3,7 @@ import { declarePreferences } from '../../core/document/preferences';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { paintStyleHooks, type StylePatch } from '../../tools/operations/paint-style-hooks';
+import { type ChosenColor, chosenColor } from '../model/chosen-color';
 import { isHexColor, normalizeHex } from '../model/color';
 import { applyColorToFocusedPaint } from './focused-paint';
 import './recent-colors.css';
@@ -28,6 +29,8 @@ const STORE_DELAY = 300;
 /** The colours that aren't stored yet. */
 let unstored: { app: App; colors: string[]; timer: ReturnType<typeof setTimeout> } | null = null;
 let lastEdit: string | null = null;
+/** What the recent colours were mixed of. This isn't stored: later ones are converted for the press of their day. */
+const mixedAs = new Map<string, ChosenColor>();
 
 /** The colours applied last, most recent first. */
 export function recentColorsOf(app: App): readonly string[] {
@@ -36,13 +39,15 @@ export function recentColorsOf(app: App): readonly string[] {
 }
 
 /** Puts a colour first in the list. Within one continuous edit it takes the place of the colour before it. */
-function addRecentColor(app: App, color: string, coalesce: string | null = null): void {
-  if (!isHexColor(color)) return;
-  const hex = normalizeHex(color);
+function addRecentColor(app: App, chosen: ChosenColor, coalesce: string | null = null): void {
+  if (!isHexColor(chosen.color)) return;
+  const hex = normalizeHex(chosen.color);
   const known = recentColorsOf(app);
   const others = coalesce && coalesce === lastEdit ? known.slice(1) : known;
   lastEdit = coalesce;
   const colors = [hex, ...others.filter(each => each !== hex)].slice(0, MOST_COLORS);
+  mixedAs.set(hex, chosenColor(chosen));
+  for (const each of mixedAs.keys()) if (!colors.includes(each)) mixedAs.delete(each);
   if (colors.length === known.length && colors.every((each, i) => each === known[i])) return;
   if (unstored) clearTimeout(unstored.timer);
   if (unstored && unstored.app !== app) storeColors();
@@ -74,7 +79,7 @@ export function recentColorsStrip(app: App): { el: HTMLElement; refresh(): void 
           'aria-label': `Recent color ${color.toUpperCase()}`,
           'data-tip': color.toUpperCase(),
           style: { background: color },
-          onclick: () => app.editor && applyColorToFocusedPaint(app.editor, { color }),
+          onclick: () => app.editor && applyColorToFocusedPaint(app.editor, mixedAs.get(color) ?? { color }),
         }),
       ),
       ...Array.from({ length: MOST_COLORS - colors.length }, () => buildElement('span.color-cell.empty')),
@@ -93,7 +98,7 @@ export function recentColorsStrip(app: App): { el: HTMLElement; refresh(): void 
 function recordColors(app: App, patch: StylePatch, coalesce?: string | null): void {
   for (const key of ['fill', 'stroke'] as const) {
     const paint = patch[key];
-    if (paint?.type === 'solid') addRecentColor(app, paint.color, coalesce ? `${key}:${coalesce}` : null);
+    if (paint?.type === 'solid') addRecentColor(app, paint, coalesce ? `${key}:${coalesce}` : null);
   }
 }
 

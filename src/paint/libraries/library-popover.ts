@@ -6,6 +6,7 @@ import { closePopover, openPopover } from '../../shell/ui/popover';
 import { swatchGrid } from '../../shell/ui/swatch-grid';
 import { rememberPatterns } from '../../symbols/patterns/pattern-paint';
 import { applyStyleToSelection } from '../../tools/operations/apply-paint';
+import { chosenColor } from '../model/chosen-color';
 import { addColorGroup, addSwatch, paintFromSwatch, swatchesOf } from '../swatches/swatches';
 import { ensureSwatchPattern, type LibrarySwatch, type SwatchLibrary } from './library-swatch';
 import './library-popover.css';
@@ -45,7 +46,7 @@ function takeSwatch({ editor }: App, given: LibrarySwatch): void {
     );
     if (!isKnown) addSwatch(doc, { ...swatch, paint: structuredClone(swatch.paint) });
     const paint = paintFromSwatch({ id: '', name: '', paint: swatch.paint });
-    if (paint?.type === 'solid') editor.lastSolid = { ...editor.lastSolid, [focusPaint]: paint.color };
+    if (paint?.type === 'solid') editor.lastSolid = { ...editor.lastSolid, [focusPaint]: chosenColor(paint) };
     applyStyleToSelection(editor, { [focusPaint]: paint }, 'Apply Swatch');
   });
 }

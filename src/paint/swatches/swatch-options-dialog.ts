@@ -48,8 +48,8 @@ export async function openSwatchOptions(
 ): Promise<SwatchOptionsResult | undefined> {
   const { paint } = swatch;
   let type: ColorType = swatch.spot ? 'spot' : swatch.global ? 'global' : 'process';
-  let mode = swatch.mode ?? 'rgb';
   const isPlain = paint.type === 'solid';
+  let mode: ColorModeId = swatch.mode ?? (isPlain ? paint.mode : undefined) ?? 'rgb';
   let color: ChosenColor = isPlain ? chosenColor(paint) : { color: '#000000' };
   const gradient = isGradientPaint(paint) ? swatchGradientEditor(paint) : null;
 

@@ -15,6 +15,7 @@ import { recentColorsStrip } from '../focus/recent-colors';
 import type { SwatchExportFormat } from '../libraries/library-files';
 import { swatchLibraryMenu } from '../libraries/library-menu';
 import { type LibrarySwatch, type SwatchLibrary, toLibrarySwatches } from '../libraries/library-swatch';
+import { chosenColor } from '../model/chosen-color';
 import { MIXED, matchingSwatchId, swatchMatchKey } from '../model/paint';
 import { type AddColorsAs, type AddedColors, addSelectedColors, addUsedColors } from './add-colors';
 import { askForGroupName, editSwatch } from './edit-swatch';
@@ -162,7 +163,7 @@ export class SwatchesPanel extends Panel {
     // What follows the swatch already keeps its tint.
     if (swatch?.global && current !== MIXED && current?.type === 'solid' && current.swatchId === swatch.id)
       return;
-    if (paint?.type === 'solid') editor.lastSolid = { ...editor.lastSolid, [key]: paint.color };
+    if (paint?.type === 'solid') editor.lastSolid = { ...editor.lastSolid, [key]: chosenColor(paint) };
     applyStyleToSelection(editor, { [key]: paint }, 'Apply Swatch');
   }
 

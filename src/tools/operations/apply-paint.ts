@@ -4,6 +4,7 @@ import type { Node, NodePatch, StyleFields, TextNode } from '../../core/document
 import type { GradientPaint, Mixed, Paint } from '../../core/document/paint-types';
 import type { ResolvedStyle, TextRun } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
+import { type ChosenColor, chosenColor } from '../../paint/model/chosen-color';
 import { DEFAULT_GRADIENT } from '../../paint/model/gradient-edits';
 import { MIXED } from '../../paint/model/paint';
 import { dropRunKeys, normalizeRuns } from '../../type/engine/restyle-text';
@@ -14,7 +15,7 @@ import { paintStyleHooks, type StylePatch } from './paint-style-hooks';
 declare module '../../core/editor/editor' {
   interface EditorExtras {
     /** The colours that fill and stroke had before they became a gradient or nothing. */
-    lastSolid?: { fill?: string; stroke?: string };
+    lastSolid?: { fill?: ChosenColor; stroke?: ChosenColor };
     /** The gradient applied or edited last. */
     lastGradient?: GradientPaint;
   }
@@ -201,7 +202,7 @@ export function setPaintKind(editor: Editor, kind: 'color' | 'gradient' | 'none'
   const current = commonStyleValue(editor, which);
   const paint = current === MIXED ? null : current;
   const chosen = paintOfKind(editor, kind, paint);
-  if (paint?.type === 'solid') editor.lastSolid = { ...editor.lastSolid, [which]: paint.color };
+  if (paint?.type === 'solid') editor.lastSolid = { ...editor.lastSolid, [which]: chosenColor(paint) };
   applyStyleToSelection(editor, { [which]: chosen });
 }
 
@@ -217,5 +218,5 @@ function paintOfKind(
   }
   if (current?.type === 'solid') return current;
   const which = editor.focusPaint;
-  return { type: 'solid', color: editor.lastSolid?.[which] ?? FIRST_COLORS[which] };
+  return { type: 'solid', ...(editor.lastSolid?.[which] ?? { color: FIRST_COLORS[which] }) };
 }
