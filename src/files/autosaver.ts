@@ -230,7 +230,7 @@ export class Autosaver {
     let failure: unknown = null;
     for (const editor of [...this.app.editors]) {
       const { doc } = editor;
-      if (seen.has(doc) || !doc.dirty || doc.tx) continue;
+      if (seen.has(doc) || !doc.dirty || isInGesture(doc)) continue;
       seen.add(doc);
       try {
         if (this.isWritten(doc) && (await store.holds(this.recoveryId(editor)))) continue;
@@ -247,7 +247,9 @@ export class Autosaver {
 
   private async writeCopy(store: RecoveryStore, editor: Editor): Promise<boolean> {
     const { doc } = editor;
-    const written = { nodes: doc.nodes.version, comments: doc.commentsRevision, at: performance.now() };
+    // The copy lacks what an open dialog shows, and has to be written again once that is kept.
+    const nodes = doc.tx ? Number.NaN : doc.nodes.version;
+    const written = { nodes, comments: doc.commentsRevision, at: performance.now() };
     const state = doc.beginSave();
     doc.endSave(state);
     const entry: RecoveryEntry = {
@@ -281,6 +283,14 @@ export class Autosaver {
     for (const { id } of settled) await this.remove(id);
     return abandoned.filter(entry => !settled.has(entry));
   }
+}
+
+/**
+ * A gesture mustn't stutter, and is over soon. The preview of a dialog may stand for hours, and a page that is left may
+ * never be seen again.
+ */
+function isInGesture(doc: Document): boolean {
+  return !!doc.tx && document.visibilityState !== 'hidden' && !document.querySelector('dialog[open]');
 }
 
 async function untilVisible(): Promise<void> {

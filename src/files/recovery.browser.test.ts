@@ -4,6 +4,7 @@ import { drawLine, openApp, pressInDialog, topDialog } from '../../test/fixtures
 import type { App } from '../shell/app/app';
 import { Autosaver } from './autosaver';
 import { FileService } from './file-service';
+import { parseDocument } from './format/read-document';
 import { RecoveryStore } from './recovery-store';
 import { makeMemoryBackend, type StorageBackend } from './store/storage-backend';
 
@@ -170,6 +171,25 @@ describe('autosave', () => {
     app.prefs.set('autosaveEnabled', false);
     drawLine(editor);
     expect(await autosaver.flush()).toBe(0);
+  });
+
+  it('keeps what was drawn before a dialog shows its preview, and then what the dialog did', async () => {
+    const { app, autosaver } = await page('s1');
+    const { doc } = app.newDocument();
+    const editor = app.editor!;
+    drawLine(editor);
+    void app.dialogs.alert({ title: 'Move', message: '' });
+    const preview = doc.begin('Move');
+    drawLine(editor);
+    expect(await autosaver.flush()).toBe(1);
+    const leaves = async () => {
+      const [entry] = await autosaver.store!.list();
+      return (await parseDocument((await autosaver.store!.read(entry))!)).doc.leaves().length;
+    };
+    expect(await leaves()).toBe(1);
+    preview.commit();
+    await pressInDialog('OK');
+    expect([await autosaver.flush(), await leaves()]).toEqual([1, 2]);
   });
 
   it('keeps a copy of work that is newer than the file', async () => {
