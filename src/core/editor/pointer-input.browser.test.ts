@@ -259,6 +259,20 @@ test.each([
   expect(editor.view.zoom).toBeCloseTo(4);
 });
 
+test.each([
+  ['a second finger', 'pointerdown', finger(3)],
+  ['a pen', 'pointerdown', { pointerType: 'pen', pointerId: 5 }],
+  ['the platform', 'pointercancel', finger(2)],
+])('what a touch has deselected is selected again when %s makes it none', (_name, type, by) => {
+  editor.select(['inner']);
+  input.app.tool!.onPointerDown = ({ pointerType }) => pointerType === 'touch' && editor.clearSelection();
+  send('pointerdown', 200, 200, finger(2));
+  wait(100);
+  expect(editor.selection.size).toBe(0);
+  send(type, 100, 100, by);
+  expect([...editor.selection]).toEqual(['inner']);
+});
+
 test('a long press opens the menu once; a finger that has moved opens none', () => {
   send('pointerdown', 10, 20, finger(2));
   wait(550);

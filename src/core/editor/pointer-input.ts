@@ -39,6 +39,8 @@ interface Press {
   last?: PointerEvent;
   /** The second press of a quick pair, which the tool has not seen yet: released here it is a double click. */
   second?: ToolEvent;
+  /** Selects again what a touch has deselected that was no press. */
+  reselect?(): void;
 }
 
 /**
@@ -248,6 +250,7 @@ export class PointerInput {
     this.lastClick = { time: double ? 0 : event.timeStamp, x: at.sx, y: at.sy };
     this.cancelTool();
     this.active = { id: event.pointerId, tool };
+    if (event.pointerType === 'touch') this.active.reselect = keepSelection(this.app.editor!);
     if (double) this.active.second = at;
     else tool.onPointerDown(at);
   }
@@ -443,7 +446,9 @@ export class PointerInput {
   private cancelTool(): void {
     const press = this.active;
     this.active = null;
-    if (!press?.second) press?.tool.cancel();
+    if (!press || press.second) return;
+    press.tool.cancel();
+    press.reselect?.();
   }
 
   private endPan(): void {
@@ -480,4 +485,13 @@ export class PointerInput {
     const { left, top } = ((editor && views.get(editor)?.host) ?? this.host).getBoundingClientRect();
     return { x: x - left, y: y - top };
   }
+}
+
+/** Answers how to select again what is selected now. */
+function keepSelection(editor: Editor): () => void {
+  const { doc, selectionChanges } = editor;
+  const selected = doc.selection?.get();
+  return () => {
+    if (selected && editor.selectionChanges !== selectionChanges) doc.selection?.set(selected);
+  };
 }

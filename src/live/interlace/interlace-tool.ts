@@ -53,7 +53,7 @@ export class InterlaceTool extends GestureTool {
     const reach = hitTolerance(editor, reachOf(event, 8));
     if (group && bounds && pointInRect(event, inflateRect(bounds, reach)))
       this.drag = this.pressOn(editor, group, event);
-    else this.finish();
+    else this.drag = this.pressBeside();
   }
 
   override onKeyDown(event: KeyboardEvent): boolean {
@@ -83,6 +83,11 @@ export class InterlaceTool extends GestureTool {
   /** The group stays selected. */
   private finish(): void {
     this.app.setTool('selection');
+  }
+
+  /** Ends the work only when it is released: a hand beside the pen, or the first of two fingers, is no press. */
+  private pressBeside(): Gesture {
+    return { move() {}, end: () => this.finish(), cancel() {} };
   }
 
   /** A click is about the overlap under it; a drag draws a loop around an area. */

@@ -75,7 +75,11 @@ test('rings pass over and under each other by clicks, and back', async () => {
   key('Enter');
   expect([app.toolId, editor.topSelection()]).toEqual(['selection', [group().id]]);
   await app.commands.run('interlace.edit');
+  hand.press([500, 300]);
+  app.tool!.cancel();
   expect(app.toolId).toBe('interlace');
+  click([500, 300]);
+  expect(app.toolId).toBe('selection');
   await app.commands.run('interlace.release');
   expect([app.toolId, editor.topSelection()]).toEqual(['selection', ['red', 'blue']]);
 });
