@@ -42,6 +42,8 @@ test('a field keeps the keys until Enter, and whoever came by keyboard keeps the
   await userEvent.keyboard('60{Enter}');
   await new Promise(resolve => setTimeout(resolve, 20));
   expect(document.activeElement).toBe(field().element());
+  await userEvent.keyboard('{Escape}');
+  await keysAreBack();
 });
 
 test('keys and fields are in time for whoever is quicker than the next frame', async () => {

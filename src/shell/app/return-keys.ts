@@ -45,6 +45,12 @@ export function returnKeysToCanvas(app: App): void {
     setTimeout(() => settling === decide && decide());
   };
 
+  /** A field that gave up the focus leaves whoever works by keyboard in its panel, or on the canvas. */
+  const catchFocus = (field: HTMLElement): void => {
+    if (document.activeElement !== document.body || !app.root.contains(field) || topDialog()) return;
+    (field.closest<HTMLElement>('[role="dialog"]') ?? app.canvasHost).focus({ preventScroll: true });
+  };
+
   const onRelease = (): void => {
     pressed = false;
     settle();
@@ -68,6 +74,7 @@ export function returnKeysToCanvas(app: App): void {
     }
     const isDone = (key === 'Enter' || key === 'Escape') && !event.isComposing;
     if (leftByPointer && isDone && target.closest('input, [role="menu"]')) settle(target);
+    else if (isDone && target.matches('input')) setTimeout(() => catchFocus(target));
   };
 
   document.addEventListener(

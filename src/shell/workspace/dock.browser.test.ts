@@ -11,7 +11,7 @@ function panel(id: string, placement: 'dock' | 'strip' = 'strip'): PanelClass {
     static override readonly icon = id === 'gradient' ? 'blend' : 'grid';
     static override readonly placement = placement;
     override build() {
-      this.el.innerHTML = '<button>Apply</button>';
+      this.el.innerHTML = '<p inert><input></p><input disabled><button>Apply</button>';
     }
   };
 }

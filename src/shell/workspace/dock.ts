@@ -140,7 +140,8 @@ export function createDock(app: App): Dock {
     strip.refresh();
     panel.shown();
     flyoutMenu.refresh();
-    const target = panel.el.querySelector<HTMLElement>('button, input, select, [tabindex="0"]');
+    const controls = panel.el.querySelectorAll<HTMLElement>('button, input, select, [tabindex="0"]');
+    const target = [...controls].find(isUsable);
     // A field that nobody has chosen would take the next keys, and bring up the keyboard of a touch screen.
     if (focus) ((!lastInput.byPointer && target) || flyout).focus({ preventScroll: true });
   };
@@ -199,6 +200,10 @@ export function createDock(app: App): Dock {
   for (const event of ['pointerdown', 'focusin']) dock.el.addEventListener(event, catchUp, true);
   return dock;
 }
+
+/** What can't be used can't take the focus either, which would then be nowhere. */
+const isUsable = (control: HTMLElement): boolean =>
+  !control.matches(':disabled, [inert] *') && control.checkVisibility({ visibilityProperty: true });
 
 function titleOf(panel: Panel): string {
   return (panel.constructor as PanelClass).title;

@@ -49,6 +49,11 @@ export class WordList {
       ),
     );
     setListContent(this.el, this.rows, emptyNote(empty));
+    // It can have the focus even so, and then says what it is.
+    if (!this.rows.length) {
+      this.el.role = 'group';
+      this.el.ariaLabel = this.options.label;
+    }
     this.mark();
   }
 
