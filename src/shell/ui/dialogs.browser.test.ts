@@ -56,6 +56,14 @@ describe('a dialog', () => {
     expect(outside).not.toHaveBeenCalled();
   });
 
+  test('is not dismissed by Enter where its fields wait for a finger', async () => {
+    vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: true } as MediaQueryList);
+    const answer = open({ body: buildElement('div', buildElement('input'), buildElement('input')) });
+    vi.restoreAllMocks();
+    await userEvent.keyboard('{Enter}');
+    expect(await answer).toBe('ok');
+  });
+
   test('leaves Enter to text of several lines and to buttons', async () => {
     const text = buildElement('textarea');
     const answer = open({ body: text });

@@ -75,9 +75,9 @@ function buildDialog(options: DialogOptions): Promise<unknown> {
   openDialogs.push(dialog);
   keepNoticesInReach();
   const first = options.initialFocus?.() ?? firstField(content) ?? primaryButton(footer);
-  // The keyboard of a touch screen would cover all other fields.
+  // The keyboard of a touch screen would cover all other fields. Enter on a keyboard beside it still answers.
   const covers = isTouchScreen() && holdsText(first) && content.querySelectorAll('input, select').length > 1;
-  if (!covers) focusFirst(first);
+  focusFirst(covers ? primaryButton(footer) : first);
   const closed = new Promise<unknown>(resolve => {
     dialog.addEventListener('close', () => {
       openDialogs.splice(openDialogs.indexOf(dialog), 1);
