@@ -170,6 +170,18 @@ test('pages stay until the browser has printed them, and the settings are rememb
   expect(app.prefs.get('printSettings')).toMatchObject({ media: 'custom', mediaW: 360, copies: 2 });
 });
 
+test('page information names the file', async () => {
+  const print = vi.spyOn(window, 'print').mockImplementation(() => {});
+  app.editor!.file = { kind: 'download', name: 'Tea.tessary' };
+  app.prefs.set('printSettings', normalizePrintSettings({ marks: { pageInfo: true } }));
+  const done = app.commands.run('file.print');
+  await pressInDialog('Print');
+  await expect.poll(() => print.mock.calls.length).toBe(1);
+  expect(document.querySelector('.io-print-page')!.textContent).toContain('Tea.tessary  Artboard 1');
+  window.dispatchEvent(new Event('afterprint'));
+  await done;
+});
+
 test('settings that give no page say so, and print nothing', async () => {
   const print = vi.spyOn(window, 'print').mockImplementation(() => {});
   const done = app.commands.run('file.print');

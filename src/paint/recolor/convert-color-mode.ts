@@ -45,12 +45,11 @@ export function convertSelectionColorMode(editor: Editor, mode: PaintColorMode):
     const paints = selectedColorTargets(editor).flatMap(nodePaints);
     for (const id of new Set(paints.flatMap(linkedSwatchIds))) {
       const swatch = swatchById(doc, id);
-      if (!swatch || (swatch.mode ?? 'rgb') === mode) continue;
-      const { paint } = swatch;
-      updateSwatch(doc, id, {
-        mode,
-        ...(paint.type === 'solid' && { paint: convertPaintColorMode(paint, mode) }),
-      });
+      if (!swatch) continue;
+      const paint = swatch.paint.type === 'solid' ? convertPaintColorMode(swatch.paint, mode) : swatch.paint;
+      // Its mode alone tells which sliders it is mixed with.
+      if (paint === swatch.paint && (swatch.mode ?? 'rgb') === mode) continue;
+      updateSwatch(doc, id, { mode, paint });
     }
     const patches = changeNodePaints(selectedColorTargets(editor), paint =>
       convertPaintColorMode(paint, mode),

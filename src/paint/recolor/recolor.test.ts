@@ -7,7 +7,7 @@ import type { GradientPaint, Paint, SolidPaint } from '../../core/document/paint
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { colorConverter, invertColor } from '../model/color';
-import { addSwatch, swatchById } from '../swatches/swatches';
+import { addSwatch, swatchById, updateSwatch } from '../swatches/swatches';
 import { isOverprintBlack, setBlackOverprint } from './black-overprint';
 import { blendFillColors } from './blend-fill-colors';
 import { convertPaintColorMode, convertSelectionColorMode } from './convert-color-mode';
@@ -178,6 +178,13 @@ describe('converting to CMYK', () => {
     const steps = doc.undoStack.length;
     convertSelectionColorMode(editor, 'cmyk');
     expect(doc.undoStack).toHaveLength(steps);
+
+    // The sliders that a swatch was set up with don't say what it is made of.
+    doc.transact('Sliders', () => updateSwatch(doc, 'brand', { mode: 'rgb' }));
+    convertSelectionColorMode(editor, 'rgb');
+    expect([swatchById(doc, 'brand')!.paint, fill('red')].filter(paint => paint && 'cmyk' in paint)).toEqual(
+      [],
+    );
   });
 });
 
