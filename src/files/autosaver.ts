@@ -310,5 +310,5 @@ async function bindingOf({ file, name }: RecoveryEntry): Promise<FileBinding> {
     return { kind: 'cirrane', path: file.path, name: fileName, modified };
   const handle = file?.kind === 'local' && file.handleId ? await fileHandleStore.get(file.handleId) : null;
   if (handle) return { kind: 'local', name: fileName, handle, handleId: file!.handleId, modified };
-  return { kind: 'import', format: 'native', name: `${fileName} [Recovered]` };
+  return { kind: 'import', format: 'native', name: `${fileName.replace(/ \[Recovered\]$/, '')} [Recovered]` };
 }

@@ -52,6 +52,18 @@ describe('after a crash', () => {
     await vi.waitFor(async () => expect(await autosaver.store!.list()).toEqual([]));
   });
 
+  it('says once that a document was recovered, also after the next crash', async () => {
+    const before = await page('s1');
+    const lost = before.app.newDocument({ name: 'Plan' });
+    lost.file = { kind: 'import', format: 'native', name: 'Plan [Recovered]' };
+    drawLine(lost);
+    await before.autosaver.flush();
+    const { autosaver } = await page('s2');
+    const recovering = autosaver.offerRecovery();
+    await pressInDialog('Recover');
+    expect((await recovering)[0].name).toBe('Plan [Recovered]');
+  });
+
   it('keeps the copies for "Not Now" and drops them for "Discard", when the user says so twice', async () => {
     await crashedPage();
     const { autosaver } = await page('s2');

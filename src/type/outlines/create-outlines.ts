@@ -21,8 +21,12 @@ export interface OutlinedText {
 /** The text as a group of paths that look the same. */
 export async function outlineTextNode(node: TextNode): Promise<OutlinedText> {
   const items = await textOutlineItems(node);
-  const { opacity = 1, blendMode = 'normal', effects = [] } = node;
-  const group = createGroup([], { opacity, blendMode, effects });
+  const { opacity = 1, blendMode = 'normal', effects = [], appearance, opacityMask } = node;
+  const group = createGroup([], {
+    ...{ opacity, blendMode, effects },
+    ...(appearance && { appearance }),
+    ...(opacityMask && { opacityMask }),
+  });
   const descendants: Node[] = [];
   for (const item of items) {
     const style = outlineStyle(node, item);

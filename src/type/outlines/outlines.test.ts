@@ -116,4 +116,13 @@ describe('text outlines', () => {
     expect(descendants).toHaveLength(4);
     expect((await outlineTextNode(text('  '))).group.children).toEqual([]);
   });
+
+  test('keeps the fills and strokes that the text has besides its own, and its mask', async () => {
+    const gold = { type: 'fill', fill: { type: 'solid', color: '#f5a604' } } as const;
+    const look: Partial<TextNode> = {
+      appearance: [{ type: 'contents' }, gold],
+      opacityMask: { art: { root: 'm', nodes: [] }, transform: [1, 0, 0, 1, 0, 0] },
+    };
+    expect((await outlineTextNode(text('i', {}, look))).group).toMatchObject(look);
+  });
 });
