@@ -83,6 +83,12 @@ describe('pencil and paintbrush', () => {
     expect(hand.app.toastHost.textContent).toContain('The target layer is locked or hidden.');
   });
 
+  test('strokes that a finger draws side by side stay apart', () => {
+    const { length } = hand.editor.doc.children('layer');
+    for (const x of [50, 62, 74]) draw('paintbrush', places([x, 250], [x, 290]), { pointerType: 'touch' });
+    expect(hand.editor.doc.children('layer')).toHaveLength(length + 3);
+  });
+
   test('every short stroke counts, however quickly one follows another', () => {
     hand.app.setTool('paintbrush');
     Object.assign(hand.app.tool!, { keepSelected: false });

@@ -18,7 +18,10 @@ import type { PathEnd } from '../drawing/path-ends';
 import type { ToolSettings } from '../options/tool-settings';
 import { fidelityField, fidelityTolerance } from './fidelity';
 
-/** How near to the end of a path a stroke has to begin to continue it, and to its own start to be closed. */
+/**
+ * How near to the end of a path a stroke has to begin to continue it, and to its own start to be closed. Fingers have
+ * to be as near to an end as a pen, or their hatching would be joined.
+ */
 const CONTINUE_REACH = 8;
 const CLOSE_REACH = 4;
 
@@ -210,7 +213,7 @@ export class PencilTool extends Tool {
 
 /** The end of a selected open path that a press is near enough to. */
 function selectedPathEnd(editor: Editor, event: ToolEvent): PathEnd | null {
-  const reach = hitTolerance(editor, reachOf(event, CONTINUE_REACH));
+  const reach = hitTolerance(editor, CONTINUE_REACH);
   const isNear = ({ x, y }: Point) => Math.hypot(x - event.x, y - event.y) <= reach;
   for (const path of selectedEditablePaths(editor)) {
     const { anchors, closed } = path;
