@@ -8,7 +8,11 @@ import { asDrawn } from '../core/document/edited-in-place';
 import type { Node } from '../core/document/node';
 import type { SolidPaint } from '../core/document/paint-types';
 import { rotateMatrix, translateMatrix } from '../core/geometry/matrix';
-import { editOpacityMask, makeOpacityMask } from '../paint/transparency/change-opacity-masks';
+import {
+  editOpacityMask,
+  finishMaskEditing,
+  makeOpacityMask,
+} from '../paint/transparency/change-opacity-masks';
 import { applyStyleToSelection, commonStyleValue } from '../tools/operations/apply-paint';
 import { installSymbols } from './install';
 import { isInstance, makeInstance, type SymbolInstance } from './model/symbol-records';
@@ -150,6 +154,21 @@ it('finishes a mask that is edited in a symbol before the symbol leaves the draw
   await run('object.exitIsolation');
   expect(byName(reopened.doc, 'A')).toMatchObject({ parent: 'symbols', children: ['part'] });
   expect(reopened.doc.get('part')!.opacityMask!.editing).toBeUndefined();
+});
+
+it('leads back to the mask in which a symbol was edited, and keeps the art of the symbol out of it', async () => {
+  const { doc, editor, run, symbol } = await open(rectPath('a', 90, 90, 40, 40));
+  editor.select(['a', 'one']);
+  makeOpacityMask(editor);
+  const group = editOpacityMask(editor)!;
+  const [instance] = doc.get(group)!.children!;
+  await run('symbol.edit', { id: instance });
+  await run('object.exitIsolation');
+  expect([editor.isolation, ...editor.selection]).toEqual([group, instance]);
+  await run('symbol.edit', { id: instance });
+  finishMaskEditing(editor);
+  expect(doc.get('a')!.opacityMask!.art.nodes.map(({ type }) => type)).toEqual(['instance']);
+  expect(symbol().parent).toBe('symbols');
 });
 
 it('stays out of what a collaborator edits', async () => {

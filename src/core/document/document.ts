@@ -3,6 +3,7 @@ import { copySubtrees, detachSubtrees, type NodeCopy } from './copy-subtrees';
 import { createLayer } from './create-node';
 import { deletionHooks } from './deletion-hooks';
 import { DocumentHistory } from './document-history';
+import { asDrawn } from './edited-in-place';
 import { newId } from './ids';
 import type { GridSettings, LayerNode, Node, NodePatch, RootRecord, Sides, Subtree } from './node';
 import { DEFAULT_SWATCHES, LAYER_COLORS } from './node-defaults';
@@ -210,12 +211,22 @@ export class Document extends DocumentHistory {
     return this.exportSubtrees([id])[0] ?? { root: id, nodes: [] };
   }
 
-  /** Several nodes, each with its descendants. What is exported together can stay connected. */
+  /**
+   * Several nodes, each with its descendants. What is exported together can stay connected. What is only being edited
+   * within them, such as the art of a symbol, isn't theirs.
+   */
   exportSubtrees(nodeIds: Iterable<string>): Subtree[] {
+    const drawn = asDrawn(this);
+    const own = (node: Node): Node[] => {
+      if (drawn === this) return [node, ...this.descendants(node.id)];
+      const nodes: Node[] = [];
+      drawn.walk(each => void nodes.push(each), node.id);
+      return nodes;
+    };
     const nodes = [...nodeIds].flatMap(id => this.nodes.get(id) ?? []);
     return detachSubtrees(
       this,
-      nodes.map(node => ({ root: node.id, nodes: [node, ...this.descendants(node.id)] })),
+      nodes.map(node => ({ root: node.id, nodes: own(node) })),
     );
   }
 

@@ -34,6 +34,12 @@ it('shows here what is edited here, and never in files', () => {
   const file = asDrawn(doc);
   expect(file.get(layer)!.children).toEqual(['stand-in']);
   expect(file.get('art')).toBe(doc.get('art'));
+  const copied = (id: string) => doc.exportSubtree(id).nodes.map(node => [node.id, node.children]);
+  expect(copied(layer)).toEqual([
+    [layer, ['stand-in']],
+    ['stand-in', []],
+  ]);
+  expect(copied('art')).toEqual([['art', []]]);
   doc.undo();
   expect([leftOut(doc).size, editsHere(doc)]).toEqual([0, []]);
   doc.redo();

@@ -1,6 +1,7 @@
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
+import { asDrawn } from '../../core/document/edited-in-place';
 import type { OpacityMask, Subtree } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { isIdentityTransform } from '../../core/editor/measures';
@@ -110,8 +111,8 @@ function insertArt(doc: Document, { art, transform }: OpacityMask, parent: strin
 
 /** What a mask-editing group holds: its only object, or all of them in a plain group. */
 function artOf(doc: Document, group: string): Subtree {
-  const children = doc.children(group);
-  if (children.length === 1) return doc.exportSubtree(children[0].id);
+  const children = asDrawn(doc).get(group)?.children ?? [];
+  if (children.length === 1) return doc.exportSubtree(children[0]);
   const { root, nodes } = doc.exportSubtree(group);
   const plain = nodes.map(node =>
     node.id === root ? { ...node, parent: null, name: '', maskEdit: undefined } : node,

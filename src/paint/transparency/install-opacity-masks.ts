@@ -74,7 +74,8 @@ function detachFromEditing(doc: Document, nodes: ReadonlyMap<string, Node>): Nod
   const copies: Node[] = [];
   if (owner?.opacityMask)
     copies.push({ ...owner, opacityMask: { ...owner.opacityMask, editing: undefined } });
-  if (nodes.has(group.id)) copies.push({ ...plainMaskGroup(group), hidden: !!owner });
+  const copied = nodes.get(group.id);
+  if (copied?.type === 'group') copies.push({ ...plainMaskGroup(copied), hidden: !!owner });
   return copies;
 }
 

@@ -6,6 +6,7 @@ import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
 import { finishMaskEditing } from '../../paint/transparency/change-opacity-masks';
+import { isolate, maskEditGroup } from '../../paint/transparency/opacity-masks';
 import type { App } from '../../shell/app/app';
 import { symbolBounds } from '../model/symbol-bounds';
 import { isInstance, isSymbolDefinition, SYMBOLS_NODE_ID, type SymbolsNode } from '../model/symbol-records';
@@ -83,6 +84,9 @@ export function exitSymbolEditing(editor: Editor, { select = true } = {}): boole
     doc.update(SYMBOLS_NODE_ID, { editing: editing.filter(({ id }) => id !== entry.id) });
   });
   syncSymbolEditing(editor);
+  // The way led through a mask that is still being edited.
+  const mask = maskEditGroup(doc);
+  if (mask && entry.via && doc.isAncestor(mask.id, entry.via)) isolate(editor, mask.id, []);
   if (select && entry.via && doc.has(entry.via)) editor.select([entry.via]);
   return true;
 }
