@@ -61,8 +61,14 @@ function bendPiece(piece: Segment, bend: Bend, halvings: number, curves: Segment
     isLast || Math.abs(bend.turned(piece[6]) - bend.turned(piece[0])) <= MOST_TURN
       ? bentCubic(piece, bend)
       : null;
-  if (bent && (isLast || isClose(bent, piece, bend))) {
+  if (bent && isClose(bent, piece, bend)) {
     curves.push(bent);
+    return;
+  }
+  if (bent && isLast) {
+    // The artwork is torn in here, where its direction says nothing.
+    const [x0, y0, , , , , x1, y1] = bent;
+    curves.push([x0, y0, x0, y0, x1, y1, x1, y1]);
     return;
   }
   for (const half of splitCubic(piece, 0.5)) bendPiece(half, bend, halvings + 1, curves);

@@ -5,6 +5,7 @@ import type { Rect, Subpath } from '../../core/geometry/types';
 import { ellipse, filled, openLine, rectangle } from '../built-in/art-shapes';
 import type { Brush, BrushArt, BrushType, StyledItem } from '../model/brush';
 import { brushTypeDefaults, makeBrushRange, makeBrushVariation } from '../model/brush-types';
+import { mapAnchorsThrough } from './bend-anchors';
 import { brushArtBounds } from './brush-art';
 import { generateBrushStroke } from './brush-stroke';
 import { evalRange, evalVariation, sampleProfile } from './brush-values';
@@ -117,6 +118,16 @@ describe('an art brush', () => {
       h: expect.closeTo(47),
     });
     expect(inner[0].anchors.some(({ x, y }) => Math.hypot(x - 45, y - 5) < 0.01)).toBe(true);
+  });
+
+  it('stays in place where its path tears it', () => {
+    const torn = mapAnchorsThrough(path([0, 0], [100, 0]).anchors, false, {
+      place: (x, y) => ({ x, y: x < 50.000005 ? y : y + 60 }),
+      turned: () => 0,
+      breaks: [],
+      tolerance: 0.01,
+    });
+    expect(subpathsBounds([{ anchors: torn, closed: false }])!.h).toBeCloseTo(60);
   });
 });
 
