@@ -1,6 +1,8 @@
+import { plug } from '../base/plug';
 import { declarePreferences } from '../core/document/preferences';
 import { installAppearanceStyleRouting } from '../effects/appearance/paint-routing';
 import { installEffectCommands } from '../effects/effect-commands';
+import { GRAPHIC_STYLE_PAINTS } from '../effects/styles/graphic-style-paints';
 import type { GraphicStylesPanel } from '../effects/styles/graphic-styles-panel';
 import { type GraphicStyleLibrary, graphicStyleLibraryMenu } from '../effects/styles/style-library-menu';
 import type { App } from '../shell/app/app';
@@ -15,6 +17,7 @@ import { swatchLibraryMenu } from './libraries/library-menu';
 import type { SwatchLibrary } from './libraries/library-swatch';
 import { openColorPicker } from './picker/open-color-picker';
 import { installColorCommands } from './recolor/install-color-commands';
+import { keptPaints } from './recolor/node-paints';
 import { installStrokeGradient } from './strokes/install-stroke-gradient';
 import { installStrokeShapes } from './strokes/install-stroke-shapes';
 import { followSwatches } from './swatches/follow-swatches';
@@ -90,6 +93,7 @@ export function installPaintPanels(app: App): void {
   installOpacityMasks(app);
   installTransparencyCommands(app);
   installEffectCommands(app);
+  app.own(plug(keptPaints, GRAPHIC_STYLE_PAINTS));
   installAppearanceStyleRouting(app);
   app.menuSources.set('graphicStyleLibraries', () => graphicStyleLibraryMenu(app, showStyleLibrary(app)));
   app.menuSources.set('swatchLibraries', () => swatchLibraryMenu(app, showSwatchLibrary(app)));

@@ -1,11 +1,14 @@
 import { describe, expect, it, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { plug } from '../../base/plug';
 import { createGroup, createImage, createText } from '../../core/document/create-node';
 import type { Node, PathNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { validateData } from '../../files/format/validate-data';
+import { keptPaints } from '../../paint/recolor/node-paints';
+import { addSwatch, updateSwatch } from '../../paint/swatches/swatches';
 import type { App } from '../../shell/app/app';
 import { findPattern, putPattern } from '../../symbols/patterns/pattern-definitions';
 import { makeEffect } from '../effect-types';
@@ -18,6 +21,7 @@ import {
   linkOfSelection,
   takeOverStyles,
 } from './edit-graphic-styles';
+import { GRAPHIC_STYLE_PAINTS } from './graphic-style-paints';
 import { graphicStylesOf } from './graphic-styles';
 import { linkedGraphicStyle, matchesGraphicStyle, unusedGraphicStyles } from './match-graphic-style';
 import { readStyleLibrary } from './open-style-library';
@@ -52,6 +56,28 @@ describe('a graphic style', () => {
     expect([linkOf('a'), linkOfSelection(editor)]).toEqual([undefined, 'mixed']);
     breakStyleLinks(editor);
     expect([node('b').graphicStyle, linkOfSelection(editor)]).toEqual([undefined, null]);
+  });
+
+  it('follows a global swatch together with its objects, also where that is a further fill', () => {
+    const unplug = plug(keptPaints, GRAPHIC_STYLE_PAINTS);
+    const foil = { type: 'fill', fill: { ...RED, swatchId: 'foil' } as Paint } as const;
+    const base = [
+      { type: 'fill', base: true },
+      { type: 'stroke', base: true },
+    ] as const;
+    open(['a'], path('a', { fill: { ...RED, swatchId: 'foil' } as Paint, appearance: [...base, foil] }));
+    const { doc } = editor;
+    doc.transact('Swatch', () => addSwatch(doc, { id: 'foil', name: 'Foil', global: true, paint: RED }));
+    const id = createGraphicStyle(editor, 'Label');
+    doc.transact('Swatch', () => updateSwatch(doc, 'foil', { paint: BLACK }));
+    expect(styleOf(id).style).toMatchObject({
+      fill: BLACK,
+      appearance: [{}, {}, { fill: { ...BLACK, swatchId: 'foil' } }],
+    });
+    expect(linkOf('a')).toBe(id);
+    doc.undo();
+    expect(styleOf(id).style.fill).toMatchObject(RED);
+    unplug();
   });
 
   it('matches objects that leave out what it says', () => {

@@ -39,6 +39,10 @@ export function pdfPresetWarnings(preset: PdfPreset, context: PdfWarningContext 
       'Text is written with a standard font because outlines are not available.',
     ],
     [preset.flatten, 'Transparent artwork is rasterized at the flattener preset’s resolution.'],
+    [
+      hasSpots && preset.flatten && !preset.spotsToProcess,
+      'Spot colors in transparent artwork are converted to process colors.',
+    ],
   ];
   return warnings.filter(([applies]) => applies).map(([, sentence]) => sentence);
 }
