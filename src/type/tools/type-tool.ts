@@ -148,11 +148,17 @@ export class TypeTool extends GestureTool {
     const text = inside ? null : this.textAt(event);
     const session = inside ? this.session : text && this.editText(text.id, event);
     if (!session) {
-      this.endEditing({ select: false });
+      // The first of two fingers that zoom leaves the text open.
+      const leaveText = () => this.endEditing({ select: false });
       this.drag = createType(editor, event, {
-        click: () => this.createAt(event),
-        drag: ({ x, y, w, h }) =>
-          this.createAndEdit(this.newTextNode(x, y, { kind: 'area', width: w, height: h })),
+        click: () => {
+          leaveText();
+          this.createAt(event);
+        },
+        drag: ({ x, y, w, h }) => {
+          leaveText();
+          this.createAndEdit(this.newTextNode(x, y, { kind: 'area', width: w, height: h }));
+        },
       });
       return;
     }

@@ -143,6 +143,13 @@ describe('in text', () => {
     expect(range()).toMatch(/three$/);
   });
 
+  test('a press beside it that becomes a zoom with two fingers leaves it open', () => {
+    hand.click([52, 247]);
+    hand.press([300, 400], { pointerType: 'touch' });
+    hand.app.tool!.cancel();
+    expect(edited().id).toBe('text');
+  });
+
   test('the bracket moves type along its path in one step, and a tool change takes it back', () => {
     hand.app.setTool('type-on-path');
     hand.click([400, 100]);
