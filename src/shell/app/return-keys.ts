@@ -45,10 +45,11 @@ export function returnKeysToCanvas(app: App): void {
     setTimeout(() => settling === decide && decide());
   };
 
-  /** A field that gave up the focus leaves whoever works by keyboard in its panel, or on the canvas. */
-  const catchFocus = (field: HTMLElement): void => {
+  /** Where a field gave up the focus: whoever works by keyboard stays in it after Enter, and leaves it by Escape. */
+  const catchFocus = (field: HTMLElement, key: string): void => {
     if (document.activeElement !== document.body || !app.root.contains(field) || topDialog()) return;
-    (field.closest<HTMLElement>('[role="dialog"]') ?? app.canvasHost).focus({ preventScroll: true });
+    const around = field.closest<HTMLElement>('[role="dialog"]') ?? app.canvasHost;
+    (key === 'Enter' ? field : around).focus({ preventScroll: true });
   };
 
   const onRelease = (): void => {
@@ -74,7 +75,7 @@ export function returnKeysToCanvas(app: App): void {
     }
     const isDone = (key === 'Enter' || key === 'Escape') && !event.isComposing;
     if (leftByPointer && isDone && target.closest('input, [role="menu"]')) settle(target);
-    else if (isDone && target.matches('input')) setTimeout(() => catchFocus(target));
+    else if (!byFinger && isDone && target.matches('input')) setTimeout(() => catchFocus(target, key));
   };
 
   document.addEventListener(
