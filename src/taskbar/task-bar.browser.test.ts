@@ -93,6 +93,15 @@ it('stands below the selection, and above it where the canvas ends, unless it is
   expect([isShown(), top()]).toEqual([true, 50]);
   app.prefs.set('taskbarPos', null);
   expect(top()).toBe(Math.round(offset + 70 + 18));
+
+  // The buttons that end what is edited in place stay within reach.
+  editor.isolation = 'g';
+  editor.emit('isolation');
+  editor.view.set({ panY: -80 });
+  editor.viewChanged();
+  const exit = () => document.querySelector('.isolation-bar')!.getBoundingClientRect();
+  await expect.poll(isShown).toBe(true);
+  expect([exit().height > 0, bar.getBoundingClientRect().top > exit().bottom]).toEqual([true, true]);
 });
 
 it('is away while something is drawn or written', async () => {

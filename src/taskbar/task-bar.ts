@@ -189,10 +189,17 @@ export class TaskBar {
     const room = this.room();
     const pinned = this.dragged ?? app.prefs.get('taskbarPos');
     const { x, y } = pinned ?? this.placeBy(this.selectionIn(room, editor), room);
-    const within = (value: number, size: number, length: number) =>
-      Math.round(clamp(value, EDGE, Math.max(EDGE, length - size - EDGE)));
+    const within = (value: number, size: number, length: number, least = EDGE) =>
+      Math.round(clamp(value, least, Math.max(least, length - size - EDGE)));
     el.style.left = `${within(x, el.offsetWidth, room.w)}px`;
-    el.style.top = `${within(y, el.offsetHeight, room.h)}px`;
+    el.style.top = `${within(y, el.offsetHeight, room.h, this.belowEditingBar(room))}px`;
+  }
+
+  /** Least distance from the top: what is edited in place is ended by the buttons of the bar there. */
+  private belowEditingBar(room: Rect): number {
+    const all = this.el.parentElement!.querySelectorAll('.isolation-bar:not([hidden])');
+    const bars = [...all].filter(bar => bar.checkVisibility());
+    return Math.max(EDGE, ...bars.map(bar => bar.getBoundingClientRect().bottom - room.y + EDGE));
   }
 
   /** The part of the window that the bar stands in, without what the panels of a phone cover. */

@@ -127,12 +127,12 @@ export class PreviewPanes {
     const { region, area } = this;
     if (!area.area) return;
     const { width, height } = area.size;
-    const across = this.mode === '2up' ? 2 * width + GAP : width;
+    const [panes, gaps] = this.mode === '2up' ? [2, GAP] : [1, 0];
     const { caption } = this.mode === 'original' ? this.original : this.optimized;
     const room = region.clientHeight - MARGIN - CAPTION_GAP - caption.offsetHeight;
     const scale =
       this.zoom === 'fit'
-        ? Math.min(1, (region.clientWidth - MARGIN) / across || 1, room / height || 1)
+        ? Math.min(1, (region.clientWidth - MARGIN - gaps) / (panes * width) || 1, room / height || 1)
         : Number(this.zoom);
     for (const { canvas } of [this.original, this.optimized])
       canvas.style.width = `${Math.max(1, width * scale)}px`;
