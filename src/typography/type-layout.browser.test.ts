@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { drawing } from '../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../test/fixtures/open-app';
@@ -82,6 +82,21 @@ test('delete keys are for the clicked stop, and never for the text', async () =>
   expect(at().para.tabs).toEqual([{ pos: 110, align: 'left' }]);
   await userEvent.keyboard('{Delete}{Delete}');
   expect(at().para.tabs).toBeNull();
+});
+
+test('whoever works by keyboard adds stops from the menu of the panel', async () => {
+  await open(createText('a\tb', 50, 100, { id: 'a' }));
+  hand.editor.select(['a']);
+  hand.app.openPanel('tabs');
+  await named('Tab ruler above the text');
+  for (const _ of 'ab') {
+    (await named('Tabs panel menu')).focus();
+    await userEvent.keyboard('{Enter}');
+    const entry = page.getByRole('menuitem', { name: 'Add Tab' });
+    await expect.element(entry).toHaveFocus();
+    await userEvent.keyboard('{Enter}');
+  }
+  expect(at().para.tabs?.map(({ pos }) => pos)).toEqual([36, 72]);
 });
 
 test('the ruler stands above the frame that the caret is in, and is as wide as a column', async () => {

@@ -16,6 +16,10 @@ export function sortedTabStops(tabs: readonly TabStop[] | null | undefined): rea
 }
 const NO_STOPS: readonly TabStop[] = [];
 
+/** The next stop that is there without being set. */
+export const defaultStopAfter = (pos: number): number =>
+  (Math.floor(pos / DEFAULT_STEP + 1e-6) + 1) * DEFAULT_STEP;
+
 /** How far the tab at `index` advances from a pen position, and the stop it reaches, if it is a set one. */
 export function tabAdvance(
   chars: CharMetrics,
@@ -26,7 +30,7 @@ export function tabAdvance(
 ): { adv: number; stop: TabStop | null } {
   const from = tabs.origin + pen;
   const stop = tabs.stops.find(s => s.pos > from + 0.01) ?? null;
-  if (!stop) return { adv: (Math.floor(from / DEFAULT_STEP + 1e-6) + 1) * DEFAULT_STEP - from, stop };
+  if (!stop) return { adv: defaultStopAfter(from) - from, stop };
   const align = stop.align ?? 'left';
   if (align === 'left') return { adv: stop.pos - from, stop };
   const { width, decimal } = followingWidth(chars, index + 1, end, stop.decimal || '.');

@@ -3,7 +3,7 @@ import type { App } from '../../shell/app/app';
 import { getParaAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
 import { activeTypeSession } from '../../type/attributes/type-targets';
 import { MIXED } from '../../type/engine/styled-ranges';
-import { sortedTabStops } from '../../type/engine/tabs';
+import { defaultStopAfter, sortedTabStops } from '../../type/engine/tabs';
 import { type TabRulerTarget, tabRulerTarget } from './ruler-target';
 import {
   alignedStop,
@@ -95,6 +95,11 @@ export class TabEditing {
     this.selected = put.index;
     this.setStops(put.stops, 'Add Tab', step);
     return put.index;
+  }
+
+  /** For whoever can't press the ruler: a stop where the next default one would be. */
+  addNextTab(): void {
+    this.addTab(defaultStopAfter(this.stops.at(-1)?.pos ?? Math.max(0, this.indents.left)));
   }
 
   moveTab(index: number, pos: number, step?: TabStep): number {

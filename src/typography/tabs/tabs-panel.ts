@@ -110,6 +110,7 @@ export class TabsPanel extends Panel {
       run: () => this.flip(key),
     });
     return [
+      { label: 'Add Tab', enabled: !!target, run: () => editing.addNextTab() },
       { label: 'Clear All', enabled: hasStops, run: () => editing.clearTabs() },
       {
         label: 'Delete Tab',
