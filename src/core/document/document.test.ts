@@ -86,6 +86,7 @@ describe('a document', () => {
     expect(() => doc.transact('Bad', () => doc.move(group, group))).toThrow('Cannot move a node into itself');
     const copy = doc.transact('Copy', () => doc.importSubtree(doc.exportSubtree(group), layer));
     expect(doc.children(copy.id).map(child => child.parent)).toEqual([copy.id, copy.id]);
+    doc.transact('Nothing', () => doc.insertAll([], layer));
     doc.transact('Delete', () => doc.remove(group));
     expect([...order()!]).toEqual(['a', copy.id]);
     expect(doc.has('b')).toBe(false);

@@ -281,6 +281,7 @@ export class Document extends DocumentHistory {
   }
 
   private putInto(parentId: string, ids: readonly string[], index: number): void {
+    if (!ids.length) return;
     this.record(parentId);
     this.nodes.editChildren(parentId, (...list) => withInserted(ids, index, ...list));
   }
