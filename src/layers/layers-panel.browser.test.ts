@@ -3,8 +3,10 @@ import { userEvent } from 'vitest/browser';
 import { drawing, rectPath } from '../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../test/fixtures/open-app';
-import { createGroup, createLayer } from '../core/document/create-node';
+import { createGroup, createLayer, createText } from '../core/document/create-node';
 import type { LayerNode, Node } from '../core/document/node';
+import { installType } from '../type/install';
+import type { TypeTool } from '../type/tools/type-tool';
 import { installLayerCommands } from './install';
 import type { LayersPanel } from './layers-panel';
 import { pickedLayers, targetLayers } from './picked-layers';
@@ -107,6 +109,18 @@ test('layers are picked for commands, objects are selected unless they are locke
   click(part('layer', 'target'));
   expect([...editor.selection]).toEqual(['group']);
   expect(editor.layerTarget).toEqual({ id: 'layer', version: editor.selection.version });
+});
+
+test('whoever selects an object here has left the text', async () => {
+  const { app, editor } = hand;
+  installType(app);
+  editor.doc.transact('Type', () => editor.doc.insert(createText('abc', 0, 50, { id: 'text' }), 'layer'));
+  app.setTool('type');
+  (app.tool as TypeTool).editText('text');
+  await vi.waitFor(() => expect(editor.textEdit?.id).toBe('text'));
+  panel.setOpen('layer', true);
+  click(row('a'));
+  expect([editor.textEdit, [...editor.selection]]).toEqual([null, ['a']]);
 });
 
 test('a name is edited in its row, through updates, until Enter, Escape or a press elsewhere', async () => {

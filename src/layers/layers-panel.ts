@@ -170,7 +170,11 @@ export class LayersPanel extends Panel {
   }
 
   selectRow(node: Node, keys: Keys): void {
-    if (this.editor) selectRowNode(this.editor, node, isExtending(keys));
+    const { app, editor } = this;
+    if (!editor) return;
+    // In a text that is still edited, Delete would take a letter instead of what is selected here.
+    if (editor.textEdit) app.tool?.commit();
+    selectRowNode(editor, node, isExtending(keys));
   }
 
   /** Chooses the layers that layer commands act on: one, one more or less, or all between two. */
