@@ -42,15 +42,6 @@ test('a field keeps the keys until Enter, and whoever came by keyboard keeps the
   await userEvent.keyboard('60{Enter}');
   await new Promise(resolve => setTimeout(resolve, 20));
   expect(document.activeElement).toBe(field().element());
-  await userEvent.keyboard('{Escape}');
-  await keysAreBack();
-
-  const zoom = page.getByLabelText('Zoom level').element() as HTMLInputElement;
-  zoom.focus();
-  const left = new Promise(resolve => zoom.addEventListener('blur', resolve, { once: true }));
-  await userEvent.keyboard('200{Enter}');
-  await left;
-  await vi.waitFor(() => expect(document.activeElement).toBe(zoom));
 });
 
 test('keys and fields are in time for whoever is quicker than the next frame', async () => {

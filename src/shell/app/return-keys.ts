@@ -45,13 +45,6 @@ export function returnKeysToCanvas(app: App): void {
     setTimeout(() => settling === decide && decide());
   };
 
-  /** Where a field gave up the focus: whoever works by keyboard stays in it after Enter, and leaves it by Escape. */
-  const catchFocus = (field: HTMLElement, key: string): void => {
-    if (document.activeElement !== document.body || !app.root.contains(field) || topDialog()) return;
-    const around = field.closest<HTMLElement>('[role="dialog"]') ?? app.canvasHost;
-    (key === 'Enter' ? field : around).focus({ preventScroll: true });
-  };
-
   const onRelease = (): void => {
     pressed = false;
     settle();
@@ -75,7 +68,6 @@ export function returnKeysToCanvas(app: App): void {
     }
     const isDone = (key === 'Enter' || key === 'Escape') && !event.isComposing;
     if (leftByPointer && isDone && target.closest('input, [role="menu"]')) settle(target);
-    else if (!byFinger && isDone && target.matches('input')) setTimeout(() => catchFocus(target, key));
   };
 
   document.addEventListener(
