@@ -137,11 +137,13 @@ function waitForFonts(app: App, id: string): void {
       const texts = editor ? selectedTextNodes(editor).map(text => text.id) : [];
       if (!editor || !texts.length) return run(app, argument);
       const { version } = editor.selection;
-      return operations().then(({ editMeasured }) =>
-        editMeasured(editor.doc, texts, () => {
-          if (app.editor === editor && editor.selection.version === version) return run(app, argument);
-        }),
-      );
+      return operations().then(async ({ editMeasured }) => {
+        let running: unknown;
+        await editMeasured(editor.doc, texts, () => {
+          if (app.editor === editor && editor.selection.version === version) running = run(app, argument);
+        });
+        return running;
+      });
     },
   }));
 }
