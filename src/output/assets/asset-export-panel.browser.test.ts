@@ -43,6 +43,7 @@ test('tiles are selected, renamed and removed, by mouse and keyboard', async () 
   await expect.element(page.getByRole('button', { name: 'Export 1 Selected...' })).toBeEnabled();
   await userEvent.keyboard('{F2}Star{Enter}');
   expect(names()).toEqual(['Star', 'Moon']);
+  await expect.element(tile('Star')).toBeVisible();
   await userEvent.keyboard('{ArrowRight}{Shift>}{Enter}{/Shift}');
   await expect.element(page.getByRole('button', { name: 'Export 2 Selected...' })).toBeVisible();
   await userEvent.keyboard('{Delete}');
