@@ -1,5 +1,5 @@
 import { artworkReady } from '../../base/artwork-modules';
-import { PresetNameField, savePresetAs } from '../presets/name-preset';
+import { confirmPreset, PresetNameField, savePresetAs } from '../presets/name-preset';
 import {
   normalizePdfPreset,
   PDF_ENUMS,
@@ -44,17 +44,8 @@ export async function pdfPresetDialog(
 ): Promise<{ name: string; values: PdfPreset } | undefined> {
   const name = new PresetNameField(preset);
   const dialog = await openedDialog(app, preset.values, name);
-  const isConfirmed = await app.dialogs.open({
-    title: preset.title || 'PDF Preset Options',
-    className: 'pdf-options',
-    body: dialog.el,
-    initialFocus: () => name.input,
-    buttons: [
-      { label: 'Cancel' },
-      { label: 'OK', primary: true, value: true, validate: () => name.isGood(dialog.error) },
-    ],
-  });
-  if (!isConfirmed) return undefined;
+  const title = preset.title || 'PDF Preset Options';
+  if (!(await confirmPreset(app, name, dialog, { title, className: 'pdf-options' }))) return undefined;
   return { name: name.name, values: pdfPresetForStorage(dialog.preset) };
 }
 

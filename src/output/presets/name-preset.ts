@@ -63,3 +63,23 @@ export class PresetNameField {
     return !problem;
   }
 }
+
+/** Shows the form of a preset, with its name in it; answers whether the user confirmed it under a good name. */
+export async function confirmPreset(
+  app: App,
+  name: PresetNameField,
+  { el, error }: { el: HTMLElement; error: HTMLElement },
+  { title, className }: { title: string; className: string },
+): Promise<boolean> {
+  const isConfirmed = await app.dialogs.open({
+    title,
+    className,
+    body: el,
+    initialFocus: () => name.input,
+    buttons: [
+      { label: 'Cancel' },
+      { label: 'OK', primary: true, value: true, validate: () => name.isGood(error) },
+    ],
+  });
+  return isConfirmed === true;
+}

@@ -5,7 +5,7 @@ import { outlineTexts } from '../../io/text-outlines';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { iconButton } from '../../shell/ui/small-controls';
-import { PresetNameField, savePresetAs } from '../presets/name-preset';
+import { confirmPreset, PresetNameField, savePresetAs } from '../presets/name-preset';
 import type { PresetToEdit } from '../presets/preset-registry';
 import { presetSelect } from '../presets/preset-select';
 import { preloadImages } from '../raster/preload-images';
@@ -61,17 +61,8 @@ export async function printPresetDialog(
 ): Promise<EditedPreset | undefined> {
   const name = new PresetNameField(preset);
   const dialog = new PrintDialog(app, preset.values, name);
-  const isConfirmed = await app.dialogs.open({
-    title: preset.title || 'Print Preset Options',
-    className: 'print-dialog',
-    body: dialog.el,
-    initialFocus: () => name.input,
-    buttons: [
-      { label: 'Cancel' },
-      { label: 'OK', primary: true, value: true, validate: () => name.isGood(dialog.error) },
-    ],
-  });
-  if (!isConfirmed) return undefined;
+  const title = preset.title || 'Print Preset Options';
+  if (!(await confirmPreset(app, name, dialog, { title, className: 'print-dialog' }))) return undefined;
   return { name: name.name, values: normalizePrintSettings(dialog.settings) };
 }
 
