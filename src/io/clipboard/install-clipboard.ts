@@ -43,9 +43,27 @@ export function installClipboard(app: App): void {
     const files = [...clipboardData.files];
     void app.commands.attempt(() => paste(app, { ...system, files }));
   };
+  ignoreMiddleButton(app);
   window.addEventListener('keydown', hear, { capture: true, signal: app.ended });
   document.addEventListener('paste', take, { signal: app.ended });
   app.own(() => window.clearTimeout(waiting));
+}
+
+/** On Linux, browsers paste the marked text when the middle button is released, which pans the canvas here. */
+function ignoreMiddleButton(app: App): void {
+  const options = { capture: true, signal: app.ended };
+  let isReleased = false;
+  window.addEventListener('mouseup', ({ button }) => (isReleased = button === 1), options);
+  window.addEventListener('keydown', () => (isReleased = false), options);
+  window.addEventListener(
+    'paste',
+    event => {
+      if (!isReleased || (isEditable(event.target as HTMLElement) && !app.editor?.textEdit)) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    },
+    options,
+  );
 }
 
 const foreign = loadOnce(() => import('./paste-foreign'));

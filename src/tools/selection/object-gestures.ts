@@ -89,24 +89,37 @@ export function scaleObjects(
   };
 }
 
-/** Turns the selection about the middle of its frame, with Shift in steps of 45 degrees. */
+/**
+ * Turns the selection about the middle of its frame, with Shift in steps of 45 degrees. `click` runs when the pointer
+ * is released without having moved.
+ */
 export function rotateObjects(
   editor: Editor,
   press: ToolEvent,
   session: TransformSession,
   frame: Frame,
+  click?: () => void,
 ): Gesture {
   const center = fromFramePoint(frame, frame.x + frame.w / 2, frame.y + frame.h / 2);
   const angleAt = ({ x, y }: Point) => (Math.atan2(y - center.y, x - center.x) * 180) / Math.PI;
   const start = angleAt(press);
+  let moved = !click;
   return {
     move(event) {
+      moved ||= isDragged(editor, press, event);
+      if (!moved) return;
       const turned = angleAt(event) - start;
       const angle = event.shift ? Math.round(turned / 45) * 45 : turned;
       session.apply(rotateMatrix(angle, center.x, center.y));
       editor.feedback = { sx: event.sx, sy: event.sy, text: formatAngle(angle) };
     },
-    end: () => session.commit(),
+    end() {
+      if (moved) session.commit();
+      else {
+        session.cancel();
+        click?.();
+      }
+    },
     cancel: () => session.cancel(),
   };
 }

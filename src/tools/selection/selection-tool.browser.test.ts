@@ -177,6 +177,17 @@ describe('the frame', () => {
     expect(hand.steps()).toEqual(['Scale']);
   });
 
+  test('a click in the zone that turns selects what lies there, or nothing', () => {
+    hand.click([325, 125]);
+    hand.click([290, 92]);
+    expect(selected()).toEqual([]);
+    hand.click([205, 305]);
+    expect(selected()).toEqual(['g']);
+    hand.click([195, 160]);
+    expect(selected()).toEqual([]);
+    expect(hand.steps()).toEqual([]);
+  });
+
   test('turns outside a corner and scales along the turned sides', () => {
     hand.drag(
       [

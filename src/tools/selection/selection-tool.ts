@@ -114,6 +114,11 @@ export class SelectionTool extends GestureTool {
       else this.startScale(event, frame, part);
       return;
     }
+    this.pressArtwork(editor, event);
+  }
+
+  /** A press beside widgets and frame, whose drag moves what was hit or draws a marquee. */
+  private pressArtwork(editor: Editor, event: ToolEvent): void {
     const hit = this.pressed(editor, event);
     const target = hit && editor.selectionTarget(hit.id);
     if (target) this.pressObject(editor, event, target.id);
@@ -192,9 +197,14 @@ export class SelectionTool extends GestureTool {
     if (session) this.drag = scaleObjects(session.editor, event, session, frame, handle);
   }
 
+  /** The zone that turns lies over other artwork: a press that is released there without having moved is a click. */
   startRotate(event: ToolEvent, frame: Frame): void {
     const session = this.openSession('Rotate');
-    if (session) this.drag = rotateObjects(session.editor, event, session, frame);
+    if (!session) return;
+    this.drag = rotateObjects(session.editor, event, session, frame, () => {
+      this.pressArtwork(session.editor, event);
+      super.onPointerUp(event);
+    });
   }
 
   private openSession(...[label, options]: [string, { duplicate: boolean; copyLabel: string }?]) {
