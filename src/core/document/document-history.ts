@@ -1,6 +1,7 @@
 import { UserError } from '../../base/user-error';
 import { DocumentTree } from './document-tree';
 import {
+  amendSteps,
   COALESCE_MS,
   type DocumentSnapshot,
   HISTORY_LIMIT,
@@ -15,7 +16,7 @@ import {
   type Transaction,
 } from './history';
 import { mergeStep } from './merge-step';
-import type { Asset, Node } from './node';
+import type { Asset, Node, NodePatch } from './node';
 
 /** The review comments of a shared document; their content belongs to collaboration. */
 export type DocumentComments = Record<string, unknown>;
@@ -37,6 +38,9 @@ interface SavedMark {
   revision: number;
   comments: number;
 }
+
+/** What can be said of a node without an undo step: anything but its place in the tree. */
+export type Amendment = Omit<NodePatch, 'id' | 'type' | 'parent' | 'children'>;
 
 /** Transactions, undo and redo, remote changes, and the counters that tell whether there is unsaved work. */
 export class DocumentHistory extends DocumentTree {
@@ -234,6 +238,16 @@ export class DocumentHistory extends DocumentTree {
     this.emit('saved');
   }
 
+  /**
+   * A server has confirmed the document as it is. Other than a file it doesn't end the undo step that a hand is still in:
+   * what joins that step then makes the document unsaved again.
+   */
+  markConfirmed(): void {
+    this.saved.revision = this.revision;
+    this.saved.comments = this.commentsRevision;
+    this.emit('saved');
+  }
+
   setComments(comments: DocumentComments | null, { remote = false } = {}): void {
     if (comments === this.comments) return;
     this.comments = comments;
@@ -268,6 +282,26 @@ export class DocumentHistory extends DocumentTree {
     for (const mark of this.marks()) mark.revision = mark.revision === this.revision - 1 ? this.revision : -1;
     this.emit('change', { ids, structural: true, commit: true, remote: true });
     return ids;
+  }
+
+  /**
+   * Lays a late result, such as that of a trace, over a node: no undo step and no unsaved work, but collaborators get it,
+   * and undo and redo carry it along. While a transaction is open, or without the node, it does nothing and answers false.
+   */
+  amend(id: string, patch: Amendment): boolean {
+    const old = this.nodes.get(id);
+    if (this.tx || !old) return false;
+    const now = { ...old, ...patch } as Node;
+    this.nodes.set(id, now);
+    amendSteps(this.undoStack, this.redoStack, id, old, now);
+    this.emit('transaction', {
+      label: '',
+      before: new Map([[id, old]]),
+      after: new Map([[id, now]]),
+      amend: true,
+    });
+    this.emit('change', { ids: new Set([id]), structural: false, commit: true, amend: true });
+    return true;
   }
 
   protected openTransaction(): Transaction {
@@ -318,8 +352,7 @@ export class DocumentHistory extends DocumentTree {
       last.coalesce === tx.coalesce &&
       !last.sealed &&
       Date.now() - last.time < COALESCE_MS &&
-      this.redoStack.length === 0 &&
-      this.revision !== this.saved.revision
+      this.redoStack.length === 0
     );
   }
 
@@ -330,6 +363,8 @@ export class DocumentHistory extends DocumentTree {
     }
     last.selectionAfter = this.selection?.get() ?? null;
     last.time = Date.now();
+    // The revision stays while what it stands for is another state.
+    for (const mark of this.marks()) if (mark.revision === this.revision) mark.revision = -1;
   }
 
   private pushStep(tx: Transaction, after: NodeStates): void {

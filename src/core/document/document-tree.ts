@@ -15,14 +15,18 @@ export interface DocumentChange {
   undo?: boolean;
   live?: boolean;
   remote?: boolean;
+  /** A late result was laid over a node: see `amend`. */
+  amend?: boolean;
 }
 
 export interface TransactionRecord {
+  /** Empty for an amendment. */
   label: string;
   before: NodeStates;
   after: NodeStates;
   undo?: boolean;
   redo?: boolean;
+  amend?: boolean;
 }
 
 export interface DocumentEvents {

@@ -305,6 +305,19 @@ describe('history', () => {
     expect(doc.dirty).toBe(false);
   });
 
+  it('goes on with a step after a server has confirmed it, as unsaved work', () => {
+    const { doc } = threePaths();
+    const steps = doc.undoStack.length;
+    for (const name of ['one', 'two']) {
+      rename(doc, name, 'typing');
+      expect(doc.dirty).toBe(true);
+      doc.markConfirmed();
+      expect([doc.dirty, doc.undoStack.length]).toEqual([false, steps + 1]);
+    }
+    doc.undo();
+    expect([doc.dirty, doc.get('a')!.name]).toEqual([true, '']);
+  });
+
   it('writes the artwork without the gesture that is under way', () => {
     const { doc, layer } = threePaths();
     const tx = doc.begin('Drag');
@@ -330,6 +343,56 @@ describe('history', () => {
     });
     const changed = doc.transact('Snapshot: 1', () => doc.restoreSnapshot(snapshot));
     expect([changed, contents(doc)]).toEqual([4, before]);
+  });
+});
+
+describe('an amendment', () => {
+  const stateOf = (doc: Document) => {
+    const { closed, name } = doc.get('a') as PathNode;
+    return [closed, name];
+  };
+
+  it('is no step and no unsaved work, and reaches those who listen', () => {
+    const { doc } = threePaths();
+    doc.markSaved();
+    const [{ revision }, steps, told] = [doc, doc.undoStack.length, [] as unknown[]];
+    doc.on('transaction', ({ after, amend }) => told.push([[...after.keys()], amend]));
+    doc.on('change', change => told.push(change));
+    expect(doc.amend('a', { name: 'traced' })).toBe(true);
+    expect(told).toEqual([
+      [['a'], true],
+      { ids: new Set(['a']), structural: false, commit: true, amend: true },
+    ]);
+    expect([doc.get('a')!.name, doc.dirty, doc.revision, doc.undoStack.length]).toEqual([
+      'traced',
+      false,
+      revision,
+      steps,
+    ]);
+    expect(doc.amend('nobody', { name: '' })).toBe(false);
+    const tx = doc.begin('Drag');
+    expect(doc.amend('a', { name: '' })).toBe(false);
+    tx.cancel();
+    expect(doc.get('a')!.name).toBe('traced');
+  });
+
+  it('goes with undo and redo as far as what it replaced', () => {
+    const { doc } = threePaths();
+    const start = doc.undoStack.length;
+    doc.amend('a', { name: 'first' });
+    doc.transact('Options', () => doc.update('a', { closed: false, name: 'stale' }));
+    doc.transact('Other', () => doc.update('a', { opacity: 0.5 }));
+    doc.transact('More options', () => doc.update('a', { closed: true, name: 'later' }));
+    doc.undo();
+    doc.amend('a', { name: 'second' });
+    for (const way of ['undo', 'redo'] as const) {
+      doc.goToHistory(way === 'undo' ? start : start + 1);
+      expect(stateOf(doc)).toEqual(way === 'undo' ? [true, 'first'] : [false, 'second']);
+    }
+    doc.redo();
+    expect([stateOf(doc), (doc.get('a') as PathNode).opacity]).toEqual([[false, 'second'], 0.5]);
+    doc.redo();
+    expect(stateOf(doc)).toEqual([true, 'later']);
   });
 });
 

@@ -135,6 +135,35 @@ export function rebaseHistoryEntry(
   if (done) after.set(id, patchFields(done, names, now));
 }
 
+/**
+ * Has undo and redo carry an amendment along: for as long as a field had the value that was amended, it has the new one.
+ * Both stacks end with the step that lies next to the present.
+ */
+export function amendSteps(
+  undoStack: readonly HistoryEntry[],
+  redoStack: readonly HistoryEntry[],
+  id: string,
+  old: Node,
+  now: Node,
+): void {
+  const amended = new Map([[old, now]]);
+  const follow = (steps: readonly HistoryEntry[], sides: readonly StepSide[]) => {
+    let names = changedFieldNames(old, now);
+    for (const step of steps.toReversed()) {
+      if (!step.before.has(id)) continue;
+      for (const side of sides) {
+        const kept = step[side].get(id);
+        names = kept ? names.filter(name => fields(kept)[name] === fields(old)[name]) : [];
+        if (!kept || !names.length) return;
+        if (!amended.has(kept)) amended.set(kept, patchFields(kept, names, now));
+        step[side].set(id, amended.get(kept));
+      }
+    }
+  };
+  follow(undoStack, ['after', 'before']);
+  follow(redoStack, ['before', 'after']);
+}
+
 /** A copy of `record` that takes the named fields from `source`. */
 function patchFields(record: Node, names: readonly string[], source: Node): Node {
   const [patched, from] = [{ ...record } as unknown as Record<string, unknown>, fields(source)];
