@@ -14,6 +14,19 @@ export type FontsOfText = ReadonlyMap<string, ParsedFont>;
  * character. `layOut` is asked again when fonts have come, since the text may have been measured without them.
  */
 export async function loadFontsOfText(layOut: () => TextLayout): Promise<FontsOfText> {
+  const fonts = await loadFacesOfText(layOut);
+  const missing = missingCharacter(layOut(), fonts);
+  if (missing) {
+    const { ch, style } = missing;
+    throw new UserError(
+      `The font "${style.fontFamily}" has no outline for "${ch}". Choose another font for it.`,
+    );
+  }
+  return fonts;
+}
+
+/** The same, whatever characters they lack. */
+export async function loadFacesOfText(layOut: () => TextLayout): Promise<FontsOfText> {
   const fonts = new Map<string, ParsedFont>();
   for (const style of distinctFaceStyles(layOut())) {
     const font = await loadParsedFont(style);
@@ -27,13 +40,6 @@ export async function loadFontsOfText(layOut: () => TextLayout): Promise<FontsOf
   for (const [face, { style, letters }] of furtherLetters(layOut(), fonts)) {
     const font = await loadParsedFont(style, letters);
     if (font) fonts.set(face, font);
-  }
-  const missing = missingCharacter(layOut(), fonts);
-  if (missing) {
-    const { ch, style } = missing;
-    throw new UserError(
-      `The font "${style.fontFamily}" has no outline for "${ch}". Choose another font for it.`,
-    );
   }
   return fonts;
 }
@@ -95,16 +101,18 @@ function furtherLetters({ chars }: TextLayout, fonts: FontsOfText) {
   return found;
 }
 
-/**
- * The first glyph for which the canvas had to take another font. Its own font would only give the empty box that
- * stands for missing characters.
- */
+/** The first glyph for which the canvas had to take another font. */
 function missingCharacter(layout: TextLayout, fonts: FontsOfText): PlacedGlyph | undefined {
-  const isMissing = (style: ResolvedStyle, c: string) =>
-    !UNSEEN.test(c) && !fontOfStyle(fonts, style, c)?.charToGlyphIndex(c);
   return placedGlyphs(layout).find(
     ({ ch, glyph, style }) =>
-      glyph === null && fontOfStyle(fonts, style) && Array.from(composed(ch)).some(c => isMissing(style, c)),
+      glyph === null && fontOfStyle(fonts, style) && lacksOutline(fonts, style, composed(ch)),
+  );
+}
+
+/** Whether one of the characters is in no font, which would only give the empty box that stands for missing ones. */
+export function lacksOutline(fonts: FontsOfText, style: ResolvedStyle, characters: string): boolean {
+  return Array.from(characters).some(
+    c => !UNSEEN.test(c) && !fontOfStyle(fonts, style, c)?.charToGlyphIndex(c),
   );
 }
 const UNSEEN = /[\s\p{Default_Ignorable_Code_Point}]/u;

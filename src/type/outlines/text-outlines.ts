@@ -1,7 +1,9 @@
+import { UserError } from '../../base/user-error';
 import type { TextNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
+import type { ResolvedStyle } from '../../core/document/text-types';
 import { makeAnchor } from '../../core/geometry/curves';
-import { applyMatrix, matrixScaleFactor, multiplyMatrix } from '../../core/geometry/matrix';
+import { matrixScaleFactor, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Subpath } from '../../core/geometry/types';
 import { type DecorationRect, lineDecorations } from '../engine/decorations';
 import { layoutText } from '../engine/layout';
@@ -15,20 +17,34 @@ import {
   type FontsOfText,
   fontOfStyle,
   fontsOfTextIfReady,
+  lacksOutline,
+  loadFacesOfText,
   loadFontsOfText,
 } from './fonts-of-text';
-import { glyphCommandsToSubpaths } from './glyph-contours';
+import { type GlyphShape, glyphShape, type PlacedShape, placedContours } from './glyph-shapes';
 import { glyphsOfString, type OutlinedGlyph } from './string-glyphs';
 
-/** The outline of one glyph, or the bars that one stretch is underlined or struck through with. */
-export interface TextOutlineItem {
+/** One glyph, or the bars that one stretch is underlined or struck through with. */
+interface TextItem {
   /** Offset of the glyph's character, or of the first one of the stretch. */
   index: number;
   fill: Paint | null;
   stroke: Paint | null;
+  /** In document coordinates. */
   strokeWidth: number;
-  /** In document coordinates, and so is the width of the stroke. */
+}
+
+/** What an item looks like. */
+export interface TextOutlineItem extends TextItem {
+  /** In document coordinates. */
   contours: Subpath[];
+}
+
+/** The same for writers that use the shape of a glyph again wherever it stands. */
+export interface TextShapeItem extends TextItem, PlacedShape {
+  style: ResolvedStyle;
+  /** The characters that a glyph shows; empty for bars. */
+  text: string;
 }
 
 /**
@@ -40,6 +56,18 @@ export async function textOutlineItems(node: TextNode): Promise<TextOutlineItem[
   return assembleTextOutlines(node, layoutText(node), fonts);
 }
 
+/**
+ * The shapes that a text is made of, in the same order. Characters without an outline are among them; null when a whole
+ * font has none.
+ */
+export async function textShapes(node: TextNode): Promise<TextShapeItem[] | null> {
+  const fonts = await loadFacesOfText(() => layoutText(node)).catch(error => {
+    if (error instanceof UserError) return null;
+    throw error;
+  });
+  return fonts && assembleTextShapes(node, layoutText(node), fonts);
+}
+
 /** The outlines at once: undefined while a font is still to be loaded, null when one has none. */
 export function textOutlineItemsIfReady(node: TextNode): TextOutlineItem[] | null | undefined {
   const layout = layoutText(node);
@@ -48,13 +76,26 @@ export function textOutlineItemsIfReady(node: TextNode): TextOutlineItem[] | nul
 }
 
 function assembleTextOutlines(node: TextNode, layout: TextLayout, fonts: FontsOfText): TextOutlineItem[] {
-  const items: TextOutlineItem[] = [];
-  const scale = matrixScaleFactor(node.transform);
+  return assembleTextShapes(node, layout, fonts).flatMap(item => {
+    const { index, fill, stroke, strokeWidth } = item;
+    const contours = placedContours(item);
+    return contours.length ? [{ index, fill, stroke, strokeWidth, contours }] : [];
+  });
+}
+
+function assembleTextShapes(node: TextNode, layout: TextLayout, fonts: FontsOfText): TextShapeItem[] {
+  const { transform } = node;
+  const items: TextShapeItem[] = [];
+  const scale = matrixScaleFactor(transform);
   const add = (glyph: OutlinedGlyph) => {
-    const contours = glyphContours(glyph, fonts, node.transform);
-    if (!contours.length) return;
-    const { fill = null, stroke = null, strokeWidth = 0 } = glyph.style;
-    items.push({ index: glyph.i, fill, stroke, strokeWidth: strokeWidth * scale, contours });
+    const { i, ch, style, size } = glyph;
+    const shape = shapeOf(glyph, fonts);
+    if (shape && !shape.contours.length) return;
+    const { fill = null, stroke = null, strokeWidth = 0 } = style;
+    const upright = multiplyMatrix(transform, glyph.m);
+    const slanted = isSyntheticItalic(style) ? multiplyMatrix(upright, SYNTHETIC_ITALIC_SHEAR) : upright;
+    const m = multiplyMatrix(slanted, [size, 0, 0, size, 0, 0]);
+    items.push({ index: i, text: ch, fill, stroke, strokeWidth: strokeWidth * scale, shape, m, style });
   };
   for (const line of layout.lines) {
     for (const piece of textPieces(layout, line)) {
@@ -65,26 +106,20 @@ function assembleTextOutlines(node: TextNode, layout: TextLayout, fonts: FontsOf
   }
   extraGlyphs(layout).forEach(add);
   if (layout.kind === 'path' || layout.vertical) return items;
-  return [...items, ...layout.lines.flatMap(line => decorationItems(layout, line, node.transform))];
+  return [...items, ...layout.lines.flatMap(line => decorationItems(layout, line, transform))];
 }
 
-function glyphContours(
-  { style, size, ch, m, glyph }: OutlinedGlyph,
-  fonts: FontsOfText,
-  transform: Matrix,
-): Subpath[] {
-  const upright = multiplyMatrix(transform, m);
-  const matrix = isSyntheticItalic(style) ? multiplyMatrix(upright, SYNTHETIC_ITALIC_SHEAR) : upright;
+/** Null for characters that no font has. */
+function shapeOf({ style, ch, glyph }: OutlinedGlyph, fonts: FontsOfText): GlyphShape | null {
   const chosen = glyph === null ? undefined : fontOfStyle(fonts, style)?.glyphs.get(glyph);
+  if (chosen) return glyphShape(fontOfStyle(fonts, style)!, chosen);
   const text = composed(ch);
-  const plain = { kerning: false, features: [], hinting: false };
-  const outline =
-    chosen?.getPath(0, 0, size) ?? fontOfStyle(fonts, style, text)?.getPath(text, 0, 0, size, plain);
-  return outline ? glyphCommandsToSubpaths(outline.commands, matrix) : [];
+  const font = fontOfStyle(fonts, style, text);
+  return font && !lacksOutline(fonts, style, text) ? glyphShape(font, text) : null;
 }
 
 /** Underlines and strikethroughs of one line, for each stretch of one style those of one paint together. */
-function decorationItems(layout: TextLayout, line: TextLine, transform: Matrix): TextOutlineItem[] {
+function decorationItems(layout: TextLayout, line: TextLine, transform: Matrix): TextShapeItem[] {
   return lineDecorations(layout, line).flatMap(({ start, style, rects }) => {
     const groups: { paint: Paint | null; rects: DecorationRect[] }[] = [];
     for (const rect of rects) {
@@ -93,25 +128,20 @@ function decorationItems(layout: TextLayout, line: TextLine, transform: Matrix):
       else groups.push({ paint: rect.paint, rects: [rect] });
     }
     return groups.map(group => ({
-      index: start,
-      fill: group.paint ?? style.fill ?? null,
-      stroke: null,
-      strokeWidth: 0,
-      contours: group.rects.map(rect => rectangleContour(transform, rect)),
+      ...{ index: start, text: '', style },
+      ...{ fill: group.paint ?? style.fill ?? null, stroke: null, strokeWidth: 0 },
+      shape: { contours: group.rects.map(rectangleContour), advance: 0 },
+      m: transform,
     }));
   });
 }
 
-function rectangleContour(transform: Matrix, { x, y, w, h }: DecorationRect): Subpath {
+function rectangleContour({ x, y, w, h }: DecorationRect): Subpath {
   const corners = [
     [x, y],
     [x + w, y],
     [x + w, y + h],
     [x, y + h],
   ];
-  const anchors = corners.map(([cx, cy]) => {
-    const at = applyMatrix(transform, cx, cy);
-    return makeAnchor(at.x, at.y);
-  });
-  return { anchors, closed: true };
+  return { anchors: corners.map(([cx, cy]) => makeAnchor(cx, cy)), closed: true };
 }
