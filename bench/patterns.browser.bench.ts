@@ -6,9 +6,9 @@ import type { Paint } from '../src/core/document/paint-types';
 import { ellipseAnchors } from '../src/core/geometry/shapes';
 import type { Matrix } from '../src/core/geometry/types';
 import { drawLayers } from '../src/core/render/draw-node';
-import { installPatternPaints } from '../src/symbols/patterns/install';
-import { patternPaint } from '../src/symbols/patterns/pattern-definitions';
-import { builtinPatternLibraries } from '../src/symbols/patterns/pattern-libraries';
+import { patternPaint } from '../src/paint/model/pattern-definitions';
+import { installPatternPaints } from '../src/paint/patterns/install';
+import { builtinPatternLibraries } from '../src/paint/patterns/pattern-libraries';
 import { drawing } from '../test/fixtures/drawing';
 import { report } from './measure';
 

@@ -6,7 +6,7 @@ import { Preferences } from '../src/core/document/preferences';
 import { Editor } from '../src/core/editor/editor';
 import { ellipseAnchors } from '../src/core/geometry/shapes';
 import { nodePath } from '../src/core/render/node-path';
-import { rasterExport } from '../src/output/raster/raster-export';
+import { rasterExport } from '../src/raster/raster-export';
 import { addNodes } from '../test/fixtures/canvas';
 import { report } from './measure';
 

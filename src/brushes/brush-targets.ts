@@ -1,8 +1,8 @@
+import { effectiveAppearance } from '../core/document/appearance';
 import type { Document } from '../core/document/document';
 import type { CompoundNode, Node, PathNode } from '../core/document/node';
 import type { Mixed } from '../core/document/paint-types';
 import type { Editor } from '../core/editor/editor';
-import { effectiveAppearance } from '../core/live/appearance';
 import {
   appearanceOwners,
   type TargetedItem,

@@ -1,6 +1,6 @@
+import { isPathOrCompound } from '../core/document/appearance';
 import type { DocumentView } from '../core/document/document-view';
 import type { Node, StyleFields } from '../core/document/node';
-import { isPathOrCompound } from '../core/live/appearance';
 import { generateLive } from '../core/live/generate-live';
 import { isLiveNode } from '../core/live/live-kinds';
 import { effectSubpaths, groupSubpathsByPaint } from '../core/live/path-effects';

@@ -1,8 +1,8 @@
+import { hasAppearance } from '../core/document/appearance';
 import type { Document } from '../core/document/document';
 import type { DocumentView } from '../core/document/document-view';
 import { newId } from '../core/document/ids';
 import type { Node } from '../core/document/node';
-import { hasAppearance } from '../core/live/appearance';
 import { expandLiveNode } from '../core/live/expand-live';
 import {
   brushRefsOf,

@@ -1,6 +1,6 @@
 import { UserError } from '../base/user-error';
+import { isPathOrCompound } from '../core/document/appearance';
 import type { Editor } from '../core/editor/editor';
-import { isPathOrCompound } from '../core/live/appearance';
 import { brushRefsOf, findBrush } from './document-brushes';
 import type { BrushType } from './model/brush';
 

@@ -1,7 +1,7 @@
 import { artworkModule, now } from '../base/artwork-modules';
 import { transformHooks } from '../core/bounds/transform-hooks';
+import { isPathOrCompound } from '../core/document/appearance';
 import type { Node } from '../core/document/node';
-import { isPathOrCompound } from '../core/live/appearance';
 import { registerLiveKind } from '../core/live/live-kinds';
 import { pathEffectState } from '../core/live/path-effects';
 import { findBrush } from './document-brushes';

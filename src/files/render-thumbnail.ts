@@ -2,7 +2,7 @@ import { settleWithin } from '../base/settle-within';
 import type { Document } from '../core/document/document';
 import { walkArtwork } from '../core/document/document-view';
 import { decodedImage, imagesMissedBy } from '../core/render/decoded-images';
-import { thumbnail } from '../output/raster/thumbnail';
+import { thumbnail } from '../raster/thumbnail';
 
 /** How long the pictures in a document may take to be decoded, in milliseconds. */
 const IMAGE_WAIT = 800;

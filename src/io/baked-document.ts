@@ -1,11 +1,11 @@
 import { paintsInPlace } from '../core/bounds/paints-in-place';
+import { hasAppearance, isPathOrCompound } from '../core/document/appearance';
 import { DerivedDocument } from '../core/document/derived-document';
 import type { DocumentView } from '../core/document/document-view';
 import { asDrawn } from '../core/document/edited-in-place';
 import { newVirtualId } from '../core/document/ids';
 import type { CompoundNode, Effect, Node, NodePatch, PathNode } from '../core/document/node';
 import type { Subpath } from '../core/geometry/types';
-import { hasAppearance, isPathOrCompound } from '../core/live/appearance';
 import { appearanceExpansion } from '../core/live/appearance-kind';
 import '../core/live/core-live-kinds';
 import { generateLiveStrictly, type LiveResult } from '../core/live/generate-live';

@@ -1,6 +1,6 @@
 import type { Editor } from '../core/editor/editor';
 import type { Rect } from '../core/geometry/types';
-import type { RasterExportOptions } from '../output/raster/raster-export-options';
+import type { RasterExportOptions } from '../raster/raster-export-options';
 import type { App } from '../shell/app/app';
 import type { FormKit } from '../shell/ui/form-kit';
 import type { PdfExportOptions } from './pdf/write/pdf-writer-options';

@@ -5,7 +5,7 @@ import { newId } from '../core/document/ids';
 import type { LayerNode, Node, Swatch } from '../core/document/node';
 import { LAYER_COLORS } from '../core/document/node-defaults';
 import { VirtualDocument } from '../core/live/virtual-document';
-import type { PatternSwatch } from '../symbols/patterns/pattern-definitions';
+import type { PatternSwatch } from '../paint/model/pattern-definitions';
 import type { ImportLayer, ImportTree, PlaceResult } from './import-types';
 import type { ImportedDocument } from './importers';
 

@@ -1,6 +1,6 @@
 import type { Asset, ImageNode, Node, Subtree, Swatch } from '../core/document/node';
 import type { Rect } from '../core/geometry/types';
-import type { PatternSwatch } from '../symbols/patterns/pattern-definitions';
+import type { PatternSwatch } from '../paint/model/pattern-definitions';
 
 /**
  * What every importer makes of a file, in document points. `documentFromImport` opens it as a document, and

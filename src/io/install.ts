@@ -1,16 +1,16 @@
 import { loadOnce } from '../base/load-once';
+import { ioContext } from '../raster/io-context';
 import type { App } from '../shell/app/app';
 import { installCanvasDrop } from './canvas-drop';
 import { installClipboard } from './clipboard/install-clipboard';
 import { EXPORT_COMMANDS } from './export-commands';
 import { placeHandlers } from './importers';
-import { ioContext } from './io-context';
 import { reportWarnings } from './report-warnings';
 
 const svgExport = loadOnce(() => import('./svg/writer/export-svg'));
 const svgImport = loadOnce(() => import('./svg/reader/open-svg'));
 const pdfExport = loadOnce(() => import('./pdf/write/export-pdf'));
-const rasterExport = loadOnce(() => import('../output/raster/raster-export'));
+const rasterExport = loadOnce(() => import('../raster/raster-export'));
 
 /** Brings artwork out of the program and into it; readers and writers load on first use. */
 export function installIO(app: App): void {

@@ -12,8 +12,8 @@ import { setPaintKind } from '../tools/operations/apply-paint';
 import { gradientStopState } from './focus/gradient-stop-state';
 import { recentColorsOf } from './focus/recent-colors';
 import { installPaintPanels } from './install';
+import { updateSwatch } from './model/swatches';
 import { editSwatch } from './swatches/edit-swatch';
-import { updateSwatch } from './swatches/swatches';
 
 const solid = (color: string): SolidPaint => ({ type: 'solid', color });
 const gradient: GradientPaint = {

@@ -11,6 +11,8 @@ import { Editor } from '../core/editor/editor';
 import { rotateMatrix, translateMatrix } from '../core/geometry/matrix';
 import { checkNode } from '../files/format/check-nodes';
 import { validateData } from '../files/format/validate-data';
+import { findPattern, patternPaint, putPattern } from '../paint/model/pattern-definitions';
+import { patternClipboardHook } from '../paint/patterns/pattern-clipboard';
 import { clipboardHooks, clipboardStore } from '../tools/operations/clipboard-hooks';
 import { copySelection } from '../tools/operations/copy-selection';
 import { pasteClipboard } from '../tools/operations/paste-clipboard';
@@ -26,8 +28,6 @@ import {
   symbolInstances,
   unusedSymbols,
 } from './model/symbol-store';
-import { patternClipboardHook } from './patterns/pattern-clipboard';
-import { findPattern, patternPaint, putPattern } from './patterns/pattern-definitions';
 import { registerSymbolKinds } from './symbol-kinds';
 import { deleteSymbols } from './symbol-operations';
 

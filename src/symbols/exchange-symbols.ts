@@ -2,6 +2,7 @@ import { copySubtrees } from '../core/document/copy-subtrees';
 import type { Document } from '../core/document/document';
 import { recordsNamedIn } from '../core/document/named-records';
 import type { Node, Subtree } from '../core/document/node';
+import { patternsOf } from '../paint/model/pattern-definitions';
 import type { ClipboardHook } from '../tools/operations/clipboard-hooks';
 import {
   isInstance,
@@ -18,7 +19,6 @@ import {
   symbolNameCache,
   uniqueSymbolName,
 } from './model/symbol-store';
-import { patternsOf } from './patterns/pattern-definitions';
 
 declare module '../tools/operations/clipboard-hooks' {
   interface ClipboardData {

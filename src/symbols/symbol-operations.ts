@@ -3,6 +3,8 @@ import { transformNodes } from '../core/bounds/transform-nodes';
 import type { Document } from '../core/document/document';
 import type { Node, NodePatch } from '../core/document/node';
 import { translateMatrix } from '../core/geometry/matrix';
+import { patternsOf } from '../paint/model/pattern-definitions';
+import { withoutInstances } from '../paint/patterns/self-contained';
 import { partThreads } from '../type/stories/edit-threads';
 import { defaultSlice9 } from './model/nine-slice';
 import { type RegistrationCode, registrationPoint } from './model/symbol-bounds';
@@ -23,8 +25,6 @@ import {
   symbolsNode,
   updateSymbolDefinition,
 } from './model/symbol-store';
-import { patternsOf } from './patterns/pattern-definitions';
-import { withoutInstances } from './patterns/self-contained';
 import { breakInstanceLink } from './place-instance';
 
 /** All of these change the document and need an open transaction. */

@@ -1,5 +1,5 @@
 import { plug } from '../base/plug';
-import { keptPaints } from '../paint/recolor/node-paints';
+import { keptPaints } from '../paint/model/node-paints';
 import { preferenceSectionProviders } from '../preferences/section-providers';
 import type { App } from '../shell/app/app';
 import { snapPointProviders } from '../tools/base/snap-points';

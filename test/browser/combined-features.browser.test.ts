@@ -5,7 +5,7 @@ import { parseDocument } from '../../src/files/format/read-document';
 import { serializeDocument } from '../../src/files/format/write-document';
 import { installFeatures } from '../../src/install';
 import { bakeForSvg, svgDocument } from '../../src/io/svg/writer/svg-document';
-import { renderRegion } from '../../src/output/raster/render-region';
+import { renderRegion } from '../../src/raster/render-region';
 import { copySelection } from '../../src/tools/operations/copy-selection';
 import { pasteClipboard } from '../../src/tools/operations/paste-clipboard';
 import { galleryDocument, SCALE } from '../documents/gallery';

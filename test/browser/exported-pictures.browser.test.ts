@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { installFeatures } from '../../src/install';
-import { renderRegion } from '../../src/output/raster/render-region';
+import { renderRegion } from '../../src/raster/render-region';
 import type { App } from '../../src/shell/app/app';
 import { canvasPicture, galleryDocument } from '../documents/gallery';
 import { HEIGHT, WIDTH } from '../documents/parts';

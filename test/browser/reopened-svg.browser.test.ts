@@ -3,7 +3,7 @@ import { artworkSettled } from '../../src/core/live/settled-artwork';
 import { installFeatures } from '../../src/install';
 import { svgToDocument } from '../../src/io/svg/reader/open-svg';
 import { bakeForSvg, svgDocument } from '../../src/io/svg/writer/svg-document';
-import { renderRegion } from '../../src/output/raster/render-region';
+import { renderRegion } from '../../src/raster/render-region';
 import type { App } from '../../src/shell/app/app';
 import { canvasPixels, galleryDocument, SCALE } from '../documents/gallery';
 import { HEIGHT, WIDTH } from '../documents/parts';

@@ -5,7 +5,7 @@ import type { EnvelopeRecord } from '../../src/live/envelope/envelope-records';
 import { meshFromTopObject } from '../../src/live/envelope/top-object';
 import { meshFromPath } from '../../src/live/mesh/mesh-from-path';
 import { makeMeshNode } from '../../src/live/mesh/mesh-node';
-import { patternPaint } from '../../src/symbols/patterns/pattern-definitions';
+import { patternPaint } from '../../src/paint/model/pattern-definitions';
 import type { Gallery } from './gallery';
 import { BLACK, BLUE, box, disc, GREEN, gradient, group, RED, shape, solid, words, YELLOW } from './parts';
 

@@ -5,7 +5,7 @@ import type { Node } from '../../src/core/document/node';
 import { decodedImage, imageLoadHook } from '../../src/core/render/decoded-images';
 import { drawLayers } from '../../src/core/render/draw-node';
 import type { DrawOptions } from '../../src/core/render/draw-options';
-import { builtinPatternLibraries } from '../../src/symbols/patterns/pattern-libraries';
+import { builtinPatternLibraries } from '../../src/paint/patterns/pattern-libraries';
 import { resetTextCaches, TextEngineHooks } from '../../src/type/engine/hooks';
 import { storyFrames } from '../../src/type/stories/story-frames';
 import { textWrapsFor } from '../../src/type/wrap/text-wraps';

@@ -2,7 +2,7 @@ import { artworkReady } from '../../src/base/artwork-modules';
 import { Preferences } from '../../src/core/document/preferences';
 import { installFeatures } from '../../src/install';
 import { readSvgFileText, svgToDocument } from '../../src/io/svg/reader/open-svg';
-import { renderRegion } from '../../src/output/raster/render-region';
+import { renderRegion } from '../../src/raster/render-region';
 import { startApp } from '../../src/shell/app/start-app';
 import { addOfflineFonts } from '../../src/type/fonts/catalog';
 import { unlikePixels } from '../fixtures/unlike-pixels';

@@ -3,7 +3,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Mixed, Paint } from '../../core/document/paint-types';
 import { colorConverter, hexToRgb, rgbToHex } from '../../paint/model/color';
 import { MIXED } from '../../paint/model/paint';
-import { swatchById } from '../../paint/swatches/swatches';
+import { swatchById } from '../../paint/model/swatches';
 
 /** A paint in words and numbers, in the colours that the document is made for. */
 export function paintDescription(

@@ -1,7 +1,7 @@
+import { isPathOrCompound } from '../../core/document/appearance';
 import type { Document } from '../../core/document/document';
 import type { CompoundNode, Node, PathNode } from '../../core/document/node';
 import type { Point } from '../../core/geometry/types';
-import { isPathOrCompound } from '../../core/live/appearance';
 import { pathEffectState } from '../../core/live/path-effects';
 import { hasStroke, storedProfile } from '../apply-width-profile';
 import { strokeSubpathsOf } from '../brush-artwork';

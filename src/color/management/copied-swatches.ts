@@ -2,9 +2,9 @@ import type { Document } from '../../core/document/document';
 import { recordsNamedIn } from '../../core/document/named-records';
 import type { Node, Subtree, Swatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
+import { changeNodePaints } from '../../paint/model/node-paints';
 import { repointPaint } from '../../paint/model/swatch-link';
-import { changeNodePaints } from '../../paint/recolor/node-paints';
-import { newSwatchId, swatchById, swatchesOf } from '../../paint/swatches/swatches';
+import { newSwatchId, swatchById, swatchesOf } from '../../paint/model/swatches';
 import type { ClipboardData } from '../../tools/operations/clipboard-hooks';
 
 declare module '../../tools/operations/clipboard-hooks' {

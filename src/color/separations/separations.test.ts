@@ -3,7 +3,7 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import type { Document } from '../../core/document/document';
 import type { Node, Swatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
-import { swatchById } from '../../paint/swatches/swatches';
+import { swatchById } from '../../paint/model/swatches';
 import { spotCoverage } from '../spot-coverage';
 import { ownInkPlates, plateDocument } from './plate-document';
 import { platesUsed } from './plates-used';

@@ -4,7 +4,7 @@ import type { Document } from '../../core/document/document';
 import type { Swatch } from '../../core/document/node';
 import type { Cmyk } from '../../core/document/paint-types';
 import { hexToRgb } from '../../paint/model/color';
-import { swatchById, updateSwatch } from '../../paint/swatches/swatches';
+import { swatchById, updateSwatch } from '../../paint/model/swatches';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { paintSwatch } from '../../shell/ui/paint-swatch';

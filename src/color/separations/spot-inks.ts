@@ -2,7 +2,7 @@ import { isFiniteNumber } from '../../base/numbers';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Swatch } from '../../core/document/node';
 import type { Cmyk, SolidPaint } from '../../core/document/paint-types';
-import { swatchesOf } from '../../paint/swatches/swatches';
+import { swatchesOf } from '../../paint/model/swatches';
 
 declare module '../../core/document/node' {
   interface RootRecord {

@@ -1,8 +1,8 @@
 import { absoluteGradient, isGradientPaint } from '../../paint/model/gradient';
+import { mapAppearancePaints } from '../document/appearance';
 import type { DocumentView } from '../document/document-view';
 import type { Node, StyleFields } from '../document/node';
 import type { Paint } from '../document/paint-types';
-import { mapAppearancePaints } from '../live/appearance';
 import { geometricBounds } from './node-bounds';
 
 /** The paints of an object, with gradients where they lie on it now: on any other outline they would shift. */

@@ -1,11 +1,11 @@
 import { geometricBounds } from '../bounds/node-bounds';
 import type { TransformHook } from '../bounds/transform-hooks';
 import { transformPaint } from '../bounds/transform-paint';
+import { hasAppearance, mapAppearancePaints } from '../document/appearance';
 import type { Document } from '../document/document';
 import type { DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';
 import { matrixScaleFactor } from '../geometry/matrix';
-import { hasAppearance, mapAppearancePaints } from './appearance';
 import { expandLiveToNodes, replaceNode } from './expand-live';
 import { generateAppearance } from './generate-appearance';
 import { generateAs, type LiveResult } from './generate-live';

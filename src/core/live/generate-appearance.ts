@@ -1,4 +1,11 @@
 import { dropRunKeys } from '../../type/engine/restyle-text';
+import {
+  appearanceItemPaint,
+  appearanceStrokeProps,
+  effectiveAppearance,
+  isPathOrCompound,
+  isVisibleStroke,
+} from '../document/appearance';
 import type { DocumentView } from '../document/document-view';
 import { newVirtualId } from '../document/ids';
 import type { AppearanceItem, Effect, Node, StyleFields } from '../document/node';
@@ -6,13 +13,6 @@ import type { Paint } from '../document/paint-types';
 import { subpathsBounds } from '../geometry/curves';
 import { matrixScaleFactor } from '../geometry/matrix';
 import type { Rect } from '../geometry/types';
-import {
-  appearanceItemPaint,
-  appearanceStrokeProps,
-  effectiveAppearance,
-  isPathOrCompound,
-  isVisibleStroke,
-} from './appearance';
 import { contentsKindOf, type GeneratedArtwork, isPlainGroup } from './live-kinds';
 import { hasPathEffectType, pathEffectDefinition } from './path-effect-registry';
 import { rawSubpaths } from './path-effects';

@@ -1,7 +1,7 @@
 import { artworkReady } from '../../base/artwork-modules';
+import { hasAppearance, isPathOrCompound } from '../document/appearance';
 import { childRecords, type DocumentView, documentsElsewhere } from '../document/document-view';
 import type { Node } from '../document/node';
-import { hasAppearance, isPathOrCompound } from './appearance';
 import { appearanceExpansion } from './appearance-kind';
 import { generateLive } from './generate-live';
 import { isLiveNode } from './live-kinds';

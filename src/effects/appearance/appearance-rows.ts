@@ -1,7 +1,7 @@
+import { effectiveAppearance } from '../../core/document/appearance';
 import type { AppearanceItem, BlendMode, Effect, Node } from '../../core/document/node';
 import type { Mixed, Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
-import { effectiveAppearance } from '../../core/live/appearance';
 import { MIXED } from '../../paint/model/paint';
 import { BLEND_MODE_LABELS } from '../../shell/ui/paint-swatch';
 import { describeEffect } from '../effect-types';

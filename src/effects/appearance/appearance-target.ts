@@ -1,12 +1,12 @@
-import type { Document } from '../../core/document/document';
-import type { AppearanceItem, Node } from '../../core/document/node';
-import type { Editor } from '../../core/editor/editor';
 import {
   appearanceItemPaint,
   appearanceStrokeProp,
   canCarryAppearance,
   effectiveAppearance,
-} from '../../core/live/appearance';
+} from '../../core/document/appearance';
+import type { Document } from '../../core/document/document';
+import type { AppearanceItem, Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
 import { sameValues } from '../../core/live/generate-live';
 import { MIXED } from '../../paint/model/paint';
 import { commonAnswer, commonLook } from './common-look';

@@ -1,11 +1,11 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { effectiveAppearance } from '../../core/document/appearance';
 import { createCompound, createGroup } from '../../core/document/create-node';
 import type { AppearanceItem, Node, PathNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
-import { effectiveAppearance } from '../../core/live/appearance';
 import { MIXED } from '../../paint/model/paint';
 import type { App } from '../../shell/app/app';
 import { applyStyleToSelection, commonStyleValue } from '../../tools/operations/apply-paint';

@@ -1,9 +1,9 @@
 import { isEqual } from '../../base/equal';
+import { canCarryAppearance, effectiveAppearance, isPathOrCompound } from '../../core/document/appearance';
 import type { Document } from '../../core/document/document';
 import type { BlendMode, Effect, Node } from '../../core/document/node';
 import type { Mixed, Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
-import { canCarryAppearance, effectiveAppearance, isPathOrCompound } from '../../core/live/appearance';
 import { MIXED } from '../../paint/model/paint';
 
 /** What objects have in common: `MIXED` where they differ, absent where none of them says anything. */

@@ -1,6 +1,3 @@
-import type { AppearanceItem, Effect, Node, NodePatch, StyleFields } from '../../core/document/node';
-import type { Paint } from '../../core/document/paint-types';
-import type { Editor } from '../../core/editor/editor';
 import {
   APPEARANCE_STROKE_KEYS,
   appearanceItemPaint,
@@ -9,7 +6,10 @@ import {
   isPathOrCompound,
   normalizeAppearance,
   STROKE_ITEM_DEFAULTS,
-} from '../../core/live/appearance';
+} from '../../core/document/appearance';
+import type { AppearanceItem, Effect, Node, NodePatch, StyleFields } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
+import type { Editor } from '../../core/editor/editor';
 import { applyStyleToNode } from '../../tools/operations/apply-paint';
 import { changeInStep } from '../../tools/operations/held-step';
 import { appearanceOwners, setAppearanceTarget, targetIndex } from './appearance-target';

@@ -1,6 +1,6 @@
+import { effectiveAppearance, normalizeAppearance } from '../../core/document/appearance';
 import type { Effect, Node, NodePatch } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { effectiveAppearance, normalizeAppearance } from '../../core/live/appearance';
 import { appearanceOwners, selectedObjects, targetedPaintItemIndex } from './appearance-target';
 
 /** The selected objects that effects are applied to. */

@@ -1,11 +1,11 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
 import { commonRect } from '../../core/bounds/rects';
+import { isPathOrCompound } from '../../core/document/appearance';
 import type { DocumentView } from '../../core/document/document-view';
 import type { BlendMode, GroupNode, Node } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { roundedRectAnchors } from '../../core/geometry/shapes';
 import type { Rect, Subpath } from '../../core/geometry/types';
-import { isPathOrCompound } from '../../core/live/appearance';
 import { isLiveNode } from '../../core/live/live-kinds';
 import { effectSubpaths, groupSubpathsByPaint } from '../../core/live/path-effects';
 import { fillRuleOf } from '../../core/render/node-path';

@@ -1,10 +1,10 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
 import { commonRect } from '../../core/bounds/rects';
+import { isPathOrCompound } from '../../core/document/appearance';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node, PathNode } from '../../core/document/node';
 import type { Subpath } from '../../core/geometry/types';
-import { isPathOrCompound } from '../../core/live/appearance';
 import { isLiveNode } from '../../core/live/live-kinds';
 import { effectSubpaths, hasPathEffects } from '../../core/live/path-effects';
 import { fillRuleOf } from '../../core/render/node-path';

@@ -7,7 +7,7 @@ import type { Rect } from '../../core/geometry/types';
 import { artworkKindOf, isLiveNode } from '../../core/live/live-kinds';
 import { activeRasterEffects } from '../../core/render/raster-effects';
 import { BoxGrid } from '../../geometry/engine/planar-map/box-grid';
-import { printedLayers } from '../../io/export-region';
+import { printedLayers } from '../../raster/export-region';
 import { type FlattenerPreset, normalizeFlattenerPreset } from './flattener-preset';
 import { blendsAsWhole, hasTransparency, type OverprintMode } from './has-transparency';
 

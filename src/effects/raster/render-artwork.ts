@@ -11,9 +11,9 @@ import { artworkSettled } from '../../core/live/settled-artwork';
 import { inkBounds } from '../../core/render/ink-bounds';
 import type { ColorModel } from '../../filters/pixel/color-model';
 import { type BuiltItem, replaceNodes } from '../../geometry/engine/results';
-import { preloadImages } from '../../output/raster/preload-images';
-import { encodeCanvas } from '../../output/raster/raster-export';
-import { renderRegion } from '../../output/raster/render-region';
+import { preloadImages } from '../../raster/preload-images';
+import { encodeCanvas } from '../../raster/raster-export';
+import { renderRegion } from '../../raster/render-region';
 import { clipsItsGroup } from '../../tools/base/placement';
 
 /** How a picture of artwork is made that is to stand in its place. */

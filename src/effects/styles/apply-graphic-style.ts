@@ -1,15 +1,15 @@
 import { counted } from '../../base/counted';
-import type { Document } from '../../core/document/document';
-import { childRecords } from '../../core/document/document-view';
-import type { AppearanceItem, Node, NodePatch, StyleFields } from '../../core/document/node';
-import { declarePreferences } from '../../core/document/preferences';
-import type { Editor } from '../../core/editor/editor';
 import {
   appearanceItemPaint,
   appearanceStrokeProps,
   effectiveAppearance,
   normalizeAppearance,
-} from '../../core/live/appearance';
+} from '../../core/document/appearance';
+import type { Document } from '../../core/document/document';
+import { childRecords } from '../../core/document/document-view';
+import type { AppearanceItem, Node, NodePatch, StyleFields } from '../../core/document/node';
+import { declarePreferences } from '../../core/document/preferences';
+import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { clippingPathId } from '../../tools/base/placement';
 import { applyStyleToNode } from '../../tools/operations/apply-paint';

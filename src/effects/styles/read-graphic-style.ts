@@ -1,7 +1,7 @@
+import { isPathOrCompound } from '../../core/document/appearance';
 import { styleOf } from '../../core/document/create-node';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
-import { isPathOrCompound } from '../../core/live/appearance';
 import type { GraphicStyleFields } from './graphic-styles';
 
 /** The look of an object as a style. For a group that is the look of its first object, and what the group has itself. */

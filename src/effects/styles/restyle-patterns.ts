@@ -1,6 +1,6 @@
 import { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
-import { type PatternSwatch, patternsOf } from '../../symbols/patterns/pattern-definitions';
+import { type PatternSwatch, patternsOf } from '../../paint/model/pattern-definitions';
 import { linkedObjectsOf } from './match-graphic-style';
 
 /** Changes what follows a style in a document. */

@@ -1,4 +1,4 @@
-import { APPEARANCE_STROKE_KEYS } from '../../core/live/appearance';
+import { APPEARANCE_STROKE_KEYS } from '../../core/document/appearance';
 import { isAppearance, STYLE_FIELDS } from './check-nodes';
 import { type Field, isRecord, mended, type Raw } from './check-values';
 

@@ -2,7 +2,7 @@ import { isFiniteNumber } from '../../base/numbers';
 import type { Artboard, Asset, LayerNode, Node, RootRecord, Sides } from '../../core/document/node';
 import { DEFAULT_SWATCHES } from '../../core/document/node-defaults';
 import { repairTree } from '../../core/document/repair-tree';
-import { readPattern } from '../../symbols/patterns/read-pattern';
+import { readPattern } from '../../paint/patterns/read-pattern';
 import { TYPE_OPTIONS_DEFAULTS } from '../../type/options/type-options';
 import { soundBrushes } from './check-brushes';
 import { checkNode, isSoundSubtree } from './check-nodes';

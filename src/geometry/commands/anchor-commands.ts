@@ -3,13 +3,13 @@ import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { applyLiveCorners, liveCornerRadii } from '../../core/geometry/corners';
 import { insertAnchorAt, segmentCount } from '../../core/geometry/curves';
+import { removeAnchorsAndRefit } from '../../core/geometry/refit-anchors';
 import type { Anchor } from '../../core/geometry/types';
 import type { App } from '../../shell/app/app';
 import { reshapePath } from '../../tools/base/reshape-path';
 import { removeObjects } from '../../tools/operations/selected-objects';
 import type { PathItem } from '../engine/engine-shapes';
 import { selectedPathItems } from './edit-paths';
-import { removeAnchorsAndRefit } from './refit-anchors';
 
 /** Commands that give paths more anchors, or take single ones away. */
 

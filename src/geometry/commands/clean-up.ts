@@ -1,6 +1,6 @@
+import { appearanceItemPaint, effectiveAppearance, isVisibleStroke } from '../../core/document/appearance';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
-import { appearanceItemPaint, effectiveAppearance, isVisibleStroke } from '../../core/live/appearance';
 import { artworkKindOf, isPlainGroup } from '../../core/live/live-kinds';
 import type { App } from '../../shell/app/app';
 import { clipsItsGroup } from '../../tools/base/placement';

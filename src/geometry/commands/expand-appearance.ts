@@ -1,8 +1,8 @@
 import { paintsInPlace } from '../../core/bounds/paints-in-place';
+import { hasAppearance } from '../../core/document/appearance';
 import type { Document } from '../../core/document/document';
 import type { Node, NodePatch } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { hasAppearance } from '../../core/live/appearance';
 import { expandLiveNode } from '../../core/live/expand-live';
 import { isLiveNode } from '../../core/live/live-kinds';
 import { hasPathEffectType } from '../../core/live/path-effect-registry';

@@ -1,5 +1,5 @@
 import { loadOnce } from '../../base/load-once';
-import { hasAppearanceStroke } from '../../core/live/appearance';
+import { hasAppearanceStroke } from '../../core/document/appearance';
 import { isLiveNode } from '../../core/live/live-kinds';
 import { isGradientPaint } from '../../paint/model/gradient';
 import type { Command } from '../../shell/commands/command';

@@ -1,6 +1,6 @@
+import { appearanceItemPaint, effectiveAppearance } from '../../core/document/appearance';
 import type { NodePatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
-import { appearanceItemPaint, effectiveAppearance } from '../../core/live/appearance';
 import type { PathItem } from '../engine/engine-shapes';
 import type { GeomResult } from '../engine/geometry-codec';
 import { isCombining, lookOwner, type PathfinderKind } from '../engine/pathfinder-operations';

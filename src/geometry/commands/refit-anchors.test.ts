@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { insertAnchorAt, makeAnchor, nearestOnSubpath, signedArea } from '../../core/geometry/curves';
 import { fitSegmentHandles } from '../../core/geometry/fit-cubic';
+import { removeAnchorsAndRefit, sampleSpan } from '../../core/geometry/refit-anchors';
 import { ellipseAnchors, roundedRectAnchors } from '../../core/geometry/shapes';
 import type { Anchor } from '../../core/geometry/types';
-import { removeAnchorsAndRefit, sampleSpan } from './refit-anchors';
 
 const circle = ellipseAnchors(0, 0, 100, 100);
 const square = roundedRectAnchors(0, 0, 90, 90);

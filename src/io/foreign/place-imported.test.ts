@@ -5,8 +5,8 @@ import type { PathNode, Swatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
+import { PATTERN_DEFAULTS } from '../../paint/model/pattern-definitions';
 import type { App } from '../../shell/app/app';
-import { PATTERN_DEFAULTS } from '../../symbols/patterns/pattern-definitions';
 import type { PlaceResult } from '../import-types';
 import { placeImported } from './place-imported';
 

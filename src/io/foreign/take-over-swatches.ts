@@ -1,10 +1,10 @@
 import type { Document } from '../../core/document/document';
 import type { Node, Swatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
+import { changeNodePaints } from '../../paint/model/node-paints';
+import { ensurePattern } from '../../paint/model/pattern-definitions';
 import { repointPaint } from '../../paint/model/swatch-link';
-import { changeNodePaints } from '../../paint/recolor/node-paints';
-import { swatchById, swatchesOf } from '../../paint/swatches/swatches';
-import { ensurePattern } from '../../symbols/patterns/pattern-definitions';
+import { swatchById, swatchesOf } from '../../paint/model/swatches';
 import { patternSwatch } from '../import-document';
 import type { PlaceResult } from '../import-types';
 

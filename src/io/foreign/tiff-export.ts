@@ -1,8 +1,8 @@
 import type { Editor } from '../../core/editor/editor';
 import { antialiasChoice, resolutionChoice } from '../../output/export/raster-format';
-import { renderRegion } from '../../output/raster/render-region';
+import { exportRegion } from '../../raster/export-region';
+import { renderRegion } from '../../raster/render-region';
 import type { FormKit } from '../../shell/ui/form-kit';
-import { exportRegion } from '../export-region';
 import type { ExportRegion, FormatOptions, OptionsForm } from '../exporters';
 import { type TiffOptions, writeTiff } from './raster/write-tiff';
 

@@ -2,9 +2,9 @@ import { transformRectBounds } from '../../core/bounds/rects';
 import type { PatternPaint } from '../../core/document/paint-types';
 import { IDENTITY_MATRIX, invertMatrix, multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Rect } from '../../core/geometry/types';
-import { patternArtBounds, patternArtDocument } from '../../symbols/patterns/pattern-art';
-import { patternOfPaint } from '../../symbols/patterns/pattern-definitions';
-import { tileOffsetsCovering } from '../../symbols/patterns/tiling';
+import { patternOfPaint } from '../../paint/model/pattern-definitions';
+import { tileOffsetsCovering } from '../../paint/model/tiling';
+import { patternArtBounds, patternArtDocument } from '../../paint/patterns/pattern-art';
 import { collectContentItem } from './content-items';
 import type { ContentsDistortion } from './distort-contents';
 

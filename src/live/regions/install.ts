@@ -8,7 +8,7 @@ import { isNumberList, isRecord, type Raw, soundLike, soundList } from '../../fi
 import { registerNodeCheck } from '../../files/format/node-checks';
 import { REGION_GAP_DEFAULTS } from '../../geometry/engine/planar-map/region-gaps';
 import { isHexColor } from '../../paint/model/color';
-import { type KeptPaints, keptPaints } from '../../paint/recolor/node-paints';
+import { type KeptPaints, keptPaints } from '../../paint/model/node-paints';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor, onEditor } from '../../shell/commands/conditions';

@@ -8,7 +8,7 @@ import { passedSamples, type ToolEvent } from '../../core/editor/tool-event';
 import type { Point } from '../../core/geometry/types';
 import type { ThemeColors } from '../../core/render/canvas-hooks';
 import { regionMap } from '../../geometry/engine/planar-map/region-map';
-import { paintFromSwatch } from '../../paint/swatches/swatches';
+import { paintFromSwatch } from '../../paint/model/swatches';
 import { type Gesture, reachOf } from '../../tools/base/gesture';
 import { GestureTool } from '../../tools/base/gesture-tool';
 import { drawPaintChip, drawRegionHighlight } from './draw-regions';

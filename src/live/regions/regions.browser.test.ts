@@ -7,7 +7,7 @@ import { createPath } from '../../core/document/create-node';
 import { makeAnchor } from '../../core/geometry/curves';
 import { faceAt } from '../../geometry/engine/planar-map/planar-lookup';
 import { regionMap } from '../../geometry/engine/planar-map/region-map';
-import { changeNodePaints } from '../../paint/recolor/node-paints';
+import { changeNodePaints } from '../../paint/model/node-paints';
 import { applyStyleToSelection, commonStyleValue } from '../../tools/operations/apply-paint';
 import { installPaintRegions } from './install';
 import { resolveRegionPaint } from './region-paint';

@@ -1,7 +1,7 @@
 import type { Document } from '../../core/document/document';
+import { encodeCanvas } from '../../raster/raster-export';
+import { renderRegion } from '../../raster/render-region';
 import { changedLooks } from '../../shell/panels/changed-looks';
-import { encodeCanvas } from '../raster/raster-export';
-import { renderRegion } from '../raster/render-region';
 import { assetBounds, assetNodeIds, type ExportAsset } from './assets';
 
 /** The longer side of a picture in pixels. */

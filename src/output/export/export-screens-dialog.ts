@@ -1,7 +1,7 @@
 import { withBleed } from '../../core/bounds/bleed';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
-import { artworkBounds } from '../../io/export-region';
+import { artworkBounds } from '../../raster/export-region';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import './export-screens-dialog.css';

@@ -2,8 +2,8 @@ import { nextTask } from '../../base/time-slices';
 import type { Editor } from '../../core/editor/editor';
 import type { Rect } from '../../core/geometry/types';
 import type { ExportRegion } from '../../io/exporters';
+import { thumbnail } from '../../raster/thumbnail';
 import { buildElement } from '../../shell/ui/build-element';
-import { thumbnail } from '../raster/thumbnail';
 import { parseRange } from './page-range';
 
 const THUMBNAIL_SIZE = 112;

@@ -5,7 +5,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Artboard } from '../../core/document/node';
 import type { Rect } from '../../core/geometry/types';
 import { normalizeBleed } from '../../files/format/validate-data';
-import { artworkBounds, shownLayers } from '../../io/export-region';
+import { artworkBounds, shownLayers } from '../../raster/export-region';
 import { parseRange } from '../export/page-range';
 import { printLayersView } from './document-views';
 import { MOST_SHEETS, type PrintPage, printPages, TOO_MANY_SHEETS } from './print-pages';

@@ -3,13 +3,13 @@ import { type FilterBody, proofFilterForProfile } from '../../color/proof/proof-
 import type { DocumentView } from '../../core/document/document-view';
 import type { Rect } from '../../core/geometry/types';
 import { artworkSettled } from '../../core/live/settled-artwork';
-import { shownLayers } from '../../io/export-region';
 import { svgDocument } from '../../io/svg/writer/svg-document';
 import type { TextOutlines } from '../../io/text-outlines';
+import { shownLayers } from '../../raster/export-region';
+import { preloadImages } from '../../raster/preload-images';
+import { renderRegion } from '../../raster/render-region';
 import type { App } from '../../shell/app/app';
 import { svgElement } from '../../shell/ui/svg-element';
-import { preloadImages } from '../raster/preload-images';
-import { renderRegion } from '../raster/render-region';
 import { printLayersView } from './document-views';
 import {
   isProcessPlate,

@@ -1,7 +1,7 @@
 import { roundTo } from '../../base/numbers';
 import { settleWithin } from '../../base/settle-within';
+import { IMAGE_WAIT } from '../../raster/preload-images';
 import { buildElement } from '../../shell/ui/build-element';
-import { IMAGE_WAIT } from '../raster/preload-images';
 import { type PrintJob, pageName } from './build-print-root';
 import './print.css';
 

@@ -1,5 +1,5 @@
 import { UserError } from '../../base/user-error';
-import { renderRegion } from '../raster/render-region';
+import { renderRegion } from '../../raster/render-region';
 import { type OptimizeSettings, settingsFor } from './optimize-settings';
 import { optimizeSlice, type SliceResult, type SliceWorkshop } from './optimize-slice';
 import { exportRows } from './slice-files';

@@ -1,10 +1,10 @@
 import { UserError } from '../../base/user-error';
 import type { Editor } from '../../core/editor/editor';
 import { canSaveToCirrane, type DeliveryFile, deliverFiles } from '../../files/deliver-files';
+import { renderRegion } from '../../raster/render-region';
 import type { App } from '../../shell/app/app';
 import { baseExportName } from '../export/deliver-export';
 import { FileNames } from '../export/file-names';
-import { renderRegion } from '../raster/render-region';
 import { IndexedEncoder } from './encode-beside-page';
 import { lastChoices, settingsFor } from './optimize-settings';
 import { optimizeSlice } from './optimize-slice';

@@ -4,7 +4,7 @@ import { colorPickerField } from '../../shell/ui/color-picker-field';
 import { openPopover, type PopoverAnchor } from '../../shell/ui/popover';
 import { swatchGrid } from '../../shell/ui/swatch-grid';
 import type { ChosenColor } from '../model/chosen-color';
-import { swatchesOf } from '../swatches/swatches';
+import { swatchesOf } from '../model/swatches';
 import '../../shell/panels/paint-popover.css';
 
 export interface ColorPopoverOptions {

@@ -22,8 +22,8 @@ import {
 } from '../model/gradient-edits';
 import { type StrokeGradientMode, setStrokeGradientMode, strokeGradientMode } from '../model/stroke-gradient';
 import { withoutSwatch } from '../model/swatch-link';
+import { paintFromSwatch, swatchesOf } from '../model/swatches';
 import { newSwatchDialog } from '../swatches/new-swatch';
-import { paintFromSwatch, swatchesOf } from '../swatches/swatches';
 import { freeformControls } from './freeform-controls';
 import { stopControls } from './stop-controls';
 import '../focus/paint-panel.css';

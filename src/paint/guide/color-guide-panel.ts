@@ -9,7 +9,7 @@ import { setTabStop } from '../../shell/ui/tab-stop';
 import { applyColorToFocusedPaint, focusedPaint, shownPaintColor } from '../focus/focused-paint';
 import { type ColorSet, colorSets } from '../libraries/color-sets';
 import { normalizeHex } from '../model/color';
-import { addColorGroup, rgbSwatchName } from '../swatches/swatches';
+import { addColorGroup, rgbSwatchName } from '../model/swatches';
 import {
   type ColorGuideSettings,
   colorGuideRows,

@@ -4,10 +4,10 @@ import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { closePopover, openPopover } from '../../shell/ui/popover';
 import { swatchGrid } from '../../shell/ui/swatch-grid';
-import { rememberPatterns } from '../../symbols/patterns/pattern-paint';
 import { applyStyleToSelection } from '../../tools/operations/apply-paint';
 import { chosenColor } from '../model/chosen-color';
-import { addColorGroup, addSwatch, paintFromSwatch, swatchesOf } from '../swatches/swatches';
+import { addColorGroup, addSwatch, paintFromSwatch, swatchesOf } from '../model/swatches';
+import { rememberPatterns } from '../patterns/pattern-paint';
 import { ensureSwatchPattern, type LibrarySwatch, type SwatchLibrary } from './library-swatch';
 import './library-popover.css';
 

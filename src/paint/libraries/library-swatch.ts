@@ -3,17 +3,12 @@ import type { DocumentView } from '../../core/document/document-view';
 import { recordsNamedIn } from '../../core/document/named-records';
 import type { Asset, Swatch } from '../../core/document/node';
 import type { Cmyk, Paint } from '../../core/document/paint-types';
-import { patternsNamedIn } from '../../symbols/patterns/pattern-clipboard';
-import {
-  ensurePattern,
-  findPattern,
-  type PatternSwatch,
-  patternsOf,
-} from '../../symbols/patterns/pattern-definitions';
-import { selfContainedPattern } from '../../symbols/patterns/self-contained';
 import type { ColorModeId } from '../model/color-modes';
+import { ensurePattern, findPattern, type PatternSwatch, patternsOf } from '../model/pattern-definitions';
 import { withoutSwatch } from '../model/swatch-link';
-import { swatchesOf, swatchGroupsOf } from '../swatches/swatches';
+import { swatchesOf, swatchGroupsOf } from '../model/swatches';
+import { patternsNamedIn } from '../patterns/pattern-clipboard';
+import { selfContainedPattern } from '../patterns/self-contained';
 
 /** A swatch outside any document. Its colour group goes by name, and a pattern brings its definition. */
 export interface LibrarySwatch {

@@ -11,9 +11,9 @@ import type {
 import type { Matrix } from '../../core/geometry/types';
 import { isMatrix, isNumberList, isRecord, isText, type Raw } from '../../files/format/check-values';
 import { soundAssets } from '../../files/format/validate-data';
-import { readPattern } from '../../symbols/patterns/read-pattern';
 import { isHexColor, normalizeHex } from '../model/color';
 import { isColorMode } from '../model/color-modes';
+import { readPattern } from '../patterns/read-pattern';
 import type { LibrarySwatch } from './library-swatch';
 
 /** The swatches among entries that come from outside, with nothing in them but what a swatch says. */

@@ -2,9 +2,9 @@ import { describe, expect, it } from 'vitest';
 import { drawing } from '../../../test/fixtures/drawing';
 import { createImage, createPath } from '../../core/document/create-node';
 import type { GradientPaint } from '../../core/document/paint-types';
-import type { PatternSwatch } from '../../symbols/patterns/pattern-definitions';
-import { PATTERN_DEFAULTS } from '../../symbols/patterns/pattern-definitions';
-import { addColorGroup, addSwatch } from '../swatches/swatches';
+import type { PatternSwatch } from '../model/pattern-definitions';
+import { PATTERN_DEFAULTS } from '../model/pattern-definitions';
+import { addColorGroup, addSwatch } from '../model/swatches';
 import { BUILTIN_SWATCH_LIBRARIES } from './built-in-libraries';
 import { type LibrarySwatch, toLibrarySwatches } from './library-swatch';
 import {

@@ -1,7 +1,7 @@
 import type { App } from '../../shell/app/app';
 import { applyColorToFocusedPaint, focusedPaint, shownPaintColor } from '../focus/focused-paint';
 import { isGradientPaint } from '../model/gradient';
-import { swatchesOf } from '../swatches/swatches';
+import { swatchesOf } from '../model/swatches';
 
 /** Picks the fill or stroke colour of the selection in a dialog; in a gradient that of the selected stop. */
 export async function openColorPicker(app: App, which: 'fill' | 'stroke' = 'fill'): Promise<void> {

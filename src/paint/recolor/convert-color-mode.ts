@@ -4,9 +4,9 @@ import type { Editor } from '../../core/editor/editor';
 import { type ChosenColor, chosenColor, colorOfInks } from '../model/chosen-color';
 import { colorConverter, hexToRgb } from '../model/color';
 import { isGradientPaint } from '../model/gradient';
-import { linkedSwatchIds } from '../swatches/swatch-uses';
-import { swatchById, updateSwatch } from '../swatches/swatches';
-import { changeNodePaints, nodePaints } from './node-paints';
+import { changeNodePaints, nodePaints } from '../model/node-paints';
+import { linkedSwatchIds } from '../model/swatch-uses';
+import { swatchById, updateSwatch } from '../model/swatches';
 import { selectedColorTargets } from './recolor-nodes';
 
 export type PaintColorMode = 'cmyk' | 'rgb';

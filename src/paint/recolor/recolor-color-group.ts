@@ -5,7 +5,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Swatch } from '../../core/document/node';
 import type { SolidPaint } from '../../core/document/paint-types';
 import { recolored } from '../model/gradient-edits';
-import { addColorGroup, rgbSwatchName, swatchesOf, swatchGroupsOf, updateSwatch } from '../swatches/swatches';
+import { addColorGroup, rgbSwatchName, swatchesOf, swatchGroupsOf, updateSwatch } from '../model/swatches';
 
 type SolidSwatch = Swatch & { paint: SolidPaint };
 

@@ -7,7 +7,7 @@ import type { SolidPaint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { installPaintPanels } from '../install';
-import { addColorGroup, addSwatch, swatchesOf, swatchGroupsOf } from '../swatches/swatches';
+import { addColorGroup, addSwatch, swatchesOf, swatchGroupsOf } from '../model/swatches';
 import { openRecolorDialog } from './recolor-dialog';
 
 const solid = (color: string, more: Partial<SolidPaint> = {}): SolidPaint => ({

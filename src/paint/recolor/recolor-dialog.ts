@@ -5,7 +5,7 @@ import type { App } from '../../shell/app/app';
 import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { oncePerFrame } from '../../shell/ui/once-per-frame';
 import { colorSets } from '../libraries/color-sets';
-import { type ColorGroup, swatchById, swatchGroupsOf } from '../swatches/swatches';
+import { type ColorGroup, swatchById, swatchGroupsOf } from '../model/swatches';
 import { recolorByDialog } from './recolor-by-dialog';
 import { colorGroupColors, recolorColorGroup } from './recolor-color-group';
 import { type RecolorFormOptions, type RecolorValues, recolorForm } from './recolor-form';

@@ -1,16 +1,16 @@
 import type { ColorChange } from '../../color/palettes/color-changes';
 import type { ColorCount } from '../../color/palettes/recolor-maps';
+import { appearancePaints, hasAppearance } from '../../core/document/appearance';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node, NodePatch } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
-import { appearancePaints, hasAppearance } from '../../core/live/appearance';
 import { styledRanges } from '../../type/engine/styled-ranges';
 import { isGradientPaint } from '../model/gradient';
 import { recolored } from '../model/gradient-edits';
+import { changeNodePaints, type PaintChange, type PaintKey } from '../model/node-paints';
 import { setSwatchLink, withoutSwatch } from '../model/swatch-link';
-import { changeNodePaints, type PaintChange, type PaintKey } from './node-paints';
 
 /** Which paints of the artwork take part; both, unless one is excluded. */
 export interface PaintChoice extends Partial<Record<PaintKey, boolean>> {

@@ -7,7 +7,7 @@ import type { GradientPaint, Paint, SolidPaint } from '../../core/document/paint
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { colorConverter, invertColor } from '../model/color';
-import { addSwatch, swatchById, updateSwatch } from '../swatches/swatches';
+import { addSwatch, swatchById, updateSwatch } from '../model/swatches';
 import { isOverprintBlack, setBlackOverprint } from './black-overprint';
 import { blendFillColors } from './blend-fill-colors';
 import { convertPaintColorMode, convertSelectionColorMode } from './convert-color-mode';

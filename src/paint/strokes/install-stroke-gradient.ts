@@ -1,6 +1,6 @@
 import { artworkModule, now } from '../../base/artwork-modules';
+import { hasAppearance, isPathOrCompound } from '../../core/document/appearance';
 import type { Node } from '../../core/document/node';
-import { hasAppearance, isPathOrCompound } from '../../core/live/appearance';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { pathEffectState } from '../../core/live/path-effects';
 import { strokeGradientMode } from '../model/stroke-gradient';

@@ -1,10 +1,10 @@
+import { isPathOrCompound } from '../../core/document/appearance';
 import type { DocumentView } from '../../core/document/document-view';
 import { newVirtualId } from '../../core/document/ids';
 import type { Node, OpacityMask } from '../../core/document/node';
 import { DEFAULT_STYLE } from '../../core/document/node-defaults';
 import { identityMatrix } from '../../core/geometry/matrix';
 import type { Subpath } from '../../core/geometry/types';
-import { isPathOrCompound } from '../../core/live/appearance';
 import { generateLive } from '../../core/live/generate-live';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
 import { hasPathEffectType } from '../../core/live/path-effect-registry';

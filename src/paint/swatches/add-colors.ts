@@ -1,8 +1,8 @@
 import { counted } from '../../base/counted';
 import type { Editor } from '../../core/editor/editor';
+import { addColorGroup, addSwatch, rgbSwatchName, swatchesOf, swatchGroupsOf } from '../model/swatches';
 import { collectColors, linkColorsToSwatches, selectedColorTargets } from '../recolor/recolor-nodes';
 import { unsavedDocumentColors } from './swatch-order';
-import { addColorGroup, addSwatch, rgbSwatchName, swatchesOf, swatchGroupsOf } from './swatches';
 
 /** What has become of colours: the ids of new swatches or of a new group, and a sentence for the user. */
 export interface AddedColors {

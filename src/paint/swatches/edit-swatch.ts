@@ -2,8 +2,8 @@ import { isEqual } from '../../base/equal';
 import type { Swatch } from '../../core/document/node';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { App } from '../../shell/app/app';
-import { swatchUsageCount } from './swatch-uses';
-import { renameColorGroup, swatchById, swatchGroupsOf, updateSwatch } from './swatches';
+import { swatchUsageCount } from '../model/swatch-uses';
+import { renameColorGroup, swatchById, swatchGroupsOf, updateSwatch } from '../model/swatches';
 
 /** Edits a swatch in its dialog. What follows a global colour shows it live, and all of it is one undo step. */
 export async function editSwatch(app: App, id: string): Promise<void> {

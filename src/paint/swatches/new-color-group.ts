@@ -1,8 +1,8 @@
 import type { App } from '../../shell/app/app';
 import type { FormField } from '../../shell/ui/dialog-types';
+import { addColorGroup, swatchGroupsOf } from '../model/swatches';
 import { collectColors, selectedColorTargets } from '../recolor/recolor-nodes';
 import { colorSwatch } from './add-colors';
-import { addColorGroup, swatchGroupsOf } from './swatches';
 
 interface GroupForm {
   name: string;

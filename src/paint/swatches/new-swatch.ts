@@ -4,7 +4,7 @@ import type { App } from '../../shell/app/app';
 import { applyStyleToSelection } from '../../tools/operations/apply-paint';
 import { focusedPaint, shownPaintColor } from '../focus/focused-paint';
 import { MIXED } from '../model/paint';
-import { addSwatch, paintFromSwatch, rgbSwatchName, swatchById } from './swatches';
+import { addSwatch, paintFromSwatch, rgbSwatchName, swatchById } from '../model/swatches';
 
 /**
  * Makes a swatch of the focused paint and answers its id. It is named and set up in a dialog, unless it is wanted

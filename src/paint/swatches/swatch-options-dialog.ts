@@ -11,8 +11,8 @@ import { hexField } from '../color/hex-field';
 import { type ChosenColor, chosenColor } from '../model/chosen-color';
 import { COLOR_MODE_ORDER, COLOR_MODES, type ColorModeId } from '../model/color-modes';
 import { isGradientPaint } from '../model/gradient';
+import { rgbSwatchName } from '../model/swatches';
 import { swatchGradientEditor } from './swatch-gradient-editor';
-import { rgbSwatchName } from './swatches';
 import './swatch-options-dialog.css';
 
 /** What a person has made of a swatch. */

@@ -3,8 +3,8 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Swatch } from '../../core/document/node';
 import type { GradientPaint, Paint } from '../../core/document/paint-types';
 import { isGradientPaint, sortStops } from '../model/gradient';
-import { documentPaints, linkedSwatchIds } from './swatch-uses';
-import { type ColorGroup, swatchesOf, swatchGroupsOf } from './swatches';
+import { documentPaints, linkedSwatchIds } from '../model/swatch-uses';
+import { type ColorGroup, swatchesOf, swatchGroupsOf } from '../model/swatches';
 
 export type SwatchKind = 'process' | 'global' | 'spot' | 'gradient' | 'pattern' | 'other';
 

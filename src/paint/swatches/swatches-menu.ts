@@ -1,8 +1,8 @@
 import { loadOnce } from '../../base/load-once';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { swatchLibraryMenu } from '../libraries/library-menu';
+import { swatchesOf } from '../model/swatches';
 import { SWATCH_VIEWS } from './swatch-list';
-import { swatchesOf } from './swatches';
 import type { SwatchesPanel } from './swatches-panel';
 
 const spotColors = loadOnce(() => import('../../color/separations/spot-colors-dialog'));

@@ -5,7 +5,7 @@ import type { SolidPaint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { installPaintPanels } from '../install';
-import { addColorGroup, swatchesOf, swatchGroupsOf } from './swatches';
+import { addColorGroup, swatchesOf, swatchGroupsOf } from '../model/swatches';
 import type { SwatchesPanel } from './swatches-panel';
 
 const solid = (color: string): SolidPaint => ({ type: 'solid', color });

@@ -17,12 +17,6 @@ import { swatchLibraryMenu } from '../libraries/library-menu';
 import { type LibrarySwatch, type SwatchLibrary, toLibrarySwatches } from '../libraries/library-swatch';
 import { chosenColor } from '../model/chosen-color';
 import { MIXED, matchingSwatchId, swatchMatchKey } from '../model/paint';
-import { type AddColorsAs, type AddedColors, addSelectedColors, addUsedColors } from './add-colors';
-import { askForGroupName, editSwatch } from './edit-swatch';
-import { newColorGroup } from './new-color-group';
-import { newSwatchDialog } from './new-swatch';
-import { isListView, NONE_ID, SWATCH_VIEWS, type SwatchViewId, swatchList } from './swatch-list';
-import { type SwatchFilter, sortSwatches, swatchListRows, unusedSwatchIds } from './swatch-order';
 import {
   deleteSwatches,
   duplicateSwatches,
@@ -33,7 +27,13 @@ import {
   swatchesOf,
   swatchGroupsOf,
   ungroupColorGroups,
-} from './swatches';
+} from '../model/swatches';
+import { type AddColorsAs, type AddedColors, addSelectedColors, addUsedColors } from './add-colors';
+import { askForGroupName, editSwatch } from './edit-swatch';
+import { newColorGroup } from './new-color-group';
+import { newSwatchDialog } from './new-swatch';
+import { isListView, NONE_ID, SWATCH_VIEWS, type SwatchViewId, swatchList } from './swatch-list';
+import { type SwatchFilter, sortSwatches, swatchListRows, unusedSwatchIds } from './swatch-order';
 import { swatchesMenu, swatchKindsMenu } from './swatches-menu';
 import '../focus/paint-panel.css';
 import './swatches-panel.css';

@@ -5,8 +5,7 @@ import type { Document } from '../../core/document/document';
 import type { PathNode, Swatch } from '../../core/document/node';
 import type { GradientPaint, Paint, SolidPaint } from '../../core/document/paint-types';
 import { applyTint, setSwatchLink } from '../model/swatch-link';
-import { sortSwatches, swatchListRows, unsavedDocumentColors, unusedSwatchIds } from './swatch-order';
-import { swatchUsageCount } from './swatch-uses';
+import { swatchUsageCount } from '../model/swatch-uses';
 import {
   addColorGroup,
   addSwatch,
@@ -19,7 +18,8 @@ import {
   swatchesOf,
   ungroupColorGroups,
   updateSwatch,
-} from './swatches';
+} from '../model/swatches';
+import { sortSwatches, swatchListRows, unsavedDocumentColors, unusedSwatchIds } from './swatch-order';
 
 const solid = (color: string, more: Partial<SolidPaint> = {}): SolidPaint => ({
   type: 'solid',

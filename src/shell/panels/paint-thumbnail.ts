@@ -1,9 +1,9 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
 import { unionRect } from '../../core/bounds/rects';
+import { hasAppearance } from '../../core/document/appearance';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import type { Rect } from '../../core/geometry/types';
-import { hasAppearance } from '../../core/live/appearance';
 import { liveGeneratorOf } from '../../core/live/live-kinds';
 import { drawNode } from '../../core/render/draw-node';
 

@@ -1,6 +1,6 @@
+import { mapAppearancePaints } from '../../core/document/appearance';
 import type { Node, StyleFields } from '../../core/document/node';
 import { STYLE_KEYS } from '../../core/document/node-defaults';
-import { mapAppearancePaints } from '../../core/live/appearance';
 import type { SymbolDefinition, SymbolInstance, Tint } from './symbol-records';
 import { tintPaint } from './tint';
 

@@ -3,7 +3,7 @@ import { childRecords, type DocumentView } from '../../core/document/document-vi
 import { newId } from '../../core/document/ids';
 import type { Node } from '../../core/document/node';
 import type { Point, Rect } from '../../core/geometry/types';
-import { patternsOf } from '../patterns/pattern-definitions';
+import { patternsOf } from '../../paint/model/pattern-definitions';
 import {
   isInstance,
   isSymbolDefinition,

@@ -1,12 +1,12 @@
 import { now } from '../../base/artwork-modules';
 import { clippingPath, sharedBounds } from '../../core/bounds/node-bounds';
 import { unionRect } from '../../core/bounds/rects';
+import { hasAppearance } from '../../core/document/appearance';
 import type { DocumentView } from '../../core/document/document-view';
 import { leftOut } from '../../core/document/edited-in-place';
 import type { GroupNode, ImageNode, Node, TextNode } from '../../core/document/node';
 import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
 import type { Point, Rect } from '../../core/geometry/types';
-import { hasAppearance } from '../../core/live/appearance';
 import { appearanceExpansion } from '../../core/live/appearance-kind';
 import { generateLive } from '../../core/live/generate-live';
 import { artworkKindOf, liveGeneratorOf } from '../../core/live/live-kinds';

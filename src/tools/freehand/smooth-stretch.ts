@@ -1,7 +1,7 @@
 import { isSmoothAnchor, nearestOnSubpath } from '../../core/geometry/curves';
 import { fitStroke, type StrokeFit } from '../../core/geometry/fit-stroke';
+import { sampleSpan } from '../../core/geometry/refit-anchors';
 import type { Anchor, Point, Subpath } from '../../core/geometry/types';
-import { sampleSpan } from '../../geometry/commands/refit-anchors';
 import { alignOppositeHandle } from '../base/anchor-handles';
 
 /**

@@ -14,7 +14,7 @@ import {
   type RasterEffectContext,
   rasterEffectMargin,
 } from '../../../core/render/raster-effects';
-import { IMAGE_WAIT } from '../../../output/raster/preload-images';
+import { IMAGE_WAIT } from '../../../raster/preload-images';
 import { unbaked } from '../../baked-document';
 import type { PaintContext } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';

@@ -3,8 +3,8 @@ import { commonRect, rectsIntersect, unionRect } from '../../../core/bounds/rect
 import { childRecords } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import type { Rect } from '../../../core/geometry/types';
-import { drawRegion } from '../../../output/raster/render-region';
-import { printedLayers } from '../../export-region';
+import { printedLayers } from '../../../raster/export-region';
+import { drawRegion } from '../../../raster/render-region';
 import { wholePixels } from './effect-pictures';
 import { isTransparent } from './lets-through';
 import type { PaintContext } from './paint-context';

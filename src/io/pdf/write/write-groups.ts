@@ -1,9 +1,9 @@
 import { clippingPath, sharedBounds } from '../../../core/bounds/node-bounds';
+import { isPathOrCompound } from '../../../core/document/appearance';
 import { childRecords, type DocumentView } from '../../../core/document/document-view';
 import type { GroupNode, LayerNode, Node } from '../../../core/document/node';
 import { reverseAnchors, signedArea } from '../../../core/geometry/curves';
 import type { Subpath } from '../../../core/geometry/types';
-import { isPathOrCompound } from '../../../core/live/appearance';
 import { rawSubpaths } from '../../../core/live/path-effects';
 import { unbaked } from '../../baked-document';
 import { type PaintContext, PLAIN_LOOK } from './paint-context';

@@ -5,7 +5,7 @@ import type { ImageNode, Node } from '../../../core/document/node';
 import type { Rect } from '../../../core/geometry/types';
 import { decodedImage, imagesMissedBy } from '../../../core/render/decoded-images';
 import { newLayer } from '../../../core/render/offscreen-layers';
-import { IMAGE_WAIT } from '../../../output/raster/preload-images';
+import { IMAGE_WAIT } from '../../../raster/preload-images';
 import { type Look, type PaintContext, PLAIN_LOOK } from './paint-context';
 import { matrixOps } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';

@@ -1,8 +1,8 @@
+import { isPathOrCompound, normalizeAppearance } from '../../../core/document/appearance';
 import { createCompound, createPath } from '../../../core/document/create-node';
 import type { AppearanceItem, CompoundNode, Effect, Node, PathNode } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
 import type { Subpath } from '../../../core/geometry/types';
-import { isPathOrCompound, normalizeAppearance } from '../../../core/live/appearance';
 import { hasPathEffectType } from '../../../core/live/path-effect-registry';
 import { normalizeEffect } from '../../../effects/effect-types';
 import { soundStrokeValues } from './stroke-values';

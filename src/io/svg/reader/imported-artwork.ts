@@ -17,7 +17,7 @@ import { subpathBounds, transformAnchors } from '../../../core/geometry/curves';
 import { roundedRectAnchors } from '../../../core/geometry/shapes';
 import type { LiveShape, Matrix, Rect, Subpath } from '../../../core/geometry/types';
 import { VirtualDocument } from '../../../core/live/virtual-document';
-import type { PatternSwatch } from '../../../symbols/patterns/pattern-definitions';
+import type { PatternSwatch } from '../../../paint/model/pattern-definitions';
 import { crossesItself } from './crossing-outlines';
 
 /** More elements than that are left out: a small file can repeat itself without end. */

@@ -1,5 +1,5 @@
 import { isFiniteNumber } from '../../../base/numbers';
-import { APPEARANCE_STROKE_KEYS } from '../../../core/live/appearance';
+import { APPEARANCE_STROKE_KEYS } from '../../../core/document/appearance';
 import { isBrushRef, isSamples, isWidthProfile } from '../../../files/format/check-brushes';
 
 type Check = (value: unknown) => boolean;

@@ -1,6 +1,6 @@
 import { escapeMarkup } from '../../../base/escape-markup';
+import { APPEARANCE_STROKE_KEYS, hasAppearance, isPathOrCompound } from '../../../core/document/appearance';
 import type { Effect, Node } from '../../../core/document/node';
-import { APPEARANCE_STROKE_KEYS, hasAppearance, isPathOrCompound } from '../../../core/live/appearance';
 import { hasPathEffectType } from '../../../core/live/path-effect-registry';
 import { rawSubpaths } from '../../../core/live/path-effects';
 import { unbaked } from '../../baked-document';

@@ -1,7 +1,7 @@
 import type { Editor } from '../../../core/editor/editor';
 import { artworkSettled } from '../../../core/live/settled-artwork';
+import { exportRegion } from '../../../raster/export-region';
 import type { App } from '../../../shell/app/app';
-import { exportRegion } from '../../export-region';
 import type { ExportRegion } from '../../exporters';
 import { outlineTexts } from '../../text-outlines';
 import { postProcessSvg } from './post-process';

@@ -1,9 +1,9 @@
 import { escapeMarkup } from '../../../base/escape-markup';
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
+import { shownLayers } from '../../../raster/export-region';
 import { bakeDocument } from '../../baked-document';
 import { type Markup, svgPaintWriters, svgWriterHooks } from '../../export-hooks';
-import { shownLayers } from '../../export-region';
 import { type DocumentInfo, svgMetadata } from './svg-metadata';
 import { SvgFileWriter, type SvgWriterOptions } from './svg-writer';
 import { isSymbolUse } from './write-instances';

@@ -1,6 +1,6 @@
+import { isPathOrCompound } from '../../../core/document/appearance';
 import { isVirtualId } from '../../../core/document/ids';
 import type { GroupNode, LayerNode, Node, PathNode } from '../../../core/document/node';
-import { isPathOrCompound } from '../../../core/live/appearance';
 import { unbaked } from '../../baked-document';
 import type { Markup } from '../../export-hooks';
 import { clipPathOf } from './clip-paths';

@@ -2,7 +2,7 @@ import { commonRect, unionRect } from '../../../core/bounds/rects';
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Editor } from '../../../core/editor/editor';
 import type { Rect } from '../../../core/geometry/types';
-import { artworkBounds } from '../../../io/export-region';
+import { artworkBounds } from '../../../raster/export-region';
 import { docSlices, pixelRect, type Slice, sliceRect, slicesClipToArtboards } from './slices';
 
 /** One image of the finished page: a slice, or what is left between them. */

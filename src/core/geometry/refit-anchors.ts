@@ -1,0 +1,72 @@
+import { distance } from './cubic';
+import {
+  cubicPoint,
+  hasInHandle,
+  hasOutHandle,
+  isEffectivelyStraight,
+  segmentAt,
+  segmentCount,
+} from './curves';
+import { directionBetween, fitSegmentHandles, samplesOf } from './fit-cubic';
+import type { Anchor, Point, Segment } from './types';
+
+/** Places on each old segment that a new one is fitted to. */
+const STEPS = 16;
+
+/**
+ * The anchors without those at `indexes`. The curve around each gap is drawn anew, so that the path changes as little
+ * as it can. The ends of an open path always stay. Answers the list itself when nothing goes, and null when less than
+ * two anchors would be left.
+ */
+export function removeAnchorsAndRefit(
+  anchors: readonly Anchor[],
+  closed: boolean,
+  indexes: ReadonlySet<number>,
+): readonly Anchor[] | null {
+  const kept = [...anchors.keys()].filter(
+    i => !indexes.has(i) || (!closed && (i === 0 || i === anchors.length - 1)),
+  );
+  if (kept.length === anchors.length) return anchors;
+  if (kept.length < 2) return null;
+  const left = kept.map(i => ({ ...anchors[i] }));
+  for (let k = 0; k < segmentCount(left, closed); k++) {
+    const next = (k + 1) % kept.length;
+    if ((kept[k] + 1) % anchors.length === kept[next]) continue;
+    const [, , ox, oy, ix, iy] = segmentAcross(anchors, kept[k], kept[next], closed);
+    Object.assign(left[k], { ox, oy });
+    Object.assign(left[next], { ix, iy });
+  }
+  return left;
+}
+
+/** One segment in the place of those from one anchor to another. It leaves both in the directions that they had. */
+function segmentAcross(anchors: readonly Anchor[], from: number, to: number, closed: boolean): Segment {
+  const span = sampleSpan(anchors, from, to, closed);
+  const samples = samplesOf(span);
+  const last = span.length - 1;
+  const [a, b] = [anchors[from], anchors[to]];
+  const start = hasOutHandle(a) ? towards(a, a.ox, a.oy) : directionBetween(samples, 0, 1);
+  const end = hasInHandle(b) ? towards(b, b.ix, b.iy) : directionBetween(samples, last, last - 1);
+  const fitted = fitSegmentHandles(span, start, end);
+  if (!isEffectivelyStraight(fitted)) return fitted;
+  // A straight line needs no handles.
+  return [a.x, a.y, a.x, a.y, b.x, b.y, b.x, b.y];
+}
+
+/** Points along the segments from one anchor to another, past the last anchor of a closed path to its first. */
+export function sampleSpan(anchors: readonly Anchor[], from: number, to: number, closed: boolean): Point[] {
+  const points: Point[] = [];
+  const count = segmentCount(anchors, closed);
+  for (let i = from, segments = 0; segments < count; segments++) {
+    const segment = segmentAt(anchors, i);
+    for (let k = segments ? 1 : 0; k <= STEPS; k++) points.push(cubicPoint(segment, k / STEPS));
+    i = (i + 1) % anchors.length;
+    if (i === to) break;
+  }
+  return points;
+}
+
+function towards({ x, y }: Point, toX: number, toY: number): Point {
+  const length = distance(x, y, toX, toY);
+  return { x: (toX - x) / length, y: (toY - y) / length };
+}

@@ -1,0 +1,57 @@
+import type { Document } from '../../core/document/document';
+import type { Node, NodePatch } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
+import { isGradientPaint } from './gradient';
+import { changeNodePaints, nodePaints, type PaintChange } from './node-paints';
+import { repointPaint } from './swatch-link';
+
+export function documentPaints(doc: Document): Paint[] {
+  return [...doc.nodes.values()].flatMap(nodePaints);
+}
+
+/** The ids of the swatches that a paint follows, in itself or in its stops. */
+export function linkedSwatchIds(paint: Paint): string[] {
+  const own = 'swatchId' in paint && paint.swatchId ? [paint.swatchId] : [];
+  return isGradientPaint(paint) ? [...own, ...paint.stops.flatMap(stop => stop.swatchId ?? [])] : own;
+}
+
+/** How many objects follow a swatch. */
+export function swatchUsageCount(doc: Document, id: string): number {
+  let count = 0;
+  for (const node of doc.nodes.values())
+    if (nodePaints(node).some(paint => linkedSwatchIds(paint).includes(id))) count++;
+  return count;
+}
+
+/**
+ * Repaints everything in the document that is linked to a swatch passing `test`, as `repointPaint` does with one paint.
+ * Nodes on which nothing changes keep their records.
+ */
+export function repointSwatchRefs(
+  doc: Document,
+  test: (id: string) => boolean,
+  paintFor: (id: string) => Paint | null | undefined,
+  newId?: string | null,
+): void {
+  doc.updateAll(withMasks([...doc.nodes.values()], paint => repointPaint(paint, test, paintFor, newId)));
+}
+
+/** The patches that change the paints of nodes, and of the artwork in their masks, which may come back one day. */
+function withMasks(nodes: readonly Node[], change: PaintChange): Map<string, NodePatch> {
+  const patches = changeNodePaints(nodes, change);
+  for (const { id, opacityMask } of nodes) {
+    if (!opacityMask) continue;
+    const { art } = opacityMask;
+    const changed = withMasks(art.nodes, change);
+    if (!changed.size) continue;
+    const artNodes = art.nodes.map(node => {
+      const patch = changed.get(node.id);
+      return patch ? ({ ...node, ...patch } as Node) : node;
+    });
+    patches.set(id, {
+      ...patches.get(id),
+      opacityMask: { ...opacityMask, art: { ...art, nodes: artNodes } },
+    });
+  }
+  return patches;
+}

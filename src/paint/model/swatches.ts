@@ -1,0 +1,222 @@
+import type { Document } from '../../core/document/document';
+import type { DocumentView } from '../../core/document/document-view';
+import { newId } from '../../core/document/ids';
+import type { Swatch } from '../../core/document/node';
+import type { Cmyk, Paint } from '../../core/document/paint-types';
+import { hexToRgb } from './color';
+import type { ColorModeId } from './color-modes';
+import { isGradientPaint } from './gradient';
+import { stripGradientGeometry } from './gradient-edits';
+import { withoutSwatch } from './swatch-link';
+import { repointSwatchRefs } from './swatch-uses';
+
+/**
+ * The swatches of a document are part of its root record. All operations that change them belong in a transaction
+ * of the caller.
+ */
+declare module '../../core/document/node' {
+  interface Swatch {
+    /** Paints that were taken from the swatch follow it; always so for a spot ink. */
+    global?: true;
+    /** A printing ink of its own. */
+    spot?: true;
+    /** The model in which the colour is edited. */
+    mode?: ColorModeId;
+    /** The colour group that the swatch belongs to. */
+    group?: string;
+    /** What a spot ink looks like in process inks. */
+    spotCmyk?: Cmyk;
+    /** The spot ink is printed with the process inks. */
+    printAsProcess?: true;
+  }
+  interface RootRecord {
+    swatchGroups?: ColorGroup[];
+  }
+}
+
+export interface ColorGroup {
+  id: string;
+  name: string;
+}
+
+/** What a new swatch is made from; flags may also be false. */
+export type SwatchSpec = Pick<Swatch, 'paint'> &
+  Partial<Pick<Swatch, 'id' | 'name' | 'mode' | 'group' | 'spotCmyk'>> & {
+    global?: boolean;
+    spot?: boolean;
+    printAsProcess?: boolean;
+  };
+
+export function swatchesOf(doc: DocumentView): readonly Swatch[] {
+  return doc.root.swatches ?? [];
+}
+
+export function swatchGroupsOf(doc: DocumentView): readonly ColorGroup[] {
+  return doc.root.swatchGroups ?? [];
+}
+
+export function swatchById(doc: DocumentView, id: string | null | undefined): Swatch | undefined {
+  return swatchesOf(doc).find(swatch => swatch.id === id);
+}
+
+export function newSwatchId(): string {
+  return newId('sw');
+}
+
+/** The paint that an object gets from a swatch: linked to a global colour, and fitted to the object if a gradient. */
+export function paintFromSwatch({ id, paint, global }: Swatch): Paint | null {
+  if (!paint) return null;
+  const copy = structuredClone(paint);
+  if (copy.type === 'solid') return { ...withoutSwatch(copy), ...(global && { swatchId: id }) };
+  if (isGradientPaint(copy)) return stripGradientGeometry(copy);
+  return copy.type === 'freeform' ? withoutSwatch(copy) : copy;
+}
+
+/** The name of a swatch that was made from a bare colour. */
+export function rgbSwatchName(hex: string): string {
+  const { r, g, b } = hexToRgb(hex);
+  return `R=${r} G=${g} B=${b}`;
+}
+
+/** Adds a swatch and answers its id. */
+export function addSwatch(doc: Document, spec: SwatchSpec, index = Number.POSITIVE_INFINITY): string {
+  const { id = newSwatchId(), name, paint, mode, group, spot, spotCmyk, printAsProcess } = spec;
+  const swatch: Swatch = {
+    id,
+    name: name || 'Swatch',
+    paint,
+    ...((spec.global || spot) && { global: true }),
+    ...(spot && { spot: true }),
+    ...(mode && { mode }),
+    ...(group && { group }),
+    ...(spot && spotCmyk && { spotCmyk: { ...spotCmyk } }),
+    ...(spot && printAsProcess && { printAsProcess: true }),
+  };
+  const swatches = swatchesOf(doc);
+  doc.updateRoot({ swatches: swatches.toSpliced(Math.max(0, index), 0, swatch) });
+  return id;
+}
+
+/**
+ * Changes a swatch; fields given as `undefined` go. What is linked to it takes its new colour, or comes off it once it
+ * isn't global any more.
+ */
+export function updateSwatch(doc: Document, id: string, patch: Partial<Swatch>): void {
+  const swatches = swatchesOf(doc);
+  const at = swatches.findIndex(swatch => swatch.id === id);
+  if (at < 0) return;
+  const old = swatches[at];
+  const swatch = { ...old, ...patch };
+  if (swatch.spot) swatch.global = true;
+  else delete swatch.spot;
+  if (!swatch.global) delete swatch.global;
+  for (const key of Object.keys(patch) as (keyof Swatch)[]) if (swatch[key] === undefined) delete swatch[key];
+  doc.updateRoot({ swatches: swatches.with(at, swatch) });
+  const linked = (each: string) => each === id;
+  if (old.global && !swatch.global) repointSwatchRefs(doc, linked, () => null);
+  else if (swatch.global && patch.paint) repointSwatchRefs(doc, linked, () => swatch.paint);
+}
+
+/** Deletes swatches and colour groups, these with all that belongs to them. */
+export function deleteSwatches(doc: Document, ids: Iterable<string>): void {
+  const listed = new Set(ids);
+  const [groups, swatches] = [swatchGroupsOf(doc), swatchesOf(doc)];
+  const keptGroups = groups.filter(({ id }) => !listed.has(id));
+  const goesWithGroup = ({ group }: Swatch) => groups.some(({ id }) => id === group && listed.has(id));
+  const kept = swatches.filter(swatch => !listed.has(swatch.id) && !goesWithGroup(swatch));
+  doc.updateRoot({
+    swatches: kept,
+    ...(keptGroups.length < groups.length && { swatchGroups: keptGroups }),
+  });
+  const links = new Set(
+    swatches.flatMap(swatch => (swatch.global && !kept.includes(swatch) ? swatch.id : [])),
+  );
+  if (!links.size) return;
+  repointSwatchRefs(
+    doc,
+    id => links.has(id),
+    () => null,
+  );
+}
+
+/** Moves swatches in front of another one, or to the end, and into a group, or out of all groups. */
+export function moveSwatches(
+  doc: Document,
+  ids: Iterable<string>,
+  beforeId: string | null,
+  groupId: string | null = null,
+): void {
+  const listed = new Set(ids);
+  const moving = swatchesOf(doc)
+    .filter(({ id }) => listed.has(id))
+    .map(({ group: _, ...swatch }): Swatch => (groupId ? { ...swatch, group: groupId } : swatch));
+  const rest = swatchesOf(doc).filter(({ id }) => !listed.has(id));
+  const at = rest.findIndex(({ id }) => id === beforeId);
+  doc.updateRoot({ swatches: rest.toSpliced(at < 0 ? rest.length : at, 0, ...moving) });
+}
+
+/** Makes a colour group of existing swatches and of new ones, and answers its id. */
+export function addColorGroup(
+  doc: Document,
+  name: string,
+  {
+    paints = [],
+    swatchIds = [],
+  }: { paints?: readonly { name: string; paint: Paint }[]; swatchIds?: readonly string[] } = {},
+): string {
+  const id = newId('swg');
+  doc.updateRoot({ swatchGroups: [...swatchGroupsOf(doc), { id, name: name || 'Color Group' }] });
+  if (swatchIds.length) moveSwatches(doc, swatchIds, null, id);
+  for (const paint of paints) addSwatch(doc, { ...paint, group: id });
+  return id;
+}
+
+export function renameColorGroup(doc: Document, id: string, name: string): void {
+  const groups = swatchGroupsOf(doc).map(group => (group.id === id ? { ...group, name } : group));
+  doc.updateRoot({ swatchGroups: groups });
+}
+
+/** Removes colour groups; their swatches stay where they are. */
+export function ungroupColorGroups(doc: Document, ids: Iterable<string>): void {
+  const listed = new Set(ids);
+  const groups = swatchGroupsOf(doc);
+  const kept = groups.filter(({ id }) => !listed.has(id));
+  if (kept.length === groups.length) return;
+  const swatches = swatchesOf(doc).map((swatch): Swatch => {
+    if (!swatch.group || !listed.has(swatch.group)) return swatch;
+    const { group: _, ...free } = swatch;
+    return free;
+  });
+  doc.updateRoot({ swatches, swatchGroups: kept });
+}
+
+/** Puts a copy after each listed swatch, and answers the copies' ids. */
+export function duplicateSwatches(doc: Document, ids: Iterable<string>): string[] {
+  const listed = new Set(ids);
+  const copies: string[] = [];
+  const swatches = swatchesOf(doc).flatMap(swatch => {
+    if (!listed.has(swatch.id)) return swatch;
+    const id = newSwatchId();
+    copies.push(id);
+    return [swatch, { ...structuredClone(swatch), id, name: `${swatch.name} copy` }];
+  });
+  doc.updateRoot({ swatches });
+  return copies;
+}
+
+/** Keeps the first of several swatches for all that used one of them, and answers its id. */
+export function mergeSwatches(doc: Document, ids: Iterable<string>): string | null {
+  const listed = new Set(ids);
+  const [kept, ...others] = swatchesOf(doc).filter(({ id }) => listed.has(id));
+  if (!others.length) return null;
+  const gone = new Set(others.map(({ id }) => id));
+  doc.updateRoot({ swatches: swatchesOf(doc).filter(({ id }) => !gone.has(id)) });
+  const solid = kept.paint.type === 'solid';
+  repointSwatchRefs(
+    doc,
+    id => gone.has(id),
+    () => (solid ? kept.paint : null),
+    kept.global ? kept.id : null,
+  );
+  return kept.id;
+}

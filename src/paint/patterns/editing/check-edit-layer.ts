@@ -1,0 +1,22 @@
+import { isEqual } from '../../../base/equal';
+import { isRecord, isText, type Raw, soundLike } from '../../../files/format/check-values';
+import { PATTERN_DEFAULTS } from '../../model/pattern-definitions';
+import { PATTERN_EDIT_DEFAULTS } from './edit-layer';
+
+const MODEL = { ...PATTERN_DEFAULTS, ...PATTERN_EDIT_DEFAULTS, isNew: false, cx: 0, cy: 0 };
+const NOWHERE = { x: 0, y: 0 };
+
+/** A layer from a file whose pattern editing can go on; one that says nothing sound about it is an ordinary layer. */
+export function withSoundEditState(layer: Raw): Raw {
+  const { pattern, ...plain } = layer;
+  if (pattern === undefined) return layer;
+  if (!isRecord(pattern) || !isText(pattern.id) || !pattern.id) return plain;
+  const sound = {
+    ...MODEL,
+    ...soundLike(pattern, MODEL),
+    swatchId: isText(pattern.swatchId) ? pattern.swatchId : null,
+    offset: { ...NOWHERE, ...soundLike(pattern.offset, NOWHERE) },
+  };
+  // Whoever gets another record tells the user of damage.
+  return isEqual(sound, pattern) ? layer : { ...plain, pattern: sound };
+}

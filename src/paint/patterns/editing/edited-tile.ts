@@ -1,0 +1,106 @@
+import { transformNode } from '../../../core/bounds/transform-nodes';
+import type { DocumentView } from '../../../core/document/document-view';
+import type { Node } from '../../../core/document/node';
+import { translateMatrix } from '../../../core/geometry/matrix';
+import type { Point, Rect } from '../../../core/geometry/types';
+import { PATTERN_KEYS, type PatternSwatch } from '../../model/pattern-definitions';
+import { visibleBounds } from '../pattern-art';
+import type { PatternEditLayer, PatternEditState } from './edit-layer';
+
+/** What the artwork of the edited pattern covers in the document. */
+export function editLayerArtBounds(doc: DocumentView, { children }: PatternEditLayer): Rect | null {
+  return visibleBounds(doc, children);
+}
+
+/** Where the tile lies in the document. */
+export function patternTileRect(doc: DocumentView, layer: PatternEditLayer): Rect {
+  const { pattern: state } = layer;
+  const art = editLayerArtBounds(doc, layer);
+  const fits = state.sizeToArt ? art : null;
+  const w = Math.max(0.01, (fits ? fits.w + state.hSpacing : state.width) || 1);
+  const h = Math.max(0.01, (fits ? fits.h + state.vSpacing : state.height) || 1);
+  let { cx, cy } = state;
+  if (art && (state.moveWithArt || state.sizeToArt)) {
+    const middle = middleOf(art);
+    const { x, y } = state.sizeToArt ? { x: 0, y: 0 } : state.offset;
+    [cx, cy] = [middle.x + x, middle.y + y];
+  }
+  return { x: cx - w / 2, y: cy - h / 2, w, h };
+}
+
+/** The state with the size that the tile has now, as tiling needs it. */
+export function editStateWithTileSize(doc: DocumentView, layer: PatternEditLayer): PatternEditState {
+  const { w, h } = patternTileRect(doc, layer);
+  return { ...layer.pattern, width: w, height: h };
+}
+
+/** The fields that put the tile where a rectangle is. */
+export function placeTile(
+  doc: DocumentView,
+  layer: PatternEditLayer,
+  rect: Rect,
+): Pick<PatternEditState, 'cx' | 'cy' | 'offset'> {
+  const { x, y } = middleOf(rect);
+  return { cx: x, cy: y, offset: offsetFrom(editLayerArtBounds(doc, layer), { x, y }) };
+}
+
+/** The state after some of its options changed. The tile stays where it is and, unless told otherwise, as large. */
+export function mergePatternEditOptions(
+  doc: DocumentView,
+  layer: PatternEditLayer,
+  patch: Partial<PatternEditState>,
+): PatternEditState {
+  const rect = patternTileRect(doc, layer);
+  const state = { ...layer.pattern, ...patch, ...placeTile(doc, layer, rect) };
+  if (!layer.pattern.sizeToArt || patch.sizeToArt !== false) return state;
+  return { ...state, width: patch.width ?? rect.w, height: patch.height ?? rect.h };
+}
+
+/** The pattern that the layer stands for. */
+export function patternFromEditLayer(
+  doc: DocumentView,
+  layer: PatternEditLayer,
+  extra: Partial<PatternSwatch> = {},
+): PatternSwatch {
+  const { x, y, w, h } = patternTileRect(doc, layer);
+  const toTile = translateMatrix(-x, -y);
+  const nodes: Node[] = [];
+  const roots = layer.children.filter(id => doc.has(id));
+  for (const id of roots) {
+    const root = doc.get(id)!;
+    const patches = transformNode(doc, root, toTile);
+    const collect = (node: Node, parent: string | null): void => {
+      nodes.push(withoutUnset({ ...node, ...patches.get(node.id), parent } as Node));
+      for (const child of node.children ?? []) {
+        const record = doc.get(child);
+        if (record) collect(record, node.id);
+      }
+    };
+    collect(root, null);
+  }
+  const options = Object.fromEntries(PATTERN_KEYS.map(key => [key, layer.pattern[key]]));
+  return {
+    ...options,
+    id: layer.pattern.id,
+    width: w,
+    height: h,
+    art: { roots, nodes },
+    ...extra,
+  } as PatternSwatch;
+}
+
+export function middleOf({ x, y, w, h }: Rect): Point {
+  return { x: x + w / 2, y: y + h / 2 };
+}
+
+export function offsetFrom(art: Rect | null, { x, y }: Point): Point {
+  if (!art) return { x: 0, y: 0 };
+  const middle = middleOf(art);
+  return { x: x - middle.x, y: y - middle.y };
+}
+
+function withoutUnset(node: Node): Node {
+  return Object.fromEntries(
+    Object.entries(node).filter(([, value]) => value !== undefined),
+  ) as unknown as Node;
+}

@@ -1,0 +1,101 @@
+import { loadOnce } from '../../../base/load-once';
+import { declarePreferences } from '../../../core/document/preferences';
+import type { App } from '../../../shell/app/app';
+import type { Command } from '../../../shell/commands/command';
+import { hasEditor, onEditor } from '../../../shell/commands/conditions';
+import { commonStyleValue } from '../../../tools/operations/apply-paint';
+import { patternOfPaint } from '../../model/pattern-definitions';
+import { editWithin, patternEditLayer } from './edit-layer';
+
+declare module '../../../core/document/preferences' {
+  interface PreferenceValues {
+    /** The colour in which the tile of a pattern is outlined while it is edited. */
+    patternTileEdgeColor: string;
+  }
+}
+declarePreferences({ patternTileEdgeColor: '#3c8cff' });
+
+const editing = loadOnce(() => import('./pattern-editing'));
+const dialogs = loadOnce(() => import('./pattern-dialogs'));
+
+export const isEditingPattern = ({ editor }: App): boolean => !!editor && !!patternEditLayer(editor.doc);
+
+const COMMANDS: readonly Command[] = [
+  {
+    id: 'pattern.make',
+    label: 'Make',
+    enabled: app => hasEditor(app) && !isEditingPattern(app),
+    run: onEditor(async (editor, app) => (await editing()).makePattern(app, editor)),
+  },
+  {
+    id: 'pattern.edit',
+    label: 'Edit Pattern',
+    enabled: (app, argument) => !isEditingPattern(app) && !!patternToEdit(app, argument),
+    run: onEditor(async (editor, app, argument) => {
+      const id = patternToEdit(app, argument);
+      if (id) (await editing()).editPattern(editor, id);
+    }),
+  },
+  {
+    id: 'pattern.tileEdgeColor',
+    label: 'Tile Edge Color...',
+    run: async app => (await dialogs()).askTileEdgeColor(app),
+  },
+  {
+    id: 'pattern.done',
+    label: 'Done',
+    enabled: isEditingPattern,
+    run: onEditor(async (editor, app) => (await editing()).finishPatternEditing(app, editor)),
+  },
+  {
+    id: 'pattern.cancel',
+    label: 'Cancel Pattern Editing',
+    enabled: isEditingPattern,
+    run: onEditor(async (editor, app) => (await editing()).cancelPatternEditing(app, editor)),
+  },
+  {
+    id: 'pattern.saveCopy',
+    label: 'Save a Copy...',
+    enabled: isEditingPattern,
+    run: onEditor(async (editor, app) => (await dialogs()).saveCopyAs(app, editor)),
+  },
+];
+
+/** Registers the commands of patterns. Leaving isolation leads from a group to the pattern around it, then out of that. */
+export function registerPatternCommands(app: App): void {
+  app.commands.register(COMMANDS);
+  app.commands.wrap('object.exitIsolation', leave => ({
+    run: async (...asked) => {
+      const { editor } = app;
+      const layer = editor && patternEditLayer(editor.doc);
+      if (!layer) return leave.run(...asked);
+      const { isolation, doc } = editor;
+      if (!isolation || isolation === layer.id) return app.commands.run('pattern.done');
+      const inner = editWithin(doc, layer);
+      editor.isolation = inner && doc.isAncestor(inner, isolation) ? inner : layer.id;
+      editor.isolationLeaf = null;
+      editor.clearSelection();
+      editor.emit('isolation');
+      editor.invalidate();
+    },
+  }));
+}
+
+/** The pattern that is named, else the one chosen in the Swatches panel, else what the selection is painted with. */
+function patternToEdit({ editor, selectedSwatches }: App, argument?: unknown): string | null {
+  if (!editor) return null;
+  const { doc } = editor;
+  const named = (argument as { patternId?: string } | null | undefined)?.patternId;
+  if (named) return patternOfPaint(doc, { type: 'pattern', id: named })?.id ?? null;
+  const swatches = selectedSwatches?.() ?? [];
+  const chosen = swatches.length === 1 && patternOfPaint(doc, swatches[0]!.paint);
+  if (chosen) return chosen.id;
+  if (!editor.hasSelection()) return null;
+  const focus = editor.focusPaint;
+  for (const key of [focus, focus === 'fill' ? 'stroke' : 'fill'] as const) {
+    const paint = commonStyleValue(editor, key);
+    const pattern = paint && paint !== 'mixed' && patternOfPaint(doc, paint);
+    if (pattern) return pattern.id;
+  }
+  return null;
+}

@@ -1,0 +1,225 @@
+import { transformNodes } from '../../../core/bounds/transform-nodes';
+import type { Document } from '../../../core/document/document';
+import type { Editor } from '../../../core/editor/editor';
+import { translateMatrix } from '../../../core/geometry/matrix';
+import type { Point } from '../../../core/geometry/types';
+import type { App } from '../../../shell/app/app';
+import { selectedObjects } from '../../../tools/operations/selected-objects';
+import {
+  findPattern,
+  newPatternId,
+  PATTERN_DEFAULTS,
+  PATTERN_KEYS,
+  type PatternOptions,
+  type PatternSwatch,
+  patternPaint,
+  patternsOf,
+  putPattern,
+  removePattern,
+  updatePattern,
+} from '../../model/pattern-definitions';
+import { addSwatch, deleteSwatches, swatchById, swatchesOf, updateSwatch } from '../../model/swatches';
+import { finishMaskEditing } from '../../transparency/change-opacity-masks';
+import {
+  editWithin,
+  PATTERN_EDIT_DEFAULTS,
+  PATTERN_EDIT_KEYS,
+  type PatternEditLayer,
+  type PatternEditState,
+  type PatternEditView,
+  patternEditLayer,
+} from './edit-layer';
+import {
+  editLayerArtBounds,
+  mergePatternEditOptions,
+  middleOf,
+  offsetFrom,
+  patternFromEditLayer,
+} from './edited-tile';
+
+/** Makes a pattern of copies of the selected artwork and brings it onto the canvas. Answers the layer's id. */
+export function makePattern(app: App, editor: Editor): string | null {
+  const { doc } = editor;
+  if (patternEditLayer(doc)) return null;
+  const selected = selectedObjects(editor).filter(id => doc.get(id)?.type !== 'layer');
+  const { layer, copies } = doc.transact('Make Pattern', () => {
+    const name = uniquePatternName(doc);
+    const { id } = putPattern(doc, { name, art: { roots: [], nodes: [] } });
+    const swatchId = addSwatch(doc, { name, paint: patternPaint(id) });
+    const made = doc.addLayer(name);
+    const free = { hidden: false, locked: false };
+    const items = doc.cloneSubtrees(selected).map(({ node, descendants }) => ({
+      node: { ...node, ...free } as typeof node,
+      descendants,
+    }));
+    const inserted = doc.insertAll(items, made.id).map(node => node.id);
+    const art = editLayerArtBounds(doc, doc.get(made.id) as PatternEditLayer);
+    const center = art ? middleOf(art) : editViewCentre(editor);
+    setState(doc, made.id, {
+      ...PATTERN_DEFAULTS,
+      ...PATTERN_EDIT_DEFAULTS,
+      ...{ name, id, swatchId, isNew: true },
+      ...(art && { width: Math.max(1, art.w), height: Math.max(1, art.h) }),
+      ...{ cx: center.x, cy: center.y, offset: { x: 0, y: 0 } },
+    });
+    return { layer: made.id, copies: inserted };
+  });
+  editor.select(copies);
+  app.notify(
+    copies.length
+      ? 'New pattern added to Swatches. Edits apply when you choose Done.'
+      : 'New empty pattern added to Swatches. Draw its art, then choose Done.',
+    { polite: true },
+  );
+  return layer;
+}
+
+/** Brings the artwork of a pattern onto the canvas, with its tile in the middle of the view. Answers the layer's id. */
+export function editPattern(editor: Editor, patternId: string): string | null {
+  const { doc } = editor;
+  const pattern = findPattern(doc, patternId);
+  if (!pattern || patternEditLayer(doc)) return null;
+  const center = editViewCentre(editor);
+  return doc.transact('Edit Pattern', () => {
+    const options = Object.fromEntries(
+      PATTERN_KEYS.map(key => [key, pattern[key] ?? PATTERN_DEFAULTS[key]]),
+    ) as unknown as PatternOptions;
+    const layer = doc.addLayer(pattern.name || 'Pattern');
+    const roots = patternArtSubtrees(pattern).map(subtree => doc.importSubtree(subtree, layer.id).id);
+    transformNodes(doc, roots, translateMatrix(center.x - options.width / 2, center.y - options.height / 2));
+    const art = editLayerArtBounds(doc, doc.get(layer.id) as PatternEditLayer);
+    setState(doc, layer.id, {
+      ...PATTERN_EDIT_DEFAULTS,
+      ...soundView(pattern.preview),
+      ...options,
+      ...{ id: patternId, swatchId: swatchOf(doc, patternId)?.id ?? null, isNew: false },
+      ...{ cx: center.x, cy: center.y, offset: offsetFrom(art, center) },
+    });
+    return layer.id;
+  });
+}
+
+/** Takes the edited artwork into the pattern and off the canvas. */
+export async function finishPatternEditing(app: App, editor: Editor): Promise<boolean> {
+  const layer = await leaveInner(app, editor);
+  if (!layer) return false;
+  const { doc } = editor;
+  doc.transact('Edit Pattern', () => {
+    const { id, name, swatchId } = layer.pattern;
+    const preview = Object.fromEntries(PATTERN_EDIT_KEYS.map(key => [key, layer.pattern[key]]));
+    const pattern = patternFromEditLayer(doc, layer, { preview });
+    if (findPattern(doc, id)) updatePattern(doc, id, pattern);
+    else putPattern(doc, pattern);
+    if (swatchId && swatchById(doc, swatchId)) updateSwatch(doc, swatchId, { name });
+    else if (!swatchOf(doc, id)) addSwatch(doc, { name, paint: patternPaint(id) });
+    doc.remove(layer.id);
+  });
+  return true;
+}
+
+/** Takes the artwork off the canvas; the pattern stays as it was, and one that was only just made goes. */
+export async function cancelPatternEditing(app: App, editor: Editor): Promise<boolean> {
+  const layer = await leaveInner(app, editor);
+  if (!layer) return false;
+  const { doc } = editor;
+  doc.transact('Cancel Pattern Editing', () => {
+    const { id, swatchId, isNew } = layer.pattern;
+    doc.remove(layer.id);
+    if (!isNew) return;
+    if (swatchId) deleteSwatches(doc, [swatchId]);
+    removePattern(doc, id);
+  });
+  return true;
+}
+
+/** Stores what is on the canvas as another pattern, and leaves it there. */
+export function savePatternCopy({ doc }: Editor, name = ''): string | null {
+  const layer = patternEditLayer(doc);
+  if (!layer) return null;
+  return doc.transact('Save Pattern Copy', () => {
+    const own = name || uniquePatternName(doc, `${layer.pattern.name} copy`);
+    const { id } = putPattern(doc, patternFromEditLayer(doc, layer, { id: newPatternId(), name: own }));
+    addSwatch(doc, { name: own, paint: patternPaint(id) });
+    return id;
+  });
+}
+
+/** Changes options of the pattern that is being edited. Changes of the same ones that follow at once are one step. */
+export function applyPatternOptions(
+  { doc }: Editor,
+  patch: Partial<PatternEditState>,
+  label = 'Pattern Options',
+): void {
+  const layer = patternEditLayer(doc);
+  if (!layer) return;
+  doc.transact(
+    label,
+    () =>
+      doc.update(layer.id, {
+        pattern: mergePatternEditOptions(doc, layer, patch),
+        ...(patch.name && { name: patch.name }),
+      }),
+    { coalesce: `pattern-options:${Object.keys(patch).join(',')}` },
+  );
+}
+
+/** A name that neither a swatch nor a pattern has. */
+function uniquePatternName(doc: Document, base: string = PATTERN_DEFAULTS.name): string {
+  const taken = new Set([...swatchesOf(doc), ...patternsOf(doc)].map(({ name }) => name));
+  if (!taken.has(base)) return base;
+  let count = 2;
+  while (taken.has(`${base} ${count}`)) count++;
+  return `${base} ${count}`;
+}
+
+/** Symbols and masks that are being edited inside the pattern go back first: else they would stay behind with its artwork. */
+async function leaveInner(app: App, editor: Editor): Promise<PatternEditLayer | null> {
+  const { doc } = editor;
+  const innermost = () => {
+    const layer = patternEditLayer(doc);
+    return layer && editWithin(doc, layer);
+  };
+  for (let inner = innermost(); inner; inner = innermost()) {
+    editor.isolation = inner;
+    await app.commands.run('object.exitIsolation');
+    if (innermost() === inner) return null;
+  }
+  const layer = patternEditLayer(doc);
+  if (layer) finishMaskEditing(editor, layer.id);
+  return layer;
+}
+
+function setState(doc: Document, id: string, pattern: PatternEditState): void {
+  doc.update(id, { pattern });
+}
+
+function swatchOf(doc: Document, patternId: string) {
+  return swatchesOf(doc).find(({ paint }) => paint?.type === 'pattern' && paint.id === patternId);
+}
+
+/** The pieces of a pattern's artwork, from bottom to top, each with all that is in it. */
+function patternArtSubtrees({ art }: PatternSwatch) {
+  const nodes = new Map(art.nodes.map(node => [node.id, node]));
+  return art.roots.flatMap(root => {
+    const found = [root];
+    for (const id of found) found.push(...(nodes.get(id)?.children ?? []));
+    const own = found.flatMap(id => nodes.get(id) ?? []);
+    return own.length ? { root, nodes: own } : [];
+  });
+}
+
+function editViewCentre(editor: Editor): Point {
+  const { view } = editor;
+  if (view.width > 1) return view.toDoc(view.width / 2, view.height / 2);
+  const board = editor.artboard();
+  return board ? middleOf(board) : { x: 0, y: 0 };
+}
+
+/** The stored view options as far as they are sound: they come from files. */
+function soundView(stored: Readonly<Record<string, unknown>> = {}): Partial<PatternEditView> {
+  return Object.fromEntries(
+    PATTERN_EDIT_KEYS.flatMap(key =>
+      typeof stored[key] === typeof PATTERN_EDIT_DEFAULTS[key] ? [[key, stored[key]]] : [],
+    ),
+  );
+}

@@ -1,0 +1,104 @@
+import { artworkModule, now } from '../../base/artwork-modules';
+import { loadOnce } from '../../base/load-once';
+import { plug, wrap } from '../../base/plug';
+import { artworkElsewhere, type DocumentView } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
+import { isLiveNode } from '../../core/live/live-kinds';
+import { hasPathEffects } from '../../core/live/path-effects';
+import { drawHooks } from '../../core/render/draw-hooks';
+import { registerNodeCheck } from '../../files/format/node-checks';
+import { exportBakers, pdfPaintWriters, svgPaintWriters } from '../../io/export-hooks';
+import type { App } from '../../shell/app/app';
+import { paintCssRenderers } from '../../shell/ui/paint-swatch';
+import { clipboardHooks } from '../../tools/operations/clipboard-hooks';
+import { type PatternSwatch, patternsOf } from '../model/pattern-definitions';
+import { withSoundEditState } from './editing/check-edit-layer';
+import { installPatternEditing } from './editing/install-pattern-editing';
+import { patternClipboardHook } from './pattern-clipboard';
+import { registerPatternIcons } from './pattern-icons';
+
+/** In the order of the libraries themselves. */
+const LIBRARY_NAMES = ['Patterns: Geometric', 'Patterns: Nature', 'Patterns: Lines and Grids'];
+
+const artwork = artworkModule(() => import('./pattern-artwork'));
+
+/** Has patterns drawn on the canvas and in panels, and written by exporters. */
+export function installPatternPaints(app: Pick<App, 'own' | 'editor'>): void {
+  app.own(
+    wrap(
+      drawHooks,
+      'paintStyle',
+      earlier => (context, doc, node, paint, glyphMatrix) =>
+        paint.type === 'pattern'
+          ? (now(artwork)?.patternCanvasPaint(context, doc, node, paint, glyphMatrix) ?? null)
+          : (earlier?.(context, doc, node, paint, glyphMatrix) ?? null),
+    ),
+    wrap(
+      paintCssRenderers,
+      'pattern',
+      () => paint => now(artwork)?.patternCssBackground(paint, app.editor?.doc ?? null) ?? null,
+    ),
+    wrap(
+      svgPaintWriters,
+      'pattern',
+      () =>
+        (...paint) =>
+          now(artwork)?.writePatternSvg(...paint) ?? null,
+    ),
+    wrap(
+      pdfPaintWriters,
+      'pattern',
+      () => (painter, context, paint) => now(artwork)?.writePatternPdf(painter, context, paint) ?? null,
+    ),
+    plug(exportBakers, {
+      key: 'pattern',
+      test: isPatternPainted,
+      bake: (...node) => now(artwork)?.bakePattern(...node) ?? node[0],
+    }),
+    plug(artworkElsewhere, tilesOf),
+  );
+}
+
+/** Whether a node itself paints with a pattern; what is made of live artwork is asked by itself. */
+function isPatternPainted(node: Node): boolean {
+  const { type, fill, stroke } = node;
+  if (type !== 'path' && type !== 'compound' && type !== 'text') return false;
+  const paints = [
+    fill,
+    stroke,
+    ...(type === 'text' ? (node.runs ?? []).flatMap(run => [run.fill, run.stroke]) : []),
+  ];
+  return paints.some(paint => paint?.type === 'pattern') && !isLiveNode(node) && !hasPathEffects(node);
+}
+
+function tilesOf(doc: DocumentView): DocumentView[] {
+  return patternsOf(doc).flatMap(pattern => now(artwork)?.patternArtDocument(doc, pattern) ?? []);
+}
+
+/** Installs patterns: what they are made with, edited and shown. */
+export function installPatterns(app: App): void {
+  registerPatternIcons();
+  registerNodeCheck('layer', withSoundEditState);
+  installPatternPaints(app);
+  const libraries = loadOnce(async () => (await import('./pattern-libraries')).builtinPatternLibraries());
+  app.own(
+    plug(clipboardHooks, patternClipboardHook),
+    wrap(app, 'extraSwatchLibraries', earlier => () => [
+      ...(earlier?.() ?? []),
+      ...LIBRARY_NAMES.map((name, i) => ({ name, fetch: async () => (await libraries())[i] })),
+    ]),
+  );
+  installPatternEditing(app);
+  rememberSeenPatterns(app);
+}
+
+/** Panels show the patterns of every document that was seen, also where they don't know which one a paint belongs to. */
+function rememberSeenPatterns(app: App): void {
+  let seen: readonly PatternSwatch[] | null = null;
+  app.on('chrome', () => {
+    const patterns = app.editor && patternsOf(app.editor.doc);
+    if (!patterns || patterns === seen || !artwork.value) return;
+    seen = patterns;
+    artwork.value.rememberPatterns(patterns);
+  });
+}

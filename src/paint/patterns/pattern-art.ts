@@ -1,0 +1,109 @@
+import { sharedBounds } from '../../core/bounds/node-bounds';
+import { unionRect } from '../../core/bounds/rects';
+import type { DocumentView, NodeVisitor } from '../../core/document/document-view';
+import type { Artboard, Node, RootRecord } from '../../core/document/node';
+import type { SolidPaint } from '../../core/document/paint-types';
+import type { Rect } from '../../core/geometry/types';
+import { VirtualDocument } from '../../core/live/virtual-document';
+import type { PatternSwatch } from '../model/pattern-definitions';
+
+const ART_ROOT = '__pattern';
+
+/**
+ * The artwork of a tile as a document. It has the pictures, brushes, symbols and other patterns of the document that
+ * the pattern belongs to, its host.
+ */
+class PatternArtDocument extends VirtualDocument {
+  readonly roots: string[];
+  private readonly title: string;
+  private ownRoot: RootRecord | null = null;
+  private hostRoot: RootRecord | null = null;
+
+  constructor(host: DocumentView, { name, art }: PatternSwatch) {
+    super(host, new Map(art.nodes.map(node => [node.id, node])));
+    this.title = name;
+    this.roots = art.roots.filter(id => this.extra.has(id));
+    this.complete = true;
+  }
+
+  override get name(): string {
+    return this.title;
+  }
+
+  override get artboards(): Artboard[] {
+    return this.root.artboards;
+  }
+
+  override get root(): RootRecord {
+    const { root } = this.base;
+    if (!this.ownRoot || this.hostRoot !== root) {
+      this.hostRoot = root;
+      this.ownRoot = { ...root, id: ART_ROOT, children: this.roots, artboards: [] };
+    }
+    return this.ownRoot;
+  }
+
+  override get(id: string): Node | undefined {
+    return id === ART_ROOT || id === 'root' ? this.root : super.get(id);
+  }
+
+  override walk(visitor: NodeVisitor, startId = ART_ROOT, depth = 0): void {
+    const node = this.get(startId);
+    if (!node || (node.type !== 'root' && visitor(node, depth) === false)) return;
+    for (const id of node.children ?? []) this.walk(visitor, id, depth + 1);
+  }
+}
+
+export type { PatternArtDocument };
+
+/** The host of patterns that are in no document yet. */
+const NO_DOCUMENT: DocumentView = {
+  root: { id: 'root', type: 'root', name: '', children: [], artboards: [] } as unknown as RootRecord,
+  name: '',
+  artboards: [],
+  assets: new Map(),
+  nodesVersion: 0,
+  get: () => undefined,
+  has: () => false,
+  walk() {},
+};
+
+const views = new WeakMap<PatternSwatch, WeakMap<DocumentView, PatternArtDocument>>();
+
+/** The artwork of a pattern to be drawn, measured or copied; the same view for as long as the pattern isn't changed. */
+export function patternArtDocument(host: DocumentView | null, pattern: PatternSwatch): PatternArtDocument {
+  let own = host ?? NO_DOCUMENT;
+  // Generated artwork, and the artwork of other patterns, belong to the document that they were made for.
+  while (own instanceof VirtualDocument) own = own.base;
+  let known = views.get(pattern);
+  if (!known) views.set(pattern, (known = new WeakMap()));
+  let view = known.get(own);
+  if (!view) known.set(own, (view = new PatternArtDocument(own, pattern)));
+  return view;
+}
+
+/** What the artwork of a tile covers in tile coordinates, strokes included; null when there is none. */
+export function patternArtBounds(pattern: PatternSwatch, host: DocumentView | null = null): Rect | null {
+  const view = patternArtDocument(host, pattern);
+  return visibleBounds(view, view.roots);
+}
+
+/** What the given nodes cover, without hidden ones. */
+export function visibleBounds(doc: DocumentView, ids: readonly string[]): Rect | null {
+  let union: Rect | null = null;
+  for (const id of ids) {
+    const node = doc.get(id);
+    if (node?.hidden) continue;
+    union = unionRect(union, sharedBounds(doc, node, 'visual') ?? sharedBounds(doc, node, 'geometric'));
+  }
+  return union;
+}
+
+/** The colour that stands for a pattern where it can't be shown. */
+export function patternRepresentativeColor(pattern: PatternSwatch | undefined): SolidPaint {
+  for (const { fill, stroke, strokeWidth = 0 } of pattern?.art.nodes ?? []) {
+    if (fill?.type === 'solid') return { type: 'solid', color: fill.color };
+    if (stroke?.type === 'solid' && strokeWidth > 0) return { type: 'solid', color: stroke.color };
+  }
+  return { type: 'solid', color: '#808080' };
+}

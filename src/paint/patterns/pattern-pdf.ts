@@ -1,0 +1,83 @@
+import { inflateRect } from '../../core/bounds/rects';
+import type { Paint, PatternPaint } from '../../core/document/paint-types';
+import { multiplyMatrix } from '../../core/geometry/matrix';
+import { isLiveNode } from '../../core/live/live-kinds';
+import { matrixOps, matrixText } from '../../io/pdf/write/path-operators';
+import type { PdfContext, PdfPainter } from '../../io/pdf-painter';
+import { findPattern, type PatternSwatch } from '../model/pattern-definitions';
+import { tileLattice, tileOffsetsCovering } from '../model/tiling';
+import { patternArtBounds, patternArtDocument } from './pattern-art';
+import { MOST_NESTED_PATTERNS } from './pattern-nesting';
+
+/** What a file holds of patterns already, and how deep in them its writer is. */
+interface PatternFile {
+  arts: Map<string, number | null>;
+  names: Map<PatternSwatch, number>;
+  depth: number;
+}
+
+const files = new WeakMap<PdfPainter, PatternFile>();
+
+/** By how many points neighbours overlap: viewers smooth the edge of each, and the paper would show between them. */
+const OVERLAP = 0.5;
+
+/** Writes a pattern of copies of its artwork, which the file holds once; null when there is nothing to paint. */
+export async function writePatternPdf(
+  painter: PdfPainter,
+  { patternBase }: PdfContext,
+  { id, transform }: PatternPaint,
+): Promise<number | null> {
+  const pattern = findPattern(painter.doc, id);
+  const art = pattern && patternArtBounds(pattern, painter.doc);
+  const artwork = art && (await artworkOf(painter, pattern));
+  if (!artwork) return null;
+  const { cell } = tileLattice(pattern);
+  const shown = isOpaque(pattern) ? inflateRect(cell, OVERLAP) : cell;
+  const copies = tileOffsetsCovering(pattern, shown, art).map(
+    ({ dx, dy }) => `q\n${matrixOps([1, 0, 0, 1, dx, dy])}/Fm1 Do\nQ\n`,
+  );
+  const [w, h] = [cell.w, cell.h].map(side => painter.f(side));
+  const box = [shown.x, shown.y, shown.x + shown.w, shown.y + shown.h].map(side => painter.f(side));
+  return painter.w.addStream(
+    `/Type /Pattern /PatternType 1 /PaintType 1 /TilingType 1 /BBox [${box.join(' ')}] /XStep ${w} /YStep ${h}` +
+      ` /Matrix [${matrixText(transform ? multiplyMatrix(patternBase, transform) : patternBase)}]` +
+      ` /Resources << /XObject << /Fm1 ${artwork} 0 R >> >>`,
+    copies.join(''),
+  );
+}
+
+/** Whether artwork looks the same when it is painted twice. */
+function isOpaque({ art }: PatternSwatch): boolean {
+  return art.nodes.every(node => {
+    const { type, opacity = 1, blendMode = 'normal', effects, appearance, opacityMask } = node;
+    if (opacity < 1 || blendMode !== 'normal' || effects?.length || appearance?.length || opacityMask)
+      return false;
+    if (type === 'group') return !isLiveNode(node);
+    return type === 'path' && [node.fill, node.stroke].every(isOpaquePaint);
+  });
+}
+
+const isOpaquePaint = (paint: Paint | null) =>
+  !paint || (paint.type === 'solid' && (paint.opacity ?? 1) === 1);
+
+async function artworkOf(painter: PdfPainter, pattern: PatternSwatch): Promise<number | null> {
+  let file = files.get(painter);
+  if (!file) files.set(painter, (file = { arts: new Map(), names: new Map(), depth: 0 }));
+  if (file.depth > MOST_NESTED_PATTERNS) return null;
+  const { arts, names } = file;
+  if (!names.has(pattern)) names.set(pattern, names.size);
+  // A pattern may contain itself, and ends at some depth.
+  const key = `${names.get(pattern)}|${painter.colorKey}|${file.depth}`;
+  const known = arts.get(key);
+  if (known !== undefined) return known;
+  const view = patternArtDocument(painter.doc, pattern);
+  const bounds = patternArtBounds(pattern, painter.doc)!;
+  file.depth++;
+  try {
+    const object = await painter.artwork(view, view.roots, bounds);
+    arts.set(key, object);
+    return object;
+  } finally {
+    file.depth--;
+  }
+}

@@ -1,0 +1,36 @@
+import type { DocumentView } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
+import { bakeDocument } from '../../io/baked-document';
+import { exportBakers } from '../../io/export-hooks';
+import { isInstance } from '../../symbols/model/symbol-records';
+import { PATTERN_DEFAULTS, type PatternSwatch } from '../model/pattern-definitions';
+import { patternArtDocument } from './pattern-art';
+
+/** A pattern for a file without symbols: what those in its artwork show stands in their place. */
+export function selfContainedPattern(doc: DocumentView, pattern: PatternSwatch): PatternSwatch {
+  const art = withoutInstances(doc, pattern.art);
+  return art === pattern.art ? pattern : { ...pattern, art };
+}
+
+/** Artwork in which instances have become plain objects: those of the given symbols, or all. */
+export function withoutInstances(
+  doc: DocumentView,
+  art: PatternSwatch['art'],
+  symbols?: ReadonlySet<string>,
+): PatternSwatch['art'] {
+  const isLeaving = (node: Node) => isInstance(node) && (!symbols || symbols.has(node.symbol));
+  if (!art.nodes.some(isLeaving)) return art;
+  const plain = bakeDocument(patternArtDocument(doc, { ...PATTERN_DEFAULTS, id: '', art }), {
+    keep: node => !isLeaving(node),
+    native: exportBakers.map(({ key }) => key),
+  });
+  const nodes: Node[] = [];
+  const collect = (id: string, parent: string | null): void => {
+    const node = plain.get(id);
+    if (!node) return;
+    nodes.push({ ...node, parent });
+    for (const child of node.children ?? []) collect(child, id);
+  };
+  for (const id of art.roots) collect(id, null);
+  return { roots: art.roots, nodes };
+}

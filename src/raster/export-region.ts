@@ -1,0 +1,51 @@
+import { UserError } from '../base/user-error';
+import { idsBounds } from '../core/bounds/node-bounds';
+import type { DocumentView } from '../core/document/document-view';
+import { asDrawn } from '../core/document/edited-in-place';
+import type { Editor } from '../core/editor/editor';
+import type { Rect } from '../core/geometry/types';
+import type { ExportRegion } from '../io/exporters';
+
+/**
+ * The rectangle that a region covers, and the nodes in it where that isn't everything. A document without artboards is
+ * as large as its artwork. Fails with a message for the user when there is nothing.
+ */
+export function exportRegion(editor: Editor, region: ExportRegion): { rect: Rect; ids?: readonly string[] } {
+  const { doc } = editor;
+  let ids: readonly string[] | undefined = region.ids;
+  let rect: Rect | null | undefined;
+  if ('rect' in region) rect = region.rect;
+  else if ('selection' in region) {
+    ids = region.ids ?? editor.topSelection();
+    rect = idsBounds(doc, ids, true);
+    if (!rect) throw new UserError('Select artwork to export.');
+  } else {
+    const index = 'artboard' in region ? region.artboard : undefined;
+    rect = editor.artboard(index) ?? artworkBounds(doc);
+    if (!rect) throw new UserError('This document has no artboards.');
+  }
+  if (!rect || !(rect.w > 0 && rect.h > 0)) throw new UserError('Nothing to export.');
+  return { rect, ids };
+}
+
+/** The box around all that files show of a document; null when that is nothing. */
+export function artworkBounds(doc: DocumentView): Rect | null {
+  const drawing = asDrawn(doc);
+  return idsBounds(drawing, shownLayers(drawing), true);
+}
+
+/** The visible layers, without those that are marked not to be printed. */
+export function printedLayers(doc: DocumentView): string[] {
+  return shownLayers(doc).filter(id => {
+    const layer = doc.get(id);
+    return layer?.type !== 'layer' || layer.print !== false;
+  });
+}
+
+/** The visible layers; templates are there to draw after and never part of the work. */
+export function shownLayers(doc: DocumentView): string[] {
+  return asDrawn(doc).root.children.filter(id => {
+    const layer = doc.get(id);
+    return layer && !layer.hidden && !(layer.type === 'layer' && layer.template);
+  });
+}

@@ -1,0 +1,126 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { drawing, rectPath } from '../../test/fixtures/drawing';
+import { createImage } from '../core/document/create-node';
+import type { Document } from '../core/document/document';
+import { Preferences } from '../core/document/preferences';
+import { Editor } from '../core/editor/editor';
+import type { Rect } from '../core/geometry/types';
+import type { App } from '../shell/app/app';
+import { ioContext } from './io-context';
+import { preloadImages } from './preload-images';
+import { rasterExport } from './raster-export';
+import { pictureSize, type RenderOptions, renderRegion } from './render-region';
+
+const red = { type: 'solid', color: '#ff0000' } as const;
+const edit = (doc: Document) => new Editor(doc, new Preferences(null));
+
+async function pixels(doc: Document, rect: Rect, options?: RenderOptions): Promise<ImageData> {
+  const canvas = await renderRegion(doc, rect, options);
+  return canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
+}
+
+const pixelAt = ({ data, width }: ImageData, x: number, y: number) => [
+  ...data.slice(4 * (y * width + x), 4 * (y * width + x) + 4),
+];
+
+afterEach(() => {
+  ioContext.app = undefined;
+});
+
+test('a region is drawn at any scale, in pieces that fit together', async () => {
+  // The blurred edge runs through the seam at 2048 pixels, the second piece shows nothing else.
+  const blurred = rectPath('b', 500, 10, 12, 30, { fill: red, effects: [{ type: 'blur', radius: 4 }] });
+  const shadow = { type: 'dropShadow', x: 260, y: 0, blur: 0, color: '#ff0000', opacity: 1 };
+  const far = rectPath('c', 262, 45, 20, 5, { fill: red, effects: [shadow] });
+  const doc = drawing(rectPath('a', 0, 0, 100, 50, { fill: red }), blurred, far);
+  const progress = vi.fn();
+  const whole = await pixels(doc, { x: -10, y: 0, w: 610, h: 50 }, { scale: 4, onProgress: progress });
+  expect([whole.width, whole.height, progress.mock.calls]).toEqual([
+    2440,
+    200,
+    [
+      [1, 2],
+      [2, 2],
+    ],
+  ]);
+  expect([pixelAt(whole, 39, 100), pixelAt(whole, 40, 100)]).toEqual([
+    [0, 0, 0, 0],
+    [255, 0, 0, 255],
+  ]);
+  expect([pixelAt(whole, 2140, 190)[3], pixelAt(whole, 2160, 190)[3]]).toEqual([255, 255]);
+  const part = await pixels(doc, { x: 490, y: 0, w: 40, h: 50 }, { scale: 4 });
+  for (let x = 0; x < 160; x += 3)
+    expect(pixelAt(part, x, 100)[3], `${x}`).toBeCloseTo(pixelAt(whole, 2000 + x, 100)[3], -0.5);
+  expect(await pixels(doc, { x: 0, y: 0, w: 0, h: 0 })).toMatchObject({ width: 1, height: 1 });
+});
+
+test('what is changed meanwhile shows everywhere or nowhere', async () => {
+  const doc = drawing(rectPath('a', 0, 0, 600, 10, { fill: red }));
+  const change = () =>
+    doc.transact('Paint', () => doc.update('a', { fill: { type: 'solid', color: '#0000ff' } }));
+  const onProgress = vi.fn().mockImplementationOnce(change);
+  const picture = await pixels(doc, { x: 0, y: 0, w: 600, h: 10 }, { scale: 4, onProgress });
+  expect(pixelAt(picture, 10, 10)).toEqual(pixelAt(picture, 2300, 10));
+});
+
+test('pictures that no browser can make are refused', () => {
+  expect(pictureSize({ x: 0, y: 0, w: 8192, h: 8192 }, 2)).toEqual({ width: 16384, height: 16384 });
+  expect(() => pictureSize({ x: 0, y: 0, w: 16385, h: 1 })).toThrow('The image would be 16385 x 1 pixels');
+});
+
+test('files show visible layers, or just the given nodes, as artwork', async () => {
+  const doc = drawing(rectPath('a', 0, 0, 10, 10, { fill: red }), rectPath('b', 0, 0, 5, 5));
+  const area = { x: 0, y: 0, w: 10, h: 10 };
+  const alone = await pixels(doc, area, { ids: ['a'], colorModel: 'grayscale' });
+  expect(pixelAt(alone, 2, 2)).toEqual([54, 54, 54, 255]);
+  doc.transact('Show outlines', () => doc.update('layer', { outline: true }));
+  expect(pixelAt(await pixels(doc, area), 2, 2)).toEqual([255, 255, 255, 255]);
+  doc.transact('Make template', () => doc.update('layer', { template: true }));
+  expect(pixelAt(await pixels(doc, area), 2, 2)).toEqual([0, 0, 0, 0]);
+});
+
+test('without smoothing each pixel is painted or not, except on a background', async () => {
+  const doc = drawing(rectPath('a', 0.3, 0.6, 5, 5, { fill: red }));
+  const area = { x: 0, y: 0, w: 10, h: 10 };
+  const alphas = async (options: RenderOptions) =>
+    new Set((await pixels(doc, area, options)).data.filter((_, i) => i % 4 === 3));
+  expect(await alphas({ antialias: false })).toEqual(new Set([0, 255]));
+  expect((await alphas({})).size).toBeGreaterThan(2);
+  const painted = await pixels(doc, area, { antialias: false, background: '#ffffff' });
+  expect(pixelAt(painted, 0, 3)[1]).toBeGreaterThan(0);
+});
+
+test('a broken picture holds nothing up, a slow one is told of', async () => {
+  const notify = vi.fn();
+  ioContext.app = { notify } as unknown as App;
+  const doc = drawing(createImage('photo', 10, 10), rectPath('a', 0, 0, 5, 5, { fill: red }));
+  const area = { x: 0, y: 0, w: 10, h: 10 };
+  doc.assets.set('photo', { data: 'data:image/png;base64,AAAA' });
+  expect(await preloadImages(doc, area)).toBe(true);
+  expect(pixelAt(await pixels(doc, area), 2, 2)).toEqual([255, 0, 0, 255]);
+  expect(notify).not.toHaveBeenCalled();
+
+  const decode = vi.spyOn(HTMLImageElement.prototype, 'decode').mockReturnValue(new Promise(() => {}));
+  doc.assets.set('photo', { data: document.createElement('canvas').toDataURL() });
+  expect(await preloadImages(doc, { ...area, x: 50 })).toBe(true);
+  expect(await preloadImages(doc, area, 1)).toBe(false);
+  decode.mockRestore();
+});
+
+test('image files have the type, resolution and background that were asked for', async () => {
+  const editor = edit(drawing(rectPath('a', 10, 10, 10, 10, { fill: red })));
+  const rect = { x: 0, y: 0, w: 30, h: 20 };
+  const resolution = async (ppi: number) => {
+    const bytes = new Uint8Array(await (await rasterExport(editor, { rect, ppi })).arrayBuffer());
+    const view = new DataView(bytes.buffer);
+    return String.fromCharCode(...bytes.slice(37, 41)) === 'pHYs' && [view.getUint32(41), view.getUint32(45)];
+  };
+  expect([await resolution(72.4), await resolution(150)]).toEqual([false, [5906, 5906]]);
+  const jpeg = await createImageBitmap(await rasterExport(editor, { rect, ppi: 144, format: 'JPG' }));
+  const context = new OffscreenCanvas(60, 40).getContext('2d')!;
+  context.drawImage(jpeg, 0, 0);
+  const [r, g, b] = context.getImageData(2, 2, 1, 1).data;
+  expect([jpeg.width, r, g, b]).toEqual([60, 255, 255, 255]);
+  await expect(rasterExport(editor, { rect, format: 'gif' })).rejects.toThrow('Unknown image format "gif".');
+  await expect(rasterExport(editor, { selection: true })).rejects.toThrow('Select artwork to export.');
+});

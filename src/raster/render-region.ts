@@ -1,0 +1,150 @@
+import { settleWithin } from '../base/settle-within';
+import { nextTask } from '../base/time-slices';
+import { UserError } from '../base/user-error';
+import { inflateRect } from '../core/bounds/rects';
+import type { DocumentView } from '../core/document/document-view';
+import { asDrawn } from '../core/document/edited-in-place';
+import type { Rect } from '../core/geometry/types';
+import { artworkSettled } from '../core/live/settled-artwork';
+import { imagesMissedBy } from '../core/render/decoded-images';
+import { drawPart } from '../core/render/device-rect';
+import type { DeviceRect } from '../core/render/draw-hooks';
+import { drawNode } from '../core/render/draw-node';
+import type { DrawOptions } from '../core/render/draw-options';
+import { type ColorModel, convertColorModel, hardenEdges } from '../filters/pixel/color-model';
+import { shownLayers } from './export-region';
+import { ioContext } from './io-context';
+import { IMAGE_WAIT, preloadImages } from './preload-images';
+
+/** The side of the pieces that large pictures are drawn in, in pixels: it bounds all bitmaps that drawing needs. */
+const TILE_SIZE = 2048;
+const MAX_CANVAS_SIDE = 16384;
+const MAX_CANVAS_PIXELS = 2 ** 28;
+
+export interface RenderOptions {
+  /** Pixels of a point; absent means 1. */
+  scale?: number;
+  /** A CSS colour under the artwork; absent or `transparent` leaves it without one. */
+  background?: string | null;
+  /** False gives artwork without a background hard edges: each pixel is painted or not. */
+  antialias?: boolean;
+  colorModel?: ColorModel;
+  /** Only these nodes are drawn, in this order; absent means all that files show. */
+  ids?: readonly string[] | null;
+  /** Hears how many of all pieces are done. */
+  onProgress?(done: number, total: number): void;
+  /** Shows how overprinting inks mix. */
+  overprint?: boolean;
+  /** Decides whether a leaf is drawn. */
+  leafFilter?: DrawOptions['leafFilter'];
+  /** Only shows in the window what a file would hold: the user isn't told that a picture is missing. */
+  isPreview?: boolean;
+  /** Fails with a message for the user when a picture can't be drawn, instead of leaving it out. */
+  complete?: boolean;
+}
+
+const MISSING_PICTURE =
+  'A picture in the artwork could not be loaded, and would be missing in the result. Nothing was changed.';
+
+/** The size in pixels of a region's picture. Fails with a message for the user where no browser can make it. */
+export function pictureSize({ w, h }: Rect, scale = 1): { width: number; height: number } {
+  const width = Math.max(1, Math.round(w * scale));
+  const height = Math.max(1, Math.round(h * scale));
+  if (width > MAX_CANVAS_SIDE || height > MAX_CANVAS_SIDE || width * height > MAX_CANVAS_PIXELS)
+    throw new UserError(
+      `The image would be ${width} x ${height} pixels, which is larger than the browser can create. Choose a lower resolution.`,
+    );
+  return { width, height };
+}
+
+/**
+ * Draws a rectangle of a document as files show it, once all fonts, pictures and generated artwork are there. What
+ * can't be drawn throws; a picture that takes too long is left out, which the user is told.
+ */
+export async function renderRegion(
+  source: DocumentView,
+  rect: Rect,
+  options: RenderOptions = {},
+): Promise<HTMLCanvasElement> {
+  const doc = asDrawn(source);
+  pictureSize(rect, options.scale);
+  const end = performance.now() + IMAGE_WAIT;
+  await preloadImages(doc, rect);
+  const ids = options.ids ?? shownLayers(doc);
+  await artworkSettled(doc, ids);
+  return drawRegion(doc, rect, { ...options, ids }, end);
+}
+
+/** The same for whoever needs many pictures of a document that he has made ready himself. Waits until `end`. */
+export async function drawRegion(
+  doc: DocumentView,
+  rect: Rect,
+  options: RenderOptions & { ids: readonly string[] },
+  end = performance.now() + IMAGE_WAIT,
+): Promise<HTMLCanvasElement> {
+  const { width, height } = pictureSize(rect, options.scale);
+  const picture = Object.assign(document.createElement('canvas'), { width, height });
+  const tiles = tilesOf(picture);
+  const version = doc.nodesVersion;
+  let isComplete = true;
+  for (const [i, tile] of tiles.entries()) {
+    const draw = () => drawTile(picture, tile, doc, rect, options);
+    // Symbols, patterns and brushes show pictures that aren't nodes of the document.
+    let missed = imagesMissedBy(draw);
+    const { loading } = missed;
+    if (loading.length && (await settleWithin(loading, end - performance.now())))
+      missed = imagesMissedBy(draw);
+    if (options.complete && (missed.broken || missed.loading.length)) throw new UserError(MISSING_PICTURE);
+    isComplete &&= !missed.loading.length;
+    options.onProgress?.(i + 1, tiles.length);
+    if (tiles.length > 1) await nextTask();
+  }
+  // Where somebody went on drawing meanwhile, the pieces show different states.
+  if (doc.nodesVersion !== version) for (const tile of tiles) drawTile(picture, tile, doc, rect, options);
+  if (!isComplete && !options.isPreview)
+    ioContext.app?.notify('Some pictures took too long to load and are missing.', { error: true });
+  return picture;
+}
+
+function tilesOf({ width, height }: HTMLCanvasElement): DeviceRect[] {
+  const tiles: DeviceRect[] = [];
+  for (let y = 0; y < height; y += TILE_SIZE)
+    for (let x = 0; x < width; x += TILE_SIZE)
+      tiles.push({ x, y, w: Math.min(TILE_SIZE, width - x), h: Math.min(TILE_SIZE, height - y) });
+  return tiles;
+}
+
+/** Draws a part of the picture, in place of what was there before. */
+function drawTile(
+  picture: HTMLCanvasElement,
+  tile: DeviceRect,
+  doc: DocumentView,
+  { x, y }: Rect,
+  options: RenderOptions & { ids: readonly string[] },
+): void {
+  const { ids, scale = 1, background, antialias = true, colorModel, overprint, leafFilter } = options;
+  const isPainted = !!background && background !== 'transparent';
+  const hardens = !antialias && !isPainted;
+  const limitsColors = !!colorModel && colorModel !== 'rgb';
+  const context = picture.getContext('2d', { willReadFrequently: hardens || limitsColors })!;
+  const seen = { x: x + tile.x / scale, y: y + tile.y / scale, w: tile.w / scale, h: tile.h / scale };
+  const look = {
+    ...{ scale, overprint, leafFilter, textHints: true, strict: true },
+    viewRect: inflateRect(seen, 2 / scale),
+    hairline: 1 / scale,
+  };
+  drawPart(context, tile, () => {
+    context.clearRect(tile.x, tile.y, tile.w, tile.h);
+    if (isPainted) {
+      context.fillStyle = background;
+      context.fillRect(tile.x, tile.y, tile.w, tile.h);
+    }
+    context.setTransform(scale, 0, 0, scale, -x * scale, -y * scale);
+    for (const id of ids) drawNode(context, doc, doc.get(id), look);
+  });
+  if (!hardens && !limitsColors) return;
+  const pixels = context.getImageData(tile.x, tile.y, tile.w, tile.h);
+  if (hardens) hardenEdges(pixels.data);
+  convertColorModel(pixels.data, colorModel);
+  context.putImageData(pixels, tile.x, tile.y);
+}
