@@ -12,10 +12,11 @@ import {
   writeFile,
 } from 'node:fs/promises';
 import { request as httpRequest, type Server } from 'node:http';
+import { connect as connectTo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Duplex } from 'node:stream';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
+import { WebSocket } from 'ws';
 import { enterHost } from '../test/fixtures/enter-host';
 import { startHost } from './server';
 
@@ -24,7 +25,7 @@ let folder: string;
 let server: Server;
 let address: string;
 let token: string;
-let cookie: string;
+let secret: string;
 /** The addresses for other browsers, as they were told. */
 const addresses: string[] = [];
 
@@ -38,7 +39,7 @@ beforeAll(async () => {
   const host = await startHost({ ...options, onEntered: next => addresses.push(next) });
   server = host.server;
   addresses.push(host.address);
-  ({ address, cookie, token } = await enterHost(host.address));
+  ({ address, secret, token } = await enterHost(host.address));
 });
 
 afterAll(async () => {
@@ -65,14 +66,13 @@ describe('files of the user', () => {
     expect(copy.name).toBe('Plan (1).tessary');
     const listed = await json('readdir', { path: '/ann/Documents/Tessary' });
     expect(listed.map((item: { name: string }) => item.name)).toEqual(['Plan (1).tessary', 'Plan.tessary']);
-    expect(await readdir(join(folder, 'AppData/.unfinished'))).toEqual([]);
+    expect(await readdir(join(folder, 'Documents/Tessary'))).toEqual(['Plan (1).tessary', 'Plan.tessary']);
   });
 
-  it('keep their rights, and are written after the user cleaned up', async () => {
+  it('keep their rights', async () => {
     const path = '/ann/Documents/private';
     await call('write', { path }, 'one');
     await chmod(join(folder, 'Documents/private'), 0o600);
-    await rm(join(folder, 'AppData'), { recursive: true });
     expect((await call('write', { path }, 'two')).status).toBe(200);
     expect((await stat(join(folder, 'Documents/private'))).mode & 0o777).toBe(0o600);
   });
@@ -99,7 +99,8 @@ describe('files of the user', () => {
   it('keep the old content when an upload breaks off', async () => {
     const path = '/ann/Documents/broken';
     await call('write', { path }, 'whole');
-    const unfinished = () => readdir(join(folder, 'AppData/.unfinished'));
+    const unfinished = async () =>
+      (await readdir(join(folder, 'Documents'))).filter(name => name.endsWith('.unfinished'));
     const { port } = new URL(address);
     const upload = httpRequest({
       host: '127.0.0.1',
@@ -118,13 +119,13 @@ describe('files of the user', () => {
 });
 
 describe('nobody else', () => {
-  it.each(['../../secret.txt', '/ann/../secret.txt', '/ann/.', '/etc/passwd', '/anna/x', 'a\\b', 'file:x'])(
-    'reaches %s',
-    async path => {
-      for (const operation of ['read', 'write', 'readdir', 'delete', 'mkdir'])
-        expect((await call(operation, { path }, 'x')).status).toBeGreaterThanOrEqual(400);
-    },
-  );
+  it.each([
+    ...['../../secret.txt', '/ann/../secret.txt', '/ann/.', '/etc/passwd', '/anna/x', 'a\\b', 'file:x'],
+    ...['/ann/.host', '/ann/.host/people.json', '/ann//.host/x', 'a\0b'],
+  ])('reaches %s', async path => {
+    for (const operation of ['read', 'write', 'readdir', 'delete', 'mkdir'])
+      expect((await call(operation, { path }, 'x')).status).toBeGreaterThanOrEqual(400);
+  });
 
   it('gets out of the folder through a link', async () => {
     await symlink(root, join(folder, 'Documents/out'));
@@ -146,89 +147,135 @@ describe('nobody else', () => {
     expect(names.filter(name => ['real', 'alias', 'other'].includes(name))).toEqual(['other', 'real']);
   });
 
-  it('is answered without the token, under another name or for files beside the page', async () => {
+  it('is answered without the token, under another name, for another page or for files beside the page', async () => {
     expect((await call('readdir', { path: '/ann' }, undefined, 'wrong')).status).toBe(403);
-    const status = (path: string, host: string) =>
-      new Promise(resolve => {
-        const { port } = new URL(address);
-        httpRequest({ port, path, headers: { host, cookie } }, ({ statusCode }) => resolve(statusCode)).end();
-      });
-    const { host } = new URL(address);
-    expect(await status('/', host)).toBe(200);
-    expect(await status('/', 'evil.example')).toBe(403);
-    expect(await status('/..%2fsecret.txt', host)).toBe(404);
-    expect(await status('/%2e%2e/secret.txt', host)).toBe(404);
+    expect((await call('readdir', { path: '/ann' }, undefined, '')).status).toBe(403);
+    const { host, origin } = new URL(address);
+    const headers = { host, 'x-tessary-token': token };
+    const list = 'POST /host/readdir?path=/ann';
+    expect(await statusOf(list, headers)).toBe(200);
+    expect(await statusOf(list, { ...headers, origin })).toBe(200);
+    expect(await statusOf(list, { ...headers, host: 'evil.example' })).toBe(403);
+    expect(await statusOf(list, { ...headers, origin: 'https://evil.example' })).toBe(403);
+    expect(await statusOf(list, { ...headers, origin: 'null' })).toBe(403);
+    expect(await statusOf('GET /host/readdir?path=/ann', headers)).toBe(404);
+    for (const path of ['/..%2fsecret.txt', '/%2e%2e/secret.txt', '/../secret.txt', '//../secret.txt'])
+      expect(await statusOf(`GET ${path}`, headers)).toBe(404);
+  });
+
+  it('ends the host, whatever a request says', async () => {
+    const { host, origin, port } = new URL(address);
+    const upgrade = [
+      'Connection: Upgrade',
+      'Upgrade: websocket',
+      'Sec-WebSocket-Version: 13',
+      `Origin: ${origin}`,
+    ];
+    for (const path of ['//[', '/%', '/%00', '*', 'http://[', '/host/live?%', '//x:99999999/', '\\\\['])
+      for (const headers of [
+        [],
+        upgrade,
+        [...upgrade, 'Sec-WebSocket-Key: x', 'Sec-WebSocket-Protocol: ,,tessary'],
+      ]) {
+        const line = connectTo(Number(port), '127.0.0.1');
+        line.write(
+          [`GET ${path} HTTP/1.1`, `Host: ${host}`, ...headers, 'Connection: close', '', ''].join('\r\n'),
+        );
+        const answer = await new Promise<string>(resolve => line.once('data', data => resolve(String(data))));
+        expect(answer, path).toMatch(/^HTTP\/1.1 (?:4\d\d|200)/);
+        line.resetAndDestroy();
+      }
+    expect((await call('stat', { path: '/ann' })).status).toBe(200);
   });
 });
 
-describe('the start page', () => {
-  const open = async (page: string, headers?: HeadersInit) => {
-    const response = await fetch(page, { redirect: 'manual', headers });
-    return { status: response.status, to: response.headers.get('location'), text: await response.text() };
-  };
-
-  it('is for browsers that came with a key, which each opens the door once', async () => {
-    const { length } = addresses;
-    const next = addresses.at(-1)!;
-    for (const page of ['', 'index.html', '%69ndex.html', 'x/..%2findex.html', '?key=', '?key=wrong'])
-      expect(await open(address + page)).toMatchObject({
-        status: 403,
-        text: expect.not.stringContaining(token),
-      });
-    expect(await open(next)).toMatchObject({ status: 303, to: '/' });
-    expect((await open(next)).status).toBe(403);
-    expect((await open(next, { cookie })).status).toBe(303);
-    expect(addresses).toHaveLength(length + 1);
-    expect((await open(address, { cookie })).text).toContain(token);
+/** What a plain request gets: a browser would neither send such headers nor such paths. */
+const statusOf = (route: string, headers: Record<string, string>) =>
+  new Promise(resolve => {
+    const [method, path] = route.split(' ');
+    const { port } = new URL(address);
+    httpRequest({ port, method, path, headers }, response => resolve(response.resume().statusCode)).end();
   });
 
-  it('still knows a browser after the host was started again', async () => {
+describe('a browser', () => {
+  const enter = (headers: Record<string, string>) =>
+    fetch(`${address}host/enter`, { method: 'POST', headers });
+
+  it('is known by an address, which each opens the door once, and then by its secret', async () => {
+    const { length } = addresses;
+    const key = addresses.at(-1)!.split('#key=')[1];
+    const strangers: Record<string, string>[] = [
+      {},
+      { 'X-Tessary-Key': '' },
+      { 'X-Tessary-Key': 'wrong' },
+      { 'X-Tessary-Secret': token },
+    ];
+    for (const headers of [...strangers, { Cookie: `tessary=${secret}` }])
+      expect((await enter(headers)).status).toBe(403);
+    const known = { 'X-Tessary-Secret': secret };
+    expect(await (await enter({ ...known, 'X-Tessary-Key': key })).json()).toMatchObject({ token, folder });
+    expect(addresses).toHaveLength(length);
+    expect(await (await enter({ 'X-Tessary-Key': key })).json()).toMatchObject({ token, username: 'ann' });
+    expect((await enter({ 'X-Tessary-Key': key })).status).toBe(403);
+    expect(addresses).toHaveLength(length + 1);
+  });
+
+  it('is still known after the host was started again, which keeps no secret in the clear', async () => {
     const options = { page: join(root, 'page'), folder: join(root, 'other'), username: 'ann', port: 0 };
     const first = await startHost(options);
     const known = await enterHost(first.address);
     first.server.close();
-    const again = await startHost({ ...options, port: Number(new URL(first.address).port) });
-    expect((await open(known.address, { cookie: known.cookie })).status).toBe(200);
-    again.server.close();
-    expect((await stat(join(root, 'other/AppData/.browsers'))).mode & 0o777).toBe(0o600);
-  });
-
-  it('has one name, and runs only its own scripts', async () => {
-    const { port } = new URL(address);
-    expect(await open(`http://localhost:${port}/?key=x`)).toMatchObject({
-      status: 307,
-      to: `${address}?key=x`,
+    const again = await startHost(options);
+    const entered = await fetch(`${again.address.split('#')[0]}host/enter`, {
+      method: 'POST',
+      headers: { 'X-Tessary-Secret': known.secret },
     });
-    const page = await fetch(address, { headers: { cookie } });
+    expect(entered.status).toBe(200);
+    again.server.close();
+    const list = join(root, 'other/.host/people.json');
+    expect((await stat(list)).mode & 0o777).toBe(0o600);
+    expect(await readFile(list, 'utf8')).not.toContain(known.secret);
+  });
+});
+
+describe('the page', () => {
+  it('has one name, no secrets, and runs only its own scripts', async () => {
+    const { port } = new URL(address);
+    const other = await fetch(`http://localhost:${port}/?x`, { redirect: 'manual' });
+    expect([other.status, other.headers.get('location')]).toEqual([307, `${address}?x`]);
+    const page = await fetch(address);
+    const text = await page.text();
+    for (const hidden of [token, secret, folder]) expect(text).not.toContain(hidden);
     const policy = page.headers.get('content-security-policy')!;
     const hash = createHash('sha256').update('start()').digest('base64');
     expect(policy).toContain(`script-src 'self' blob: 'wasm-unsafe-eval' 'sha256-${hash}';`);
   });
+
+  it('may state a policy of its own', async () => {
+    const sandbox = `<meta http-equiv="Content-Security-Policy" content="script-src 'unsafe-eval'" />`;
+    await writeFile(join(root, 'page', 'sandbox.html'), sandbox);
+    const page = await fetch(`${address}sandbox.html`);
+    expect(page.headers.get('content-security-policy')).toBe("frame-ancestors 'self'");
+  });
 });
 
 it('knows the pages that run, in any browser, until they are gone', async () => {
-  const { port, origin } = new URL(address);
-  const connect = (session: string, headers: Record<string, string>) =>
-    new Promise<Duplex | null>(resolve => {
-      const upgrade = {
-        Connection: 'Upgrade',
-        Upgrade: 'websocket',
-        'Sec-WebSocket-Key': 'dGhlIHNhbXBsZSBub25jZQ==',
-      };
-      const path = `/host/live?session=${session}`;
-      httpRequest({ host: '127.0.0.1', port, path, headers: { ...upgrade, ...headers } })
-        .on('upgrade', ({ headers: answer }, line) => {
-          expect(answer['sec-websocket-accept']).toBe('s3pPLMBiTxaQ9kYGzzhZRbK+xOo=');
-          resolve(line);
-        })
-        .on('error', () => resolve(null))
-        .end();
-    });
-  expect(await connect('stranger', { origin })).toBe(null);
-  expect(await connect('stranger', { origin: 'https://example.org', cookie })).toBe(null);
-  const page = await connect('s1', { origin, cookie });
+  const { origin } = new URL(address);
+  const connect = async (session: string, protocols: string[], from?: string) => {
+    const line = new WebSocket(`${address}host/live?session=${session}`, protocols, { origin: from });
+    const opened = new Promise(resolve =>
+      line.on('open', () => resolve(line)).on('error', () => resolve(null)),
+    );
+    return opened as Promise<WebSocket | null>;
+  };
+  expect(await connect('stranger', ['tessary', 'wrong'], origin)).toBe(null);
+  expect(await connect('stranger', ['tessary'], origin)).toBe(null);
+  expect(await connect('stranger', ['tessary', token], 'https://example.org')).toBe(null);
+  expect(await connect('stranger', ['tessary', token])).toBe(null);
+  const page = await connect('s1', ['tessary', token], origin);
+  expect(page!.protocol).toBe('tessary');
   expect(await json('live', {})).toEqual(['s1']);
-  page!.destroy();
+  page!.terminate();
   await vi.waitFor(async () => expect(await json('live', {})).toEqual([]));
 });
 

@@ -1,31 +1,18 @@
-import { createHash } from 'node:crypto';
-import type { IncomingMessage } from 'node:http';
-import type { Duplex } from 'node:stream';
-
-const HANDSHAKE = '258EAFA5-E914-47DA-95CA-C5AB0DC85B11';
+import type { WebSocket } from 'ws';
+import type { Person } from './people';
+import type { Routes } from './routes';
 
 /**
- * The pages that are open in any browser of the user. Each holds a web socket for as long as it lives and sends
- * nothing through it: the system closes it when the page is gone, however it went.
+ * Tells pages which others of the same person are open, in whichever browser. Each holds a web socket for as long as it
+ * lives and sends nothing through it: the system closes it when the page is gone, however it went.
  */
-export class LivePages {
-  private readonly lines = new Map<Duplex, string>();
-
-  get sessions(): string[] {
-    return [...this.lines.values()];
-  }
-
-  /** Takes a page's request for a web socket; `session` is what the page calls itself. */
-  connect(request: IncomingMessage, line: Duplex, session: string): void {
-    const key = request.headers['sec-websocket-key'] ?? '';
-    const accept = createHash('sha1')
-      .update(key + HANDSHAKE)
-      .digest('base64');
-    const answer = ['HTTP/1.1 101 Switching Protocols', 'Upgrade: websocket', 'Connection: Upgrade'];
-    line.write(`${[...answer, `Sec-WebSocket-Accept: ${accept}`].join('\r\n')}\r\n\r\n`);
-    this.lines.set(line, session);
-    line.on('close', () => this.lines.delete(line));
-    // The only thing that a page ever says is goodbye.
-    for (const end of ['data', 'end', 'error']) line.on(end, () => line.destroy());
-  }
+export function addLivePages(routes: Routes): void {
+  const pages = new Map<WebSocket, { person: Person; session: string }>();
+  routes.connect('/host/live', ({ person, query }) => socket => {
+    pages.set(socket, { person, session: query.get('session') ?? '' });
+    socket.on('close', () => pages.delete(socket));
+  });
+  routes.answer('POST /host/live', async ({ person }) =>
+    [...pages.values()].filter(page => page.person === person).map(({ session }) => session),
+  );
 }

@@ -1,9 +1,10 @@
 import { createReadStream } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import type { ServerResponse } from 'node:http';
-import { extname, join, normalize } from 'node:path';
+import { extname, join, normalize, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { contentPolicy } from './content-policy';
+import { HostError } from './host-error';
 
 const TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -19,47 +20,31 @@ const TYPES: Record<string, string> = {
   '.txt': 'text/plain; charset=utf-8',
 };
 
-/** What the host tells its page, in the page itself. */
-export interface PageSecrets {
-  token: string;
-  username: string;
-  /** Where the user's files lie on the disk. */
-  folder: string;
-}
+/** By which the page knows that it can ask this host for files. */
+const SIGN = '<meta name="tessary-host" />';
 
-export interface StartPage {
-  /** Whether this browser may have it; else it has got another answer. */
-  admits(): boolean;
-  secrets: PageSecrets;
-}
-
-/** Answers with a file of the built page. The start page carries the token that other pages can't read. */
-export async function servePage(
-  folder: string,
-  path: string,
-  response: ServerResponse,
-  start: StartPage,
-): Promise<void> {
-  const relative = normalize(decodeURIComponent(path)).replace(/^[/\\]+/, '') || 'index.html';
-  const file = join(folder, relative);
-  const stats = relative.split(/[/\\]/).includes('..') ? null : await stat(file).catch(() => null);
-  if (!stats?.isFile()) {
-    response.writeHead(404, { 'Content-Type': 'text/plain' }).end('Not found');
-    return;
-  }
+/** Answers with a file of the built page. Anybody may have those, since there is nothing of anybody in them. */
+export async function servePage(folder: string, path: string, response: ServerResponse): Promise<void> {
+  const file = join(folder, fileName(path));
+  const stats = file.startsWith(folder + sep) ? await stat(file).catch(() => null) : null;
+  if (!stats?.isFile()) throw new HostError(404, 'no_page', 'There is no such page.');
   const type = TYPES[extname(file)] ?? 'application/octet-stream';
-  if (relative === 'index.html') {
-    if (!start.admits()) return;
-    const meta = `<meta name="tessary-host" content="${attribute(JSON.stringify(start.secrets))}" />`;
-    const page = (await readFile(file, 'utf8')).replace('</title>', () => `</title>\n    ${meta}`);
+  if (extname(file) === '.html') {
+    const page = (await readFile(file, 'utf8')).replace('</title>', `</title>\n    ${SIGN}`);
     response.setHeader('Content-Security-Policy', contentPolicy(page));
-    response.writeHead(200, { 'Content-Type': type, 'Cache-Control': 'no-store' }).end(page);
+    response.writeHead(200, { 'Content-Type': type, 'Cache-Control': 'no-cache' }).end(page);
     return;
   }
   // Built files carry a hash of their content in their names.
-  const lasts = relative.startsWith('assets') ? 'max-age=31536000, immutable' : 'no-cache';
+  const lasts = file.startsWith(join(folder, 'assets')) ? 'max-age=31536000, immutable' : 'no-cache';
   response.writeHead(200, { 'Content-Type': type, 'Content-Length': stats.size, 'Cache-Control': lasts });
   await pipeline(createReadStream(file), response);
 }
 
-const attribute = (text: string) => text.replace(/&/g, '&amp;').replace(/"/g, '&quot;').replace(/</g, '&lt;');
+function fileName(path: string): string {
+  try {
+    return normalize(decodeURIComponent(path)).replace(/^[/\\]+/, '') || 'index.html';
+  } catch {
+    throw new HostError(400, 'invalid_path', 'This is no address.');
+  }
+}

@@ -14,7 +14,7 @@ import {
   stat,
   writeFile,
 } from 'node:fs/promises';
-import { basename, dirname, join, sep } from 'node:path';
+import { basename, dirname, join, relative, sep } from 'node:path';
 import type { Readable } from 'node:stream';
 import { isEntryName, numberedPath, resolveStoragePath } from '../src/files/store/storage-paths';
 import { HostError, whenMissing } from './host-error';
@@ -32,8 +32,11 @@ export interface UserItem {
 const MAX_FILE = 268_435_456;
 const ONE_HOUR = 3_600_000;
 
+/** Unfinished files lie beside those that they replace, which may be on another disk than the folder. */
+const UNFINISHED = /^\.[0-9a-f-]{36}\.unfinished$/;
+
 /**
- * The user's files: real ones in one folder of the disk, named as `/<username>/…`, or relative to
+ * The files of one person: real ones in one folder of the disk, named as `/<username>/…`, or relative to
  * `AppData/Tessary`. Nothing outside the folder can be reached, through links neither, and a file is replaced
  * whole or not at all.
  */
@@ -41,24 +44,22 @@ export class UserFiles {
   private readonly limit: string;
   private readonly home: string;
   /** The folder without links in its own path. */
-  private readonly folder: string;
-  private readonly unfinished: string;
+  readonly folder: string;
+  /** A folder within it that is not this person's. */
+  private readonly closed: string | null;
   /** The last replacement of a file: none comes between another one's look at a file and its change. */
   private replacing: Promise<unknown> = Promise.resolve();
 
-  private constructor(folder: string, username: string) {
+  private constructor(folder: string, username: string, closed: string | null) {
     this.folder = folder;
+    this.closed = closed;
     this.limit = `/${username}`;
     this.home = `${this.limit}/AppData/Tessary`;
-    this.unfinished = join(folder, 'AppData', '.unfinished');
   }
 
-  static async open(folder: string, username: string): Promise<UserFiles> {
-    await mkdir(folder, { recursive: true });
-    const files = new UserFiles(await realpath(folder), username);
-    await mkdir(join(files.folder, 'Documents'), { recursive: true });
-    await files.sweep();
-    return files;
+  static async open(folder: string, username: string, closed: string | null = null): Promise<UserFiles> {
+    await mkdir(join(folder, 'Documents'), { recursive: true });
+    return new UserFiles(await realpath(folder), username, closed);
   }
 
   async stat(path: string): Promise<UserItem> {
@@ -83,7 +84,9 @@ export class UserFiles {
       if (error.code === 'ENOENT' || error.code === 'ENOTDIR') return [];
       throw error;
     });
-    const items = names.sort().map(name => this.stat(`${full}/${name}`).catch(() => null));
+    const [unfinished, finished] = [names.filter(isUnfinished), names.filter(name => !isUnfinished(name))];
+    await Promise.all(unfinished.map(name => removeWhenOld(join(place, name))));
+    const items = finished.sort().map(name => this.stat(`${full}/${name}`).catch(() => null));
     return (await Promise.all(items)).filter(item => item !== null);
   }
 
@@ -97,11 +100,10 @@ export class UserFiles {
     { dedupeName = false, unchangedSince = 0 } = {},
   ): Promise<UserItem> {
     let full = this.resolve(path);
-    await this.makeRoom();
-    const part = join(this.unfinished, randomUUID());
+    await this.makeFolder(dirname(full));
+    const part = join(dirname(await this.place(full)), `.${randomUUID()}.unfinished`);
     try {
       await fill(part, limited(data, MAX_FILE, 'File exceeds 256 MiB'));
-      await this.makeFolder(dirname(full));
       if (dedupeName) full = await this.moveToFreeName(part, full);
       const place = await this.place(full);
       const replaced = dedupeName ? stat(place) : this.inTurn(() => replace(part, place, unchangedSince));
@@ -168,7 +170,7 @@ export class UserFiles {
       if (real) {
         if (real !== this.folder && !real.startsWith(this.folder + sep))
           throw new HostError(403, 'forbidden', 'Outside application storage');
-        return join(real, rest);
+        return this.allowed(join(real, rest));
       }
       // Its disk may be unplugged. The files aren't gone, then, and no new ones may be written in their place.
       if (existing === this.folder)
@@ -184,7 +186,19 @@ export class UserFiles {
 
   /** The entry itself, where it is about a link and not about what that leads to. */
   private async entry(full: string): Promise<string> {
-    return join(await this.place(dirname(full)), basename(full));
+    return this.allowed(join(await this.place(dirname(full)), basename(full)));
+  }
+
+  /** The same place, unless it lies in the closed folder, by whatever name: some disks tell no case apart. */
+  private async allowed(place: string): Promise<string> {
+    const [top] = relative(this.folder, place).split(sep);
+    if (!this.closed || !top) return place;
+    const [own, closed] = await Promise.all(
+      [join(this.folder, top), this.closed].map(path => lstat(path, { bigint: true }).catch(() => null)),
+    );
+    if (own && own.ino === closed?.ino && own.dev === closed.dev)
+      throw new HostError(403, 'forbidden', 'Outside application storage');
+    return place;
   }
 
   private inTurn<T>(replacement: () => Promise<T>): Promise<T> {
@@ -205,22 +219,14 @@ export class UserFiles {
       }
     }
   }
+}
 
-  /** The place for unfinished files, which the user may have cleaned up meanwhile. */
-  private async makeRoom(): Promise<void> {
-    await this.place(this.limit);
-    await mkdir(this.unfinished, { recursive: true });
-  }
+const isUnfinished = (name: string) => UNFINISHED.test(name);
 
-  /** Removes what earlier runs left half written; another host may still be writing the newest ones. */
-  private async sweep(): Promise<void> {
-    await this.makeRoom();
-    for (const name of await readdir(this.unfinished)) {
-      const part = join(this.unfinished, name);
-      const stats = await stat(part).catch(() => null);
-      if (stats && Date.now() - stats.mtimeMs > ONE_HOUR) await rm(part, { force: true });
-    }
-  }
+/** Removes what a host left half written when it was ended; another one may still be writing the newest. */
+async function removeWhenOld(part: string): Promise<void> {
+  const stats = await stat(part).catch(() => null);
+  if (stats && Date.now() - stats.mtimeMs > ONE_HOUR) await rm(part, { force: true });
 }
 
 /** Writes a new file and waits until all of it is on the disk. */

@@ -5,7 +5,9 @@ import { installFeatures } from './install';
 import { startApp } from './shell/app/start-app';
 import { applyTheme } from './shell/app/themes';
 
-providePlatform();
 const prefs = new Preferences();
 applyTheme(prefs.get('theme'));
-void startApp({ prefs, install: installFeatures }).then(() => loadAhead());
+void providePlatform().then(
+  () => startApp({ prefs, install: installFeatures }).then(() => loadAhead()),
+  async error => (await import('./files/host/closed-door')).showClosedDoor(error),
+);

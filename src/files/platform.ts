@@ -1,18 +1,18 @@
 import { createDeviceStore } from './android/device-store';
 import { ANDROID_MARKER, createHostBridge } from './android/host-bridge';
 import { createNativeOperations } from './android/native-operations';
-import { createHostSdk, hostAccess } from './host/host-sdk';
+import { enterHost, isServedByHost } from './host/host-access';
+import { createHostSdk } from './host/host-sdk';
 
 /**
  * Decides once, before the program starts, where it runs: on the cloud desktop when the page was given its
  * object or announces it with a `cirrane-sdk` meta element, else on the local host that serves the page, else on
  * this browser's own store. On Android the channel to the device's program comes first, since the store speaks
- * over it.
+ * over it. Only the host has to be waited for; it fails when that doesn't let this browser in.
  */
-export function providePlatform(): void {
+export async function providePlatform(): Promise<void> {
   if (navigator.userAgent.includes(ANDROID_MARKER)) globalThis.FabrioHost ??= createHostBridge();
   globalThis.TessaryNative ??= createNativeOperations(globalThis.FabrioHost);
   if (globalThis.cirrane || document.querySelector('meta[name="cirrane-sdk"]')) return;
-  const access = hostAccess();
-  globalThis.cirrane = access ? createHostSdk(access) : createDeviceStore();
+  globalThis.cirrane = isServedByHost() ? createHostSdk(await enterHost()) : createDeviceStore();
 }

@@ -1,7 +1,7 @@
 import { readdir, stat } from 'node:fs/promises';
-import { join } from 'node:path';
+import { dirname } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { home, type Person, sitDown } from './person';
+import { type Person, sitDown } from './person';
 import { savedFile } from './pieces';
 
 let person: Person;
@@ -28,7 +28,7 @@ it('a drawing is a file on the disk, and is found again after the program was cl
   await press('v', 'Control+a', 'Control+d', 'Control+s');
   await shows('Sketch.tessary');
   await expect.poll(async () => (await stat(file)).size).toBeGreaterThan(size);
-  expect(await readdir(join(home.folder, 'AppData/.unfinished'))).toEqual([]);
+  expect((await readdir(dirname(file))).filter(name => name.includes('unfinished'))).toEqual([]);
 });
 
 it('closing asks about unsaved work, and a page that vanished gives it back', async () => {

@@ -41,9 +41,9 @@ const PHONE = { viewport: { width: 390, height: 844 }, deviceScaleFactor: 2, has
 export async function sitDown(place: 'desk' | 'phone' = 'desk'): Promise<Person> {
   const server = await chromium.launchServer(launchOptions);
   const browser = await chromium.connect(server.wsEndpoint());
-  const context = await browser.newContext(place === 'phone' ? PHONE : DESK);
-  const [name, value] = home.cookie.split('=');
-  await context.addCookies([{ name, value, url: home.address }]);
+  const localStorage = [{ name: 'tessary:host-secret', value: home.secret }];
+  const storageState = { cookies: [], origins: [{ origin: new URL(home.address).origin, localStorage }] };
+  const context = await browser.newContext({ ...(place === 'phone' ? PHONE : DESK), storageState });
   const person = await personAt(await context.newPage(), server);
   return place === 'phone' ? withFingers(person) : person;
 }

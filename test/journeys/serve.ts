@@ -17,7 +17,7 @@ export interface Home {
   /** Where the built program runs. */
   address: string;
   /** By which the program knows a browser. */
-  cookie: string;
+  secret: string;
   /** The folder of the disk that holds the user's files. */
   folder: string;
 }
@@ -28,7 +28,7 @@ export default async function serve(project: TestProject): Promise<() => void> {
   const hosts = await Promise.all(Array.from({ length: project.config.maxWorkers }, startHost));
   project.provide(
     'homes',
-    hosts.map(({ address, cookie, folder }) => ({ address, cookie, folder })),
+    hosts.map(({ address, secret, folder }) => ({ address, secret, folder })),
   );
   return () => {
     for (const { stop } of hosts) stop();
@@ -54,8 +54,8 @@ async function startHost(): Promise<Home & { stop(): void }> {
     host.kill();
     rmSync(folder, { recursive: true, force: true });
   };
-  const { address, cookie } = await enterHost(printed);
-  return { address, cookie, folder, stop };
+  const { address, secret } = await enterHost(printed);
+  return { address, secret, folder, stop };
 }
 
 function freePort(): Promise<number> {

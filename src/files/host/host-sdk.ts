@@ -1,26 +1,13 @@
 import type { CloudFileSystem, CloudItem, CloudSdk, PickerResult } from '../../shell/app/cloud-sdk';
+import { askHost, enterHost, type HostAccess } from './host-access';
 
 const LINE_RETRY = 3000;
 
-/** What the local host writes into its page. */
-export interface HostAccess {
-  token: string;
-  username: string;
-  /** Where the user's files lie on the disk. */
-  folder: string;
-}
-
-/** What a page was told by the local host that serves it; null when any other server does. */
-export function hostAccess(page: Document = document): HostAccess | null {
-  const text = page.querySelector<HTMLMetaElement>('meta[name="tessary-host"]')?.content;
-  return text ? JSON.parse(text) : null;
-}
-
 /**
- * The cloud desktop's interface over the local host: files are real ones in a folder of the disk, and the one
- * user of this machine is signed in from the start.
+ * The cloud desktop's interface over the local host: files are real ones in a folder of its disk, and whoever it let
+ * in is signed in from the start.
  */
-export function createHostSdk({ token, username, folder }: HostAccess): CloudSdk {
+export function createHostSdk({ token, username, uuid, folder }: HostAccess): CloudSdk {
   const ask = async (
     operation: string,
     query: Record<string, string>,
@@ -28,14 +15,14 @@ export function createHostSdk({ token, username, folder }: HostAccess): CloudSdk
   ): Promise<Response> => {
     const address = `/host/${operation}?${new URLSearchParams(query)}`;
     const used = token;
-    const response = await send(address, { method: 'POST', headers: { 'X-Tessary-Token': used }, body });
+    const response = await askHost(address, { method: 'POST', headers: { 'X-Tessary-Token': used }, body });
     if (response.status === 204) throw Object.assign(new Error('File not found'), { code: 'not_found' });
     if (response.ok) return response;
     const { code, message } = await response.json().catch(() => ({}));
     if (code === 'wrong_token') {
       // The host was started anew, and this page is still its own.
-      const access = await currentAccess();
-      if (access?.username === username) token = access.token;
+      const access = await enterHost().catch(() => null);
+      if (access?.uuid === uuid) token = access.token;
       if (token !== used) return ask(operation, query, body);
     }
     throw Object.assign(new Error(message || response.statusText), { code, status: response.status });
@@ -62,10 +49,21 @@ export function createHostSdk({ token, username, folder }: HostAccess): CloudSdk
   const home = `/${username}`;
   const folderOf = async (_: 'folder', { name }: { name: string }) =>
     name === 'Documents' ? `${home}/Documents` : false;
-  const placeOf = (path: string) => (path.startsWith(home) ? folder + path.slice(home.length) : path);
+  const placeOf = (path: string) =>
+    folder && path.startsWith(home) ? folder + path.slice(home.length) : path;
   const storage = { fs, home, placeOf };
   const pickers = () => import('./storage-pickers');
   let signedIn = true;
+
+  /** Holds a line to the host, and makes a new one when it broke or the host was started again. */
+  const keepLine = (session: string): void => {
+    const address = new URL(`/host/live?${new URLSearchParams({ session })}`, location.href);
+    const line = new WebSocket(address.href.replace('http', 'ws'), ['tessary', token]);
+    const again = () => answer('live', {}).then(() => keepLine(session), retry);
+    const retry = () => setTimeout(again, LINE_RETRY);
+    line.onclose = retry;
+  };
+
   return {
     env: 'web',
     fs,
@@ -78,7 +76,7 @@ export function createHostSdk({ token, username, folder }: HostAccess): CloudSdk
     pages: { announce: keepLine, running: () => answer('live', {}) },
     auth: {
       isSignedIn: () => signedIn,
-      getUser: async () => (signedIn ? { username } : null),
+      getUser: async () => (signedIn ? { username, uuid } : null),
       signIn: async () => void (signedIn = true),
       signOut: async () => void (signedIn = false),
     },
@@ -93,26 +91,4 @@ export function createHostSdk({ token, username, folder }: HostAccess): CloudSdk
       showDirectoryPicker: () => pickers().then(({ pickStoredFolder }) => pickStoredFolder(storage)),
     },
   };
-}
-
-/** Holds a connection to the host, and makes a new one when that was started again. */
-function keepLine(session: string): void {
-  const address = new URL(`/host/live?${new URLSearchParams({ session })}`, location.href);
-  const line = new WebSocket(address.href.replace('http', 'ws'));
-  line.onclose = () => setTimeout(() => keepLine(session), LINE_RETRY);
-}
-
-async function send(address: string, request?: RequestInit): Promise<Response> {
-  try {
-    return await fetch(address, request);
-  } catch {
-    const message = 'The program that keeps your files has ended. Start Tessary again, then retry.';
-    throw Object.assign(new Error(message), { code: 'host_ended' });
-  }
-}
-
-/** What a page that is loaded now would be told. */
-async function currentAccess(): Promise<HostAccess | null> {
-  const page = await (await send('/')).text();
-  return hostAccess(new DOMParser().parseFromString(page, 'text/html'));
 }

@@ -1,0 +1,36 @@
+import { HostError } from './host-error';
+import type { People, Person } from './people';
+import type { Routes } from './routes';
+
+const CLOSED =
+  "This browser isn't known here yet. Open the address that Tessary printed last where it was started, or ask whoever " +
+  'started it for one of your own. Each address lets one browser in, which is known from then on.';
+
+/**
+ * Lets a browser's page in that shows the secret by which it is known, or brings the key of an address. The secret
+ * travels in a header and lies in the page's own storage, which pages at other ports of this machine don't share.
+ */
+export function addEntrance(
+  routes: Routes,
+  people: People,
+  onEntered: (person: Person) => Promise<void>,
+): void {
+  routes.answerAnyone('POST /host/enter', async ({ request }) => {
+    const given = (name: string) => String(request.headers[name] ?? '');
+    const known = people.withSecret(given('x-tessary-secret'));
+    if (known) return access(known);
+    const secret = await people.enter(given('x-tessary-key'));
+    const entered = secret && people.withSecret(secret);
+    if (!entered) throw new HostError(403, 'unknown_browser', CLOSED);
+    await onEntered(entered.person);
+    return { ...access(entered), secret };
+  });
+
+  const access = ({ person, token }: { person: Person; token: string }) => ({
+    token,
+    username: person.name,
+    uuid: person.uuid,
+    // Others than the owner have no use for a place on this disk.
+    folder: person === people.owner ? person.files.folder : null,
+  });
+}

@@ -1,0 +1,58 @@
+const STORED = 'tessary:host-secret';
+
+/** What the local host tells the pages of those whom it knows. */
+export interface HostAccess {
+  token: string;
+  username: string;
+  uuid: string;
+  /** Where the user's files lie on the disk, for who started the host. */
+  folder: string | null;
+}
+
+/** By which the host knows this browser. */
+let secret = '';
+try {
+  secret = localStorage.getItem(STORED) ?? '';
+} catch {
+  // Where pages may keep nothing, each is let in by an address of its own.
+}
+
+/** Whether the local host serves this page, and no other server. */
+export function isServedByHost(page: Document = document): boolean {
+  return !!page.querySelector('meta[name="tessary-host"]');
+}
+
+/**
+ * Asks the host in: with the secret by which it knows this browser, else with the key in the page's address, for which
+ * it gives such a secret. Fails with what the host says to whom it doesn't know.
+ */
+export async function enterHost(): Promise<HostAccess> {
+  const key = new URLSearchParams(location.hash.slice(1)).get('key') ?? '';
+  const headers = { 'X-Tessary-Secret': secret, 'X-Tessary-Key': key };
+  const response = await askHost('/host/enter', { method: 'POST', headers });
+  // The key stays neither in the address bar nor in bookmarks.
+  if (key) history.replaceState(null, '', location.pathname);
+  const answer = await response.json();
+  if (!response.ok) throw Object.assign(new Error(answer.message), answer);
+  if (answer.secret) keepSecret(answer.secret);
+  return answer;
+}
+
+/** Fails with a sentence for the user when the host has ended. */
+export async function askHost(address: string, request: RequestInit): Promise<Response> {
+  try {
+    return await fetch(address, request);
+  } catch {
+    const message = 'The program that keeps your files has ended. Start Tessary again, then retry.';
+    throw Object.assign(new Error(message), { code: 'host_ended' });
+  }
+}
+
+function keepSecret(given: string): void {
+  secret = given;
+  try {
+    localStorage.setItem(STORED, given);
+  } catch {
+    // This page remembers it.
+  }
+}
