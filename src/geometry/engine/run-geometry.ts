@@ -1,4 +1,5 @@
 import { UserError } from '../../base/user-error';
+import { WorkerJobs } from '../../base/worker-jobs';
 import {
   countShapeAnchors,
   decodeGeomOutput,
@@ -6,8 +7,8 @@ import {
   type GeomResult,
   type GeomShape,
 } from './geometry-codec';
-import { GeometryEngine } from './geometry-engine';
-import { runInWorker, WORKER_FAILED } from './geometry-jobs';
+import { GeometryEngine, TOO_INTRICATE } from './geometry-engine';
+import type { GeometryRequest } from './geometry-worker';
 
 /** The only road to the geometry engine. */
 
@@ -18,6 +19,12 @@ const MOST_ANCHORS_IN_PAGE = 600;
 let compiling: Promise<WebAssembly.Module> | null = null;
 let loading: Promise<GeometryEngine> | null = null;
 let pageEngine: GeometryEngine | null = null;
+
+const largeJobs = new WorkerJobs<GeometryRequest, Float64Array<ArrayBuffer>>({
+  start: () => new Worker(new URL('./geometry-worker.ts', import.meta.url), { type: 'module' }),
+  inPage: ({ op, input, tol }) => pageEngine!.runRaw(op, input, tol),
+  tooMuch: TOO_INTRICATE,
+});
 
 /** Downloads and compiles the engine, while it arrives where the platform can do that. */
 export async function compileGeometryModule(): Promise<WebAssembly.Module> {
@@ -82,12 +89,8 @@ export async function runGeometry(
   const tol = options.tol ?? DEFAULT_TOLERANCE;
   const engine = await loadGeometryEngine();
   if (options.worker ?? countShapeAnchors(shapes) > MOST_ANCHORS_IN_PAGE) {
-    const job = { op, tol, encode: () => encodeGeomInput(shapes, params) };
-    try {
-      return decodeGeomOutput(await runInWorker(await compiling!, job));
-    } catch (error) {
-      if ((error as Error).message !== WORKER_FAILED) throw error;
-    }
+    const input = encodeGeomInput(shapes, params);
+    return decodeGeomOutput(await largeJobs.run({ module: await compiling!, op, input, tol }));
   }
   return engine.run(op, shapes, params, tol);
 }

@@ -1,3 +1,4 @@
+import { answerJobs } from '../../base/answer-jobs';
 import { clutEvaluator } from '../../color/icc/clut';
 import { colorConverter, type InkTable } from '../../paint/model/color';
 import type { DecodedPicture } from '../importers';
@@ -11,20 +12,13 @@ export interface PictureRequest {
   inks: InkTable | null;
 }
 
-/** `isDecoded` comes half way, then one of the others. */
-export type PictureReply = { isDecoded: true } | { picture: DecodedPicture | null } | { error: string };
-
-const post = (reply: PictureReply, transfer: Transferable[] = []) => self.postMessage(reply, { transfer });
-
-self.addEventListener('message', async ({ data }: MessageEvent<PictureRequest>) => {
-  try {
-    if (data.inks) convertBy(data.inks);
-    const picture = await rasterToPng(data.bytes, () => post({ isDecoded: true }));
-    post({ picture }, picture ? [picture.bytes.buffer] : []);
-  } catch (error) {
-    post({ error: (error as Error)?.message || String(error) });
-  }
-});
+answerJobs<PictureRequest, DecodedPicture | null>(
+  ({ bytes, inks }, onProgress) => {
+    if (inks) convertBy(inks);
+    return rasterToPng(bytes, () => onProgress(0.5));
+  },
+  picture => (picture ? [picture.bytes.buffer] : []),
+);
 
 function convertBy({ points, data }: InkTable): void {
   const clut = { grid: [points, points, points, points], inputs: 4, outputs: 3, data };

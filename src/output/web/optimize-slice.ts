@@ -123,7 +123,7 @@ async function reduced(
 ): Promise<Omit<SliceResult, 'extension'>> {
   const context = picture.getContext('2d')!;
   const { width, height } = picture;
-  const { bytes, rgba, palette } = await encoder.encode({
+  const { bytes, rgba, palette } = await encoder.run({
     ...{ width, height, format, interlace },
     rgba: context.getImageData(0, 0, width, height).data as Uint8ClampedArray<ArrayBuffer>,
     options: {

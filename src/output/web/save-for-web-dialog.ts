@@ -4,7 +4,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { formKit } from '../../shell/ui/form-kit';
 import { optionElements } from '../../shell/ui/small-controls';
 import { baseExportName, deliverExport, destinationChoice } from '../export/deliver-export';
-import { IndexedEncoder } from './encode-beside-page';
+import { type IndexedEncoder, indexedEncoder } from './encode-beside-page';
 import { imageSizeControls } from './image-size-controls';
 import { DEFAULT_SETTINGS, lastChoices } from './optimize-settings';
 import { OptimizedArea } from './optimized-area';
@@ -20,7 +20,7 @@ type Answer = 'preview' | 'done' | 'save' | undefined;
 
 /** Lets the user find the smallest files that look good enough, slice by slice, and saves them with their page. */
 export async function saveForWebDialog(app: App, editor: Editor): Promise<void> {
-  const encoder = new IndexedEncoder();
+  const encoder = indexedEncoder();
   try {
     await new SaveForWeb(app, editor, encoder).run();
   } finally {

@@ -8,7 +8,7 @@ import { installIO } from '../../io/install';
 import { renderRegion } from '../../raster/render-region';
 import type { App } from '../../shell/app/app';
 import { closeOpenDialogs } from '../../shell/ui/dialogs';
-import { IndexedEncoder } from './encode-beside-page';
+import { indexedEncoder } from './encode-beside-page';
 import { DEFAULT_SETTINGS, type SliceFormat } from './optimize-settings';
 import { OptimizedArea } from './optimized-area';
 import { installSlices } from './slices/install';
@@ -56,7 +56,7 @@ test.each<[SliceFormat, number]>([
   ['svg', 150],
 ])('the files of slices as %s show the artwork without gaps', async (format, percent) => {
   const editor = openSliced({ x: 13, y: 7, w: 41, h: 30 });
-  const encoder = new IndexedEncoder();
+  const encoder = indexedEncoder();
   const settings = { ...DEFAULT_SETTINGS, format, dither: 0, colors: 256 };
   const watcher = { onStatus() {}, onPicture() {} };
   const choices = { defaults: settings, percent, antialias: 'art' as const };

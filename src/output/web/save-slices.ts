@@ -5,7 +5,7 @@ import { renderRegion } from '../../raster/render-region';
 import type { App } from '../../shell/app/app';
 import { baseExportName } from '../export/deliver-export';
 import { FileNames } from '../export/file-names';
-import { IndexedEncoder } from './encode-beside-page';
+import { indexedEncoder } from './encode-beside-page';
 import { lastChoices, settingsFor } from './optimize-settings';
 import { optimizeSlice } from './optimize-slice';
 import { sliceFileName } from './slice-files';
@@ -22,7 +22,7 @@ export async function saveSelectedSlices(app: App, editor: Editor): Promise<void
   const scale = percent / 100;
   const base = baseExportName(editor);
   app.notify('Saving slices...', { timeout: 1500 });
-  const encoder = new IndexedEncoder();
+  const encoder = indexedEncoder();
   const names = new FileNames();
   const files: DeliveryFile[] = [];
   try {

@@ -9,9 +9,10 @@ const homes = new WeakMap<Element, Element>();
  */
 export function keepNoticesInReach(): void {
   const dialog = topDialog();
-  for (const place of document.querySelectorAll('#live-region, .toasts')) {
+  for (const place of document.querySelectorAll('#live-region, .toasts, .busy-notice')) {
     const home = homes.get(place) ?? place.parentElement!;
     homes.set(place, home);
+    if (place.parentElement === (dialog ?? home)) continue;
     (dialog ?? home).append(place);
     // What was said before would stand there as if it belonged to the dialog.
     if (place.id === 'live-region') place.textContent = '';

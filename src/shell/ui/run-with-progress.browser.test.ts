@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { runWithProgress } from './run-with-progress';
+
+const app = { root: document.createElement('div') };
+
+/** Work that ends only when it is cancelled. */
+const endless = (onProgress: (share: number) => void, signal: AbortSignal) =>
+  new Promise<string>((_, reject) => {
+    onProgress(0.254);
+    signal.addEventListener('abort', () => reject(signal.reason));
+  });
+
+test('long work shows how far it is, and Cancel or Escape end it', async () => {
+  const bar = page.getByRole('progressbar', { name: 'Tracing image' });
+  const byButton = runWithProgress(app, 'Tracing image', endless, { delay: 0 });
+  await expect.element(bar).toHaveTextContent('Tracing image...25%Cancel');
+  await expect.element(bar).toHaveAttribute('aria-valuenow', '25');
+  expect(app.root.getAttribute('aria-busy')).toBe('true');
+  await bar.getByRole('button', { name: 'Cancel' }).click();
+  expect(await byButton).toBeNull();
+
+  let isOlderDone = false;
+  const older = runWithProgress(app, 'Older', endless).then(() => {
+    isOlderDone = true;
+  });
+  const newer = runWithProgress(app, 'Newer', endless);
+  await userEvent.keyboard('{Escape}');
+  expect([await newer, isOlderDone]).toEqual([null, false]);
+  await userEvent.keyboard('{Escape}');
+  await older;
+  await expect.element(page.getByRole('progressbar')).not.toBeInTheDocument();
+  expect(app.root.getAttribute('aria-busy')).toBe('false');
+});
+
+test('short work shows no notice, and its value or failure is handed on', async () => {
+  expect(await runWithProgress(app, 'Quick', () => 7)).toBe(7);
+  await expect(runWithProgress(app, 'Quick', () => Promise.reject(new Error('No')))).rejects.toThrow('No');
+  expect(document.querySelector('.busy-notice')).toBeNull();
+});
