@@ -34,6 +34,11 @@ class FontMeter {
     return width;
   }
 
+  /** Whether digits around a fraction slash are drawn as a fraction, which makes them smaller. */
+  drawsFractions(): boolean {
+    return this.advance('1\u20442') < 0.9 * (2 * this.advance('1') + this.advance('\u2044'));
+  }
+
   /** What the pair is wider or narrower than its two characters apart. */
   kern(before: string, character: string): number {
     const single = before.length === 1 && character.length === 1;
@@ -181,8 +186,12 @@ export function cssFont(
   size = style.fontSize,
 ): string {
   const italic = style.fontStyle === 'italic' ? 'italic ' : '';
-  return `${italic}${style.fontWeight || 400} ${size}px ${quoteFontFamily(style.fontFamily)}, sans-serif`;
+  const family = quoteFontFamily(style.fontFamily);
+  return `${italic}${style.fontWeight || 400} ${size}px ${family}, "${SYMBOL_FAMILY}", sans-serif`;
 }
+
+/** The program's own signs, for whatever a family lacks: so they look alike everywhere and have outlines. */
+export const SYMBOL_FAMILY = 'Bundled Symbols';
 
 /** A family name as it may stand in a font string; what could break out of the quotes is dropped. */
 function quoteFontFamily(name: string): string {

@@ -147,7 +147,7 @@ it('a family name cannot break out of the font string', () => {
   const style = baseStyle(
     text('', { char: { fontFamily: 'Ev"il\\\n 2', fontStyle: 'italic', fontWeight: 0 } }),
   );
-  expect(cssFont(style)).toBe('italic 400 10px "Evil 2", sans-serif');
+  expect(cssFont(style)).toBe('italic 400 10px "Evil 2", "Bundled Symbols", sans-serif');
 });
 
 it('plain drawing serves only plain spacing', () => {

@@ -1,4 +1,6 @@
 import type { ParaAttrs, ResolvedStyle } from '../../core/document/text-types';
+import { COMPOSITE, isFraction, spelledOut } from '../fonts/letter-sets';
+import { servingFace } from '../fonts/load-fonts';
 import {
   applyEastAsianSpacing,
   applyKerningModes,
@@ -101,6 +103,7 @@ function measureSpan(chars: CharMetrics, start: number, end: number, style: Reso
   const sideways = vertical && style.verticalRoman;
   const positionFactor =
     style.position === 'super' ? tm.superSize : style.position === 'sub' ? tm.subSize : 1;
+  const bundled = !!servingFace(style)?.face.url;
   let previous = '';
   let previousFactor = 0;
   for (let i = start; i < end; i++) {
@@ -111,6 +114,11 @@ function measureSpan(chars: CharMetrics, start: number, end: number, style: Reso
         continue;
       }
       if (joined[i + 1]) character = text.slice(i, clusterEnd(joined, i));
+    }
+    let letters = 1;
+    if (bundled && COMPOSITE.test(character) && (!isFraction(character) || meter.drawsFractions())) {
+      character = spelledOut(character);
+      letters = character.length;
     }
     const small = style.caps === 'small' ? smallCap(character) : '';
     const factor = positionFactor * (small ? tm.smallCaps : 1);
@@ -131,7 +139,7 @@ function measureSpan(chars: CharMetrics, start: number, end: number, style: Reso
       chars.rot ??= new Uint8Array(text.length);
       chars.rot[i] = 1;
     }
-    chars.adv[i] = (vertical && !turned ? fontSize * v : width * h) + tracking;
+    chars.adv[i] = (vertical && !turned ? fontSize * v : width * h) + tracking * letters;
     const kerns = !vertical || (turned && chars.rot?.[i - 1] === 1);
     if (kerns && previous && previousFactor === factor) {
       chars.kern[i] = ((meter.kern(previous, shown) * size) / 100) * h;
@@ -154,7 +162,7 @@ function standsAlone(style: ResolvedStyle): boolean {
 function joinLetters(chars: CharMetrics, start: number, end: number, style: ResolvedStyle): void {
   const { text, disp, size, adv } = chars;
   const meter = meterOf(style);
-  const verbatim = style.caps === 'normal' && !text.includes(SOFT_HYPHEN);
+  const verbatim = style.caps === 'normal' && !text.includes(SOFT_HYPHEN) && !COMPOSITE.test(text);
   for (let from = start, to = from; from < end; from = Math.max(to, from + 1)) {
     const longest = Math.min(end, from + LONGEST_WORD);
     for (to = from; to < longest && size[to] === size[from] && !endsWord(text[to]); ) to++;

@@ -12,7 +12,7 @@ const LICENSES = import.meta.glob<string>(
   [
     '/node_modules/@fontsource/{inter,roboto,open-sans,lato,montserrat,poppins,oswald,bebas-neue}/LICENSE',
     '/node_modules/@fontsource/{source-serif-4,merriweather,playfair-display,lora,roboto-mono}/LICENSE',
-    '/node_modules/@fontsource/{source-code-pro,pacifico,lobster,dancing-script,permanent-marker,noto-sans}/LICENSE',
+    '/node_modules/@fontsource/{source-code-pro,pacifico,lobster,dancing-script,permanent-marker,noto-sans,dejavu-sans}/LICENSE',
   ],
   { query: '?raw', import: 'default' },
 );

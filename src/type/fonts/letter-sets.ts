@@ -2,7 +2,7 @@
  * A face's main file holds the letters of Western Europe. Those of other languages lie in files of their own, which are
  * fetched when a text has such letters.
  */
-export type LetterSet = keyof typeof LETTER_SETS;
+export type LetterSet = keyof typeof LETTER_SETS | 'symbols';
 
 /** The characters of each set as CSS writes ranges. */
 export const LETTER_SETS = {
@@ -13,7 +13,10 @@ export const LETTER_SETS = {
   greek: 'U+0370-0377, U+037A-037F, U+0384-038A, U+038C, U+038E-03A1, U+03A3-03FF',
 };
 
-const RANGES = Object.entries(LETTER_SETS).map(([name, ranges]) => ({
+/** Arrows, fractions, signs of mathematics, ornaments: one font has them for all families. */
+export const SYMBOL_RANGES = 'U+2070-209F, U+2100-2112, U+2114-2115, U+2117-2121, U+2123-214F, U+2150-2BFF';
+
+const RANGES = Object.entries({ ...LETTER_SETS, symbols: SYMBOL_RANGES }).map(([name, ranges]) => ({
   name: name as LetterSet,
   ranges: ranges.split(', ').map(range => {
     const [first, last = first] = range.slice(2).split('-');
@@ -27,4 +30,17 @@ export function letterSetOf(character: string): LetterSet | null {
   if (code < 0x100) return null;
   const holds = ([first, last]: number[]) => code >= first && code <= last;
   return RANGES.find(({ ranges }) => ranges.some(holds))?.name ?? null;
+}
+
+/** The nonbreaking hyphen, fractions and ligatures: bundled fonts lack them, but have what these are made of. */
+export const COMPOSITE = /[\u2011\u2150-\u215e\ufb00-\ufb06]/;
+
+export const isFraction = (character: string) => character >= '\u2150' && character <= '\u215e';
+
+/** What is drawn in place of such a character. Fonts make a fraction of the digits that stand around its slash. */
+export function spelledOut(character: string): string {
+  if (!COMPOSITE.test(character)) return character;
+  const parts = character.normalize('NFKD').replace('\u2010', '-');
+  // Digits beside a fraction are no part of it.
+  return isFraction(character) ? `\u200c${parts}\u200c` : parts;
 }

@@ -1,8 +1,9 @@
 import { Emitter } from '../../base/emitter';
 import type { ResolvedStyle } from '../../core/document/text-types';
+import { SYMBOL_FAMILY } from '../engine/font-meter';
 import { resetTextCaches } from '../engine/hooks';
 import { type FontFace, type FontFamily, findFontFamily, matchFace, queryLocalFontFamilies } from './catalog';
-import { LETTER_SETS, type LetterSet, letterSetOf } from './letter-sets';
+import { LETTER_SETS, type LetterSet, letterSetOf, SYMBOL_RANGES } from './letter-sets';
 import type { ParsedFont } from './parsed-font';
 
 export const fontEvents = new Emitter<{
@@ -77,7 +78,7 @@ async function readFace(
       weight: String(weight),
       style,
       display: 'block',
-      ...(letters && { unicodeRange: LETTER_SETS[letters] }),
+      ...(letters && { unicodeRange: letters === 'symbols' ? SYMBOL_RANGES : LETTER_SETS[letters] }),
     });
     document.fonts.add(await registered.load());
   }
@@ -95,9 +96,10 @@ async function letterSetUrl(family: string, weight: number, style: string, lette
  * unknown families.
  */
 export function loadStyleFace(style: FaceWish, character = ''): Promise<FaceLoad> | null {
-  const serving = servingFace(style);
-  if (!serving?.face.url) return null;
-  return loadFaceFile(serving.family, serving.face, character ? letterSetOf(character) : null);
+  const letters = character ? letterSetOf(character) : null;
+  const serving = servingFile(style, letters);
+  if (!serving?.face.url && letters !== 'symbols') return null;
+  return serving && loadFaceFile(serving.family, serving.face, letters);
 }
 
 /** Whether text in a style is measured without its face, since that is still to come. */
@@ -164,6 +166,25 @@ export function servingFace(style: FaceWish): ServingFace | null {
   return serving;
 }
 
+/** The face whose file has a set of letters for a style. */
+function servingFile(
+  style: FaceWish,
+  letters: LetterSet | null,
+): Pick<ServingFace, 'family' | 'face'> | null {
+  if (letters !== 'symbols') return servingFace(style);
+  return { family: SYMBOLS, face: matchFace(SYMBOLS, style.fontWeight, style.fontStyle)! };
+}
+
+const SYMBOLS: FontFamily = {
+  family: SYMBOL_FAMILY,
+  category: 'sans-serif',
+  source: 'bundled',
+  faces: [400, 700].flatMap(weight => [
+    { weight, style: 'normal' },
+    { weight, style: 'italic' },
+  ]),
+};
+
 /** The key of the face that serves a style, or null. */
 export function fontFaceKey(style: FaceWish): string | null {
   return servingFace(style)?.key ?? null;
@@ -181,7 +202,7 @@ export async function loadParsedFont(
   style: FaceWish,
   letters: LetterSet | null = null,
 ): Promise<ParsedFont | null> {
-  const serving = servingFace(style);
+  const serving = servingFile(style, letters);
   if (!serving) return null;
   const { family, face } = serving;
   const key = faceKey(family, face, letters);
@@ -201,7 +222,7 @@ export function loadedParsedFont(
   style: FaceWish,
   letters: LetterSet | null = null,
 ): ParsedFont | null | undefined {
-  const serving = servingFace(style);
+  const serving = servingFile(style, letters);
   return serving && parsed.get(faceKey(serving.family, serving.face, letters));
 }
 

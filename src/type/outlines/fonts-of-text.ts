@@ -2,7 +2,7 @@ import { UserError } from '../../base/user-error';
 import type { ResolvedStyle } from '../../core/document/text-types';
 import type { PlacedGlyph, TextLayout } from '../engine/layout-types';
 import { placedGlyphs } from '../engine/placed-glyphs';
-import { type LetterSet, letterSetOf } from '../fonts/letter-sets';
+import { type LetterSet, letterSetOf, spelledOut } from '../fonts/letter-sets';
 import { loadedParsedFont, loadParsedFont } from '../fonts/load-fonts';
 import type { ParsedFont } from '../fonts/parsed-font';
 
@@ -71,8 +71,14 @@ export function fontOfStyle(
   return (letters && fonts.get(faceOf(style, letters))) || font;
 }
 
+/** What the fonts have for the characters that a glyph shows: themselves, or what can stand in for them. */
+export function drawnCharacters(fonts: FontsOfText, style: ResolvedStyle, shown: string): string {
+  const drawn = (c: string) => (fontOfStyle(fonts, style, c)?.charToGlyphIndex(c) ? c : spelledOut(c));
+  return Array.from(composed(shown), drawn).join('');
+}
+
 /** Most fonts have a letter and its accent in one glyph, also where the text holds them one after the other. */
-export function composed(characters: string): string {
+function composed(characters: string): string {
   return characters.normalize('NFC');
 }
 
@@ -105,7 +111,9 @@ function furtherLetters({ chars }: TextLayout, fonts: FontsOfText) {
 function missingCharacter(layout: TextLayout, fonts: FontsOfText): PlacedGlyph | undefined {
   return placedGlyphs(layout).find(
     ({ ch, glyph, style }) =>
-      glyph === null && fontOfStyle(fonts, style) && lacksOutline(fonts, style, composed(ch)),
+      glyph === null &&
+      fontOfStyle(fonts, style) &&
+      lacksOutline(fonts, style, drawnCharacters(fonts, style, ch)),
   );
 }
 

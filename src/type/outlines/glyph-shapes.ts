@@ -1,7 +1,10 @@
+import type { ResolvedStyle } from '../../core/document/text-types';
 import { transformAnchors } from '../../core/geometry/curves';
 import { IDENTITY_MATRIX } from '../../core/geometry/matrix';
 import type { Matrix, Subpath } from '../../core/geometry/types';
-import type { ParsedFont, ParsedGlyph } from '../fonts/parsed-font';
+import { horizontalScale } from '../engine/measure-text';
+import type { ParsedFont, ParsedGlyph, PathCommand } from '../fonts/parsed-font';
+import { substituteGlyphs } from '../fonts/substitute-glyphs';
 import { glyphCommandsToSubpaths } from './glyph-contours';
 
 /** The outline of a glyph at a size of 1, upright, its baseline starting at 0, 0. Equal glyphs of a font share one. */
@@ -23,12 +26,8 @@ const shapes = new WeakMap<ParsedFont, Map<number | string, GlyphShape>>();
 
 /** The shape of one glyph of a font, or of characters that it has to draw one after the other. */
 export function glyphShape(font: ParsedFont, glyph: ParsedGlyph | string): GlyphShape {
-  let known = shapes.get(font);
-  if (!known) shapes.set(font, (known = new Map()));
   const key = typeof glyph === 'string' ? glyph : glyph.index;
-  let shape = known.get(key);
-  if (!shape) known.set(key, (shape = readShape(font, glyph)));
-  return shape;
+  return rememberedShape(font, key, () => readShape(font, glyph));
 }
 
 const PLAIN = { kerning: false, features: [], hinting: false };
@@ -42,6 +41,31 @@ function readShape(font: ParsedFont, glyph: ParsedGlyph | string): GlyphShape {
     contours: glyphCommandsToSubpaths(commands, IDENTITY_MATRIX),
     advance: units / (font.unitsPerEm || 1000),
   };
+}
+
+/** The shape of characters that are drawn as one, joined as browsers do it. */
+export function joinedShape(font: ParsedFont, text: string, style: ResolvedStyle): GlyphShape {
+  const spacing = style.tracking / 10 / horizontalScale(style);
+  return rememberedShape(font, `${text} ${spacing}`, () => {
+    const commands: PathCommand[] = [];
+    let advance = 0;
+    const attributes = { ...style, fractions: true, ligatures: !spacing, altGlyph: null };
+    for (const { g } of substituteGlyphs(font, Array.from(text), attributes)) {
+      const glyph = g ? font.glyphs.get(g) : undefined;
+      if (!glyph) continue;
+      commands.push(...glyph.getPath(advance, 0, 1).commands);
+      advance += (glyph.advanceWidth ?? 0) / (font.unitsPerEm || 1000) + spacing;
+    }
+    return { contours: glyphCommandsToSubpaths(commands, IDENTITY_MATRIX), advance };
+  });
+}
+
+function rememberedShape(font: ParsedFont, key: number | string, read: () => GlyphShape): GlyphShape {
+  let known = shapes.get(font);
+  if (!known) shapes.set(font, (known = new Map()));
+  let shape = known.get(key);
+  if (!shape) known.set(key, (shape = read()));
+  return shape;
 }
 
 /** The outline at its place. */

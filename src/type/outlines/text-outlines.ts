@@ -13,7 +13,7 @@ import { valuesEqual } from '../engine/styled-ranges';
 import { textPieces } from '../engine/text-strings';
 import { isSyntheticItalic, SYNTHETIC_ITALIC_SHEAR } from '../fonts/synthetic-italic';
 import {
-  composed,
+  drawnCharacters,
   type FontsOfText,
   fontOfStyle,
   fontsOfTextIfReady,
@@ -21,7 +21,7 @@ import {
   loadFacesOfText,
   loadFontsOfText,
 } from './fonts-of-text';
-import { type GlyphShape, glyphShape, type PlacedShape, placedContours } from './glyph-shapes';
+import { type GlyphShape, glyphShape, joinedShape, type PlacedShape, placedContours } from './glyph-shapes';
 import { glyphsOfString, type OutlinedGlyph } from './string-glyphs';
 
 /** One glyph, or the bars that one stretch is underlined or struck through with. */
@@ -113,10 +113,14 @@ function assembleTextShapes(node: TextNode, layout: TextLayout, fonts: FontsOfTe
 function shapeOf({ style, ch, glyph }: OutlinedGlyph, fonts: FontsOfText): GlyphShape | null {
   const chosen = glyph === null ? undefined : fontOfStyle(fonts, style)?.glyphs.get(glyph);
   if (chosen) return glyphShape(fontOfStyle(fonts, style)!, chosen);
-  const text = composed(ch);
+  const text = drawnCharacters(fonts, style, ch);
   const font = fontOfStyle(fonts, style, text);
-  return font && !lacksOutline(fonts, style, text) ? glyphShape(font, text) : null;
+  if (!font || lacksOutline(fonts, style, text)) return null;
+  return WRITTEN_TOGETHER.test(text) ? joinedShape(font, text, style) : glyphShape(font, text);
 }
+
+/** The letters of a ligature, the digits of a fraction. */
+const WRITTEN_TOGETHER = /^\u200c?[a-z\d\u2044]{2,}\u200c?$/;
 
 /** Underlines and strikethroughs of one line, for each stretch of one style those of one paint together. */
 function decorationItems(layout: TextLayout, line: TextLine, transform: Matrix): TextShapeItem[] {
