@@ -94,6 +94,14 @@ describe('text outlines', () => {
     expect(others.map(({ index }) => index)).toEqual([2, 4, 5, 6]);
   });
 
+  test('have what the font lacks from its other letters or from the font of signs', async () => {
+    const outline = async (string: string) =>
+      (await textOutlineItems(text(string))).map(i => i.contours.length);
+    expect(await outline('\u2011 \ufb03')).toEqual([1, 4]);
+    expect(await outline('2\u2153')).toEqual([1, 3]);
+    expect(await outline('\u2192 \u2605')).toEqual([1, 1]);
+  });
+
   test('become paths and compound paths under one gradient', async () => {
     const stops = [
       { offset: 0, color: '#000000' },
