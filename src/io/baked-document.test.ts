@@ -97,10 +97,11 @@ describe('a baked document', () => {
       '.path',
     ]);
     expect(view.get('three')).toMatchObject({ opacity: 0.5, effects: [effects[1]], fillRule: 'nonzero' });
+    expect(view.get('paints')).toMatchObject({ opacity: 0.5 });
     const parts = view.get('paints')!.children!.map(id => view.get(id)!);
     expect(parts.map(({ fill, opacity }) => [fill, opacity])).toEqual([
-      [red, 0.5],
-      [blue, 0.5],
+      [red, 1],
+      [blue, 1],
     ]);
     expect(view.get('round')).toMatchObject({ shape: undefined, anchors: { length: 8 } });
   });

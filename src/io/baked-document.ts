@@ -13,7 +13,6 @@ import { liveGeneratorOf } from '../core/live/live-kinds';
 import { hasPathEffectType } from '../core/live/path-effect-registry';
 import { effectSubpaths, groupSubpathsByPaint, hasPathEffects } from '../core/live/path-effects';
 import { VirtualDocument } from '../core/live/virtual-document';
-import { isPaintedAsOne } from '../core/render/painted-as-one';
 import { type ExportBaker, exportBakers } from './export-hooks';
 
 export interface BakeOptions {
@@ -135,16 +134,13 @@ class BakedDocument extends DerivedDocument {
     const subpaths = effectSubpaths(home, source);
     const parts = groupSubpathsByPaint(node, subpaths);
     if (!parts) return this.withOutline({ ...node, effects: withoutPathEffects(node) }, subpaths);
-    const { opacity, blendMode } = node;
-    const opaque = { opacity: 1, blendMode: 'normal' } as const;
-    const [whole, part] = isPaintedAsOne(node) ? [{}, opaque] : [opaque, { opacity, blendMode }];
     const children = parts.map(({ style, subpaths: own }) => {
       const id = newVirtualId(node.id);
-      const look = { ...PART_OF_A_NODE, ...part, id, parent: node.id };
+      const look = { ...PART_OF_A_NODE, id, parent: node.id };
       this.extra.set(id, this.withOutline({ ...node, ...style, ...look } as PathNode, own));
       return id;
     });
-    return { ...withoutOwnArtwork(node), ...whole, type: 'group', clip: false, children } as Node;
+    return { ...withoutOwnArtwork(node), type: 'group', clip: false, children } as Node;
   }
 
   private withOutline(node: PathNode | CompoundNode, subpaths: readonly Subpath[]): Node {
@@ -173,6 +169,8 @@ class BakedDocument extends DerivedDocument {
 /** What a part of a node leaves to the whole. */
 const PART_OF_A_NODE: Partial<PathNode> = {
   name: '',
+  opacity: 1,
+  blendMode: 'normal',
   effects: [],
   opacityMask: undefined,
   arrowStart: null,

@@ -3,7 +3,7 @@ import type { Node, PathNode } from '../document/node';
 import { ANY_CHILD, type ChildTable, childTable, PLAIN_GROUP, PLAIN_PATH } from './child-table';
 import type { DrawOptions, PaintRange } from './draw-options';
 import type { PaintNode } from './knockout-group';
-import { type PlainPath, PlainPathPainter, plainPath } from './plain-path';
+import { type PlainPath, PlainPathPainter, plainPath, UPCOMING } from './plain-path';
 import { PathRepainter } from './repaint';
 
 /**
@@ -31,7 +31,7 @@ export function drawChildTable(
     repainter: options.repaint ? new PathRepainter(context, doc, options.repaint) : null,
   };
   drawRange(pass, table, count);
-  pass.painter.pause();
+  pass.painter.end();
   return true;
 }
 
@@ -55,13 +55,25 @@ function drawRange(pass: Pass, table: ChildTable, count: number): void {
   const right = viewRect ? viewRect.x + viewRect.w : Infinity;
   const bottom = viewRect ? viewRect.y + viewRect.h : Infinity;
   const [first, end] = paintRange ? slotsInRange(table, count, paintRange) : [0, count];
-  for (let i = first, k = 4 * first; i < end; i++, k += 4) {
-    if (boxes[k] > right || boxes[k + 2] < left || boxes[k + 1] > bottom || boxes[k + 3] < top) continue;
-    const node = nodes[i]!;
+  const isOutside = (k: number) =>
+    boxes[k] > right || boxes[k + 2] < left || boxes[k + 1] > bottom || boxes[k + 3] < top;
+  const isShown = ({ id }: Node) => (!leafFilter || leafFilter(id)) && !skip?.has(id);
+  const readyPath = (i: number) => {
     const ready = quick && roles[i] === PLAIN_PATH ? (plain[i] ?? preparePath(pass, table, i)) : null;
+    return ready && repainter ? repainter.repainted(nodes[i]!, ready) : ready;
+  };
+  function* upcoming(from: number) {
+    for (let i = from; i < Math.min(end, from + UPCOMING); i++) {
+      const ready = isOutside(4 * i) ? null : readyPath(i);
+      if (ready?.box && isShown(nodes[i]!)) yield ready;
+    }
+  }
+  for (let i = first, k = 4 * first; i < end; i++, k += 4) {
+    if (isOutside(k)) continue;
+    const node = nodes[i]!;
+    const ready = readyPath(i);
     if (ready) {
-      if ((!leafFilter || leafFilter(node.id)) && !skip?.has(node.id))
-        painter.draw(repainter ? repainter.repainted(node, ready) : ready);
+      if (isShown(node)) painter.draw(ready, () => upcoming(i));
     } else if (roles[i] === PLAIN_GROUP) {
       if (!skip?.has(node.id)) drawRange(pass, childTable(doc, node)!, node.children!.length);
     } else {

@@ -2,7 +2,7 @@ import type { DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';
 import type { DrawOptions } from './draw-options';
 import type { PaintNode } from './knockout-group';
-import { isPlainPath, type PlainPath, PlainPathPainter, plainPath } from './plain-path';
+import { isPlainPath, type PlainPath, PlainPathPainter, plainPath, UPCOMING } from './plain-path';
 
 /** What the plain paths among generated items are drawn with, for as long as the items live; null for all others. */
 const prepared = new WeakMap<readonly Node[], (PlainPath | null)[]>();
@@ -23,15 +23,17 @@ export function drawItems(
   let plain = prepared.get(items);
   if (!plain) prepared.set(items, (plain = items.map(item => prepare(context, doc, item))));
   const painter = new PlainPathPainter(context);
+  const upcoming = (from: number) =>
+    plain.slice(from, from + UPCOMING).filter(each => !!each?.box) as PlainPath[];
   for (let i = 0; i < items.length; i++) {
     const ready = plain[i];
-    if (ready) painter.draw(ready);
+    if (ready) painter.draw(ready, () => upcoming(i));
     else {
       painter.pause();
       paintNode(context, doc, items[i], options);
     }
   }
-  painter.pause();
+  painter.end();
 }
 
 /** A damaged path is left to node drawing, which knows what to do. */

@@ -24,6 +24,7 @@ import { drawPath } from './draw-path';
 import { drawKnockout } from './knockout-group';
 import { offscreenLayerPool } from './offscreen-layers';
 import { activeRasterEffects, applyRasterEffects, rasterEffectMargin } from './raster-effects';
+import { blendsSeveralPaints } from './several-paints';
 
 declare module '../document/node' {
   interface NodeBase {
@@ -119,7 +120,8 @@ function composite(
   const effects = activeRasterEffects(node);
   const masked = isMasked(node) && !!drawHooks.opacityMask;
   const blends = alpha < 1 || operation !== 'source-over';
-  if (masked || effects || ((blends || node.isolate || node.knockout) && isComposed(node))) {
+  const isApart = (blends || node.isolate || node.knockout) && isComposed(node);
+  if (masked || effects || isApart || blendsSeveralPaints(node)) {
     if (!masked && !effects && drawAsOne(context, doc, node, options, { alpha, operation })) return;
     drawOnLayer(context, doc, node, options, { alpha, operation, effects, masked });
     return;

@@ -1,12 +1,16 @@
+import { sharedBounds } from '../bounds/node-bounds';
 import type { DocumentView } from '../document/document-view';
 import type { CompoundNode, Node, PathNode } from '../document/node';
 import type { Paint } from '../document/paint-types';
+import type { Rect } from '../geometry/types';
 import { liveGeneratorOf } from '../live/live-kinds';
 import { hasPathEffects } from '../live/path-effects';
 import { blendOperation } from './blend-modes';
 import { fillRuleOf, nodePath } from './node-path';
+import { ObjectSheet } from './object-sheet';
 import { type CanvasStyle, isElliptical, resolvePaint } from './paint-style';
 import { activeRasterEffects } from './raster-effects';
+import { blendsSeveralPaints } from './several-paints';
 
 /** Line settings that many strokes share. */
 interface StrokePen {
@@ -29,6 +33,8 @@ export interface PlainPath {
   width: number;
   pen: StrokePen;
   alpha: number;
+  /** All that it covers, where its fill and stroke have to be put together before they are laid over the drawing. */
+  box: Rect | null;
   /** Answers the styles that depend on the view, as those of patterns do, and are worked out in each pass. */
   late: ((context: CanvasRenderingContext2D, key: 'fill' | 'stroke') => CanvasStyle | null) | null;
 }
@@ -73,8 +79,12 @@ export function plainPath(
     width: node.strokeWidth,
     pen: penOf(node),
     alpha: node.opacity ?? 1,
+    box: blendsSeveralPaints(node) ? sharedBounds(doc, node, 'painted') : null,
   };
 }
+
+/** How many objects are looked through for what could be put together at once. */
+export const UPCOMING = 500;
 
 /** Draws plain paths one after the other, setting only what differs from the one before. */
 export class PlainPathPainter {
@@ -82,15 +92,29 @@ export class PlainPathPainter {
   private readonly baseAlpha: number;
   private alpha = 1;
   private pen: StrokePen | null = null;
+  private sheet: ObjectSheet<PlainPath> | null = null;
 
   constructor(context: CanvasRenderingContext2D) {
     this.context = context;
     this.baseAlpha = context.globalAlpha;
   }
 
-  draw(plain: PlainPath): void {
-    const { context } = this;
+  /** `upcoming` answers this path and those that follow it, as far as they are transparent and known. */
+  draw(plain: PlainPath, upcoming: () => Iterable<PlainPath>): void {
     if (plain.alpha !== this.alpha) this.setAlpha(plain.alpha);
+    if (!plain.box) {
+      this.paint(plain);
+      return;
+    }
+    this.sheet ??= new ObjectSheet(this.context, target => {
+      const painter = new PlainPathPainter(target);
+      return each => painter.paint(each);
+    });
+    this.sheet.draw(plain, upcoming);
+  }
+
+  private paint(plain: PlainPath): void {
+    const { context } = this;
     const fill = plain.fill ?? plain.late?.(context, 'fill');
     if (fill) {
       context.fillStyle = fill;
@@ -108,6 +132,12 @@ export class PlainPathPainter {
   pause(): void {
     if (this.alpha !== 1) this.setAlpha(1);
     this.pen = null;
+  }
+
+  /** The same when all is drawn. */
+  end(): void {
+    this.pause();
+    this.sheet?.release();
   }
 
   private setAlpha(alpha: number): void {

@@ -52,6 +52,7 @@ export class PathRepainter {
   private readonly context: CanvasRenderingContext2D;
   private readonly doc: DocumentView;
   private readonly repaint: Repaint;
+  private readonly paths = new Map<PlainPath, PlainPath>();
   private readonly colors = { fill: new Map<string, CanvasStyle>(), stroke: new Map<string, CanvasStyle>() };
 
   constructor(context: CanvasRenderingContext2D, doc: DocumentView, repaint: Repaint) {
@@ -62,12 +63,16 @@ export class PathRepainter {
 
   repainted(node: Node, plain: PlainPath): PlainPath {
     if (!this.repaint.ids.has(node.id)) return plain;
+    let changed = this.paths.get(plain);
+    if (changed) return changed;
     const { fill, stroke } = plain;
-    return {
+    changed = {
       ...plain,
       fill: fill && this.style(node, 'fill', fill),
       stroke: stroke && this.style(node, 'stroke', stroke),
     };
+    this.paths.set(plain, changed);
+    return changed;
   }
 
   private style(node: Node, key: 'fill' | 'stroke', style: CanvasStyle): CanvasStyle {

@@ -10,6 +10,7 @@ import { isLiveNode } from '../../core/live/live-kinds';
 import { effectSubpaths, groupSubpathsByPaint } from '../../core/live/path-effects';
 import { fillRuleOf } from '../../core/render/node-path';
 import { isPaintedAsOne } from '../../core/render/painted-as-one';
+import { blendsSeveralPaints } from '../../core/render/several-paints';
 import type { GeomShape } from '../../geometry/engine/geometry-codec';
 import type { TextOutlines } from '../../io/text-outlines';
 import { hexToRgb } from '../../paint/model/color';
@@ -50,10 +51,13 @@ export function buildBlendTree(
   const visit = (node: Node | undefined, layers: readonly BlendLayer[]): void => {
     const { opacity = 1, blendMode: mode = 'normal' } = node ?? {};
     if (!node || node.hidden || !opacity) return;
+    const isOne = blendsSeveralPaints(node);
+    const own = isOne ? { opacity: 1, mode: 'normal' as const } : { opacity, mode };
+    const over = { mode: own.mode, layers: isOne ? [...layers, { opacity, mode }] : layers };
     const add = (subpaths: readonly Subpath[], paint: Paint | null | undefined, evenodd = false): void => {
       const isInvisible = !paint || (paint.type === 'solid' && paint.opacity === 0);
       if (!isInvisible && subpaths.length)
-        shapes.push({ subpaths, filled: true, evenodd, paint: flatPaint(paint, opacity), mode, layers });
+        shapes.push({ subpaths, filled: true, evenodd, paint: flatPaint(paint, own.opacity), ...over });
     };
 
     if (isPlainGroup(node)) {

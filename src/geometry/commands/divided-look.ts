@@ -1,6 +1,5 @@
 import type { GroupNode, NodePatch } from '../../core/document/node';
 import { standInGroup } from '../../core/live/expand-live';
-import { isPaintedAsOne } from '../../core/render/painted-as-one';
 import type { PathItem } from '../engine/engine-shapes';
 import { lookOf } from '../engine/results';
 
@@ -13,17 +12,6 @@ export function dividedLook(node: PathItem): { whole: Partial<GroupNode>; part: 
   const { opacityMask, isolate, knockout, graphicStyle, ...own } = lookOf(node);
   const part = { ...own, ...fillRuleField(node), name: '', effects: [], opacity: 1, blendMode: 'normal' };
   return { whole, part: part as NodePatch };
-}
-
-/**
- * The same for an object whose fill and stroke part. They are painted one after the other, each as transparent as the
- * object, unless a shadow or a mask takes them as one.
- */
-export function lookOfPaints(node: PathItem): ReturnType<typeof dividedLook> {
-  const { whole, part } = dividedLook(node);
-  if (isPaintedAsOne(node)) return { whole, part };
-  const { opacity, blendMode } = node;
-  return { whole: { ...whole, opacity: 1, blendMode: 'normal' }, part: { ...part, opacity, blendMode } };
 }
 
 /** What decides where the parts of a compound path cut holes into each other; nothing for a single path. */

@@ -19,7 +19,7 @@ import { dissolve } from '../../tools/operations/grouping';
 import { isPathItem, type PathItem } from '../engine/engine-shapes';
 import { type BuiltItem, groupItems, lookOf, nodesFromSubpaths, transactionsEnded } from '../engine/results';
 import { withGeometryBusy } from '../geometry-busy';
-import { fillRuleField, lookOfPaints } from './divided-look';
+import { dividedLook, fillRuleField } from './divided-look';
 import { addToStep, liveGroupAround, replaceInPlace, selectedPathItems, type UndoStep } from './edit-paths';
 import { hasExpandableAppearance } from './expandable';
 
@@ -119,7 +119,7 @@ function groupOfPaints(
   paints: NodePatch,
   painted: readonly PaintedGroup[],
 ): BuiltItem | null {
-  const { whole, part } = lookOfPaints(node);
+  const { whole, part } = dividedLook(node);
   const parts = painted.flatMap(({ style, subpaths }) => {
     const plain = subpaths.map(({ anchors, closed }) => ({ anchors, closed }));
     return nodesFromSubpaths(plain, {}, { ...part, ...paints, ...style }) ?? [];

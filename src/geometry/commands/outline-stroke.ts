@@ -12,7 +12,7 @@ import { GeomOp } from '../engine/geometry-codec';
 import { type BuiltItem, groupItems, lookOf, nodesFromSubpaths } from '../engine/results';
 import { runGeometry } from '../engine/run-geometry';
 import { strokeEngineParams } from '../engine/stroke-params';
-import { lookOfPaints } from './divided-look';
+import { dividedLook } from './divided-look';
 import { editPaths, hasStroke, placeEach, placementAbove, selectedPathItems, undoStep } from './edit-paths';
 import { expandLooks } from './expand-appearance';
 
@@ -115,7 +115,7 @@ function outlinedItem(
     overprintFill: node.overprintStroke,
     overprintStroke: undefined,
   };
-  const { whole, part } = lookOfPaints(node);
+  const { whole, part } = dividedLook(node);
   const shapes = [outline, arrowheads].filter(({ length }) => length);
   const hasFill = !!node.fill && !strokeOnly;
   if (shapes.length === 1 && !hasFill) {

@@ -95,10 +95,10 @@ test('strokes become shapes that look the same', async () => {
     ['compound', 4, 4],
   ]);
   const [, badge, bar, , clip] = doc.children('layer');
-  expect(badge).toMatchObject({ name: 'Badge', opacity: 1 });
+  expect(badge).toMatchObject({ name: 'Badge', opacity: 0.5 });
   expect(doc.children(badge.id).map(({ opacity, fill, stroke }) => [opacity, fill, stroke])).toEqual([
-    [0.5, red, null],
-    [0.5, blue, null],
+    [1, red, null],
+    [1, blue, null],
   ]);
   expect(bar).toMatchObject({ fill: blue, stroke: null });
   expect(doc.children(clip.id).at(-1)).toMatchObject({ id: 'outline', stroke: null });

@@ -1,7 +1,7 @@
 import { createGroup, createPath } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { Node, PathNode } from '../../core/document/node';
-import { lookOfPaints } from '../../geometry/commands/divided-look';
+import { dividedLook } from '../../geometry/commands/divided-look';
 import { convertPathToMesh } from '../mesh/convert-path';
 import { makeMeshNode } from '../mesh/mesh-node';
 
@@ -17,7 +17,7 @@ export function meshFromGradient(
   const path = doc.get(id) as PathNode;
   const mesh = convertPathToMesh(doc, id, size);
   if (!mesh || !path.stroke || !(path.strokeWidth > 0)) return mesh;
-  const { whole, part } = lookOfPaints(path);
+  const { whole, part } = dividedLook(path);
   const parent = doc.parentOf(mesh.id)!;
   const index = parent.children!.indexOf(mesh.id);
   const outline = createPath(path.anchors, path.closed, {}, { ...(part as Partial<PathNode>), fill: null });

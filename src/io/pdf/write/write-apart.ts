@@ -4,6 +4,7 @@ import type { Rect } from '../../../core/geometry/types';
 import { isMasked } from '../../../core/live/mask-art';
 import { blendOperation } from '../../../core/render/blend-modes';
 import { activeRasterEffects } from '../../../core/render/raster-effects';
+import { blendsSeveralPaints } from '../../../core/render/several-paints';
 import { drawEffects } from './effect-pictures';
 import { PRINTS_OPAQUE } from './graphics-states';
 import { type PaintContext, PLAIN_LOOK } from './paint-context';
@@ -14,12 +15,12 @@ import { opacityMaskEntry } from './write-masks';
 const DRAWN_AT_ONCE = new Set<Node['type']>(['path', 'compound', 'text', 'image']);
 
 /**
- * Whether a node is composited as a whole: opacity and blend mode take all that a group holds as one object, and masks
- * and effects all that any node paints.
+ * Whether a node is composited as a whole: opacity and blend mode take all that a group holds, or that an object paints,
+ * as one, and so do masks and effects.
  */
 export function isLaidApart(node: Node): boolean {
   if (isMasked(node) || activeRasterEffects(node)) return true;
-  if (DRAWN_AT_ONCE.has(node.type)) return false;
+  if (DRAWN_AT_ONCE.has(node.type)) return blendsSeveralPaints(node);
   return (node.opacity ?? 1) < 1 || blends(node) || !!node.isolate || !!node.knockout;
 }
 

@@ -122,15 +122,13 @@ describe('an element', () => {
     expect(stroke({ strokeWidth: 0 })).toBeUndefined();
   });
 
-  it('shows transparent paints through each other, as the canvas does', () => {
-    const both = (extra: Partial<PathNode>) => written([rectPath('a', 0, 0, 9, 9, { fill: red, ...extra })]);
-    expect(both({ opacity: 0.5 })).toMatch(/fill="#ff0000" opacity="0.5"\/>$/);
-    expect(both({ opacity: 0.5, stroke: red })).toMatch(
-      /fill-opacity="0.5" stroke="#ff0000" stroke-opacity="0.5"/,
-    );
+  it('lets nothing of its fill through its stroke, however transparent it is', () => {
+    const both = (extra: Partial<PathNode>) =>
+      written([rectPath('a', 0, 0, 9, 9, { fill: red, stroke: red, ...extra })]);
+    expect(both({ opacity: 0.5 })).toMatch(/fill="#ff0000" stroke="#ff0000"[^>]* opacity="0.5"\/>$/);
     expect(
-      both({ blendMode: 'multiply', stroke: red }).match(/style="mix-blend-mode:multiply"/g),
-    ).toHaveLength(2);
+      both({ blendMode: 'multiply', strokeAlign: 'inside' }).match(/style="mix-blend-mode:multiply"/g),
+    ).toHaveLength(1);
   });
 
   it('has an id of its own by its name', () => {

@@ -43,13 +43,13 @@ export function composited(
   node: Node,
   depth: number,
   write: WriteElement,
-  { ownSpace = false, whole = true } = {},
+  { ownSpace = false } = {},
 ): Markup {
   const id = writer.nameOf(node);
   const hooks = writer.hookAttrs(node);
   const { filter, blended } = splitFilterOf(writer, node);
-  const opacity = whole ? opacityAttr(writer, node) : '';
-  const blend = whole ? blendAttr(node) : '';
+  const opacity = opacityAttr(writer, node);
+  const blend = blendAttr(node);
   const mask = maskAttr(writer, node);
   // Shadows and glows are those of what the mask leaves.
   const artwork: WriteElement = mask

@@ -24,8 +24,6 @@ export type PaintSpace = boolean | Matrix;
 
 export interface PaintOptions {
   mapped?: PaintSpace;
-  /** Multiplies the paint's own opacity. */
-  opacity?: number;
 }
 
 const UNIT_SQUARE = { x: 0, y: 0, w: 1, h: 1 };
@@ -36,10 +34,10 @@ export function fillAttributes(
   writer: SvgFileWriter,
   node: Node,
   paint: Paint | null | undefined,
-  { mapped = true, opacity = 1 }: PaintOptions = {},
+  { mapped = true }: PaintOptions = {},
 ): Markup {
   const value = paintValue(writer, node, paint, mapped, true);
-  const visible = opacityOf(paint) * opacity;
+  const visible = opacityOf(paint);
   if (writer.minify && value === '#000' && visible >= 1) return '';
   return ` fill="${value}"${value !== 'none' && visible < 1 ? ` fill-opacity="${writer.share(visible)}"` : ''}`;
 }
@@ -47,13 +45,13 @@ export function fillAttributes(
 export function strokeAttributes(
   writer: SvgFileWriter,
   node: Node,
-  { widthScale = 1, mapped = true, opacity = 1 }: PaintOptions & { widthScale?: number } = {},
+  { widthScale = 1, mapped = true }: PaintOptions & { widthScale?: number } = {},
 ): Markup {
   const { stroke, strokeWidth = 0, strokeCap, strokeJoin = 'miter', miterLimit = 10 } = node;
   if (!stroke || !(strokeWidth > 0)) return '';
   const value = paintValue(writer, node, stroke, mapped, false);
   if (value === 'none') return '';
-  const visible = opacityOf(stroke) * opacity;
+  const visible = opacityOf(stroke);
   const width = strokeWidth * widthScale;
   let attributes = ` stroke="${value}"`;
   if (visible < 1) attributes += ` stroke-opacity="${writer.share(visible)}"`;

@@ -3,13 +3,12 @@ import type { CompoundNode, Node, PathNode } from '../../../core/document/node';
 import type { Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
 import { isOpaquePaint } from '../../../core/render/paint-style';
-import { isPaintedAsOne } from '../../../core/render/painted-as-one';
 import { arrowheadInsets, nodeArrowheadPaths, strokeAnchorsOf } from '../../../paint/model/arrowheads';
 import { unbaked } from '../../baked-document';
 import type { Markup } from '../../export-hooks';
 import { basicShape } from './basic-shapes';
 import type { SvgFileWriter } from './svg-writer';
-import { blendAttr, composited } from './write-compositing';
+import { composited } from './write-compositing';
 import { fillAttributes, strokeAttributes } from './write-paints';
 
 /** One of the elements that a path is written as. */
@@ -26,30 +25,20 @@ export function writePath(writer: SvgFileWriter, node: PathNode | CompoundNode, 
   const subpaths = rawSubpaths(writer.doc, node);
   if (!subpaths.some(({ anchors }) => anchors.length > 1)) return '';
   const arrowheads = hasArrowheads(node) ? nodeArrowheadPaths(unbaked(node)) : [];
-  // The paints of an object lie on the drawing one by one: where it is transparent, they show through each other.
-  const paints = [node.fill, node.stroke && node.strokeWidth > 0, arrowheads.length].filter(Boolean).length;
-  const oneByOne = paints > 1 && !isPaintedAsOne(node);
-  const opacity = oneByOne ? (node.opacity ?? 1) : 1;
-  const blend = oneByOne ? blendAttr(node) : '';
-  const pieces = piecesOf(writer, node, subpaths, arrowheads, { opacity, isSplit: !!blend });
+  const pieces = piecesOf(writer, node, subpaths, arrowheads);
   const write = (id: Markup, attributes: Markup, at: number): Markup => {
     const [{ shape, paints: own, around }] = pieces;
-    if (pieces.length === 1 && !around) return `${writer.nl(at)}<${shape}${id}${own}${attributes}${blend}/>`;
-    const elements = pieces.map(piece => pieceMarkup(writer, piece, blend, at + 1));
+    if (pieces.length === 1 && !around) return `${writer.nl(at)}<${shape}${id}${own}${attributes}/>`;
+    const elements = pieces.map(piece => pieceMarkup(writer, piece, at + 1));
     return `${writer.nl(at)}<g${id}${attributes}>${elements.join('')}${writer.nl(at)}</g>`;
   };
-  return composited(writer, node, depth, write, { whole: !oneByOne });
+  return composited(writer, node, depth, write);
 }
 
-function pieceMarkup(
-  writer: SvgFileWriter,
-  { shape, paints, around }: Piece,
-  blend: Markup,
-  depth: number,
-): Markup {
-  if (!around) return `${writer.nl(depth)}<${shape}${paints}${blend}/>`;
+function pieceMarkup(writer: SvgFileWriter, { shape, paints, around }: Piece, depth: number): Markup {
+  if (!around) return `${writer.nl(depth)}<${shape}${paints}/>`;
   const element = `${writer.nl(depth + 1)}<${shape}${paints}/>`;
-  return `${writer.nl(depth)}<g${around}${blend}>${element}${writer.nl(depth)}</g>`;
+  return `${writer.nl(depth)}<g${around}>${element}${writer.nl(depth)}</g>`;
 }
 
 function piecesOf(
@@ -57,35 +46,33 @@ function piecesOf(
   node: PathNode | CompoundNode,
   subpaths: readonly Subpath[],
   arrowheads: readonly Subpath[],
-  { opacity, isSplit }: { opacity: number; isSplit: boolean },
 ): Piece[] {
   const shape = basicShape(writer, node) ?? pathShape(writer, subpaths);
   const fill = {
     shape,
-    paints: ruleAttr('fill-rule', node) + fillAttributes(writer, node, node.fill, { opacity }),
+    paints: ruleAttr('fill-rule', node) + fillAttributes(writer, node, node.fill),
   };
-  const stroke = strokeAttributes(writer, node, { opacity });
+  const stroke = strokeAttributes(writer, node);
   if (!stroke) return [fill];
   if (isOnOneSide(node)) {
-    const isCovered = !isSplit && opacity === 1 && isOpaquePaint(node.fill);
-    if (node.strokeAlign === 'outside' && isCovered) {
+    if (node.strokeAlign === 'outside' && isOpaquePaint(node.fill)) {
       // The fill hides the inner half, exactly to the edge.
       const both = strokeAttributes(writer, node, { widthScale: 2 });
       return [{ shape, paints: ` fill="none"${both}` }, fill];
     }
-    const onOneSide = alignedStroke(writer, node, shape, subpaths, opacity);
+    const onOneSide = alignedStroke(writer, node, shape, subpaths);
     return node.fill ? [fill, onOneSide] : [onOneSide];
   }
   const { start, end } = arrowheads.length ? arrowheadInsets(unbaked(node)) : NO_INSETS;
   const pieces: Piece[] = [];
-  if (!isSplit && !start && !end) pieces.push({ shape, paints: fill.paints + stroke });
+  if (!start && !end) pieces.push({ shape, paints: fill.paints + stroke });
   else {
     const line = start || end ? pathShape(writer, [shortened(node)]) : shape;
     if (node.fill) pieces.push(fill);
     pieces.push({ shape: line, paints: ` fill="none"${stroke}` });
   }
   if (arrowheads.length) {
-    const paints = fillAttributes(writer, node, node.stroke, { opacity });
+    const paints = fillAttributes(writer, node, node.stroke);
     pieces.push({ shape: pathShape(writer, arrowheads), paints });
   }
   return pieces;
@@ -124,9 +111,8 @@ function alignedStroke(
   node: PathNode | CompoundNode,
   shape: Markup,
   subpaths: readonly Subpath[],
-  opacity: number,
 ): Piece {
-  const paints = ` fill="none"${strokeAttributes(writer, node, { opacity, widthScale: 2 })}`;
+  const paints = ` fill="none"${strokeAttributes(writer, node, { widthScale: 2 })}`;
   const outline = pathShape(writer, subpaths);
   const line = writer.nl(3);
   if (node.strokeAlign === 'inside') {

@@ -5,7 +5,6 @@ import type { ResolvedStyle } from '../../../core/document/text-types';
 import { subpathsBounds } from '../../../core/geometry/curves';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
-import { isMasked } from '../../../core/live/mask-art';
 import { outlineStyle, type TextOutlineGroup } from '../../../type/outlines/outlines-by-paint';
 import type { Markup } from '../../export-hooks';
 import { type OutputTextBar, type OutputTextRun, outputTextRuns } from '../../text-runs';
@@ -110,14 +109,7 @@ class TextMarkup {
       ];
       return `${writer.nl(at)}<g${whole}>${parts.join('')}${writer.nl(at)}</g>`;
     };
-    return composited(writer, node, depth, write, { ownSpace: true, whole: !this.showsThrough });
-  }
-
-  /** Fill and stroke lie on the drawing one by one, as those of paths do. */
-  private get showsThrough(): boolean {
-    const { node } = this;
-    const isWhole = hasDrawnEffects(node) || isMasked(node);
-    return (node.opacity ?? 1) < 1 && !!node.stroke && !!node.fill && !isWhole;
+    return composited(writer, node, depth, write, { ownSpace: true });
   }
 
   /** One `text` element; what all its runs have in common stands there. */
@@ -166,24 +158,17 @@ class TextMarkup {
   private bar({ x, y, w, h, paint, style, m }: OutputTextBar): Markup {
     const { writer, node } = this;
     const n = (value: number) => writer.n(value);
-    const fill = fillAttributes(writer, node, paint ?? style.fill, {
-      mapped: m ?? false,
-      opacity: this.opacity,
-    });
+    const fill = fillAttributes(writer, node, paint ?? style.fill, { mapped: m ?? false });
     const place = m ? writer.transformAttr(m) : '';
     return `<rect x="${n(x)}" y="${n(y)}" width="${n(w)}" height="${n(h)}"${place}${fill}/>`;
   }
 
   private paintsOf({ fill, stroke, strokeWidth }: ResolvedStyle, mapped: Matrix | false): Markup {
-    const options = { mapped, opacity: this.opacity };
     const styled = { ...this.node, stroke, strokeWidth };
     return (
-      fillAttributes(this.writer, this.node, fill, options) + strokeAttributes(this.writer, styled, options)
+      fillAttributes(this.writer, this.node, fill, { mapped }) +
+      strokeAttributes(this.writer, styled, { mapped })
     );
-  }
-
-  private get opacity(): number {
-    return this.showsThrough ? (this.node.opacity ?? 1) : 1;
   }
 
   private ownLanguage({ language }: ResolvedStyle): Markup {

@@ -1,0 +1,24 @@
+import type { Node } from '../document/node';
+import { hasPathEffects } from '../live/path-effects';
+import { blendOperation } from './blend-modes';
+
+/**
+ * Whether a path or text lets something through, or blends, and is painted more than once: with a fill and a stroke, say.
+ * It is one object, so its paints are put together before they are laid over what lies beneath.
+ */
+export function blendsSeveralPaints(node: Node): boolean {
+  return (
+    ((node.opacity ?? 1) < 1 || blendOperation(node.blendMode) !== 'source-over') && hasSeveralPaints(node)
+  );
+}
+
+function hasSeveralPaints(node: Node): boolean {
+  if (node.type === 'text')
+    return [node, node.char, ...(node.runs ?? [])].some(
+      ({ stroke, underline, strike }: Partial<typeof node & typeof node.char>) =>
+        !!stroke || underline || strike,
+    );
+  if (node.type !== 'path' && node.type !== 'compound') return false;
+  const isStroked = !!node.stroke && node.strokeWidth > 0;
+  return (isStroked && !!(node.fill || node.arrowStart || node.arrowEnd)) || hasPathEffects(node);
+}
