@@ -7,7 +7,7 @@ import type { App } from '../shell/app/app';
 import { installPaintRouting } from './attributes/paint-routing';
 import { installTypeMenu } from './commands/install-type-menu';
 import { installFontManager } from './install-font-manager';
-import type { TextOutlineItem } from './outlines/text-outlines';
+import type { TextOutlineItem, TextShapeItem } from './outlines/text-outlines';
 import { THREAD_COMMANDS } from './stories/thread-commands';
 import { THREAD_TOOL, TYPE_TOOLS, VERTICAL_FRAME_TOOLS } from './tools/type-tool-list';
 import { WRAP_COMMANDS } from './wrap/wrap-commands';
@@ -18,6 +18,8 @@ declare module '../shell/app/app' {
   interface AppExtras {
     /** The outlines of a text; fails with a message for the user when a font has none. */
     textOutlines?: (node: TextNode) => Promise<TextOutlineItem[]>;
+    /** The shapes that a text is made of; null when a font has none. */
+    textShapes?: (node: TextNode) => Promise<TextShapeItem[] | null>;
   }
 }
 
@@ -33,6 +35,7 @@ export function installType(app: App): void {
   app.own(plug(overlayPainters, (...overlay) => withText.value?.paintTypeOverlay(...overlay)));
   installPaintRouting(app);
   app.textOutlines = async node => (await textOutlines()).textOutlineItems(node);
+  app.textShapes = async node => (await textOutlines()).textShapes(node);
   installTypeMenu(app);
   app.registerTool(THREAD_TOOL);
   app.commands.register([...THREAD_COMMANDS, ...WRAP_COMMANDS]);

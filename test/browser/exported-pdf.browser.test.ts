@@ -7,9 +7,9 @@ import { exportPdf } from '../../src/io/pdf/write/export-pdf';
 import { bakeForPdf } from '../../src/io/pdf/write/pdf-file-painter';
 import type { PdfWriterOptions } from '../../src/io/pdf/write/pdf-writer-options';
 import { writePdfDocument } from '../../src/io/pdf/write/write-pdf-document';
-import { outlineTexts } from '../../src/io/text-outlines';
+import { shapesOfTexts } from '../../src/io/text-outlines';
 import type { App } from '../../src/shell/app/app';
-import { textOutlineItems } from '../../src/type/outlines/text-outlines';
+import { textShapes } from '../../src/type/outlines/text-outlines';
 import { canvasPixels, galleryDocument, SCALE } from '../documents/gallery';
 import { box, disc, HEIGHT, solid, WIDTH } from '../documents/parts';
 import { gallery } from '../documents/whole-gallery';
@@ -38,16 +38,20 @@ test.each(gallery)('%s looks the same as PDF', async (_, nodes) => {
   await artworkSettled(doc);
   const expected = canvasPixels(doc);
   const view = bakeForPdf(doc);
-  const outlines = await outlineTexts(view, view.root.children, textOutlineItems);
-  const kinds = { plain: {}, flattened: { flatten: { balance: 75, ppi: 72 * SCALE } } };
+  const texts = await shapesOfTexts(view, view.root.children, textShapes);
+  const kinds: Record<string, PdfWriterOptions> = {
+    plain: {},
+    outlined: { textMode: 'outlines' },
+    flattened: { flatten: { balance: 75, ppi: 72 * SCALE } },
+  };
   for (const [kind, options] of Object.entries(kinds)) {
-    const { bytes, warnings } = await writePdfDocument(view, [PAGE], { outlines, ...options });
+    const { bytes, warnings } = await writePdfDocument(view, [PAGE], { texts, ...options });
     expect(warnings, kind).toEqual([]);
     expect(unlikePixels(expected, await drawPdf(bytes, SCALE)), kind).toBeLessThan(0.005);
   }
   for (const [kind, options] of Object.entries(standards)) {
     const flatten = { balance: 75, ppi: 72 };
-    const { bytes, warnings } = await writePdfDocument(view, [PAGE], { outlines, flatten, ...options });
+    const { bytes, warnings } = await writePdfDocument(view, [PAGE], { texts, flatten, ...options });
     expect([...warnings, ...(await preflightPdfx(bytes, options.pdfx))], kind).toEqual([]);
   }
 });

@@ -15,7 +15,7 @@ export function pdfOptionsSummary(app: App, preset: PdfPreset): HTMLElement[] {
   const rows = pdfPresetSummary(preset, doc && profileNames(app, doc, preset));
   const context: PdfWarningContext = {
     ...(doc && documentContext(app, doc, preset)),
-    hasTextOutlines: !!app.textOutlines && preset.textOutlines,
+    hasTextOutlines: !!app.textShapes,
   };
   return [
     settingsGroup('Options', settingsSummary(rows)),

@@ -3,7 +3,7 @@ import { isPdfX, PDF_STANDARDS, type PdfPreset, pdfSecurityOn } from './pdf-pres
 /** What is known about the document to be exported. */
 export interface PdfWarningContext {
   hasSpots?: boolean;
-  /** Whether text will really be written as outlines. */
+  /** Whether the outlines of letters can be had. */
   hasTextOutlines?: boolean;
   hasText?: boolean;
   /** Whether there are RGB colors or images. */
@@ -34,10 +34,7 @@ export function pdfPresetWarnings(preset: PdfPreset, context: PdfWarningContext 
       'Without a permissions password, nobody can lift the restrictions later.',
     ],
     [hasSpots && preset.spotsToProcess, 'Spot colors will be converted to process colors.'],
-    [
-      preset.textOutlines && !hasTextOutlines,
-      'Text is written with a standard font because outlines are not available.',
-    ],
+    [!hasTextOutlines, 'Text is written with a standard font because outlines are not available.'],
     [preset.flatten, 'Transparent artwork is rasterized at the flattener preset’s resolution.'],
     [
       hasSpots && preset.flatten && !preset.spotsToProcess,

@@ -100,7 +100,7 @@ export function pdfPresetSummary(
     ],
     ...(standard === 'none' ? [] : [['Output intent', intentName] as const]),
     ['Spot colors', preset.spotsToProcess ? 'Converted to process' : 'Kept as spot inks'],
-    ['Text', preset.textOutlines ? 'Converted to outlines' : 'Standard fonts'],
+    ['Text', preset.textOutlines ? 'Converted to outlines' : 'Kept as text'],
     ['Overprint', { preserve: 'Preserve', simulate: 'Simulate', discard: 'Discard' }[preset.overprint]],
     ['Flatten transparency', preset.flatten ? preset.flattener : 'Off'],
     ['Security', securityText(preset)],

@@ -25,7 +25,7 @@ export function glyphsOfString(
   const glyphs: OutlinedGlyph[] = [];
   /** Where the glyph before ends, inside a word. */
   let pen: number | null = null;
-  for (const { g, ci } of substituteGlyphs(font, disp.slice(start, end), drawn)) {
+  for (const { g, ci, n } of substituteGlyphs(font, disp.slice(start, end), drawn)) {
     const i = start + ci;
     if (!disp[i].trim()) {
       pen = null;
@@ -36,7 +36,8 @@ export function glyphsOfString(
     if (ligature && pen !== null) m[4] = pen + kern[i];
     const advance = g ? font.glyphs.get(g)?.advanceWidth : undefined;
     pen = advance === undefined ? null : m[4] + advance * scale;
-    glyphs.push({ i, ch: disp[i], glyph: g || null, style, size: size[i], m });
+    const ch = g ? disp.slice(i, i + n).join('') : disp[i];
+    glyphs.push({ i, ch, glyph: g || null, style, size: size[i], m });
   }
   return glyphs;
 }

@@ -59,6 +59,11 @@ export function pdfWinAnsiString(text: string): string {
   return `(${string})`;
 }
 
+/** Whether such a string shows all characters of a text, and not question marks. */
+export function isWinAnsi(text: string): boolean {
+  return Array.from(text).every(character => character === '?' || winAnsiCode(character) !== 63);
+}
+
 function winAnsiCode(character: string): number {
   const point = character.codePointAt(0)!;
   if (point < 32) return 32;

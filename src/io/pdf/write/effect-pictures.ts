@@ -88,16 +88,21 @@ async function drawPictures(
 }
 
 /** Writes a picture of a node instead of the node itself. */
-export async function showPicture(painter: PdfFilePainter, context: PaintContext, node: Node): Promise<void> {
+export async function showPicture(
+  painter: PdfFilePainter,
+  context: PaintContext,
+  node: Node,
+  ppi = LEAST_PPI,
+): Promise<void> {
   const bounds = sharedBounds(painter.doc, node, 'painted');
   const area = bounds && commonRect(bounds, context.cull);
   if (!area) return;
-  const picture = await pictureOf(painter.doc, node, area, scaleFor(painter.doc, area));
+  const picture = await pictureOf(painter.doc, node, area, scaleFor(painter.doc, area, ppi));
   await painter.pictures.show(context, picture.canvas, picture.rect);
 }
 
-function scaleFor({ root }: DocumentView, { w, h }: Rect): number {
-  return Math.min(Math.max(LEAST_PPI, root.rasterResolution || 0) / 72, LONGEST_SIDE / Math.max(w, h, 1));
+function scaleFor({ root }: DocumentView, { w, h }: Rect, ppi = LEAST_PPI): number {
+  return Math.min(Math.max(ppi, root.rasterResolution || 0) / 72, LONGEST_SIDE / Math.max(w, h, 1));
 }
 
 /** Draws a node by itself; pictures in it are waited for. */

@@ -19,6 +19,7 @@ import type { Look, PaintContext } from './paint-context';
 import { pathOps, streamText } from './path-operators';
 import { PdfColors, shadeName } from './pdf-colors';
 import type { PdfWriterOptions } from './pdf-writer-options';
+import { ShapeFonts } from './shape-fonts';
 import { isLaidApart, writeApart } from './write-apart';
 import { writeGroup } from './write-groups';
 import { PdfPictures, writeImage } from './write-images';
@@ -45,6 +46,7 @@ export class PdfFilePainter implements PdfPainter {
   readonly colors: PdfColors;
   readonly states: GraphicsStates;
   readonly pictures: PdfPictures;
+  readonly shapes: ShapeFonts;
   readonly flattening: Flattening | null;
   private readonly objects = new Map<string, number>();
   private readonly pause = timeSlices();
@@ -56,6 +58,7 @@ export class PdfFilePainter implements PdfPainter {
     this.colors = new PdfColors(file, options);
     this.states = new GraphicsStates(file, options, this.warnings);
     this.pictures = new PdfPictures(this);
+    this.shapes = new ShapeFonts(file);
     this.flattening = options.flatten ? new Flattening(this, options.flatten) : null;
   }
 

@@ -2,7 +2,7 @@ import type { Sides } from '../../../core/document/node';
 import type { Cmyk } from '../../../core/document/paint-types';
 import type { Rect } from '../../../core/geometry/types';
 import type { PrinterMarks } from '../../../output/print/print-settings';
-import type { TextOutlines } from '../../text-outlines';
+import type { TextShapes } from '../../text-outlines';
 import type { PdfSecurity } from '../objects/encryption';
 
 /** Converts the channels of one device, 0 to 1, into those of another. The color engine's transforms are such. */
@@ -80,15 +80,15 @@ export interface PdfWriterOptions {
   /** Lets viewers switch the top-level layers. */
   layers?: boolean;
   thumbnails?: boolean;
-  /** What texts are written as; those that aren't in it are set in a standard font. */
-  outlines?: TextOutlines | null;
-  /** Reports texts without outlines. */
-  outlinesWanted?: boolean;
+  /** The shapes of texts; those that aren't in it are set in a standard font. */
+  texts?: TextShapes | null;
+  /** Absent means `text`, which can be searched and copied. */
+  textMode?: 'text' | 'outlines';
   /** For a document without a title. */
   title?: string;
 }
 
 export interface PdfExportOptions extends PdfWriterOptions {
-  /** False sets all text in a standard font, in which it can be searched and copied. */
+  /** False keeps all text as such. */
   textOutlines?: boolean;
 }

@@ -5,6 +5,7 @@ import type { GroupNode, LayerNode, Node } from '../../../core/document/node';
 import { reverseAnchors, signedArea } from '../../../core/geometry/curves';
 import type { Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
+import { placedContours } from '../../../type/outlines/glyph-shapes';
 import { unbaked } from '../../baked-document';
 import { type PaintContext, PLAIN_LOOK } from './paint-context';
 import { pathOps, rectOps } from './path-operators';
@@ -98,8 +99,8 @@ function clipShape(painter: PdfFilePainter, baked: Node): ClipShape {
       evenOdd: node.type === 'compound' && node.fillRule === 'evenodd',
     };
   if (node.type === 'text') {
-    const groups = painter.options.outlines?.get(node.id) ?? [];
-    return { subpaths: groups.flatMap(({ subpaths }) => subpaths), evenOdd: false };
+    const items = painter.options.texts?.get(node.id) ?? [];
+    return { subpaths: items.flatMap(placedContours), evenOdd: false };
   }
   if (node.type !== 'group') return { subpaths: [], evenOdd: false };
   const parts = childRecords(painter.doc as DocumentView, node).map(child => clipShape(painter, child));

@@ -14,7 +14,7 @@ import { formatPdfNumber as f, pdfAddress, pdfTextString, pdfWinAnsiString } fro
 import type { PaintContext } from './paint-context';
 import { pathOps, rectOps, streamText } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
-import { helvetica } from './write-text';
+import { helvetica } from './write-standard-text';
 
 /** Half of a quarter circle's handles, for a radius of 1. */
 const ARC = 0.5523;

@@ -45,6 +45,7 @@ export async function writePdfDocument(
   const writer = new PdfPages(painter, tree);
   const kids: string[] = [];
   for (const page of pages) kids.push(`${await writer.write(page)} 0 R`);
+  painter.shapes.finish();
   file.set(tree, `<< /Type /Pages /Kids [${kids.join(' ')}] /Count ${kids.length} >>`);
 
   const now = new Date().toISOString();

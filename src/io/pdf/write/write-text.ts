@@ -1,126 +1,99 @@
+import { sharedBounds } from '../../../core/bounds/node-bounds';
 import type { TextNode } from '../../../core/document/node';
-import type { Paint } from '../../../core/document/paint-types';
-import type { ResolvedStyle } from '../../../core/document/text-types';
-import { multiplyMatrix } from '../../../core/geometry/matrix';
-import type { Matrix } from '../../../core/geometry/types';
-import { isGradientPaint, sortStops } from '../../../paint/model/gradient';
-import { outlineStyle, type TextOutlineGroup } from '../../../type/outlines/outlines-by-paint';
-import { type OutputTextBar, type OutputTextRun, outputTextRuns } from '../../text-runs';
-import { pdfWinAnsiString } from '../objects/pdf-syntax';
+import type { SolidPaint } from '../../../core/document/paint-types';
+import { blendOperation } from '../../../core/render/blend-modes';
+import { layoutText } from '../../../type/engine/layout';
+import { valuesEqual } from '../../../type/engine/styled-ranges';
+import { placedContours } from '../../../type/outlines/glyph-shapes';
+import { outlineStyle } from '../../../type/outlines/outlines-by-paint';
+import type { TextShapeItem } from '../../../type/outlines/text-outlines';
+import { glyphRuns } from './glyph-runs';
 import type { Look, PaintContext } from './paint-context';
-import { matrixOps, matrixText, rectOps } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
-import { type Patterns, paintAlpha, paintOps, paintShape, patternsOf } from './write-paths';
+import { shapeOps, showCharacters, textOps, writeUnseen } from './write-glyphs';
+import { paintAlpha, paintShape } from './write-paths';
+import { writeInStandardFont } from './write-standard-text';
 
-/** Writes a text as the outlines that were made of it, else in a standard font that every viewer has. */
+/** Writes a text with the shapes of its glyphs, or in a standard font that every viewer has where these aren't known. */
 export async function writeText(
   painter: PdfFilePainter,
   context: PaintContext,
   node: TextNode,
   look: Look,
 ): Promise<void> {
-  const { outlines, outlinesWanted } = painter.options;
-  const groups = outlines?.get(node.id);
-  if (groups) {
-    for (const group of groups) await writeOutlines(painter, context, node, look, group);
+  const items = painter.options.texts?.get(node.id);
+  if (!items) {
+    await writeInStandardFont(painter, context, node, look);
     return;
   }
-  const { runs, bars } = outputTextRuns(node);
-  if (!runs.length && !bars.length) return;
-  if (outlinesWanted)
-    painter.warnings.add('Text was written with a standard font because outlines are not available.');
-  const paints = new Set([
-    ...runs.flatMap(({ style }) => [style.fill, style.stroke]),
-    ...bars.map(({ paint }) => paint),
-  ]);
-  const patterns = await patternsOf(painter, context, node, [...paints]);
-  const pen: Pen = { painter, context, node, look, patterns };
-  for (const run of runs) writeRun(pen, run);
-  for (const bar of bars) writeBar(pen, bar);
+  for (let start = 0, end = 0; start < items.length; start = end) {
+    while (end < items.length && isPaintedLike(items[start], items[end])) end++;
+    await writePart(painter, context, node, look, items.slice(start, end));
+  }
 }
 
-function writeOutlines(
+/** Whether two parts of a text can be written as one. */
+function isPaintedLike(a: TextShapeItem, b: TextShapeItem): boolean {
+  return (
+    (a === b || a.shape !== null) &&
+    !a.shape === !b.shape &&
+    !a.text === !b.text &&
+    a.strokeWidth === b.strokeWidth &&
+    valuesEqual(a.fill, b.fill) &&
+    valuesEqual(a.stroke, b.stroke)
+  );
+}
+
+async function writePart(
   painter: PdfFilePainter,
   context: PaintContext,
   node: TextNode,
   look: Look,
-  group: TextOutlineGroup,
-): void | Promise<void> {
-  const style = outlineStyle(node, group);
-  const { fill, stroke, strokeWidth } = style;
-  return paintShape(painter, context, { ...node, ...style } as TextNode, look, {
-    subpaths: group.subpaths,
-    fill,
-    stroke: strokeWidth > 0 ? stroke : null,
-  });
-}
-
-interface Pen {
-  painter: PdfFilePainter;
-  context: PaintContext;
-  node: TextNode;
-  look: Look;
-  patterns: Patterns;
-}
-
-/** Turns letters upright in a space whose y runs down. */
-const UPRIGHT: Matrix = [1, 0, 0, -1, 0, 0];
-
-function writeRun(pen: Pen, { text, style, size, m, tracking, widening }: OutputTextRun): void {
-  const { painter, context } = pen;
-  const { ops, res } = context;
-  const { fill, stroke, strokeWidth } = style;
+  items: readonly TextShapeItem[],
+): Promise<void> {
+  const [{ shape, text, fill, stroke, strokeWidth }] = items;
   const isStroked = !!stroke && strokeWidth > 0;
+  const isText = painter.options.textMode !== 'outlines' && !!text;
   if (!fill && !isStroked) return;
-  begin(pen, fill, isStroked ? stroke : null, m);
-  if (fill) ops.push(flatPaintOps(pen, fill, false));
-  if (isStroked) ops.push(flatPaintOps(pen, stroke, true), `${painter.f(strokeWidth)} w\n`);
-  const font = res.name(res.font, 'F', helvetica(painter, style));
-  const mode = fill ? (isStroked ? 2 : 0) : 1;
-  const spacing =
-    (tracking ? `${painter.f(tracking)} Tc ` : '') + (widening ? `${painter.f(widening)} Tw ` : '');
-  const place = matrixText(UPRIGHT);
-  ops.push(
-    `BT /${font} ${painter.f(size)} Tf ${mode} Tr ${spacing}${place} Tm ${pdfWinAnsiString(text)} Tj ET\nQ\n`,
-  );
-}
-
-function writeBar(pen: Pen, { x, y, w, h, paint, style, m }: OutputTextBar): void {
-  const fill = paint ?? style.fill;
-  if (!fill) return;
-  begin(pen, fill, null, m);
-  pen.context.ops.push(flatPaintOps(pen, fill, false), rectOps({ x, y, w, h }), 'f\nQ\n');
-}
-
-/** Opens the space of a run or a bar, with its opacities. */
-function begin(
-  { painter, context, node, look: { opacity, blendMode } }: Pen,
-  fill: Paint | null,
-  stroke: Paint | null,
-  m: Matrix | undefined,
-): void {
-  const alpha = (paint: Paint | null) => (paint ? opacity * paintAlpha(paint) : 1);
-  const place = m ? multiplyMatrix(node.transform, m) : node.transform;
-  context.ops.push('q\n');
-  painter.use(context, painter.extGState(alpha(fill), alpha(stroke), blendMode, node));
-  context.ops.push(matrixOps(place));
-}
-
-/** Letters of a standard font have one color of a gradient: the one that it begins with. */
-function flatPaintOps({ painter, context, node, patterns }: Pen, paint: Paint, stroking: boolean): string {
-  if (isGradientPaint(paint)) {
-    const { color = '#000000', cmyk } = sortStops(paint.stops)[0] ?? {};
-    return painter.colors.ops(context.res, { color, cmyk }, stroking);
+  if (shape && text && fill?.type === 'solid' && !isStroked) {
+    writeShapes(painter, context, node, look, { items, fill, isText });
+    return;
   }
-  return paintOps(painter, context, paint, { node, patterns, stroking });
+  if (shape) {
+    const style = outlineStyle(node, { fill, stroke, strokeWidth });
+    await paintShape(painter, context, { ...node, ...style } as TextNode, look, {
+      subpaths: items.flatMap(placedContours),
+      fill: style.fill,
+      stroke: isStroked ? style.stroke : null,
+    });
+  } else await showCharacters(painter, context, look, items[0]);
+  if (isText) writeUnseen(painter, context, items);
 }
 
-/** The font object that comes closest to a style among those that viewers have. */
-export function helvetica(
+/** Writes glyphs of one color. What is half transparent is one object, also where letters overlap. */
+function writeShapes(
   painter: PdfFilePainter,
-  { fontWeight = 400, fontStyle }: Partial<Pick<ResolvedStyle, 'fontWeight' | 'fontStyle'>> = {},
-): number {
-  const cut = `${Number(fontWeight) >= 600 ? 'Bold' : ''}${fontStyle === 'italic' ? 'Oblique' : ''}`;
-  const name = `Helvetica${cut && `-${cut}`}`;
-  return painter.shared(`<< /Type /Font /Subtype /Type1 /BaseFont /${name} /Encoding /WinAnsiEncoding >>`);
+  context: PaintContext,
+  node: TextNode,
+  { opacity, blendMode }: Look,
+  { items, fill, isText }: { items: readonly TextShapeItem[]; fill: SolidPaint; isText: boolean },
+): void {
+  const runs = glyphRuns(items, layoutText(node).text);
+  const alpha = opacity * paintAlpha(fill);
+  const write = (target: PaintContext, state: number | null) => {
+    target.ops.push('q\n');
+    painter.use(target, state);
+    target.ops.push(painter.colors.ops(target.res, fill));
+    target.ops.push(isText ? textOps(painter, target, runs) : shapeOps(painter, target, runs), 'Q\n');
+  };
+  const state = painter.extGState(alpha, alpha, blendMode, node);
+  const isWhole = alpha === 1 && blendOperation(blendMode) === 'source-over';
+  if (isWhole || painter.options.pdfx === 'x1a') {
+    write(context, state);
+    return;
+  }
+  const inner = painter.context(context);
+  write(inner, painter.extGState(1, 1, 'normal', node));
+  const form = painter.form(inner, sharedBounds(painter.doc, node, 'painted') ?? context.cull);
+  if (form !== null) painter.show(context, form, state);
 }

@@ -1,0 +1,190 @@
+import type { ResolvedStyle } from '../../../core/document/text-types';
+import { subpathsBounds, transformAnchors } from '../../../core/geometry/curves';
+import type { Matrix, Rect } from '../../../core/geometry/types';
+import type { GlyphShape } from '../../../type/outlines/glyph-shapes';
+import type { PdfFile } from '../objects/pdf-file';
+import { formatPdfNumber as f, pdfName, pdfTextString } from '../objects/pdf-syntax';
+import { pathOps } from './path-operators';
+
+/** How many units the size of the type has in the space of glyphs. */
+export const EM = 1000;
+/** Upright, and with whole numbers. */
+const TO_GLYPH_SPACE: Matrix = [EM, 0, 0, -EM, 0, 0];
+const SPACE = 32;
+
+/** A shape in the space of glyphs; equal ones are one. */
+interface Drawn {
+  id: number;
+  path: string;
+  box: Rect | null;
+}
+
+/** What is shown for a glyph. */
+export interface GlyphCode {
+  font: number;
+  code: number;
+  /** In the space of glyphs. */
+  width: number;
+}
+
+interface Glyph extends Drawn {
+  code: number;
+  text: string;
+  width: number;
+}
+
+interface ShapeFont {
+  object: number;
+  glyphs: Map<string, Glyph>;
+  free: number[];
+}
+
+type Face = Pick<ResolvedStyle, 'fontFamily' | 'fontWeight' | 'fontStyle'>;
+
+/**
+ * Shapes of glyphs, each written once in a file: as pieces of artwork, or as fonts whose text can be searched and
+ * copied. Such a font has the glyphs of one face that a document uses, at most as many as a byte has codes.
+ */
+export class ShapeFonts {
+  private readonly file: PdfFile;
+  private readonly drawn = new WeakMap<GlyphShape, Drawn>();
+  private readonly paths = new Map<string, Drawn>();
+  private readonly forms = new Map<number, number | null>();
+  private readonly fonts = new Map<string, { face: Face; parts: ShapeFont[] }>();
+
+  constructor(file: PdfFile) {
+    this.file = file;
+  }
+
+  /** The object of a shape as artwork, which takes the color that is chosen; null for one without any. */
+  form(shape: GlyphShape): number | null {
+    const { id, path, box } = this.draw(shape);
+    let form = this.forms.get(id);
+    if (form === undefined) {
+      const { x, y, w, h } = box ?? { x: 0, y: 0, w: 0, h: 0 };
+      const entries = `/Type /XObject /Subtype /Form /BBox [${[x, y, x + w, y + h].join(' ')}]`;
+      form =
+        box &&
+        this.file.addStream(`${entries} /Matrix [${1 / EM} 0 0 ${-1 / EM} 0 0] /Resources << >>`, `${path}f`);
+      this.forms.set(id, form);
+    }
+    return form;
+  }
+
+  /** The code by which a shape is shown as text that reads as given. */
+  code(face: Face, shape: GlyphShape, text: string): GlyphCode {
+    const drawn = this.draw(shape);
+    const width = Math.round(shape.advance * EM);
+    const key = `${text}|${width}|${drawn.id}`;
+    const faceKey = `${face.fontFamily}|${face.fontWeight}|${face.fontStyle}`;
+    let font = this.fonts.get(faceKey);
+    if (!font) this.fonts.set(faceKey, (font = { face, parts: [] }));
+    let part = font.parts.find(({ glyphs, free }) => free.length > 0 || glyphs.has(key));
+    if (!part) font.parts.push((part = { object: this.file.alloc(), glyphs: new Map(), free: codes() }));
+    let glyph = part.glyphs.get(key);
+    if (!glyph) {
+      const own = part.free.indexOf(text.length === 1 ? text.charCodeAt(0) : -1);
+      const [code] = part.free.splice(own < 0 ? part.free.length - 1 : own, 1);
+      part.glyphs.set(key, (glyph = { ...drawn, code, text, width }));
+    }
+    return { font: part.object, code: glyph.code, width };
+  }
+
+  /** Writes the fonts, once nothing is added to them any more. */
+  finish(): void {
+    for (const { face, parts } of this.fonts.values())
+      for (const { object, glyphs } of parts) this.write(object, face, [...glyphs.values()]);
+  }
+
+  private draw(shape: GlyphShape): Drawn {
+    let drawn = this.drawn.get(shape);
+    if (drawn) return drawn;
+    const subpaths = shape.contours.map(({ anchors, closed }) => ({
+      anchors: transformAnchors(anchors, TO_GLYPH_SPACE),
+      closed,
+    }));
+    const path = pathOps(subpaths);
+    drawn = this.paths.get(path);
+    if (!drawn) {
+      const bounds = subpathsBounds(subpaths);
+      drawn = { id: this.paths.size, path, box: bounds && wholeRect(bounds) };
+      this.paths.set(path, drawn);
+    }
+    this.drawn.set(shape, drawn);
+    return drawn;
+  }
+
+  private write(object: number, { fontFamily, fontWeight, fontStyle }: Face, glyphs: Glyph[]): void {
+    const { file } = this;
+    glyphs.sort((a, b) => a.code - b.code);
+    const procedures = glyphs.map(({ code, width, box, path }) => {
+      const { x, y, w, h } = box ?? { x: 0, y: 0, w: 0, h: 0 };
+      const metrics = [width, 0, x, y, x + w, y + h].join(' ');
+      return `/g${code} ${file.addStream('', `${metrics} d1\n${path && `${path}f`}`)} 0 R`;
+    });
+    const [first, last] = [glyphs[0].code, glyphs.at(-1)!.code];
+    const widths = new Array<number>(last - first + 1).fill(0);
+    for (const { code, width } of glyphs) widths[code - first] = width;
+    const boxes = glyphs.flatMap(({ box }) => box ?? []);
+    const low = Math.min(0, ...boxes.map(({ y }) => y));
+    const high = Math.max(0, ...boxes.map(({ y, h }) => y + h));
+    const left = Math.min(0, ...boxes.map(({ x }) => x));
+    const right = Math.max(0, ...boxes.map(({ x, w }) => x + w));
+    const isItalic = fontStyle === 'italic';
+    const name = pdfName(
+      [fontFamily, fontWeight, isItalic ? 'italic' : ''].join('-').replace(/\s/g, ''),
+      'Text',
+    );
+    const descriptor = file.add(
+      `<< /Type /FontDescriptor /FontName ${name} /FontFamily ${pdfTextString(fontFamily)}` +
+        ` /FontWeight ${f(fontWeight || 400)} /Flags ${isItalic ? 68 : 4} /ItalicAngle ${isItalic ? -12 : 0}` +
+        ` /FontBBox [${left} ${low} ${right} ${high}] /Ascent ${high} /Descent ${low} >>`,
+    );
+    const differences = glyphs.map(({ code }) => `${code} /g${code}`).join(' ');
+    file.set(
+      object,
+      `<< /Type /Font /Subtype /Type3 /Name ${name} /FontBBox [${left} ${low} ${right} ${high}]` +
+        ` /FontMatrix [${1 / EM} 0 0 ${1 / EM} 0 0] /CharProcs << ${procedures.join(' ')} >> /Resources << >>` +
+        ` /Encoding << /Type /Encoding /Differences [${differences}] >>` +
+        ` /FirstChar ${first} /LastChar ${last} /Widths [${widths.join(' ')}]` +
+        ` /FontDescriptor ${descriptor} 0 R /ToUnicode ${file.addStream('', unicodeMap(glyphs))} 0 R >>`,
+    );
+  }
+}
+
+/** All codes that are no control characters; those of letters are taken by themselves, others from the end. */
+function codes(): number[] {
+  return Array.from({ length: 256 - SPACE }, (_, i) => SPACE + i).filter(code => code !== 127);
+}
+
+function wholeRect({ x, y, w, h }: Rect): Rect {
+  const [left, top] = [Math.floor(x) - 1, Math.floor(y) - 1];
+  return { x: left, y: top, w: Math.ceil(x + w) + 1 - left, h: Math.ceil(y + h) + 1 - top };
+}
+
+/** Tells what the codes of a font mean. */
+function unicodeMap(glyphs: readonly Glyph[]): string {
+  const lines = glyphs
+    .filter(({ text }) => text)
+    .map(({ code, text }) => {
+      const units = Array.from({ length: text.length }, (_, i) => hex(text.charCodeAt(i), 4));
+      return `<${hex(code, 2)}> <${units.join('')}>`;
+    });
+  let maps = '';
+  // A list may have no more than a hundred entries.
+  for (let i = 0; i < lines.length; i += 100) {
+    const part = lines.slice(i, i + 100);
+    maps += `${part.length} beginbfchar\n${part.join('\n')}\nendbfchar\n`;
+  }
+  return (
+    '/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n' +
+    '/CIDSystemInfo << /Registry (Adobe) /Ordering (UCS) /Supplement 0 >> def\n' +
+    '/CMapName /Adobe-Identity-UCS def\n/CMapType 2 def\n' +
+    `1 begincodespacerange\n<00> <FF>\nendcodespacerange\n${maps}` +
+    'endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend'
+  );
+}
+
+function hex(value: number, digits: number): string {
+  return value.toString(16).toUpperCase().padStart(digits, '0');
+}

@@ -1,0 +1,105 @@
+import { createText } from '../../../core/document/create-node';
+import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
+import { multiplyMatrix } from '../../../core/geometry/matrix';
+import type { TextShapeItem } from '../../../type/outlines/text-outlines';
+import { formatPdfNumber } from '../objects/pdf-syntax';
+import { showPicture } from './effect-pictures';
+import { type GlyphRun, glyphRuns } from './glyph-runs';
+import type { Look, PaintContext } from './paint-context';
+import { matrixText } from './path-operators';
+import type { PdfFilePainter } from './pdf-file-painter';
+import { EM } from './shape-fonts';
+
+/** Draws glyphs as pieces of artwork that are in the file once. */
+export function shapeOps(painter: PdfFilePainter, { res }: PaintContext, runs: readonly GlyphRun[]): string {
+  let ops = '';
+  for (const { m, glyphs } of runs) {
+    ops += `q\n${matrixText(m)} cm\n`;
+    let pen = 0;
+    for (const { shape, x } of glyphs) {
+      const form = painter.shapes.form(shape);
+      if (form === null) continue;
+      const step = painter.f(x - pen);
+      if (step !== '0') ops += `1 0 0 1 ${step} 0 cm\n`;
+      pen += Number(step);
+      ops += `/${res.name(res.xobject, 'Fm', form)} Do\n`;
+    }
+    ops += 'Q\n';
+  }
+  return ops;
+}
+
+/** Nobody sees a letter that is so little out of its place, in points. */
+const LEAST_STEP = 0.01;
+
+/** Shows glyphs as text. */
+export function textOps(painter: PdfFilePainter, { res }: PaintContext, runs: readonly GlyphRun[]): string {
+  let ops = 'BT\n';
+  let chosen = '';
+  for (const { m, style, glyphs } of runs) {
+    const size = Number(painter.f(Math.hypot(m[2], m[3]))) || 1;
+    const place = matrixText(multiplyMatrix(m, [1 / size, 0, 0, -1 / size, 0, 0]));
+    ops += `${place} Tm\n`;
+    let pen = 0;
+    let [text, parts] = ['', ''];
+    const show = () => {
+      if (text) ops += parts ? `[${parts}(${text})] TJ\n` : `(${text}) Tj\n`;
+      [text, parts] = ['', ''];
+    };
+    for (const glyph of glyphs) {
+      const { font, code, width } = painter.shapes.code(style, glyph.shape, glyph.text);
+      const choice = `/${res.name(res.font, 'F', font)} ${painter.f(size)} Tf\n`;
+      if (choice !== chosen) {
+        show();
+        ops += chosen = choice;
+      }
+      const off = pen - glyph.x * EM;
+      if (Math.abs(off) * size > LEAST_STEP * EM) {
+        const step = Number(formatPdfNumber(off, size > 40 ? 2 : 0));
+        parts += text ? `(${text})${step}` : step;
+        text = '';
+        pen -= step;
+      }
+      text += escapedCode(code);
+      pen += width;
+    }
+    show();
+  }
+  return `${ops}ET\n`;
+}
+
+function escapedCode(code: number): string {
+  if (code > 126) return `\\${code.toString(8)}`;
+  const character = String.fromCharCode(code);
+  return '()\\'.includes(character) ? `\\${character}` : character;
+}
+
+/** Shows what no font has an outline for, such as colored characters, as the canvas draws it. */
+export async function showCharacters(
+  painter: PdfFilePainter,
+  context: PaintContext,
+  { opacity, blendMode }: Look,
+  { text, style, m, fill, stroke, strokeWidth }: TextShapeItem,
+): Promise<void> {
+  const size = Math.hypot(m[2], m[3]) || 1;
+  const transform = multiplyMatrix(m, [1 / size, 0, 0, 1 / size, 0, 0]);
+  const { fontFamily, fontWeight, fontStyle, tracking } = style;
+  const char = { ...CHAR_DEFAULTS, fontFamily, fontWeight, fontStyle, tracking, fontSize: size };
+  const look = { fill, stroke, strokeWidth, opacity, blendMode };
+  await showPicture(painter, context, createText(text, 0, 0, { char, transform, ...look }), CHARACTER_PPI);
+}
+
+const CHARACTER_PPI = 600;
+
+/** Lets text be found and copied that is drawn otherwise. */
+export function writeUnseen(
+  painter: PdfFilePainter,
+  context: PaintContext,
+  items: readonly TextShapeItem[],
+): void {
+  const unseen = items.map(item => ({
+    ...item,
+    shape: { contours: [], advance: item.shape?.advance ?? 0.5 },
+  }));
+  context.ops.push('q\n3 Tr\n', textOps(painter, context, glyphRuns(unseen)), 'Q\n');
+}

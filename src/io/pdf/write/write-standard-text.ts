@@ -1,0 +1,125 @@
+import type { TextNode } from '../../../core/document/node';
+import type { Paint } from '../../../core/document/paint-types';
+import type { ResolvedStyle } from '../../../core/document/text-types';
+import { multiplyMatrix } from '../../../core/geometry/matrix';
+import type { Matrix } from '../../../core/geometry/types';
+import { isGradientPaint, sortStops } from '../../../paint/model/gradient';
+import { type OutputTextBar, type OutputTextRun, outputTextRuns } from '../../text-runs';
+import { isWinAnsi, pdfWinAnsiString } from '../objects/pdf-syntax';
+import type { Look, PaintContext } from './paint-context';
+import { matrixOps, matrixText, rectOps } from './path-operators';
+import type { PdfFilePainter } from './pdf-file-painter';
+import { showCharacters, writeUnseen } from './write-glyphs';
+import { type Patterns, paintAlpha, paintOps, patternsOf } from './write-paths';
+
+/** Writes a text whose font has no outlines in one that every viewer has. What that lacks is drawn as on the canvas. */
+export async function writeInStandardFont(
+  painter: PdfFilePainter,
+  context: PaintContext,
+  node: TextNode,
+  look: Look,
+): Promise<void> {
+  const { runs, bars } = outputTextRuns(node);
+  if (!runs.length && !bars.length) return;
+  for (const family of new Set(runs.map(({ style }) => style.fontFamily)))
+    painter.warnings.add(
+      `Text in "${family}" was written in a standard font, since its outlines aren’t available.`,
+    );
+  const paints = new Set([
+    ...runs.flatMap(({ style }) => [style.fill, style.stroke]),
+    ...bars.map(({ paint }) => paint),
+  ]);
+  const patterns = await patternsOf(painter, context, node, [...paints]);
+  const pen: Pen = { painter, context, node, look, patterns };
+  for (const run of runs) await writeRun(pen, run);
+  for (const bar of bars) writeBar(pen, bar);
+}
+
+interface Pen {
+  painter: PdfFilePainter;
+  context: PaintContext;
+  node: TextNode;
+  look: Look;
+  patterns: Patterns;
+}
+
+/** Turns letters upright in a space whose y runs down. */
+const UPRIGHT: Matrix = [1, 0, 0, -1, 0, 0];
+
+async function writeRun(pen: Pen, run: OutputTextRun): Promise<void> {
+  const { text, style, size, m, tracking, widening } = run;
+  const { painter, context } = pen;
+  const { ops, res } = context;
+  const { fill, stroke, strokeWidth } = style;
+  const isStroked = !!stroke && strokeWidth > 0;
+  if (!fill && !isStroked) return;
+  if (!isWinAnsi(text)) {
+    await drawRun(pen, run);
+    return;
+  }
+  begin(pen, fill, isStroked ? stroke : null, m);
+  if (fill) ops.push(flatPaintOps(pen, fill, false));
+  if (isStroked) ops.push(flatPaintOps(pen, stroke, true), `${painter.f(strokeWidth)} w\n`);
+  const font = res.name(res.font, 'F', helvetica(painter, style));
+  const mode = fill ? (isStroked ? 2 : 0) : 1;
+  const spacing =
+    (tracking ? `${painter.f(tracking)} Tc ` : '') + (widening ? `${painter.f(widening)} Tw ` : '');
+  const place = matrixText(UPRIGHT);
+  ops.push(
+    `BT /${font} ${painter.f(size)} Tf ${mode} Tr ${spacing}${place} Tm ${pdfWinAnsiString(text)} Tj ET\nQ\n`,
+  );
+}
+
+async function drawRun(
+  { painter, context, node, look }: Pen,
+  { text, style, size, m }: OutputTextRun,
+): Promise<void> {
+  const { fill, stroke, strokeWidth } = style;
+  const place = multiplyMatrix(multiplyMatrix(node.transform, m), [size, 0, 0, size, 0, 0]);
+  const item = { index: 0, text, style, fill, stroke, strokeWidth, shape: null, m: place };
+  await showCharacters(painter, context, look, item);
+  const letters = Array.from(text, (character, i) => {
+    return { ...item, index: i, text: character, m: multiplyMatrix(place, [1, 0, 0, 1, i / 2, 0]) };
+  });
+  writeUnseen(painter, context, letters);
+}
+
+function writeBar(pen: Pen, { x, y, w, h, paint, style, m }: OutputTextBar): void {
+  const fill = paint ?? style.fill;
+  if (!fill) return;
+  begin(pen, fill, null, m);
+  pen.context.ops.push(flatPaintOps(pen, fill, false), rectOps({ x, y, w, h }), 'f\nQ\n');
+}
+
+/** Opens the space of a run or a bar, with its opacities. */
+function begin(
+  { painter, context, node, look: { opacity, blendMode } }: Pen,
+  fill: Paint | null,
+  stroke: Paint | null,
+  m: Matrix | undefined,
+): void {
+  const alpha = (paint: Paint | null) => (paint ? opacity * paintAlpha(paint) : 1);
+  const place = m ? multiplyMatrix(node.transform, m) : node.transform;
+  context.ops.push('q\n');
+  painter.use(context, painter.extGState(alpha(fill), alpha(stroke), blendMode, node));
+  context.ops.push(matrixOps(place));
+}
+
+/** Letters of a standard font have one color of a gradient: the one that it begins with. */
+function flatPaintOps({ painter, context, node, patterns }: Pen, paint: Paint, stroking: boolean): string {
+  if (isGradientPaint(paint)) {
+    const { color = '#000000', cmyk } = sortStops(paint.stops)[0] ?? {};
+    return painter.colors.ops(context.res, { color, cmyk }, stroking);
+  }
+  return paintOps(painter, context, paint, { node, patterns, stroking });
+}
+
+/** The font object that comes closest to a style among those that viewers have. */
+export function helvetica(
+  painter: PdfFilePainter,
+  { fontWeight = 400, fontStyle }: Partial<Pick<ResolvedStyle, 'fontWeight' | 'fontStyle'>> = {},
+): number {
+  const cut = `${Number(fontWeight) >= 600 ? 'Bold' : ''}${fontStyle === 'italic' ? 'Oblique' : ''}`;
+  const name = `Helvetica${cut && `-${cut}`}`;
+  return painter.shared(`<< /Type /Font /Subtype /Type1 /BaseFont /${name} /Encoding /WinAnsiEncoding >>`);
+}
