@@ -13,7 +13,9 @@ import { drawing } from '../test/fixtures/drawing';
 import { report } from './measure';
 
 const [WIDTH, HEIGHT] = [1600, 1000];
-const patterns = builtinPatternLibraries().flatMap(({ swatches }) => swatches.map(({ pattern }) => pattern!));
+const patterns = builtinPatternLibraries().flatMap(({ swatches }) =>
+  swatches.flatMap(({ needs }) => needs!.patterns!),
+);
 
 /** Ellipses on a grid, each with the paint of its turn. */
 function pass(size: number, paintOf: (i: number) => Paint, scale: number) {

@@ -1,20 +1,20 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { drawing, rectPath } from '../../test/fixtures/drawing';
+import { plug } from '../base/plug';
 import { createCompound, createGroup } from '../core/document/create-node';
+import { definitionKinds } from '../core/document/definitions';
 import type { Document } from '../core/document/document';
 import type { PathNode } from '../core/document/node';
 import { Preferences } from '../core/document/preferences';
 import { Editor } from '../core/editor/editor';
 import { setAppearanceTarget } from '../effects/appearance/appearance-target';
-import { clipboardHooks } from '../tools/operations/clipboard-hooks';
 import { copySelection } from '../tools/operations/copy-selection';
 import { pasteClipboard } from '../tools/operations/paste-clipboard';
 import { applyBrush, removeBrush } from './apply-brush';
 import { applyWidthProfile, currentWidthProfile } from './apply-width-profile';
 import './brush-artwork';
-import { brushClipboardHook } from './brush-clipboard';
 import { brushTargets, currentBrushIdOf } from './brush-targets';
-import { documentBrushes, setDocumentBrushes } from './document-brushes';
+import { BRUSH_KIND, documentBrushes, setDocumentBrushes } from './document-brushes';
 import { makeBrush } from './edit-brushes';
 import { flipProfileAlong, WIDTH_PROFILE_PRESETS } from './model/width-profile';
 import { selectBrushStrokes } from './select-brush-strokes';
@@ -98,11 +98,11 @@ describe('brushes on the selection', () => {
     doc.transact('Own', () => setDocumentBrushes(doc, [own]));
     editor.select(['a']);
     applyBrush(editor, own.id);
-    clipboardHooks.push(brushClipboardHook);
+    const end = plug(definitionKinds, BRUSH_KIND);
     copySelection(editor);
     const other = edit(drawing());
     for (const _ of 'ab') pasteClipboard(other);
-    clipboardHooks.pop();
+    end();
     expect(documentBrushes(other.doc).map(({ name }) => name)).toEqual([
       ...['Basic', 'Chisel Pen', 'Ink Taper', 'Charcoal', 'Dot Trail', 'Stitch', 'Soft Round'],
       'Mine',

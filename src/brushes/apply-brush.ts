@@ -1,3 +1,4 @@
+import { type Needs, takeOver } from '../core/document/definitions';
 import type { Document } from '../core/document/document';
 import type { Paint } from '../core/document/paint-types';
 import type { Editor } from '../core/editor/editor';
@@ -22,10 +23,10 @@ export function applyBrush(
   label = 'Apply Brush',
   brush = findBrush(editor.doc, brushId),
 ): boolean {
+  if (!brush || !hasBrushTargets(editor)) return false;
   const { doc } = editor;
   const targeted = targetedStrokeItem(editor);
   const targets = brushTargets(editor);
-  if (!brush || !(targeted || targets.length)) return false;
   // Whoever has the brush already keeps how it was drawn.
   const refTo = (ref: BrushRef | null | undefined): BrushRef =>
     ref?.id === brushId ? ref : { id: brushId, seed: newBrushSeed() };
@@ -64,18 +65,27 @@ export function removeBrush(editor: Editor): boolean {
  * Takes a brush from a library: the selected strokes are drawn with it, or else it is put into the document. It is then
  * the brush of new strokes.
  */
-export function applyOrAddBrush(app: App, brush: Brush, { apply = true } = {}): Brush | null {
+export function applyOrAddBrush(
+  app: App,
+  given: Brush,
+  { apply = true, needs = {} }: { apply?: boolean; needs?: Needs } = {},
+): void {
   const { editor } = app;
-  if (!editor) return null;
+  if (!editor) return;
   const { doc } = editor;
-  if (!apply || !applyBrush(editor, brush.id, `Apply ${brush.name}`, brush))
-    doc.transact('Add Brush', () => addToDocument(doc, brush));
-  setCurrentBrush(app, brush.id);
-  return brush;
+  const label = apply && hasBrushTargets(editor) ? `Apply ${given.name}` : 'Add Brush';
+  const id = doc.transact(label, () => {
+    const own = takeOver(doc, { ...needs, brushes: [given] }, given.id);
+    if (apply) applyBrush(editor, own);
+    return own;
+  });
+  setCurrentBrush(app, id);
 }
 
+const hasBrushTargets = (editor: Editor) => !!targetedStrokeItem(editor) || brushTargets(editor).length > 0;
+
 /** Puts a brush at the end of the list, inside a transaction, unless the document has it. */
-export function addToDocument(doc: Document, brush: Brush): void {
+function addToDocument(doc: Document, brush: Brush): void {
   const brushes = documentBrushes(doc);
   if (!brushes.some(({ id }) => id === brush.id)) setDocumentBrushes(doc, [...brushes, brush]);
 }

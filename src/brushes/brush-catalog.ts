@@ -1,10 +1,13 @@
+import type { Needs } from '../core/document/definitions';
 import type { Brush } from './model/brush';
 
-/** A collection that comes with the program. */
+/** A collection outside of any document. */
 export interface BrushLibrary {
   id: string;
   name: string;
   brushes: readonly Brush[];
+  /** The inks and patterns that their artwork is painted with. */
+  needs?: Needs;
 }
 
 interface BrushCatalog {

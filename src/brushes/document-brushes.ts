@@ -1,8 +1,15 @@
+import { defineKind, freeName } from '../core/document/definitions';
 import type { Document } from '../core/document/document';
-import { type DocumentView, walkArtwork } from '../core/document/document-view';
+import { type DocumentView, documentsElsewhere, walkArtwork } from '../core/document/document-view';
 import type { Node } from '../core/document/node';
 import { defaultBrushes, findBuiltInBrush } from './brush-catalog';
 import type { Brush, BrushRef, ResolvedBrush } from './model/brush';
+
+declare module '../core/document/definitions' {
+  interface Needs {
+    brushes?: readonly Brush[];
+  }
+}
 
 /** The brushes of a document in the order of the panel: the default ones until they are changed. */
 export function documentBrushes({ root }: DocumentView): readonly Brush[] {
@@ -43,10 +50,18 @@ export function brushRefsOf({ brush, appearance }: Node): BrushRef[] {
   return refs;
 }
 
-/** The ids of all nodes with a stroke that a brush draws. */
+/** The ids of all nodes with a stroke that a brush draws, those in patterns included. */
 export function nodesUsingBrush(doc: DocumentView, brushId: string): string[] {
+  return [doc, ...documentsElsewhere(doc)].flatMap(view => strokesWith(view, new Set([brushId])));
+}
+
+/** The same in one piece of artwork, for any of several brushes. */
+export function strokesWith(piece: DocumentView, brushIds: ReadonlySet<string>): string[] {
   const ids: string[] = [];
-  walkArtwork(doc, node => void (brushRefsOf(node).some(({ id }) => id === brushId) && ids.push(node.id)));
+  walkArtwork(
+    piece,
+    node => void (brushRefsOf(node).some(({ id }) => brushIds.has(id)) && ids.push(node.id)),
+  );
   return ids;
 }
 
@@ -60,21 +75,20 @@ export function unusedBrushIds(doc: DocumentView): string[] {
   return documentBrushes(doc).flatMap(({ id }) => (used.has(id) ? [] : id));
 }
 
-/** The ids of the brushes that the nodes are painted with, in the order of their first use. */
-export function brushIdsOf(nodes: readonly Node[]): Set<string> {
-  const ids = new Set<string>();
-  for (const node of nodes) addBrushIdsOf(node, ids);
-  return ids;
-}
-
 /** The name, or with a number behind it when another brush of the document has it. */
 export function uniqueBrushName(doc: DocumentView, name: string): string {
-  const taken = new Set(documentBrushes(doc).map(brush => brush.name));
-  if (!taken.has(name)) return name;
-  let number = 2;
-  while (taken.has(`${name} ${number}`)) number++;
-  return `${name} ${number}`;
+  return freeName(name, documentBrushes(doc));
 }
+
+/** Brushes go along with the strokes that they draw. Those of the program are there already. */
+export const BRUSH_KIND = defineKind<Brush>({
+  key: 'brushes',
+  list: documentBrushes,
+  add(doc, given) {
+    setDocumentBrushes(doc, [...documentBrushes(doc), { ...given, name: uniqueBrushName(doc, given.name) }]);
+    return given.id;
+  },
+});
 
 function addBrushIdsOf(node: Node, found: Set<string>): void {
   for (const { id } of brushRefsOf(node)) found.add(id);

@@ -1,6 +1,6 @@
 import { hasAppearance } from '../core/document/appearance';
 import type { Document } from '../core/document/document';
-import type { DocumentView } from '../core/document/document-view';
+import { changeEverywhere, type DocumentView } from '../core/document/document-view';
 import { newId } from '../core/document/ids';
 import type { Node } from '../core/document/node';
 import { expandLiveNode } from '../core/live/expand-live';
@@ -8,8 +8,8 @@ import {
   brushRefsOf,
   documentBrushes,
   findBrush,
-  nodesUsingBrush,
   setDocumentBrushes,
+  strokesWith,
   uniqueBrushName,
 } from './document-brushes';
 import type { Brush, BrushOverrides, BrushRef, BrushType } from './model/brush';
@@ -67,10 +67,12 @@ export function deleteBrushes(
 ): void {
   const deleted = new Set(ids);
   doc.transact(ids.length > 1 ? 'Delete Brushes' : 'Delete Brush', () => {
-    for (const user of new Set(ids.flatMap(id => nodesUsingBrush(doc, id)))) {
-      if (mode === 'expand') expandStrokes(doc, user, deleted);
-      else removeBrushes(doc, doc.get(user)!, deleted);
-    }
+    changeEverywhere(doc, piece => {
+      for (const user of strokesWith(piece, deleted)) {
+        if (mode === 'expand') expandStrokes(piece, user, deleted);
+        else removeBrushes(piece, piece.get(user)!, deleted);
+      }
+    });
     setDocumentBrushes(
       doc,
       documentBrushes(doc).filter(({ id }) => !deleted.has(id)),
@@ -137,10 +139,10 @@ function expandStrokes(doc: Document, id: string, brushes: ReadonlySet<string>):
     return;
   }
   const parts = expandLiveNode(doc, id);
-  for (const part of parts ? strokesWith(doc, parts.id, brushes) : []) expandLiveNode(doc, part);
+  for (const part of parts ? strokesWithin(doc, parts.id, brushes) : []) expandLiveNode(doc, part);
 }
 
-function strokesWith(doc: DocumentView, start: string, brushes: ReadonlySet<string>): string[] {
+function strokesWithin(doc: DocumentView, start: string, brushes: ReadonlySet<string>): string[] {
   const ids: string[] = [];
   doc.walk(node => void (brushRefsOf(node).some(ref => brushes.has(ref.id)) && ids.push(node.id)), start);
   return ids;

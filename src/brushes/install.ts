@@ -1,17 +1,19 @@
 import { plug } from '../base/plug';
+import { definitionKinds } from '../core/document/definitions';
 import type { Editor } from '../core/editor/editor';
+import { keptPaints } from '../paint/model/node-paints';
 import { extraSections as strokeSections } from '../paint/strokes/stroke-section';
 import type { App } from '../shell/app/app';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import { extraSections, lateSection } from '../shell/panels/properties-section';
 import { lazyTool } from '../tools/base/lazy-tool';
-import { clipboardHooks } from '../tools/operations/clipboard-hooks';
 import { joinHooks } from '../tools/operations/join-paths';
-import { brushClipboardHook } from './brush-clipboard';
 import { BRUSH_COMMANDS, clearWidthPoints } from './brush-commands';
 import { registerBrushIcons } from './brush-icons';
 import { brushLibraryMenu } from './brush-library-menu';
+import { BRUSH_PAINTS } from './brush-paints';
 import { currentBrushIdOf } from './brush-targets';
+import { BRUSH_KIND } from './document-brushes';
 import { joinedStroke } from './joined-stroke';
 import type { BrushesPanel } from './panel/brushes-panel';
 import { brushArtwork, registerStrokeKinds } from './stroke-kinds';
@@ -70,7 +72,8 @@ export function installBrushes(app: App): void {
       when: editor => currentBrushIdOf(editor) !== undefined && !hasLiveGroup(editor),
       build: lateSection(async () => (await import('./panel/brush-stroke-section')).brushStrokeSection),
     }),
-    plug(clipboardHooks, brushClipboardHook),
+    plug(definitionKinds, BRUSH_KIND),
+    plug(keptPaints, BRUSH_PAINTS),
     plug(joinHooks, joinedStroke),
     // Panels list what the user has saved.
     app.prefs.on(

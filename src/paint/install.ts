@@ -1,8 +1,10 @@
 import { plug } from '../base/plug';
+import { definitionKinds } from '../core/document/definitions';
 import { declarePreferences } from '../core/document/preferences';
 import { installAppearanceStyleRouting } from '../effects/appearance/paint-routing';
 import { installEffectCommands } from '../effects/effect-commands';
 import { GRAPHIC_STYLE_PAINTS } from '../effects/styles/graphic-style-paints';
+import { GRAPHIC_STYLE_KIND } from '../effects/styles/graphic-styles';
 import type { GraphicStylesPanel } from '../effects/styles/graphic-styles-panel';
 import { type GraphicStyleLibrary, graphicStyleLibraryMenu } from '../effects/styles/style-library-menu';
 import type { App } from '../shell/app/app';
@@ -16,6 +18,7 @@ import { installFreeformGradients } from './freeform/install-freeform-gradients'
 import { swatchLibraryMenu } from './libraries/library-menu';
 import type { SwatchLibrary } from './libraries/library-swatch';
 import { keptPaints } from './model/node-paints';
+import { swatchKind } from './model/swatch-definitions';
 import { openColorPicker } from './picker/open-color-picker';
 import { installColorCommands } from './recolor/install-color-commands';
 import { installStrokeGradient } from './strokes/install-stroke-gradient';
@@ -93,7 +96,14 @@ export function installPaintPanels(app: App): void {
   installOpacityMasks(app);
   installTransparencyCommands(app);
   installEffectCommands(app);
-  app.own(plug(keptPaints, GRAPHIC_STYLE_PAINTS));
+  app.own(
+    plug(keptPaints, GRAPHIC_STYLE_PAINTS),
+    plug(definitionKinds, GRAPHIC_STYLE_KIND),
+    plug(
+      definitionKinds,
+      swatchKind(notice => app.notify(notice)),
+    ),
+  );
   installAppearanceStyleRouting(app);
   app.menuSources.set('graphicStyleLibraries', () => graphicStyleLibraryMenu(app, showStyleLibrary(app)));
   app.menuSources.set('swatchLibraries', () => swatchLibraryMenu(app, showSwatchLibrary(app)));

@@ -4,6 +4,7 @@ import { loadAhead } from '../base/load-once';
 import { geometricBounds } from '../core/bounds/node-bounds';
 import { transformNodes } from '../core/bounds/transform-nodes';
 import { createGroup, createImage } from '../core/document/create-node';
+import { definitionKinds } from '../core/document/definitions';
 import type { Document } from '../core/document/document';
 import type { Node } from '../core/document/node';
 import { Preferences } from '../core/document/preferences';
@@ -11,13 +12,12 @@ import { Editor } from '../core/editor/editor';
 import { rotateMatrix, translateMatrix } from '../core/geometry/matrix';
 import { checkNode } from '../files/format/check-nodes';
 import { validateData } from '../files/format/validate-data';
-import { findPattern, patternPaint, putPattern } from '../paint/model/pattern-definitions';
-import { patternClipboardHook } from '../paint/patterns/pattern-clipboard';
-import { clipboardHooks, clipboardStore } from '../tools/operations/clipboard-hooks';
+import { findPattern, PATTERN_KIND, patternPaint, putPattern } from '../paint/model/pattern-definitions';
+import { clipboardStore } from '../tools/operations/clipboard-hooks';
 import { copySelection } from '../tools/operations/copy-selection';
 import { pasteClipboard } from '../tools/operations/paste-clipboard';
 import { registerSymbolChecks } from './check-symbols';
-import { symbolClipboardHook } from './exchange-symbols';
+import { SYMBOL_KIND } from './exchange-symbols';
 import { makeSymbolsAfter, makeSymbolsOnOpening } from './make-symbols';
 import { isInstance, makeInstance, type SymbolInstance } from './model/symbol-records';
 import {
@@ -34,7 +34,7 @@ import { deleteSymbols } from './symbol-operations';
 beforeAll(async () => {
   registerSymbolKinds();
   registerSymbolChecks();
-  clipboardHooks.unshift(patternClipboardHook, symbolClipboardHook);
+  definitionKinds.add(PATTERN_KIND).add(SYMBOL_KIND);
   await loadAhead(async () => {});
 });
 
@@ -59,7 +59,7 @@ it('symbols travel with their instances, with all that is in them, and come back
   const other = drawing();
   pasteClipboard(edit(other));
   pasteClipboard(edit(other));
-  expect([names(other), [...other.assets.keys()]]).toEqual([['Outer', 'Inner'], ['photo']]);
+  expect([names(other), [...other.assets.keys()]]).toEqual([['Inner', 'Outer'], ['photo']]);
   // The change of a part names that part's copy.
   const nested = symbolInstances(other).find(({ overrides }) => overrides)!;
   const [changed] = Object.keys(nested.overrides!);

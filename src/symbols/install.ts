@@ -1,5 +1,6 @@
 import { loadOnce } from '../base/load-once';
-import { lateHook, plug, wrap } from '../base/plug';
+import { plug, wrap } from '../base/plug';
+import { definitionKinds } from '../core/document/definitions';
 import { deletionHooks } from '../core/document/deletion-hooks';
 import { editsInPlace } from '../core/document/edited-in-place';
 import { overlayPainters } from '../core/render/canvas-hooks';
@@ -9,7 +10,6 @@ import { eachEditor } from '../shell/app/each-editor';
 import type { MenuSpec } from '../shell/commands/menu-types';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import { extraSections, lateSection } from '../shell/panels/properties-section';
-import { clipboardHooks } from '../tools/operations/clipboard-hooks';
 import { paintStyleHooks } from '../tools/operations/paint-style-hooks';
 import { instancePartHook } from '../tools/selection/direct-selection-hooks';
 import { registerSymbolChecks } from './check-symbols';
@@ -20,6 +20,7 @@ import {
   symbolsInPlace,
   syncSymbolEditing,
 } from './editing/symbol-editing-mode';
+import { SYMBOL_KIND } from './exchange-symbols';
 import { LIBRARY_NAMES } from './libraries/library-names';
 import { isInstance } from './model/symbol-records';
 import { refreshSymbolNames } from './model/symbol-store';
@@ -44,6 +45,7 @@ export function installSymbols(app: App): void {
   );
   app.menuSources.set('symbolLibraries', () => symbolLibraryMenu(app));
   app.own(
+    plug(definitionKinds, SYMBOL_KIND),
     plug(editsInPlace, symbolsInPlace),
     plug(deletionHooks, keepEditedSymbols),
     plug(overlayPainters, (...painting) => symbolArtwork.value?.paintSymbolOverlay(painting[0], painting[1])),
@@ -58,7 +60,6 @@ export function installSymbols(app: App): void {
     }),
   );
   installSymbolism(app);
-  takeSymbolsAlong(app);
   recolorPickedParts(app);
   followEditors(app);
   app.on('chrome', () => labelIsolationBar(app));
@@ -82,16 +83,6 @@ function symbolLibraryMenu(app: App): MenuSpec[] {
       }),
     },
   ];
-}
-
-/** Has copies bring their symbols into other documents. Where an instance can be copied, its artwork has been drawn. */
-function takeSymbolsAlong(app: App): void {
-  app.own(
-    plug(
-      clipboardHooks,
-      lateHook(() => symbolArtwork.value?.symbolClipboardHook),
-    ),
-  );
 }
 
 /** Has parts of an instance be picked with the Direct Selection tool, and the paint controls change these. */

@@ -1,5 +1,4 @@
 /** What instances take to be drawn, measured, picked apart and copied: it comes with the first document that has any. */
-export { symbolClipboardHook } from './exchange-symbols';
 export { makeSymbolsAfter, makeSymbolsOnOpening } from './make-symbols';
 export { drawInstance, drawInstanceAsOne } from './model/draw-instance';
 export { expandInstance, expandInstanceForGood } from './model/expand-instance';

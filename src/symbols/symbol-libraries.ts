@@ -1,41 +1,31 @@
-import type { Document } from '../core/document/document';
-import type { Subtree } from '../core/document/node';
+import { takeOver } from '../core/document/definitions';
 import { isSoundSubtree } from '../files/format/check-nodes';
+import { packItems, readNeeds, type WithNeeds } from '../files/libraries/library-needs';
 import { saveUserLibrary, type UserLibrary } from '../files/libraries/user-libraries';
 import type { App } from '../shell/app/app';
-import { type ClipboardData, clipboardHooks } from '../tools/operations/clipboard-hooks';
-import { gatherNeeds } from '../tools/operations/copy-selection';
-import { exportSymbolsFor, importSymbols } from './exchange-symbols';
-import { makeInstance } from './model/symbol-records';
+import { type PackedSymbol, packedSymbol } from './exchange-symbols';
+import { isSymbolDefinition } from './model/symbol-records';
 import { symbolDefinitions } from './model/symbol-store';
 import { selectedPanelSymbols, setPanelSymbols } from './symbol-selection';
 
-/** A symbol as a library of the user keeps it. The first one brings along what all of them need beside their nodes. */
-export type SavedSymbol = Subtree & { needs?: Omit<ClipboardData, 'items' | 'symbols'> };
+/** A symbol as a library of the user keeps it. */
+export type SavedSymbol = WithNeeds<PackedSymbol>;
 
 /** Keeps the symbols that are selected in the panel, or all, under a name for other documents. */
 export async function saveSymbolLibrary(app: App): Promise<void> {
   const { editor } = app;
   if (!editor) return;
+  const { doc } = editor;
   const picked = selectedPanelSymbols(editor);
-  const ids = picked.length ? picked : symbolDefinitions(editor.doc).map(({ id }) => id);
+  const ids = picked.length ? picked : symbolDefinitions(doc).map(({ id }) => id);
   await saveUserLibrary(app, 'symbols', {
     title: 'Save Symbol Library',
     defaultName: 'My Symbols',
-    items: symbolsToSave(editor.doc, ids),
+    items: packItems(
+      doc,
+      ids.map(id => packedSymbol(doc, id)),
+    ),
   });
-}
-
-function symbolsToSave(doc: Document, ids: readonly string[]): SavedSymbol[] {
-  const symbols = exportSymbolsFor(
-    doc,
-    ids.map(id => makeInstance(id)),
-  );
-  const data: ClipboardData = { items: symbols, bounds: null, artboard: null, assets: {}, stamp: 0 };
-  gatherNeeds(doc, [], data);
-  // Patterns may show further symbols.
-  const { items: _, symbols: all = symbols, ...needs } = data;
-  return all.map((symbol, i) => (i ? symbol : { ...symbol, needs }));
 }
 
 /** Gives the document the symbols of a saved library and selects them in the panel. */
@@ -43,16 +33,21 @@ export function openUserSymbolLibrary(app: App, library: UserLibrary<SavedSymbol
   const { editor } = app;
   if (!editor) return;
   const { doc } = editor;
-  const items = structuredClone(library.items);
-  const needs = items[0]?.needs;
-  const ids = doc.transact('Add Symbols', () => {
-    for (const [id, asset] of Object.entries(needs?.assets ?? {}))
-      if (!doc.assets.has(id)) doc.assets.set(id, asset);
-    if (needs) for (const hook of clipboardHooks) hook.paste?.(doc, { ...needs, items: [] }, []);
-    const { symbols } = importSymbols(doc, items.filter(isSoundSubtree));
-    return [...new Set(symbols.values())];
+  const needs = readNeeds(library.items);
+  const symbols = library.items.flatMap(({ root, nodes }) => {
+    const [top] = nodes ?? [];
+    const isSound = isSoundSubtree({ root, nodes }) && isSymbolDefinition(top);
+    return isSound ? { id: root, name: top.name, root, nodes } : [];
   });
-  setPanelSymbols(editor, ids);
+  const inside = needs.symbols?.filter(({ id }) => !symbols.some(symbol => symbol.id === id)) ?? [];
+  const ids = doc.transact('Add Symbols', () =>
+    takeOver(
+      doc,
+      { ...needs, symbols: [...symbols, ...inside] },
+      symbols.map(({ id }) => id),
+    ),
+  );
+  setPanelSymbols(editor, [...new Set(ids)]);
   const count = `${ids.length} symbol${ids.length === 1 ? '' : 's'}`;
   app.notify(`Added ${library.name} (${count}) to Symbols.`, { polite: true });
 }

@@ -1,16 +1,16 @@
 import { plug } from '../base/plug';
+import { definitionKinds } from '../core/document/definitions';
 import { keptPaints } from '../paint/model/node-paints';
 import { preferenceSectionProviders } from '../preferences/section-providers';
 import type { App } from '../shell/app/app';
 import { snapPointProviders } from '../tools/base/snap-points';
-import { clipboardHooks } from '../tools/operations/clipboard-hooks';
 import { installAreaAutoSize } from './commands/area-height';
 import { snapToGlyphs } from './layout/glyph-snapping';
 import { followLanguagePreferences } from './proofing/hyphenation/language-preferences';
 import { hyphenationPrefsSection } from './proofing/hyphenation/preference-section';
 import { installSpecialCharacters } from './proofing/punctuation/special-characters';
 import { underlineSpelling } from './proofing/spelling/underline-spelling';
-import { textStyleClipboardHook } from './styles/style-clipboard';
+import { TEXT_STYLE_KINDS } from './styles/style-clipboard';
 import { TEXT_STYLE_PAINTS } from './styles/style-paints';
 
 /** Connects what works on texts only, and so isn't needed before there are any. */
@@ -22,7 +22,7 @@ export function installTypographyOfTexts(app: App): void {
   app.own(
     plug(preferenceSectionProviders, hyphenationPrefsSection),
     plug(snapPointProviders, snapToGlyphs),
-    plug(clipboardHooks, textStyleClipboardHook),
+    ...TEXT_STYLE_KINDS.map(kind => plug(definitionKinds, kind)),
     plug(keptPaints, TEXT_STYLE_PAINTS),
   );
 }

@@ -36,7 +36,7 @@ export async function galleryDocument(nodes: (Node | NestedNodes)[]): Promise<Do
   doc.nodes.set('layer', { ...layer, children } as Node);
   doc.assets.set('photo', photo);
   const patterns = builtinPatternLibraries().flatMap(({ swatches }) =>
-    swatches.flatMap(each => each.pattern!),
+    swatches.flatMap(({ needs }) => needs!.patterns!),
   );
   doc.nodes.set('root', { ...doc.root, patterns });
   await photoDecoded(doc);

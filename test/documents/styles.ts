@@ -1,6 +1,6 @@
 import type { AppearanceItem } from '../../src/core/document/node';
 import { makeEffect } from '../../src/effects/effect-types';
-import { DEFAULT_GRAPHIC_STYLES } from '../../src/effects/styles/default-styles';
+import { defaultGraphicStyles } from '../../src/effects/styles/default-styles';
 import type { GraphicStyle } from '../../src/effects/styles/graphic-styles';
 import { LIBRARY_STYLES } from '../../src/effects/styles/style-libraries';
 import type { Gallery } from './gallery';
@@ -15,7 +15,7 @@ const united = (): AppearanceItem => {
 
 /** Objects in every graphic style that comes with the program. */
 export const documents: Gallery = {
-  'standard-styles': () => samples(DEFAULT_GRAPHIC_STYLES),
+  'standard-styles': () => samples(defaultGraphicStyles()),
   'shadows-and-buttons': () => [
     // Glows blend with what lies beneath them, which in a file is only what is drawn there.
     box(0, 0, WIDTH, HEIGHT, { fill: YELLOW }),

@@ -1,5 +1,6 @@
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
+import { packItems } from '../../files/libraries/library-needs';
 import { saveUserLibrary } from '../../files/libraries/user-libraries';
 import { MIXED } from '../../paint/model/paint';
 import type { MenuSpec } from '../../shell/commands/menu-types';
@@ -204,9 +205,13 @@ export class BrushesPanel extends Panel {
 
   /** What is shown. */
   private brushes(): readonly Brush[] {
-    const { editor, source } = this;
+    const { editor } = this;
     if (this.isDocument) return editor ? documentBrushes(editor.doc) : NO_DOCUMENT;
-    return this.shownLibraries().find(({ id }) => id === source)?.brushes ?? [];
+    return this.library()?.brushes ?? [];
+  }
+
+  private library(): BrushLibrary | undefined {
+    return this.shownLibraries().find(({ id }) => id === this.source);
   }
 
   private shownLibraries(): readonly BrushLibrary[] {
@@ -250,7 +255,7 @@ export class BrushesPanel extends Panel {
     const { app, editor } = this;
     if (!editor) return;
     if (!this.isDocument) {
-      applyOrAddBrush(app, brush);
+      applyOrAddBrush(app, brush, { needs: this.library()?.needs });
       return;
     }
     setCurrentBrush(app, brush.id);
@@ -260,7 +265,7 @@ export class BrushesPanel extends Panel {
   private addSelectedLibraryBrushes(): void {
     const { app } = this;
     const added = this.picked;
-    for (const brush of added) applyOrAddBrush(app, brush, { apply: false });
+    for (const brush of added) applyOrAddBrush(app, brush, { apply: false, needs: this.library()?.needs });
     const what = added.length === 1 ? 'the brush' : `${added.length} brushes`;
     app.notify(`Added ${what} to the document.`, { polite: true });
   }
@@ -307,7 +312,7 @@ export class BrushesPanel extends Panel {
     const { picked } = this;
     return saveUserLibrary(this.app, 'brushes', {
       title: 'Save Brush Library',
-      items: picked.length ? picked : this.brushes(),
+      items: packItems(this.editor!.doc, picked.length ? picked : this.brushes()),
       defaultName: 'My Brushes',
     });
   }

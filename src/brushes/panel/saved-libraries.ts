@@ -1,4 +1,5 @@
 import { soundBrushes } from '../../files/format/check-brushes';
+import { readNeeds, withoutForeignLinks } from '../../files/libraries/library-needs';
 import type { UserLibrary } from '../../files/libraries/user-libraries';
 import type { App } from '../../shell/app/app';
 import type { BrushLibrary } from '../brush-catalog';
@@ -12,11 +13,11 @@ export function savedLibraries({ prefs }: App): readonly BrushLibrary[] {
   const stored = prefs.get('userLibraries:brushes');
   let libraries = read.get(stored);
   if (!libraries) {
-    libraries = stored.map(({ id, name, items }) => ({
-      id: userSourceId(id),
-      name,
-      brushes: soundBrushes(items) as unknown as Brush[],
-    }));
+    libraries = stored.map(({ id, name, items }) => {
+      const needs = readNeeds(items);
+      const brushes = withoutForeignLinks(soundBrushes(items) as unknown as Brush[], needs);
+      return { id: userSourceId(id), name, brushes, needs };
+    });
     read.set(stored, libraries);
   }
   return libraries;

@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { plug } from '../../base/plug';
+import { definitionKinds, needsOf, takeOver } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
 import type { PathNode, RootRecord, Subtree, Swatch } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
+import { swatchKind } from '../../paint/model/swatch-definitions';
 import type { App } from '../../shell/app/app';
 import type { ClipboardData } from '../../tools/operations/clipboard-hooks';
 import { writeRgbProfile } from '../icc/built-in-profiles';
@@ -64,10 +67,10 @@ test('pasted colours keep their look or their numbers, as the policy says', () =
     const source = documentWith({ colorMode, colorProfile: colorMode === 'RGB' ? 'p3' : 'newsprint' });
     const target = documentWith({ colorMode });
     const hook = colorProfileClipboardHook(app);
-    const data = { items: source.exportSubtrees(['p0', 'p1']) } as never;
+    const data = { items: source.exportSubtrees(['p0', 'p1']) } as never as ClipboardData;
     hook.copy!(source, [], data);
-    const items = hook.paste!(target, data, source.exportSubtrees(['p0', 'p1']));
-    const fills = items!.map(
+    const { items } = hook.paste!(target, data);
+    const fills = items.map(
       ({ nodes: [node] }) => (node as PathNode).fill as { color: string; cmyk?: object },
     );
     return [fills[0].color !== '#204080', fills[1].cmyk !== BLUE, fills[1].color];
@@ -89,16 +92,21 @@ test('spot inks stay inks in other documents, each with one plate', () => {
   ];
   source.transact('Fill', () => fills.forEach((fill, i) => void source.update(`p${i}`, { fill })));
   const hook = colorProfileClipboardHook(appWith({}));
-  const data = { items: source.exportSubtrees(['p0', 'p1']) } as never as ClipboardData;
+  const end = plug(
+    definitionKinds,
+    swatchKind(() => {}),
+  );
+  const items = source.exportSubtrees(['p0', 'p1']);
+  const data = { ...needsOf(source, items), items } as ClipboardData;
   hook.copy!(source, [], data);
-  hook.gather!(source, data);
   const pasteInto = (swatches: readonly Swatch[]) => {
     const target = documentWith({ swatches: [...swatches] });
-    let items: readonly Subtree[] = [];
+    let pasted: readonly Subtree[] = [];
     target.transact('Paste', () => {
-      items = hook.paste!(target, data, data.items)!;
+      const fitted = hook.paste!(target, data);
+      pasted = takeOver(target, fitted, fitted.items);
     });
-    return { items: items.map(({ nodes: [node] }) => (node as PathNode).fill), target };
+    return { items: pasted.map(({ nodes: [node] }) => (node as PathNode).fill), target };
   };
   const fresh = pasteInto([]);
   expect(fresh.items[0]).toEqual(fills[0]);
@@ -113,6 +121,7 @@ test('spot inks stay inks in other documents, each with one plate', () => {
   const other = pasteInto([{ ...ink, id: 'own' }]);
   expect(other.items[0]).toEqual({ ...paint, swatchId: 'own' });
   expect(other.target.root.swatches.map(({ id }) => id)).toEqual(['own', 'shade']);
+  end();
 });
 
 test('a document brings its profile along', () => {

@@ -10,7 +10,6 @@ import {
   convertPaint,
   profileConversion,
 } from './convert-colors';
-import { copiedSwatches, pasteSwatches } from './copied-swatches';
 import { documentCmykProfile, documentRgbProfile, transformOptions } from './document-profiles';
 import { assignProfile } from './embedded-profiles';
 import { profileById, profileDisplayName, resolveProfileId } from './profile-registry';
@@ -153,26 +152,27 @@ export async function askBeforePasting(app: App): Promise<boolean> {
   return !!pending;
 }
 
-/** Sends the profiles and inks of artwork with it, and converts its colours where it is pasted. */
+/** Sends the profiles of artwork with it, and converts its colours where it is pasted. */
 export const colorProfileClipboardHook = (app: App): ClipboardHook => ({
   copy(doc, _, data) {
     data.colorProfiles = profilesOf(app, doc);
   },
-  gather(doc, data) {
-    data.swatches = copiedSwatches(doc, data);
-  },
-  paste(doc, { colorProfiles: copied, swatches = [] }, items) {
+  paste(doc, data) {
+    const { colorProfiles: copied, swatches, items } = data;
     const choice = pending ?? usualChoice(app, doc);
     pending = null;
     const convert =
       copied && choice === 'convert' && differs(app, doc, copied)
         ? profileConversion(copied, profilesOf(app, doc), transformOptions(app))
         : null;
-    if (!convert) return pasteSwatches(doc, swatches, items);
-    // A spot ink is the same ink in every document.
-    const process = swatches.map(swatch =>
-      swatch.spot ? swatch : { ...swatch, paint: convertPaint(swatch.paint, convert) },
-    );
-    return pasteSwatches(doc, process, convertClipboardItems(items, convert));
+    if (!convert) return data;
+    return {
+      ...data,
+      items: convertClipboardItems(items, convert),
+      // A spot ink is the same ink in every document.
+      swatches: swatches?.map(swatch =>
+        swatch.spot ? swatch : { ...swatch, paint: convertPaint(swatch.paint, convert) },
+      ),
+    };
   },
 });

@@ -4,6 +4,7 @@ import type { Document } from '../../core/document/document';
 import type { Swatch } from '../../core/document/node';
 import type { Cmyk } from '../../core/document/paint-types';
 import { hexToRgb } from '../../paint/model/color';
+import { isReservedInkName } from '../../paint/model/ink-names';
 import { swatchById, updateSwatch } from '../../paint/model/swatches';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
@@ -20,8 +21,8 @@ export interface SpotInkSettings {
   id: string;
   name: string;
   printAsProcess: boolean;
-  /** In percent. */
-  cmyk: Partial<Cmyk>;
+  /** In percent; absent where the press decides. */
+  cmyk?: Partial<Cmyk>;
 }
 
 export interface SpotColorSettings {
@@ -63,6 +64,15 @@ export async function openSpotColorsDialog(app: App): Promise<boolean> {
     definition: choices.find(({ input }) => input.checked)?.input.value === 'cmyk' ? 'cmyk' : 'lab',
     inks: rows.map(row => row.read()),
   });
+  const error = buildElement('p.form-error', { role: 'alert' });
+  const validate = (): boolean => {
+    const names = rows.map(row => row.read().name);
+    const wrong = names.findIndex((name, i) => isReservedInkName(name) || names.indexOf(name) !== i);
+    error.textContent =
+      wrong < 0 ? '' : `“${names[wrong]}” is the name of another ink. Each needs a name of its own.`;
+    if (wrong >= 0) rows[wrong].title.focus();
+    return wrong < 0;
+  };
   const settings = (await app.dialogs.open({
     title: 'Spot Colors',
     className: 'spot-colors',
@@ -82,9 +92,10 @@ export async function openSpotColorsDialog(app: App): Promise<boolean> {
             rows.map(({ el }) => el),
           )
         : buildElement('p.spot-none', NO_INKS),
+      error,
     ),
     initialFocus: () => choices.find(({ input }) => input.checked)!.input,
-    buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: read }],
+    buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: read, validate }],
   })) as SpotColorSettings | undefined;
   if (!settings || app.editor !== editor) return false;
   doc.transact('Spot Colors', () => applySpotColorSettings(doc, settings));
@@ -100,12 +111,12 @@ export function applySpotColorSettings(doc: Document, { definition, inks }: Spot
     const swatch = swatchById(doc, id);
     if (!swatch) continue;
     const percent = (ink: ProcessInk) => {
-      const value = Number(cmyk[ink]);
+      const value = Number(cmyk?.[ink]);
       return isFiniteNumber(value) ? clamp(value, 0, 100) : 0;
     };
     const patch: Partial<Swatch> = {
       printAsProcess: printAsProcess || undefined,
-      spotCmyk: { c: percent('c'), m: percent('m'), y: percent('y'), k: percent('k') },
+      spotCmyk: cmyk && { c: percent('c'), m: percent('m'), y: percent('y'), k: percent('k') },
     };
     if (name && name !== swatch.name) patch.name = name;
     updateSwatch(doc, id, patch);
@@ -114,6 +125,7 @@ export function applySpotColorSettings(doc: Document, { definition, inks }: Spot
 
 interface InkRow {
   el: HTMLElement;
+  title: HTMLElement;
   read(): SpotInkSettings;
 }
 
@@ -166,13 +178,19 @@ function inkRow(swatch: SpotSwatch, press: string, isUsed: boolean): InkRow {
       reset,
     ),
   );
+  const isBuild = () =>
+    fields.every(({ ink, input }) => (input.valueAsNumber || 0) === roundTo(build[ink] ?? 0, 1));
   return {
     el,
+    title,
     read: () => ({
       id,
       name: title.value.trim() || name,
       printAsProcess: printing.value === 'process',
-      cmyk: Object.fromEntries(fields.map(({ ink, input }) => [ink, input.valueAsNumber || 0])),
+      // What the press makes of the colour changes with it, and so isn't kept.
+      ...(!isBuild() && {
+        cmyk: Object.fromEntries(fields.map(({ ink, input }) => [ink, input.valueAsNumber || 0])),
+      }),
     }),
   };
 }

@@ -1,3 +1,4 @@
+import type { Document } from './document';
 import type { Artboard, Asset, Node, RootRecord, TextNode } from './node';
 
 /** Called with a node and its depth; answering false skips the node's children. */
@@ -38,14 +39,24 @@ export function walkArtwork(doc: DocumentView, visitor: NodeVisitor): void {
   for (const symbol of doc.get('symbols')?.children ?? []) doc.walk(visitor, symbol);
 }
 
-/**
- * Artwork that is shown without standing in the drawing, such as the tiles of patterns. Each answers what a document has
- * of it, as documents of their own. Output waits for its fonts and effects as for those of the drawing.
- */
-export const artworkElsewhere = new Set<(doc: DocumentView) => readonly DocumentView[]>();
+/** A place beside the drawing in which documents keep artwork that they show, such as the tiles of patterns. */
+export interface ArtworkPlace {
+  /** What a document has there, as documents of their own. Output waits for its fonts and effects as for those of the drawing. */
+  views(doc: DocumentView): readonly DocumentView[];
+  /** Hands each piece to `change` as a document, and keeps what comes of it; inside a transaction. */
+  edit(doc: Document, change: (piece: Document) => void): void;
+}
+
+export const artworkElsewhere = new Set<ArtworkPlace>();
 
 export function documentsElsewhere(doc: DocumentView): DocumentView[] {
-  return [...artworkElsewhere].flatMap(find => find(doc));
+  return [...artworkElsewhere].flatMap(place => place.views(doc));
+}
+
+/** Makes a change that means the whole document in the drawing, in symbols and in all other places. */
+export function changeEverywhere(doc: Document, change: (piece: Document) => void): void {
+  change(doc);
+  for (const place of artworkElsewhere) place.edit(doc, change);
 }
 
 /** Every text that a document shows, hidden ones and those in opacity masks included. */

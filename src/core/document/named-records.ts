@@ -5,9 +5,54 @@ export function recordsNamedIn<T>(value: unknown, records: ReadonlyMap<string, T
     if (typeof part === 'string') {
       const record = records.get(part);
       if (record) found.set(part, record);
-    } else if (part instanceof Map || part instanceof Set) for (const each of part.values()) search(each);
-    else if (typeof part === 'object' && part !== null) for (const each of Object.values(part)) search(each);
+    } else if (part instanceof Map || part instanceof Set || Array.isArray(part))
+      for (const each of part.values()) search(each);
+    else if (typeof part === 'object' && part !== null)
+      for (const key in part) if (!NAMES_NOTHING.has(key)) search((part as Record<string, unknown>)[key]);
   };
   if (records.size) search(value);
   return found;
+}
+
+/** The same value with other ids in it, also where they are keys. What doesn't change keeps its identity. */
+export function renamedIn<T>(value: T, ids: ReadonlyMap<string, string>): T {
+  return ids.size ? (renamed(value, ids) as T) : value;
+}
+
+function renamed(value: unknown, ids: ReadonlyMap<string, string>): unknown {
+  if (typeof value === 'string') return ids.get(value) ?? value;
+  return mapMembers(
+    value,
+    member => renamed(member, ids),
+    key => ids.get(key) ?? key,
+  );
+}
+
+/** The same value with other records in it, the innermost changed first. What doesn't change keeps its identity. */
+export function mapRecords<T>(value: T, change: (record: object) => object): T {
+  const mapped = mapMembers(value, member => mapRecords(member, change));
+  const isRecord = typeof mapped === 'object' && mapped !== null && !Array.isArray(mapped);
+  return (isRecord ? change(mapped) : mapped) as T;
+}
+
+/** Fields that hold long lists of numbers, or what people have written. */
+const NAMES_NOTHING: ReadonlySet<string> = new Set(['anchors', 'subpaths', 'text', 'name', 'origin']);
+
+function mapMembers(
+  value: unknown,
+  change: (member: unknown) => unknown,
+  rename = (key: string) => key,
+): unknown {
+  if (Array.isArray(value)) {
+    const changed = value.map(change);
+    return changed.some((member, i) => member !== value[i]) ? changed : value;
+  }
+  if (typeof value !== 'object' || value === null) return value;
+  let isSame = true;
+  const entries = Object.entries(value).map(([key, member]) => {
+    const entry = NAMES_NOTHING.has(key) ? [key, member] : [rename(key), change(member)];
+    if (entry[0] !== key || entry[1] !== member) isSame = false;
+    return entry;
+  });
+  return isSame ? value : Object.fromEntries(entries);
 }

@@ -6,7 +6,7 @@ import {
   normalizeAppearance,
 } from '../../core/document/appearance';
 import type { Document } from '../../core/document/document';
-import { childRecords } from '../../core/document/document-view';
+import { changeEverywhere, childRecords } from '../../core/document/document-view';
 import type { AppearanceItem, Node, NodePatch, StyleFields } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
@@ -18,7 +18,6 @@ import { effectTargets } from '../appearance/effect-places';
 import { type GraphicStyleFields, graphicStylesOf, setGraphicStyles } from './graphic-styles';
 import { linkedObjectsOf } from './match-graphic-style';
 import { graphicStyleOf, mergeGraphicStyles } from './read-graphic-style';
-import { restyledPatterns } from './restyle-patterns';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
@@ -108,21 +107,21 @@ export function redefineGraphicStyle(app: App, styleId: string): void {
   const styles = graphicStylesOf(doc);
   const redefined = styles.find(({ id }) => id === styleId);
   if (!redefined) return;
-  const followers = linkedObjectsOf(doc, styleId).filter(({ id }) => id !== source.id);
   const style = graphicStyleOf(doc, source);
-  const tiles = restyledPatterns(doc, styleId, (tile, nodes) =>
-    applyGraphicStyleFields(tile, nodes, style, { styleId }),
-  );
+  let count = 0;
   doc.transact('Redefine Graphic Style', () => {
+    // What follows the style is known by its old look.
+    changeEverywhere(doc, piece => {
+      const followers = linkedObjectsOf(piece, styleId).filter(({ id }) => id !== source.id);
+      applyGraphicStyleFields(piece, followers, style, { styleId });
+      count += followers.length;
+    });
     setGraphicStyles(
       doc,
       styles.map(each => (each === redefined ? { ...each, style } : each)),
     );
-    applyGraphicStyleFields(doc, followers, style, { styleId });
-    if (tiles.count) doc.updateRoot({ patterns: tiles.patterns });
     doc.update(source.id, { graphicStyle: styleId });
   });
-  const count = followers.length + tiles.count;
   const others = count ? ` and ${counted(count, 'linked object')}` : '';
   app.notify(`Redefined "${redefined.name}"${others}.`, { polite: true });
 }

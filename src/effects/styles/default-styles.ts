@@ -49,41 +49,46 @@ export const ROUND: Pick<StyleFields, 'strokeCap' | 'strokeJoin'> = Object.freez
   strokeJoin: 'round',
 });
 
-/** The graphic styles of a new document. */
-export const DEFAULT_GRAPHIC_STYLES: readonly GraphicStyle[] = [
-  graphicStyleEntry('gs-default', 'Default Graphic Style', {
-    fill: solid('#ffffff'),
-    ...line('#000000', 1, { dash: [] }),
-  }),
-  graphicStyleEntry('gs-soft-shadow', 'Soft Shadow', {
-    fill: solid('#ffffff'),
-    effects: effectList(['dropShadow', { x: 4, y: 6, blur: 8, opacity: 0.35 }]),
-  }),
-  graphicStyleEntry('gs-neon', 'Neon Glow', {
-    ...line('#29e3ff', 4, ROUND),
-    effects: effectList(['outerGlow', { color: '#29e3ff', blur: 6, opacity: 0.9, mode: 'normal' }]),
-  }),
-  graphicStyleEntry('gs-sunset', 'Sunset Fade', { fill: gradient('linear', 90, '#ffb347', '#e0457b') }),
-  graphicStyleEntry('gs-dashed', 'Dashed Outline', {
-    ...line('#333333', 2, { dash: [6, 4], dashAlign: 'corners', strokeCap: 'round' }),
-  }),
-  graphicStyleEntry('gs-button', 'Soft Button', {
-    fill: solid('#3d7bfd'),
-    effects: effectList(
-      ['roundCorners', { radius: 8 }],
-      ['innerGlow', { color: '#ffffff', opacity: 0.45, blur: 6, mode: 'screen' }],
-      ['dropShadow', { x: 0, y: 3, blur: 4, opacity: 0.3 }],
-    ),
-  }),
-  graphicStyleEntry('gs-haze', 'Haze', {
-    fill: solid('#7f5af0'),
-    opacity: 0.8,
-    blendMode: 'multiply',
-    effects: effectList(['blur', { radius: 4 }]),
-  }),
-  graphicStyleEntry('gs-paper', 'Paper Cutout', {
-    fill: solid('#f4efe6'),
-    ...line('#d9cfc0', 1),
-    effects: effectList(['dropShadow', { x: 2, y: 2, blur: 1, opacity: 0.4 }]),
-  }),
-];
+let styles: readonly GraphicStyle[] | null = null;
+
+/** The graphic styles of a new document, made once all effects are known. */
+export function defaultGraphicStyles(): readonly GraphicStyle[] {
+  styles ??= [
+    graphicStyleEntry('gs-default', 'Default Graphic Style', {
+      fill: solid('#ffffff'),
+      ...line('#000000', 1, { dash: [] }),
+    }),
+    graphicStyleEntry('gs-soft-shadow', 'Soft Shadow', {
+      fill: solid('#ffffff'),
+      effects: effectList(['dropShadow', { x: 4, y: 6, blur: 8, opacity: 0.35 }]),
+    }),
+    graphicStyleEntry('gs-neon', 'Neon Glow', {
+      ...line('#29e3ff', 4, ROUND),
+      effects: effectList(['outerGlow', { color: '#29e3ff', blur: 6, opacity: 0.9, mode: 'normal' }]),
+    }),
+    graphicStyleEntry('gs-sunset', 'Sunset Fade', { fill: gradient('linear', 90, '#ffb347', '#e0457b') }),
+    graphicStyleEntry('gs-dashed', 'Dashed Outline', {
+      ...line('#333333', 2, { dash: [6, 4], dashAlign: 'corners', strokeCap: 'round' }),
+    }),
+    graphicStyleEntry('gs-button', 'Soft Button', {
+      fill: solid('#3d7bfd'),
+      effects: effectList(
+        ['roundCorners', { radius: 8 }],
+        ['innerGlow', { color: '#ffffff', opacity: 0.45, blur: 6, mode: 'screen' }],
+        ['dropShadow', { x: 0, y: 3, blur: 4, opacity: 0.3 }],
+      ),
+    }),
+    graphicStyleEntry('gs-haze', 'Haze', {
+      fill: solid('#7f5af0'),
+      opacity: 0.8,
+      blendMode: 'multiply',
+      effects: effectList(['blur', { radius: 4 }]),
+    }),
+    graphicStyleEntry('gs-paper', 'Paper Cutout', {
+      fill: solid('#f4efe6'),
+      ...line('#d9cfc0', 1),
+      effects: effectList(['dropShadow', { x: 2, y: 2, blur: 1, opacity: 0.4 }]),
+    }),
+  ];
+  return styles;
+}

@@ -1,4 +1,4 @@
-import { isEqual } from '../../base/equal';
+import { type Needs, takeOver } from '../../core/document/definitions';
 import type { Editor } from '../../core/editor/editor';
 import { selectedObjects } from '../appearance/appearance-target';
 import { commonAnswer, commonLook } from '../appearance/common-look';
@@ -102,18 +102,19 @@ export function breakStyleLinks(editor: Editor): void {
 }
 
 /** Takes over the styles that the document doesn't have yet. Answers those of the document, one for each given one. */
-export function takeOverStyles(editor: Editor, wanted: readonly GraphicStyle[]): GraphicStyle[] {
-  const known = [...graphicStylesOf(editor.doc)];
-  const count = known.length;
-  const taken = wanted.map(({ name, style }) => {
-    const same = known.find(each => each.name === name && isEqual(each.style, style));
-    if (same) return same;
-    const added = { id: newGraphicStyleId(), name, style };
-    known.push(added);
-    return added;
-  });
-  if (known.length > count) changeStyles(editor, 'Add Graphic Styles', () => known);
-  return taken;
+export function takeOverStyles(
+  { doc }: Editor,
+  styles: readonly GraphicStyle[],
+  needs: Needs = {},
+): GraphicStyle[] {
+  const ids = doc.transact('Add Graphic Styles', () =>
+    takeOver(
+      doc,
+      { ...needs, graphicStyles: styles },
+      styles.map(({ id }) => id),
+    ),
+  );
+  return ids.map(id => graphicStylesOf(doc).find(style => style.id === id)!);
 }
 
 export function changeStyles(

@@ -4,6 +4,7 @@ import type { Editor } from '../../core/editor/editor';
 import { pathEffectState } from '../../core/live/path-effects';
 import { artworkSettled } from '../../core/live/settled-artwork';
 import { downloadLibraryFile } from '../../files/libraries/library-files';
+import { packItems } from '../../files/libraries/library-needs';
 import { saveUserLibrary } from '../../files/libraries/user-libraries';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
@@ -252,7 +253,10 @@ export class GraphicStylesPanel extends Panel {
   /** What a library is made of: the selected styles, or all. */
   private libraryItems(): Omit<GraphicStyle, 'id'>[] {
     const styles = this.picked.length ? this.picked : graphicStylesOf(this.editor!.doc);
-    return styles.map(({ name, style }) => ({ name, style }));
+    return packItems(
+      this.editor!.doc,
+      styles.map(({ name, style }) => ({ name, style })),
+    );
   }
 
   private saveLibrary(): Promise<unknown> {

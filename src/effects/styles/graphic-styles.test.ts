@@ -2,6 +2,8 @@ import { describe, expect, it, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { plug } from '../../base/plug';
 import { createGroup, createImage, createText } from '../../core/document/create-node';
+import { definitionKinds } from '../../core/document/definitions';
+import { artworkElsewhere } from '../../core/document/document-view';
 import type { Node, PathNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { Preferences } from '../../core/document/preferences';
@@ -10,6 +12,7 @@ import { validateData } from '../../files/format/validate-data';
 import { keptPaints } from '../../paint/model/node-paints';
 import { findPattern, putPattern } from '../../paint/model/pattern-definitions';
 import { addSwatch, updateSwatch } from '../../paint/model/swatches';
+import { PATTERN_TILES } from '../../paint/patterns/install';
 import type { App } from '../../shell/app/app';
 import { makeEffect } from '../effect-types';
 import '../distort-effects';
@@ -22,7 +25,7 @@ import {
   takeOverStyles,
 } from './edit-graphic-styles';
 import { GRAPHIC_STYLE_PAINTS } from './graphic-style-paints';
-import { graphicStylesOf } from './graphic-styles';
+import { GRAPHIC_STYLE_KIND, graphicStylesOf } from './graphic-styles';
 import { linkedGraphicStyle, matchesGraphicStyle, unusedGraphicStyles } from './match-graphic-style';
 import { readStyleLibrary } from './open-style-library';
 import { mergeGraphicStyles } from './read-graphic-style';
@@ -30,6 +33,9 @@ import { LIBRARY_STYLES } from './style-libraries';
 
 const solid = (color: string): Paint => ({ type: 'solid', color });
 const [RED, BLACK, WHITE] = ['#ff0000', '#000000', '#ffffff'].map(solid);
+
+definitionKinds.add(GRAPHIC_STYLE_KIND);
+artworkElsewhere.add(PATTERN_TILES);
 
 let editor: Editor;
 function open(ids: string[], ...nodes: Parameters<typeof drawing>): void {

@@ -1,8 +1,9 @@
+import { defineKind, freeName } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import { newId } from '../../core/document/ids';
 import type { AppearanceItem, StyleFields } from '../../core/document/node';
-import { DEFAULT_GRAPHIC_STYLES } from './default-styles';
+import { defaultGraphicStyles } from './default-styles';
 
 /** What a style says of an object; what it leaves out is as on a plain object. */
 export interface GraphicStyleFields extends Partial<StyleFields> {
@@ -27,15 +28,32 @@ declare module '../../core/document/node' {
   }
 }
 
+declare module '../../core/document/definitions' {
+  interface Needs {
+    graphicStyles?: readonly GraphicStyle[];
+  }
+}
+
 /** The document's graphic styles. */
 export function graphicStylesOf({ root }: DocumentView): readonly GraphicStyle[] {
-  return root.graphicStyles ?? DEFAULT_GRAPHIC_STYLES;
+  return root.graphicStyles ?? defaultGraphicStyles();
 }
 
 /** Changes them, inside a transaction. */
 export function setGraphicStyles(doc: Document, styles: readonly GraphicStyle[]): void {
   doc.updateRoot({ graphicStyles: [...styles] });
 }
+
+/** Styles go along with the objects that follow them. */
+export const GRAPHIC_STYLE_KIND = defineKind<GraphicStyle>({
+  key: 'graphicStyles',
+  list: graphicStylesOf,
+  add(doc, given) {
+    const styles = graphicStylesOf(doc);
+    setGraphicStyles(doc, [...styles, { ...given, name: freeName(given.name, styles) }]);
+    return given.id;
+  },
+});
 
 export function newGraphicStyleId(): string {
   return newId('gs');

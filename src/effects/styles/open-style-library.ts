@@ -2,6 +2,7 @@ import type { AppearanceItem, Effect } from '../../core/document/node';
 import { isNamedLook, soundLook } from '../../files/format/check-styles';
 import { isRecord, isText } from '../../files/format/check-values';
 import { pickTextFile } from '../../files/libraries/library-files';
+import { readNeeds, withoutForeignLinks } from '../../files/libraries/library-needs';
 import type { App } from '../../shell/app/app';
 import { normalizeEffect } from '../effect-types';
 import { type GraphicStyle, type GraphicStyleFields, newGraphicStyleId } from './graphic-styles';
@@ -25,21 +26,25 @@ export function readStyleLibrary(text: string, fileName: string): GraphicStyleLi
     return null;
   }
   if (!isRecord(content)) return null;
-  const styles = readStyles([content.styles, content.items].find(Array.isArray) ?? []);
-  if (!styles.length) return null;
+  const read = readStyles([content.styles, content.items].find(Array.isArray) ?? []);
+  if (!read.styles.length) return null;
   const name = isText(content.name) && content.name ? content.name : null;
-  return { id: `file-${name ?? fileName}`, name: name ?? fileName.replace(/\.[^.]*$/, ''), styles };
+  return { id: `file-${name ?? fileName}`, name: name ?? fileName.replace(/\.[^.]*$/, ''), ...read };
 }
 
-/** What comes from outside may say how objects look, and nothing else. */
-export function readStyles(entries: readonly unknown[]): GraphicStyle[] {
-  return entries.filter(isNamedLook).map(({ name, style }) => {
+/** What comes from outside may say how objects look and what they are painted with, and nothing else. */
+export function readStyles(
+  entries: readonly unknown[],
+): Required<Pick<GraphicStyleLibrary, 'styles' | 'needs'>> {
+  const needs = readNeeds(entries);
+  const styles = entries.filter(isNamedLook).map(({ name, style }): GraphicStyle => {
     const look: GraphicStyleFields = soundLook(style);
     if (look.effects) look.effects = knownEffects(look.effects);
     for (const key of ['appearance', 'groupAppearance'] as const)
       if (look[key]) look[key] = look[key].map(withKnownEffects);
     return { id: newGraphicStyleId(), name: isText(name) && name ? name : 'Graphic Style', style: look };
   });
+  return { styles: withoutForeignLinks(styles, needs), needs };
 }
 
 function withKnownEffects(item: AppearanceItem): AppearanceItem {

@@ -1,3 +1,4 @@
+import type { Needs } from '../../core/document/definitions';
 import { userLibraryMenu } from '../../files/libraries/user-libraries';
 import type { App } from '../../shell/app/app';
 import type { MenuSpec } from '../../shell/commands/menu-types';
@@ -8,6 +9,8 @@ export interface GraphicStyleLibrary {
   id: string;
   name: string;
   styles: readonly GraphicStyle[];
+  /** The inks, patterns and brushes that they are painted with. */
+  needs?: Needs;
 }
 
 const BUILT_IN_LIBRARIES = [
@@ -37,7 +40,7 @@ export function graphicStyleLibraryMenu(
       label: 'User Defined',
       submenu: userLibraryMenu(app, 'graphicStyles', async ({ id, name, items }) => {
         const { readStyles } = await import('./open-style-library');
-        return open({ id, name, styles: readStyles(items) });
+        return open({ id, name, ...readStyles(items) });
       }),
     },
     {

@@ -1,3 +1,5 @@
+import { takeOver } from '../../core/document/definitions';
+import { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
@@ -16,15 +18,18 @@ const STEPS = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -COLUMNS, ArrowDown: COLU
 export function openStyleLibrary(
   app: App,
   editor: Editor,
-  { name, styles }: GraphicStyleLibrary,
+  { name, styles, needs }: GraphicStyleLibrary,
   anchor: HTMLElement,
 ): void {
   const use = (wanted: GraphicStyle): void => {
-    const [style] = takeOverStyles(editor, [wanted]);
+    const [style] = takeOverStyles(editor, [wanted], needs);
     applyGraphicStyle(editor, style.style, style.id);
     editor.pickedGraphicStyles = new Set([style.id]);
     app.dock.update();
   };
+  // The document may have other patterns and inks under the same names.
+  const shelf = Document.create();
+  if (needs) shelf.transact('', () => takeOver(shelf, needs, styles));
   const items = styles.map(style =>
     buildElement(
       'button.style-item',
@@ -35,12 +40,12 @@ export function openStyleLibrary(
         'data-tip': style.name,
         onclick: () => use(style),
       },
-      graphicStylePreview(editor.doc, style.style),
+      graphicStylePreview(shelf, style.style),
     ),
   );
   setTabStop(items, items[0]);
   const takeAll = (): void => {
-    takeOverStyles(editor, styles);
+    takeOverStyles(editor, styles, needs);
     closePopover();
     app.notify(`Added ${name} to Graphic Styles.`, { polite: true });
   };

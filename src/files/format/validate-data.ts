@@ -146,6 +146,22 @@ function soundRoot(raw: Raw): RootRecord {
   return root as unknown as RootRecord;
 }
 
+/** The definitions among the fields of a root, as those of a file. */
+export function soundDefinitions(raw: Raw): Pick<RootRecord, (typeof DEFINITION_LISTS)[number]> {
+  const root = soundRoot({ ...raw, swatches: raw.swatches ?? [] });
+  const given = DEFINITION_LISTS.filter(key => raw[key] !== undefined);
+  return Object.fromEntries(given.map(key => [key, root[key]])) as Pick<RootRecord, (typeof given)[number]>;
+}
+
+const DEFINITION_LISTS = [
+  'swatches',
+  'patterns',
+  'brushes',
+  'graphicStyles',
+  'charStyles',
+  'paraStyles',
+] as const;
+
 function soundArtboards(value: unknown): Artboard[] {
   const artboards = soundList(value, isArtboard);
   if (artboards?.length) return withNames(artboards);

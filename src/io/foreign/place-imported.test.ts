@@ -1,14 +1,18 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { createGroup } from '../../core/document/create-node';
+import { definitionKinds } from '../../core/document/definitions';
 import type { PathNode, Swatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
-import { PATTERN_DEFAULTS } from '../../paint/model/pattern-definitions';
+import { PATTERN_DEFAULTS, PATTERN_KIND, patternPaint } from '../../paint/model/pattern-definitions';
+import { swatchKind } from '../../paint/model/swatch-definitions';
 import type { App } from '../../shell/app/app';
 import type { PlaceResult } from '../import-types';
 import { placeImported } from './place-imported';
+
+definitionKinds.add(PATTERN_KIND).add(swatchKind(() => {}));
 
 let editor: Editor;
 let app: App;
@@ -57,7 +61,7 @@ test('an ink is the one of that name in the document, or comes along once', asyn
   const { doc } = editor;
   doc.transact('Add', () => doc.updateRoot({ swatches: [ink('own', 'Gold', '#aa8800')] }));
   const fill = (swatchId: string): Paint => ({ type: 'solid', color: '#ff0000', swatchId });
-  const result = artwork(fill('gold'), fill('sky'), fill('sky2'));
+  const result = artwork(fill('gold'), fill('sky'), fill('sky2'), patternPaint('dots'));
   const art = { roots: [], nodes: [] };
   await placeImported(app, editor, {
     ...result,
@@ -71,6 +75,7 @@ test('an ink is the one of that name in the document, or comes along once', asyn
     { color: '#aa8800', swatchId: 'own' },
     { color: '#ff0000', swatchId: 'sky' },
     { color: '#ff0000', swatchId: 'sky' },
+    { id: 'dots' },
   ]);
 });
 

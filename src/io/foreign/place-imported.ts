@@ -1,4 +1,5 @@
 import { transformNodes } from '../../core/bounds/transform-nodes';
+import { takeOver } from '../../core/document/definitions';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { translateMatrix } from '../../core/geometry/matrix';
@@ -6,7 +7,6 @@ import type { App } from '../../shell/app/app';
 import type { PlaceResult } from '../import-types';
 import type { PlaceOptions } from '../importers';
 import { placeInsertionPoint, readyTargetLayer, viewCenter } from './place-target';
-import { takeOverSwatches } from './take-over-swatches';
 
 export interface PlaceImportedOptions extends PlaceOptions {
   /** Told when the file shows nothing. */
@@ -24,7 +24,7 @@ export async function placeImported(
   options: PlaceImportedOptions = {},
 ): Promise<string | null> {
   const { doc } = editor;
-  const { subtree, assets, bounds, warnings } = result;
+  const { subtree, assets, swatches, patterns, bounds, warnings } = result;
   const layerId = await readyTargetLayer(app, editor);
   if (!layerId) return null;
   if (!subtree) {
@@ -35,10 +35,9 @@ export async function placeImported(
   const [top, ...others] = subtree.nodes;
   const root = { ...top, name: top.name || result.name || name || '' } as Node;
   const id = doc.transact('Place', () => {
-    for (const [asset, data] of Object.entries(assets)) doc.assets.set(asset, data);
-    const nodes = takeOverSwatches(doc, result, [root, ...others]);
+    const nodes = takeOver(doc, { assets, swatches, patterns }, [root, ...others]);
     const { parentId, index } = placeInsertionPoint(editor, layerId);
-    const placed = doc.importSubtree({ root: root.id, nodes: [...nodes] }, parentId, index);
+    const placed = doc.importSubtree({ root: root.id, nodes }, parentId, index);
     if (bounds) {
       const middle = { x: bounds.x + bounds.w / 2, y: bounds.y + bounds.h / 2 };
       transformNodes(doc, [placed.id], translateMatrix(point.x - middle.x, point.y - middle.y));

@@ -1,4 +1,3 @@
-import { isEqual } from '../../base/equal';
 import type { Document } from '../../core/document/document';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
@@ -6,14 +5,14 @@ import { closePopover, openPopover } from '../../shell/ui/popover';
 import { swatchGrid } from '../../shell/ui/swatch-grid';
 import { applyStyleToSelection } from '../../tools/operations/apply-paint';
 import { chosenColor } from '../model/chosen-color';
-import { addColorGroup, addSwatch, paintFromSwatch, swatchesOf } from '../model/swatches';
+import { addColorGroup, paintFromSwatch, swatchesOf } from '../model/swatches';
 import { rememberPatterns } from '../patterns/pattern-paint';
-import { ensureSwatchPattern, type LibrarySwatch, type SwatchLibrary } from './library-swatch';
+import { type LibrarySwatch, type SwatchLibrary, takeLibrarySwatch } from './library-swatch';
 import './library-popover.css';
 
 /** Shows a library beside an element. What is clicked goes into the document and onto the selected objects. */
 export function openSwatchLibrary(app: App, { name, swatches }: SwatchLibrary, anchor: HTMLElement): void {
-  rememberPatterns(swatches.flatMap(({ pattern }) => pattern ?? []));
+  rememberPatterns(swatches.flatMap(({ needs }) => needs?.patterns ?? []));
   const choices = swatches.map(swatch => ({
     name: swatch.name,
     paint: swatch.paint,
@@ -38,29 +37,23 @@ export function openSwatchLibrary(app: App, { name, swatches }: SwatchLibrary, a
 function takeSwatch({ editor }: App, given: LibrarySwatch): void {
   if (!editor) return;
   const { doc, focusPaint } = editor;
-  const { group: _, pattern: __, patterns: ___, assets: ____, ...swatch } = given;
   doc.transact('Add Swatch', () => {
-    ensureSwatchPattern(doc, given);
-    const isKnown = swatchesOf(doc).some(
-      ({ name, paint }) => name === swatch.name && isEqual(paint, swatch.paint),
-    );
-    if (!isKnown) addSwatch(doc, { ...swatch, paint: structuredClone(swatch.paint) });
-    const paint = paintFromSwatch({ id: '', name: '', paint: swatch.paint });
+    const paint = paintFromSwatch(takeLibrarySwatch(doc, given));
     if (paint?.type === 'solid') editor.lastSolid = { ...editor.lastSolid, [focusPaint]: chosenColor(paint) };
     applyStyleToSelection(editor, { [focusPaint]: paint }, 'Apply Swatch');
   });
 }
 
-/** Adds all swatches in colour groups, those without one in a group that is called after the library. */
+/** Adds the swatches that the document lacks in colour groups, those without one in a group called after the library. */
 function takeLibrary(doc: Document, name: string, swatches: readonly LibrarySwatch[]): void {
   doc.transact('Add Swatches', () => {
-    const groups = new Map<string, string>();
-    for (const given of swatches) {
-      ensureSwatchPattern(doc, given);
-      const { group: groupName = name, pattern: _, patterns: __, assets: ___, ...swatch } = given;
-      const group = groups.get(groupName) ?? addColorGroup(doc, groupName);
-      groups.set(groupName, group);
-      addSwatch(doc, { ...swatch, paint: structuredClone(swatch.paint), group });
+    const present = new Set(swatchesOf(doc).map(({ id }) => id));
+    const groups = new Map<string, string[]>();
+    for (const swatch of swatches) {
+      const { id } = takeLibrarySwatch(doc, swatch);
+      const { group = name } = swatch;
+      if (!present.has(id)) groups.set(group, [...(groups.get(group) ?? []), id]);
     }
+    for (const [group, swatchIds] of groups) addColorGroup(doc, group, { swatchIds });
   });
 }

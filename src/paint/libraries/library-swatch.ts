@@ -1,16 +1,14 @@
+import { isEqual } from '../../base/equal';
+import { type Needs, takeOver } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
-import type { DocumentView } from '../../core/document/document-view';
-import { recordsNamedIn } from '../../core/document/named-records';
-import type { Asset, Swatch } from '../../core/document/node';
+import type { Swatch } from '../../core/document/node';
 import type { Cmyk, Paint } from '../../core/document/paint-types';
+import { packItems } from '../../files/libraries/library-needs';
 import type { ColorModeId } from '../model/color-modes';
-import { ensurePattern, findPattern, type PatternSwatch, patternsOf } from '../model/pattern-definitions';
 import { withoutSwatch } from '../model/swatch-link';
-import { swatchesOf, swatchGroupsOf } from '../model/swatches';
-import { patternsNamedIn } from '../patterns/pattern-clipboard';
-import { selfContainedPattern } from '../patterns/self-contained';
+import { addSwatch, newSwatchId, swatchById, swatchesOf, swatchGroupsOf } from '../model/swatches';
 
-/** A swatch outside any document. Its colour group goes by name, and a pattern brings its definition. */
+/** A swatch outside any document. Its colour group goes by name. */
 export interface LibrarySwatch {
   name: string;
   paint: Paint;
@@ -19,11 +17,8 @@ export interface LibrarySwatch {
   mode?: ColorModeId;
   spotCmyk?: Cmyk;
   group?: string;
-  pattern?: PatternSwatch;
-  /** The patterns that this one is painted with. */
-  patterns?: readonly PatternSwatch[];
-  /** The pictures in all of them, by id. */
-  assets?: Readonly<Record<string, Asset>>;
+  /** What it is painted with: the pattern itself, inks of a gradient, and all that these name. */
+  needs?: Needs;
 }
 
 export interface SwatchLibrary {
@@ -34,49 +29,36 @@ export interface SwatchLibrary {
 
 /** Swatches of a document as others can take them over; those that `isWanted`, in their order. */
 export function toLibrarySwatches(
-  doc: DocumentView,
+  doc: Document,
   isWanted: (swatch: Swatch) => boolean = () => true,
 ): LibrarySwatch[] {
   const groups = new Map(swatchGroupsOf(doc).map(({ id, name }) => [id, name]));
-  return swatchesOf(doc)
+  const swatches = swatchesOf(doc)
     .filter(isWanted)
     .map(({ name, paint, global, spot, mode, spotCmyk, group }): LibrarySwatch => {
-      const pattern = paint.type === 'pattern' && findPattern(doc, paint.id);
       const groupName = group && groups.get(group);
       return {
         name,
-        paint: structuredClone('swatchId' in paint ? withoutSwatch(paint) : paint),
+        paint: 'swatchId' in paint ? withoutSwatch(paint) : paint,
         ...(global && { global }),
         ...(spot && { spot }),
         ...(mode && mode !== 'rgb' && { mode }),
-        ...(spotCmyk && { spotCmyk: { ...spotCmyk } }),
+        ...(spotCmyk && { spotCmyk }),
         ...(groupName && { group: groupName }),
-        ...(pattern && structuredClone(packedPattern(doc, pattern))),
       };
     });
+  return packItems(doc, swatches);
 }
 
-/** Gives a document the pattern of a swatch, with all that it needs. Inside a transaction. */
-export function ensureSwatchPattern(
-  doc: Document,
-  { pattern, patterns = [], assets = {} }: LibrarySwatch,
-): void {
-  if (!pattern) return;
-  for (const [id, asset] of Object.entries(assets)) if (!doc.assets.has(id)) doc.assets.set(id, asset);
-  for (const each of [pattern, ...patterns]) ensurePattern(doc, each);
-}
-
-function packedPattern(
-  doc: DocumentView,
-  given: PatternSwatch,
-): Pick<LibrarySwatch, 'pattern' | 'patterns' | 'assets'> {
-  const pattern = selfContainedPattern(doc, given);
-  const others = patternsOf(doc).filter(({ id }) => id !== given.id);
-  const patterns = patternsNamedIn(pattern.art, others).map(each => selfContainedPattern(doc, each));
-  const assets = recordsNamedIn([pattern, ...patterns], doc.assets);
-  return {
-    pattern,
-    ...(patterns.length && { patterns }),
-    ...(assets.size && { assets: Object.fromEntries(assets) }),
-  };
+/** The document's own swatch that a library's is there, added unless the document has it. Inside a transaction. */
+export function takeLibrarySwatch(doc: Document, { needs = {}, group: _, ...given }: LibrarySwatch): Swatch {
+  if (given.global) {
+    const id = newSwatchId();
+    return swatchById(doc, takeOver(doc, { ...needs, swatches: [{ ...given, id }] }, id))!;
+  }
+  const swatch = takeOver(doc, needs, given);
+  const same = swatchesOf(doc).find(
+    ({ name, paint }) => name === swatch.name && isEqual(paint, swatch.paint),
+  );
+  return same ?? swatchById(doc, addSwatch(doc, swatch))!;
 }

@@ -1,4 +1,5 @@
 import { clamp, isFiniteNumber } from '../../base/numbers';
+import type { Needs } from '../../core/document/definitions';
 import type {
   Cmyk,
   ColorFields,
@@ -10,23 +11,27 @@ import type {
 } from '../../core/document/paint-types';
 import type { Matrix } from '../../core/geometry/types';
 import { isMatrix, isNumberList, isRecord, isText, type Raw } from '../../files/format/check-values';
-import { soundAssets } from '../../files/format/validate-data';
+import { readNeeds, withoutForeignLinks } from '../../files/libraries/library-needs';
 import { isHexColor, normalizeHex } from '../model/color';
 import { isColorMode } from '../model/color-modes';
-import { readPattern } from '../patterns/read-pattern';
+import { isGradientPaint } from '../model/gradient';
 import type { LibrarySwatch } from './library-swatch';
 
 /** The swatches among entries that come from outside, with nothing in them but what a swatch says. */
 export function readLibrarySwatches(entries: readonly unknown[]): LibrarySwatch[] {
-  return entries.flatMap(entry => readLibrarySwatch(entry) ?? []);
+  const needs = readNeeds(entries);
+  const swatches = entries.flatMap(entry => readLibrarySwatch(entry, needs) ?? []);
+  return withoutForeignLinks(swatches, needs);
 }
 
-function readLibrarySwatch(entry: unknown): LibrarySwatch | null {
+function readLibrarySwatch(entry: unknown, common: Needs): LibrarySwatch | null {
   const paint = isRecord(entry) && readPaint(entry.paint);
   if (!isRecord(entry) || !paint) return null;
-  const { name, global, spot, mode, spotCmyk, group, pattern, patterns, assets } = entry;
-  const definition = paint.type === 'pattern' && readPattern(pattern);
+  const { name, global, spot, mode, spotCmyk, group, pattern, patterns = [], assets } = entry;
+  // Earlier versions gave each pattern its own.
+  const needs = pattern ? readNeeds([{ needs: { patterns: [pattern, patterns].flat(), assets } }]) : common;
   const isSolid = paint.type === 'solid';
+  const isPainted = paint.type === 'pattern' || isGradientPaint(paint);
   return {
     name: isText(name) && name ? name : 'Swatch',
     paint,
@@ -35,22 +40,12 @@ function readLibrarySwatch(entry: unknown): LibrarySwatch | null {
     ...(isColorMode(mode) && { mode }),
     ...(isRecord(spotCmyk) && { spotCmyk: readInk(spotCmyk) }),
     ...(isText(group) && group && { group }),
-    ...(definition && definition.id === paint.id && { pattern: definition, ...readNeeds(patterns, assets) }),
-  };
-}
-
-/** What a pattern brings along. */
-function readNeeds(patterns: unknown, assets: unknown): Pick<LibrarySwatch, 'patterns' | 'assets'> {
-  const inner = Array.isArray(patterns) ? patterns.flatMap(each => readPattern(each) ?? []) : [];
-  const pictures = soundAssets(assets);
-  return {
-    ...(inner.length && { patterns: inner }),
-    ...(pictures.size && { assets: Object.fromEntries(pictures) }),
+    ...(isPainted && Object.keys(needs).length && { needs }),
   };
 }
 
 /**
- * A paint that comes from outside: its colours are colours, its numbers can be drawn with, and it follows no swatch.
+ * A paint that comes from outside: its colours are colours and its numbers can be drawn with.
  * Null for one that can't be mended.
  */
 export function readPaint(value: unknown): Paint | null {
@@ -77,12 +72,13 @@ export function readPaint(value: unknown): Paint | null {
   }
 }
 
-function readColor({ color, opacity, mode, cmyk }: Raw): ColorFields | null {
+function readColor({ color, opacity, mode, cmyk, swatchId, tint }: Raw): ColorFields | null {
   if (!isText(color) || !isHexColor(color)) return null;
   return {
     color: normalizeHex(color),
     ...(isFiniteNumber(opacity) && { opacity: clamp(opacity, 0, 1) }),
     ...(mode === 'cmyk' && isRecord(cmyk) && { mode, cmyk: readInk(cmyk) }),
+    ...(isText(swatchId) && { swatchId, ...(isFiniteNumber(tint) && { tint: clamp(tint, 0, 1) }) }),
   };
 }
 

@@ -1,9 +1,11 @@
 import { describe, expect, it } from 'vitest';
 import { drawing } from '../../../test/fixtures/drawing';
+import { plug } from '../../base/plug';
 import { createImage, createPath } from '../../core/document/create-node';
+import { definitionKinds } from '../../core/document/definitions';
 import type { GradientPaint } from '../../core/document/paint-types';
 import type { PatternSwatch } from '../model/pattern-definitions';
-import { PATTERN_DEFAULTS } from '../model/pattern-definitions';
+import { PATTERN_DEFAULTS, PATTERN_KIND } from '../model/pattern-definitions';
 import { addColorGroup, addSwatch } from '../model/swatches';
 import { BUILTIN_SWATCH_LIBRARIES } from './built-in-libraries';
 import { type LibrarySwatch, toLibrarySwatches } from './library-swatch';
@@ -224,14 +226,14 @@ describe('a library in JSON', () => {
         mode: 'rgb',
       });
     });
+    const end = plug(definitionKinds, PATTERN_KIND);
     const library = toLibrarySwatches(doc);
+    end();
     expect(library).toEqual([
       {
         name: 'Dots',
         paint: { type: 'pattern', id: 'dots' },
-        pattern: tile,
-        patterns: [photos],
-        assets: { photo },
+        needs: { patterns: [tile, photos], assets: { photo } },
       },
       color('Red', '#ff0000', { group: 'Reds' }),
       color('Lost', '#00ff00'),

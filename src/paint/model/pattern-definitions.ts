@@ -1,4 +1,6 @@
-import type { Document } from '../../core/document/document';
+import { isEqual } from '../../base/equal';
+import { defineKind, freeName, isNamesake } from '../../core/document/definitions';
+import { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import { newId } from '../../core/document/ids';
 import type { Node } from '../../core/document/node';
@@ -26,6 +28,12 @@ export interface PatternSwatch extends TileLayout {
 declare module '../../core/document/node' {
   interface RootRecord {
     patterns?: PatternSwatch[];
+  }
+}
+
+declare module '../../core/document/definitions' {
+  interface Needs {
+    patterns?: readonly PatternSwatch[];
   }
 }
 
@@ -96,8 +104,44 @@ export function removePattern(doc: Document, id: string): void {
     doc.updateRoot({ patterns: patternsOf(doc).filter(pattern => pattern.id !== id) });
 }
 
-/** Gives the document a definition, unless it has one with that id. */
-export function ensurePattern(doc: Document, pattern: PatternSwatch): void {
-  if (!findPattern(doc, pattern.id))
-    doc.updateRoot({ patterns: [...patternsOf(doc), structuredClone(pattern)] });
+/** Patterns go along with the artwork that is painted with them, and are listed among the swatches there. */
+export const PATTERN_KIND = defineKind<PatternSwatch>({
+  key: 'patterns',
+  list: patternsOf,
+  isSame: (own, given) => isNamesake(own, given) && isEqual(lookOf(own), lookOf(given)),
+  add(doc, given) {
+    const name = freeName(given.name, patternsOf(doc));
+    putPattern(doc, { ...given, name });
+    const swatch = { id: newId('sw'), name, paint: patternPaint(given.id) };
+    doc.updateRoot({ swatches: [...doc.root.swatches, swatch] });
+    return given.id;
+  },
+});
+
+const lookOf = ({ id: _, name: __, preview: ___, ...look }: PatternSwatch) => look;
+
+/** Changes the tiles of all patterns. */
+export function editTiles(doc: Document, change: (tile: Document) => void): void {
+  const { root } = doc;
+  const patterns = patternsOf(doc).map(pattern => {
+    const { art } = pattern;
+    const tile = new Document();
+    tile.nodes.set('root', { ...root, children: art.roots });
+    for (const node of art.nodes) tile.nodes.set(node.id, node);
+    tile.transact('', () => change(tile));
+    return hasChanged(tile, art) ? { ...pattern, art: artOf(tile) } : pattern;
+  });
+  if (patterns.some((pattern, i) => pattern !== patternsOf(doc)[i])) doc.updateRoot({ patterns });
+}
+
+function hasChanged({ nodes, root }: Document, art: PatternSwatch['art']): boolean {
+  return (
+    nodes.size !== art.nodes.length + 1 ||
+    root.children !== art.roots ||
+    art.nodes.some(node => nodes.get(node.id) !== node)
+  );
+}
+
+function artOf({ nodes, root }: Document): PatternSwatch['art'] {
+  return { roots: root.children, nodes: [...nodes.values()].filter(({ type }) => type !== 'root') };
 }

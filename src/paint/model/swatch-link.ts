@@ -56,6 +56,18 @@ export function withStopColor(
 }
 
 /**
+ * A linked colour as its swatch has it now, in its own tint, or without its link when there is no such swatch. The same
+ * record when nothing changes.
+ */
+export function followColor<T extends ColorFields>(record: T, source: Paint | null | undefined): T {
+  if (!source) return withoutSwatch(record);
+  if (source.type !== 'solid') return record;
+  const next = tintedColor(source, record.tint);
+  const stays = next.color === record.color && isEqual(next.cmyk, record.cmyk);
+  return stays ? record : recolored(record, next as Partial<T>);
+}
+
+/**
  * The paint with everything in it that is linked to a swatch passing `test` taking over that swatch's new paint, or
  * losing the link when `paintFor` answers none. Links then lead to `newId`, when it is given. What doesn't change keeps
  * its identity.
@@ -67,16 +79,13 @@ export function repointPaint(
   newId?: string | null,
 ): Paint {
   const isLinked = ({ swatchId }: Linkable) => swatchId !== undefined && test(swatchId);
-  const repoint = <T extends ColorFields>(record: T, tint?: number): T => {
-    const source = paintFor(record.swatchId!);
-    if (!source) return withoutSwatch(record);
-    if (source.type !== 'solid') return record;
-    const next = tintedColor(source, tint);
-    const stays = next.color === record.color && isEqual(next.cmyk, record.cmyk);
-    const repainted = stays ? record : recolored(record, next as Partial<T>);
-    return newId === undefined || newId === record.swatchId ? repainted : setSwatchLink(repainted, newId);
+  const repoint = <T extends ColorFields>(record: T): T => {
+    const followed = followColor(record, paintFor(record.swatchId!));
+    return newId === undefined || !followed.swatchId || newId === record.swatchId
+      ? followed
+      : setSwatchLink(followed, newId);
   };
-  if (paint.type === 'solid') return isLinked(paint) ? repoint(paint, paint.tint) : paint;
+  if (paint.type === 'solid') return isLinked(paint) ? repoint(paint) : paint;
   if (!isGradientPaint(paint) || !paint.stops.some(isLinked)) return paint;
   const stops = paint.stops.map((stop): GradientStop => (isLinked(stop) ? repoint(stop) : stop));
   return stops.every((stop, i) => stop === paint.stops[i]) ? paint : { ...paint, stops };

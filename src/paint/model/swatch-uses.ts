@@ -1,12 +1,23 @@
 import type { Document } from '../../core/document/document';
+import { changeEverywhere, documentsElsewhere } from '../../core/document/document-view';
 import type { Node, NodePatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { isGradientPaint } from './gradient';
 import { changeNodePaints, nodePaints, type PaintChange } from './node-paints';
 import { repointPaint } from './swatch-link';
 
+/** All paints of a document, those in the tiles of its patterns included. */
 export function documentPaints(doc: Document): Paint[] {
-  return [...doc.nodes.values()].flatMap(nodePaints);
+  return [...paintedNodes(doc)].flatMap(nodePaints);
+}
+
+function* paintedNodes(doc: Document): Iterable<Node> {
+  yield* doc.nodes.values();
+  for (const view of documentsElsewhere(doc)) {
+    const nodes: Node[] = [];
+    view.walk(node => void nodes.push(node));
+    yield* nodes;
+  }
 }
 
 /** The ids of the swatches that a paint follows, in itself or in its stops. */
@@ -18,7 +29,7 @@ export function linkedSwatchIds(paint: Paint): string[] {
 /** How many objects follow a swatch. */
 export function swatchUsageCount(doc: Document, id: string): number {
   let count = 0;
-  for (const node of doc.nodes.values())
+  for (const node of paintedNodes(doc))
     if (nodePaints(node).some(paint => linkedSwatchIds(paint).includes(id))) count++;
   return count;
 }
@@ -33,7 +44,11 @@ export function repointSwatchRefs(
   paintFor: (id: string) => Paint | null | undefined,
   newId?: string | null,
 ): void {
-  doc.updateAll(withMasks([...doc.nodes.values()], paint => repointPaint(paint, test, paintFor, newId)));
+  changeEverywhere(doc, piece =>
+    piece.updateAll(
+      withMasks([...piece.nodes.values()], paint => repointPaint(paint, test, paintFor, newId)),
+    ),
+  );
 }
 
 /** The patches that change the paints of nodes, and of the artwork in their masks, which may come back one day. */

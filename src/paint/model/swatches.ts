@@ -3,11 +3,12 @@ import type { DocumentView } from '../../core/document/document-view';
 import { newId } from '../../core/document/ids';
 import type { Swatch } from '../../core/document/node';
 import type { Cmyk, Paint } from '../../core/document/paint-types';
-import { hexToRgb } from './color';
-import type { ColorModeId } from './color-modes';
-import { isGradientPaint } from './gradient';
-import { stripGradientGeometry } from './gradient-edits';
-import { withoutSwatch } from './swatch-link';
+import { hexToRgb } from '../model/color';
+import type { ColorModeId } from '../model/color-modes';
+import { isGradientPaint } from '../model/gradient';
+import { stripGradientGeometry } from '../model/gradient-edits';
+import { withoutSwatch } from '../model/swatch-link';
+import { freeInkName } from './ink-names';
 import { repointSwatchRefs } from './swatch-uses';
 
 /**
@@ -107,6 +108,8 @@ export function updateSwatch(doc: Document, id: string, patch: Partial<Swatch>):
   if (at < 0) return;
   const old = swatches[at];
   const swatch = { ...old, ...patch };
+  // Inks that were typed for another colour would be printed in its place.
+  if (patch.paint && !patch.spotCmyk && colorOf(patch.paint) !== colorOf(old.paint)) delete swatch.spotCmyk;
   if (swatch.spot) swatch.global = true;
   else delete swatch.spot;
   if (!swatch.global) delete swatch.global;
@@ -116,6 +119,8 @@ export function updateSwatch(doc: Document, id: string, patch: Partial<Swatch>):
   if (old.global && !swatch.global) repointSwatchRefs(doc, linked, () => null);
   else if (swatch.global && patch.paint) repointSwatchRefs(doc, linked, () => swatch.paint);
 }
+
+const colorOf = (paint: Paint) => (paint.type === 'solid' ? paint.color.toLowerCase() : null);
 
 /** Deletes swatches and colour groups, these with all that belongs to them. */
 export function deleteSwatches(doc: Document, ids: Iterable<string>): void {
@@ -198,7 +203,8 @@ export function duplicateSwatches(doc: Document, ids: Iterable<string>): string[
     if (!listed.has(swatch.id)) return swatch;
     const id = newSwatchId();
     copies.push(id);
-    return [swatch, { ...structuredClone(swatch), id, name: `${swatch.name} copy` }];
+    const name = `${swatch.name} copy`;
+    return [swatch, { ...swatch, id, name: swatch.spot ? freeInkName(doc, name) : name }];
   });
   doc.updateRoot({ swatches });
   return copies;

@@ -3,7 +3,6 @@ import { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import { patternArtBounds } from '../patterns/pattern-art';
 import {
-  ensurePattern,
   PATTERN_DEFAULTS,
   type PatternOptions,
   patternOfPaint,
@@ -121,7 +120,6 @@ describe('the patterns of a document', () => {
       expect(patternsOf(doc).map(pattern => pattern.id)).toEqual(['a', id]);
       putPattern(doc, { id: 'a', art });
       expect(patternsOf(doc).map(pattern => pattern.id)).toEqual([id, 'a']);
-      ensurePattern(doc, { ...PATTERN_DEFAULTS, id: 'a', name: 'Other', art });
     });
     const found = patternOfPaint(doc, patternPaint('a'))!;
     expect(found).toMatchObject({ name: 'New Pattern', width: 72 });

@@ -1,7 +1,8 @@
 import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
 import { plug, wrap } from '../../base/plug';
-import { artworkElsewhere, type DocumentView } from '../../core/document/document-view';
+import { definitionKinds } from '../../core/document/definitions';
+import { type ArtworkPlace, artworkElsewhere } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import { isLiveNode } from '../../core/live/live-kinds';
 import { hasPathEffects } from '../../core/live/path-effects';
@@ -10,11 +11,9 @@ import { registerNodeCheck } from '../../files/format/node-checks';
 import { exportBakers, pdfPaintWriters, svgPaintWriters } from '../../io/export-hooks';
 import type { App } from '../../shell/app/app';
 import { paintCssRenderers } from '../../shell/ui/paint-swatch';
-import { clipboardHooks } from '../../tools/operations/clipboard-hooks';
-import { type PatternSwatch, patternsOf } from '../model/pattern-definitions';
+import { editTiles, PATTERN_KIND, type PatternSwatch, patternsOf } from '../model/pattern-definitions';
 import { withSoundEditState } from './editing/check-edit-layer';
 import { installPatternEditing } from './editing/install-pattern-editing';
-import { patternClipboardHook } from './pattern-clipboard';
 import { registerPatternIcons } from './pattern-icons';
 
 /** In the order of the libraries themselves. */
@@ -55,7 +54,7 @@ export function installPatternPaints(app: Pick<App, 'own' | 'editor'>): void {
       test: isPatternPainted,
       bake: (...node) => now(artwork)?.bakePattern(...node) ?? node[0],
     }),
-    plug(artworkElsewhere, tilesOf),
+    plug(artworkElsewhere, PATTERN_TILES),
   );
 }
 
@@ -71,9 +70,10 @@ function isPatternPainted(node: Node): boolean {
   return paints.some(paint => paint?.type === 'pattern') && !isLiveNode(node) && !hasPathEffects(node);
 }
 
-function tilesOf(doc: DocumentView): DocumentView[] {
-  return patternsOf(doc).flatMap(pattern => now(artwork)?.patternArtDocument(doc, pattern) ?? []);
-}
+export const PATTERN_TILES: ArtworkPlace = {
+  views: doc => patternsOf(doc).flatMap(pattern => now(artwork)?.patternArtDocument(doc, pattern) ?? []),
+  edit: editTiles,
+};
 
 /** Installs patterns: what they are made with, edited and shown. */
 export function installPatterns(app: App): void {
@@ -82,7 +82,7 @@ export function installPatterns(app: App): void {
   installPatternPaints(app);
   const libraries = loadOnce(async () => (await import('./pattern-libraries')).builtinPatternLibraries());
   app.own(
-    plug(clipboardHooks, patternClipboardHook),
+    plug(definitionKinds, PATTERN_KIND),
     wrap(app, 'extraSwatchLibraries', earlier => () => [
       ...(earlier?.() ?? []),
       ...LIBRARY_NAMES.map((name, i) => ({ name, fetch: async () => (await libraries())[i] })),

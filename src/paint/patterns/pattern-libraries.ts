@@ -223,7 +223,11 @@ let libraries: readonly SwatchLibrary[] | null = null;
 export function builtinPatternLibraries(): readonly SwatchLibrary[] {
   const library = (id: string, name: string, patterns: readonly PatternSwatch[]) => ({
     ...{ id, name },
-    swatches: patterns.map(each => ({ name: each.name, paint: patternPaint(each.id), pattern: each })),
+    swatches: patterns.map(each => ({
+      name: each.name,
+      paint: patternPaint(each.id),
+      needs: { patterns: [each] },
+    })),
   });
   libraries ??= [
     library('patterns-geometric', 'Patterns: Geometric', geometricPatterns()),

@@ -11,6 +11,7 @@ import { hexField } from '../color/hex-field';
 import { type ChosenColor, chosenColor } from '../model/chosen-color';
 import { COLOR_MODE_ORDER, COLOR_MODES, type ColorModeId } from '../model/color-modes';
 import { isGradientPaint } from '../model/gradient';
+import { inkNameProblem } from '../model/ink-names';
 import { rgbSwatchName } from '../model/swatches';
 import { swatchGradientEditor } from './swatch-gradient-editor';
 import './swatch-options-dialog.css';
@@ -129,11 +130,21 @@ export async function openSwatchOptions(
   };
 
   let close: (value: SwatchOptionsResult) => void = () => {};
+  const error = buildElement('p.form-error', { role: 'alert' });
   const body = buildElement(
     'div.swatch-options',
     row('Swatch Name', name),
     isPlain ? colorRows() : otherRows(),
+    error,
   );
+  const validate = (): boolean => {
+    const { editor } = app;
+    const given = result();
+    const problem = given.spot && editor ? inkNameProblem(editor.doc, given.name, swatch.id) : null;
+    error.textContent = problem;
+    if (problem) name.focus();
+    return !problem;
+  };
   if (isPlain) onPreview?.(result());
   const answer = await app.dialogs.open({
     title,
@@ -145,7 +156,7 @@ export async function openSwatchOptions(
     },
     buttons: [
       { label: 'Cancel', value: null },
-      { label: 'OK', value: () => result(), primary: true },
+      { label: 'OK', value: () => result(), primary: true, validate },
     ],
   });
   return (answer as SwatchOptionsResult | null | undefined) ?? undefined;

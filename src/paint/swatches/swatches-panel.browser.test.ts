@@ -76,13 +76,14 @@ test('a library gives single swatches to the artwork, and all of them to the doc
   deep.click();
   deep.click();
   expect(names().filter(name => name === 'Deep')).toHaveLength(1);
-  expect(editor.doc.get('b')!.fill).toEqual(solid('#000080'));
+  const { id: swatchId } = swatchesOf(editor.doc).at(-1)!;
+  expect(editor.doc.get('b')!.fill).toEqual({ ...solid('#000080'), swatchId });
   [...document.querySelectorAll<HTMLElement>('.popover .btn')].at(-1)!.click();
   const groups = swatchGroupsOf(editor.doc);
-  expect(groups.map(({ name }) => name)).toEqual(['Mine', 'Blues', 'Sea']);
+  expect(groups.map(({ name }) => name)).toEqual(['Mine', 'Sea']);
   expect(swatchesOf(editor.doc).slice(-2)).toMatchObject([
-    { name: 'Deep', global: true, group: groups[1]!.id },
-    { name: 'Foam', group: groups[2]!.id },
+    { name: 'Deep', global: true },
+    { name: 'Foam', group: groups[1]!.id },
   ]);
   expect(editor.doc.undoStack.map(({ label }) => label)).toEqual(['Group', 'Add Swatch', 'Add Swatches']);
   expect(group).toBe(groups[0]!.id);

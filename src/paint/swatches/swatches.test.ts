@@ -1,9 +1,15 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { plug } from '../../base/plug';
+import { BRUSH_PAINTS } from '../../brushes/brush-paints';
+import { makeBrush } from '../../brushes/edit-brushes';
 import { createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
+import { artworkElsewhere } from '../../core/document/document-view';
 import type { PathNode, Swatch } from '../../core/document/node';
 import type { GradientPaint, Paint, SolidPaint } from '../../core/document/paint-types';
+import { keptPaints } from '../model/node-paints';
+import { editTiles, patternsOf, putPattern } from '../model/pattern-definitions';
 import { applyTint, setSwatchLink } from '../model/swatch-link';
 import { swatchUsageCount } from '../model/swatch-uses';
 import {
@@ -19,6 +25,7 @@ import {
   ungroupColorGroups,
   updateSwatch,
 } from '../model/swatches';
+import { patternArtDocument } from '../patterns/pattern-art';
 import { sortSwatches, swatchListRows, unsavedDocumentColors, unusedSwatchIds } from './swatch-order';
 
 const solid = (color: string, more: Partial<SolidPaint> = {}): SolidPaint => ({
@@ -99,6 +106,34 @@ describe('what follows a global swatch', () => {
     expect(doc.get('other')).toMatchObject({
       opacityMask: { art: { nodes: [{ fill: { color: '#000000' } }, { fill: { color: '#00ff00' } }] } },
     });
+  });
+
+  it('takes its new colour in patterns and brushes, too, and is in use there', () => {
+    artworkElsewhere.add({
+      views: doc => patternsOf(doc).map(each => patternArtDocument(doc, each)),
+      edit: editTiles,
+    });
+    const end = plug(keptPaints, BRUSH_PAINTS);
+    const ink = solid('#336699', { swatchId: 'tile' });
+    const item = { subpaths: [], fill: ink, stroke: null };
+    const art = { items: [item], bounds: { x: 0, y: 0, w: 1, h: 1 } };
+    change(() => {
+      addSwatch(doc, { id: 'tile', name: 'Tile', paint: solid('#336699'), spot: true });
+      putPattern(doc, {
+        id: 'p',
+        art: { roots: ['dot'], nodes: [rectPath('dot', 0, 0, 5, 5, { fill: ink })] },
+      });
+    });
+    expect([swatchUsageCount(doc, 'tile'), unusedSwatchIds(doc)]).toEqual([1, []]);
+    change(() => {
+      doc.updateRoot({ brushes: [makeBrush({ type: 'art', id: 'b', art })] });
+      updateSwatch(doc, 'tile', { paint: solid('#000000') });
+    });
+    const black = solid('#000000', { swatchId: 'tile' });
+    expect(patternsOf(doc)[0].art.nodes[0].fill).toEqual(black);
+    expect(doc.root.brushes).toMatchObject([{ art: { items: [{ fill: black }] } }]);
+    expect(swatchUsageCount(doc, 'tile')).toBe(2);
+    end();
   });
 
   it.each([

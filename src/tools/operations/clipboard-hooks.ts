@@ -1,32 +1,29 @@
+import type { Needs } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
-import type { Artboard, Asset, Subtree } from '../../core/document/node';
+import type { Artboard, Subtree } from '../../core/document/node';
 import type { Rect } from '../../core/geometry/types';
 
 /** What one copy holds. The records are those of the source document; pasting gives them fresh ids. */
-export interface ClipboardData {
+export interface ClipboardData extends Needs {
   /** The copied objects from bottom to top, and the pieces of partly selected paths. */
   items: Subtree[];
   /** What the items cover, strokes not counted. */
   bounds: Rect | null;
   /** The active artboard of the source document. */
   artboard: Artboard | null;
-  /** The pictures and other binary content that the copy refers to, by id. */
-  assets: Record<string, Asset>;
   /** When the copy was made, in milliseconds since 1970; by it the program knows its own copy again. */
   stamp: number;
 }
 
-/** Lets a feature send what the copied nodes need beyond themselves; it declares its fields of the data itself. */
+/**
+ * Lets a feature tell where copies come from, in fields of the data that it declares itself, and fit them to where they are
+ * pasted. What copied artwork names goes along by `definitionKinds`.
+ */
 export interface ClipboardHook {
   /** Adds fields to the data; `rootIds` are the whole objects copied, without the pieces of paths. */
   copy?(doc: Document, rootIds: string[], data: ClipboardData): void;
-  /**
-   * Runs after `copy` of all hooks, for what anything in the data may refer to, and again for as long as any hook finds
-   * more.
-   */
-  gather?(doc: Document, data: ClipboardData): void;
-  /** Runs inside the transaction of a paste; answers other items to insert, or nothing to keep them. */
-  paste?(doc: Document, data: ClipboardData, items: Subtree[]): Subtree[] | null | undefined;
+  /** Runs inside the transaction of a paste; answers the data as it is to be inserted there. */
+  paste?(doc: Document, data: ClipboardData): ClipboardData;
   /** Names the layer that a pasted item goes into; nothing leaves the usual place. */
   targetLayer?(doc: Document, data: ClipboardData, item: Subtree): string | null | undefined;
 }

@@ -6,7 +6,7 @@ import type { Node, PathNode } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { makeAnchor } from '../../core/geometry/curves';
-import { type ClipboardHook, clipboardHooks, clipboardStore } from './clipboard-hooks';
+import { clipboardHooks, clipboardStore } from './clipboard-hooks';
 import { copySelection } from './copy-selection';
 import { deleteSelection } from './delete-selection';
 import { pasteClipboard } from './paste-clipboard';
@@ -165,18 +165,14 @@ describe('pasting', () => {
   });
 });
 
-test('another document gets every picture that the copy needs, also what features add to it', () => {
+test('another document gets every picture that the copy needs, and what features make of the copy', () => {
   const source = edit(drawing(createImage('photo', 10, 10, undefined, { id: 'i' })));
-  for (const id of ['photo', 'inner', 'unused']) source.doc.assets.set(id, { data: `data:,${id}` });
-  const symbols: ClipboardHook = {
-    copy: (_doc, _ids, data) => Object.assign(data, { symbols: [{ nodes: [createImage('inner', 1, 1)] }] }),
-    paste: (_doc, _data, items) => [...items, ...items],
-  };
-  clipboardHooks.push(symbols);
+  for (const id of ['photo', 'unused']) source.doc.assets.set(id, { data: `data:,${id}` });
+  clipboardHooks.push({ paste: (_, data) => ({ ...data, items: [...data.items, ...data.items] }) });
   source.select(['i']);
   copySelection(source);
   const target = edit(drawing());
   pasteClipboard(target);
-  expect([...target.doc.assets.keys()].sort()).toEqual(['inner', 'photo']);
+  expect([...target.doc.assets.keys()]).toEqual(['photo']);
   expect(target.topSelection()).toHaveLength(2);
 });

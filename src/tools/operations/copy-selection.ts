@@ -1,8 +1,8 @@
 import { idsBounds } from '../../core/bounds/node-bounds';
 import { unionRect } from '../../core/bounds/rects';
 import { styleOf } from '../../core/document/create-node';
+import { needsOf } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
-import { recordsNamedIn } from '../../core/document/named-records';
 import type { Node, PathNode, Subtree } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { segmentCount, subpathBounds } from '../../core/geometry/curves';
@@ -42,24 +42,12 @@ export function copySelection(editor: Editor, { cut = false } = {}): boolean {
   }
   if (!items.length) return false;
   bounds = unionRect(bounds, idsBounds(doc, whole, false));
-  const data = { items, bounds, artboard: editor.artboard(), assets: {}, stamp: Date.now() };
-  gatherNeeds(doc, whole, data);
+  const needs = needsOf(doc, items);
+  const data: ClipboardData = { ...needs, items, bounds, artboard: editor.artboard(), stamp: Date.now() };
+  for (const hook of clipboardHooks) hook.copy?.(doc, whole, data);
   clipboardStore.data = data;
   if (cut) deleteSelection(editor, 'Cut');
   return true;
-}
-
-/** Adds to exported nodes what they need beyond themselves: pictures, and what features know of. */
-export function gatherNeeds(doc: Document, rootIds: string[], data: ClipboardData): void {
-  for (const hook of clipboardHooks) hook.copy?.(doc, rootIds, data);
-  const count = () =>
-    Object.values(data).reduce((sum, part) => sum + (Array.isArray(part) ? part.length : 0), 0);
-  // A pattern may show symbols that are painted with patterns.
-  for (let before = -1; before < count(); ) {
-    before = count();
-    for (const hook of clipboardHooks) hook.gather?.(doc, data);
-  }
-  data.assets = { ...Object.fromEntries(recordsNamedIn(data, doc.assets)), ...data.assets };
 }
 
 /** The selected segments of partly selected paths, by path. */

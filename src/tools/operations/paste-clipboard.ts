@@ -1,6 +1,7 @@
 import { UserError } from '../../base/user-error';
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import { copySubtrees } from '../../core/document/copy-subtrees';
+import { takeOver } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
 import type { Subtree } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
@@ -23,14 +24,14 @@ const NOWHERE: readonly Point[] = [{ x: 0, y: 0 }];
 export function pasteClipboard(
   editor: Editor,
   mode: PasteMode = 'center',
-  data: ClipboardData | null = clipboardStore.data,
+  copied: ClipboardData | null = clipboardStore.data,
 ): boolean {
   const { doc } = editor;
-  if (!data) return false;
-  for (const [id, asset] of Object.entries(data.assets)) if (!doc.assets.has(id)) doc.assets.set(id, asset);
+  if (!copied) return false;
   doc.transact('Paste', () => {
     const target = reachableTarget(editor, mode);
-    const items = clipboardHooks.reduce((list, hook) => hook.paste?.(doc, data, list) ?? list, data.items);
+    const data = clipboardHooks.reduce((fitted, hook) => hook.paste?.(doc, fitted) ?? fitted, copied);
+    const items = takeOver(doc, data, data.items);
     const besides = mode === 'front' || mode === 'back';
     const pasted = offsets(editor, data, mode).flatMap(({ x, y }) => {
       const inserted = copySubtrees(items).map(({ node, descendants }, i) => {

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { drawing } from '../../../test/fixtures/drawing';
 import { plug } from '../../base/plug';
 import { createText } from '../../core/document/create-node';
+import { definitionKinds, needsOf, takeOver } from '../../core/document/definitions';
 import type { OpacityMask, TextNode } from '../../core/document/node';
 import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
 import { Preferences } from '../../core/document/preferences';
@@ -9,12 +10,11 @@ import { Editor } from '../../core/editor/editor';
 import { keptPaints } from '../../paint/model/node-paints';
 import { addSwatch, paintFromSwatch, updateSwatch } from '../../paint/model/swatches';
 import type { App } from '../../shell/app/app';
-import type { ClipboardData } from '../../tools/operations/clipboard-hooks';
 import { setCharAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
 import { applyTextStyle, clearStyleOverrides } from './apply-style';
 import { deleteStyles, duplicateStyle, newTextStyle, redefineStyle, sortTextStyles } from './edit-styles';
 import { loadStylesFrom } from './load-styles';
-import { textStyleClipboardHook } from './style-clipboard';
+import { TEXT_STYLE_KINDS } from './style-clipboard';
 import { TEXT_STYLE_PAINTS } from './style-paints';
 import { styleState, unusedStyles } from './style-state';
 import { documentStyles, NORMAL, type StyleKind, storeStyles } from './text-styles';
@@ -158,21 +158,22 @@ test('copied text takes its styles along, with those that they are based on', ()
   editor.doc.transact('Styles', () => storeStyles(editor.doc, { ...lists, para }));
   on('a');
   applyTextStyle(app, 'para', 'head');
-  const data = { items: editor.doc.exportSubtrees(['a']) } as unknown as ClipboardData;
-  textStyleClipboardHook.gather!(editor.doc, data);
+  const ends = TEXT_STYLE_KINDS.map(kind => plug(definitionKinds, kind));
+  const needs = needsOf(editor.doc, editor.doc.get('a'));
   const other = drawing();
   other.transact('Styles', () =>
     storeStyles(other, { ...lists, para: [...lists.para, { ...style('x', null), name: 'head' }] }),
   );
-  for (let i = 0; i < 2; i++) other.transact('Paste', () => textStyleClipboardHook.paste!(other, data, []));
+  for (let i = 0; i < 2; i++) other.transact('Paste', () => takeOver(other, needs, editor.doc.get('a')));
+  for (const end of ends) end();
   expect(
     documentStyles(other)
       .para.map(({ id, name }) => [id, name])
       .slice(1),
   ).toEqual([
     ['x', 'head'],
-    ['head', 'head 2'],
     ['basis', 'basis'],
+    ['head', 'head 2'],
   ]);
   expect(other.undoStack).toHaveLength(2);
 });

@@ -1,48 +1,28 @@
-import { recordsNamedIn } from '../../core/document/named-records';
+import { type DefinitionKind, defineKind } from '../../core/document/definitions';
 import type { TextStyle } from '../../core/document/text-types';
-import type { ClipboardHook } from '../../tools/operations/clipboard-hooks';
 import { uniqueStyleName } from './style-names';
-import {
-  documentStyles,
-  findStyle,
-  NORMAL,
-  type StyleKind,
-  type StyleLists,
-  storeStyles,
-  styleChain,
-} from './text-styles';
+import { documentStyles, NORMAL, STYLE_KINDS, type StyleKind, storeStyles } from './text-styles';
 
-declare module '../../tools/operations/clipboard-hooks' {
-  interface ClipboardData {
-    /** The styles that copied text wears, with those that they are based on. */
-    textStyles?: StyleLists;
+declare module '../../core/document/definitions' {
+  interface Needs {
+    charStyles?: readonly TextStyle[];
+    paraStyles?: readonly TextStyle[];
   }
 }
 
-/** Takes the styles of copied text along to other documents. One that is there already stays as it is there. */
-export const textStyleClipboardHook: ClipboardHook = {
-  gather(doc, data) {
-    const lists = documentStyles(doc);
-    const worn = (kind: StyleKind): TextStyle[] => {
-      const others = new Map(lists[kind].filter(({ id }) => id !== NORMAL).map(style => [style.id, style]));
-      const named = [...recordsNamedIn(data.items, others).keys()];
-      return [...new Set(named.flatMap(id => styleChain(lists[kind], id, false)))].filter(
-        ({ id }) => id !== NORMAL,
-      );
-    };
-    data.textStyles = { char: worn('char'), para: worn('para') };
-  },
-  paste(doc, { textStyles }) {
-    if (!textStyles) return null;
-    const lists = documentStyles(doc);
-    const joined = (kind: StyleKind): readonly TextStyle[] => {
-      const missing = textStyles[kind].filter(({ id }) => !findStyle(lists[kind], id));
-      if (!missing.length) return lists[kind];
-      const list = [...lists[kind]];
-      for (const style of missing) list.push({ ...style, name: uniqueStyleName(list, style.name) });
-      return list;
-    };
-    storeStyles(doc, { char: joined('char'), para: joined('para') });
-    return null;
-  },
-};
+/** Styles go along with the text that wears them. One that is there already stays as it is there. */
+export const TEXT_STYLE_KINDS: readonly DefinitionKind[] = [kindOf('char'), kindOf('para')];
+
+function kindOf(kind: StyleKind): DefinitionKind {
+  return defineKind<TextStyle>({
+    key: STYLE_KINDS[kind].root,
+    list: doc => documentStyles(doc)[kind].filter(({ id }) => id !== NORMAL),
+    isSame: (own, given) => own.id === given.id,
+    add(doc, given) {
+      const lists = documentStyles(doc);
+      const style = { ...given, name: uniqueStyleName(lists[kind], given.name) };
+      storeStyles(doc, { ...lists, [kind]: [...lists[kind], style] });
+      return given.id;
+    },
+  });
+}

@@ -2,20 +2,20 @@ import { expect, it } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { plug } from '../../base/plug';
 import { createImage } from '../../core/document/create-node';
+import { definitionKinds } from '../../core/document/definitions';
 import type { Node } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
-import { clipboardHooks } from '../../tools/operations/clipboard-hooks';
 import { copySelection } from '../../tools/operations/copy-selection';
 import { pasteClipboard } from '../../tools/operations/paste-clipboard';
-import { PATTERN_DEFAULTS, patternPaint, patternsOf } from '../model/pattern-definitions';
-import { patternClipboardHook } from './pattern-clipboard';
+import { PATTERN_DEFAULTS, PATTERN_KIND, patternPaint, patternsOf } from './pattern-definitions';
 
 it('takes patterns, those within them and their pictures to another document', () => {
-  const end = plug(clipboardHooks, patternClipboardHook);
+  const end = plug(definitionKinds, PATTERN_KIND);
   const pattern = (id: string, node: Node) => ({
     ...PATTERN_DEFAULTS,
     id,
+    name: id,
     art: { roots: [node.id], nodes: [node] },
   });
   const source = drawing(rectPath('a', 0, 0, 9, 9, { stroke: patternPaint('outer') }));
@@ -33,7 +33,7 @@ it('takes patterns, those within them and their pictures to another document', (
   const target = drawing();
   pasteClipboard(new Editor(target, new Preferences(null)));
   end();
-  expect(patternsOf(target)).toEqual([patterns[2], patterns[0]]);
+  expect(patternsOf(target)).toEqual([patterns[0], patterns[2]]);
   expect([...target.assets.keys()]).toEqual(['photo']);
   target.undo();
   expect(patternsOf(target)).toEqual([]);

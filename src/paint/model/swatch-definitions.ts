@@ -1,0 +1,66 @@
+import { isEqual } from '../../base/equal';
+import { type DefinitionKind, defineKind, freeName, isNamesake } from '../../core/document/definitions';
+import type { Document } from '../../core/document/document';
+import { mapRecords } from '../../core/document/named-records';
+import type { Swatch } from '../../core/document/node';
+import type { ColorFields, Paint } from '../../core/document/paint-types';
+import { followColor } from '../model/swatch-link';
+import { swatchesOf } from '../model/swatches';
+import { printableInkName } from './ink-names';
+
+declare module '../../core/document/definitions' {
+  interface Needs {
+    /** The spot inks and other global colours. */
+    swatches?: readonly Swatch[];
+  }
+}
+
+/**
+ * Global colours go along with what is painted with them. A spot ink is its name: artwork that comes prints with the
+ * document's own of that name, and `tell` hears a sentence about it where that one looks different.
+ */
+export function swatchKind(tell: (notice: string) => unknown): DefinitionKind {
+  const different = new Set<string>();
+  return defineKind<Swatch>({
+    key: 'swatches',
+    list: swatchesOf,
+    isSame(own, given) {
+      if (own.spot || given.spot)
+        return !!own.spot && !!given.spot && printableInkName(own) === printableInkName(given);
+      return !!own.global && isNamesake(own, given) && isEqual(own.paint, given.paint);
+    },
+    add(doc, { group: _, ...given }) {
+      const name = given.spot ? printableInkName(given) : freeName(given.name, swatchesOf(doc));
+      doc.updateRoot({ swatches: [...swatchesOf(doc), { ...given, name }] });
+      return given.id;
+    },
+    follow: followSwatches,
+    joined(own, given) {
+      if (!own.spot || colorOf(own.paint) === colorOf(given.paint)) return;
+      if (!different.size) queueMicrotask(report);
+      different.add(own.name);
+    },
+  });
+
+  function report(): void {
+    const names = [...different].map(name => `“${name}”`).join(', ');
+    tell(
+      different.size > 1
+        ? `The inks ${names} have other colors in this document, which the artwork has taken.`
+        : `The ink ${names} has another color in this document, which the artwork has taken.`,
+    );
+    different.clear();
+  }
+}
+
+/** The same artwork with every colour that follows a swatch as that is in the document. */
+function followSwatches<T>(doc: Document, artwork: T): T {
+  const swatches = new Map(swatchesOf(doc).map(swatch => [swatch.id, swatch]));
+  return mapRecords(artwork, record => {
+    const { swatchId, color } = record as Partial<ColorFields>;
+    const swatch = swatchId && typeof color === 'string' && swatches.get(swatchId);
+    return swatch ? followColor(record as ColorFields, swatch.global ? swatch.paint : null) : record;
+  });
+}
+
+const colorOf = (paint: Paint) => (paint.type === 'solid' ? paint.color.toLowerCase() : null);
