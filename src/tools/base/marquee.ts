@@ -76,7 +76,7 @@ export function outlineMeets({ anchors, closed }: Pick<PathNode, 'anchors' | 'cl
 }
 
 /** Whether a straight line between two points meets a rectangle. */
-function segmentIntersectsRect(x0: number, y0: number, x1: number, y1: number, rect: Rect): boolean {
+export function segmentIntersectsRect(x0: number, y0: number, x1: number, y1: number, rect: Rect): boolean {
   let enters = 0;
   let leaves = 1;
   /** Cuts off what lies beyond one side; `toward` is the way towards it, `room` how far it is. */

@@ -25,14 +25,14 @@ export function endEditing(app: App, { select = true, removed = false }: EndEdit
   if (!session) return;
   app.typeSession = null;
   if (session.ended) return;
+  const { editor, doc, id, frameId } = session;
   session.end();
-  const { editor, doc, id } = session;
   const node = doc.get(id);
   const empty = node?.type === 'text' && node.kind === 'point' && !node.text;
   if (node && !removed && empty && !doc.readOnly) {
     doc.transact('Clear', () => doc.remove(id));
     editor.clearSelection();
-  } else if (node && select) editor.select([id]);
+  } else if (node && select) editor.select([frameId]);
   else editor.clearSelection();
   editor.emit('overlay');
 }

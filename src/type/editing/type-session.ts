@@ -114,6 +114,13 @@ export class TypeSession {
     return this.node && storyEditLayout(this.node);
   }
 
+  /** The frame in which the caret shows. */
+  get frameId(): string {
+    const { layout } = this;
+    const line = layout?.lines[lineIndexOfChar(layout, this.caret, this.endsLine)];
+    return layout?.frames?.[line?.frame ?? 0]?.id ?? this.id;
+  }
+
   get range(): TextRange {
     const { caret, anchor } = this;
     return { start: Math.min(caret, anchor), end: Math.max(caret, anchor) };

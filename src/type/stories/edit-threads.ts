@@ -1,6 +1,8 @@
 import type { CopyHook } from '../../core/document/copy-subtrees';
 import type { Document } from '../../core/document/document';
 import type { TextNode } from '../../core/document/node';
+import { paraAttrsAt } from '../engine/paragraphs';
+import { replaceText } from '../engine/restyle-text';
 import { layoutThread } from '../engine/thread-text';
 import { emptyStoryFields, joinStories, type StoryFields, sliceStory, storyFields } from './story-fields';
 import { isThreaded, storyFrames } from './story-frames';
@@ -47,15 +49,24 @@ export function linkStory(doc: Document, frameId: string, otherId: string, { bef
  */
 export function releaseFrames(doc: Document, ids: readonly string[]): void {
   for (const frames of threadsOf(doc, ids)) {
-    const story = storyFields(frames[0]);
+    const [head] = frames;
+    const story = storyFields(head);
+    const starts = frameStarts(frames);
     const remaining = frames.filter(({ id }) => !ids.includes(id));
-    for (const { id } of frames) {
+    for (const [k, { id }] of frames.entries()) {
       if (!ids.includes(id)) continue;
-      const moves = id === frames[0].id && remaining.length > 0;
-      doc.update(id, { ...UNLINKED, ...(moves && emptyStoryFields()) });
+      const keepsStory = k === 0 && !remaining.length;
+      doc.update(id, { ...UNLINKED, ...(!keepsStory && emptyLikeStory(head, starts[k])) });
     }
     if (remaining.length) relink(doc, idsOf(remaining), story);
   }
+}
+
+/** What an empty frame holds in which text goes on as the story looks at an offset. */
+function emptyLikeStory(head: TextNode, offset: number): StoryFields {
+  const first = { ...head, ...sliceStory(head, offset, offset + 1) };
+  const para = paraAttrsAt(first, 0);
+  return { ...storyFields(first), ...replaceText(first, 0, first.text.length), para };
 }
 
 /** Makes every frame of the given frames' threads a text of its own that holds what the frame showed. */

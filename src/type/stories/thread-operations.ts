@@ -27,15 +27,12 @@ export function threadText(app: App): void {
     app.notify('Select area type and at least one more area type object or closed path.');
     return;
   }
-  const ids = doc.transact('Thread Text', () => {
+  doc.transact('Thread Text', () => {
     const look = storyHead(doc, first);
     const frames = candidates.map(node => (isAreaText(node) ? node.id : areaTextFromPath(doc, node, look)));
-    return threadFrames(
-      doc,
-      frames.map(id => doc.get(id) as TextNode),
-    );
+    const texts = frames.map(id => doc.get(id) as TextNode);
+    editor.select(threadFrames(doc, texts));
   });
-  editor.select(ids);
 }
 
 export function releaseThreads(doc: Document, ids: readonly string[]): void {

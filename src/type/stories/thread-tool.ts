@@ -197,6 +197,7 @@ export class ThreadTextTool extends GestureTool {
       doc.transact('Thread Text', () => {
         const frame = makeFrame();
         linkStory(doc, source.id, frame, { before });
+        this.editor!.select([frame]);
         return frame;
       }),
     );

@@ -89,9 +89,10 @@ export class TypeTool extends GestureTool {
   /** Leaves the text with the selection tool in hand and the text selected. */
   exitToSelection(): void {
     const { session, app } = this;
+    const frame = session?.frameId;
     this.endEditing();
     app.setTool(app.lastSelectionTool || 'selection');
-    if (session?.node) session.editor.select([session.id]);
+    if (frame && session?.node) session.editor.select([frame]);
   }
 
   newTextNode(x: number, y: number, extra: Partial<TextNode> = {}): TextNode {

@@ -59,6 +59,17 @@ test('text keeps clear of visible objects above it, wherever they go', () => {
   expect(kept()).toEqual(['-20--10']);
 });
 
+test('text stays inside an object only where its frame meets it', () => {
+  doc = drawing(
+    frame('text'),
+    frame('far', { x: 400 }),
+    rectPath('box', 100, 50, 250, 400, { textWrap: { offset: 0, invert: true } }),
+  );
+  expect([kept(), kept('far')]).toEqual([['100-350'], []]);
+  change('far', { x: 340 });
+  expect(kept('far')).toEqual(['100-350']);
+});
+
 test('a group counts by all that it shows, and never for its own text', () => {
   const member = (id: string, x: number, extra = {}) => rectPath(id, x, 0, 10, 10, extra);
   doc = drawing(frame('text'), [

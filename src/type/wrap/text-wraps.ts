@@ -9,6 +9,7 @@ import { applyMatrix, IDENTITY_MATRIX, invertMatrix } from '../../core/geometry/
 import type { Matrix, Point, Rect } from '../../core/geometry/types';
 import { generateLive } from '../../core/live/generate-live';
 import { artworkKindOf } from '../../core/live/live-kinds';
+import { pointInPolygon, segmentIntersectsRect } from '../../tools/base/marquee';
 import { areaFrameBounds } from '../engine/layout-bounds';
 import type { TextWraps, WrapShape } from '../engine/layout-types';
 import { sameItems } from '../engine/thread-text';
@@ -127,17 +128,31 @@ function wrapsAround(
     object.outlines ??= wrapOutlines(doc, object.node);
     return { node: object.node, outlines: object.outlines };
   });
-  const deps = [text.transform, ...shapes.flatMap(({ node, outlines }) => [node.textWrap, ...outlines])];
+  const frame = areaFrameBounds(text);
+  const { x, y, w, h } = frame;
+  const around = shapes.flatMap(({ node, outlines }) => [node.textWrap, ...outlines]);
+  const deps = [text.transform, x, y, w, h, ...around];
   if (before && sameItems(before.deps, deps)) return before;
   const toText = invertMatrix(text.transform ?? IDENTITY_MATRIX);
   const list = shapes.map(
     ({ node, outlines }): WrapShape => ({
       offset: wrapOffset(node),
       invert: !!node.textWrap?.invert,
-      polys: outlines.map(outline => outline.map(({ x, y }) => applyMatrix(toText, x, y))),
+      polys: outlines.map(outline => outline.map(point => applyMatrix(toText, point.x, point.y))),
     }),
   );
-  return { deps, list };
+  // Text elsewhere on the page has no part inside the object, and would vanish.
+  const touches = ({ polys }: WrapShape) => polys.some(polygon => meetsFrame(polygon, frame));
+  return { deps, list: list.filter(shape => !shape.invert || touches(shape)) };
+}
+
+/** Whether a frame lies at least partly within a closed outline. */
+function meetsFrame(outline: Outline, frame: Rect): boolean {
+  const crosses = outline.some((to, i) => {
+    const from = outline.at(i - 1)!;
+    return segmentIntersectsRect(from.x, from.y, to.x, to.y, frame);
+  });
+  return crosses || pointInPolygon(frame.x, frame.y, outline);
 }
 
 /** The same objects around a copy of the text, whose frame may stand elsewhere or be larger. */
