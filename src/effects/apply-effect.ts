@@ -40,6 +40,8 @@ export interface EffectChoice {
   readonly edited: Effect | undefined;
   /** Shows on the artwork what an effect does; null shows the artwork without it. */
   show(effect: Effect | null): void;
+  /** Keeps what a person has entered for the next dialog of this kind. */
+  remember(effect: Effect): void;
 }
 
 /**
@@ -69,16 +71,18 @@ export async function chooseEffect(
     wanted = effect;
     showSoon();
   };
+  const remember = (effect: Effect): void => {
+    app.lastEffects ??= new Map();
+    app.lastEffects.set(type, effect);
+  };
   // The open step keeps others from changing the objects meanwhile.
   showWanted();
   try {
     const edited = edit && effectsAt(places.targets[0], edit.item)[edit.index];
-    const chosen = await ask({ editor, targets: places.targets, edited, show });
+    const chosen = await ask({ editor, targets: places.targets, edited, show, remember });
     if (!chosen) return false;
     preview.show(() => putEffect(doc, places, chosen));
     preview.commit();
-    app.lastEffects ??= new Map();
-    app.lastEffects.set(type, chosen);
     rememberLastEffect(app, chosen);
     return true;
   } finally {

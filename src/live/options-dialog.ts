@@ -2,14 +2,19 @@ import { PreviewTransaction } from '../core/document/preview-transaction';
 import type { App } from '../shell/app/app';
 import { selectionOnScreen } from '../shell/app/selection-on-screen';
 import { buildElement } from '../shell/ui/build-element';
+import type { DialogOptions } from '../shell/ui/dialog-types';
 import './live-controls.css';
 
-export interface OptionsDialog {
+export interface OptionsDialog<V extends object> extends Pick<DialogOptions, 'fields' | 'describes'> {
   title: string;
   okLabel?: string;
   /** The undo text of what is previewed. */
   step: string;
   controls: HTMLElement;
+  /** What the controls say. */
+  answer(): V;
+  /** Keeps for the next time what a person has entered. */
+  remember?(answer: V): void;
   /** Shows on the artwork what the controls say; absent when they stand for nothing yet, which `note` explains. */
   preview?(): unknown;
   note?: string;
@@ -23,22 +28,26 @@ export interface OptionsDialog {
 
 /**
  * Shows controls in a dialog and, while its box is checked, what they do on the artwork. `changed` is to be called
- * whenever they say something else; `confirmed` tells whether the person pressed OK, the preview taken back.
+ * whenever they say something else; `answered` is what OK answered, the preview taken back, or nothing.
  */
-export function openOptionsDialog(
+export function openOptionsDialog<V extends object>(
   app: App,
   {
     title,
     okLabel = 'OK',
     step,
     controls,
+    answer,
+    remember,
+    fields,
+    describes,
     preview,
     note,
     previewsAtOnce,
     previewsAnyway,
     actions = {},
-  }: OptionsDialog,
-): { changed(): void; confirmed: Promise<boolean> } {
+  }: OptionsDialog<V>,
+): { changed(): void; answered: Promise<V | undefined> } {
   const doc = app.editor?.doc;
   const shown = preview && doc && !doc.readOnly ? new PreviewTransaction(doc, step) : null;
   const changed = (): void => {
@@ -67,11 +76,14 @@ export function openOptionsDialog(
     buttons: [
       ...left,
       { label: 'Cancel' },
-      { label: okLabel, primary: true, value: true, validate: commitTyped },
+      { label: okLabel, primary: true, value: answer, validate: commitTyped },
     ],
+    fields,
+    describes,
+    onClose: given => given && remember?.(given as V),
     ...(shown && { beside: () => selectionOnScreen(app) }),
     onOpen: () => previewsAtOnce && changed(),
   });
-  const confirmed = closed.then(answer => answer === true).finally(() => shown?.dispose());
-  return { changed, confirmed };
+  const answered = closed.then(given => (given ?? undefined) as V | undefined);
+  return { changed, answered: answered.finally(() => shown?.dispose()) };
 }

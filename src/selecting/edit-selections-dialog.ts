@@ -50,17 +50,13 @@ export async function editSelectionsDialog(editor: Editor, app: App): Promise<vo
     );
   };
   render();
-  const ok = await app.dialogs.open({
+  const kept = () =>
+    Array.from(names, ([saved, name]) => ({ ...saved, name: name.trim() })).filter(({ name }) => name);
+  const answer = await app.dialogs.open({
     title: 'Edit Selection',
     body: list,
-    buttons: [{ label: 'Cancel' }, { label: 'OK', value: true, primary: true }],
+    buttons: [{ label: 'Cancel' }, { label: 'OK', value: kept, primary: true }],
     beside: () => selectionOnScreen(app),
   });
-  if (!ok) return;
-  const kept = Array.from(names, ([saved, name]) => ({ ...saved, name: name.trim() }));
-  setSavedSelections(
-    doc,
-    'Edit Selection',
-    kept.filter(({ name }) => name),
-  );
+  if (answer) setSavedSelections(doc, 'Edit Selection', answer as SavedSelection[]);
 }

@@ -1,9 +1,11 @@
+import { isFiniteNumber } from '../base/numbers';
 import { randomToken } from '../base/random';
 import { formatLength, parseLength } from '../core/document/units';
 import type { Rect } from '../core/geometry/types';
 import type { App } from '../shell/app/app';
 import { buildElement } from '../shell/ui/build-element';
 import { askEntries, EntryError, formKit } from '../shell/ui/form-kit';
+import { answerFields, oneOf } from '../shell/ui/recorded-answer';
 import { REFERENCE_POINTS, referencePointPicker } from '../shell/ui/reference-point';
 import { setTabStop } from '../shell/ui/tab-stop';
 import { REGISTRATION_CODES, type RegistrationCode } from './model/symbol-bounds';
@@ -72,6 +74,18 @@ export async function symbolOptionsDialog(
     okLabel,
     className: 'symbol-options-dialog',
     initialFocus: name,
+    describes: title === 'Symbol Options',
+    fields: answerFields(values, {
+      name: { label: 'Name', accepts: typed => typeof typed === 'string' && !!typed.trim() },
+      kind: { label: 'Type', ...oneOf('dynamic', 'static') },
+      registration: {
+        label: 'Registration',
+        accepts: code => code === null || REGISTRATION_CODES.some(each => each === code),
+      },
+      slice9: { label: 'Enable guides for 9-slice scaling', type: 'checkbox' },
+      insets: { label: 'Guides from the edges', accepts: given => !given || fitIn(bounds, given) },
+      pixelAlign: { label: 'Align to pixel grid', type: 'checkbox' },
+    }),
     body: [
       buildElement(
         'div.form-rows',
@@ -95,6 +109,12 @@ export async function symbolOptionsDialog(
       };
     },
   });
+}
+
+function fitIn(bounds: Rect | null, insets: unknown): boolean {
+  const { left, top, right, bottom } = insets as SliceInsets;
+  const areSound = [left, top, right, bottom].every(inset => isFiniteNumber(inset) && inset >= 0);
+  return areSound && !!bounds && left + right <= bounds.w + 1e-9 && top + bottom <= bounds.h + 1e-9;
 }
 
 /** Asks what becomes of the instances of symbols that are about to go. */

@@ -61,6 +61,7 @@ export async function artboardOptionsDialog(app: App, index: number): Promise<bo
 
   const values = await app.dialogs.form<ArtboardValues>({
     title: 'Artboard Options',
+    describes: true,
     fields: [
       { key: 'name', label: 'Name', type: 'text', value: board.name },
       {
@@ -146,8 +147,12 @@ export async function rearrangeDialog(app: App): Promise<boolean> {
   if (!editor) return false;
   const { doc, prefs } = editor;
   const last = prefs.get('artboardRearrange');
+  const optionsOf = ({ layout, columns, spacing, rtl, moveArtwork }: Required<RearrangeOptions>) => ({
+    ...{ layout, columns: Math.round(columns), spacing, rtl, moveArtwork },
+  });
   const values = await app.dialogs.form<Required<RearrangeOptions>>({
     title: 'Rearrange All Artboards',
+    remember: chosen => prefs.set('artboardRearrange', optionsOf(chosen)),
     fields: [
       { key: 'layout', label: 'Layout', type: 'radio', options: LAYOUTS, value: last.layout ?? 'gridRow' },
       {
@@ -171,10 +176,7 @@ export async function rearrangeDialog(app: App): Promise<boolean> {
     ],
   });
   if (!values) return false;
-  const { layout, spacing, rtl, moveArtwork } = values;
-  const options = { layout, columns: Math.round(values.columns), spacing, rtl, moveArtwork };
-  prefs.set('artboardRearrange', options);
-  doc.transact('Rearrange All Artboards', () => rearrangeArtboards(doc, options));
+  doc.transact('Rearrange All Artboards', () => rearrangeArtboards(doc, optionsOf(values)));
   editor.fitAll();
   return true;
 }

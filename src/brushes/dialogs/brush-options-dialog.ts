@@ -1,12 +1,14 @@
 import type { App } from '../../shell/app/app';
 import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement } from '../../shell/ui/build-element';
+import type { FormValues } from '../../shell/ui/dialog-types';
 import { oncePerFrame } from '../../shell/ui/once-per-frame';
+import { isLike } from '../../shell/ui/recorded-answer';
 import type { Brush, BrushArt, BrushOverrides } from '../model/brush';
 import { BRUSH_TYPES } from '../model/brush-types';
 import { drawBrushPreview, elementTextColor } from '../panel/brush-preview';
 import { formControl, isComplete } from './brush-controls';
-import { brushSettings, type SettingsScope } from './brush-settings';
+import { brushSettings, chosenTiles, type SettingsScope, type TileChoices } from './brush-settings';
 import './brush-options-dialog.css';
 
 interface BrushDialogOptions<Result> {
@@ -26,10 +28,7 @@ export function brushOptionsDialog(
   options: BrushDialogOptions<Brush> = {},
 ): Promise<Brush | null> {
   const name = buildElement('input', { type: 'text', value: brush.name, 'aria-label': 'Name' });
-  const nameRow = buildElement('label.form-row', buildElement('span.form-label', 'Name'), name);
-  const edited = (fields: object) =>
-    ({ ...brush, ...fields, name: name.value.trim() || brush.name }) as Brush;
-  return askForSettings(app, brush, 'brush', options, edited, nameRow);
+  return askForSettings(app, brush, 'brush', options, fields => ({ ...brush, ...fields }) as Brush, name);
 }
 
 /** Has the settings edited that single strokes may have their own way. Answers them, or null on Cancel. */
@@ -47,7 +46,7 @@ async function askForSettings<Result extends object>(
   scope: SettingsScope,
   options: BrushDialogOptions<Result>,
   resultOf: (fields: object) => Result,
-  nameRow?: HTMLElement,
+  name?: HTMLInputElement,
 ): Promise<Result | null> {
   const { title, okLabel = 'OK', onPreview, selectionArt } = options;
   const settings = brushSettings(brush, scope, selectionArt);
@@ -59,7 +58,7 @@ async function askForSettings<Result extends object>(
     'div.dialog-form',
     buildElement(
       'div.form-rows',
-      nameRow,
+      name && buildElement('label.form-row', buildElement('span.form-label', 'Name'), name),
       previewBox,
       settings.map(([, { el }]) => el),
       onArtwork?.el,
@@ -67,16 +66,25 @@ async function askForSettings<Result extends object>(
     error,
   );
 
-  const read = (): Result | null => {
-    const fields = settings.map(([key, control]) => [key, control.read()] as const);
-    const complete = fields.every(([, value]) => isComplete(value));
-    error.textContent = complete ? '' : 'Enter valid numbers.';
-    return complete ? resultOf(Object.fromEntries(fields)) : null;
+  const answer = (): FormValues => ({
+    ...(name && { name: name.value.trim() || brush.name }),
+    ...Object.fromEntries(settings.map(([key, control]) => [key, control.read()])),
+  });
+  const edited = ({ tiles, ...fields }: FormValues): Result =>
+    resultOf(
+      tiles && brush.type === 'pattern'
+        ? { ...fields, tiles: chosenTiles(tiles as TileChoices, brush.tiles, selectionArt) }
+        : fields,
+    );
+  const isSound = (): boolean => {
+    const isEntered = Object.values(answer()).every(isComplete);
+    error.textContent = isEntered ? '' : 'Enter valid numbers.';
+    return isEntered;
   };
   let closed = false;
   const update = (): void => {
-    const result = closed ? null : read();
-    if (!result) return;
+    if (closed || !isSound()) return;
+    const result = edited(answer());
     drawBrushPreview(preview, { ...brush, ...result } as Brush, {
       w: Math.min(420, Math.max(240, previewBox.clientWidth || 360)),
       h: brush.type === 'pattern' ? 96 : 72,
@@ -89,18 +97,23 @@ async function askForSettings<Result extends object>(
   body.addEventListener('input', changed);
   body.addEventListener('change', changed);
 
-  const chosen = await app.dialogs.open({
+  const chosen = (await app.dialogs.open({
     title: title ?? `${brushTypeLabel(brush)} Options`,
+    fields: Object.entries(answer()).map(([key, value]) => ({
+      ...{ key, value, label: `“${key}”` },
+      accepts: given => isLike(value, given),
+    })),
+    describes: true,
     className: 'brush-options',
     body,
     ...(onPreview && { beside: () => selectionOnScreen(app) }),
-    buttons: [{ label: 'Cancel' }, { label: okLabel, primary: true, value: read, validate: () => !!read() }],
+    buttons: [{ label: 'Cancel' }, { label: okLabel, primary: true, value: answer, validate: isSound }],
     onOpen: update,
     onClose: () => {
       closed = true;
     },
-  });
-  return (chosen as Result | undefined) ?? null;
+  })) as FormValues | undefined;
+  return chosen ? edited(chosen) : null;
 }
 
 /** What titles call a brush of its type. */

@@ -183,6 +183,22 @@ const TILES: readonly { key: keyof PatternTiles; label: string; corner?: boolean
   { key: 'end', label: 'End tile' },
 ];
 
+/** What each tile of a pattern brush shall be made of. */
+export type TileChoices = Readonly<Record<keyof PatternTiles, string>>;
+
+/** The tiles as they were chosen, of the artwork that is there now. */
+export function chosenTiles(
+  choices: TileChoices,
+  tiles: PatternTiles,
+  selectionArt: BrushArt | null = null,
+): PatternTiles {
+  const tileOf = (key: keyof PatternTiles): CornerTile => {
+    const meant = { keep: asBrushArt(tiles[key]), auto: 'auto', selection: selectionArt } as const;
+    return meant[choices[key] as keyof typeof meant] ?? null;
+  };
+  return Object.fromEntries(TILES.map(({ key }) => [key, tileOf(key)])) as unknown as PatternTiles;
+}
+
 function tileSettings(tiles: PatternTiles, selectionArt: BrushArt | null): BrushSettings {
   const group = headedGroup('Tiles');
   const choices = TILES.map(({ key, label, corner }) => {
@@ -199,13 +215,9 @@ function tileSettings(tiles: PatternTiles, selectionArt: BrushArt | null): Brush
       ],
     });
     group.append(choice.el);
-    const read = (): CornerTile => {
-      const meant = { keep: current, auto: 'auto', selection: selectionArt } as const;
-      return meant[choice.read() as keyof typeof meant] ?? null;
-    };
-    return [key, read] as const;
+    return [key, choice.read] as const;
   });
-  const read = () => Object.fromEntries(choices.map(([key, readTile]) => [key, readTile()]));
+  const read = () => Object.fromEntries(choices.map(([key, readChoice]) => [key, readChoice()]));
   return [['tiles', { el: group, read }]];
 }
 

@@ -18,6 +18,11 @@ interface EditedPoint {
   closed: boolean;
 }
 
+interface WidthAnswer extends Pick<WidthPoint, 'l' | 'r'> {
+  /** Whether the neighbours follow. */
+  adjoining: boolean;
+}
+
 /** Asks for the exact widths of a point, which the artwork shows at once. Answers null on Cancel. */
 export async function widthPointDialog(
   app: App,
@@ -41,16 +46,22 @@ export async function widthPointDialog(
   const body = buildElement('div.dialog-form', buildElement('div.form-rows', rows), error);
 
   const preview = new PreviewTransaction(doc, inserted ? 'Add Width Point' : 'Width Point');
-  const apply = (): boolean => {
-    const [left, right] = sides.map(({ get }) => get());
-    const valid = left >= 0 && right >= 0;
-    error.textContent = valid ? '' : 'Enter widths of 0 or more.';
-    if (!valid) return false;
-    const widths = { l: left, r: right };
-    const others = adjoining.get() ? withNeighbours(points, index, widths) : points;
+  const read = (): WidthAnswer => ({
+    l: sides[0].get(),
+    r: sides[1].get(),
+    adjoining: adjoining.get() as boolean,
+  });
+  const show = ({ adjoining: withOthers, ...widths }: WidthAnswer) => {
+    const others = withOthers ? withNeighbours(points, index, widths) : points;
     const edited = withPoint(others, index, { ...points[index], ...widths }, closed);
     preview.show(() => storeWidths(doc, node.id, edited));
-    return true;
+  };
+  const apply = (): boolean => {
+    const answer = read();
+    const valid = answer.l >= 0 && answer.r >= 0;
+    error.textContent = valid ? '' : 'Enter widths of 0 or more.';
+    if (valid) show(answer);
+    return valid;
   };
   body.addEventListener('input', ({ target }) => {
     const side = sides.findIndex(({ input }) => input === target);
@@ -68,19 +79,21 @@ export async function widthPointDialog(
 
   try {
     if (inserted) apply();
-    const answer = await app.dialogs.open({
+    const answer = (await app.dialogs.open({
       title: 'Width Point',
       body,
       beside: () => selectionOnScreen(app),
       buttons: [
         ...(inserted ? [] : [{ label: 'Delete', value: 'delete', danger: true, left: true }]),
         { label: 'Cancel' },
-        { label: 'OK', value: 'ok', primary: true, validate: apply },
+        { label: 'OK', value: read, primary: true, validate: apply },
       ],
-    });
+    })) as WidthAnswer | 'delete' | undefined;
+    if (!answer) return null;
     if (answer === 'delete') preview.show(() => storeWidths(doc, node.id, points.toSpliced(index, 1)));
-    if (answer) preview.commit();
-    return (answer as 'ok' | 'delete' | undefined) ?? null;
+    else show(answer);
+    preview.commit();
+    return answer === 'delete' ? answer : 'ok';
   } finally {
     preview.dispose();
   }

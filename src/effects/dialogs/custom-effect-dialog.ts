@@ -61,7 +61,7 @@ export function openCustomEffectDialog<P extends object>(
   options: CustomEffectDialogOptions<P>,
 ): Promise<boolean> {
   const { title = EFFECT_TYPES.get(type)!.label, className = '', build } = options;
-  return chooseEffect(app, type, options, async ({ editor, targets, edited, show }) => {
+  return chooseEffect(app, type, options, async ({ editor, targets, edited, show, remember }) => {
     const { doc } = editor;
     const start = startingEffect(app, type, edited, options);
     const current = () => normalizeEffect({ ...start, ...content.read() })!;
@@ -87,13 +87,15 @@ export function openCustomEffectDialog<P extends object>(
       beside: () => selectionOnScreen(app),
       body: buildElement('div.dialog-form', buildElement('div.form-rows', content.body)),
       buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: current, validate: isValid }],
+      describes: !!edited,
       initialFocus: content.focus,
+      onClose: effect => effect && remember(effect as Effect),
       onOpen({ footer }) {
         footer?.prepend(preview.el);
         refresh();
       },
     });
-    return chosen as Effect | undefined;
+    return chosen ? normalizeEffect({ ...start, ...chosen }) : null;
   });
 }
 

@@ -12,7 +12,7 @@ export async function openFormOfEffect(
 ): Promise<boolean> {
   const { label, noDialog } = EFFECT_TYPES.get(type)!;
   if (noDialog && !options.edit) return applyEffect(app, type, options.params);
-  return chooseEffect(app, type, options, async ({ edited, show }) => {
+  return chooseEffect(app, type, options, async ({ edited, show, remember }) => {
     const start = normalizeEffect({ ...(options.params ?? edited ?? app.lastEffects?.get(type)), type })!;
     const chosen = (values: FormValues) => normalizeEffect({ type, ...effectParameters(type, values) });
     const values = await app.dialogs.form({
@@ -22,6 +22,8 @@ export async function openFormOfEffect(
         { key: 'preview', label: 'Preview', type: 'checkbox', value: true },
       ],
       previewToggle: true,
+      describes: !!edited,
+      remember: entered => remember(chosen(entered)!),
       onChange: current => show(current.preview ? chosen(current) : null),
     });
     return values && chosen(values);

@@ -51,8 +51,10 @@ export async function expandDialog(app: App): Promise<boolean> {
   const hasText = editor.selectedNodes().some(({ type }) => type === 'text');
   const stored = prefs.get('expandGradient');
   const meshes = !!gradientMeshHook.createMeshFromPath;
+  const stepsOf = (form: ExpandForm) => Math.round(form.steps) || stored.steps;
   const answer = await app.dialogs.form<ExpandForm>({
     title: 'Expand',
+    remember: form => gradients && prefs.set('expandGradient', { to: form.gradientTo, steps: stepsOf(form) }),
     fields: [
       { type: 'heading', label: 'Expand' },
       { key: 'object', label: 'Object', type: 'checkbox', value: true },
@@ -83,8 +85,7 @@ export async function expandDialog(app: App): Promise<boolean> {
     ],
   });
   if (!answer) return false;
-  const steps = Math.round(answer.steps) || stored.steps;
-  if (gradients) prefs.set('expandGradient', { to: answer.gradientTo, steps });
+  const steps = stepsOf(answer);
   const step = undoStep('Expand');
   if (answer.object) {
     expandShape(editor, step);

@@ -71,12 +71,12 @@ export async function offsetPath(app: App): Promise<boolean> {
       { key: 'preview', label: 'Preview', type: 'checkbox', value: false },
     ],
     onChange: values => (values.preview ? showPreview(values) : preview.clear()),
+    remember: ({ offset, joins, miter }) => prefs.set('offsetPath', { offset, joins, miter }),
   });
   preview.dispose();
   if (!answer) return false;
   const { offset, joins, miter } = answer;
   const settings = { offset, joins, miter };
-  prefs.set('offsetPath', settings);
   const operands = await seenOperands(editor);
   const ids = await editPaths(app, editor, {
     label: LABEL,

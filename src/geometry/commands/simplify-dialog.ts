@@ -73,8 +73,10 @@ export async function simplifyPaths(app: App): Promise<boolean> {
     if (showsOriginal && shown === editor) drawOriginals(context, editor, originals);
   });
   const { precision, angle, straight } = prefs.get('simplify');
+  const settingsOf = ({ precision, angle, straight }: SimplifyForm) => ({ precision, angle, straight });
   const answer = await app.dialogs.form<SimplifyForm>({
     title: LABEL,
+    remember: form => prefs.set('simplify', settingsOf(form)),
     fields: [
       { key: 'precision', label: 'Simplify Curve', type: 'range', value: precision, unit: '%' },
       {
@@ -102,9 +104,7 @@ export async function simplifyPaths(app: App): Promise<boolean> {
   preview.dispose();
   editor.emit('overlay');
   if (!answer) return false;
-  const settings = { precision: answer.precision, angle: answer.angle, straight: answer.straight };
-  prefs.set('simplify', settings);
-  return simplifySelection(app, editor, settings);
+  return simplifySelection(app, editor, settingsOf(answer));
 }
 
 async function simplifySelection(app: App, editor: Editor, settings: SimplifySettings): Promise<boolean> {

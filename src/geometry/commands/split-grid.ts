@@ -42,6 +42,9 @@ export interface GridSettings {
 }
 
 interface GridForm {
+  /** Whether every object keeps its own size in this direction: until one is typed. */
+  ownHeight: boolean;
+  ownWidth: boolean;
   rows: number;
   height: number;
   rowGutter: number;
@@ -54,6 +57,7 @@ interface GridForm {
   preview: boolean;
 }
 
+type OwnSize = 'ownHeight' | 'ownWidth';
 type NumberKey = { [K in keyof GridForm]: GridForm[K] extends number ? K : never }[keyof GridForm];
 
 /** Replaces each selected object by a grid of rectangles. */
@@ -68,8 +72,8 @@ export async function splitIntoGrid(app: App): Promise<boolean> {
   const stored = prefs.get('splitGrid');
   const shown = await seenOperands(editor);
   const { w, h } = subpathsBounds(shown[0]?.shape.subpaths ?? []) ?? { w: 100, h: 100 };
-  const rows = new AxisFields('rows', 'height', 'rowGutter', 'rowTotal');
-  const cols = new AxisFields('cols', 'width', 'colGutter', 'colTotal');
+  const rows = new AxisFields('rows', 'height', 'rowGutter', 'rowTotal', 'ownHeight');
+  const cols = new AxisFields('cols', 'width', 'colGutter', 'colTotal', 'ownWidth');
   const settingsOf = (form: GridForm): GridSettings => ({
     rows: rows.settings(form),
     cols: cols.settings(form),
@@ -99,18 +103,12 @@ export async function splitIntoGrid(app: App): Promise<boolean> {
       { key: 'preview', label: 'Preview', type: 'checkbox', value: false },
     ],
     onChange: showPreview,
+    remember: ({ rows, cols, rowGutter, colGutter, guides }) =>
+      prefs.set('splitGrid', { rows: countOf(rows), cols: countOf(cols), rowGutter, colGutter, guides }),
   });
   preview.dispose();
   if (!answer) return false;
-  const { rowGutter, colGutter, guides } = answer;
   const settings = settingsOf(answer);
-  prefs.set('splitGrid', {
-    rows: settings.rows.count,
-    cols: settings.cols.count,
-    rowGutter,
-    colGutter,
-    guides,
-  });
   const operands = await seenOperands(editor);
   doc.transact(LABEL, () => editor.select(splitOperands(doc, operands, settings)));
   return true;
@@ -122,14 +120,14 @@ class AxisFields {
   private readonly size: NumberKey;
   private readonly gutter: NumberKey;
   private readonly total: NumberKey;
-  /** Until a size is typed, every object keeps its own. */
-  private followsObject = true;
+  private readonly ownSize: OwnSize;
 
-  constructor(count: NumberKey, size: NumberKey, gutter: NumberKey, total: NumberKey) {
+  constructor(count: NumberKey, size: NumberKey, gutter: NumberKey, total: NumberKey, ownSize: OwnSize) {
     this.count = count;
     this.size = size;
     this.gutter = gutter;
     this.total = total;
+    this.ownSize = ownSize;
   }
 
   fields(label: string, count: number, gutter: number, total: number): FormField<GridForm>[] {
@@ -138,12 +136,12 @@ class AxisFields {
       form.set(this.size, roundTo(cellSize(form.get(this.total), cells), DECIMALS));
     };
     const fitTotal = (_: unknown, form: FormAccess<GridForm>) => {
-      this.followsObject = false;
+      form.set(this.ownSize, false);
       const cells = { count: countOf(form.get(this.count)), gutter: form.get(this.gutter) };
       form.set(this.total, roundTo(totalSize(form.get(this.size), cells), DECIMALS));
     };
     const setTotal = (value: unknown, form: FormAccess<GridForm>) => {
-      this.followsObject = false;
+      form.set(this.ownSize, false);
       fitSize(value, form);
     };
     const cells = countOf(count);
@@ -160,6 +158,7 @@ class AxisFields {
         min: 0.001,
         onInput: setTotal,
       },
+      { key: this.ownSize, label: `Own ${label}`, type: 'checkbox', value: true, hidden: () => true },
     ];
   }
 
@@ -167,7 +166,7 @@ class AxisFields {
     return {
       count: countOf(form[this.count]),
       gutter: form[this.gutter],
-      size: this.followsObject ? null : form[this.size],
+      size: form[this.ownSize] ? null : form[this.size],
     };
   }
 }

@@ -33,6 +33,7 @@ export async function runTrapCommand(app: App): Promise<boolean> {
   const options = { ...TRAP_DEFAULTS, ...app.prefs.get('trapOptions') };
   const answer = await app.dialogs.form<TrapOptions>({
     title: 'Pathfinder Trap',
+    remember: chosen => app.prefs.set('trapOptions', { ...chosen, tint: chosen.tint / 100 }),
     fields: [
       {
         key: 'thickness',
@@ -62,7 +63,6 @@ export async function runTrapCommand(app: App): Promise<boolean> {
   });
   if (!answer) return false;
   const chosen = { ...answer, tint: answer.tint / 100 };
-  app.prefs.set('trapOptions', chosen);
 
   const { doc } = editor;
   await withGeometryBusy(app, 'Trap', loadGeometryEngine);

@@ -1,13 +1,14 @@
 import { expandLiveNode } from '../../core/live/expand-live';
 import { artworkSettled } from '../../core/live/settled-artwork';
 import type { App } from '../../shell/app/app';
+import { answerFields, oneOf } from '../../shell/ui/recorded-answer';
 import { dissolve } from '../../tools/operations/grouping';
 import { dissolveGroups } from '../dissolve-groups';
 import { openOptionsDialog } from '../options-dialog';
 import { selectedLiveGroups } from '../selected-live-groups';
 import { onPathControls } from './on-path-controls';
 import { attachToPath } from './on-path-operations';
-import { isOnPath, type OnPathOptions, onPathOptionsOf, onPathPrefs } from './on-path-options';
+import { isOnPath, MIN_DISTANCE, type OnPathOptions, onPathOptionsOf, onPathPrefs } from './on-path-options';
 import { pickAttachPath } from './pick-attach-path';
 
 /** Asks how the selected objects on a path stand there, or those that come; answers whether OK was pressed. */
@@ -20,13 +21,16 @@ export async function onPathOptionsDialog(app: App): Promise<boolean> {
   const before = targets.length ? onPathOptionsOf(targets[0].live) : onPathPrefs(app);
   const options = await askOptions(app, before, {
     title: 'Objects on Path Options',
+    describes: targets.length > 0,
     step: 'Objects on Path Options',
     ...(targets.length
       ? { apply: applyToAll }
       : { note: 'No objects on a path are selected: these options apply when you attach objects.' }),
   });
-  if (options && targets.length) editor!.doc.transact('Objects on Path Options', () => applyToAll(options));
-  return !!options;
+  if (!options) return false;
+  if (targets.length) editor!.doc.transact('Objects on Path Options', () => applyToAll(options));
+  else app.prefs.set('onPathOptions', options);
+  return true;
 }
 
 /** Has the selected objects stand along the path among them, as the person says in a dialog. */
@@ -75,6 +79,7 @@ async function dissolveSelected(
 
 interface Question {
   title: string;
+  describes?: boolean;
   okLabel?: string;
   step: string;
   apply?(options: OnPathOptions): unknown;
@@ -82,7 +87,7 @@ interface Question {
   previewsAtOnce?: boolean;
 }
 
-/** The options that the person confirms, kept for next time; null when the person cancels. */
+/** The options that are answered; null when the person cancels. */
 async function askOptions(
   app: App,
   before: OnPathOptions,
@@ -98,9 +103,21 @@ async function askOptions(
   const dialog = openOptionsDialog(app, {
     ...question,
     controls: controls.el,
+    answer: () => options,
+    fields: answerFields(before, ANSWERED),
+    remember: entered => app.prefs.set('onPathOptions', entered),
     ...(apply && { preview: () => apply(options) }),
   });
-  if (!(await dialog.confirmed)) return null;
-  app.prefs.set('onPathOptions', options);
-  return options;
+  const answer = await dialog.answered;
+  return answer ? onPathOptionsOf(answer) : null;
 }
+
+const ANSWERED: Parameters<typeof answerFields<OnPathOptions>>[1] = {
+  spacing: { label: 'Spacing', ...oneOf('even', 'distance') },
+  distance: { label: 'Distance between objects', type: 'length', min: MIN_DISTANCE },
+  align: { label: 'Alignment', ...oneOf('center', 'above', 'below') },
+  rotate: { label: 'Rotate with the path', type: 'checkbox' },
+  angle: { label: 'Turn objects by', type: 'angle', min: -360, max: 360 },
+  offset: { label: 'Start offset', type: 'number', min: 0, max: 1 },
+  reverse: { label: 'Reverse direction', type: 'checkbox' },
+};

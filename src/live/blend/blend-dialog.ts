@@ -52,16 +52,19 @@ export async function openBlendOptionsDialog(app: App): Promise<void> {
       value: before.orientation,
     },
   ];
+  const keepForNew = (answer: Answer) => app.prefs.set('blendOptions', edited(answer));
   const form = { title: 'Blend Options', fields };
   const answer = targets.length
     ? await previewForm(app, editor!.doc, {
         ...form,
         apply: values => changeBlends(editor!, targets, edited(values)),
         previews: false,
+        describes: true,
+        remember: keepForNew,
       })
     : await app.dialogs.form<Answer>({
         ...form,
         description: 'No blend is selected: these options apply to new blends.',
       });
-  if (answer) app.prefs.set('blendOptions', edited(answer));
+  if (answer && !targets.length) keepForNew(answer);
 }

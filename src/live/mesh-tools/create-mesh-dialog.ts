@@ -43,6 +43,10 @@ export async function createGradientMeshDialog(app: App): Promise<boolean> {
   const stored = { ...MESH_CREATE_DEFAULTS, ...prefs.get('meshCreate') };
   const answer = await previewForm<MeshCreateOptions>(app, doc, {
     title: 'Create Gradient Mesh',
+    remember(entered) {
+      const { rows, cols } = meshOptions(entered);
+      prefs.set('meshCreate', { rows, cols, appearance: entered.appearance, highlight: entered.highlight });
+    },
     fields: [
       { key: 'rows', label: 'Rows', type: 'number', value: stored.rows, min: 1, max: MOST_LINES },
       { key: 'cols', label: 'Columns', type: 'number', value: stored.cols, min: 1, max: MOST_LINES },
@@ -70,10 +74,7 @@ export async function createGradientMeshDialog(app: App): Promise<boolean> {
     apply: options =>
       editor.select(targets.flatMap(id => convertPathToMesh(doc, id, meshOptions(options))?.id ?? [])),
   });
-  if (!answer) return false;
-  const { rows, cols } = meshOptions(answer);
-  prefs.set('meshCreate', { rows, cols, appearance: answer.appearance, highlight: answer.highlight });
-  return true;
+  return !!answer;
 }
 
 /** What was entered, within its limits. */

@@ -17,6 +17,10 @@ import { isPaintRegions, type PaintRegionsNode, regionGapDefaults, regionGapsOf 
 
 const LARGEST_GAP = 720;
 
+interface GapAnswer extends RegionGapOptions {
+  closesGaps: boolean;
+}
+
 /** Asks which gaps the selected groups close, or those that come; answers whether the person pressed OK. */
 export async function openGapOptions(app: App): Promise<boolean> {
   const { doc } = app.editor!;
@@ -27,9 +31,10 @@ export async function openGapOptions(app: App): Promise<boolean> {
   let options = selected.length ? regionGapsOf(selected[0]) : regionGapDefaults(app);
   let closesGaps = false;
 
-  const apply = (): void => {
+  const answer = (): GapAnswer => ({ ...options, closesGaps });
+  const apply = ({ closesGaps, ...gaps }: GapAnswer): void => {
     for (const group of targets()) {
-      updateRecord(doc, group, { gaps: options });
+      updateRecord(doc, group, { gaps });
       if (closesGaps) closeGapsWithPaths(doc, group.id);
     }
   };
@@ -108,9 +113,31 @@ export async function openGapOptions(app: App): Promise<boolean> {
       propertyRow('Gap preview color', color),
       selected.length ? buildElement('div.field-pair', found, close) : null,
     ),
+    answer,
+    fields: [
+      { key: 'on', label: 'Gap detection', type: 'checkbox', value: options.on },
+      {
+        key: 'size',
+        label: 'Paint stops at',
+        type: 'select',
+        options: [...sizes, { value: 'custom', label: 'Custom' }],
+        value: options.size,
+      },
+      {
+        key: 'custom',
+        label: 'Custom gap size',
+        type: 'length',
+        min: 0,
+        max: LARGEST_GAP,
+        value: options.custom,
+      },
+      { key: 'color', label: 'Gap preview color', type: 'color', value: options.color },
+      { key: 'closesGaps', label: 'Close Gaps with Paths', type: 'checkbox', value: false },
+    ],
+    describes: selected.length > 0,
     ...(selected.length
       ? {
-          preview: apply,
+          preview: () => apply(answer()),
           previewsAnyway: () => closesGaps,
           actions: {
             Reset: () => change(regionGapDefaults(app)),
@@ -123,8 +150,10 @@ export async function openGapOptions(app: App): Promise<boolean> {
       : { note: 'No Paint Regions group is selected: these options apply to new groups.' }),
   });
   refresh();
-  if (!(await dialog.confirmed)) return false;
-  if (selected.length) doc.transact('Gap Options', apply);
-  else app.prefs.set('regionGaps', options);
+  const answered = await dialog.answered;
+  if (!answered) return false;
+  const { closesGaps: _, ...gaps } = answered;
+  if (selected.length) doc.transact('Gap Options', () => apply(answered));
+  else app.prefs.set('regionGaps', gaps);
   return true;
 }

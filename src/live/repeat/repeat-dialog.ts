@@ -1,10 +1,14 @@
+import { isFiniteNumber } from '../../base/numbers';
 import type { App } from '../../shell/app/app';
+import { answerFields, oneOf } from '../../shell/ui/recorded-answer';
 import { openOptionsDialog } from '../options-dialog';
 import { selectedLiveGroups } from '../selected-live-groups';
 import { repeatControls } from './repeat-controls';
 import { applyRepeatOptions, repeatOptionsOf } from './repeat-operations';
 import {
   isRepeat,
+  MAX_GRID_CELLS,
+  MAX_REPEAT_COUNT,
   REPEAT_DEFAULTS,
   type RepeatMode,
   type RepeatOptions,
@@ -37,8 +41,16 @@ export async function repeatOptionsDialog(app: App): Promise<boolean> {
 
   const show = () =>
     controls.set({ ...remembered[working.mode!], radius: 0, angle: 0, axisAngle: 90, ...working });
-  const applyToAll = () => {
-    for (const id of targets) applyRepeatOptions(editor!.doc, id, working);
+  const applyToAll = (options: RepeatOptions) => {
+    for (const id of targets) applyRepeatOptions(editor!.doc, id, options);
+  };
+  const keepForNew = (options: RepeatOptions) => {
+    const mode = options.mode ?? 'radial';
+    const keys = Object.keys(REPEAT_DEFAULTS[mode]) as (keyof RepeatOptions)[];
+    const kept = Object.fromEntries(
+      keys.flatMap(key => (options[key] === undefined ? [] : [[key, options[key]]])),
+    );
+    app.prefs.set('repeatOptions', { ...app.prefs.get('repeatOptions'), [mode]: kept });
   };
   const controls = repeatControls({
     unit: editor?.doc.root.units,
@@ -61,17 +73,42 @@ export async function repeatOptionsDialog(app: App): Promise<boolean> {
     title: 'Repeat Options',
     step: 'Repeat Options',
     controls: controls.el,
+    answer: () => working,
+    fields: answerFields<RepeatOptions>({ ...prefs.grid, ...prefs.radial, ...working }, ANSWERED),
+    describes: targets.length > 0,
+    remember: keepForNew,
     ...(targets.length
-      ? { preview: applyToAll }
+      ? { preview: () => applyToAll(working) }
       : { note: 'No repeat is selected: these options apply to new repeats.' }),
   });
-  if (!(await dialog.confirmed)) return false;
-  const mode = working.mode!;
-  const keys = Object.keys(REPEAT_DEFAULTS[mode]) as (keyof RepeatOptions)[];
-  const kept = Object.fromEntries(
-    keys.flatMap(key => (working[key] === undefined ? [] : [[key, working[key]]])),
-  );
-  app.prefs.set('repeatOptions', { ...app.prefs.get('repeatOptions'), [mode]: kept });
-  if (targets.length) editor!.doc.transact('Repeat Options', applyToAll);
+  const answer = await dialog.answered;
+  if (!answer) return false;
+  if (targets.length) editor!.doc.transact('Repeat Options', () => applyToAll(answer));
+  else keepForNew(answer);
   return true;
 }
+
+/** Of the geometry, the fields are missing that a repeat of another kind has. */
+const number = (min = -Infinity, max = Infinity) => ({
+  accepts: (value: unknown) => value === undefined || (isFiniteNumber(value) && value >= min && value <= max),
+});
+const flip = (label: string) => ({ label: `Flip alternate ${label}`, type: 'checkbox' as const });
+
+const ANSWERED: Parameters<typeof answerFields<Required<RepeatOptions>>>[1] = {
+  mode: { label: 'Type', ...oneOf('radial', 'grid', 'mirror') },
+  count: { label: 'Instances', ...number(1, MAX_REPEAT_COUNT) },
+  span: { label: 'Angle span', ...number(1, 360) },
+  reverse: { label: 'Reverse overlap', type: 'checkbox' },
+  radius: { label: 'Radius', ...number(0) },
+  angle: { label: 'Start angle', ...number() },
+  cols: { label: 'Columns', ...number(1, MAX_GRID_CELLS) },
+  rows: { label: 'Rows', ...number(1, MAX_GRID_CELLS) },
+  hSpacing: { label: 'Horizontal spacing', ...number() },
+  vSpacing: { label: 'Vertical spacing', ...number() },
+  gridType: { label: 'Grid type', ...oneOf('grid', 'brickRow', 'brickCol') },
+  flipRowH: flip('rows horizontally'),
+  flipRowV: flip('rows vertically'),
+  flipColH: flip('columns horizontally'),
+  flipColV: flip('columns vertically'),
+  axisAngle: { label: 'Axis angle', ...number() },
+};

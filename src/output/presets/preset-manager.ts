@@ -25,15 +25,15 @@ import './preset-manager.css';
 /** Lets the user make, change, delete and exchange the presets of a kind; answers whether the changes were kept. */
 export async function presetManagerDialog(app: App, kind: PresetKindId): Promise<boolean> {
   const manager = new PresetManager(app, kind);
-  const isConfirmed = await app.dialogs.open({
+  const presets = await app.dialogs.open({
     title: presetKind(kind).title,
     className: 'preset-manager',
     body: manager.el,
     initialFocus: () => manager.selectedItem,
-    buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: true }],
+    buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: () => manager.presets }],
   });
-  if (isConfirmed) manager.store();
-  return !!isConfirmed;
+  if (presets) manager.store(presets as Record<string, object>);
+  return !!presets;
 }
 
 /** Works on a copy of the user's presets; nothing is stored before `store`. */
@@ -80,9 +80,14 @@ class PresetManager<K extends PresetKindId> {
     return this.list.querySelector('[aria-selected="true"]');
   }
 
-  store(): void {
+  /** Those of the user, by their names. */
+  get presets(): Record<string, object> {
+    return Object.fromEntries(this.own);
+  }
+
+  store(presets: Record<string, object>): void {
     const { key, normalize } = this.kind;
-    this.app.prefs.set(key, mapPresets(Object.fromEntries(this.own), normalize) as never);
+    this.app.prefs.set(key, mapPresets(presets, normalize) as never);
   }
 
   private get current(): PresetEntry<PresetValues[K]> | undefined {

@@ -8,7 +8,14 @@ import { colorSets } from '../libraries/color-sets';
 import { type ColorGroup, swatchById, swatchGroupsOf } from '../model/swatches';
 import { recolorByDialog } from './recolor-by-dialog';
 import { colorGroupColors, recolorColorGroup } from './recolor-color-group';
-import { type RecolorFormOptions, type RecolorValues, recolorForm } from './recolor-form';
+import {
+  type RecolorAnswer,
+  type RecolorFormOptions,
+  type RecolorValues,
+  recolorAnswerFields,
+  recolorForm,
+  recoloringOf,
+} from './recolor-form';
 import { collectColors, recolorNodes, selectedColorTargets } from './recolor-nodes';
 
 export interface RecolorDialogOptions {
@@ -57,10 +64,13 @@ async function askForColors(
     className: 'recolor-dialog',
     body: form.el,
     beside: () => selectionOnScreen(app),
-    onOpen: () => options.onChange(form.values()),
-    buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: () => form.values() }],
+    fields: recolorAnswerFields(options),
+    // Without a change by hand, other artwork gets what the command finds for its own colours.
+    describes: true,
+    onOpen: () => options.onChange(recoloringOf(form.answer())),
+    buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: form.answer }],
   });
-  return (answer as RecolorValues | null | undefined) ?? null;
+  return answer ? recoloringOf(answer as RecolorAnswer) : null;
 }
 
 /** Changes a colour group as `ask` says, which shows every state of it meanwhile. */

@@ -2,6 +2,7 @@ import { counted } from '../../base/counted';
 import {
   type ColorChange,
   colorMapper,
+  type HsbShift,
   isPreservedColor,
   type PreservedColors,
   randomSaturationBrightness,
@@ -15,11 +16,12 @@ import {
   reduceColorsMap,
 } from '../../color/palettes/recolor-maps';
 import { buildElement } from '../../shell/ui/build-element';
-import type { FormField } from '../../shell/ui/dialog-types';
+import type { AnswerField, FormField } from '../../shell/ui/dialog-types';
 import { headedGroup } from '../../shell/ui/form-dialog';
 import { fieldControl } from '../../shell/ui/form-fields';
 import { smallButton } from '../../shell/ui/small-controls';
 import type { ColorSet } from '../libraries/color-sets';
+import { isHexColor } from '../model/color';
 import { colorRows } from './color-rows';
 import './recolor-form.css';
 
@@ -33,6 +35,15 @@ export interface RecolorValues {
   asNew: boolean;
 }
 
+/** The same in plain data, as the dialog answers it. */
+export interface RecolorAnswer extends PreservedColors, HsbShift {
+  /** The new colours, each behind the one that it replaces. */
+  colors: readonly (readonly [color: string, next: string])[];
+  preview: boolean;
+  art: boolean;
+  asNew: boolean;
+}
+
 export interface RecolorFormOptions {
   colors: readonly ColorCount[];
   /** The new colours that it starts with, by those in lower case that they replace. */
@@ -43,12 +54,46 @@ export interface RecolorFormOptions {
   onChange(values: RecolorValues): void;
 }
 
+export function recoloringOf(answer: RecolorAnswer): RecolorValues {
+  const { colors, preview, art, asNew } = answer;
+  const mapped = colorMapper(new Map(colors), answer);
+  const change: ColorChange = color => (isPreservedColor(color, answer) ? color : mapped(color));
+  return { change, preview, art, asNew };
+}
+
+/** What the dialog answers, with what it begins with. */
+export function recolorAnswerFields({ map = new Map() }: Pick<RecolorFormOptions, 'map'>): AnswerField[] {
+  const check = (key: string, label: string, value = false) =>
+    ({ key, label, type: 'checkbox', value }) as const;
+  const shift = (key: string, label: string, reach: number) =>
+    ({ key, label, type: 'number', min: -reach, max: reach }) as const;
+  const areColors = (pair: unknown) =>
+    Array.isArray(pair) && pair.length === 2 && pair.every(color => isHexColor(String(color)));
+  return [
+    {
+      key: 'colors',
+      label: 'New Colors',
+      value: [...map],
+      accepts: value => Array.isArray(value) && value.every(areColors),
+    },
+    check('white', 'White'),
+    check('black', 'Black'),
+    check('grays', 'Grays'),
+    shift('h', 'Hue Shift', 180),
+    shift('s', 'Saturation', 100),
+    shift('b', 'Brightness', 100),
+    check('art', 'Recolor Art'),
+    check('asNew', 'Save as a New Color Group'),
+    check('preview', 'Preview', true),
+  ];
+}
+
 const COUNTS = [1, 2, 3, 4, 5, 6, 8];
 
 /** The content of the dialog that gives artwork or a colour group other colours. */
 export function recolorForm({ colors, map, sets, group, onChange }: RecolorFormOptions) {
   const chosen: ColorMap = new Map(map);
-  const changed = (): void => onChange(values());
+  const changed = (): void => onChange(recoloringOf(answer()));
 
   const check = (label: string, value: boolean) => fieldControl({ type: 'checkbox', label, value }, 'pt');
   const slider = (label: string, type: FormField['type'], reach: number) =>
@@ -77,12 +122,12 @@ export function recolorForm({ colors, map, sets, group, onChange }: RecolorFormO
     grays: !!kept.grays.get(),
   });
   const isPreserved = (color: string): boolean => isPreservedColor(color, preserved());
-  const values = (): RecolorValues => {
+  const answer = (): RecolorAnswer => {
     const shift = (control: typeof shifts.h) => (Number.isFinite(control.get()) ? Number(control.get()) : 0);
-    const mapped = colorMapper(chosen, { h: shift(shifts.h), s: shift(shifts.s), b: shift(shifts.b) });
-    const stays = preserved();
     return {
-      change: color => (isPreservedColor(color, stays) ? color : mapped(color)),
+      colors: [...chosen],
+      ...preserved(),
+      ...{ h: shift(shifts.h), s: shift(shifts.s), b: shift(shifts.b) },
       preview: !!preview.get(),
       art: !!art.get(),
       asNew: !!asNew.get(),
@@ -181,7 +226,7 @@ export function recolorForm({ colors, map, sets, group, onChange }: RecolorFormO
   );
   el.addEventListener('input', changed);
   el.addEventListener('change', changed);
-  return { el, values };
+  return { el, answer };
 }
 
 function mapFrom(

@@ -26,12 +26,12 @@ export async function editViewsDialog({ doc }: Editor, app: App): Promise<void> 
       `${roundTo(zoom * 100, 1)}%${rotation ? `, ${Math.round(rotation)}°` : ''}`,
     keepsPlace: true,
   });
-  const ok = await app.dialogs.open({
+  const kept = (await app.dialogs.open({
     title: 'Edit Views',
     body: list.el,
-    buttons: [{ label: 'Cancel' }, { label: 'OK', value: true, primary: true }],
-  });
-  if (!ok) return;
-  const views = list.items().map(view => ({ ...view, name: view.name.trim() || 'View' }));
+    buttons: [{ label: 'Cancel' }, { label: 'OK', value: list.items, primary: true }],
+  })) as SavedView[] | undefined;
+  if (!kept) return;
+  const views = kept.map(view => ({ ...view, name: view.name.trim() || 'View' }));
   doc.transact('Edit Views', () => doc.updateRoot({ views }));
 }

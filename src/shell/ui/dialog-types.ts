@@ -39,7 +39,22 @@ export interface DialogOptions {
    * of this part of the window. `() => selectionOnScreen(app)` in most cases; forms with `onChange` do so by themselves.
    */
   beside?(): Rect | null;
+  /**
+   * What the answer of the default button holds, with the values that it has at first. A recorded answer is checked and
+   * completed by them (`recordedAnswer`).
+   */
+  fields?: readonly AnswerField[];
+  /** The fields show what the selected thing has now: a recording keeps only what the person changed of them. */
+  describes?: boolean;
 }
+
+/** What a dialog answers under one name, also where no field of a form asks for it. */
+export type AnswerField = Pick<FormField, 'key' | 'label' | 'type' | 'value' | 'options' | 'min' | 'max'> & {
+  disabled?(values: FormValues): boolean;
+  hidden?(values: FormValues): boolean;
+  /** Whether a value can be used, in place of the rule that its type has. */
+  accepts?(value: unknown): boolean;
+};
 
 /** One field of a form dialog that answers a `V`. */
 export interface FormField<V extends object = FormValues> {
@@ -96,7 +111,10 @@ export interface FormAccess<V extends object = FormValues> {
   values(): V;
 }
 
-/** Lets a recorder watch dialogs and fill them in; a later hook calls the one that it found. */
+/**
+ * Lets a recorder watch dialogs and answer or fill them in; a later hook calls the one that it found. What a dialog
+ * answers is all that its caller goes by, so that a recorded answer does the same without a window.
+ */
 export interface DialogHooks {
   open?(options: DialogOptions, build: (options: DialogOptions) => Promise<unknown>): Promise<unknown>;
   fields?(title: string, fields: FormField[]): FormField[] | null | undefined;
@@ -122,6 +140,10 @@ export interface FormDialogOptions<V extends object = FormValues> {
   className?: string;
   /** Stands below the fields, for what the caller has to tell while values change. */
   note?: HTMLElement;
+  /** The fields show what the selected thing has now: a recording keeps only what the person changed of them. */
+  describes?: boolean;
+  /** Keeps for the next time what a person has entered. What a recording answers is kept nowhere. */
+  remember?(values: FormAnswer<V>): void;
 }
 
 /** The values of a form, and the `action` of the extra button that closed it. */

@@ -95,6 +95,9 @@ async function askForm(app: App, options: FormDialogOptions): Promise<FormAnswer
     body,
     className: options.className,
     describedBy: intro?.id,
+    fields,
+    describes: options.describes,
+    onClose: answer => answer && options.remember?.(answer as FormAnswer),
     ...(onChange && { beside: () => selectionOnScreen(app) }),
     buttons: [
       ...extraButtons.map(({ action, ...button }) => ({

@@ -3,8 +3,9 @@ import { randomToken } from '../../base/random';
 import { evaluateExpression, formatLength, parseLength, UNITS } from '../../core/document/units';
 import { angleDial } from './angle-dial';
 import { buildElement } from './build-element';
-import type { FormField } from './dialog-types';
+import type { AnswerField, FormField } from './dialog-types';
 import { arrowSteps, numericText } from './numeric-text';
+import { acceptsValue } from './recorded-answer';
 import { type RefPoint, refPointField } from './reference-point';
 import { optionElements } from './small-controls';
 
@@ -28,8 +29,7 @@ export function isNumeric(field: FormField): boolean {
 /** Whether the field's value may be handed over; what is disabled or hidden isn't asked for. */
 export function isValid({ field, el, input, get }: FieldControl): boolean {
   if (!isNumeric(field) || el.hidden || (input as HTMLInputElement).disabled) return true;
-  const value = get();
-  return isFiniteNumber(value) && value >= (field.min ?? -Infinity) && value <= (field.max ?? Infinity);
+  return acceptsValue(field as AnswerField, get());
 }
 
 export function setDisabled(control: Pick<FieldControl, 'el'>, disabled: boolean): void {

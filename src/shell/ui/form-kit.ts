@@ -2,6 +2,7 @@ import { randomToken } from '../../base/random';
 import { UserError } from '../../base/user-error';
 import type { App } from '../app/app';
 import { buildElement, type ElementChild } from './build-element';
+import type { DialogOptions } from './dialog-types';
 import { optionElements, type SelectOption } from './small-controls';
 import './form-dialog.css';
 
@@ -102,11 +103,13 @@ export interface EntryDialog<V> {
   initialFocus?: HTMLElement;
   /** What was entered. An error about a control, as its `field`, keeps the dialog open. */
   read(): V;
+  fields?: DialogOptions['fields'];
+  describes?: boolean;
 }
 
 /** Asks with controls of the caller's own; nothing when the user cancels. */
 export async function askEntries<V>(app: App, dialog: EntryDialog<V>): Promise<V | undefined> {
-  const { title, body, okLabel = 'OK', className, initialFocus, read } = dialog;
+  const { title, body, okLabel = 'OK', className, initialFocus, read, fields, describes } = dialog;
   const error = buildElement('p.form-error', { role: 'alert' });
   let entries: V | undefined;
   const validate = (): boolean => {
@@ -122,12 +125,14 @@ export async function askEntries<V>(app: App, dialog: EntryDialog<V>): Promise<V
       return false;
     }
   };
-  const isConfirmed = await app.dialogs.open({
+  const answer = await app.dialogs.open({
     title,
     className,
+    fields,
+    describes,
     initialFocus: initialFocus && (() => initialFocus),
     body: buildElement('div.dialog-form', body, error),
-    buttons: [{ label: 'Cancel' }, { label: okLabel, primary: true, value: true, validate }],
+    buttons: [{ label: 'Cancel' }, { label: okLabel, primary: true, value: () => entries, validate }],
   });
-  return isConfirmed ? entries : undefined;
+  return (answer ?? undefined) as V | undefined;
 }

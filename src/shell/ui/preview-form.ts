@@ -22,7 +22,7 @@ type Previewed<V> = V & { preview?: boolean };
 export async function previewForm<V extends object>(
   app: App,
   doc: Document,
-  { apply, previews = true, changed, ...form }: PreviewFormOptions<V>,
+  { apply, previews = true, changed, remember, ...form }: PreviewFormOptions<V>,
 ): Promise<V | null> {
   const preview = doc.tx || doc.readOnly ? null : new PreviewTransaction(doc, form.title);
   const box: FormField<Previewed<V>> = {
@@ -35,6 +35,7 @@ export async function previewForm<V extends object>(
     const answer = await app.dialogs.form<Previewed<V>>({
       ...form,
       fields: preview ? [...form.fields, box] : form.fields,
+      remember: ({ preview: _, ...values }) => remember?.(values as V),
       ...(preview && {
         previewToggle: true,
         onChange({ preview: isShown, ...values }) {

@@ -55,8 +55,9 @@ export async function smoothDialog(app: App): Promise<void> {
   const anchors = buildElement('p.smooth-anchors', { 'aria-live': 'polite' });
   const preview = buildElement('input', { type: 'checkbox', checked: true, onchange: refresh });
   refresh();
-  const confirmed = await showDialog({
+  const answer = (await showDialog({
     title: 'Smooth',
+    fields: [{ key: 'amount', label: 'Smoothing', type: 'range', value: 0 }],
     beside: () => selectionOnScreen(app),
     body: buildElement(
       'div.dialog-form.smooth-dialog',
@@ -68,10 +69,13 @@ export async function smoothDialog(app: App): Promise<void> {
         buildElement('label.smooth-preview', preview, 'Preview'),
       ),
     ),
-    buttons: [{ label: 'Cancel' }, { label: 'OK', value: true, primary: true }],
-  });
-  if (confirmed) {
-    apply(slider.valueAsNumber);
+    buttons: [
+      { label: 'Cancel' },
+      { label: 'OK', value: () => ({ amount: slider.valueAsNumber }), primary: true },
+    ],
+  })) as { amount: number } | undefined;
+  if (answer) {
+    apply(answer.amount);
     smoothed.commit();
   }
   smoothed.dispose();

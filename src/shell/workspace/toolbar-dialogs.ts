@@ -55,14 +55,14 @@ export async function manageToolbars(app: App): Promise<void> {
       set: (toolbar, visible) => ({ ...toolbar, visible }),
     },
   });
-  const ok = await app.dialogs.open({
+  const kept = (await app.dialogs.open({
     title: 'Manage Toolbars',
     body: editor.el,
-    buttons: [{ label: 'Cancel' }, { label: 'OK', value: true, primary: true }],
-  });
-  if (!ok) return;
+    buttons: [{ label: 'Cancel' }, { label: 'OK', value: editor.items, primary: true }],
+  })) as CustomToolbar[] | undefined;
+  if (!kept) return;
   const named: CustomToolbar[] = [];
-  for (const toolbar of editor.items())
+  for (const toolbar of kept)
     named.push({ ...toolbar, name: uniqueToolbarName(toolbar.name.trim() || 'Toolbar', named) });
   store(app, named);
 }

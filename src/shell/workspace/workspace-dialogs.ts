@@ -55,6 +55,12 @@ export interface NamedListDialogOptions<T> {
   fallback: string;
 }
 
+interface EditedItem<T> {
+  name: string;
+  item: T;
+  before: string | null;
+}
+
 /**
  * Has the user edit a list of named things. Answers the items with different names, each with the name that it had
  * before (null for a copy), or nothing when the user cancels.
@@ -63,19 +69,19 @@ async function editNamedListDialog<T extends { name: string }>(
   app: App,
   { title, items, fallback, ...list }: NamedListDialogOptions<T>,
 ): Promise<{ item: T; before: string | null }[] | undefined> {
-  const editor = namedListEditor<{ name: string; item: T; before: string | null }>({
+  const editor = namedListEditor<EditedItem<T>>({
     ...list,
     items: items.map(item => ({ name: item.name, item, before: item.name })),
     duplicate: ({ name, item }) => ({ name: `${name} copy`, item, before: null }),
   });
-  const ok = await app.dialogs.open({
+  const kept = (await app.dialogs.open({
     title,
     body: editor.el,
-    buttons: [{ label: 'Cancel' }, { label: 'OK', value: true, primary: true }],
-  });
-  if (!ok) return undefined;
+    buttons: [{ label: 'Cancel' }, { label: 'OK', value: editor.items, primary: true }],
+  })) as EditedItem<T>[] | undefined;
+  if (!kept) return undefined;
   const taken = new Set<string>();
-  return editor.items().map(({ name: typed, item, before }) => {
+  return kept.map(({ name: typed, item, before }) => {
     let name = typed.trim() || fallback;
     while (taken.has(name)) name += ' 2';
     taken.add(name);

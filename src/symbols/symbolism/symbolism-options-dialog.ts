@@ -33,7 +33,14 @@ export async function symbolismOptionsDialog(app: App, shown: SymbolismToolKey =
   );
   const choices = toolChoices(options, unit);
   const error = buildElement('p.form-error', { role: 'alert' });
-  await app.dialogs.open({
+  const read = () => ({
+    diameter: diameter.get() as number,
+    intensity: intensity.get() as number,
+    density: density.get() as number,
+    showBrush: showBrush.get() as boolean,
+    ...choices.read(),
+  });
+  const answer = (await app.dialogs.open({
     title: 'Symbolism Tools Options',
     initialFocus: () => diameter.input,
     body: buildElement(
@@ -48,25 +55,18 @@ export async function symbolismOptionsDialog(app: App, shown: SymbolismToolKey =
       {
         label: 'OK',
         primary: true,
+        value: read,
         validate() {
           const size = diameter.get() as number;
-          if (!(size > 0 && Number.isFinite(size))) {
-            error.textContent = 'Enter a diameter greater than zero.';
-            diameter.input.focus();
-            return false;
-          }
-          saveSymbolismOptions(app.prefs, {
-            diameter: size,
-            intensity: intensity.get() as number,
-            density: density.get() as number,
-            showBrush: showBrush.get() as boolean,
-            ...choices.read(),
-          });
-          return true;
+          if (size > 0 && Number.isFinite(size)) return true;
+          error.textContent = 'Enter a diameter greater than zero.';
+          diameter.input.focus();
+          return false;
         },
       },
     ],
-  });
+  })) as ReturnType<typeof read> | undefined;
+  if (answer) saveSymbolismOptions(app.prefs, answer);
 }
 
 interface ToolChoices {

@@ -61,11 +61,11 @@ export async function openTransformDialog(
       if (current.preview && changesAnything(request, current)) preview.show(() => show(request, current));
       else preview.clear();
     },
+    remember: ({ __action: _, ...chosen }) => rememberChoices(request, chosen),
   });
   preview.dispose();
   if (!values) return;
   const { __action: action, ...chosen } = values;
-  rememberChoices(request, chosen);
   if (changesAnything(request, chosen)) apply(request, title, chosen, action === 'copy');
 }
 

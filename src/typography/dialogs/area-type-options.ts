@@ -40,6 +40,7 @@ export async function openAreaTypeOptions(app: App): Promise<AreaTypeValues | nu
   if (!doc || !first) return null;
   return previewForm<AreaTypeValues>(app, doc, {
     title: 'Area Type Options',
+    describes: true,
     fields: areaFields(first, !targets.every(hasAreaShape)),
     apply(values) {
       for (const target of targets) doc.update(target.id, areaPatch(target, values, first));

@@ -3,6 +3,7 @@ import type { App } from '../../shell/app/app';
 import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement } from '../../shell/ui/build-element';
 import { arrowSteps } from '../../shell/ui/numeric-text';
+import { isLike } from '../../shell/ui/recorded-answer';
 import { selectField } from '../../shell/ui/small-controls';
 import { getParaAttrs } from '../../type/attributes/type-attributes';
 import { JUSTIFICATION_DEFAULTS, justificationSettings } from '../../type/engine/settings';
@@ -45,6 +46,11 @@ export async function openJustificationDialog(app: App): Promise<JustificationSe
   await askWithPreview(preview, async () => {
     answer = (await app.dialogs.open({
       title: 'Justification',
+      fields: Object.entries(start).map(([key, value]) => ({
+        ...{ key, value, label: `“${key}”` },
+        accepts: given => isLike(value, given),
+      })),
+      describes: true,
       body: form.el,
       beside: () => selectionOnScreen(app),
       buttons: [

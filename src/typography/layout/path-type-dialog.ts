@@ -26,6 +26,7 @@ export async function pathTypeOptionsDialog(app: App): Promise<void> {
   } = targets[0].pathOptions ?? {};
   await previewForm<Required<PathOptions>>(app, doc, {
     title: 'Type on a Path Options',
+    describes: true,
     fields: [
       { key: 'effect', label: 'Effect', type: 'select', value: effect, options: PATH_TYPE_EFFECTS },
       { key: 'flip', label: 'Flip to the Other Side of the Path', type: 'checkbox', value: flip },

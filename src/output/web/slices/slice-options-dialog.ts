@@ -1,7 +1,9 @@
 import type { Editor } from '../../../core/editor/editor';
+import { isHexColor } from '../../../paint/model/color';
 import type { App } from '../../../shell/app/app';
 import { buildElement } from '../../../shell/ui/build-element';
 import { askEntries, formKit } from '../../../shell/ui/form-kit';
+import { answerFields, oneOf } from '../../../shell/ui/recorded-answer';
 import { colorChoice } from '../color-choice';
 import { sliceTable } from './slice-table';
 import { type SlicePatch, sliceById, sliceDefaultName, sliceNumber, updateSlices } from './slices';
@@ -70,6 +72,18 @@ export async function sliceOptionsDialog(app: App, editor: Editor, id: string): 
   refresh();
   type.addEventListener('change', refresh);
 
+  const read = () => ({
+    type: type.value,
+    name: name.value.trim(),
+    url: url.value.trim(),
+    target: target.value.trim(),
+    message: message.value,
+    alt: alt.value,
+    html: html.value,
+    align: align.value,
+    valign: valign.value,
+    bg: background.get(),
+  });
   const values = await askEntries(app, {
     title: 'Slice Options',
     initialFocus: name,
@@ -80,19 +94,20 @@ export async function sliceOptionsDialog(app: App, editor: Editor, id: string): 
       ),
       buildElement('div.form-rows', formKit.row('Slice Type', type), ofImage, ofText, background.el, targets),
     ],
-    read: () =>
-      ({
-        type: type.value,
-        name: name.value.trim(),
-        url: url.value.trim(),
-        target: target.value.trim(),
-        message: message.value,
-        alt: alt.value,
-        html: html.value,
-        align: align.value,
-        valign: valign.value,
-        bg: background.get(),
-      }) as SlicePatch,
+    read,
+    describes: true,
+    fields: answerFields(read(), {
+      type: { label: 'Slice Type', ...oneOf(...Array.from(type.options, option => option.value)) },
+      name: { label: 'Name' },
+      url: { label: 'URL' },
+      target: { label: 'Target' },
+      message: { label: 'Message' },
+      alt: { label: 'Alt' },
+      html: { label: 'Text displayed in cell' },
+      align: { label: 'Horizontal', ...oneOf('left', 'center', 'right') },
+      valign: { label: 'Vertical', ...oneOf('top', 'middle', 'bottom') },
+      bg: { label: 'Background', accepts: color => color === null || isHexColor(String(color)) },
+    }),
   });
-  if (values) doc.transact('Slice Options', () => updateSlices(doc, new Map([[id, values]])));
+  if (values) doc.transact('Slice Options', () => updateSlices(doc, new Map([[id, values as SlicePatch]])));
 }

@@ -27,7 +27,9 @@ export async function resolveMissingFontsDialog(app: App): Promise<void> {
     const cells = [name, use.objects.size, choice.el].map(content => buildElement('td', content));
     return { use, choice: choice.el, el: buildElement('tr', cells) };
   });
-  const confirmed = await app.dialogs.open({
+  /** The families that are chosen, each behind the face that it replaces. */
+  const chosenFamilies = () => rows.map(({ use, choice }) => [use.key, choice.value] as const);
+  const answer = (await app.dialogs.open({
     title,
     className: 'wide',
     body: buildElement(
@@ -53,15 +55,15 @@ export async function resolveMissingFontsDialog(app: App): Promise<void> {
         ),
       ),
     ),
-    buttons: [{ label: 'Cancel' }, { label: 'Replace Fonts', value: true, primary: true }],
-  });
-  if (!confirmed) return;
+    buttons: [{ label: 'Cancel' }, { label: 'Replace Fonts', value: chosenFamilies, primary: true }],
+  })) as ReturnType<typeof chosenFamilies> | undefined;
+  if (!answer) return;
   endEditing(app, { select: false });
-  const chosen = rows.filter(({ choice }) => choice.value);
-  const changes = chosen.map(({ use: { key, weight, style }, choice }) => ({
-    key,
-    attrs: fontAttrsFor(choice.value, weight, style),
-  }));
+  const replacements = new Map(answer.filter(([, family]) => family));
+  const changes = missing.flatMap(({ key, weight, style }) => {
+    const next = replacements.get(key);
+    return next ? [{ key, attrs: fontAttrsFor(next, weight, style) }] : [];
+  });
   replaceFontsEverywhere(editor.doc, changes, title);
-  for (const family of new Set(chosen.map(({ choice }) => choice.value))) app.emit('font-applied', family);
+  for (const family of new Set(replacements.values())) app.emit('font-applied', family);
 }

@@ -59,6 +59,10 @@ export async function smartPunctuationDialog(app: App): Promise<void> {
   const hasSelection = !!activeTypeSession(app)?.node || selectedStoryHeads(editor).length > 0;
   const values = await app.dialogs.form<PunctuationOptions & { scope: Scope; report: boolean }>({
     title: 'Smart Punctuation',
+    remember(chosen) {
+      prefs.set('smartPunctuation', optionsOf(chosen));
+      prefs.set('smartPunctuationReport', chosen.report);
+    },
     fields: [
       { type: 'heading', label: 'Replace' },
       ...Object.entries(CHOICES).map(([key, label]) => {
@@ -83,13 +87,13 @@ export async function smartPunctuationDialog(app: App): Promise<void> {
     ],
   });
   if (!values) return;
-  const chosen = Object.fromEntries(
-    PUNCTUATION_KINDS.map(kind => [kind, values[kind]]),
-  ) as PunctuationOptions;
-  prefs.set('smartPunctuation', chosen);
-  prefs.set('smartPunctuationReport', values.report);
+  const chosen = optionsOf(values);
   const counts = runSmartPunctuation(app, chosen, values.scope);
   if (values.report) await reportCounts(app, chosen, counts);
+}
+
+function optionsOf(values: PunctuationOptions): PunctuationOptions {
+  return Object.fromEntries(PUNCTUATION_KINDS.map(kind => [kind, values[kind]])) as PunctuationOptions;
 }
 
 /** Replaces typewriter punctuation as one step and answers how often, by kind. */
@@ -133,6 +137,6 @@ function reportCounts(app: App, options: PunctuationOptions, counts: Punctuation
     title: 'Smart Punctuation',
     className: 'message',
     body: buildElement('div', buildElement('p', sentence), buildElement('table.punctuation-counts', rows)),
-    buttons: [{ label: 'OK', primary: true }],
+    buttons: [{ label: 'OK', value: true, primary: true }],
   });
 }

@@ -1,6 +1,7 @@
 import type { TextStyle } from '../../../core/document/text-types';
 import type { App } from '../../../shell/app/app';
 import { selectionOnScreen } from '../../../shell/app/selection-on-screen';
+import { answerFields, isLike } from '../../../shell/ui/recorded-answer';
 import { assignNewStyle, isCaretTarget, syncDefaultsWithNormal } from '../apply-style';
 import { draftStyle } from '../edit-styles';
 import { styleTargets, tellSession } from '../style-targets';
@@ -36,18 +37,29 @@ async function openOptions(
   const edit = new StyleEdit(doc, kind, style, label, applyNew && !atCaret ? assign : undefined);
   const form = styleForm(app, edit);
   try {
-    const kept = await app.dialogs.open({
+    const answer = () => {
+      const { name, basedOn, attrs } = edit.style;
+      return { name, basedOn, attrs };
+    };
+    const kept = (await app.dialogs.open({
       title: `${one} Options`,
       body: form.el,
       className: 'style-options',
       beside: () => selectionOnScreen(app),
       initialFocus: () => form.name,
-      buttons: [
-        { label: 'Cancel', value: false },
-        { label: 'OK', primary: true, value: true, validate: form.validate },
-      ],
-    });
-    if (kept !== true) return false;
+      fields: answerFields(answer(), {
+        name: { label: 'Name' },
+        basedOn: {
+          label: 'Based On',
+          accepts: id => !id || !!findStyle(documentStyles(doc)[kind], String(id)),
+        },
+        attrs: { label: 'Attributes', accepts: attrs => isLike({}, attrs) },
+      }),
+      describes: true,
+      buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: answer, validate: form.validate }],
+    })) as Partial<TextStyle> | undefined;
+    if (!kept) return false;
+    edit.update(kept);
     const now = edit.keep();
     if (applyNew && atCaret) assign(edit.style);
     if (style.id === NORMAL) syncDefaultsWithNormal(app, now, kind);
