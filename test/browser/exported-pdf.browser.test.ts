@@ -63,10 +63,10 @@ test('texts clip with their letters, also in a file that keeps its texts', async
   expect(unlikePixels(expected, await drawPdf(bytes, SCALE))).toBeLessThan(0.005);
 });
 
-test('a protected file opens with its password alone', async () => {
+test.each(['open', 'Żółw'])('a protected file opens with its password alone: %s', async password => {
   const doc = await galleryDocument([box(20, 20, 60, 60, { fill: solid('#e03131') }), disc(120, 60, 30)]);
-  const { bytes } = await writePdfDocument(doc, [PAGE], { security: { userPassword: 'open' } });
+  const { bytes } = await writePdfDocument(doc, [PAGE], { security: { userPassword: password } });
   await expect(drawPdf(bytes, 1)).rejects.toThrow('password');
-  const { data } = await drawPdf(bytes, 1, 'open');
+  const { data } = await drawPdf(bytes, 1, password);
   expect([...data.slice(4 * (40 * WIDTH + 40)).slice(0, 3)]).toEqual([224, 49, 49]);
 });

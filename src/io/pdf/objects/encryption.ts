@@ -54,11 +54,10 @@ export function rc4Crypt(key: Uint8Array, data: Uint8Array): Uint8Array<ArrayBuf
   return result;
 }
 
-/** A password as the standard takes it: 32 bytes, with letters beyond Latin-1 as question marks. */
+/** A password as the older protection takes it: 32 bytes of Latin-1. */
 function padPassword(password: string): Uint8Array<ArrayBuffer> {
-  const codes = Array.from(password.slice(0, 32), (_, i) => password.charCodeAt(i));
-  const bytes = codes.map(code => (code < 256 ? code : 63));
-  return Uint8Array.from([...bytes, ...PAD].slice(0, 32));
+  const codes = Array.from({ length: password.length }, (_, i) => password.charCodeAt(i));
+  return Uint8Array.from([...codes, ...PAD].slice(0, 32));
 }
 
 /** The permissions as the bits of a signed number. */
@@ -105,25 +104,42 @@ export function objectKey(key: Uint8Array, number: number, generation = 0): Uint
 
 /** Encrypts data of an object, be it a stream or a string; the random vector that it starts with stands before it. */
 export async function encryptData(
-  key: Uint8Array,
+  key: Uint8Array<ArrayBuffer>,
   number: number,
   generation: number,
   data: Uint8Array<ArrayBuffer>,
 ): Promise<Uint8Array<ArrayBuffer>> {
-  const { subtle } = globalThis.crypto ?? {};
-  if (!subtle) throw new UserError('Password protection needs a browser with Web Crypto.');
-  const iv = crypto.getRandomValues(new Uint8Array(16));
-  const aes = await subtle.importKey('raw', objectKey(key, number, generation), 'AES-CBC', false, [
-    'encrypt',
-  ]);
-  return joinBytes([iv, new Uint8Array(await subtle.encrypt({ name: 'AES-CBC', iv }, aes, data))]);
+  const iv = webCrypto().getRandomValues(new Uint8Array(16));
+  // A key of 256 bits serves all objects.
+  const own = key.length === 32 ? key : objectKey(key, number, generation);
+  return joinBytes([iv, await aesEncrypt(own, iv, data)]);
+}
+
+export async function aesEncrypt(
+  key: Uint8Array<ArrayBuffer>,
+  iv: Uint8Array<ArrayBuffer>,
+  data: Uint8Array<ArrayBuffer>,
+): Promise<Uint8Array<ArrayBuffer>> {
+  const { subtle } = webCrypto();
+  const aes = await subtle.importKey('raw', key, 'AES-CBC', false, ['encrypt']);
+  return new Uint8Array(await subtle.encrypt({ name: 'AES-CBC', iv }, aes, data));
+}
+
+/** The platform's ciphers, which it only has on pages that nobody can have changed on their way. */
+export function webCrypto(): Crypto {
+  if (!globalThis.crypto?.subtle) throw new UserError('Password protection needs a browser with Web Crypto.');
+  return crypto;
 }
 
 /** A literal or hexadecimal string as the writers make them, which escape every parenthesis. */
 const STRING = /\((?:[^\\()]|\\.)*\)|(?<!<)<[\da-f]*>/gi;
 
 /** Encrypts all strings in the body of an object. Many viewers refuse files that leave them readable. */
-export async function encryptStrings(key: Uint8Array, number: number, body: string): Promise<string> {
+export async function encryptStrings(
+  key: Uint8Array<ArrayBuffer>,
+  number: number,
+  body: string,
+): Promise<string> {
   let encrypted = '';
   let end = 0;
   for (const { 0: string, index } of body.matchAll(STRING)) {

@@ -24,9 +24,9 @@ const WORTH_COMPRESSING = 64;
 /** The numbered objects of a PDF file, which in the end becomes one piece of bytes. */
 export class PdfFile implements PdfObjects {
   readonly compress: boolean;
-  readonly version: string;
+  version: string;
   /** Encrypts every stream and string once it is set. */
-  security: { key: Uint8Array } | null = null;
+  security: { key: Uint8Array<ArrayBuffer> } | null = null;
   id: Uint8Array | null = null;
   /** By number; null for one that nothing has been stored for yet. The first is never used. */
   private readonly objects: (string | StreamObject | null)[] = [null];

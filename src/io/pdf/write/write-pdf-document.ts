@@ -3,6 +3,7 @@ import type { Rect } from '../../../core/geometry/types';
 import { standardSecurity } from '../objects/encryption';
 import { newFileId, PdfFile } from '../objects/pdf-file';
 import { pdfTextString } from '../objects/pdf-syntax';
+import { needsStrongSecurity, strongSecurity } from '../objects/strong-encryption';
 import { xmpPacket } from '../objects/xmp';
 import { bakeForPdf, PdfFilePainter } from './pdf-file-painter';
 import type { PdfWriterOptions } from './pdf-writer-options';
@@ -35,7 +36,12 @@ export async function writePdfDocument(
   file.id = newFileId();
   let encrypt: number | null = null;
   if (options.security) {
-    const { key, dict } = standardSecurity({ ...options.security, id: file.id });
+    const { security } = options;
+    const isStrong = needsStrongSecurity(security);
+    if (isStrong) file.version = '1.7';
+    const { key, dict } = isStrong
+      ? await strongSecurity(security)
+      : standardSecurity({ ...security, id: file.id });
     encrypt = file.add(dict);
     file.security = { key };
   }
