@@ -30,6 +30,7 @@ const FLOORS = [
   ['shell/', 6],
   ['install.ts', 8],
   ['main.ts', 8],
+  ['record-checks.ts', 8],
   ['', 7],
 ];
 

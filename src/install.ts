@@ -1,4 +1,5 @@
 import { installArrangeFeatures } from './arrangement/install';
+import { artworkModule } from './base/artwork-modules';
 import { installBrushes } from './brushes/install';
 import { installColorManagement, installPastePolicy } from './color/management/install';
 import { installVectorEffects } from './effects/install';
@@ -32,6 +33,9 @@ import { installToolSettingsSection } from './tools/options/install';
 import { installCornerWidgets, installShapeWidgets } from './tools/widgets/install';
 import { installType } from './type/install';
 import { installTypography } from './typography/install';
+
+/** Nothing comes in from outside before all features can look at it. */
+artworkModule(async () => (await import('./record-checks')).registerRecordChecks());
 
 /** Registers one feature's commands, tools, panels and hooks. What it answers is waited for before the window is built. */
 export type Installer = (app: App) => unknown;

@@ -12,7 +12,6 @@ import { lazyPanel } from '../shell/panels/lazy-panel';
 import { extraSections, lateSection } from '../shell/panels/properties-section';
 import { paintStyleHooks } from '../tools/operations/paint-style-hooks';
 import { instancePartHook } from '../tools/selection/direct-selection-hooks';
-import { registerSymbolChecks } from './check-symbols';
 import { acceptDroppedArtwork } from './drop-artwork';
 import {
   keepEditedSymbols,
@@ -35,7 +34,6 @@ import { installSymbolism } from './symbolism/install-symbolism';
 export function installSymbols(app: App): void {
   registerSymbolIcons();
   registerSymbolKinds();
-  registerSymbolChecks();
   registerSymbolCommands(app);
   app.registerPanel(
     lazyPanel(

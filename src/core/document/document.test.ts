@@ -68,7 +68,7 @@ describe('a document', () => {
   it('comes back from its file form', () => {
     const { doc } = threePaths();
     const again = Document.fromJSON(JSON.parse(JSON.stringify(doc.toJSON())));
-    expect(contents(again)).toEqual({ ...contents(doc), root: { ...doc.root, parent: null } });
+    expect(contents(again)).toEqual(contents(doc));
     expect(again.dirty).toBe(false);
     expect(() => Document.fromJSON({ nodes: {} })).toThrow('Not a Tessary document');
   });

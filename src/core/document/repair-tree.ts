@@ -44,7 +44,7 @@ export function repairTree(nodes: Map<string, Node>): number {
 
   const root = nodes.get('root');
   if (root) {
-    if (root.parent !== null) nodes.set('root', { ...root, parent: null });
+    if (root.parent != null) nodes.set('root', { ...root, parent: null });
     visit('root');
   }
   const unreached = [...nodes.keys()].filter(id => !seen.has(id) && Array.isArray(nodes.get(id)!.children));

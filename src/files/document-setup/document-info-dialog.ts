@@ -7,7 +7,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { showDialog } from '../../shell/ui/dialogs';
 import { factSheet } from '../../shell/ui/fact-sheet';
 
-import { normalizeBleed } from '../format/validate-data';
+import { normalizeBleed } from '../format/bleed';
 import { serializeDocument } from '../format/write-document';
 import { documentStats } from './document-stats';
 

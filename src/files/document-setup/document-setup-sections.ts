@@ -11,7 +11,7 @@ import {
   TYPE_OPTIONS_RANGES,
   typeOptionsOf,
 } from '../../type/options/type-options';
-import { normalizeBleed } from '../format/validate-data';
+import { normalizeBleed } from '../format/bleed';
 import { bleedFields } from '../new-document/bleed-fields';
 import { convertLengths, lengthInput, textInput } from '../new-document/length-input';
 import { DOCUMENT_LIMITS, SIDES, UNIT_OPTIONS } from '../new-document/new-document-settings';

@@ -38,12 +38,13 @@ export function checkNode(value: unknown): Node | null {
 
 const asItIs: NodeCheck = node => node;
 
+const isStyle = (value: unknown) => isRecord(value) && mended(value, STYLE_FIELDS) === value;
+
 function withSoundStyles(node: Raw): Raw {
-  const isStyle = (value: unknown) => isRecord(value) && mended(value, STYLE_FIELDS) === value;
-  return mended(
-    node,
-    [...keptStyleFields].map(key => [key, isStyle, undefined]),
-  );
+  let sound = node;
+  for (const key of keptStyleFields)
+    if (node[key] !== undefined) sound = mended(sound, [[key, isStyle, undefined]]);
+  return sound;
 }
 
 const isEffect = (value: unknown): value is Raw => isRecord(value) && isText(value.type);

@@ -50,9 +50,12 @@ export type Field = readonly [key: string, isSound: (value: unknown) => boolean,
 /** The record with its bad fields replaced, in a copy when there are any. */
 export function mended(node: Raw, fields: readonly Field[]): Raw {
   let sound = node;
-  for (const [key, isSound, instead] of fields) {
+  // By index, since this runs for every field of every node in a file.
+  for (let i = 0; i < fields.length; i++) {
+    const key = fields[i][0];
     const value = node[key];
-    if (value === undefined || isSound(value)) continue;
+    if (value === undefined || fields[i][1](value)) continue;
+    const instead = fields[i][2];
     if (sound === node) sound = { ...node };
     if (instead === undefined) delete sound[key];
     else sound[key] = instead;

@@ -17,3 +17,13 @@ export function registerNodeCheck(type: string, check: NodeCheck): void {
   const checks = nodeChecks.get(type) ?? new Set();
   nodeChecks.set(type, checks.add(check));
 }
+
+/** Answers one field of the root, a mended value, or nothing when it can't be used. */
+export type RootCheck = (value: unknown) => unknown;
+
+/** What features check of their own fields of the root, by the names of these. */
+export const rootChecks = new Map<string, RootCheck>();
+
+export function registerRootCheck(field: string, check: RootCheck): void {
+  rootChecks.set(field, check);
+}

@@ -2,8 +2,9 @@ import { type Needs, needsOf } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
 import { mapRecords } from '../../core/document/named-records';
 import { isSoundSubtree } from '../format/check-nodes';
+import { soundDefinitions } from '../format/check-root';
 import { isRecord, isText, type Raw } from '../format/check-values';
-import { soundAssets, soundDefinitions } from '../format/validate-data';
+import { soundAssets } from '../format/validate-data';
 
 /** An item of a library with what it needs in a document that it is taken to. */
 export type WithNeeds<T> = T & { needs?: Needs };

@@ -5,8 +5,8 @@ import { declarePreferences } from '../../core/document/preferences';
 import { UNITS } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
+import { normalizeBleed } from '../format/bleed';
 import { nextUntitledName } from '../format/file-names';
-import { normalizeBleed } from '../format/validate-data';
 import { artboardLayout, DOCUMENT_LIMITS, type DocumentPreset } from './new-document-settings';
 
 declare module '../../core/document/preferences' {

@@ -4,7 +4,7 @@ import { RASTER_RESOLUTION_PRESETS } from '../../effects/raster/raster-options';
 import { buildElement, type ElementChild } from '../../shell/ui/build-element';
 import { segmentedControl } from '../../shell/ui/segmented-control';
 import { iconButton, selectField } from '../../shell/ui/small-controls';
-import { normalizeBleed } from '../format/validate-data';
+import { normalizeBleed } from '../format/bleed';
 import { bleedFields } from './bleed-fields';
 import { convertLengths, lengthInput, textInput } from './length-input';
 import {

@@ -1,8 +1,5 @@
 import { loadOnce } from '../../base/load-once';
-import { isFiniteNumber } from '../../base/numbers';
 import { plug } from '../../base/plug';
-import { isRecord, isText, mended } from '../../files/format/check-values';
-import { registerNodeCheck } from '../../files/format/node-checks';
 import type { App } from '../../shell/app/app';
 import { hasEditor } from '../../shell/commands/conditions';
 import { exportFormats } from '../exporters';
@@ -42,7 +39,6 @@ export function installForeignFormats(app: App): void {
     },
     open: async (_, bytes, name) => (await opening()).openImage(bytes, name),
   });
-  registerNodeCheck('image', node => mended(node, [['link', isImageLink, undefined]]));
   placeHandlers.image = async (...given) => (await placing()).placeImage(...given);
   app.own(
     plug(rasterDecoders, async bytes => {
@@ -60,9 +56,3 @@ export function installForeignFormats(app: App): void {
     run: async () => (await choosing()).placeCommand(app),
   });
 }
-
-const isImageLink = (value: unknown) =>
-  isRecord(value) &&
-  value.source === 'cirrane' &&
-  [value.path, value.name].every(isText) &&
-  [value.size, value.modified].every(isFiniteNumber);

@@ -6,15 +6,13 @@ import type { Node } from '../../core/document/node';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { pathEffectState } from '../../core/live/path-effects';
 import { overlayPainters } from '../../core/render/canvas-hooks';
-import { type Raw, soundLike } from '../../files/format/check-values';
-import { registerNodeCheck } from '../../files/format/node-checks';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor } from '../../shell/commands/conditions';
 import { extraSections, lateSection } from '../../shell/panels/properties-section';
 import { canvasWidgets } from '../../tools/selection/canvas-widgets';
 import { selectedLiveGroups, singleLiveGroup } from '../selected-live-groups';
-import { isGuide, isOnPath, ON_PATH_DEFAULTS } from './on-path-options';
+import { isGuide, isOnPath } from './on-path-options';
 
 const artwork = artworkModule(async () => ({
   ...(await import('./on-path-artwork')),
@@ -32,7 +30,6 @@ export function installObjectsOnPath(app: App): void {
     release: (doc, node) => now(artwork)?.keepPlaces(doc, node),
     transform: (doc, node, matrix) => now(artwork)?.transformOnPath(doc, node, matrix) ?? null,
   });
-  registerNodeCheck('group', withSoundOptions);
   app.commands.register(COMMANDS);
   const handle = loadOnce(
     () => import('./offset-handle'),
@@ -55,13 +52,6 @@ export function installObjectsOnPath(app: App): void {
 function relinkGuide(copy: Node, copyOf: (id: string) => string | undefined): Node {
   if (!isOnPath(copy)) return copy;
   return { ...copy, live: { ...copy.live, path: copyOf(copy.live.path) ?? copy.live.path } };
-}
-
-function withSoundOptions(node: Raw): Raw {
-  const live = node.live as Raw | undefined;
-  if (live?.kind !== 'onPath') return node;
-  const sound = soundLike(live, { ...ON_PATH_DEFAULTS, path: '' });
-  return sound === live ? node : { ...node, live: sound };
 }
 
 const isSelected = ({ editor }: App) => selectedLiveGroups(editor, isOnPath).length > 0;

@@ -9,15 +9,13 @@ import type { Editor } from '../../core/editor/editor';
 import type { Matrix } from '../../core/geometry/types';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { pathEffectState } from '../../core/live/path-effects';
-import { soundLike } from '../../files/format/check-values';
-import { keptStyleFields, registerNodeCheck } from '../../files/format/node-checks';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { minTopSelection, onEditor } from '../../shell/commands/conditions';
 import { lazyPanel } from '../../shell/panels/lazy-panel';
 import { addIcons, type IconDrawing } from '../../shell/ui/icons';
 import { lazyTool } from '../../tools/base/lazy-tool';
-import { BLEND_DEFAULTS, isBlend } from './blend-options';
+import { isBlend } from './blend-options';
 import { blendAndSpineSelection, selectedBlendGroups } from './selected-blends';
 
 const artwork = artworkModule(() => import('./blend-artwork'));
@@ -36,8 +34,6 @@ export function installBlends(app: App): void {
     expand: (doc, node) => now(artwork)?.expandBlendGroup(doc, node.id) ?? null,
   });
   app.own(plug(transformHooks, moveSpineStyle));
-  keptStyleFields.add('spineStyle');
-  registerNodeCheck('group', withSoundBlend);
   app.registerTool(
     lazyTool(
       {
@@ -65,11 +61,6 @@ function moveSpineStyle(node: Node, matrix: Matrix, options: TransformOptions): 
   const { fill, stroke, ...kept } = node.spineStyle;
   const follow = (paint: typeof fill) => transformPaint(paint, matrix, null, options);
   return { spineStyle: { ...kept, fill: follow(fill), stroke: follow(stroke) } };
-}
-
-function withSoundBlend(node: Record<string, unknown>): Record<string, unknown> {
-  const blend = node.blend && soundLike(node.blend, BLEND_DEFAULTS);
-  return blend === node.blend ? node : { ...node, blend };
 }
 
 const blendIsSelected = ({ editor }: App) => selectedBlendGroups(editor).length > 0;

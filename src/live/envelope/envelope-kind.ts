@@ -1,10 +1,7 @@
 import { artworkModule, now } from '../../base/artwork-modules';
-import { isFiniteNumber } from '../../base/numbers';
 import { framedTextLayouts } from '../../core/live/framed-texts';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { pathEffectState } from '../../core/live/path-effects';
-import { isNumberList, isRecord, type Raw } from '../../files/format/check-values';
-import { registerNodeCheck } from '../../files/format/node-checks';
 import { nodeTypeWriters } from '../../io/export-hooks';
 import { addIcons } from '../../shell/ui/icons';
 import { isEditingEnvelopeContents, isEnvelope } from './envelope-records';
@@ -50,35 +47,6 @@ export function registerEnvelopes(): void {
     draw: (...drawing) => now(artwork)?.drawWarpedImage(...drawing),
     expandArtwork: (doc, node) => now(artwork)?.warpedImageArtwork(doc, node) ?? { items: [] },
   });
-  registerNodeCheck('group', withSoundEnvelope);
   nodeTypeWriters.svg.warpedImage = (...image) => now(files)?.writeWarpedImageSvg(...image) ?? '';
   nodeTypeWriters.pdf.warpedImage = (...image) => now(files)?.writeWarpedImagePdf(...image);
-}
-
-const PLACES = ['x', 'y', 'lx', 'ly', 'rx', 'ry', 'ux', 'uy', 'dx', 'dy'];
-
-/** An envelope from outside without a sound grid or frame becomes a plain group of its contents. */
-function withSoundEnvelope(node: Raw): Raw {
-  const live = node.live as Raw | undefined;
-  if (live?.kind !== 'envelope') return node;
-  const { mode, mesh, frame, warp, options } = live;
-  const isSound =
-    (mode === 'mesh' ? isMesh(mesh) : mode === 'warp') &&
-    (frame == null || (isNumberList(frame) && frame.length >= 4)) &&
-    [warp, options].every(part => part === undefined || isRecord(part));
-  return isSound ? node : { ...node, live: undefined };
-}
-
-function isMesh(mesh: unknown): boolean {
-  if (!isRecord(mesh)) return false;
-  const { rows, cols, points, colStops, rowStops } = mesh;
-  const isCount = (value: unknown): value is number => Number.isInteger(value) && (value as number) >= 1;
-  return (
-    isCount(rows) &&
-    isCount(cols) &&
-    Array.isArray(points) &&
-    points.length === (rows + 1) * (cols + 1) &&
-    points.every(point => isRecord(point) && PLACES.every(key => isFiniteNumber(point[key]))) &&
-    [colStops, rowStops].every(stops => stops == null || isNumberList(stops))
-  );
 }

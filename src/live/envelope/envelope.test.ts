@@ -19,10 +19,12 @@ import { rotateMatrix, scaleMatrix } from '../../core/geometry/matrix';
 import { ellipseAnchors, lineAnchors, roundedRectAnchors } from '../../core/geometry/shapes';
 import { generateLive } from '../../core/live/generate-live';
 import { checkNode } from '../../files/format/check-nodes';
+import { registerNodeCheck } from '../../files/format/node-checks';
 import { TextEngineHooks } from '../../type/engine/hooks';
 import { storyFrames } from '../../type/stories/story-frames';
 import { textWrapsFor } from '../../type/wrap/text-wraps';
 import { isMesh } from '../mesh/mesh-node';
+import { withSoundEnvelope } from './check-envelope';
 import { envelopeContentsBounds } from './envelope-artwork';
 import { registerEnvelopes } from './envelope-kind';
 import {
@@ -48,6 +50,7 @@ import { isUsableTopObject, singleSelectedEnvelope } from './selected-envelopes'
 import { meshFromTopObject } from './top-object';
 
 registerEnvelopes();
+registerNodeCheck('group', withSoundEnvelope);
 beforeAll(artworkReady);
 
 const red = { type: 'solid' as const, color: '#e03131' };

@@ -1,13 +1,10 @@
 import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
-import { isFiniteNumber } from '../../base/numbers';
 import { plug } from '../../base/plug';
 import { copyHooks } from '../../core/document/copy-subtrees';
 import type { Node } from '../../core/document/node';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { overlayPainters } from '../../core/render/canvas-hooks';
-import { isRecord, isText, type Raw, soundList } from '../../files/format/check-values';
-import { registerNodeCheck } from '../../files/format/node-checks';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { addIcons } from '../../shell/ui/icons';
@@ -29,7 +26,6 @@ export function installInterlace(app: App): void {
     transformParams: (node, matrix) =>
       isInterlace(node) ? (now(artwork)?.transformZones(node, matrix) ?? null) : null,
   });
-  registerNodeCheck('group', withSoundZones);
   app.registerTool(
     lazyTool(
       {
@@ -58,27 +54,6 @@ function relinkZones(copy: Node, copyOf: (id: string) => string | undefined): No
   if (!isInterlace(copy)) return copy;
   const zones = copy.live.zones.map(zone => ({ ...zone, order: zone.order.map(id => copyOf(id) ?? id) }));
   return { ...copy, live: { ...copy.live, zones } as InterlaceRecord };
-}
-
-/** Zones from outside are kept as far as they can be drawn. */
-function withSoundZones(node: Raw): Raw {
-  const live = node.live as Raw | undefined;
-  if (live?.kind !== 'interlace') return node;
-  const isAnchor = (value: unknown) =>
-    isRecord(value) && ['x', 'y', 'ix', 'iy', 'ox', 'oy'].every(key => isFiniteNumber(value[key]));
-  const isSubpath = (value: unknown) =>
-    isRecord(value) &&
-    Array.isArray(value.anchors) &&
-    !!value.anchors.length &&
-    value.anchors.every(isAnchor);
-  const isZone = (value: unknown): value is Raw =>
-    isRecord(value) &&
-    Array.isArray(value.subpaths) &&
-    value.subpaths.every(isSubpath) &&
-    Array.isArray(value.order) &&
-    value.order.every(isText);
-  const zones = soundList(live.zones, isZone) ?? [];
-  return zones === live.zones ? node : { ...node, live: { ...live, zones } };
 }
 
 const selectedGroups = ({ editor }: App) => selectedLiveGroups(editor, isInterlace);

@@ -3,11 +3,6 @@ import { loadOnce } from '../../base/load-once';
 import { plug, wrap } from '../../base/plug';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { overlayPainters } from '../../core/render/canvas-hooks';
-import { isPaint } from '../../files/format/check-paints';
-import { isNumberList, isRecord, type Raw, soundLike, soundList } from '../../files/format/check-values';
-import { registerNodeCheck } from '../../files/format/node-checks';
-import { REGION_GAP_DEFAULTS } from '../../geometry/engine/planar-map/region-gaps';
-import { isHexColor } from '../../paint/model/color';
 import { type KeptPaints, keptPaints } from '../../paint/model/node-paints';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
@@ -42,7 +37,6 @@ export function installPaintRegions(app: App): void {
     transformParams: (node, matrix, options) =>
       isPaintRegions(node) ? (now(artwork)?.transformRegionPaint(node, matrix, options) ?? null) : null,
   });
-  registerNodeCheck('group', withSoundPaint);
   registerTools(app);
   app.commands.register(COMMANDS);
   app.commands.wrap('edit.clear', ({ enabled, run }) => ({
@@ -127,24 +121,6 @@ function registerTools(app: App): void {
       async () => (await withEngine(import('./region-select-tool'))).RegionSelectTool,
     ),
   );
-}
-
-/** Paint from outside is kept as far as it can be drawn. */
-function withSoundPaint(node: Raw): Raw {
-  const live = node.live as Raw | undefined;
-  if (live?.kind !== 'paintRegions') return node;
-  const isPoint = (value: unknown) => isNumberList(value) && value.length === 2;
-  const hasPoints = (entry: unknown): entry is Raw =>
-    isRecord(entry) && Array.isArray(entry.pts) && entry.pts.every(isPoint);
-  const isFace = (entry: unknown): entry is Raw => hasPoints(entry) && isPaint(entry.fill ?? null);
-  const isEdge = (entry: unknown): entry is Raw =>
-    hasPoints(entry) && isPaint(entry.stroke ?? null) && Number.isFinite(entry.strokeWidth);
-  const faces = soundList(live.faces, isFace) ?? [];
-  const edges = soundList(live.edges, isEdge) ?? [];
-  const named = soundLike(live.gaps, REGION_GAP_DEFAULTS);
-  const gaps = isHexColor(named.color ?? '#000') ? named : { ...named, color: REGION_GAP_DEFAULTS.color };
-  if (faces === live.faces && edges === live.edges && gaps === live.gaps) return node;
-  return { ...node, live: { ...live, faces, edges, gaps } };
 }
 
 const groupIsSelected = ({ editor }: App) => selectedLiveGroups(editor, isPaintRegions).length > 0;

@@ -5,8 +5,6 @@ import type { Node } from '../../core/document/node';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { pathEffectState } from '../../core/live/path-effects';
 import { overlayPainters } from '../../core/render/canvas-hooks';
-import { hasNumbers, isNumberList, type Raw } from '../../files/format/check-values';
-import { registerNodeCheck } from '../../files/format/node-checks';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor, hasSelectedObjects, onEditor } from '../../shell/commands/conditions';
@@ -35,7 +33,6 @@ export function installRepeat(app: App): void {
     placesAt: (...asked) => now(artwork)?.repeatPlacesAt(...asked),
     transformParams: (node, matrix) => now(artwork)?.transformRepeatParams(node, matrix) ?? null,
   });
-  registerNodeCheck('group', withSoundRepeat);
   app.commands.register(COMMANDS);
   const overlay = loadOnce(
     () => import('./repeat-overlay'),
@@ -58,17 +55,6 @@ function labelOf({ live }: Node): string {
   const names: Record<string, string> = { radial: 'Radial ', grid: 'Grid ', mirror: 'Mirror ' };
   const mode = String(live?.mode);
   return `<${Object.hasOwn(names, mode) ? names[mode] : ''}Repeat>`;
-}
-
-const NUMBERS = 'count span cx cy cols rows hSpacing vSpacing x1 y1 x2 y2'.split(' ');
-
-/** A repeat whose numbers are none becomes a plain group of its sources. */
-function withSoundRepeat(node: Raw): Raw {
-  const live = node.live as Raw | undefined;
-  if (live?.kind !== 'repeat') return node;
-  const { frame } = live;
-  const isSound = hasNumbers(live, NUMBERS) && (frame == null || (isNumberList(frame) && frame.length === 4));
-  return isSound ? node : { ...node, live: undefined };
 }
 
 const repeatIsSelected = ({ editor }: App) => selectedLiveGroups(editor, isRepeat).length > 0;

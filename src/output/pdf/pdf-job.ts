@@ -5,7 +5,7 @@ import { normalizeFlattenerPreset } from '../../effects/flatten/flattener-preset
 import { findPreset } from '../presets/preset-registry';
 import { normalizePdfPreset, type PdfPreset, pdfSecurityOn, pdfVersionFor } from './pdf-preset';
 import '../../effects/flatten/flattener-presets';
-import { normalizeBleed } from '../../files/format/validate-data';
+import { normalizeBleed } from '../../files/format/bleed';
 import type { PdfSecurity } from '../../io/pdf/objects/encryption';
 import type { PdfWriterOptions } from '../../io/pdf/write/pdf-writer-options';
 import type { App } from '../../shell/app/app';

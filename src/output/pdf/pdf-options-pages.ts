@@ -5,7 +5,7 @@ import { listPresets } from '../presets/preset-registry';
 import { isPdfX, type PdfPreset } from './pdf-preset';
 import { JPEG_QUALITY_LEVELS } from './pdf-presets';
 import '../../effects/flatten/flattener-presets';
-import { normalizeBleed } from '../../files/format/validate-data';
+import { normalizeBleed } from '../../files/format/bleed';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { choices, type SelectOption } from '../../shell/ui/small-controls';

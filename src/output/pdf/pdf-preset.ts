@@ -1,5 +1,5 @@
 import type { Sides } from '../../core/document/node';
-import { normalizeBleed } from '../../files/format/validate-data';
+import { normalizeBleed } from '../../files/format/bleed';
 import { enforceChoices, makeBooleans, numberWithin, overlay } from '../presets/setting-values';
 import { markFlags, NO_PRINTER_MARKS, PRINT_PAGE_DEFAULTS, type PrinterMarks } from '../print/print-settings';
 

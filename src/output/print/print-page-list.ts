@@ -4,7 +4,7 @@ import { rectsIntersect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Artboard } from '../../core/document/node';
 import type { Rect } from '../../core/geometry/types';
-import { normalizeBleed } from '../../files/format/validate-data';
+import { normalizeBleed } from '../../files/format/bleed';
 import { artworkBounds, shownLayers } from '../../raster/export-region';
 import { parseRange } from '../export/page-range';
 import { printLayersView } from './document-views';

@@ -1,7 +1,7 @@
 import { clamp } from '../../base/numbers';
 import { UserError } from '../../base/user-error';
 import type { Rect } from '../../core/geometry/types';
-import { normalizeBleed } from '../../files/format/validate-data';
+import { normalizeBleed } from '../../files/format/bleed';
 import {
   markFlags,
   PAPER_SIZES,

@@ -2,7 +2,7 @@ import { INTENT_LABELS } from '../../color/management/color-settings';
 import { profileOptions } from '../../color/management/profile-registry';
 import type { DocumentView } from '../../core/document/document-view';
 import { formatLength } from '../../core/document/units';
-import { normalizeBleed } from '../../files/format/validate-data';
+import { normalizeBleed } from '../../files/format/bleed';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { formKit } from '../../shell/ui/form-kit';

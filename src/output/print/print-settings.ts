@@ -1,5 +1,5 @@
 import type { Sides } from '../../core/document/node';
-import { normalizeBleed } from '../../files/format/validate-data';
+import { normalizeBleed } from '../../files/format/bleed';
 import { enforceChoices, makeBooleans, numberWithin, overlay } from '../presets/setting-values';
 
 /** Paper by its key; width and height in points, upright. */

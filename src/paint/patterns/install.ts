@@ -7,12 +7,10 @@ import type { Node } from '../../core/document/node';
 import { isLiveNode } from '../../core/live/live-kinds';
 import { hasPathEffects } from '../../core/live/path-effects';
 import { drawHooks } from '../../core/render/draw-hooks';
-import { registerNodeCheck } from '../../files/format/node-checks';
 import { exportBakers, pdfPaintWriters, svgPaintWriters } from '../../io/export-hooks';
 import type { App } from '../../shell/app/app';
 import { paintCssRenderers } from '../../shell/ui/paint-swatch';
 import { editTiles, PATTERN_KIND, type PatternSwatch, patternsOf } from '../model/pattern-definitions';
-import { withSoundEditState } from './editing/check-edit-layer';
 import { installPatternEditing } from './editing/install-pattern-editing';
 import { registerPatternIcons } from './pattern-icons';
 
@@ -78,7 +76,6 @@ export const PATTERN_TILES: ArtworkPlace = {
 /** Installs patterns: what they are made with, edited and shown. */
 export function installPatterns(app: App): void {
   registerPatternIcons();
-  registerNodeCheck('layer', withSoundEditState);
   installPatternPaints(app);
   const libraries = loadOnce(async () => (await import('./pattern-libraries')).builtinPatternLibraries());
   app.own(

@@ -2,7 +2,7 @@ import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../../core/bounds/rects';
 import { createText } from '../../../core/document/create-node';
 import type { Matrix, Rect, Subpath } from '../../../core/geometry/types';
-import { normalizeBleed } from '../../../files/format/validate-data';
+import { normalizeBleed } from '../../../files/format/bleed';
 import { printPages } from '../../../output/print/print-pages';
 import { markFlags } from '../../../output/print/print-settings';
 import type { PrinterMark } from '../../../output/print/printer-marks';

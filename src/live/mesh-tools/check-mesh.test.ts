@@ -1,15 +1,13 @@
 import { expect, test } from 'vitest';
 import { roundedRectAnchors } from '../../core/geometry/shapes';
-import { checkNode } from '../../files/format/check-nodes';
 import { meshFromPath } from '../mesh/mesh-from-path';
 import { makeMeshNode } from '../mesh/mesh-node';
-import { registerMeshes } from './mesh-kind';
+import { checkMesh } from './check-mesh';
 
 test('files bring only meshes that are whole', () => {
-  registerMeshes();
   const { rows, cols, points } = meshFromPath(roundedRectAnchors(0, 0, 9, 9));
-  const mesh = makeMeshNode(rows, cols, points);
-  expect(checkNode(mesh)).toBe(mesh);
+  const mesh = { ...makeMeshNode(rows, cols, points) };
+  expect(checkMesh(mesh)).toBe(mesh);
   const broken: object[] = [
     { rows: 2 },
     { rows: 0, points: points.slice(2) },
@@ -20,5 +18,5 @@ test('files bring only meshes that are whole', () => {
     { points: points.with(1, { ...points[1], dy: 1e9 }) },
     { points: [...points.slice(1), null] },
   ];
-  for (const patch of broken) expect(checkNode({ ...mesh, ...patch }), JSON.stringify(patch)).toBeNull();
+  for (const patch of broken) expect(checkMesh({ ...mesh, ...patch }), JSON.stringify(patch)).toBeNull();
 });

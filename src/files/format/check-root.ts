@@ -1,0 +1,153 @@
+import { isEqual } from '../../base/equal';
+import { isFiniteNumber } from '../../base/numbers';
+import type { Artboard, RootRecord } from '../../core/document/node';
+import { DEFAULT_SWATCHES } from '../../core/document/node-defaults';
+import { readPattern } from '../../paint/patterns/read-pattern';
+import { TYPE_OPTIONS_DEFAULTS } from '../../type/options/type-options';
+import { normalizeBleed } from './bleed';
+import { soundBrushes } from './check-brushes';
+import { isSoundSubtree } from './check-nodes';
+import { isPaint } from './check-paints';
+import { soundSlices } from './check-slices';
+import { isNamedLook, soundLook } from './check-styles';
+import { soundTextStyle } from './check-text';
+import { isNumberList, isRecord, isText, type Raw, soundLike, soundList } from './check-values';
+import { type RootCheck, rootChecks } from './node-checks';
+
+/**
+ * In points. Rulers, grids and printed pages are counted along artboards, and far beyond what anybody draws that
+ * never ends.
+ */
+const [MAX_DISTANCE, MAX_SIDE] = [1e9, 1e6];
+
+/** What every root has; a missing or bad value gets a usual one. */
+const SETTINGS: Readonly<Record<string, RootCheck>> = {
+  id: () => 'root',
+  type: () => 'root',
+  children: value => (Array.isArray(value) ? value : []),
+  artboards: soundArtboards,
+  guides: value => soundList(value, isGuide) ?? [],
+  swatches: value => withNames(soundList(value, isSwatch) ?? DEFAULT_SWATCHES.map(swatch => ({ ...swatch }))),
+  paraStyles: soundTextStyles,
+  units: value => (isText(value) ? value : 'pt'),
+  grid: value => (isGrid(value) ? value : { spacing: 72, subdivisions: 8 }),
+  name: value => (isText(value) ? value : 'Untitled'),
+  colorMode: value => (value === 'CMYK' ? 'CMYK' : 'RGB'),
+  bleed: normalizeBleed,
+  rasterResolution: value => (isFiniteNumber(value) && value > 0 ? value : 72),
+};
+
+/** What a root may have beside what features check by themselves. */
+const LISTS: Readonly<Record<string, RootCheck>> = {
+  charStyles: soundTextStyles,
+  swatchGroups: value => withNames(soundList(value, isNamed) ?? []),
+  patterns: value => (soundList(value, isNamed) ?? []).flatMap(each => readPattern(each) ?? []),
+  graphicStyles: soundGraphicStyles,
+  brushes: soundBrushes,
+  exportAssets: value => withNames(soundList(value, isNodeList) ?? []),
+  savedSelections: value => withNames(soundList(value, isNodeList) ?? []),
+  slices: soundSlices,
+  assetExportSettings: soundExportScales,
+  typeOptions: value => soundLike(value, TYPE_OPTIONS_DEFAULTS),
+};
+
+/** The root with everything that the program reads from it unasked; the same record when it was sound. */
+export function checkRoot(root: Raw): RootRecord {
+  const sound = { ...root };
+  for (const [key, check] of Object.entries(SETTINGS)) sound[key] = check(root[key]);
+  for (const [key, value] of Object.entries(root)) {
+    if (SETTINGS[key] || value === undefined) continue;
+    const check = rootChecks.get(key) ?? LISTS[key] ?? withoutBadArtwork;
+    sound[key] = check(value);
+    if (sound[key] === undefined) delete sound[key];
+  }
+  return (isEqual(sound, root) ? root : sound) as unknown as RootRecord;
+}
+
+const DEFINITION_LISTS = [
+  'swatches',
+  'patterns',
+  'brushes',
+  'graphicStyles',
+  'charStyles',
+  'paraStyles',
+] as const;
+
+/** The definitions among the fields of a root, as those of a file. */
+export function soundDefinitions(raw: Raw): Pick<RootRecord, (typeof DEFINITION_LISTS)[number]> {
+  const given = DEFINITION_LISTS.filter(key => raw[key] !== undefined);
+  const sound = given.map(key => [key, (SETTINGS[key] ?? LISTS[key])(raw[key])]);
+  return Object.fromEntries(sound);
+}
+
+function soundArtboards(value: unknown): Artboard[] {
+  const artboards = soundList(value, isArtboard);
+  if (artboards?.length) return withNames(artboards);
+  return [{ id: 'a-recovered', name: 'Artboard 1', x: 0, y: 0, w: 612, h: 792 }];
+}
+
+function isArtboard(value: unknown): value is Artboard {
+  if (!isRecord(value) || !isNumberList([value.x, value.y, value.w, value.h])) return false;
+  const { x, y, w, h } = value as unknown as Artboard;
+  return (
+    Math.max(Math.abs(x), Math.abs(y)) <= MAX_DISTANCE && Math.min(w, h) > 0 && Math.max(w, h) <= MAX_SIDE
+  );
+}
+
+const isNamed = (value: unknown): value is Raw => isRecord(value) && isText(value.id);
+
+function soundGraphicStyles(value: unknown): Raw[] {
+  const named = withNames(soundList(value, isNamed) ?? []).filter(isNamedLook);
+  return named.map(each => ({ ...each, style: soundLook(each.style) }));
+}
+
+/** An exported asset or a saved selection. */
+const isNodeList = (value: unknown): value is Raw =>
+  isNamed(value) && Array.isArray(value.ids) && value.ids.every(isText);
+
+/** Without any scale left, those that the program starts with. */
+function soundExportScales(value: unknown): Raw[] | undefined {
+  const isScale = (entry: unknown): entry is Raw =>
+    isRecord(entry) &&
+    Number(entry.scale) > 0 &&
+    isFiniteNumber(entry.scale) &&
+    isText(entry.suffix) &&
+    isText(entry.format);
+  const scales = soundList(value, isScale);
+  return scales?.length ? scales : undefined;
+}
+
+const isSwatch = (value: unknown): value is Raw => isNamed(value) && !!value.paint && isPaint(value.paint);
+
+/** Entries whose name is no text get an empty one. */
+const withNames = <T extends object>(entries: readonly T[]): T[] =>
+  entries.map(entry => (isText((entry as Raw).name) ? entry : { ...entry, name: '' }));
+
+const isGuide = (value: unknown): value is Raw =>
+  isRecord(value) && (value.axis === 'x' || value.axis === 'y') && isFiniteNumber(value.pos);
+
+const isGrid = (value: unknown) =>
+  isRecord(value) &&
+  isNumberList([value.spacing, value.subdivisions]) &&
+  +value.spacing! >= 1e-3 &&
+  +value.subdivisions! >= 1 &&
+  +value.subdivisions! <= 1e6;
+
+function soundTextStyles(value: unknown): Raw[] {
+  return withNames(soundList(value, isNamed) ?? []).map(soundTextStyle);
+}
+
+/**
+ * What features keep in the root's lists may carry artwork of its own. An entry whose artwork runs in circles would hang
+ * whoever draws it, so it goes.
+ */
+function withoutBadArtwork(value: unknown): unknown {
+  return Array.isArray(value) ? value.filter(entry => hasSoundArtwork(entry, 0)) : value;
+}
+
+function hasSoundArtwork(value: unknown, depth: number): boolean {
+  if (typeof value !== 'object' || value === null) return true;
+  if (depth > 100) return false;
+  if (isRecord(value) && isText(value.root) && Array.isArray(value.nodes)) return isSoundSubtree(value);
+  return Object.values(value).every(member => hasSoundArtwork(member, depth + 1));
+}

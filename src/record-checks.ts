@@ -1,0 +1,32 @@
+import { keptStyleFields, registerNodeCheck } from './files/format/node-checks';
+import { withSoundLink } from './io/foreign/check-image-link';
+import { withSoundOptions } from './live/along-path/check-on-path';
+import { withSoundBlend } from './live/blend/check-blend';
+import { withSoundEnvelope } from './live/envelope/check-envelope';
+import { withSoundZones } from './live/interlace/check-zones';
+import { checkMesh } from './live/mesh-tools/check-mesh';
+import { withSoundPaint } from './live/regions/check-paint-regions';
+import { withSoundRepeat } from './live/repeat/check-repeat';
+import { withSoundEditState } from './paint/patterns/editing/check-edit-layer';
+import { registerSymbolChecks } from './symbols/check-symbols';
+
+/**
+ * Has the door for records (`files/format/check-records.ts`) look at what features keep in them. The host looks at what
+ * people send each other, too, so that nothing here may need a page.
+ */
+export function registerRecordChecks(): void {
+  for (const check of [
+    withSoundRepeat,
+    withSoundOptions,
+    withSoundBlend,
+    withSoundEnvelope,
+    withSoundZones,
+    withSoundPaint,
+  ])
+    registerNodeCheck('group', check);
+  registerNodeCheck('mesh', checkMesh);
+  registerNodeCheck('layer', withSoundEditState);
+  registerNodeCheck('image', withSoundLink);
+  registerSymbolChecks();
+  keptStyleFields.add('spineStyle');
+}
