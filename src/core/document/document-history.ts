@@ -1,13 +1,15 @@
 import { UserError } from '../../base/user-error';
 import { DocumentTree } from './document-tree';
+import { finishStep } from './finished-step';
 import {
   amendSteps,
   COALESCE_MS,
   type DocumentSnapshot,
   HISTORY_LIMIT,
+  HISTORY_WEIGHT,
   type HistoryEntry,
-  isSameRecord,
   keepStates,
+  LEAST_STEPS,
   type NodeStates,
   rebaseHistoryEntry,
   recordOf,
@@ -17,6 +19,7 @@ import {
 } from './history';
 import { mergeStep } from './merge-step';
 import type { Asset, Node, NodePatch } from './node';
+import { isSameRecord } from './record-fields';
 
 /** The review comments of a shared document; their content belongs to collaboration. */
 export type DocumentComments = Record<string, unknown>;
@@ -380,12 +383,23 @@ export class DocumentHistory extends DocumentTree {
       time: Date.now(),
     };
     for (const [id, record] of tx.before) keepStates(entry, id, record, after.get(id));
+    const last = this.undoStack.at(-1);
+    if (last) finishStep(last);
     this.undoStack.push(entry);
-    const limit = this.historyLimit || HISTORY_LIMIT;
-    if (this.undoStack.length > limit) this.undoStack.splice(0, this.undoStack.length - limit);
+    this.dropOldSteps();
     this.forgetRedoableSaves();
     this.redoStack.length = 0;
     this.revision++;
+  }
+
+  /** Drops the oldest steps beyond the limits of number and weight. */
+  private dropOldSteps(): void {
+    const { undoStack } = this;
+    const limit = this.historyLimit || HISTORY_LIMIT;
+    let weight = 0;
+    const heavy = undoStack.findLastIndex(step => (weight += step.weight ?? 0) > HISTORY_WEIGHT);
+    const tooMany = undoStack.length - limit;
+    undoStack.splice(0, Math.max(tooMany, Math.min(heavy + 1, undoStack.length - LEAST_STEPS), 0));
   }
 
   private cancel(tx: Transaction): void {

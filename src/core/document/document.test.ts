@@ -5,7 +5,7 @@ import { createGroup, createLayer, createPath, createText, styleOf } from './cre
 import { Document } from './document';
 import type { DocumentChange } from './document-tree';
 import { newId } from './ids';
-import type { Node, PathNode } from './node';
+import type { Node, NodePatch, PathNode } from './node';
 import { DEFAULT_STYLE } from './node-defaults';
 import { repairTree } from './repair-tree';
 
@@ -251,6 +251,55 @@ describe('history', () => {
       expect(JSON.stringify([...before, ...after, ...lists]).length).toBeLessThan(6000);
     doc.goToHistory(steps);
     expect(order()!.join()).toBe([...Array.from({ length: 1000 }, (_, i) => `o${i}`), 'a', 'b', 'c'].join());
+  });
+
+  it('keeps of a heavy step only what it changed, and leads through the same documents', () => {
+    const { doc, layer, order } = threePaths({ others: 1200 });
+    const start = doc.undoStack.length;
+    const states = [contents(doc)];
+    const changeAll = (label: string, change: (node: PathNode, i: number) => NodePatch) =>
+      doc.transact(label, () => {
+        const nodes = doc.children(layer) as PathNode[];
+        doc.updateAll(new Map(nodes.map((node, i) => [node.id, change(node, i)])));
+      });
+    const moved = ({ anchors }: PathNode, i: number) => ({
+      anchors: anchors.map(each => ({ ...each, x: each.x + 0.1, ...(i % 2 ? { corner: { r: i } } : {}) })),
+    });
+    const edits = [
+      () => changeAll('Move', moved),
+      () => changeAll('Align dashes', () => ({ dashAlign: 'corners', strokeWidth: 3 })),
+      () => doc.transact('Delete', () => doc.removeAll(order()!.slice(10))),
+      () => changeAll('Move', moved),
+      () => rename(doc, 'last'),
+    ];
+    for (const edit of edits) {
+      edit();
+      states.push(contents(doc));
+    }
+    const [move, dashes] = doc.undoStack.slice(start);
+    expect(move.weight! + dashes.weight!).toBeLessThan(1_000_000);
+    for (const i of [4, 2, 0, 1, 3, 5, 0]) {
+      doc.goToHistory(start + i);
+      expect(contents(doc)).toEqual(states[i]);
+    }
+    doc.applyRemote(new Map([['o1', { ...doc.get('o1')!, strokeWidth: 7, name: 'theirs' } as Node]]));
+    doc.goToHistory(start + 2);
+    expect(doc.get('o1')).toMatchObject({
+      strokeWidth: 7,
+      name: 'theirs',
+      anchors: [{ x: 0.1 }, {}, {}],
+    });
+  });
+
+  it('drops the oldest steps when all together weigh too much, but ten always stay', () => {
+    const { doc } = threePaths();
+    for (const [megabytes, left] of [
+      [20, 13],
+      [60, 10],
+    ]) {
+      for (let i = 0; i < 20; i++) rename(doc, 'x'.repeat(megabytes * 1e6 + i));
+      expect(doc.undoStack).toHaveLength(left);
+    }
   });
 
   it('keeps as many steps as the limit says', () => {

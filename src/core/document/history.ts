@@ -1,9 +1,15 @@
-import { isEqual } from '../../base/equal';
+import { completed, isPartial } from './finished-step';
 import { applyRuns, type ListChange, listChange } from './list-change';
-import type { Asset, Node } from './node';
+import type { Asset, Node, NodePatch } from './node';
+import { changedFieldNames, fieldsOf, patchFields } from './record-fields';
 
 /** Steps kept while a document has no limit of its own. */
 export const HISTORY_LIMIT = 200;
+
+/** Bytes that the steps of a document may take together; beyond it the oldest go, down to `LEAST_STEPS`. */
+export const HISTORY_WEIGHT = 250_000_000;
+
+export const LEAST_STEPS = 10;
 
 /** Commits with one coalesce key become one step while they follow each other within this time. */
 export const COALESCE_MS = 1500;
@@ -42,12 +48,15 @@ export interface Transaction {
 /** The two sides of an undo step. */
 export type StepSide = 'before' | 'after';
 
+/** What steps keep of nodes: whole records, or of a heavy step that is over only the fields that it changed. */
+export type KeptStates = Map<string, NodePatch | undefined>;
+
 /** One undo step; `before` and `after` hold the same ids. */
 export interface HistoryEntry {
   label: string;
   coalesce: string | null;
-  before: NodeStates;
-  after: NodeStates;
+  before: KeptStates;
+  after: KeptStates;
   /** What the step did to long children lists. Their containers stand in `before` and `after` without them. */
   lists: Map<string, ListChange>;
   selectionBefore: SelectionSnapshot | null;
@@ -57,20 +66,10 @@ export interface HistoryEntry {
   time: number;
   /** A file holds the step as it is: later commits must not merge into it. */
   sealed?: boolean;
-}
-
-/** Names the fields in which two records differ by identity, those of `a` first. */
-export function changedFieldNames(a: Node | undefined, b: Node | undefined): string[] {
-  const [old, now] = [fields(a), fields(b)];
-  return [...new Set([...Object.keys(old), ...Object.keys(now)])].filter(key => old[key] !== now[key]);
-}
-
-/** Whether two records say the same; a field without a value counts as absent. */
-export function isSameRecord(a: Node, b: Node): boolean {
-  const [left, right] = [fields(a), fields(b)];
-  for (const key in left) if (left[key] !== right[key] && !isEqual(left[key], right[key])) return false;
-  for (const key in right) if (right[key] !== undefined && !(key in left)) return false;
-  return true;
+  /** What the step takes in memory, about, in bytes; known once it is over. */
+  weight?: number;
+  /** Of nodes that it changed, the step keeps only what it changed. */
+  isLight?: boolean;
 }
 
 /** Shorter lists stay in the history whole, with the very records that hold them. */
@@ -101,7 +100,7 @@ export function recordOf(
   id: string,
   present: Node | undefined,
 ): Node | undefined {
-  const record = entry[side].get(id);
+  const record = wholeRecord(entry, side, id, present);
   const change = entry.lists.get(id);
   if (!change || !record || !present?.children) return record;
   const others = new Set(change[side === 'before' ? 'after' : 'before'].flatMap(run => run.ids));
@@ -109,6 +108,17 @@ export function recordOf(
     record,
     applyRuns(present.children, change[side], child => !others.has(child)),
   );
+}
+
+/** The same without what the step did to a long list. */
+export function wholeRecord(
+  entry: HistoryEntry,
+  side: StepSide,
+  id: string,
+  present: Node | undefined,
+): Node | undefined {
+  const kept = entry[side].get(id);
+  return kept && present && isPartial(entry, id) ? completed(kept, present) : (kept as Node | undefined);
 }
 
 export function withChildren(container: Node, children: string[]): Node {
@@ -121,16 +131,19 @@ export function withChildren(container: Node, children: string[]): Node {
  * done to the list of the day.
  */
 export function rebaseHistoryEntry(
-  { before, after, lists }: HistoryEntry,
+  step: HistoryEntry,
   id: string,
   old: Node | undefined,
   now: Node | undefined,
 ): void {
+  const { before, after, lists } = step;
   if (!before.has(id)) return;
   if (!now) for (const kept of [before, after, lists]) kept.delete(id);
   if (!old || !now) return;
   const [undone, done] = [before.get(id), after.get(id)];
-  const names = changedFieldNames(old, now).filter(name => name !== 'children' || !undone || !done);
+  const names = changedFieldNames(old, now).filter(
+    name => (name !== 'children' || !undone || !done) && isKept(step, id, name),
+  );
   if (undone) before.set(id, patchFields(undone, names, now));
   if (done) after.set(id, patchFields(done, names, now));
 }
@@ -146,16 +159,27 @@ export function amendSteps(
   old: Node,
   now: Node,
 ): void {
-  const amended = new Map([[old, now]]);
+  const amended = new Map<NodePatch, NodePatch>([[old, now]]);
   const follow = (steps: readonly HistoryEntry[], sides: readonly StepSide[]) => {
     let names = changedFieldNames(old, now);
     for (const step of steps.toReversed()) {
       if (!step.before.has(id)) continue;
       for (const side of sides) {
         const kept = step[side].get(id);
-        names = kept ? names.filter(name => fields(kept)[name] === fields(old)[name]) : [];
-        if (!kept || !names.length) return;
-        if (!amended.has(kept)) amended.set(kept, patchFields(kept, names, now));
+        if (!kept) return;
+        const touched = names.filter(name => isKept(step, id, name));
+        const lost = touched.filter(name => fieldsOf(kept)[name] !== fieldsOf(old)[name]);
+        names = names.filter(name => !lost.includes(name));
+        if (!names.length) return;
+        if (!amended.has(kept))
+          amended.set(
+            kept,
+            patchFields(
+              kept,
+              touched.filter(name => !lost.includes(name)),
+              now,
+            ),
+          );
         step[side].set(id, amended.get(kept));
       }
     }
@@ -164,17 +188,8 @@ export function amendSteps(
   follow(redoStack, ['before', 'after']);
 }
 
-/** A copy of `record` that takes the named fields from `source`. */
-function patchFields(record: Node, names: readonly string[], source: Node): Node {
-  const [patched, from] = [{ ...record } as unknown as Record<string, unknown>, fields(source)];
-  for (const name of names) {
-    if (name in from) patched[name] = from[name];
-    else delete patched[name];
-  }
-  return patched as unknown as Node;
-}
-
-const fields = (node: Node | undefined) => (node ?? {}) as unknown as Record<string, unknown>;
+const isKept = (step: HistoryEntry, id: string, name: string): boolean =>
+  !isPartial(step, id) || name in step.before.get(id)!;
 
 /** A state of the document to come back to; the records are shared, so it costs little. */
 export interface DocumentSnapshot {

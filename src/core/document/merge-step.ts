@@ -1,5 +1,12 @@
 import type { DocumentTree } from './document-tree';
-import { type HistoryEntry, type NodeStates, type StepSide, withChildren } from './history';
+import {
+  type HistoryEntry,
+  type KeptStates,
+  type NodeStates,
+  type StepSide,
+  wholeRecord,
+  withChildren,
+} from './history';
 import { applyRuns, listChange } from './list-change';
 import type { Node } from './node';
 import { isOwnAncestor } from './repair-tree';
@@ -15,8 +22,8 @@ export function mergeStep(doc: DocumentTree, entry: HistoryEntry, side: StepSide
 class StepMerge {
   private readonly doc: DocumentTree;
   private readonly entry: HistoryEntry;
-  private readonly target: NodeStates;
-  private readonly source: NodeStates;
+  private readonly target: KeptStates;
+  private readonly source: KeptStates;
   private readonly side: StepSide;
   /** What the document will hold of the nodes that change. */
   private readonly next: NodeStates = new Map();
@@ -31,8 +38,9 @@ class StepMerge {
 
   run(): NodeStates {
     // What somebody else has brought back, or taken away, is none of the step's business any more.
-    for (const [id, record] of this.target)
-      if (this.doc.has(id) === !!this.source.get(id)) this.next.set(id, record);
+    for (const id of this.target.keys())
+      if (this.doc.has(id) === !!this.source.get(id))
+        this.next.set(id, wholeRecord(this.entry, this.side, id, this.doc.get(id)));
     this.findParents();
     this.keepFilledContainers();
     this.openCircles();

@@ -1,6 +1,7 @@
 import type { Document } from '../document/document';
-import { changedFieldNames, type Transaction } from '../document/history';
+import type { Transaction } from '../document/history';
 import type { Node } from '../document/node';
+import { changedFieldNames } from '../document/record-fields';
 import { artworkKindOf } from '../live/live-kinds';
 import { carries, isComposited, lastBlending } from './blended-artwork';
 import { dependentsOf } from './child-table';

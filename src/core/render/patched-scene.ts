@@ -1,8 +1,9 @@
 import { sharedBounds } from '../bounds/node-bounds';
 import { inflateRect, transformRectBounds, unionRect } from '../bounds/rects';
 import type { Document } from '../document/document';
-import { changedFieldNames, type Transaction } from '../document/history';
+import type { Transaction } from '../document/history';
 import type { Node } from '../document/node';
+import { changedFieldNames } from '../document/record-fields';
 import { invertMatrix } from '../geometry/matrix';
 import type { Rect } from '../geometry/types';
 import { carries, isComposited } from './blended-artwork';

@@ -1,6 +1,6 @@
 import type { Document } from '../document/document';
-import { changedFieldNames } from '../document/history';
 import { isVirtualId } from '../document/ids';
+import { changedFieldNames } from '../document/record-fields';
 import type { Editor } from '../editor/editor';
 import type { Matrix } from '../geometry/types';
 import { lastBlending } from './blended-artwork';

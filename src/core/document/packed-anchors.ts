@@ -1,0 +1,63 @@
+import type { Anchor } from '../geometry/types';
+
+/** A path's anchors as bare numbers on a page that many share, which takes less than half of their records. */
+export interface PackedAnchors {
+  page: Float64Array;
+  start: number;
+  end: number;
+}
+
+const NUMBERS_OF_ANCHOR = 6;
+const PAGE_LENGTH = 8192;
+
+let page = new Float64Array(0);
+let used = 0;
+
+/** What was packed is known as long as the anchors live, so that two steps between which they stood share it. */
+const known = new WeakMap<readonly Anchor[], PackedAnchors>();
+
+/** Answers what it was given where that is no list of plain anchors: rounded corners stay records. */
+export function packAnchors(anchors: unknown): unknown {
+  if (!Array.isArray(anchors) || anchors.some((anchor: Anchor) => anchor.corner)) return anchors;
+  const packed = known.get(anchors) ?? pack(anchors);
+  known.set(anchors, packed);
+  return packed;
+}
+
+export function unpackAnchors(packed: unknown): unknown {
+  if (!isPacked(packed)) return packed;
+  const anchors: Anchor[] = [];
+  for (let i = packed.start; i < packed.end; i += NUMBERS_OF_ANCHOR) {
+    const { page } = packed;
+    anchors.push({
+      x: page[i],
+      y: page[i + 1],
+      ix: page[i + 2],
+      iy: page[i + 3],
+      ox: page[i + 4],
+      oy: page[i + 5],
+    });
+  }
+  return anchors;
+}
+
+export const isPacked = (value: unknown): value is PackedAnchors =>
+  (value as PackedAnchors | undefined)?.page instanceof Float64Array;
+
+function pack(anchors: readonly Anchor[]): PackedAnchors {
+  const length = anchors.length * NUMBERS_OF_ANCHOR;
+  if (used + length > page.length) {
+    page = new Float64Array(Math.max(PAGE_LENGTH, length));
+    used = 0;
+  }
+  const start = used;
+  for (const { x, y, ix, iy, ox, oy } of anchors) {
+    page[used++] = x;
+    page[used++] = y;
+    page[used++] = ix;
+    page[used++] = iy;
+    page[used++] = ox;
+    page[used++] = oy;
+  }
+  return { page, start, end: used };
+}

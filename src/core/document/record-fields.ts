@@ -1,0 +1,31 @@
+import { isEqual } from '../../base/equal';
+import type { Node, NodePatch } from './node';
+
+/** Names the fields in which two records differ by identity, those of `a` first. */
+export function changedFieldNames(a: Node | undefined, b: Node | undefined): string[] {
+  const [old, now, names] = [fieldsOf(a), fieldsOf(b), [] as string[]];
+  for (const name in old) if (old[name] !== now[name]) names.push(name);
+  for (const name in now) if (now[name] !== undefined && !(name in old)) names.push(name);
+  return names;
+}
+
+/** Whether two records say the same; a field without a value counts as absent. */
+export function isSameRecord(a: Node, b: Node): boolean {
+  const [left, right] = [fieldsOf(a), fieldsOf(b)];
+  for (const key in left) if (left[key] !== right[key] && !isEqual(left[key], right[key])) return false;
+  for (const key in right) if (right[key] !== undefined && !(key in left)) return false;
+  return true;
+}
+
+/** A copy of `record` that takes the named fields from `source`, or loses those that it lacks. */
+export function patchFields<T extends NodePatch>(record: T, names: readonly string[], source: NodePatch): T {
+  const [patched, from] = [{ ...fieldsOf(record) }, fieldsOf(source)];
+  for (const name of names) {
+    if (name in from) patched[name] = from[name];
+    else delete patched[name];
+  }
+  return patched as T;
+}
+
+/** A record as whoever doesn't know its kind reads it. */
+export const fieldsOf = (record: NodePatch | undefined) => (record ?? {}) as Record<string, unknown>;
