@@ -48,6 +48,7 @@ registerVectorEffect('roughen', {
   defaults: { size: 0.05, relative: true, detail: 10, smooth: true, seed: 0 },
   ranges: { size: [0, 1000], detail: [0, 100], seed: SEED },
   init: withEffectSeed,
+  lengths: ['size'],
   apply: (subpaths, params, { bounds, claim }) =>
     now(geometry)?.roughenSubpaths(subpaths, params, bounds, claim),
 });
@@ -84,6 +85,7 @@ registerVectorEffect<TransformEffectOptions>('transform', {
     origin: [0, 1].map(axis => soundShare((effect.origin as unknown[])[axis])),
     copies: Math.round(Number(effect.copies)),
   }),
+  lengths: ['moveH', 'moveV'],
   apply: (subpaths, params, { bounds, node, claim }) =>
     now(geometry)?.transformEffectSubpaths(
       subpaths,
@@ -100,6 +102,7 @@ registerVectorEffect('tweak', {
   defaults: { h: 0.1, v: 0.1, relative: true, anchors: true, inHandles: true, outHandles: true, seed: 0 },
   ranges: { h: [0, 10_000], v: [0, 10_000], seed: SEED },
   init: withEffectSeed,
+  lengths: ['h', 'v'],
   apply: (subpaths, params, { bounds }) => now(geometry)?.tweakSubpaths(subpaths, params, bounds),
 });
 
@@ -117,6 +120,7 @@ registerVectorEffect('zigzag', {
   defaults: { size: 10, relative: false, ridges: 4, smooth: false },
   ranges: { size: [0, 10_000], ridges: [0, 100] },
   normalize: effect => ({ ...effect, ridges: Math.round(Number(effect.ridges)) }),
+  lengths: ['size'],
   apply: (subpaths, params, { bounds, claim }) =>
     now(geometry)?.zigZagSubpaths(subpaths, params, bounds, claim),
 });
@@ -150,6 +154,7 @@ registerVectorEffect<ConvertShapeOptions>('convertShape', {
   },
   enums: { shape: CONVERT_SHAPE_KINDS.map(({ id }) => id), sizeMode: ['relative', 'absolute'] },
   describe: ({ shape }) => CONVERT_SHAPE_KINDS.find(({ id }) => id === shape)?.label ?? '',
+  lengths: ['width', 'height', 'extraW', 'extraH', 'radius'],
   apply: (_subpaths, params, { bounds }) => now(geometry)?.convertShapeSubpaths(params, bounds),
 });
 
@@ -182,6 +187,7 @@ registerVectorEffect('scribble', {
   },
   enums: { preset: ['custom', ...SCRIBBLE_PRESETS.map(({ id }) => id)] },
   init: withEffectSeed,
+  lengths: ['overlap', 'overlapVar', 'lineWidth', 'spacing', 'spacingVar'],
   apply: (subpaths, params, { bounds, node, claim }) => {
     const evenOdd = node.type === 'compound' && node.fillRule === 'evenodd';
     return now(geometry)?.scribbleSubpaths(subpaths, params, bounds, evenOdd, claim);
@@ -195,6 +201,7 @@ registerVectorEffect('cropMarks', {
   defaults: { gap: 9, length: 18 },
   ranges: { gap: [0, 1000], length: [0.1, 1000] },
   noDialog: true,
+  lengths: ['gap', 'length'],
   apply: (subpaths, params, { bounds }) => now(geometry)?.cropMarkPaths(subpaths, params, bounds),
   outset: () => 0.15,
 });

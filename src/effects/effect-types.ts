@@ -1,4 +1,5 @@
 import { clamp } from '../base/numbers';
+import { declareEffectLengths } from '../core/document/effect-lengths';
 import type { Effect } from '../core/document/node';
 import { isBlendMode } from '../core/render/blend-modes';
 import type { App } from '../shell/app/app';
@@ -14,6 +15,8 @@ export interface EffectType {
   /** Least and greatest values of numbers; `EFFECT_RANGES` holds for those that are not named. */
   ranges?: Readonly<Record<string, readonly [number, number]>>;
   enums?: Readonly<Record<string, readonly string[]>>;
+  /** The parameters that are lengths, and grow with an object whose effects are scaled. */
+  lengths?: readonly string[];
   /** Completes a new record, for instance with a seed of its own. */
   init?(effect: Effect): Effect;
   /** The type's own checks, run last; `given` is the record as it came. */
@@ -70,6 +73,7 @@ export const EFFECT_TYPES: ReadonlyMap<string, EffectType> = types;
 /** Adds a type, or replaces one. To be called while modules load, so that every installer finds all of them. */
 export function registerEffectType(name: string, type: EffectType): void {
   types.set(name, type);
+  if (type.lengths) declareEffectLengths(name, type.lengths);
   const listed = [...types].sort(([a], [b]) => turn(a) - turn(b));
   types.clear();
   for (const [key, value] of listed) types.set(key, value);

@@ -1,4 +1,5 @@
 import { transformNodes } from '../core/bounds/transform-nodes';
+import { ENLARGED } from '../core/bounds/transform-options';
 import type { Document } from '../core/document/document';
 import type { DocumentChange } from '../core/document/document-tree';
 import type { GroupNode, Node } from '../core/document/node';
@@ -72,7 +73,7 @@ function symbolFrom(doc: Document, group: MarkedGroup, name: string): string {
   const { id } = createSymbol(doc, { name });
   const art = doc.insertAll(doc.cloneSubtrees(group.children), id).map(node => node.id);
   const back = invertMatrix(group.importedSymbol.m);
-  transformNodes(doc, art, back, { scaleStrokes: true, scaleCorners: true });
+  transformNodes(doc, art, back, ENLARGED);
   updateSymbolDefinition(doc, id, { reg: registrationPoint(symbolBounds(doc, getSymbol(doc, id)!)) });
   return id;
 }

@@ -1,6 +1,6 @@
-import { transformTextFrame } from '../../type/engine/transform-frame';
 import type { Document } from '../document/document';
 import type { DocumentView } from '../document/document-view';
+import { scaledEffects } from '../document/effect-lengths';
 import type { CompoundNode, Node, NodePatch, PathNode } from '../document/node';
 import type { Paint } from '../document/paint-types';
 import { transformAnchors } from '../geometry/curves';
@@ -12,6 +12,7 @@ import { VirtualDocument } from '../live/virtual-document';
 import { frameAngleOf } from './frame-bounds';
 import { geometricBounds } from './node-bounds';
 import { angleThroughMatrix, unionRect } from './rects';
+import { strokeFactor, transformedFrame } from './stroke-factor';
 import { transformHooks } from './transform-hooks';
 import { liveShapeTransform } from './transform-live-shape';
 import type { TransformOptions } from './transform-options';
@@ -51,10 +52,7 @@ export function transformNode(
     for (const id of node.children) {
       const child = doc.get(id);
       if (child?.type === 'path')
-        addPatch(patches, child, {
-          anchors: transformAnchors(child.anchors, matrix),
-          ...withoutShape(child),
-        });
+        addPatch(patches, child, { ...pathPatch(child, matrix, options), ...withoutShape(child) });
     }
   } else {
     addPatch(patches, node, leafPatch(doc, node, matrix, options));
@@ -181,7 +179,7 @@ function leafPatch(doc: DocumentView, node: Node, matrix: Matrix, options: Trans
       ...paintedPatch(node, matrix, options, () => geometricBounds(doc, node)),
     };
   if (node.type === 'text') {
-    const place = transformTextFrame(node, matrix) ?? placedPatch(node, matrix);
+    const place = transformedFrame(node, matrix, options) ?? placedPatch(node, matrix);
     return { ...place, ...paintedPatch(node, matrix, options, () => geometricBounds(doc, node)) };
   }
   const params = liveGeneratorOf(node)?.transformParams?.(node, matrix, options);
@@ -207,8 +205,12 @@ function paintedPatch(
   const patch: NodePatch = frameAnglePatch(node, matrix);
   if (node.fill !== undefined) patch.fill = transformPaint(node.fill, matrix, bounds, options);
   if (node.stroke !== undefined) patch.stroke = transformPaint(node.stroke, matrix, bounds, options);
-  if (options.scaleStrokes && node.strokeWidth)
-    patch.strokeWidth = node.strokeWidth * matrixScaleFactor(matrix);
+  // The strokes of letters grow with these.
+  const factor = node.type === 'text' ? 1 : strokeFactor(node, matrix, options);
+  if (factor === 1) return patch;
+  if (node.strokeWidth) patch.strokeWidth = node.strokeWidth * factor;
+  if (node.dash?.length) patch.dash = node.dash.map(length => length * factor);
+  if (node.dashOffset) patch.dashOffset = node.dashOffset * factor;
   return patch;
 }
 
@@ -240,6 +242,8 @@ function applyHooks(
   options: TransformOptions,
   patches: Patches,
 ): void {
+  const effects = scaledEffects(node.effects, strokeFactor(node, matrix, options));
+  if (effects !== node.effects) addPatch(patches, node, { effects });
   for (const hook of transformHooks) {
     const patch = hook(node, matrix, options, doc);
     if (patch) addPatch(patches, node, patch);

@@ -4,6 +4,12 @@ export interface TransformOptions {
   transformObjects?: boolean;
   /** Patterns follow their objects; absent means true. */
   transformPatterns?: boolean;
+  /** Strokes, dashes and all lengths of effects grow with their objects. */
   scaleStrokes?: boolean;
   scaleCorners?: boolean;
+  /** Letters grow as all else does. Without it the frame of a text changes, and its letters flow anew. */
+  scaleText?: boolean;
 }
+
+/** Everything grows alike, so that the artwork looks as before from nearer or further away. */
+export const ENLARGED: TransformOptions = { scaleStrokes: true, scaleCorners: true, scaleText: true };

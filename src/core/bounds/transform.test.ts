@@ -12,7 +12,7 @@ import { geometricBounds } from './node-bounds';
 import { transformHooks } from './transform-hooks';
 import { liveShapeTransform } from './transform-live-shape';
 import { collectSubtree, transformNodes, transformSubtreePaints } from './transform-nodes';
-import type { TransformOptions } from './transform-options';
+import { ENLARGED, type TransformOptions } from './transform-options';
 import { transformPaint } from './transform-paint';
 
 const rect: LiveShape = { kind: 'rect', cx: 10, cy: 10, w: 20, h: 10 };
@@ -155,6 +155,32 @@ describe('nodes', () => {
     expect([scaled.strokeWidth, scaled.anchors[0].corner?.r]).toEqual([4, 8]);
     const kept = transformed(extra, scaleMatrix(4, 1));
     expect([kept.strokeWidth, kept.anchors[0].corner?.r]).toEqual([2, 4]);
+  });
+
+  it('are enlarged with everything that has a length', () => {
+    const shadow = { type: 'dropShadow', x: 3, y: 4, blur: 5, opacity: 0.5 };
+    const stroke = { type: 'stroke' as const, strokeWidth: 3, dash: [1, 2], effects: [shadow] };
+    const doc = drawing(
+      rectPath('a', 0, 0, 9, 9, {
+        ...{ strokeWidth: 2, dash: [4, 2], dashOffset: 1, appearance: [stroke] },
+        effects: [shadow, { type: 'zigzag', size: 0.1, relative: true }],
+      }),
+      createText('Words', 5, 5, { id: 'area', kind: 'area', width: 50, height: 20, strokeWidth: 2 }),
+    );
+    const scale = (ids: string[], sx: number, sy: number, options: TransformOptions) =>
+      doc.transact('Scale', () => transformNodes(doc, ids, scaleMatrix(sx, sy), options));
+    scale(['a', 'area'], 2, 2, ENLARGED);
+    const large = { ...shadow, x: 6, y: 8, blur: 10 };
+    expect(doc.get('a')).toMatchObject({
+      ...{ strokeWidth: 4, dash: [8, 4], dashOffset: 2 },
+      appearance: [{ strokeWidth: 6, dash: [2, 4], effects: [large] }],
+      effects: [large, { size: 0.1 }],
+    });
+    expect(doc.get('area')).toMatchObject({ width: 50, strokeWidth: 2, transform: scaleMatrix(2) });
+
+    // Alone it gets another frame, in which the letters keep the size that they have now.
+    scale(['area'], 3, 1, { scaleStrokes: true });
+    expect(doc.get('area')).toMatchObject({ width: 150, strokeWidth: 2, transform: scaleMatrix(2) });
   });
 
   it('keep the corners of a stretched live rectangle circular', () => {

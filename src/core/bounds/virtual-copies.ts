@@ -7,11 +7,13 @@ import type { Matrix, Rect } from '../geometry/types';
 import { geometricBounds } from './node-bounds';
 import { unionRect } from './rects';
 import { type Patches, transformNode } from './transform-nodes';
+import type { TransformOptions } from './transform-options';
 
 /** How the copies are named, and what the topmost gets in the end. */
 export interface VirtualCopyOptions {
   base?: string;
   patch?: NodePatch;
+  options?: TransformOptions;
 }
 
 const UNCHANGED: Patches = new Map();
@@ -19,16 +21,16 @@ const UNCHANGED: Patches = new Map();
 /**
  * A transformed copy of a node and all that is in it, for generated artwork. Each copy names as its `source` the real
  * node that it stands for. Descendants are put into `extra`; the top copy is the caller's to place there. Strokes and
- * corners keep their size.
+ * corners keep their size unless `options` say otherwise.
  */
 export function transformIntoVirtual(
   doc: DocumentView,
   node: Node,
   matrix: Readonly<Matrix>,
   extra: Map<string, Node>,
-  { base = 'copy', patch }: VirtualCopyOptions = {},
+  { base = 'copy', patch, options }: VirtualCopyOptions = {},
 ): Node {
-  const patches = isIdentityMatrix(matrix) ? UNCHANGED : transformNode(doc, node, matrix as Matrix);
+  const patches = isIdentityMatrix(matrix) ? UNCHANGED : transformNode(doc, node, matrix as Matrix, options);
   const copies = new Map<string, string>();
   const copy = (record: Node, parent: string | null | undefined): Node => {
     const id = newVirtualId(base);

@@ -1,11 +1,12 @@
 import { geometricBounds } from '../bounds/node-bounds';
+import { strokeFactor } from '../bounds/stroke-factor';
 import type { TransformHook } from '../bounds/transform-hooks';
 import { transformPaint } from '../bounds/transform-paint';
 import { hasAppearance, mapAppearancePaints } from '../document/appearance';
 import type { Document } from '../document/document';
 import type { DocumentView } from '../document/document-view';
-import type { Node } from '../document/node';
-import { matrixScaleFactor } from '../geometry/matrix';
+import { scaledEffects } from '../document/effect-lengths';
+import type { AppearanceItem, Node } from '../document/node';
 import { expandLiveToNodes, replaceNode } from './expand-live';
 import { generateAppearance } from './generate-appearance';
 import { generateAs, type LiveResult } from './generate-live';
@@ -43,16 +44,19 @@ export const transformAppearancePaints: TransformHook = (node, matrix, options, 
   if (!hasAppearance(node)) return null;
   const bounds = () => geometricBounds(doc, node);
   const repainted = mapAppearancePaints(node, paint => transformPaint(paint, matrix, bounds, options));
-  const factor = options.scaleStrokes ? matrixScaleFactor(matrix) : 1;
-  const items = repainted ?? node.appearance!;
-  if (factor === 1 || !items.some(hasOwnWidth)) return repainted && { appearance: repainted };
-  return {
-    appearance: items.map(item =>
-      hasOwnWidth(item) ? { ...item, strokeWidth: item.strokeWidth! * factor } : item,
-    ),
-  };
+  const factor = strokeFactor(node, matrix, options);
+  if (factor === 1) return repainted && { appearance: repainted };
+  return { appearance: (repainted ?? node.appearance!).map(item => scaledItem(item, factor)) };
 };
 
-function hasOwnWidth(item: NonNullable<Node['appearance']>[number]): boolean {
-  return item.type === 'stroke' && !item.base && (item.strokeWidth ?? 0) > 0 && !!item.stroke;
+/** An item with its stroke, its dashes and its effects as large as they are on a larger object. */
+function scaledItem(item: AppearanceItem, factor: number): AppearanceItem {
+  const { strokeWidth, dash, dashOffset, effects } = item;
+  return {
+    ...item,
+    ...(strokeWidth && { strokeWidth: strokeWidth * factor }),
+    ...(dash && { dash: dash.map(length => length * factor) }),
+    ...(dashOffset && { dashOffset: dashOffset * factor }),
+    ...(effects && { effects: scaledEffects(effects, factor) }),
+  };
 }

@@ -26,6 +26,7 @@ registerPixelEffect<RasterizeEffect>('rasterize', {
     background: ['transparent', 'white'],
     colorModel: RASTER_COLOR_MODELS.map(({ value }) => value),
   },
+  lengths: ['padding'],
   describe: ({ colorModel, resolution }) => {
     const model = RASTER_COLOR_MODELS.find(({ value }) => value === colorModel && value !== 'rgb');
     return `Rasterize (${model ? `${model.label.split(' ')[0]}, ` : ''}${resolution} ppi)`;

@@ -16,6 +16,7 @@ registerVectorEffect<OffsetPath>('offsetPath', {
   defaults: { offset: 10, joins: 'miter', miterLimit: 4 },
   ranges: { offset: [-10_000, 10_000], miterLimit: [1, 500] },
   enums: { joins: ['miter', 'round', 'bevel'] },
+  lengths: ['offset'],
   apply: (subpaths, params, context) => now(geometry)?.offsetPathEffect(subpaths, params, context),
 });
 
@@ -69,6 +70,7 @@ registerVectorEffect<TrapOptions>('trap', {
   defaults: TRAP_DEFAULTS,
   ranges: { thickness: [0.01, 5000], tint: [0, 1] },
   describe: ({ thickness }) => `Pathfinder: Trap ${+Number(thickness).toFixed(3)} pt`,
+  lengths: ['thickness'],
   apply: subpaths => subpaths,
   combine: (items, options, { node }) => now(geometry)?.addTraps(items, options, node) ?? null,
 });

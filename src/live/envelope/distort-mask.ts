@@ -1,3 +1,4 @@
+import { ENLARGED } from '../../core/bounds/transform-options';
 import { transformIntoVirtual } from '../../core/bounds/virtual-copies';
 import type { Node, OpacityMask } from '../../core/document/node';
 import { IDENTITY_MATRIX, isIdentityMatrix } from '../../core/geometry/matrix';
@@ -13,7 +14,7 @@ export function distortMask(distortion: ContentsDistortion, mask: OpacityMask): 
   const placed = new Map<string, Node>();
   const root = isIdentityMatrix(art.transform)
     ? art.root
-    : transformIntoVirtual(art.view, art.root, art.transform, placed);
+    : transformIntoVirtual(art.view, art.root, art.transform, placed, { options: ENLARGED });
   const item = collectContentItem(new VirtualDocument(art.view, placed), root, {
     distortAppearance: distortion.options.distortAppearance,
     source: root.id,

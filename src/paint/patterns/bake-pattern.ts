@@ -1,5 +1,6 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
 import { transformRectBounds } from '../../core/bounds/rects';
+import { ENLARGED } from '../../core/bounds/transform-options';
 import { transformIntoVirtual } from '../../core/bounds/virtual-copies';
 import { isPathOrCompound } from '../../core/document/appearance';
 import { createGroup } from '../../core/document/create-node';
@@ -96,7 +97,9 @@ function bakeCopies(
     const matrix = multiplyMatrix(transform, translateMatrix(dx, dy));
     return tile.root.children.flatMap(id => {
       const root = tile.get(id);
-      return root && !root.hidden ? transformIntoVirtual(tile, root, matrix, extra, { base: id }) : [];
+      return root && !root.hidden
+        ? transformIntoVirtual(tile, root, matrix, extra, { base: id, options: ENLARGED })
+        : [];
     });
   });
 }

@@ -1,4 +1,5 @@
 import { transformNodes } from '../../core/bounds/transform-nodes';
+import { ENLARGED } from '../../core/bounds/transform-options';
 import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import { asDrawn } from '../../core/document/edited-in-place';
@@ -104,8 +105,7 @@ export function setOpacityMaskFlag(editor: Editor, flag: MaskFlag, on: boolean, 
 /** Inserts a copy of a mask's artwork so that it looks as it does in the mask. */
 function insertArt(doc: Document, { art, transform }: OpacityMask, parent: string, index?: number): string {
   const { id } = doc.importSubtree(art, parent, index);
-  if (!isIdentityTransform(transform))
-    transformNodes(doc, [id], transform, { scaleStrokes: true, scaleCorners: true });
+  if (!isIdentityTransform(transform)) transformNodes(doc, [id], transform, ENLARGED);
   return id;
 }
 

@@ -1,4 +1,5 @@
 import { type Patches, transformNode } from '../../core/bounds/transform-nodes';
+import { ENLARGED } from '../../core/bounds/transform-options';
 import { linkCopies, relinked } from '../../core/document/copy-subtrees';
 import { createGroup } from '../../core/document/create-node';
 import type { DocumentView } from '../../core/document/document-view';
@@ -125,7 +126,7 @@ function placed(doc: DocumentView, definition: SymbolDefinition, matrix: Readonl
   if (!slices && isIdentityMatrix(matrix)) return patches;
   for (const node of masterArt(doc, definition)) {
     if (slices) applyNineSlice(doc, node, slices, patches);
-    else transformNode(doc, node, matrix as Matrix, { scaleStrokes: true, scaleCorners: true }, patches);
+    else transformNode(doc, node, matrix as Matrix, ENLARGED, patches);
   }
   return patches;
 }

@@ -8,6 +8,7 @@ import { isIdentityTransform } from '../../core/editor/measures';
 import { identityMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { copyInPlace } from '../operations/copy-in-place';
+import { isTextAlone } from '../operations/text-alone';
 import { clearMovedPicture, movesAsPicture, showMovedPicture } from './moved-picture';
 
 declare module '../../core/editor/editor' {
@@ -56,6 +57,7 @@ export class TransformSession {
     return {
       scaleStrokes: prefs.get('scaleStrokes'),
       scaleCorners: prefs.get('scaleCorners'),
+      scaleText: !isTextAlone(this.doc, this.ids),
       transformPatterns: this.patternsOnly || prefs.get('transformPatterns'),
       ...(this.patternsOnly && { transformObjects: false }),
     };

@@ -17,6 +17,7 @@ export function transformEach(editor: Editor, params: TransformEachParams, copy 
   const options: TransformOptions = {
     scaleStrokes: params.scaleStrokes ?? prefs.get('scaleStrokes'),
     scaleCorners: params.scaleCorners ?? prefs.get('scaleCorners'),
+    scaleText: true,
     transformPatterns: params.patterns ?? prefs.get('transformPatterns'),
     ...(params.objects === false && { transformObjects: false }),
   };

@@ -5,6 +5,7 @@ import type { Editor } from '../../core/editor/editor';
 import { reflectMatrix, rotateMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Point } from '../../core/geometry/types';
 import { copyInPlace } from './copy-in-place';
+import { isTextAlone } from './text-alone';
 import { transformEach } from './transform-each';
 
 declare module '../../core/document/preferences' {
@@ -69,11 +70,13 @@ function transformTop(editor: Editor, matrix: Matrix, copy: boolean, opts?: Tran
   transformNodes(editor.doc, copy ? copyInPlace(editor, ids) : ids, matrix, opts);
 }
 
-function preferredOptions({ prefs }: Editor): TransformOptions {
+function preferredOptions(editor: Editor): TransformOptions {
+  const { prefs } = editor;
   const mode = prefs.get('transformMode');
   return {
     scaleStrokes: prefs.get('scaleStrokes'),
     scaleCorners: prefs.get('scaleCorners'),
+    scaleText: !isTextAlone(editor.doc, editor.topSelection()),
     transformPatterns: mode === 'pattern' || (mode === 'both' && prefs.get('transformPatterns')),
     ...(mode === 'pattern' && { transformObjects: false }),
   };

@@ -120,6 +120,7 @@ function transformOptions({ editor, patterns }: TransformRequest, values: Transf
   return {
     scaleStrokes: values.strokes ?? prefs.get('scaleStrokes'),
     scaleCorners: values.corners ?? prefs.get('scaleCorners'),
+    scaleText: true,
     transformPatterns: patterns ? !!values.patterns : prefs.get('transformPatterns'),
     ...(values.objects === false && { transformObjects: false }),
   };

@@ -23,6 +23,7 @@ import {
 } from '../engine/styled-ranges';
 import { faceInFamily } from '../fonts/catalog';
 import { loadStyleFace } from '../fonts/load-fonts';
+import { ownSizes, seenSizes } from './seen-sizes';
 import { activeTypeSession, ensureTypeDefaults, selectedStoryHeads } from './type-targets';
 
 /**
@@ -47,7 +48,7 @@ export interface ChangeOptions {
   coalesce?: string | null;
 }
 
-/** `MIXED` stands where the targets differ; null when the edited text is gone. */
+/** `MIXED` stands where the targets differ; null when the edited text is gone. Sizes are those that are seen. */
 export function getCharAttrs(app: App): MixedStyle | null {
   const session = activeTypeSession(app);
   if (session) {
@@ -55,7 +56,7 @@ export function getCharAttrs(app: App): MixedStyle | null {
     if (!node) return null;
     const { start, end } = session.range;
     const style = styleOverRange(node, start, end);
-    return start === end && pending ? { ...style, ...pending } : style;
+    return seenSizes(node, start === end && pending ? { ...style, ...pending } : style);
   }
   const selected = app.editor && selectedCharAttrs(app.editor);
   if (selected) return selected;
@@ -63,14 +64,19 @@ export function getCharAttrs(app: App): MixedStyle | null {
   return { ...char, fill, stroke, strokeWidth };
 }
 
-export function setCharAttrs(app: App, patch: RunOverrides, options: ChangeOptions = {}): void {
-  const { label = 'Character', coalesce = null } = options;
+export function setCharAttrs(
+  app: App,
+  patch: RunOverrides,
+  options: ChangeOptions & { sizes?: 'seen' | 'own' } = {},
+): void {
+  const { label = 'Character', coalesce = null, sizes = 'seen' } = options;
+  const own = (text: TextNode) => (sizes === 'own' ? patch : ownSizes(text, patch));
   const session = activeTypeSession(app);
   if (session) {
-    setSessionCharAttrs(session, patch, label, coalesce);
+    if (session.node) setSessionCharAttrs(session, own(session.node), label, coalesce);
     return;
   }
-  if (restyleStories(app.editor, head => applyStyleToText(head, patch), label, coalesce)) return;
+  if (restyleStories(app.editor, head => applyStyleToText(head, own(head)), label, coalesce)) return;
   const defaults = ensureTypeDefaults(app);
   const isPaint = ([key]: [string, unknown]) => NODE_STYLE_KEYS.includes(key as keyof TextPaints);
   const entries = Object.entries(patch);
@@ -112,7 +118,7 @@ export function setParaAttrs(app: App, patch: Partial<ParaAttrs>, options: Chang
 function selectedCharAttrs(editor: Editor): MixedStyle | null {
   return editor.memo('char-attrs', () => {
     const heads = selectedStoryHeads(editor);
-    const styles = heads.map(head => styleOverRange(head, 0, Math.max(1, head.text.length)));
+    const styles = heads.map(head => seenSizes(head, styleOverRange(head, 0, Math.max(1, head.text.length))));
     return styles.length ? mergeMixed(styles, RUN_KEYS) : null;
   });
 }

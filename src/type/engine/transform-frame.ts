@@ -13,8 +13,8 @@ export function transformTextFrame(node: TextNode, matrix: Readonly<Matrix>): Pa
   const own = node.transform ?? IDENTITY_MATRIX;
   const [a, b, c, d] = own;
   const upright = a === 1 && b === 0 && c === 0 && d === 1;
-  const turned = Math.abs(a * a + b * b - 1) < 1e-9 && Math.abs(a - d) < 1e-9 && Math.abs(b + c) < 1e-9;
-  if (!upright && !(node.kind === 'area' && turned)) return null;
+  // Letters that were enlarged or turned keep their size as well.
+  if (!upright && node.kind !== 'area') return null;
 
   const inner = multiplyMatrix(invertMatrix(own), multiplyMatrix(matrix, own));
   if (node.kind === 'path' && node.pathAnchors?.length) {
