@@ -1,8 +1,9 @@
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, expect, it, vi } from 'vitest';
 import { evaluateExpression, formatLength, parseLength, unitOptions } from './units';
 
 afterEach(() => {
   unitOptions.bareUnit = null;
+  vi.unstubAllGlobals();
 });
 
 it.each([
@@ -34,11 +35,23 @@ it.each([
   ['pt', '12 int', Number.NaN, Number.NaN],
   ['pt', '12 PT', Number.NaN, Number.NaN],
   ['pt', '1e3', Number.NaN, Number.NaN],
-  ['pt', '12,5', Number.NaN, Number.NaN],
+  ['pt', '12,5', 12.5, 12.5],
+  ['mm', '10,5 mm + 0,25in', 47.7637795276, 10.75],
+  ['pt', '1,234,567.5', 1234567.5, 1234567.5],
+  ['pt', '1,2,3', Number.NaN, Number.NaN],
 ])('in a field of %s, "%s" reads as %d points and as the number %d', (unit, text, points, plain) => {
   const rounded = (value: number) => Number(value.toFixed(10));
   expect(rounded(parseLength(text, unit))).toBe(rounded(points));
   expect(rounded(evaluateExpression(text))).toBe(rounded(plain));
+});
+
+it.each([
+  ['en-US', 1000],
+  ['de-DE', 1],
+  ['fr-FR', 1],
+])('in %s "1,000" is %d', (language, value) => {
+  vi.stubGlobal('navigator', { language });
+  expect(parseLength('1,000')).toBe(value);
 });
 
 it('numbers without a unit can be points in every field', () => {

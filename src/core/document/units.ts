@@ -65,7 +65,22 @@ type Token = Quantity | string;
 const NUMBER = /(\d+(?:\.\d*)?|\.\d+)(?:\s*(pt|px|inches|inch|in|"|mm|cm|pc|p(?=\d)|deg|°|%))?/y;
 const PICA_POINTS = /\d+(?:\.\d*)?/y;
 
-function tokenize(text: string, reading: Reading): Token[] | null {
+/** Whether the user's language writes "1,000" for a thousand. */
+const groupsByComma = (): boolean =>
+  new Intl.NumberFormat(globalThis.navigator?.language).format(0.5)[1] === '.';
+
+/**
+ * A comma between digits is a point, as much of the world types it, unless it parts thousands in the user's language.
+ */
+function withPoints(text: string): string {
+  return text.replace(/\d+(?:,\d+)+(?:\.\d*)?/g, number => {
+    const isGrouped = /^\d{1,3}(,\d{3})+(\.|$)/.test(number) && (groupsByComma() || /,.*[,.]/.test(number));
+    return isGrouped ? number.replaceAll(',', '') : number.replace(',', '.');
+  });
+}
+
+function tokenize(typed: string, reading: Reading): Token[] | null {
+  const text = withPoints(typed);
   const tokens: Token[] = [];
   let at = 0;
   const take = (pattern: RegExp): RegExpExecArray | null => {

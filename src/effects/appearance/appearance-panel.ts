@@ -272,11 +272,7 @@ export class AppearancePanel extends Panel {
 
   /** Selects a line; new effects and the paint controls then work on its fill or stroke. */
   private pick(row: AppearanceRow): void {
-    const editor = this.editor!;
-    this.selectedRow = row.id;
-    if (row.paints) editor.focusPaint = row.paints;
-    setAppearanceTarget(editor, row.paints && this.hasOwners ? row.item : null);
-    this.update();
+    this.select(row.id);
     this.focusRow(row.id);
   }
 
@@ -377,8 +373,14 @@ export class AppearancePanel extends Panel {
     this.list.querySelector<HTMLElement>(`[data-id="${id}"]`)?.focus();
   }
 
+  /** What is highlighted is also what colours and new effects go to. */
   private select(id: string | null): void {
     this.selectedRow = id;
+    this.update();
+    const { editor, selected } = this;
+    if (!editor || !selected) return;
+    if (selected.paints) editor.focusPaint = selected.paints;
+    setAppearanceTarget(editor, selected.paints && this.hasOwners ? selected.item : null);
     this.update();
   }
 

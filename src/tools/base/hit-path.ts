@@ -50,6 +50,8 @@ function onStroke(path: Path2D, node: Node, x: number, y: number, width: number)
   scratch.lineJoin = node.strokeJoin ?? 'miter';
   scratch.lineCap = node.strokeCap ?? 'butt';
   scratch.miterLimit = node.miterLimit ?? 10;
+  // Where the tolerance widens the band, it reaches as far beyond the ends of the line as beside it.
+  if (width > (node.strokeWidth ?? 1) || !node.stroke) scratch.lineCap = 'round';
   const hit = scratch.isPointInStroke(path, x * scale, y * scale);
   scratch.setTransform(1, 0, 0, 1, 0, 0);
   return hit;
