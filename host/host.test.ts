@@ -12,12 +12,12 @@ import {
   writeFile,
 } from 'node:fs/promises';
 import { request as httpRequest, type Server } from 'node:http';
-import { connect as connectTo } from 'node:net';
+import { type AddressInfo, connect as connectTo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { WebSocket } from 'ws';
-import { enterHost } from '../test/fixtures/enter-host';
+import { type Entered, enterHost } from '../test/fixtures/enter-host';
 import { startHost } from './server';
 
 let root: string;
@@ -190,10 +190,13 @@ describe('nobody else', () => {
 });
 
 /** What a plain request gets: a browser would neither send such headers nor such paths. */
-const statusOf = (route: string, headers: Record<string, string>) =>
+const statusOf = (
+  route: string,
+  headers: Record<string, string>,
+  port: string | number = new URL(address).port,
+) =>
   new Promise(resolve => {
     const [method, path] = route.split(' ');
-    const { port } = new URL(address);
     httpRequest({ port, method, path, headers }, response => resolve(response.resume().statusCode)).end();
   });
 
@@ -277,6 +280,74 @@ it('knows the pages that run, in any browser, until they are gone', async () => 
   expect(await json('live', {})).toEqual(['s1']);
   page!.terminate();
   await vi.waitFor(async () => expect(await json('live', {})).toEqual([]));
+});
+
+describe('others', () => {
+  let bob: Entered;
+
+  it('get an address of their own from who started the host, by a name that nobody else has', async () => {
+    bob = await enterHost(await json('invite', { name: 'Bob' }));
+    expect(bob).toMatchObject({ username: 'Bob', folder: null });
+    for (const name of ['bob', 'ANN', '', '../x', 'a b'])
+      expect((await call('invite', { name })).ok).toBe(false);
+    expect(await json('people', {})).toEqual([{ uuid: bob.uuid, name: 'Bob', access: true }]);
+    for (const operation of ['people', 'invite', 'readdress', 'withdraw'])
+      expect((await call(operation, { name: 'Eve', uuid: bob.uuid }, undefined, bob.token)).status).toBe(403);
+  });
+
+  it('reach their own files and values alone', async () => {
+    const path = '/Bob/Documents/mine';
+    expect((await call('write', { path }, 'bob', bob.token)).status).toBe(200);
+    await call('set', { key: 'k' }, '"bob"', bob.token);
+    expect(await json('get', { key: 'k' })).toBe(null);
+    expect((await call('read', { path })).status).toBe(400);
+    for (const other of ['/ann/Documents/private', '/ann', '/Bob/../../people.json', '/bob/Documents/mine'])
+      expect((await call('read', { path: other }, undefined, bob.token)).status).toBe(400);
+    expect(await json('readdir', { path: '/ann' })).not.toContainEqual(
+      expect.objectContaining({ name: '.host' }),
+    );
+    await symlink(join(folder, '.host'), join(folder, 'Documents/others'));
+    for (const way of ['/ann/.host', '/ann/Documents/others'])
+      for (const operation of ['readdir', 'mkdir', 'stat'])
+        expect((await call(operation, { path: `${way}/files/${bob.uuid}/Documents` })).status).toBe(403);
+    expect((await call('delete', { path: '/ann/.host', recursive: '' })).status).toBe(403);
+    expect((await call('rename', { path: '/ann/.host', name: 'x' })).status).toBe(403);
+  });
+
+  it('are out at once when their access is taken back, and find their files when they come again', async () => {
+    const line = new WebSocket(`${address}host/live?session=b`, ['tessary', bob.token], {
+      origin: new URL(address).origin,
+    });
+    await new Promise(resolve => line.on('open', resolve));
+    expect(await json('live', {})).toEqual([]);
+    const ended = new Promise(resolve => line.on('close', resolve));
+    const unused = await json('readdress', { uuid: bob.uuid });
+    await call('withdraw', { uuid: bob.uuid });
+    await ended;
+    expect((await call('stat', { path: '/Bob' }, undefined, bob.token)).status).toBe(403);
+    expect((await enterHost(unused)).token).toBeUndefined();
+    expect(await json('people', {})).toMatchObject([{ name: 'Bob', access: false }]);
+    const again = await enterHost(await json('readdress', { uuid: bob.uuid }));
+    const found = await call('read', { path: '/Bob/Documents/mine' }, undefined, again.token);
+    expect([again.uuid, await found.text()]).toEqual([bob.uuid, 'bob']);
+  });
+});
+
+it('is reached from other machines only through a proxy that speaks https', async () => {
+  const options = { page: join(root, 'page'), folder: join(root, 'other'), username: 'ann', port: 0 };
+  await expect(startHost({ ...options, listen: '0.0.0.0' })).rejects.toThrow('https');
+  for (const wrong of ['http://draw.example.org', 'draw.example.org', 'https://draw.example.org/x'])
+    await expect(startHost({ ...options, address: wrong })).rejects.toThrow('TESSARY_ADDRESS');
+  const host = await startHost({ ...options, address: 'https://draw.example.org' });
+  expect(host.address).toMatch(/^https:\/\/draw\.example\.org\/#key=/);
+  const { port } = host.server.address() as AddressInfo;
+  const key = host.address.split('#key=')[1];
+  const enter = (headers: Record<string, string>) =>
+    statusOf('POST /host/enter', { 'x-tessary-key': key, ...headers }, port);
+  expect(await enter({ host: `127.0.0.1:${port}` })).toBe(403);
+  expect(await enter({ host: 'draw.example.org', origin: 'http://draw.example.org' })).toBe(403);
+  expect(await enter({ host: 'draw.example.org', origin: 'https://draw.example.org' })).toBe(200);
+  host.server.close();
 });
 
 it('files are not gone while the disk of the folder is', async () => {

@@ -101,6 +101,17 @@ export class People {
     return secret;
   }
 
+  withUuid(uuid: string): Person {
+    const person = this.all.find(each => each.uuid === uuid);
+    if (!person) throw new HostError(404, 'no_person', 'There is no such person.');
+    return person;
+  }
+
+  /** Whether this person's browsers get in, or would with the address that was given out last. */
+  hasAccess(person: Person): boolean {
+    return person.secrets.size > 0 || !!this.entry(person).key;
+  }
+
   /** Adds somebody by a name that nobody else has. */
   async invite(name: string): Promise<Person> {
     if (!NAME.test(name))
@@ -109,8 +120,8 @@ export class People {
         'invalid_name',
         'A name has up to 64 letters, digits, dots, hyphens and underscores.',
       );
-    if (this.all.some(person => sameName(person.name, name)))
-      throw new HostError(409, 'conflict', `There is already somebody called ${name}.`);
+    const namesake = this.all.find(person => sameName(person.name, name));
+    if (namesake) throw new HostError(409, 'conflict', `There is already somebody called ${namesake.name}.`);
     const record = newPerson(name.normalize());
     return this.add(record, await this.filesOf(record));
   }

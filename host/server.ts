@@ -4,6 +4,7 @@ import { contentPolicy } from './content-policy';
 import { addEntrance } from './entrance';
 import { addFileOperations } from './file-operations';
 import { asHostError, HostError } from './host-error';
+import { addInvitations } from './invitations';
 import { addLivePages } from './live-pages';
 import { servePage } from './page-files';
 import { People, type Person } from './people';
@@ -18,6 +19,10 @@ export interface HostOptions {
   username: string;
   /** 0 takes any free port. */
   port: number;
+  /** Where others reach the host: at a proxy that speaks https with them and http with the host. */
+  address?: string;
+  /** From which network the proxy comes; without it, from this machine. */
+  listen?: string;
   /** Learns the address for another browser whenever one has used the last. */
   onEntered?(nextAddress: string): void;
 }
@@ -30,13 +35,19 @@ const LOOPBACK = '127.0.0.1';
  * and those for files need a token.
  */
 export async function startHost(options: HostOptions): Promise<{ server: Server; address: string }> {
+  const { listen = LOOPBACK } = options;
+  const proxy = options.address ? proxyOrigin(options.address) : null;
+  if (listen !== LOOPBACK && !proxy)
+    throw new Error(
+      'Other machines reach it only through a proxy that speaks https. TESSARY_ADDRESS names that.',
+    );
   const people = await People.open(options.folder, options.username);
   const routes = new Routes();
-  const nextAddress = async () => `${origin}/#key=${await people.newKey(people.owner)}`;
+  const addressFor = async (person: Person) => `${origin}/#key=${await people.newKey(person)}`;
   addFileOperations(routes);
   addLivePages(routes);
   addEntrance(routes, people, async person => {
-    if (person === people.owner) options.onEntered?.(await nextAddress());
+    if (person === people.owner) options.onEntered?.(await addressFor(person));
   });
 
   /** Who asks for what, if this host is meant and none but its own page asks. */
@@ -78,14 +89,21 @@ export async function startHost(options: HostOptions): Promise<{ server: Server;
       request.resume();
     });
   });
-  openWebSockets(server, routes, visitOf);
+  const disconnect = openWebSockets(server, routes, visitOf);
+  addInvitations(routes, { people, addressFor, disconnect });
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
-    server.listen(options.port, LOOPBACK, resolve);
+    server.listen(options.port, listen, resolve);
   });
   const { port } = server.address() as AddressInfo;
-  const { origin } = new URL(`http://${LOOPBACK}:${port}`);
-  return { server, address: await nextAddress() };
+  const origin = proxy ?? new URL(`http://${LOOPBACK}:${port}`).origin;
+  return { server, address: await addressFor(people.owner) };
+}
+
+function proxyOrigin(address: string): string {
+  const { protocol = '', href = '', origin = '' } = URL.canParse(address) ? new URL(address) : {};
+  if (protocol === 'https:' && href === `${origin}/`) return origin;
+  throw new Error(`TESSARY_ADDRESS has to look like https://draw.example.org, not like ${address}.`);
 }
 
 /** Where a request goes: its path may be anything that somebody could write. */

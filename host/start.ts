@@ -5,16 +5,22 @@ import { startHost } from './server';
 
 /**
  * Runs Tessary on this machine. Settings: `TESSARY_FOLDER` for the user's files (`Tessary` in the home folder
- * without it) and `TESSARY_PORT` (4680).
+ * without it), `TESSARY_PORT` (4680), `TESSARY_ADDRESS` for the https address of a proxy through which others come, and
+ * `TESSARY_LISTEN` for the network from which that reaches this machine, when it runs on another one.
  */
 const folder = process.env.TESSARY_FOLDER || join(homedir(), 'Tessary');
 const port = Number(process.env.TESSARY_PORT || 4680);
+const { TESSARY_ADDRESS: address, TESSARY_LISTEN: listen } = process.env;
 const page = join(dirname(fileURLToPath(import.meta.url)), '..', 'page');
+
+// Others draw, too: what went wrong for one of them is told here, and ends nobody's work.
+process.on('uncaughtException', error => console.error(error));
 
 try {
   const onEntered = (next: string) => console.log(`Another browser can open ${next}`);
-  const { address } = await startHost({ page, folder, port, username: accountName(), onEntered });
-  console.log(`Tessary runs at ${address}\nYour files are in ${folder}`);
+  const username = accountName();
+  const host = await startHost({ page, folder, port, address, listen, username, onEntered });
+  console.log(`Tessary runs at ${host.address}\nYour files are in ${folder}`);
 } catch (error) {
   const { code, message } = error as NodeJS.ErrnoException;
   console.error(

@@ -15,9 +15,13 @@ const PROTOCOL = 'tessary';
 
 type VisitOf = (request: IncomingMessage, token: string) => Visit<Person | null> & { path: string };
 
-/** Takes web sockets for the routes that features have added, and ends those of which nothing is heard any more. */
-export function openWebSockets(server: Server, routes: Routes, visitOf: VisitOf): void {
+/**
+ * Takes web sockets for the routes that features have added, and ends those of which nothing is heard any more. Answers
+ * what ends all of one person.
+ */
+export function openWebSockets(server: Server, routes: Routes, visitOf: VisitOf): (person: Person) => void {
   const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE });
+  const people = new WeakMap<WebSocket, Person | null>();
   const silent = new WeakSet<WebSocket>();
 
   server.on('upgrade', (request: IncomingMessage, line: Duplex, head: Buffer) => {
@@ -30,6 +34,7 @@ export function openWebSockets(server: Server, routes: Routes, visitOf: VisitOf)
         throw new HostError(403, 'forbidden', 'There is no such line.');
       const take = admit(visit);
       sockets.handleUpgrade(request, line, head, socket => {
+        people.set(socket, visit.person);
         socket.on('error', () => socket.terminate());
         socket.on('pong', () => silent.delete(socket));
         take(socket);
@@ -46,6 +51,10 @@ export function openWebSockets(server: Server, routes: Routes, visitOf: VisitOf)
       silent.add(socket);
       socket.ping();
     }
-  }, SIGN_OF_LIFE);
+  }, SIGN_OF_LIFE).unref();
   server.on('close', () => clearInterval(listening));
+
+  return person => {
+    for (const socket of sockets.clients) if (people.get(socket) === person) socket.terminate();
+  };
 }

@@ -52,6 +52,13 @@ export function installFiles(app: App): void {
     yourFilesSection: () => yourFilesSection(app, files),
   });
   app.commands.register(fileCommands(files));
+  const { people } = app.cirrane ?? {};
+  if (people)
+    app.commands.register({
+      id: 'file.people',
+      label: 'People with Access...',
+      run: async () => (await import('./host/people-dialog')).peopleDialog(people),
+    });
 
   app.on('user', () => refreshHome(app));
   app.on('started', () => {

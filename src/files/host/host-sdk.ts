@@ -20,9 +20,9 @@ export function createHostSdk({ token, username, uuid, folder }: HostAccess): Cl
     if (response.ok) return response;
     const { code, message } = await response.json().catch(() => ({}));
     if (code === 'wrong_token') {
-      // The host was started anew, and this page is still its own.
-      const access = await enterHost().catch(() => null);
-      if (access?.uuid === uuid) token = access.token;
+      // The host was started anew, and this page is still its own; else it says why not.
+      const access = await enterHost();
+      if (access.uuid === uuid) token = access.token;
       if (token !== used) return ask(operation, query, body);
     }
     throw Object.assign(new Error(message || response.statusText), { code, status: response.status });
@@ -73,6 +73,15 @@ export function createHostSdk({ token, username, uuid, folder }: HostAccess): Cl
       del: key => answer('del', { key }),
     },
     placeOf,
+    people:
+      folder === null
+        ? undefined
+        : {
+            list: () => answer('people', {}),
+            invite: name => answer('invite', { name }),
+            readdress: of => answer('readdress', { uuid: of }),
+            withdraw: of => answer('withdraw', { uuid: of }),
+          },
     pages: { announce: keepLine, running: () => answer('live', {}) },
     auth: {
       isSignedIn: () => signedIn,

@@ -14,6 +14,8 @@ export interface CloudSdk {
   ui?: CloudInterface;
   kv?: CloudKeyValueStore;
   pages?: CloudPages;
+  /** Only for who says who else comes in. */
+  people?: CloudPeople;
   /** Where a path lies for the user, as on the disk. */
   placeOf?(path: string): string;
   workers?: CloudWorkers;
@@ -98,6 +100,22 @@ export interface CloudPages {
   /** Counts this page as running under a name until it is gone. */
   announce(session: string): void;
   running(): Promise<string[]>;
+}
+
+/** The others who have files of their own where this user's are kept. */
+export interface CloudPeople {
+  list(): Promise<CloudPerson[]>;
+  /** Adds somebody by a name that nobody else has; like `readdress`, it answers an address that lets one browser in. */
+  invite(name: string): Promise<string>;
+  readdress(uuid: string): Promise<string>;
+  /** Takes somebody's access back at once; their files stay. */
+  withdraw(uuid: string): Promise<unknown>;
+}
+
+export interface CloudPerson {
+  uuid: string;
+  name: string;
+  access: boolean;
 }
 
 export interface CloudWorkers {

@@ -25,7 +25,7 @@ export const MENUBAR: readonly Menu[] = [
     'file.new file.newFromTemplate file.open file.openLocal',
     { label: 'Open Recent Files', items: app => app.recentMenuItems?.() ?? [] },
     '| file.close file.closeAll file.save file.saveAs file.saveCopy file.saveSlices file.versionHistory',
-    'file.saveAsTemplate file.revert | file.place | file.invite file.shareReview',
+    'file.saveAsTemplate file.revert | file.place | file.invite file.shareReview file.people',
     menu('Export', 'file.exportScreens file.exportAs file.saveForWeb'),
     'file.exportSelection | file.package',
     { label: 'Scripts', source: 'scripts' },
