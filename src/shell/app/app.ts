@@ -41,7 +41,7 @@ import { installKeyboard } from './keyboard';
 import { returnBelowPanels, revealAbovePanels } from './reveal-above-panels';
 import { SELECTION_TOOLS } from './selection-tools';
 import { applyTheme } from './themes';
-import { showToast } from './toasts';
+import { type NoticeAction, showToast } from './toasts';
 
 export interface AppEvents {
   /** The window is built; panel commands are registered on it. */
@@ -76,6 +76,8 @@ export interface NotifyOptions {
   polite?: boolean;
   /** Milliseconds until the notice fades. */
   timeout?: number;
+  /** A button in the notice, which then stays longer. */
+  action?: NoticeAction;
 }
 
 /** The dialogs that feature code opens without importing them. */

@@ -1,4 +1,11 @@
 import { buildElement } from '../ui/build-element';
+import { smallButton } from '../ui/small-controls';
+
+/** What a notice offers to do about it. */
+export interface NoticeAction {
+  label: string;
+  run(): void;
+}
 
 const FADE = 300;
 
@@ -6,9 +13,21 @@ const FADE = 300;
 export function showToast(
   host: HTMLElement,
   message: string,
-  { error = false, timeout = 3200 }: { error?: boolean; timeout?: number } = {},
+  {
+    error = false,
+    action,
+    timeout = action ? 15_000 : 3200,
+  }: { error?: boolean; action?: NoticeAction; timeout?: number } = {},
 ): void {
-  const toast = buildElement(error ? 'div.toast.error' : 'div.toast', message);
+  const act = () => {
+    toast.remove();
+    action?.run();
+  };
+  const toast = buildElement(
+    error ? 'div.toast.error' : 'div.toast',
+    message,
+    action && smallButton(action.label, act),
+  );
   host.append(toast);
   setTimeout(() => toast.classList.add('visible'), 10);
   setTimeout(() => {

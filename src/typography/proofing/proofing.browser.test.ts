@@ -126,9 +126,9 @@ test('missing fonts are named and replaced, and the new one is remembered', asyn
   await start(drawing(createText(words, 50, 50, { id: 'a', char, ...frame })));
   const { app } = hand;
   await expect
-    .poll(() => document.getElementById('live-region')!.textContent)
-    .toBe('Missing fonts: Lost Mono. Use Type > Resolve Missing Fonts to replace them.');
-  void app.commands.run('type.resolveFonts');
+    .poll(() => app.toastHost.textContent)
+    .toContain('Missing fonts: Lost Mono. Their text is shown in another font.');
+  app.toastHost.querySelector('button')!.click();
   expect((await field('Replacement for Lost Mono Regular')).value).toBe('Roboto Mono');
   await pressInDialog('Replace Fonts');
   await expect.poll(() => at('a').char.fontFamily).toBe('Roboto Mono');
