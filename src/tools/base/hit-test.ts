@@ -5,7 +5,7 @@ import { hasAppearance } from '../../core/document/appearance';
 import type { DocumentView } from '../../core/document/document-view';
 import { leftOut } from '../../core/document/edited-in-place';
 import type { GroupNode, ImageNode, Node, TextNode } from '../../core/document/node';
-import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
+import { applyMatrix, invertMatrix, matrixScaleFactor } from '../../core/geometry/matrix';
 import type { Point, Rect } from '../../core/geometry/types';
 import { appearanceExpansion } from '../../core/live/appearance-kind';
 import { generateLive } from '../../core/live/generate-live';
@@ -135,7 +135,7 @@ function hitLiveItems(
       if (hit) return hit;
       continue;
     }
-    const generated = hitGenerated(vdoc ?? doc, item, x, y, tolerance, options);
+    const generated = hitGenerated(vdoc ?? doc, item, x, y, tolerance, { ...options, sources: doc });
     if (!generated) continue;
     if (isOneObject) return passes(node, options) ? node : null;
     const source = generated.source === undefined ? undefined : doc.get(generated.source);
@@ -234,11 +234,13 @@ function hitGenerated(
   x: number,
   y: number,
   tolerance: number,
-  options: HitOptions,
+  options: HitOptions & { sources?: DocumentView },
 ): Node | null {
   if (item.hidden) return null;
-  if (item.type !== 'group' || liveGeneratorOf(item))
-    return hitTestNode(vdoc, item, x, y, tolerance, options) ? item : null;
+  if (item.type !== 'group' || liveGeneratorOf(item)) {
+    const reach = Math.max(tolerance, betweenLetters(options.sources, item.source));
+    return hitTestNode(vdoc, item, x, y, reach, options) ? item : null;
+  }
   if (item.clip && item.children.length && !insideClipPath(vdoc, item, x, y)) return null;
   for (let i = item.children.length - 1; i >= 0; i--) {
     const child = vdoc.get(item.children[i]);
@@ -246,6 +248,17 @@ function hitGenerated(
     if (hit) return hit;
   }
   return null;
+}
+
+/** How far from the ink of outlined text a click still means the text: as far as letters and words lie apart. */
+function betweenLetters(doc: DocumentView | undefined, sourceId = ''): number {
+  let source = doc?.get(sourceId);
+  // An envelope names itself as the source of what it bends.
+  if (source?.type === 'group' && source.children.length === 1) source = doc!.get(source.children[0]);
+  if (source?.type !== 'text') return 0;
+  const lines = now(textEngine)?.layoutText(source).lines ?? [];
+  const height = Math.max(0, ...lines.map(({ asc, desc }) => asc + desc));
+  return 0.2 * height * matrixScaleFactor(source.transform);
 }
 
 /** Text and pictures are tested in their own space. */
