@@ -1,4 +1,4 @@
-import { glyphAlternates } from '../../type/fonts/glyph-alternates';
+import { glyphAlternates, glyphCharacter } from '../../type/fonts/glyph-alternates';
 import type { ParsedFont } from '../../type/fonts/parsed-font';
 import { UNICODE_BLOCKS, unicodeBlockName } from './unicode-blocks';
 
@@ -53,8 +53,10 @@ export function listGlyphs(font: ParsedFont, filter: GlyphFilter, selected: stri
   const all = codePointsOf(font);
   const passes = filterTest(filter);
   const glyphs: number[] = [];
-  // The first glyph stands for characters that the font doesn't have.
-  for (let i = 1; i < all.length; i++) if (!passes || (all[i] >= 0 && passes(all[i]))) glyphs.push(i);
+  // The first glyph stands for characters that the font doesn't have; parts of others have none to insert.
+  for (let i = 1; i < all.length; i++) {
+    if (passes ? all[i] >= 0 && passes(all[i]) : glyphCharacter(font, i) !== null) glyphs.push(i);
+  }
   return glyphs;
 }
 
