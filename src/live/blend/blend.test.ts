@@ -4,6 +4,7 @@ import { geometricBounds } from '../../core/bounds/node-bounds';
 import { createGroup, createPath } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { Node, PathNode } from '../../core/document/node';
+import type { ColorFields, GradientPaint, SolidPaint } from '../../core/document/paint-types';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { makeAnchor } from '../../core/geometry/curves';
@@ -138,6 +139,29 @@ test('colors take the short or the long way round the hue wheel; paints without 
   expect(interpolatePaint(solid('#ff0000'), gradient, 0.4)).toEqual(solid('#ff0000'));
   expect(interpolatePaint(solid('#ff0000'), gradient, 0.5)).toBe(gradient);
   expect(interpolatePaint(null, solid('#ff0000'), 0.25)).toEqual({ ...solid('#ff0000'), opacity: 0.25 });
+});
+
+test.each([
+  // One ink in two tints, and on its way to the paper.
+  [{ swatchId: 'ink' }, { swatchId: 'ink', tint: 0.2, color: '#ffcccc' }, { swatchId: 'ink', tint: 0.6 }],
+  [{ swatchId: 'ink' }, { color: '#ffffff' }, { swatchId: 'ink', tint: 0.5, color: '#ff8080' }],
+  [{ swatchId: 'ink' }, { swatchId: 'other' }, { color: '#ff0000' }],
+  // Black alone stays alone.
+  [
+    { color: '#000000', cmyk: { c: 0, m: 0, y: 0, k: 100 } },
+    { color: '#cccccc', cmyk: { c: 0, m: 0, y: 0, k: 20 } },
+    { mode: 'cmyk', cmyk: { c: 0, m: 0, y: 0, k: 60 } },
+  ],
+] as const)('steps between %o and %o are printed with the same inks', (a, b, between) => {
+  const [from, to] = [a, b].map(side => ({ ...solid('#ff0000'), ...side }) as SolidPaint);
+  const mixed = interpolatePaint(from, to, 0.5);
+  expect(mixed).toMatchObject(between);
+  expect('swatchId' in mixed!).toBe('swatchId' in between);
+  const gradient = (color: ColorFields): GradientPaint => ({
+    ...{ type: 'linear', angle: 0 },
+    stops: [{ ...color, offset: 0 }],
+  });
+  expect(interpolatePaint(gradient(from), gradient(to), 0.5)).toMatchObject({ stops: [between] });
 });
 
 describe('changing a blend', () => {
