@@ -63,25 +63,25 @@ describe('agrees with others about', () => {
     const dark = [40, 30, 30, 100];
     const paper = [0, 0, 0, 0];
     check(pressModel('coatedWeb'), srgb, [
-      [blue, 'perceptual', false, [0, 149.86, 217.43]],
+      [blue, 'perceptual', false, [0, 150.23, 217.54]],
       [blue, 'relative', false, [0, 152, 218]],
-      [dark, 'perceptual', true, [9.31, 10.17, 11.12]],
-      [dark, 'relative', false, [16.23, 15.2, 14.88]],
-      [dark, 'relative', true, [11.54, 10.22, 9.82]],
+      [dark, 'perceptual', true, [0, 3.54, 5.63]],
+      [dark, 'relative', false, [29.15, 29.35, 29.61]],
+      [dark, 'relative', true, [0.65, 1.1, 1.7]],
       [paper, 'relative', true, [255, 255, 255]],
       [paper, 'absolute', false, [251, 251, 248]],
-      [dark, 'absolute', true, [15.76, 14.75, 14.12]],
+      [dark, 'absolute', true, [28.51, 28.71, 28.48]],
     ]);
   });
 
   test('which ink prints a colour', () => {
     const blue = [40, 90, 200];
     check(srgb, pressModel('newsprint'), [
-      [blue, 'perceptual', false, [88.59, 25.35, 0, 0.39]],
-      [blue, 'relative', false, [98.69, 26.87, 0, 0.42]],
-      [blue, 'relative', true, [96.16, 26.65, 0, 0.43]],
-      [blue, 'absolute', false, [98.44, 16.97, 0, 0.34]],
-      [[0, 0, 0], 'relative', true, [65.72, 38.87, 32.9, 85.67]],
+      [blue, 'perceptual', false, [99.01, 44.54, 0, 0.39]],
+      [blue, 'relative', false, [99.76, 65.95, 0, 0.41]],
+      [blue, 'relative', true, [92.24, 44.3, 0, 0.35]],
+      [blue, 'absolute', false, [99.42, 75.67, 0, 0.34]],
+      [[0, 0, 0], 'relative', true, [62.78, 49.04, 45.63, 81.07]],
     ]);
   });
 });

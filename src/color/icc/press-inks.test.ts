@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest';
-import { inkReflectance, pressCmykOf, pressRgbToCmyk, pressStateOf } from './press-inks';
+import { hexToRgb, rgbToHex } from '../../paint/model/color';
+import { deltaE76, srgbToXyz, xyzToLab } from './color-math';
+import { inkReflectance, pressCmykOf, pressCmykToRgb, pressRgbToCmyk, pressStateOf } from './press-inks';
 import { PRESS_MODELS } from './press-models';
 
+const labOf = (rgb: number[]) => xyzToLab(srgbToXyz(rgb));
+const channelsOf = (hex: string) => Object.values(hexToRgb(hex)).map(value => value / 255);
 const total = ({ c, m, y, k }: ReturnType<typeof pressCmykOf>) => c + m + y + k;
 
 test('white takes no ink, and black stays within the limits of every press', () => {
@@ -19,6 +23,25 @@ test('a colour within reach is printed as it is', () => {
     const printed = inkReflectance(state, pressRgbToCmyk(state, [0.7, 0.6, 0.5], false));
     for (const [i, channel] of [0.7, 0.6, 0.5].entries()) expect(printed[i], key).toBeCloseTo(channel, 2);
   }
+});
+
+test('inks over each other are as dark as on a real press, and vivid colours get enough of them', () => {
+  const hex = (press: string, ...cmyk: number[]) => {
+    const [r, g, b] = pressCmykToRgb(press, cmyk).map(value => Math.round(255 * value));
+    return rgbToHex({ r, g, b });
+  };
+  expect(['coatedWeb', 'coatedSheet'].map(press => hex(press, 1, 1, 0, 0))).toEqual(['#2e3092', '#2e3092']);
+  // Measured on coated paper: 40 % of three inks, and half of the black.
+  for (const [cmyk, measured] of [
+    [[0.4, 0.4, 0.4, 0], '#ab9a94'],
+    [[0, 0, 0, 0.5], '#9f9f9e'],
+  ] as const)
+    expect(deltaE76(labOf(pressCmykToRgb('coatedSheet', cmyk)), labOf(channelsOf(measured)))).toBeLessThan(6);
+  const { c, m } = pressCmykOf(channelsOf('#3355dd'));
+  expect(c).toBeGreaterThan(80);
+  expect(m).toBeGreaterThan(40);
+  // Ideal inks take away what they are.
+  expect(hex('basic', 0, 0.5, 1, 0)).toBe('#ff8000');
 });
 
 test('black generation decides who makes gray', () => {

@@ -1,6 +1,14 @@
 import { hexToRgb } from '../../paint/model/color';
-import { unit } from './color-math';
-import { BLACK_GENERATION, dotArea, PROCESS_INKS, type PressModel, pressModelOf } from './press-models';
+import { decodeSrgb, encodeSrgb, unit } from './color-math';
+import { type Overprints, overprintsOf, printDots } from './overprints';
+import {
+  BLACK_GENERATION,
+  dotArea,
+  type Overprint,
+  PROCESS_INKS,
+  type PressModel,
+  pressModelOf,
+} from './press-models';
 import { solveInks, type Three } from './solve-inks';
 
 /** What the conversions of a press model need; colours are red, green and blue from 0 to 1. */
@@ -9,8 +17,7 @@ export interface PressState {
   paper: Three;
   /** Each solid ink, in the order of `PROCESS_INKS`. */
   inks: readonly Three[];
-  /** How much of each channel a solid ink takes away. */
-  absorb: readonly Three[];
+  overprints: Overprints;
   /** The blackness from which black ink comes in. */
   start: number;
   /** The darkest neutral: all black, and what the ink limit leaves spread over the other three. */
@@ -36,7 +43,7 @@ function makeState(model: PressModel): PressState {
     model,
     paper: hexToChannels(model.paper),
     inks,
-    absorb: inks.map(rgb => rgb.map(channel => 1 - channel) as Three),
+    overprints: overprintsOf(printed => solidColor(model, printed)),
     start: Object.hasOwn(BLACK_GENERATION, model.bg) ? BLACK_GENERATION[model.bg].start : 0.2,
     richBlack: [rest, rest, rest, model.kmax],
     blackRel: [0, 0, 0],
@@ -45,18 +52,24 @@ function makeState(model: PressModel): PressState {
   return state;
 }
 
+/** What solid inks over each other look like on paper that counts as white. */
+function solidColor({ inks, overprints }: PressModel, printed: readonly number[]): Three {
+  const names = PROCESS_INKS.filter((_, i) => printed[i]);
+  if (!names.length) return [1, 1, 1];
+  const [first, ...others] = names;
+  return hexToChannels(others.length ? (overprints[names.join('') as Overprint] ?? '#000000') : inks[first]);
+}
+
 function hexToChannels(hex: string): Three {
   const { r, g, b } = hexToRgb(hex);
   return [r / 255, g / 255, b / 255];
 }
 
-/** What printed ink leaves of the paper's light, in channels from 0 to 1. */
-export function inkReflectance({ absorb, model }: PressState, cmyk: ArrayLike<number>): Three {
+/** What ink looks like on paper that counts as white, in channels from 0 to 1. */
+export function inkReflectance({ overprints, model }: PressState, cmyk: ArrayLike<number>): Three {
   const rgb: Three = [1, 1, 1];
-  for (let ink = 0; ink < 4; ink++) {
-    const area = dotArea(unit(cmyk[ink]), model.gain);
-    if (area > 0) for (let t = 0; t < 3; t++) rgb[t] *= 1 - area * absorb[ink][t];
-  }
+  const areas = PROCESS_INKS.map((_, ink) => dotArea(unit(cmyk[ink]), model.gain));
+  printDots(overprints, areas, rgb);
   return rgb;
 }
 
@@ -72,11 +85,9 @@ export function pressRgbToCmyk(
   const { blackRel, model, start } = state;
   const target = blackRel.map((black, t) => {
     const value = unit(rgb[t]);
-    return blackMap ? black + value * (1 - black) : value;
+    return blackMap ? overBlack(value, black) : value;
   }) as Three;
-  const lightness = Math.max(
-    ...target.map((value, t) => unit((value - blackRel[t]) / Math.max(1e-6, 1 - blackRel[t]))),
-  );
+  const lightness = Math.max(...target.map((value, t) => withoutBlack(value, blackRel[t])));
   let k = Math.min(blackInk(1 - lightness, start) * model.kmax, model.kmax);
   let solved = solveInks(state, target, k);
   if (!solved) return [0, 0, 0, k];
@@ -90,6 +101,18 @@ export function pressRgbToCmyk(
   const sum = c + m + y;
   const scale = sum > 0 && sum + k > limit ? Math.max(0, limit - k) / sum : 1;
   return [c * scale, m * scale, y * scale, k];
+}
+
+/** A channel on a press whose darkest black still gives some light, so that all others become lighter with it. */
+function overBlack(value: number, black: number): number {
+  const least = decodeSrgb(black);
+  return encodeSrgb(least + decodeSrgb(value) * (1 - least));
+}
+
+/** The opposite: the press's darkest black counts as black. */
+export function withoutBlack(value: number, black: number): number {
+  const least = decodeSrgb(black);
+  return unit(encodeSrgb((decodeSrgb(value) - least) / Math.max(1e-6, 1 - least)));
 }
 
 /** How much of the largest black a blackness calls for. */

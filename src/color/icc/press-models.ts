@@ -1,4 +1,4 @@
-import { unit } from './color-math';
+import { decodeSrgb, encodeSrgb, unit } from './color-math';
 
 export type ProcessInk = 'c' | 'm' | 'y' | 'k';
 
@@ -21,14 +21,19 @@ export const BLACK_GENERATION: Readonly<Record<string, { label: string; start: n
   max: { label: 'Maximum', start: -1 },
 };
 
+/** Inks that are printed over each other, in the order of `PROCESS_INKS`. */
+export type Overprint = ('cm' | 'cy' | 'my' | 'cmy') | ('ck' | 'mk' | 'yk' | 'cmk' | 'cyk' | 'myk' | 'cmyk');
+
 /** A simulated printing condition; its colours are `#rrggbb`. */
 export interface PressModel {
   label: string;
   paper: string;
   /** The solid colour of each ink on this paper. */
   inks: Readonly<Record<ProcessInk, string>>;
-  /** By how much a dot of 50 % grows, 0 to 1. */
-  gain: number;
+  /** The colours of solid inks over each other; where one is absent, they give black. */
+  overprints: Readonly<Partial<Record<Overprint, string>>>;
+  /** By how much a dot of 50 % grows, 0 to 1; without it half of an ink is half as bright on a screen. */
+  gain?: number;
   /** Total ink limit in percent. */
   til: number;
   /** The largest coverage of black, 0 to 1. */
@@ -43,6 +48,19 @@ export const PRESS_MODELS: Readonly<Record<string, PressModel>> = {
     label: 'Coated Web Press (300% ink)',
     paper: '#fbfbf8',
     inks: { c: '#0098da', m: '#e5097f', y: '#fde800', k: '#252223' },
+    overprints: {
+      cm: '#2e3092',
+      cy: '#009b4f',
+      my: '#e5272c',
+      cmy: '#3b3b3b',
+      ck: '#08212a',
+      mk: '#2b1219',
+      yk: '#272712',
+      cmk: '#1a121e',
+      cyk: '#082318',
+      myk: '#271512',
+      cmyk: '#171616',
+    },
     gain: 0.15,
     til: 300,
     kmax: 0.95,
@@ -52,6 +70,19 @@ export const PRESS_MODELS: Readonly<Record<string, PressModel>> = {
     label: 'Coated Sheetfed Press (340% ink)',
     paper: '#fdfdfb',
     inks: { c: '#009fe3', m: '#e6007e', y: '#ffed00', k: '#1d1b1b' },
+    overprints: {
+      cm: '#2e3092',
+      cy: '#00984a',
+      my: '#e42025',
+      cmy: '#373737',
+      ck: '#021a23',
+      mk: '#220c13',
+      yk: '#1e1f0e',
+      cmk: '#140e16',
+      cyk: '#051a12',
+      myk: '#1d110d',
+      cmyk: '#11100f',
+    },
     gain: 0.12,
     til: 340,
     kmax: 0.98,
@@ -61,6 +92,19 @@ export const PRESS_MODELS: Readonly<Record<string, PressModel>> = {
     label: 'Uncoated Press (260% ink)',
     paper: '#f6f4ec',
     inks: { c: '#3a95c9', m: '#d4387e', y: '#f4dc33', k: '#3a3737' },
+    overprints: {
+      cm: '#4a538b',
+      cy: '#1d8d59',
+      my: '#d0474b',
+      cmy: '#484b4b',
+      ck: '#303338',
+      mk: '#383030',
+      yk: '#35362f',
+      cmk: '#302c2e',
+      cyk: '#2c302f',
+      myk: '#35302d',
+      cmyk: '#2c2b29',
+    },
     gain: 0.22,
     til: 260,
     kmax: 0.92,
@@ -70,7 +114,20 @@ export const PRESS_MODELS: Readonly<Record<string, PressModel>> = {
     label: 'Newsprint (240% ink)',
     paper: '#ebe8de',
     inks: { c: '#4a8fba', m: '#c64a80', y: '#e9d548', k: '#45423f' },
-    gain: 0.28,
+    overprints: {
+      cm: '#525a88',
+      cy: '#44895f',
+      my: '#c0534f',
+      cmy: '#545555',
+      ck: '#383f41',
+      mk: '#43383a',
+      yk: '#43403a',
+      cmk: '#38363c',
+      cyk: '#373f39',
+      myk: '#413735',
+      cmyk: '#363534',
+    },
+    gain: 0.25,
     til: 240,
     kmax: 0.9,
     bg: 'heavy',
@@ -79,7 +136,11 @@ export const PRESS_MODELS: Readonly<Record<string, PressModel>> = {
     label: 'Basic CMYK (ideal inks)',
     paper: '#ffffff',
     inks: { c: '#00ffff', m: '#ff00ff', y: '#ffff00', k: '#000000' },
-    gain: 0,
+    overprints: {
+      cm: '#0000ff',
+      cy: '#00ff00',
+      my: '#ff0000',
+    },
     til: 400,
     kmax: 1,
     bg: 'max',
@@ -93,6 +154,14 @@ export function pressModelOf(press: string | PressModel): PressModel {
 }
 
 /** The printed area of a dot, which grows by `gain` at 50 %. */
-export function dotArea(coverage: number, gain: number): number {
+export function dotArea(coverage: number, gain?: number): number {
+  if (gain === undefined) return 1 - decodeSrgb(unit(1 - coverage));
   return unit(coverage + gain * 4 * coverage * (1 - coverage));
+}
+
+/** The coverage that prints such an area. */
+export function dotCoverage(area: number, gain?: number): number {
+  if (gain === undefined) return area && 1 - encodeSrgb(1 - area);
+  const slope = 1 + 4 * gain;
+  return gain ? (slope - Math.sqrt(Math.max(0, slope * slope - 16 * gain * area))) / (8 * gain) : area;
 }

@@ -1,7 +1,7 @@
 import type { ColorFunction } from './clut';
-import { D50_WHITE, saturateRgb, srgbToXyz, unit, xyzToSrgb } from './color-math';
+import { D50_WHITE, saturateRgb, srgbToXyz, xyzToSrgb } from './color-math';
 import type { Triple } from './matrix3';
-import { inkReflectance, type PressState, pressRgbToCmyk, pressStateOf } from './press-inks';
+import { inkReflectance, type PressState, pressRgbToCmyk, pressStateOf, withoutBlack } from './press-inks';
 import type { ProfileModel, RenderingIntent } from './profile-model';
 
 /** A press model as a profile. Its colours are those of the screen, and the paper counts as white. */
@@ -39,8 +39,6 @@ function toXyz(state: PressState, stretch: boolean): ColorFunction {
   const { blackRel } = state;
   return cmyk => {
     const rgb = inkReflectance(state, cmyk);
-    return srgbToXyz(
-      stretch ? rgb.map((v, t) => unit((v - blackRel[t]) / Math.max(1e-6, 1 - blackRel[t]))) : rgb,
-    );
+    return srgbToXyz(stretch ? rgb.map((value, t) => withoutBlack(value, blackRel[t])) : rgb);
   };
 }

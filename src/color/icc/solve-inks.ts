@@ -1,71 +1,106 @@
-import { unit } from './color-math';
-import { dotArea } from './press-models';
+import { decodeSrgb, encodeSrgb, unit } from './color-math';
+import type { Overprints } from './overprints';
+import { dotArea, dotCoverage } from './press-models';
 
 /** Three channels or three inks from 0 to 1. */
 export type Three = [number, number, number];
 
 const STEPS = 12;
 const DAMPING = 0.0001;
-const LEAST_GROWTH = 0.1;
 
 // Thousands of colours are solved for one table, each in up to 84 steps: nothing is made anew in them.
-const passed = new Float64Array(9);
+/** The light of each combination of cyan, magenta and yellow over the black. */
+const corners = new Float64Array(24);
+const light = new Float64Array(3);
+const wanted = new Float64Array(3);
+/** How much a change of each channel's light is seen. */
+const weights = new Float64Array(3);
+/** How the seen colour changes with the area of each ink. */
 const slopes = new Float64Array(9);
 const off = new Float64Array(3);
 const change = new Float64Array(3);
 
 /**
  * The cyan, magenta and yellow that print a colour over some black, with what they really give; undefined where the
- * black lets nothing through. Found by damped Gauss-Newton steps, since dots grow and inks aren't pure. `absorb` says
- * how much of each channel a solid ink takes away.
+ * black lets nothing through. Found by damped Gauss-Newton steps, since inks aren't pure.
  */
 export function solveInks(
-  { absorb, model: { gain } }: { absorb: readonly Three[]; model: { gain: number } },
+  { overprints, model: { gain } }: { overprints: Overprints; model: { gain?: number } },
   target: ArrayLike<number>,
   black: number,
 ): { inks: Three; rgb: Three } | undefined {
   const blackArea = dotArea(black, gain);
-  const base: Three = [0, 0, 0];
-  const inks: Three = [0, 0, 0];
+  for (let i = 0; i < 24; i++) corners[i] = overprints[i] + blackArea * (overprints[i + 24] - overprints[i]);
+  if (encodeSrgb(Math.max(corners[0], corners[1], corners[2])) < 0.001) return undefined;
+  const areas: Three = [0, 0, 0];
   for (let t = 0; t < 3; t++) {
-    base[t] = 1 - blackArea * absorb[3][t];
-    inks[t] = unit(1 - target[t] / Math.max(1e-6, base[t]));
+    wanted[t] = decodeSrgb(target[t]);
+    weights[t] = Math.max(DARKEST, wanted[t]) ** (1 / 2.4 - 1);
+    areas[t] = unit(1 - target[t] / Math.max(1e-6, encodeSrgb(corners[t])));
   }
-  if (base[0] < 0.001 && base[1] < 0.001 && base[2] < 0.001) return undefined;
-  const rgb: Three = [0, 0, 0];
-  print(absorb, gain, base, inks, rgb);
+  print(areas);
   for (let step = 0; step < STEPS; step++) {
-    for (let t = 0; t < 3; t++) off[t] = rgb[t] - target[t];
-    if (Math.abs(off[0]) + Math.abs(off[1]) + Math.abs(off[2]) < 1e-5) break;
-    for (let i = 0; i < 3; i++) {
-      // Dots that have grown together seem to shrink with more ink, by which strong colours would lose theirs.
-      const growth = Math.max(LEAST_GROWTH, 1 + gain * 4 * (1 - 2 * inks[i]));
-      for (let t = 0; t < 3; t++) {
-        const part = passed[3 * t + i];
-        slopes[3 * t + i] = Math.abs(part) < 1e-9 ? 0 : (-rgb[t] / part) * absorb[i][t] * growth;
-      }
-    }
+    for (let t = 0; t < 3; t++) off[t] = weights[t] * (light[t] - wanted[t]);
+    if (Math.abs(off[0]) + Math.abs(off[1]) + Math.abs(off[2]) < 2e-5) break;
+    asSeen(off, 0, 1);
     leastSquares();
+    // An ink that can't go further has the others go as if it weren't there.
+    while (holdsBack(areas)) leastSquares();
     let moves = false;
     for (let i = 0; i < 3; i++) {
-      const ink = unit(inks[i] - change[i]);
-      moves ||= ink !== inks[i];
-      inks[i] = ink;
+      const area = unit(areas[i] - change[i]);
+      moves ||= area !== areas[i];
+      areas[i] = area;
     }
     // All inks stand at their limits: the colour lies beyond the press.
     if (!moves) break;
-    print(absorb, gain, base, inks, rgb);
+    print(areas);
   }
-  return { inks, rgb };
+  const inks = areas.map(area => dotCoverage(area, gain)) as Three;
+  return { inks, rgb: [encodeSrgb(light[0]), encodeSrgb(light[1]), encodeSrgb(light[2])] };
 }
 
-/** What the inks let through over the black, and each ink's own part in it. */
-function print(absorb: readonly Three[], gain: number, base: Three, inks: Three, rgb: Three): void {
-  for (let t = 0; t < 3; t++) rgb[t] = base[t];
+/** Channels below this light weigh no more, or colours beyond the press would change by leaps from hue to hue. */
+const DARKEST = 0.1;
+
+/** Takes an ink out of the step that would go beyond its limits; false when there is none. */
+function holdsBack(areas: Three): boolean {
   for (let i = 0; i < 3; i++) {
-    const area = dotArea(inks[i], gain);
-    for (let t = 0; t < 3; t++) rgb[t] *= passed[3 * t + i] = 1 - area * absorb[i][t];
+    if (!(areas[i] >= 1 && change[i] < 0) && !(areas[i] <= 0 && change[i] > 0)) continue;
+    slopes[i] = slopes[i + 3] = slopes[i + 6] = 0;
+    return true;
   }
+  return false;
+}
+
+/** Finds the light that printed areas leave over the black, and how it changes with each. */
+function print([c, m, y]: Three): void {
+  for (let t = 0; t < 3; t++) {
+    const none = mix(corners[t], corners[t + 12], y);
+    const cyan = mix(corners[t + 3], corners[t + 15], y);
+    const magenta = mix(corners[t + 6], corners[t + 18], y);
+    const blue = mix(corners[t + 9], corners[t + 21], y);
+    light[t] = mix(mix(none, cyan, c), mix(magenta, blue, c), m);
+    slopes[3 * t] = weights[t] * mix(cyan - none, blue - magenta, m);
+    slopes[3 * t + 1] = weights[t] * mix(magenta - none, blue - cyan, c);
+    const yellow = mix(corners[t + 12] - corners[t], corners[t + 15] - corners[t + 3], c);
+    const withMagenta = mix(corners[t + 18] - corners[t + 6], corners[t + 21] - corners[t + 9], c);
+    slopes[3 * t + 2] = weights[t] * mix(yellow, withMagenta, m);
+  }
+  for (let i = 0; i < 3; i++) asSeen(slopes, i, 3);
+}
+
+const mix = (a: number, b: number, share: number): number => a + share * (b - a);
+
+/**
+ * Turns a difference of red, green and blue into one of lightness and two of hue: what the press can't reach keeps its
+ * lightness and hue rather than being vivid.
+ */
+function asSeen(difference: Float64Array, at: number, step: number): void {
+  const [r, g, b] = [difference[at], difference[at + step], difference[at + 2 * step]];
+  difference[at] = 2 * (0.3 * r + 0.59 * g + 0.11 * b);
+  difference[at + step] = r - g;
+  difference[at + 2 * step] = 0.7 * ((r + g) / 2 - b);
 }
 
 /** Solves JᵀJ d = Jᵀr for the slopes J and what is `off`, a little damped. */

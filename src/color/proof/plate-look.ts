@@ -1,3 +1,4 @@
+import { IDEAL_OVERPRINTS, type Overprints } from '../icc/overprints';
 import type { LutTexture } from './lut-texture';
 
 type Three = readonly [number, number, number];
@@ -17,7 +18,8 @@ export interface ProofLook<Coverage = never> {
   lut: LutTexture;
   /** The process plates that are printed, in the order of `PROCESS_INKS`; absent means all. */
   show?: readonly boolean[];
-  absorb?: readonly Three[];
+  /** What the solid inks look like over each other; ideal ones by default. */
+  overprints?: Overprints;
   /** By how much a dot of 50 % grows. */
   gain?: number;
   /** The press's darkest black, which shows as black. */
@@ -40,20 +42,13 @@ export interface OwnInks<Coverage> {
 
 export const MOST_SPOTS = 8;
 
-const IDEAL_INKS: readonly Three[] = [
-  [1, 0, 0],
-  [0, 1, 0],
-  [0, 0, 1],
-  [1, 1, 1],
-];
-
 /** The look with nothing left open. */
 export function completeLook<Coverage>(look: ProofLook<Coverage>): Required<ProofLook<Coverage>> {
   return {
     mode: look.mode,
     lut: look.lut,
     show: look.show ?? [true, true, true, true],
-    absorb: look.absorb ?? IDEAL_INKS,
+    overprints: look.overprints ?? IDEAL_OVERPRINTS,
     gain: look.gain ?? 0,
     blackRel: look.blackRel ?? [0, 0, 0],
     single: look.single ?? -1,

@@ -36,11 +36,11 @@ test('with and without a graphics card a picture looks the same', async () => {
   const inks = colorTransform('srgb', 'coatedWeb', { intent: 'relative', bpc: true })!;
   const proof = proofTransform('srgb', 'coatedWeb')!;
   await proof.prepare();
-  const { absorb, gain, blackRel } = inkModelOf('coatedWeb');
+  const { overprints, gain, blackRel } = inkModelOf('coatedWeb');
   const print = {
     mode: 'separations',
     lut: lutTexture3d(null, 17, inks.fast),
-    absorb,
+    overprints,
     gain,
     blackRel,
   } as const;

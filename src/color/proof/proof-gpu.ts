@@ -1,3 +1,4 @@
+import { COMBINATIONS } from '../icc/overprints';
 import type { LutTexture } from './lut-texture';
 import { completeLook, MOST_SPOTS, type ProofLook } from './plate-look';
 
@@ -56,7 +57,7 @@ export function renderProofOrSeparations(
   const gpu = proofGpu();
   if (!gpu) return null;
   const { canvas, gl, uniform } = gpu;
-  const { mode, lut, show, absorb, gain, blackRel, single, own, spots } = completeLook(look);
+  const { mode, lut, show, overprints, gain, blackRel, single, own, spots } = completeLook(look);
   const { width, height } = source;
   if (canvas.width !== width || canvas.height !== height) {
     canvas.width = width;
@@ -76,7 +77,7 @@ export function renderProofOrSeparations(
   gl.uniform1i(uniform('isProof'), mode === 'proof' ? 1 : 0);
   gl.uniform1f(uniform('points'), lut.n);
   gl.uniform4fv(uniform('shown'), show.map(Number));
-  gl.uniform3fv(uniform('absorb'), absorb.flat());
+  gl.uniform3fv(uniform('overprints'), Float32Array.from(overprints));
   gl.uniform1f(uniform('gain'), gain);
   gl.uniform3fv(uniform('blackRel'), [...blackRel]);
   gl.uniform1i(uniform('single'), single);
@@ -186,7 +187,7 @@ uniform vec2 hasOwn;
 uniform bool isProof;
 uniform float points;
 uniform vec4 shown;
-uniform vec3 absorb[4];
+uniform vec3 overprints[${COMBINATIONS}];
 uniform float gain;
 uniform vec3 blackRel;
 uniform int single;
@@ -198,6 +199,14 @@ float area(float dot) {
   return clamp(dot + gain * 4.0 * dot * (1.0 - dot), 0.0, 1.0);
 }
 
+vec3 encoded(vec3 light) {
+  return mix(12.92 * light, 1.055 * pow(max(light, 1e-6), vec3(1.0 / 2.4)) - 0.055, step(0.0031308, light));
+}
+
+vec3 decoded(vec3 rgb) {
+  return mix(rgb / 12.92, pow((rgb + 0.055) / 1.055, vec3(2.4)), step(0.04045, rgb));
+}
+
 void main() {
   vec4 source = texture(picture, at);
   vec4 found = texture(lut, (source.rgb * (points - 1.0) + 0.5) / points);
@@ -206,14 +215,20 @@ void main() {
     return;
   }
   vec4 own = vec4(hasOwn.x * (1.0 - texture(ownCmy, at).rgb), hasOwn.y * (1.0 - texture(ownK, at).r));
-  vec3 light = vec3(1.0);
+  vec4 areas;
   float plate = 0.0;
   for (int i = 0; i < 4; i++) {
     float ink = area(found[i]);
     float ownInk = area(own[i]);
     if (i == single) plate = min(1.0, ink + ownInk);
-    light *= (1.0 - shown[i] * ink * absorb[i]) * (1.0 - shown[i] * ownInk * absorb[i]);
+    areas[i] = shown[i] * (ink + ownInk - ink * ownInk);
   }
+  vec3 light = vec3(0.0);
+  for (int i = 0; i < ${COMBINATIONS}; i++) {
+    vec4 dots = mix(1.0 - areas, areas, vec4(i & 1, (i >> 1) & 1, (i >> 2) & 1, i >> 3));
+    light += dots.x * dots.y * dots.z * dots.w * overprints[i];
+  }
+  light = encoded(light);
   float coverage;
 ${eachSpot(
   i => `  if (spotCount > ${i}) {
@@ -222,6 +237,7 @@ ${eachSpot(
     light *= 1.0 - spotShown[${i}] * coverage * spotAbsorb[${i}];
   }`,
 )}
-  light = clamp((light - blackRel) / max(vec3(0.0001), 1.0 - blackRel), 0.0, 1.0);
+  vec3 least = decoded(blackRel);
+  light = clamp(encoded((decoded(light) - least) / max(vec3(0.0001), 1.0 - least)), 0.0, 1.0);
   color = vec4(single >= 0 ? vec3(1.0 - plate) : light, 1.0);
 }`;

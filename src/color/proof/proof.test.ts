@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { drawing } from '../../../test/fixtures/drawing';
 import { Preferences } from '../../core/document/preferences';
-import { pressCmykToRgb } from '../icc/press-inks';
+import { pressCmykToRgb, withoutBlack } from '../icc/press-inks';
 import { colorTransform, proofTransform } from '../management/profile-transforms';
 import { inkModelOf } from '../separations/ink-model';
 import { fitColorFilter } from './fit-color-filter';
@@ -20,19 +20,19 @@ const lut = lutTexture3d(null, 2, rgb => rgb);
 
 /** What separations make of one pixel. */
 function shown(look: Partial<ProofLook<Uint8ClampedArray>>, ...rgb: number[]): number[] {
-  const { absorb, gain, blackRel } = inkModelOf('coatedWeb');
+  const { overprints, gain, blackRel } = inkModelOf('coatedWeb');
   const pixels = new Uint8ClampedArray([...rgb, 255]);
-  separationsCpu(pixels, { mode: 'separations', lut, absorb, gain, blackRel, ...look }, sample);
+  separationsCpu(pixels, { mode: 'separations', lut, overprints, gain, blackRel, ...look }, sample);
   return [...pixels.slice(0, 3)];
 }
 
 test('a print shows what the press makes of a colour, and each plate its own ink', () => {
   expect(shown({}, 255, 255, 255)).toEqual([255, 255, 255]);
-  expect(Math.max(...shown({}, 0, 0, 0))).toBeLessThan(3);
+  expect(Math.max(...shown({}, 0, 0, 0))).toBeLessThan(8);
   const [c, m, y, k] = inks.convert([0.2, 0.4, 0.6]);
   const { blackRel } = inkModelOf('coatedWeb');
   const printed = pressCmykToRgb('coatedWeb', [c, m, y, k]);
-  const wanted = printed.map((value, t) => (255 * (value - blackRel[t])) / (1 - blackRel[t]));
+  const wanted = printed.map((value, t) => 255 * withoutBlack(value, blackRel[t]));
   shown({}, 51, 102, 153).forEach((value, t) => {
     expect(Math.abs(value - wanted[t])).toBeLessThan(4);
   });

@@ -1,4 +1,7 @@
 import { unit } from '../icc/color-math';
+import { type Overprints, printDots } from '../icc/overprints';
+import { withoutBlack } from '../icc/press-inks';
+import { dotArea } from '../icc/press-models';
 import { completeLook, type OwnInks, type ProofLook, type SpotLayer } from './plate-look';
 
 /** Fills `out` with what the table has for a colour of bytes, 0 to 1. */
@@ -14,20 +17,17 @@ export function separationsCpu(
   look: ProofLook<Uint8ClampedArray>,
   sample: SampleLut,
 ): Uint8ClampedArray {
-  const { mode, single, own, spots, blackRel, gain } = completeLook(look);
+  const { mode, single, own, spots, gain } = completeLook(look);
   const isPrint = mode === 'separations' && single < 0;
   if (mode === 'separations' && single >= 4) return showPlate(pixels, spots[single - 4]?.coverage);
   const inks = printedColors(look, sample);
   const printed = isPrint ? spots.filter(({ show }) => show) : [];
   if (isPrint && (printed.length || own.cmy || own.k))
-    return printApart(pixels, inks, { own, spots: printed }, blackRel);
+    return printApart(pixels, inks, { own, spots: printed });
   lookUp(pixels, inks, mode === 'proof');
   const alone = single < 0 ? null : single < 3 ? own.cmy : own.k;
   return alone ? addToPlate(pixels, alone, { channel: single % 3, gain }) : pixels;
 }
-
-/** How much of the paper a dot covers once it is printed. */
-const dotArea = (dot: number, gain: number): number => unit(dot + gain * 4 * dot * (1 - dot));
 
 const ENTRIES = 1 << 18;
 
@@ -35,12 +35,16 @@ const ENTRIES = 1 << 18;
 interface PrintedColors {
   key: string;
   sample: SampleLut;
+  overprints: Overprints;
+  /** Which part of the paper each of the four inks covers; only for prints. */
+  areas: Float32Array;
+  /** The area of each amount of each ink, that of hidden ones being 0. */
+  areaOf: Float32Array;
   /** Red, green and blue of the light that is left. */
   light: Float32Array;
+  byteOf: Uint8Array;
   /** The bytes that are shown where no spot ink is; 0 where nothing was found yet. */
   shown: Uint32Array;
-  /** What each amount of each process ink lets through; only for prints. */
-  passed: Float32Array;
   /** Finds an entry. */
   find(entry: number): void;
 }
@@ -49,60 +53,54 @@ interface PrintedColors {
 let last: PrintedColors | null = null;
 
 function printedColors(look: ProofLook<Uint8ClampedArray>, sample: SampleLut): PrintedColors {
-  const { mode, show, absorb, gain, blackRel, single } = completeLook(look);
-  const key = JSON.stringify([mode, show, absorb, gain, blackRel, single]);
+  const { mode, show, overprints, gain, blackRel, single } = completeLook(look);
+  const key = JSON.stringify([mode, show, Array.from(overprints), gain, blackRel, single]);
   if (last?.key === key && last.sample === sample) return last;
   const light = new Float32Array(3 * ENTRIES);
   const shown = new Uint32Array(ENTRIES);
-  const area = (dot: number) => dotArea(dot, gain);
   const isPrint = mode === 'separations' && single < 0;
-  const black = isPrint ? blackRel : [0, 0, 0];
-  const passed = isPrint ? lightThroughInks(show, absorb, area) : new Float32Array(0);
+  const areas = new Float32Array(isPrint ? 4 * ENTRIES : 0);
+  const areaOf = Float32Array.from({ length: 4 * AMOUNTS }, (_, i) =>
+    show[Math.floor(i / AMOUNTS)] ? dotArea((i % AMOUNTS) / (AMOUNTS - 1), gain) : 0,
+  );
+  const byteOf = bytesOver(isPrint ? blackRel : [0, 0, 0]);
   const inks = [0, 0, 0, 0];
+  const left = [0, 0, 0];
   const find = (entry: number): void => {
     sample(widened(entry >> 12), widened(entry >> 6), widened(entry), inks);
+    if (mode === 'proof') for (let t = 0; t < 3; t++) left[t] = unit(inks[t]);
+    else if (single >= 0) left.fill(1 - dotArea(inks[single], gain));
+    else {
+      for (let ink = 0; ink < 4; ink++)
+        areas[4 * entry + ink] = areaOf[ink * AMOUNTS + ((inks[ink] * 255 + 0.5) | 0)];
+      printDots(overprints, areas.subarray(4 * entry, 4 * entry + 4), left);
+    }
     let bytes = 255 << 24;
     for (let t = 0; t < 3; t++) {
-      let value = 1;
-      if (mode === 'proof') value = unit(inks[t]);
-      else if (single >= 0) value = 1 - area(inks[single]);
-      else
-        for (let ink = 0; ink < 4; ink++)
-          value *= passed[(3 * ink + t) * AMOUNTS + ((inks[ink] * 255 + 0.5) | 0)];
-      light[3 * entry + t] = value;
-      bytes |= (255 * withoutBlack(value, black[t]) + 0.5) << (8 * t);
+      light[3 * entry + t] = left[t];
+      bytes |= byteOf[t * LIGHTS + ((left[t] * (LIGHTS - 1) + 0.5) | 0)] << (8 * t);
     }
     shown[entry] = bytes;
   };
-  last = { key, sample, light, shown, passed, find };
+  last = { key, sample, overprints, areas, areaOf, byteOf, light, shown, find };
   return last;
 }
 
 /** As many amounts of an ink as a plate tells apart. */
 const AMOUNTS = 256;
 
-/** What each amount of each ink lets through of red, green and blue. */
-function lightThroughInks(
-  show: readonly boolean[],
-  absorb: readonly (readonly number[])[],
-  area: (dot: number) => number,
-): Float32Array {
-  const passed = new Float32Array(4 * 3 * AMOUNTS).fill(1);
-  for (let i = 0; i < passed.length; i++) {
-    const channel = Math.floor(i / AMOUNTS);
-    const ink = Math.floor(channel / 3);
-    if (show[ink]) passed[i] -= area((i % AMOUNTS) / (AMOUNTS - 1)) * absorb[ink][channel % 3];
-  }
-  return passed;
-}
-
 /** The nearest of the 64 levels for each byte, and back. */
 const LEVEL_OF = Uint8Array.from({ length: 256 }, (_, byte) => Math.round((byte * 63) / 255));
 const widened = (level: number): number => ((level & 63) * 255) / 63;
 
-/** The press's darkest black shows as black. */
-const withoutBlack = (light: number, black: number): number =>
-  unit((light - black) / Math.max(0.0001, 1 - black));
+const LIGHTS = 1024;
+
+/** The byte that shows an amount of light in each channel: the press's darkest black shows as black. */
+const bytesOver = (black: readonly number[]): Uint8Array =>
+  Uint8Array.from(
+    { length: 3 * LIGHTS },
+    (_, i) => 255 * withoutBlack((i % LIGHTS) / (LIGHTS - 1), black[Math.floor(i / LIGHTS)]) + 0.5,
+  );
 
 function lookUp(
   pixels: Uint8ClampedArray,
@@ -126,20 +124,30 @@ const entryOf = (word: number): number =>
 /** Prints what has plates of its own over the converted colours. Written out, since each pixel passes here. */
 function printApart(
   pixels: Uint8ClampedArray,
-  { light, shown, passed, find }: PrintedColors,
+  { light, shown, areas, areaOf, byteOf, overprints, find }: PrintedColors,
   { own, spots }: { own: OwnInks<Uint8ClampedArray>; spots: readonly SpotLayer<Uint8ClampedArray>[] },
-  black: readonly number[],
 ): Uint8ClampedArray {
   const words = wordsOf(pixels);
   const cmy = own.cmy && wordsOf(own.cmy);
   const k = own.k && wordsOf(own.k);
-  let [r, g, b] = [1, 1, 1];
+  const known = new Map<number, number[]>();
+  const dots = [0, 0, 0, 0];
   let entryBefore = -1;
-  const print = (ink: number, paper: number) => {
-    const at = 3 * ink * AMOUNTS + 255 - paper;
-    r *= passed[at];
-    g *= passed[at + AMOUNTS];
-    b *= passed[at + 2 * AMOUNTS];
+  /** What own ink leaves over a colour. */
+  const printed = (entry: number, cmyPaper: number, kPaper: number): readonly number[] => {
+    // A gradient has its colours again and again.
+    const key = (entry * 2 ** 24 + (cmyPaper & 0xffffff)) * 2 + (kPaper === 255 ? 0 : 1);
+    const before = known.get(key);
+    if (before?.[3] === kPaper) return before;
+    for (let ink = 0; ink < 4; ink++) {
+      const paper = ink < 3 ? (cmyPaper >> (8 * ink)) & 255 : kPaper;
+      const area = areaOf[ink * AMOUNTS + 255 - paper];
+      dots[ink] = areas[4 * entry + ink] + area - areas[4 * entry + ink] * area;
+    }
+    const left = [0, 0, 0, kPaper];
+    printDots(overprints, dots, left);
+    known.set(key, left);
+    return left;
   };
   for (let i = 0; i < words.length; i++) {
     const entry = entryOf(words[i]);
@@ -151,24 +159,24 @@ function printApart(
     entryBefore = entry;
     if (!shown[entry]) find(entry);
     words[i] = shown[entry];
-    r = g = b = 1;
-    if (cmy && cmy[i] !== PAPER) {
-      print(0, cmy[i] & 255);
-      print(1, (cmy[i] >> 8) & 255);
-      print(2, (cmy[i] >> 16) & 255);
-    }
-    if (k && k[i] !== PAPER) print(3, k[i] & 255);
+    const cmyPaper = cmy ? cmy[i] : PAPER;
+    const kPaper = k ? k[i] & 255 : 255;
+    const isPlain = cmyPaper === PAPER && kPaper === 255;
+    let [r, g, b] = [light[3 * entry], light[3 * entry + 1], light[3 * entry + 2]];
+    if (!isPlain) [r, g, b] = printed(entry, cmyPaper, kPaper);
+    let hasSpot = false;
     for (const { coverage, absorb } of spots) {
       const ink = 1 - coverage[4 * i] / 255;
       if (!ink) continue;
+      hasSpot = true;
       r *= 1 - ink * absorb[0];
       g *= 1 - ink * absorb[1];
       b *= 1 - ink * absorb[2];
     }
-    if (r === 1 && g === 1 && b === 1) continue;
-    pixels[4 * i] = 255 * withoutBlack(light[3 * entry] * r, black[0]);
-    pixels[4 * i + 1] = 255 * withoutBlack(light[3 * entry + 1] * g, black[1]);
-    pixels[4 * i + 2] = 255 * withoutBlack(light[3 * entry + 2] * b, black[2]);
+    if (isPlain && !hasSpot) continue;
+    pixels[4 * i] = byteOf[(r * (LIGHTS - 1) + 0.5) | 0];
+    pixels[4 * i + 1] = byteOf[LIGHTS + ((g * (LIGHTS - 1) + 0.5) | 0)];
+    pixels[4 * i + 2] = byteOf[2 * LIGHTS + ((b * (LIGHTS - 1) + 0.5) | 0)];
   }
   return pixels;
 }

@@ -1,3 +1,5 @@
+import { decodeSrgb } from '../icc/color-math';
+import { type Overprints, overprintsOf } from '../icc/overprints';
 import { pressStateOf } from '../icc/press-inks';
 import type { Three } from '../icc/solve-inks';
 import {
@@ -16,8 +18,8 @@ export interface InkModel {
   paper: Three;
   /** Each solid ink, in the order of `PROCESS_INKS`. */
   inks: readonly Three[];
-  /** How much of each channel a solid ink takes away. */
-  absorb: readonly Three[];
+  /** What solid inks look like over each other. */
+  overprints: Overprints;
   /** By how much a dot of 50 % grows. */
   gain: number;
   /** The press's darkest black. */
@@ -35,20 +37,21 @@ export function inkModelOf(profile: string): InkModel {
   if (!model) {
     const { press } = profileById(id) ?? {};
     const inks = press ? pressInkModel(press) : measuredInks(id);
-    const absorb = inks.inks.map(rgb => rgb.map(channel => 1 - channel) as Three);
-    models.set(id, (model = { ...inks, absorb, id, label: profileDisplayName(id) }));
+    models.set(id, (model = { ...inks, id, label: profileDisplayName(id) }));
   }
   return model;
 }
 
-type Described = Omit<InkModel, 'id' | 'label' | 'absorb'>;
+type Described = Omit<InkModel, 'id' | 'label'>;
 
 function pressInkModel(press: string): Described {
-  const { paper, inks, blackRel, model } = pressStateOf(press);
-  return { paper, inks, blackRel, gain: model.gain, til: model.til };
+  const { paper, inks, overprints, blackRel, model } = pressStateOf(press);
+  return { paper, inks, overprints, blackRel, gain: model.gain ?? IDEAL_GAIN, til: model.til };
 }
 
 const MOST_GAIN = 0.4;
+/** What comes close to inks of which half is half as bright on a screen. */
+const IDEAL_GAIN = 0.286;
 
 /** What the conversions of a profile tell about its inks. */
 function measuredInks(id: string): Described {
@@ -58,8 +61,8 @@ function measuredInks(id: string): Described {
   const inks = [0, 1, 2, 3].map(ink => rgbOf(only(ink, 1)));
   const gains = inks.map((solid, ink) => {
     const channel = solid.indexOf(Math.min(...solid));
-    const half = rgbOf(only(ink, 0.5))[channel];
-    const gain = (1 - half) / Math.max(0.001, 1 - solid[channel]) - 0.5;
+    const half = decodeSrgb(rgbOf(only(ink, 0.5))[channel]);
+    const gain = (1 - half) / Math.max(0.001, 1 - decodeSrgb(solid[channel])) - 0.5;
     return Math.min(MOST_GAIN, Math.max(0, gain));
   });
   const model = profileModelOf(id);
@@ -68,6 +71,7 @@ function measuredInks(id: string): Described {
   return {
     paper: [1, 1, 1],
     inks,
+    overprints: overprintsOf(rgbOf),
     gain: gains.reduce((sum, gain) => sum + gain, 0) / 4,
     blackRel: rgbOf(richBlack),
     til: Math.round(richBlack.reduce((sum, ink) => sum + ink, 0) * 100),

@@ -66,7 +66,7 @@ export function separationsParams(app: App, editor: Editor): SeparationsLook | n
   const transform = documentRgbToCmykTransform(app, editor.doc);
   if (!transform) return null;
   const { hidden, single } = separationsOptions(editor);
-  const { absorb, gain, blackRel, id: profileId } = inkModelOf(documentCmykProfile(app, editor.doc));
+  const { overprints, gain, blackRel, id: profileId } = inkModelOf(documentCmykProfile(app, editor.doc));
   const visible = separationPlates(app, editor).filter(({ id }) => !hidden.includes(id));
   const used = new Set(usedSpotInks(app, editor).map(({ id }) => id));
   const inks = visible
@@ -82,6 +82,6 @@ export function separationsParams(app: App, editor: Editor): SeparationsLook | n
     show: PROCESS_INKS.map(ink => !hidden.includes(ink)),
     single:
       !single || visible.length !== 1 ? -1 : only.spot ? 4 : PROCESS_INKS.indexOf(only.id as ProcessInk),
-    ...{ absorb, gain, blackRel, profileId, transform, inks },
+    ...{ overprints, gain, blackRel, profileId, transform, inks },
   };
 }
