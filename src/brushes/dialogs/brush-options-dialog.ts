@@ -3,7 +3,7 @@ import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement } from '../../shell/ui/build-element';
 import type { FormValues } from '../../shell/ui/dialog-types';
 import { oncePerFrame } from '../../shell/ui/once-per-frame';
-import { isLike } from '../../shell/ui/recorded-answer';
+import { fieldsLike } from '../../shell/ui/recorded-answer';
 import type { Brush, BrushArt, BrushOverrides } from '../model/brush';
 import { BRUSH_TYPES } from '../model/brush-types';
 import { drawBrushPreview, elementTextColor } from '../panel/brush-preview';
@@ -99,10 +99,7 @@ async function askForSettings<Result extends object>(
 
   const chosen = (await app.dialogs.open({
     title: title ?? `${brushTypeLabel(brush)} Options`,
-    fields: Object.entries(answer()).map(([key, value]) => ({
-      ...{ key, value, label: `“${key}”` },
-      accepts: given => isLike(value, given),
-    })),
+    fields: fieldsLike(answer()),
     describes: true,
     className: 'brush-options',
     body,

@@ -2,6 +2,7 @@ import { randomToken } from '../../base/random';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
+import { answerFields, oneOf } from '../../shell/ui/recorded-answer';
 import { setCurrentBrush } from '../brush-state';
 import { captureBrushArt } from '../capture-brush-art';
 import { uniqueBrushName } from '../document-brushes';
@@ -76,11 +77,15 @@ async function newBrushChooser(app: App, hasArt: boolean): Promise<BrushType | n
     );
   });
   const body = buildElement('div.brush-types', { role: 'radiogroup', 'aria-label': 'Brush type' }, choices);
-  const chosen = () => body.querySelector<HTMLInputElement>('input:checked')!.value;
-  const type = await app.dialogs.open({
+  const chosen = () => ({ type: body.querySelector<HTMLInputElement>('input:checked')!.value });
+  const answer = (await app.dialogs.open({
     title: 'New Brush',
     body,
+    fields: answerFields(
+      { type: first },
+      { type: { label: 'Type', ...oneOf(...BRUSH_TYPES.map(({ id }) => id)) } },
+    ),
     buttons: [{ label: 'Cancel' }, { label: 'Continue', primary: true, value: chosen }],
-  });
-  return (type as BrushType | undefined) ?? null;
+  })) as { type: BrushType } | undefined;
+  return answer?.type ?? null;
 }

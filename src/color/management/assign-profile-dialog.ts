@@ -6,7 +6,7 @@ import { colorSettingsOf } from './color-settings';
 import { documentCmykProfile, documentRgbProfile } from './document-profiles';
 import { assignProfile } from './embedded-profiles';
 import { loadProfileFiles, profileSelect } from './profile-controls';
-import { profileDisplayName, resolveProfileId } from './profile-registry';
+import { listProfiles, profileDisplayName, resolveProfileId } from './profile-registry';
 import './color-dialogs.css';
 
 /** Says how the numbers of the active document's colours are meant, without changing them. False when cancelled. */
@@ -44,6 +44,13 @@ export async function assignProfileDialog(app: App): Promise<boolean> {
   const answer = (await app.dialogs.open({
     title: 'Assign Profile',
     className: 'color-dialog',
+    fields: [
+      {
+        ...{ key: 'id', label: 'Profile', value: current },
+        accepts: id => id === null || id === 'none' || listProfiles(kind).some(each => each.id === id),
+      },
+    ],
+    describes: true,
     body: buildElement(
       'div.color-dialog-body',
       buildElement(

@@ -7,6 +7,7 @@ import type { App } from '../../shell/app/app';
 import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement, type ElementChild } from '../../shell/ui/build-element';
 import { showDialog } from '../../shell/ui/dialogs';
+import { fieldsLike } from '../../shell/ui/recorded-answer';
 import { chooseEffect } from '../apply-effect';
 import { EFFECT_TYPES, type EffectDialogOptions, makeEffect, normalizeEffect } from '../effect-types';
 import './effect-dialogs.css';
@@ -87,6 +88,7 @@ export function openCustomEffectDialog<P extends object>(
       beside: () => selectionOnScreen(app),
       body: buildElement('div.dialog-form', buildElement('div.form-rows', content.body)),
       buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: current, validate: isValid }],
+      fields: fieldsLike(current()),
       describes: !!edited,
       initialFocus: content.focus,
       onClose: effect => effect && remember(effect as Effect),

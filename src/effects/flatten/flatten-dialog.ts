@@ -28,7 +28,6 @@ export async function flattenTransparencyCommand(app: App): Promise<boolean> {
   if (!editor) return false;
   const values = await askHowToFlatten(app);
   if (!values) return false;
-  app.prefs.set('flattenTransparency', values);
   try {
     const { error } = await withGeometryBusy(app, 'Flatten Transparency', async () =>
       flattenTransparency(editor, await flattenOptions(app, editor, values)),
@@ -41,7 +40,7 @@ export async function flattenTransparencyCommand(app: App): Promise<boolean> {
   }
 }
 
-function askHowToFlatten(app: App): Promise<FlattenerPreset | undefined> {
+async function askHowToFlatten(app: App): Promise<FlattenerPreset | undefined> {
   const start = app.prefs.get('flattenTransparency') ?? FLATTENER_PRESETS[USUAL_FLATTENER];
   const controls = flattenerControls(start, values => presets.sync(values));
   const presets = presetSelect(app, 'flattener', {
@@ -56,11 +55,15 @@ function askHowToFlatten(app: App): Promise<FlattenerPreset | undefined> {
     presets.el,
     buildElement('button.btn', { type: 'button', onclick: save }, 'Save Preset…'),
   );
-  return askInDialog('Flatten Transparency', {
+  const form = {
     elements: [formKit.row('Preset', choice), controls.el, buildElement('p.form-description', NOTE)],
     read: controls.read,
     focus: () => presets.el,
+  };
+  const values = await askInDialog('Flatten Transparency', form, {
+    remember: entered => app.prefs.set('flattenTransparency', entered),
   });
+  return values && normalizeFlattenerPreset(values);
 }
 
 /** What the flattening of an editor's selection, or of other nodes, needs to follow a preset. */

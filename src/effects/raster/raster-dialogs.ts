@@ -41,7 +41,7 @@ export async function openDocumentRasterSettings(app: App): Promise<boolean> {
   const title = 'Document Raster Effects Settings';
   const form = rasterOptionsForm(documentRasterSettings(doc), doc.root.units);
   const note = 'Used by raster effects that follow the document, and offered when rasterizing.';
-  const values = await askInDialog(title, form, note);
+  const values = await askInDialog(title, form, { note, describes: true });
   if (!values) return false;
   doc.transact(title, () => applyDocumentRasterSettings(doc, values));
   return true;
@@ -54,9 +54,10 @@ export async function rasterizeObjectCommand(app: App): Promise<boolean> {
   if (!editor || !ids?.length) return false;
   const { doc } = editor;
   const start = { ...documentRasterSettings(doc), clip: false, ...app.prefs.get('rasterizeObject') };
-  const values = await askInDialog('Rasterize', rasterOptionsForm(start, doc.root.units));
+  const values = await askInDialog('Rasterize', rasterOptionsForm(start, doc.root.units), {
+    remember: entered => app.prefs.set('rasterizeObject', entered),
+  });
   if (!values) return false;
-  app.prefs.set('rasterizeObject', values);
   const id = await withGeometryBusy(app, 'Rasterize', () => rasterizeNodes(editor, ids, values));
   if (!id) app.notify('Rasterize was canceled because the artwork changed.');
   return !!id;

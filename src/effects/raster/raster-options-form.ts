@@ -102,6 +102,7 @@ export function rasterOptionsForm(
       ...(offersDocument && { useDocument: resolution.get() === 'document' }),
       ...(start.clip !== undefined && { clip: clip.get() }),
     }),
+    bounds: { resolution: PPI_RANGE, padding: [0, MOST_PADDING] },
     focus: () => (start.useDocument ? resolution : colorModel).field,
   };
 }

@@ -2,6 +2,7 @@ import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { showDialog } from '../../shell/ui/dialogs';
+import { fieldsLike } from '../../shell/ui/recorded-answer';
 import { type DocumentSetup, documentSetupPatch } from './document-setup-patch';
 import {
   measureSection,
@@ -38,6 +39,8 @@ export async function documentSetupDialog(app: App, editor: Editor | null = app.
   const answer = await showDialog({
     title: 'Document Setup',
     className: 'document-setup',
+    fields: fieldsLike(read()),
+    describes: true,
     body: buildElement(
       'div.dialog-form',
       buildElement(

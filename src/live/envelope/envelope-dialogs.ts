@@ -16,7 +16,9 @@ import { normalizeWarp } from '../../effects/distort/warp';
 import type { App } from '../../shell/app/app';
 import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement } from '../../shell/ui/build-element';
+import type { DialogOptions } from '../../shell/ui/dialog-types';
 import { showDialog } from '../../shell/ui/dialogs';
+import { fieldsLike } from '../../shell/ui/recorded-answer';
 import { MOST_LINES } from './envelope-meshes';
 import { makeEnvelope, resetWithMesh, resetWithWarp, setEnvelopeOptions } from './envelope-operations';
 import { type EnvelopeOptions, normalizeEnvelopeOptions } from './envelope-records';
@@ -28,7 +30,7 @@ import {
   selectedEnvelopes,
 } from './selected-envelopes';
 
-interface EnvelopeDialog<V> {
+interface EnvelopeDialog<V> extends Pick<DialogOptions, 'describes'> {
   title: string;
   /** Calls `changed` whenever the controls say something else. */
   build(changed: () => void): {
@@ -38,6 +40,8 @@ interface EnvelopeDialog<V> {
   };
   /** Carries the values out and answers what is selected then; absent when they stand for nothing yet. */
   apply?(editor: Editor, values: V): readonly string[];
+  /** Keeps for the next time what a person has entered. */
+  remember?(values: V): void;
 }
 
 /** Bends the selected objects by a warp, or the selected envelopes by another one. Answers whether OK was pressed. */
@@ -52,10 +56,10 @@ export async function makeWithWarp(app: App): Promise<boolean> {
   const warp = await askEnvelope<WarpOptions>(app, {
     title: targets.reset ? 'Reset with Warp' : 'Make with Warp',
     build: changed => warpControls(start, changed),
+    remember: entered => app.prefs.set('envelopeWarp', entered),
     apply: (editor, warp) =>
       targets.apply(editor, { mode: 'warp', warp }, id => resetWithWarp(editor.doc, id, warp)),
   });
-  if (warp) app.prefs.set('envelopeWarp', warp);
   return !!warp;
 }
 
@@ -84,8 +88,8 @@ export async function makeWithMesh(app: App): Promise<boolean> {
       targets.apply(editor, { mode: 'mesh', rows, cols }, id =>
         resetWithMesh(editor.doc, id, rows, cols, { maintain }),
       ),
+    remember: entered => app.prefs.set('envelopeMesh', entered),
   });
-  if (settings) app.prefs.set('envelopeMesh', settings);
   return !!settings;
 }
 
@@ -103,6 +107,7 @@ export async function envelopeOptionsDialog(app: App): Promise<boolean> {
   }
   const values = await askEnvelope<Values>(app, {
     title: 'Envelope Options',
+    describes: !!first,
     build(changed) {
       const start = first ? normalizeEnvelopeOptions(first.live.options) : newEnvelopeOptions(app.prefs);
       const options = optionControls(start, changed);
@@ -159,7 +164,10 @@ function targetsOf(app: App) {
 }
 
 /** Shows controls, and on the artwork what they do. Only OK leaves a step behind, which is named like the dialog. */
-async function askEnvelope<V>(app: App, { title, build, apply }: EnvelopeDialog<V>): Promise<V | null> {
+async function askEnvelope<V extends object>(
+  app: App,
+  { title, describes, build, apply, remember }: EnvelopeDialog<V>,
+): Promise<V | null> {
   const editor = app.editor!;
   const { doc } = editor;
   const preview = new PreviewTransaction(doc, title);
@@ -179,6 +187,9 @@ async function askEnvelope<V>(app: App, { title, build, apply }: EnvelopeDialog<
       body: buildElement('div.dialog-form', buildElement('div.form-rows', controls.elements)),
       buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: controls.read }],
       initialFocus: () => controls.focus() ?? null,
+      fields: fieldsLike(controls.read(), { rows: [1, MOST_LINES], cols: [1, MOST_LINES] }),
+      describes,
+      onClose: entered => entered && remember?.(entered as V),
       onOpen({ footer }) {
         footer?.prepend(toggle.el);
         show();

@@ -41,14 +41,31 @@ export function oneOf(...values: readonly string[]): Pick<AnswerField, 'type' | 
   return { type: 'select', options: values.map(value => ({ value, label: value })) };
 }
 
-/** Whether a value is made as another one is: of the same kind, with such members and finite numbers. */
+/** The limits of numbers by their names, at whatever depth they stand. */
+export type NumberBounds = Readonly<Record<string, readonly [min: number, max: number]>>;
+
+/** Describes an answer by what it is at first: others have to be of the same make. */
+export function fieldsLike(answer: object, bounds: NumberBounds = {}): AnswerField[] {
+  return Object.entries(answer).map(([key, value]) => ({
+    ...{ key, value, label: `“${key}”` },
+    accepts: given => isLike(value, given) && isWithin(bounds, { [key]: given }),
+  }));
+}
+
+/** Whether a value is of the same kind as another one, with such members; nothing may stand for anything. */
 export function isLike(usual: unknown, value: unknown): boolean {
-  if (typeof usual !== 'object' || !usual) return typeof value === typeof usual && !Number.isNaN(value);
-  return (
-    typeof value === 'object' &&
-    !!value &&
-    Object.entries(usual).every(([key, member]) => isLike(member, (value as FormValues)[key]))
-  );
+  if (usual == null) return true;
+  if (typeof value !== typeof usual || value === null) return false;
+  if (typeof usual !== 'object') return typeof value !== 'number' || Number.isFinite(value);
+  return Object.entries(usual).every(([key, member]) => isLike(member, (value as FormValues)[key]));
+}
+
+function isWithin(bounds: NumberBounds, value: unknown): boolean {
+  if (typeof value !== 'object' || !value) return true;
+  return Object.entries(value).every(([key, member]) => {
+    const [min, max] = bounds[key] ?? [-Infinity, Infinity];
+    return !(Number(member) < min || Number(member) > max) && isWithin(bounds, member);
+  });
 }
 
 /** What a field answers that nobody has touched. */

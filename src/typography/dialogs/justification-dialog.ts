@@ -3,7 +3,7 @@ import type { App } from '../../shell/app/app';
 import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement } from '../../shell/ui/build-element';
 import { arrowSteps } from '../../shell/ui/numeric-text';
-import { isLike } from '../../shell/ui/recorded-answer';
+import { fieldsLike } from '../../shell/ui/recorded-answer';
 import { selectField } from '../../shell/ui/small-controls';
 import { getParaAttrs } from '../../type/attributes/type-attributes';
 import { JUSTIFICATION_DEFAULTS, justificationSettings } from '../../type/engine/settings';
@@ -46,10 +46,7 @@ export async function openJustificationDialog(app: App): Promise<JustificationSe
   await askWithPreview(preview, async () => {
     answer = (await app.dialogs.open({
       title: 'Justification',
-      fields: Object.entries(start).map(([key, value]) => ({
-        ...{ key, value, label: `“${key}”` },
-        accepts: given => isLike(value, given),
-      })),
+      fields: fieldsLike(start),
       describes: true,
       body: form.el,
       beside: () => selectionOnScreen(app),
