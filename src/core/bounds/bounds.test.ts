@@ -1,11 +1,14 @@
 import { describe, expect, it, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
-import { createCompound, createGroup, createImage } from '../document/create-node';
+import { createCompound, createGroup, createImage, createPath } from '../document/create-node';
 import type { Effect, Node, StyleFields } from '../document/node';
+import { makeAnchor } from '../geometry/curves';
 import { rotateMatrix } from '../geometry/matrix';
+import { ellipseAnchors, roundedRectAnchors } from '../geometry/shapes';
+import type { Anchor } from '../geometry/types';
 import { frameAngleOf, rotatedFrameBounds, selectionFrameBounds } from './frame-bounds';
 import { geometricBounds, idsBounds, sharedBounds, visualBounds } from './node-bounds';
-import { effectMargin, effectMarginProviders, strokeOutset } from './outsets';
+import { effectMargin, effectMarginProviders } from './outsets';
 import {
   angleThroughMatrix,
   frameMatrix,
@@ -19,18 +22,45 @@ import { transformNodes } from './transform-nodes';
 const black = { type: 'solid', color: '#000000' } as const;
 const stroked = { stroke: black, strokeWidth: 2 } as const;
 
-describe('outsets', () => {
-  it.each([
-    ['a pointed join', {}, 4],
-    ['a round join', { strokeJoin: 'round' }, 1],
-    ['a stroke inside', { strokeAlign: 'inside' }, 0],
-    ['square ends', { strokeJoin: 'round', strokeCap: 'square' }, Math.SQRT2],
-    ['no stroke', { stroke: null }, 0],
-    ['an arrowhead', { arrowEnd: { shape: 'arrow', scale: 50 } }, 8],
-  ] as [string, Partial<StyleFields>, number][])('%s', (_, style, outset) => {
-    expect(strokeOutset(rectPath('a', 0, 0, 1, 1, { ...stroked, ...style }))).toBeCloseTo(outset);
-  });
+describe('strokes', () => {
+  const measured = (anchors: Anchor[], closed: boolean, style: Partial<StyleFields>) => {
+    const doc = drawing(createPath(anchors, closed, { ...stroked, fill: null, ...style }, { id: 'a' }));
+    const { x, y, w, h } = visualBounds(doc, doc.get('a'))!;
+    return [x, y, x + w, y + h].map(value => expect.closeTo(value, 3));
+  };
+  const square = roundedRectAnchors(0, 0, 10, 10);
+  const diamond = [makeAnchor(0, -10), makeAnchor(10, 0), makeAnchor(0, 10), makeAnchor(-10, 0)];
+  const spike = [makeAnchor(0, 0), makeAnchor(20, 2), makeAnchor(0, 4)];
+  const diagonal = [makeAnchor(0, 0), makeAnchor(10, 10)];
+  const [half, whole] = [Math.SQRT1_2, Math.SQRT2];
 
+  it.each([
+    ['on a square', square, true, {}, [-1, -1, 11, 11]],
+    ['inside', square, true, { strokeAlign: 'inside' }, [0, 0, 10, 10]],
+    ['outside', square, true, { strokeAlign: 'outside' }, [-2, -2, 12, 12]],
+    ['with pointed corners', diamond, true, {}, [-10 - whole, -10 - whole, 10 + whole, 10 + whole]],
+    ['with round corners', diamond, true, { strokeJoin: 'round' }, [-11, -11, 11, 11]],
+    [
+      'with cut corners',
+      diamond,
+      true,
+      { strokeJoin: 'bevel' },
+      [-10 - half, -10 - half, 10 + half, 10 + half],
+    ],
+    ['around an ellipse', ellipseAnchors(0, 0, 20, 10), true, {}, [-1, -1, 21, 11]],
+    ['beyond the miter limit', spike, false, { miterLimit: 4 }, [-0.0995, -0.995, 20.0995, 4.995]],
+    ['with plain ends', diagonal, false, {}, [-half, -half, 10 + half, 10 + half]],
+    ['with round ends', diagonal, false, { strokeCap: 'round' }, [-1, -1, 11, 11]],
+    ['with square ends', diagonal, false, { strokeCap: 'square' }, [-whole, -whole, 10 + whole, 10 + whole]],
+  ] as [string, Anchor[], boolean, Partial<StyleFields>, number[]][])(
+    'are measured as they are drawn: %s',
+    (_, anchors, closed, style, expected) => {
+      expect(expected).toEqual(measured(anchors, closed, style));
+    },
+  );
+});
+
+describe('outsets', () => {
   it('take the farthest visible effect, registered ones too', () => {
     const margin = (...effects: Effect[]) => effectMargin(rectPath('a', 0, 0, 1, 1, { effects }));
     expect(margin({ type: 'dropShadow', x: 3, y: 4, blur: 2 })).toBe(9);
@@ -42,11 +72,11 @@ describe('outsets', () => {
 });
 
 describe('bounds', () => {
-  it('of a clip group are those of its clipping path, whatever it clips and however it is stroked', () => {
-    const clip = createGroup([], { id: 'g', clip: true });
+  it('of a clip group are those of its clipping path, whatever it clips, with its stroke and the effects of the group', () => {
+    const clip = createGroup([], { id: 'g', clip: true, effects: [{ type: 'outerGlow', blur: 1 }] });
     const doc = drawing([clip, rectPath('big', -500, 0, 900, 900), rectPath('path', 5, 5, 10, 10, stroked)]);
-    for (const bounds of [geometricBounds, visualBounds])
-      expect(bounds(doc, doc.get('g'))).toEqual({ x: 5, y: 5, w: 10, h: 10 });
+    expect(geometricBounds(doc, doc.get('g'))).toEqual({ x: 5, y: 5, w: 10, h: 10 });
+    expect(visualBounds(doc, doc.get('g'))).toEqual({ x: 1, y: 1, w: 18, h: 18 });
   });
 
   it('count hidden members of a compound path, but not of a group', () => {

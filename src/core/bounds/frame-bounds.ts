@@ -1,3 +1,4 @@
+import { isPathOrCompound } from '../document/appearance';
 import type { DocumentView } from '../document/document-view';
 import type { ImageNode, Node, PathNode, TextNode } from '../document/node';
 import { subpathBounds, transformAnchors } from '../geometry/curves';
@@ -14,7 +15,7 @@ import {
   sharedBounds,
   visualBounds,
 } from './node-bounds';
-import { effectMargin, strokeOutset } from './outsets';
+import { effectMargin, letterOutset } from './outsets';
 import {
   angleThroughMatrix,
   inflateRect,
@@ -23,6 +24,7 @@ import {
   transformedRectCorners,
   unionRect,
 } from './rects';
+import { strokedBounds } from './stroked-bounds';
 
 /** The last angle in which a leaf was measured: a drag asks for the same one again and again. */
 interface TurnedBounds {
@@ -55,11 +57,19 @@ export function rotatedFrameBounds(
   if (!angle) return visual ? visualBounds(doc, node) : geometricBounds(doc, node);
   if (node.type === 'path' || node.type === 'text' || node.type === 'image') {
     // Measuring it upright first finds out whether it can be measured at all.
-    const bounds = sharedBounds(doc, node, 'geometric') && turnedLeafBounds(node, angle);
-    return bounds && inflateRect(bounds, visual ? strokeOutset(node) + effectMargin(node) : 0);
+    let bounds = sharedBounds(doc, node, 'geometric') && turnedLeafBounds(node, angle);
+    if (!bounds || !visual) return bounds;
+    if (node.type === 'path') bounds = strokedBounds(doc, node, rotateMatrix(-angle)) ?? bounds;
+    return inflateRect(bounds, effectMargin(node) + (node.type === 'text' ? letterOutset(node) : 0));
   }
-  if (node.type === 'group' && node.clip && node.children.length)
-    return rotatedFrameBounds(doc, clippingPath(doc, node), angle);
+  if (node.type === 'group' && node.clip && node.children.length) {
+    const clip = clippingPath(doc, node);
+    const isStroked = visual && clip && isPathOrCompound(clip);
+    const bounds = isStroked
+      ? strokedBounds(doc, clip, rotateMatrix(-angle))
+      : rotatedFrameBounds(doc, clip, angle);
+    return bounds && inflateRect(bounds, visual ? effectMargin(node) : 0);
+  }
   let union: Rect | null = null;
   if (!node.children && liveGeneratorOf(node)) {
     const { items, vdoc } = generateLive(doc, node);
@@ -74,7 +84,8 @@ export function rotatedFrameBounds(
       union = unionRect(union, rotatedFrameBounds(doc, child, angle, visual && !compound));
   }
   if (!union || !visual) return union;
-  return inflateRect(union, (compound ? strokeOutset(node) : 0) + effectMargin(node));
+  const stroked = node.type === 'compound' ? strokedBounds(doc, node, rotateMatrix(-angle)) : null;
+  return inflateRect(stroked ?? union, effectMargin(node));
 }
 
 /** The bounds of nodes in the frame that all of them were turned by, or upright ones when they differ. */

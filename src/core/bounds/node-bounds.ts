@@ -1,5 +1,6 @@
 import { now } from '../../base/artwork-modules';
 import { onTextCachesReset } from '../../type/engine/hooks';
+import { isPathOrCompound } from '../document/appearance';
 import type { DocumentView } from '../document/document-view';
 import type { ImageNode, Node, TextNode } from '../document/node';
 import { subpathBounds, subpathsBounds } from '../geometry/curves';
@@ -15,8 +16,9 @@ import {
 } from '../live/path-effects';
 import { textEngine } from '../text-engine';
 import { warnOfDamage } from './damaged-nodes';
-import { effectMargin, paintedStrokeOutset, strokeOutset } from './outsets';
+import { effectMargin, letterOutset, paintedStrokeOutset } from './outsets';
 import { inflateRect, transformRectBounds, unionRect } from './rects';
+import { strokedBounds } from './stroked-bounds';
 
 /**
  * What bounds hold: `geometric` the bare outline, `visual` what people measure and align by, strokes and effects
@@ -207,7 +209,6 @@ function measurePaint(doc: DocumentView, node: Node, kind: 'visual' | 'painted')
     const bounds = reach === null ? liveBounds(doc, node, kind) : grown(outlineBounds(doc, node), reach);
     return grown(bounds, effectMargin(node));
   }
-  const outset = painted ? paintedStrokeOutset : strokeOutset;
   switch (node.type) {
     case 'path':
     case 'compound': {
@@ -216,22 +217,27 @@ function measurePaint(doc: DocumentView, node: Node, kind: 'visual' | 'painted')
         ? subpathsBounds(effectSubpaths(doc, node))
         : sharedBounds(doc, node, 'geometric');
       if (!bounds) return null;
-      const beyond = reshaped ? pathEffectOutset(node, bounds) : 0;
-      return grown(bounds, outset(node) + effectMargin(node, bounds) + beyond);
+      const beyond = effectMargin(node, bounds) + (reshaped ? pathEffectOutset(node, bounds) : 0);
+      return painted
+        ? grown(bounds, paintedStrokeOutset(node) + beyond)
+        : grown(strokedBounds(doc, node), beyond);
     }
     case 'text':
     case 'image': {
       const bounds = sharedBounds(doc, node, 'geometric');
       if (painted && node.type === 'text') return grown(inkBounds(node), effectMargin(node, bounds));
-      return bounds && grown(bounds, outset(node) + effectMargin(node, bounds));
+      const outset = node.type === 'text' ? letterOutset(node) : 0;
+      return grown(bounds, outset + effectMargin(node, bounds));
     }
     case 'group':
       if (node.clip && node.children.length) {
         const clip = clippingPath(doc, node);
         // The stroke of the clipping path and the group's shadow lie outside of what is clipped.
-        return painted
-          ? grown(sharedBounds(doc, clip, 'painted'), effectMargin(node))
-          : sharedBounds(doc, clip, 'geometric');
+        const shown =
+          painted || !clip || !isPathOrCompound(clip)
+            ? sharedBounds(doc, clip, painted ? 'painted' : 'geometric')
+            : strokedBounds(doc, clip);
+        return grown(shown, effectMargin(node));
       }
       return grown(childrenBounds(doc, node, kind), effectMargin(node));
     case 'layer':

@@ -1,4 +1,5 @@
-import type { Arrowhead, Effect, Node } from '../document/node';
+import type { Arrowhead, Effect, Node, TextNode } from '../document/node';
+import { matrixScaleFactor } from '../geometry/matrix';
 import type { Rect } from '../geometry/types';
 
 /** Answers how far an effect reaches beyond the bounds of its node, in points. */
@@ -7,23 +8,12 @@ export type EffectMarginProvider = (effect: Effect, bounds: Rect | null) => numb
 /** Margins of effect types that features bring; they are set when the feature is installed. */
 export const effectMarginProviders = new Map<string, EffectMarginProvider>();
 
-/** How far a node's stroke reaches beyond its outline. */
-export function strokeOutset(node: Node): number {
-  const width = node.strokeWidth;
-  if (!node.stroke || !width) return 0;
-  let outset = width / 2;
-  if (node.strokeAlign === 'inside') outset = 0;
-  else if (node.strokeAlign === 'outside') outset = width;
-  if ((node.strokeJoin ?? 'miter') === 'miter' && node.type !== 'text')
-    outset *= Math.min(node.miterLimit || 10, 4);
-  if (node.strokeCap === 'square') outset = Math.max(outset, (width / 2) * Math.SQRT2);
-  return Math.max(outset, arrowOutset(node.arrowStart, width), arrowOutset(node.arrowEnd, width));
+/** How far the strokes of a text reach beyond its letters. */
+export function letterOutset({ stroke, strokeWidth, transform }: TextNode): number {
+  return stroke && strokeWidth > 0 ? (strokeWidth / 2) * matrixScaleFactor(transform) : 0;
 }
 
-/**
- * How far a path's stroke can paint beyond its outline. Unlike `strokeOutset`, by which objects are measured and
- * aligned, it lets corners run out to their limit.
- */
+/** How far a path's stroke can paint beyond its outline at most: any corner may run out to its limit. */
 export function paintedStrokeOutset(node: Node): number {
   const width = node.strokeWidth;
   if (!node.stroke || !width) return 0;
@@ -31,7 +21,8 @@ export function paintedStrokeOutset(node: Node): number {
   const align = node.type === 'path' && !node.closed ? 'center' : node.strokeAlign;
   const half = align === 'inside' ? 0 : align === 'outside' ? width : width / 2;
   const corners = (node.strokeJoin ?? 'miter') === 'miter' ? Math.max(1, node.miterLimit ?? 10) : 1;
-  return Math.max(half * Math.max(corners, Math.SQRT2), strokeOutset(node));
+  const arrows = Math.max(arrowOutset(node.arrowStart, width), arrowOutset(node.arrowEnd, width));
+  return Math.max(half * Math.max(corners, Math.SQRT2), arrows);
 }
 
 /** How far the farthest of a node's visible effects reaches beyond its bounds. */

@@ -8,6 +8,7 @@ import { applyMatrix, rotateMatrix, scaleMatrix, translateMatrix } from '../geom
 import { liveShapeOutline } from '../geometry/shapes';
 import type { LiveShape, Matrix, Point } from '../geometry/types';
 import { registerLiveKind } from '../live/live-kinds';
+import '../live/core-live-kinds';
 import { geometricBounds } from './node-bounds';
 import { transformHooks } from './transform-hooks';
 import { liveShapeTransform } from './transform-live-shape';

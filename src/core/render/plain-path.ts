@@ -79,7 +79,7 @@ export function plainPath(
     width: node.strokeWidth,
     pen: penOf(node),
     alpha: node.opacity ?? 1,
-    box: blendsSeveralPaints(node) ? sharedBounds(doc, node, 'painted') : null,
+    box: blendsSeveralPaints(node) ? sharedBounds(doc, node, 'visual') : null,
   };
 }
 

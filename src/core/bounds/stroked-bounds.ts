@@ -1,0 +1,38 @@
+import { nodeArrowheadPaths } from '../../paint/model/arrowheads';
+import type { DocumentView } from '../document/document-view';
+import type { CompoundNode, Node, PathNode } from '../document/node';
+import type { PaintedSubpath } from '../document/styled-outlines';
+import { subpathsBounds, transformAnchors } from '../geometry/curves';
+import { strokeReach } from '../geometry/stroke-reach';
+import type { Matrix, Rect, Subpath } from '../geometry/types';
+import { effectSubpaths } from '../live/path-effects';
+import { unionRect } from './rects';
+
+/** The box around what a path covers with its stroke and its arrowheads, in the space that `turn` leads to. */
+export function strokedBounds(
+  doc: DocumentView,
+  node: PathNode | CompoundNode,
+  turn: Matrix | null = null,
+): Rect | null {
+  const placed = <S extends Subpath>(subpaths: S[]): S[] =>
+    turn ? subpaths.map(each => ({ ...each, anchors: transformAnchors(each.anchors, turn) })) : subpaths;
+  const subpaths = placed(effectSubpaths(doc, node));
+  let bounds = subpathsBounds(subpaths);
+  for (const subpath of subpaths) {
+    const line = lineStyle(node, subpath);
+    if (line) bounds = unionRect(bounds, strokeReach(subpath, line));
+  }
+  const hasArrowheads = node.arrowStart || node.arrowEnd;
+  return hasArrowheads ? unionRect(bounds, subpathsBounds(placed(nodeArrowheadPaths(node)))) : bounds;
+}
+
+/** How a part of a path is stroked; null where no stroke shows beyond its outline. */
+function lineStyle(node: Node, { paint, closed }: PaintedSubpath) {
+  const style = (paint ? { ...node, ...paint } : node) as Node;
+  const { stroke, strokeWidth = 0, strokeAlign, strokeCap, strokeJoin, miterLimit } = style;
+  // An open path has no sides.
+  const align = node.type === 'path' && !closed ? 'center' : strokeAlign;
+  if (!stroke || !(strokeWidth > 0) || align === 'inside') return null;
+  const reach = align === 'outside' ? strokeWidth : strokeWidth / 2;
+  return { reach, cap: strokeCap, join: strokeJoin, miterLimit };
+}

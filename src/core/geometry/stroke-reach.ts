@@ -1,0 +1,118 @@
+import { turningPoint } from './cubic';
+import { segmentAt, segmentCount } from './curves';
+import type { Rect, Segment, Subpath } from './types';
+
+/** How a line is drawn along a path. */
+export interface LineStyle {
+  /** How far the line reaches to each side. */
+  reach: number;
+  cap?: 'butt' | 'round' | 'square';
+  join?: 'miter' | 'round' | 'bevel';
+  miterLimit?: number;
+}
+
+interface Direction {
+  x: number;
+  y: number;
+}
+
+/** The box around a line along a path, with its corners and ends as they are drawn; null where nothing is. */
+export function strokeReach({ anchors, closed }: Subpath, line: LineStyle): Rect | null {
+  const box: Box = [Infinity, Infinity, -Infinity, -Infinity];
+  let first: Direction | null = null;
+  let last: Direction | null = null;
+  const count = segmentCount(anchors, closed);
+  for (let i = 0; i < count; i++) {
+    const s = segmentAt(anchors, i);
+    const start = directionFrom(s, 0);
+    const end = directionFrom(s, 6);
+    if (!start || !end) continue;
+    if (last) addJoin(box, s[0], s[1], last, start, line);
+    addSides(box, s[0], s[1], start, line.reach);
+    addSides(box, s[6], s[7], end, line.reach);
+    addTurns(box, s, line.reach);
+    first ??= start;
+    last = end;
+  }
+  if (!first || !last) return null;
+  const [start, end] = [anchors[0], anchors[anchors.length - 1]];
+  if (closed) addJoin(box, start.x, start.y, last, first, line);
+  else {
+    addCap(box, start.x, start.y, { x: -first.x, y: -first.y }, line);
+    addCap(box, end.x, end.y, last, line);
+  }
+  return { x: box[0], y: box[1], w: box[2] - box[0], h: box[3] - box[1] };
+}
+
+/** Left, top, right, bottom. */
+type Box = [number, number, number, number];
+
+const AXES: readonly Direction[] = [
+  { x: 1, y: 0 },
+  { x: -1, y: 0 },
+  { x: 0, y: 1 },
+  { x: 0, y: -1 },
+];
+
+function add(box: Box, x: number, y: number): void {
+  if (x < box[0]) box[0] = x;
+  if (y < box[1]) box[1] = y;
+  if (x > box[2]) box[2] = x;
+  if (y > box[3]) box[3] = y;
+}
+
+function addSides(box: Box, x: number, y: number, { x: dx, y: dy }: Direction, reach: number): void {
+  add(box, x - dy * reach, y + dx * reach);
+  add(box, x + dy * reach, y - dx * reach);
+}
+
+/** Where a curve turns back, its sides do, too. */
+function addTurns(box: Box, s: Segment, reach: number): void {
+  for (const root of [1, -1] as const) {
+    const x = turningPoint(s[0], s[2], s[4], s[6], root);
+    const y = turningPoint(s[1], s[3], s[5], s[7], root);
+    if (x !== s[0]) {
+      box[0] = Math.min(box[0], x - reach);
+      box[2] = Math.max(box[2], x + reach);
+    }
+    if (y !== s[1]) {
+      box[1] = Math.min(box[1], y - reach);
+      box[3] = Math.max(box[3], y + reach);
+    }
+  }
+}
+
+function addJoin(box: Box, x: number, y: number, from: Direction, to: Direction, line: LineStyle): void {
+  const { reach, join = 'miter', miterLimit = 10 } = line;
+  const cosine = from.x * to.x + from.y * to.y;
+  if (join === 'bevel' || cosine > 1 - 1e-9) return;
+  const side = from.x * to.y - from.y * to.x > 0 ? 1 : -1;
+  // Points out of the corner; its length tells how sharp that is.
+  const out = { x: side * (from.y + to.y), y: -side * (from.x + to.x) };
+  if (join === 'round') {
+    for (const axis of AXES)
+      if (axis.x * out.x + axis.y * out.y >= 1 + cosine) add(box, x + axis.x * reach, y + axis.y * reach);
+  } else if (2 <= miterLimit ** 2 * (1 + cosine)) {
+    const length = reach / (1 + cosine);
+    add(box, x + out.x * length, y + out.y * length);
+  }
+}
+
+function addCap(box: Box, x: number, y: number, out: Direction, { reach, cap }: LineStyle): void {
+  if (cap === 'square') addSides(box, x + out.x * reach, y + out.y * reach, out, reach);
+  else if (cap === 'round') {
+    for (const axis of AXES)
+      if (axis.x * out.x + axis.y * out.y >= 0) add(box, x + axis.x * reach, y + axis.y * reach);
+  }
+}
+
+/** Where a segment runs at its beginning (0) or its end (6); null for one without length. */
+function directionFrom(s: Segment, at: 0 | 6): Direction | null {
+  const step = at ? -2 : 2;
+  for (let i = at + step; i >= 0 && i <= 6; i += step) {
+    const [dx, dy] = at ? [s[at] - s[i], s[at + 1] - s[i + 1]] : [s[i] - s[at], s[i + 1] - s[at + 1]];
+    const length = Math.hypot(dx, dy);
+    if (length > 1e-9) return { x: dx / length, y: dy / length };
+  }
+  return null;
+}
