@@ -26,6 +26,11 @@ export function addEntrance(
     return { ...access(entered), secret };
   });
 
+  // Whoever else answers at another address can't pass this on as an answer of their own.
+  routes.answerAnyone('POST /host/prove', async ({ query, request }) =>
+    people.proofFor(query.get('browser') ?? '', `${request.headers.host} ${query.get('challenge')}`),
+  );
+
   const access = ({ person, token }: { person: Person; token: string }) => ({
     token,
     username: person.name,

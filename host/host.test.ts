@@ -223,6 +223,14 @@ describe('a browser', () => {
     expect(addresses).toHaveLength(length + 1);
   });
 
+  it('is shown by its host that it is the same', async () => {
+    const hashOf = (text: string) => createHash('sha256').update(text).digest('base64url');
+    const known = hashOf(secret);
+    const ask = (browser: string) => json('prove', { browser, challenge: 'c' }, undefined, '');
+    expect(await ask(known.slice(0, 8))).toBe(hashOf(`${known} ${new URL(address).host} c`));
+    expect([await ask(''), await ask('stranger')]).toEqual([null, null]);
+  });
+
   it('is still known after the host was started again, which keeps no secret in the clear', async () => {
     const options = { page: join(root, 'page'), folder: join(root, 'other'), username: 'ann', port: 0 };
     const first = await startHost(options);

@@ -81,6 +81,16 @@ export class People {
     return this.known.find(({ person }) => person.secrets.has(hash)) ?? null;
   }
 
+  /**
+   * Shows a browser that this is the host which knows it, since only that can say this of its secret. `browser` is how
+   * the hash of the secret begins.
+   */
+  proofFor(browser: string, challenge: string): string | null {
+    const hashes = this.all.flatMap(({ secrets }) => [...secrets]);
+    const hash = hashes.find(each => each.slice(0, 8) === browser);
+    return hash ? hashOf(`${hash} ${challenge}`) : null;
+  }
+
   /** A new key for an address; the last one of this person, if nobody has used it, no longer works. */
   async newKey(person: Person): Promise<string> {
     const key = newSecret();

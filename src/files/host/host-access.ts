@@ -29,7 +29,7 @@ export function isServedByHost(page: Document = document): boolean {
 export async function enterHost(): Promise<HostAccess> {
   const key = new URLSearchParams(location.hash.slice(1)).get('key') ?? '';
   const headers = { 'X-Tessary-Secret': secret, 'X-Tessary-Key': key };
-  const response = await askHost('/host/enter', { method: 'POST', headers });
+  const response = await askHost('enter', {}, { headers });
   // The key stays neither in the address bar nor in bookmarks.
   if (key) history.replaceState(null, '', location.pathname);
   const answer = await response.json();
@@ -38,10 +38,33 @@ export async function enterHost(): Promise<HostAccess> {
   return answer;
 }
 
+/**
+ * The same after the host was away. While it isn't running, anybody on its machine can take its address: the secret goes
+ * only to who knows this browser already.
+ */
+export async function enterHostAgain(): Promise<HostAccess> {
+  const known = await hashOf(secret);
+  const challenge = crypto.randomUUID();
+  const response = await askHost('prove', { browser: known.slice(0, 8), challenge });
+  const proof = await response.json().catch(() => null);
+  if (proof === (await hashOf(`${known} ${location.host} ${challenge}`))) return enterHost();
+  throw Object.assign(
+    new Error('Tessary no longer knows this browser, or another program has taken its address.'),
+    {
+      code: 'other_host',
+    },
+  );
+}
+
 /** Fails with a sentence for the user when the host has ended. */
-export async function askHost(address: string, request: RequestInit): Promise<Response> {
+export async function askHost(
+  operation: string,
+  query: Record<string, string>,
+  request: RequestInit = {},
+): Promise<Response> {
   try {
-    return await fetch(address, request);
+    const address = `/host/${operation}?${new URLSearchParams(query)}`;
+    return await fetch(address, { ...request, method: 'POST' });
   } catch {
     const message = 'The program that keeps your files has ended. Start Tessary again, then retry.';
     throw Object.assign(new Error(message), { code: 'host_ended' });
@@ -55,4 +78,11 @@ function keepSecret(given: string): void {
   } catch {
     // This page remembers it.
   }
+}
+
+/** As the host writes the hashes of its secrets. */
+export async function hashOf(text: string): Promise<string> {
+  const hash = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text));
+  const letters = btoa(String.fromCharCode(...new Uint8Array(hash)));
+  return letters.replaceAll('+', '-').replaceAll('/', '_').replace('=', '');
 }

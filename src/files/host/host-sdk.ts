@@ -1,38 +1,19 @@
 import type { CloudFileSystem, CloudItem, CloudSdk, PickerResult } from '../../shell/app/cloud-sdk';
-import { askHost, enterHost, type HostAccess } from './host-access';
-
-const LINE_RETRY = 3000;
+import type { HostAccess } from './host-access';
+import { HostLine } from './host-line';
 
 /**
  * The cloud desktop's interface over the local host: files are real ones in a folder of its disk, and whoever it let
  * in is signed in from the start.
  */
-export function createHostSdk({ token, username, uuid, folder }: HostAccess): CloudSdk {
-  const ask = async (
-    operation: string,
-    query: Record<string, string>,
-    body?: BodyInit,
-  ): Promise<Response> => {
-    const address = `/host/${operation}?${new URLSearchParams(query)}`;
-    const used = token;
-    const response = await askHost(address, { method: 'POST', headers: { 'X-Tessary-Token': used }, body });
-    if (response.status === 204) throw Object.assign(new Error('File not found'), { code: 'not_found' });
-    if (response.ok) return response;
-    const { code, message } = await response.json().catch(() => ({}));
-    if (code === 'wrong_token') {
-      // The host was started anew, and this page is still its own; else it says why not.
-      const access = await enterHost();
-      if (access.uuid === uuid) token = access.token;
-      if (token !== used) return ask(operation, query, body);
-    }
-    throw Object.assign(new Error(message || response.statusText), { code, status: response.status });
-  };
-  const answer = async (operation: string, query: Record<string, string>, body?: BodyInit) =>
-    (await ask(operation, query, body)).json();
+export function createHostSdk(access: HostAccess): CloudSdk {
+  const { username, uuid, folder } = access;
+  const host = new HostLine(access);
+  const answer: HostLine['answer'] = (...question) => host.answer(...question);
   const withRead = (item: CloudItem): CloudItem => ({ ...item, read: () => fs.read(item.path!) });
 
   const fs: Required<CloudFileSystem> = {
-    read: async path => (await ask('read', { path })).blob(),
+    read: async path => (await host.ask('read', { path })).blob(),
     write: async (path, data, { dedupeName = false, unchangedSince } = {}) => {
       const since = unchangedSince && { unchangedSince: String(unchangedSince) };
       return withRead(await answer('write', { path, ...(dedupeName && { dedupeName: '' }), ...since }, data));
@@ -55,15 +36,6 @@ export function createHostSdk({ token, username, uuid, folder }: HostAccess): Cl
   const pickers = () => import('./storage-pickers');
   let signedIn = true;
 
-  /** Holds a line to the host, and makes a new one when it broke or the host was started again. */
-  const keepLine = (session: string): void => {
-    const address = new URL(`/host/live?${new URLSearchParams({ session })}`, location.href);
-    const line = new WebSocket(address.href.replace('http', 'ws'), ['tessary', token]);
-    const again = () => answer('live', {}).then(() => keepLine(session), retry);
-    const retry = () => setTimeout(again, LINE_RETRY);
-    line.onclose = retry;
-  };
-
   return {
     env: 'web',
     fs,
@@ -82,7 +54,7 @@ export function createHostSdk({ token, username, uuid, folder }: HostAccess): Cl
             readdress: of => answer('readdress', { uuid: of }),
             withdraw: of => answer('withdraw', { uuid: of }),
           },
-    pages: { announce: keepLine, running: () => answer('live', {}) },
+    pages: { announce: session => host.announce(session), running: () => answer('live', {}) },
     auth: {
       isSignedIn: () => signedIn,
       getUser: async () => (signedIn ? { username, uuid } : null),

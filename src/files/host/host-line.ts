@@ -1,0 +1,69 @@
+import { askHost, enterHostAgain, type HostAccess } from './host-access';
+
+const RETRY = 3000;
+
+/**
+ * A page's way to the host that let it in. When the host went away, even for a moment, nothing is sent there before it has
+ * shown that it is the same and this page still the user's.
+ */
+export class HostLine {
+  private token: string;
+  private readonly uuid: string;
+  private isBroken = false;
+  private returning: Promise<void> | null = null;
+
+  constructor({ token, uuid }: HostAccess) {
+    this.token = token;
+    this.uuid = uuid;
+  }
+
+  /** What the host answers; fails with its `code`, `status` and message. */
+  async ask(operation: string, query: Record<string, string>, body?: BodyInit): Promise<Response> {
+    if (this.isBroken) await this.comeBack();
+    const used = this.token;
+    const response = await askHost(operation, query, { headers: { 'X-Tessary-Token': used }, body }).catch(
+      error => {
+        this.isBroken = true;
+        throw error;
+      },
+    );
+    if (response.status === 204) throw Object.assign(new Error('File not found'), { code: 'not_found' });
+    if (response.ok) return response;
+    const { code, message } = await response.json().catch(() => ({}));
+    if (code === 'wrong_token') {
+      await this.comeBack();
+      if (this.token !== used) return this.ask(operation, query, body);
+    }
+    throw Object.assign(new Error(message || response.statusText), { code, status: response.status });
+  }
+
+  async answer(operation: string, query: Record<string, string>, body?: BodyInit) {
+    return (await this.ask(operation, query, body)).json();
+  }
+
+  /** Lets the host know that a page runs for as long as it does, and this page at once when the host doesn't. */
+  announce(session: string): void {
+    const address = new URL(`/host/live?${new URLSearchParams({ session })}`, location.href);
+    const socket = new WebSocket(address.href.replace('http', 'ws'), ['tessary', this.token]);
+    const retry = () => setTimeout(() => this.comeBack().then(() => this.announce(session), retry), RETRY);
+    socket.onclose = () => {
+      this.isBroken = true;
+      retry();
+    };
+  }
+
+  private comeBack(): Promise<void> {
+    this.returning ??= this.meetAgain().finally(() => {
+      this.returning = null;
+    });
+    return this.returning;
+  }
+
+  private async meetAgain(): Promise<void> {
+    const { token, uuid } = await enterHostAgain();
+    if (uuid !== this.uuid)
+      throw new Error('This browser has become that of somebody else. Reload the page.');
+    this.token = token;
+    this.isBroken = false;
+  }
+}
