@@ -12,6 +12,7 @@ export const documents: Gallery = {
     disc(30, 85, 20, {
       ...{ fill: YELLOW, stroke: patternPaint('patlib-herringbone', [0.4, 0, 0, 0.4, 0, 0]), strokeWidth: 8 },
     }),
+    box(130, 58, 45, 14, { fill: patternPaint('patlib-herringbone', [0.3, 0, 0, 0.3, 0, 0]), opacity: 0.5 }),
     words('Dots', 60, 105, { fill: patternPaint('patlib-dots', [0.3, 0, 0, 0.3, 0, 0]) }, { fontSize: 50 }),
   ],
 };

@@ -20,8 +20,14 @@ const DRAWN_AT_ONCE = new Set<Node['type']>(['path', 'compound', 'text', 'image'
  */
 export function isLaidApart(node: Node): boolean {
   if (isMasked(node) || activeRasterEffects(node)) return true;
-  if (DRAWN_AT_ONCE.has(node.type)) return blendsSeveralPaints(node);
-  return (node.opacity ?? 1) < 1 || blends(node) || !!node.isolate || !!node.knockout;
+  const isTransparent = (node.opacity ?? 1) < 1 || blends(node);
+  if (DRAWN_AT_ONCE.has(node.type)) return blendsSeveralPaints(node) || (isTransparent && isTiled(node));
+  return isTransparent || !!node.isolate || !!node.knockout;
+}
+
+/** Tiles overlap a little, so that no gap is seen between them, and only look right as one opaque area. */
+function isTiled({ fill, stroke }: Node): boolean {
+  return fill?.type === 'pattern' || stroke?.type === 'pattern';
 }
 
 /** Writes a node as a piece of artwork of its own, with its effects, under its mask. */
