@@ -1,4 +1,4 @@
-import { toBase64 } from './bytes';
+import { joinBytes, toBase64 } from './bytes';
 
 /** A picture format that browsers show, as its bytes begin. */
 export type PictureMime = 'image/png' | 'image/jpeg' | 'image/gif' | 'image/webp';
@@ -89,6 +89,18 @@ export function jpegInfo(bytes: Uint8Array): JpegInfo | null {
     }
   }
   return null;
+}
+
+/** The color profile that a JPEG brings along, which may lie in several parts. */
+export function jpegProfile(bytes: Uint8Array): Uint8Array<ArrayBuffer> | null {
+  const parts: Uint8Array[] = [];
+  for (let at = 2; bytes[at] === 0xff && bytes[at + 1] !== 0xda; ) {
+    const end = at + 2 + bytes[at + 2] * 256 + bytes[at + 3];
+    if (bytes[at + 1] === 0xe2 && hasText(bytes, at + 4, 'ICC_PROFILE\0'))
+      parts[bytes[at + 16] - 1] = bytes.subarray(at + 18, end);
+    at = end;
+  }
+  return parts.length ? joinBytes(parts.filter(Boolean)) : null;
 }
 
 /** The orientation in a camera's notes, which are laid out like a TIFF file; 1 where they name none. */

@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { profileBytes } from '../../src/color/management/profile-registry';
+import { createImage } from '../../src/core/document/create-node';
+import type { Asset } from '../../src/core/document/node';
 import { artworkSettled } from '../../src/core/live/settled-artwork';
 import { installFeatures } from '../../src/install';
 import { preflightPdfx } from '../../src/io/pdf/preflight/preflight-pdfx';
@@ -10,7 +12,7 @@ import { writePdfDocument } from '../../src/io/pdf/write/write-pdf-document';
 import { shapesOfTexts } from '../../src/io/text-outlines';
 import type { App } from '../../src/shell/app/app';
 import { textShapes } from '../../src/type/outlines/text-outlines';
-import { canvasPixels, galleryDocument, SCALE } from '../documents/gallery';
+import { canvasPicture, canvasPixels, galleryDocument, SCALE } from '../documents/gallery';
 import { box, disc, HEIGHT, solid, WIDTH } from '../documents/parts';
 import { gallery } from '../documents/whole-gallery';
 import { openApp } from '../fixtures/open-app';
@@ -62,6 +64,22 @@ test('texts clip with their letters, also in a file that keeps its texts', async
   const { bytes } = await exportPdf(app, app.addDocument(doc), { rect: PAGE, textOutlines: false });
   expect(unlikePixels(expected, await drawPdf(bytes, SCALE))).toBeLessThan(0.005);
 });
+
+test.each(['rgb', 'cmyk'] as const)(
+  'a photo stays a JPEG in %s, and looks as without loss',
+  async colorSpace => {
+    const doc = await galleryDocument([createImage('jpeg', 2 * WIDTH, 2 * HEIGHT, [0.5, 0, 0, 0.5, 0, 0])]);
+    const colors = await galleryDocument(Object.fromEntries(gallery).gradients());
+    doc.assets.set('jpeg', { data: canvasPicture(colors).toDataURL('image/jpeg', 0.95) } as Asset);
+    const draw = async (compression: 'auto' | 'zip') => {
+      const images = { downsample: 'average', ppi: 100, above: 110, compression, quality: 0.95 } as const;
+      const { bytes } = await writePdfDocument(doc, [PAGE], { colorSpace, images });
+      expect(new TextDecoder('latin1').decode(bytes).includes('/DCTDecode')).toBe(compression === 'auto');
+      return drawPdf(bytes, SCALE);
+    };
+    expect(unlikePixels(await draw('zip'), await draw('auto'))).toBeLessThan(0.01);
+  },
+);
 
 test.each(['open', 'Żółw'])('a protected file opens with its password alone: %s', async password => {
   const doc = await galleryDocument([box(20, 20, 60, 60, { fill: solid('#e03131') }), disc(120, 60, 30)]);

@@ -27,7 +27,7 @@ export interface PdfImageOptions {
   /** The resolution that images are brought down to, and the one that they must exceed for it. */
   ppi: number;
   above: number;
-  /** `auto` keeps JPEG files as they are, `jpeg` also makes them where that is smaller. */
+  /** What came as a JPEG stays one, except with `zip`; `jpeg` makes one of any picture where that is smaller. */
   compression: 'auto' | 'jpeg' | 'zip';
   /** 0.05 to 1; absent means 0.85. */
   quality?: number;

@@ -1,4 +1,4 @@
-import { dataUrlToBytes, jpegInfo } from '../../../base/image-bytes';
+import { dataUrlToBytes, type JpegInfo, jpegInfo, jpegProfile } from '../../../base/image-bytes';
 import type { RasterImage } from '../../../base/raster-image';
 import { settleWithin } from '../../../base/settle-within';
 import type { ImageNode, Node } from '../../../core/document/node';
@@ -6,6 +6,7 @@ import type { Rect } from '../../../core/geometry/types';
 import { decodedImage, imagesMissedBy } from '../../../core/render/decoded-images';
 import { newLayer } from '../../../core/render/offscreen-layers';
 import { IMAGE_WAIT } from '../../../raster/preload-images';
+import { encodeCmykJpeg } from './encode-cmyk-jpeg';
 import { type Look, type PaintContext, PLAIN_LOOK } from './paint-context';
 import { matrixOps } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
@@ -110,14 +111,21 @@ export class PdfPictures {
     ops.push(`${place}${matrixOps([w, 0, 0, -h, x, y + h])}/${res.name(res.xobject, 'Im', object)} Do\nQ\n`);
   }
 
-  /** The object of a picture, packed already: many pixels would else wait in memory. */
-  async object(image: RasterImage): Promise<number> {
+  /**
+   * The object of a picture, packed already: many pixels would else wait in memory. What came as a JPEG leaves as one,
+   * since nothing else is as small.
+   */
+  async object(image: RasterImage, wasJpeg = false): Promise<number> {
     const { w, colors, options } = this.painter;
     const { object, samples } = await this.add(image);
-    await w.pack(object);
-    const { compression, quality = JPEG_QUALITY } = options.images ?? {};
-    if (compression !== 'jpeg' || colors.isCmyk || colors.shade) return object;
-    const jpeg = await encodeJpeg(image, samples, quality);
+    const { compression = 'auto', quality = JPEG_QUALITY } = options.images ?? {};
+    if (colors.shade || compression === 'zip' || !(wasJpeg || compression === 'jpeg')) {
+      await w.pack(object);
+      return object;
+    }
+    const jpeg = await (colors.isCmyk ? encodeCmykJpeg : encodeJpeg)(image, samples, quality);
+    // Plain areas are smaller without it.
+    if (!wasJpeg || !jpeg) await w.pack(object);
     if (jpeg && jpeg.length < w.sizeOf(object)) w.refill(object, jpeg, '/DCTDecode');
     return object;
   }
@@ -149,30 +157,42 @@ export class PdfPictures {
   }
 
   private async encode(assetId: string, size: PixelSize | null): Promise<number | null> {
-    const jpeg = size ? null : this.jpegOf(assetId);
-    if (jpeg !== null) return jpeg;
+    const { w, warnings, options } = this.painter;
+    const jpeg = originalJpeg(this.painter, assetId);
+    const canPass = jpeg?.isShownAlike;
+    if (canPass && !size) return this.original(jpeg);
     const image = await this.decode(assetId, size);
-    if (image) return this.object(image);
-    this.painter.warnings.add('Some images could not be decoded and were left out.');
-    return null;
+    if (!image) {
+      warnings.add('Some images could not be decoded and were left out.');
+      return null;
+    }
+    const object = await this.object(image, !!jpeg);
+    const isSmaller =
+      canPass && options.images?.compression !== 'zip' && jpeg.bytes.length < w.sizeOf(object);
+    return isSmaller ? this.original(jpeg, object) : object;
   }
 
-  /** A JPEG as it is, where the file can hold its bytes and viewers will show them as the canvas does. */
-  private jpegOf(assetId: string): number | null {
-    const { colors, options, doc, w } = this.painter;
-    if (colors.isCmyk || colors.shade || options.rgbTransform || options.images?.compression === 'zip')
-      return null;
-    const data = doc.assets.get(assetId)?.data;
-    const bytes = data && /^data:image\/jpe?g[;,]/i.test(data) ? dataUrlToBytes(data)?.bytes : undefined;
-    const info = bytes && jpegInfo(bytes);
-    const canPass = info?.orientation === 1 && [1, 3].includes(info.components);
-    if (!bytes || !info || !canPass) return null;
-    const space = info.components === 1 ? '/DeviceGray' : colors.spaceRef;
-    const size = `/Width ${info.width} /Height ${info.height}`;
-    return w.addStream(
-      `/Type /XObject /Subtype /Image ${size} /ColorSpace ${space} /BitsPerComponent 8 /Interpolate true`,
+  /** A JPEG as it is, in place of another object where one is given. */
+  private original({ bytes, info, profile }: OriginalJpeg, object = this.painter.w.alloc()): number {
+    const { w, colors } = this.painter;
+    const { width, height, components, orientation } = info;
+    const own = profile && `[/ICCBased ${colors.iccStream(profile, components)} 0 R]`;
+    const space = own ?? (components === 1 ? '/DeviceGray' : colors.spaceRef);
+    const isUpright = orientation === 1;
+    const picture = isUpright ? object : w.alloc();
+    w.setStream(
+      picture,
+      `/Type /XObject /Subtype /Image /Width ${width} /Height ${height} /ColorSpace ${space}` +
+        ' /BitsPerComponent 8 /Interpolate true',
       bytes,
       { filter: '/DCTDecode' },
+    );
+    if (isUpright) return object;
+    // Pictures and pieces of artwork are shown alike, and the latter can turn what they hold.
+    return w.setStream(
+      object,
+      `/Type /XObject /Subtype /Form /BBox [0 0 1 1] /Resources << /XObject << /Im ${picture} 0 R >> >>`,
+      `${TURNS[orientation - 1]} cm /Im Do`,
     );
   }
 
@@ -193,6 +213,33 @@ export class PdfPictures {
     canvas.width = canvas.height = 0;
     return { width, height, data };
   }
+}
+
+/** From the picture as a camera stored it to how it is shown, by its orientation. */
+const TURNS = [
+  ...['1 0 0 1 0 0', '-1 0 0 1 1 0', '-1 0 0 -1 1 1', '1 0 0 -1 0 1'],
+  ...['0 -1 -1 0 1 1', '0 -1 1 0 0 1', '0 1 1 0 0 0', '0 1 -1 0 1 0'],
+];
+
+interface OriginalJpeg {
+  bytes: Uint8Array<ArrayBuffer>;
+  info: JpegInfo;
+  profile: Uint8Array<ArrayBuffer> | null;
+  /** Whether the file can hold its bytes, and viewers will show them as the canvas does. */
+  isShownAlike: boolean;
+}
+
+function originalJpeg({ colors, options, doc }: PdfFilePainter, assetId: string): OriginalJpeg | null {
+  const data = doc.assets.get(assetId)?.data;
+  const bytes = data && /^data:image\/jpe?g[;,]/i.test(data) ? dataUrlToBytes(data)?.bytes : undefined;
+  const info = bytes && jpegInfo(bytes);
+  if (!bytes || !info) return null;
+  const isRgb = !colors.isCmyk && !colors.shade && !options.rgbTransform;
+  const isShownAlike = isRgb && [1, 3].includes(info.components);
+  const profile = isShownAlike ? jpegProfile(bytes) : null;
+  const kind = profile && new TextDecoder('latin1').decode(profile.subarray(16, 20));
+  const isRight = kind === (info.components === 1 ? 'GRAY' : 'RGB ');
+  return { bytes, info, profile: isRight ? profile : null, isShownAlike };
 }
 
 function isSeen(data: Uint8ClampedArray): boolean {
