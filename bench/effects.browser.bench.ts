@@ -1,7 +1,7 @@
 import { it } from 'vitest';
 import { makeAnchor } from '../src/core/geometry/curves';
 import type { Anchor } from '../src/core/geometry/types';
-import { EFFECT_TYPES, makeEffect } from '../src/effects/effect-types';
+import { EFFECT_TYPES, makeEffect } from '../src/core/live/effect-types';
 import { installVectorEffects } from '../src/effects/install';
 import { loadGeometryEngine } from '../src/geometry/engine/run-geometry';
 import { installGeometryFeatures } from '../src/geometry/install';

@@ -3,6 +3,7 @@ import { createGroup, createPath } from '../src/core/document/create-node';
 import type { Node } from '../src/core/document/node';
 import { ellipseAnchors, roundedRectAnchors } from '../src/core/geometry/shapes';
 import { installVectorEffects } from '../src/effects/install';
+import { installAppearance } from '../src/effects/install-appearance';
 import { installGeometryFeatures } from '../src/geometry/install';
 import { LayersPanel } from '../src/layers/layers-panel';
 import { installPaintPanels } from '../src/paint/install';
@@ -33,6 +34,7 @@ it('panels', async () => {
   const hand = await startHand(drawing(...objects()), each => {
     installGeometryFeatures(each);
     installPaintPanels(each);
+    installAppearance(each);
     installVectorEffects(each);
   });
   const { app, editor } = hand;

@@ -1,5 +1,5 @@
 import { it } from 'vitest';
-import { colorTransform, proofTransform } from '../src/color/management/profile-transforms';
+import { colorTransform, proofTransform } from '../src/color/profiles/profile-transforms';
 import { prepareLevels, sampleLevels } from '../src/color/proof/color-levels';
 import { fitColorFilter } from '../src/color/proof/fit-color-filter';
 import { lutTexture3d } from '../src/color/proof/lut-texture';

@@ -2,37 +2,49 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, normalize, relative } from 'node:path';
 
 /**
- * Holds the two rules of the house: a file imports from its own floor and from those below, be it code, types or
- * what loads on first use; and no files need each other's code in a circle.
+ * The house from the ground up. A file imports from its own floor and from those below, be it code, types or what loads
+ * on first use; features of one floor never need each other in a circle, and no files need each other's code in one.
+ * A new folder takes its place here first; some that are named are still to be built.
  */
 const FLOORS = [
-  ['base/', 0],
-  ['core/geometry/', 1],
-  ['core/document/', 2],
-  ['type/engine/', 3],
-  ['type/fonts/', 3],
-  ['type/hyphenation/', 3],
-  ['typography/proofing/dictionary/', 3],
-  ['paint/model/', 3],
-  ['geometry/engine/', 3],
-  ['color/icc/', 3],
-  ['color/palettes/', 3],
-  ['io/svg/primitives/', 3],
-  ['io/foreign/raster/', 3],
-  ['filters/pixel/', 3],
-  ['live/mesh/', 3],
-  ['effects/distort/', 3],
-  ['brushes/model/', 3],
-  ['brushes/generators/', 3],
-  ['core/', 4],
-  ['tools/base/', 5],
-  ['tools/operations/', 5],
-  ['shell/', 6],
-  ['install.ts', 8],
-  ['main.ts', 8],
-  ['record-checks.ts', 8],
-  ['', 7],
+  ['base'],
+  ['core/geometry'],
+  ['core/document'],
+  // Engines, and whatever is named `engine`: records and numbers in, records and numbers out.
+  [
+    ...['type/fonts', 'type/hyphenation', 'typography/proofing/dictionary', 'paint/model', 'color/icc'],
+    ...[
+      'color/profiles',
+      'color/palettes',
+      'brushes/model',
+      'brushes/generators',
+      'effects/distort',
+      'live/mesh',
+    ],
+    ...[
+      'filters/pixel',
+      'io/svg/primitives',
+      'io/foreign/raster',
+      'io/pdf/objects',
+      'io/pdf/fonts',
+      'io/codecs',
+    ],
+    'collab/protocol',
+  ],
+  ['core', 'type/outlines'],
+  ['tools/base', 'tools/operations'],
+  ['shell'],
+  // Features: files, hands, artwork, order, output, sharing.
+  ['raster', 'files', 'io', 'preferences'],
+  ['tools', 'geometry'],
+  ['paint', 'type', 'effects', 'filters', 'brushes', 'live', 'symbols'],
+  ['layers', 'arrangement', 'selecting', 'typography', 'taskbar'],
+  ['color', 'output'],
+  ['automation', 'libraries', 'collab', 'generative'],
+  ['install.ts', 'record-checks.ts', 'main.ts'],
 ];
+const ENGINES = 3;
+const FEATURES = 7;
 
 const SRC = 'src';
 const IMPORT = /^\s*(?:import|export)\s+(?:[^'";]*?\sfrom\s+)?['"](\.[^'"]+)['"]/gm;
@@ -42,13 +54,26 @@ const files = readdirSync(SRC, { recursive: true })
   .map(name => String(name).replaceAll('\\', '/'))
   .filter(name => /\.ts$/.test(name) && !/\.(test|d)\.ts$/.test(name));
 const known = new Set(files);
-const floorOf = file => FLOORS.find(([prefix]) => file.startsWith(prefix))[1];
-
+const places = FLOORS.flatMap((names, floor) => names.map(name => ({ name, floor })));
 const imports = new Map(files.map(file => [file, importsOf(file)]));
-const problems = [...brokenFloors(), ...cycles()];
+const homes = new Map(files.map(file => [file, homeOf(file)]));
+
+const homeless = files.filter(file => !homes.get(file));
+const problems = homeless.map(
+  file => `${file} has no floor yet: give its folder a place in scripts/floors.mjs`,
+);
+if (!homeless.length) problems.push(...brokenFloors(), ...featuresInCircles(), ...filesInCircles());
 for (const problem of problems) console.error(problem);
 console.log(`floors: ${files.length} files, ${problems.length} problems`);
 process.exit(problems.length ? 1 : 0);
+
+/** The folder of the table that a file lives in, which is the innermost. */
+function homeOf(file) {
+  const engine = /^(.*?\/engine)\//.exec(file)?.[1];
+  if (engine) return { name: engine, floor: ENGINES };
+  const around = places.filter(({ name }) => file === name || file.startsWith(`${name}/`));
+  return around.sort((a, b) => b.name.length - a.name.length)[0];
+}
 
 /** The files that a file names, and among them those whose code has to run before its own. */
 function importsOf(file) {
@@ -73,27 +98,49 @@ function onlyTypes(statement) {
 }
 
 function brokenFloors() {
+  const above = (file, target) => homes.get(target).floor > homes.get(file).floor;
   return files.flatMap(file =>
     [...imports.get(file).all]
-      .filter(target => floorOf(target) > floorOf(file))
-      .map(target => `floor ${floorOf(file)} file ${file} imports ${target} of floor ${floorOf(target)}`),
+      .filter(target => above(file, target))
+      .map(target => `${file} imports ${target}, which lives above it`),
   );
 }
 
-/** Depth-first search over the code that is needed at once; a file met again while it is still being visited closes a circle. */
-function cycles() {
+function featuresInCircles() {
+  const used = new Map(files.map(file => [homes.get(file).name, new Map()]));
+  for (const file of files) {
+    const home = homes.get(file);
+    for (const target of imports.get(file).all) {
+      const { name, floor } = homes.get(target);
+      if (floor >= FEATURES && floor === home.floor && name !== home.name)
+        used.get(home.name).set(name, `${file} imports ${target}`);
+    }
+  }
+  return circles([...used.keys()], name => used.get(name).keys()).map(circle => {
+    const steps = circle.slice(1).map((name, i) => used.get(circle[i]).get(name));
+    return `features of one floor need each other: ${steps.join('; ')}`;
+  });
+}
+
+function filesInCircles() {
+  const found = circles(files, file => imports.get(file).code);
+  return found.map(circle => `import cycle: ${circle.join(' -> ')}`);
+}
+
+/** Depth-first search; what is met again while it is still being visited closes a circle. */
+function circles(all, next) {
   const state = new Map();
   const found = [];
-  const visit = (file, trail) => {
-    if (state.get(file) === 'done') return;
-    if (state.get(file) === 'open') {
-      found.push(`import cycle: ${[...trail.slice(trail.indexOf(file)), file].join(' -> ')}`);
+  const visit = (each, trail) => {
+    if (state.get(each) === 'done') return;
+    if (state.get(each) === 'open') {
+      found.push([...trail.slice(trail.indexOf(each)), each]);
       return;
     }
-    state.set(file, 'open');
-    for (const target of imports.get(file).code) visit(target, [...trail, file]);
-    state.set(file, 'done');
+    state.set(each, 'open');
+    for (const other of next(each)) visit(other, [...trail, each]);
+    state.set(each, 'done');
   };
-  for (const file of files) visit(file, []);
+  for (const each of all) visit(each, []);
   return found;
 }

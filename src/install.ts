@@ -3,17 +3,21 @@ import { artworkModule } from './base/artwork-modules';
 import { installBrushes } from './brushes/install';
 import { installColorManagement, installPastePolicy } from './color/management/install';
 import { installVectorEffects } from './effects/install';
+import { installAppearance } from './effects/install-appearance';
 import { installFiles } from './files/install';
 import { installGeometryFeatures, installReshapeTools } from './geometry/install';
 import { installForeignFormats } from './io/foreign/install';
 import { installIO } from './io/install';
 import { installLayerCommands, installLayers } from './layers/install';
+import { installObjectsOnPath } from './live/along-path/install';
+import { installBlends } from './live/blend/install';
 import { installEnvelopes } from './live/envelope/install';
 import { installInterlace } from './live/interlace/install';
 import { installMesh } from './live/mesh-tools/install';
 import { installPaintRegions } from './live/regions/install';
 import { installRepeat } from './live/repeat/install';
 import { installAssetExport } from './output/assets/install';
+import { installOutputCommands } from './output/output-commands';
 import { installOutputPresets } from './output/presets/install';
 import { installSlices } from './output/web/slices/install';
 import { installPaintPanels } from './paint/install';
@@ -55,15 +59,19 @@ export const INSTALLERS: readonly Installer[] = [
   installForeignFormats,
   installGeometryFeatures,
   installPaintPanels,
+  installAppearance,
   installArrangeFeatures,
+  installBlends,
   installTaskbar,
   installReshapeTools,
   installRepeat,
+  installObjectsOnPath,
   installInterlace,
   installBrushes,
   installVectorEffects,
   installEnvelopes,
   installPatterns,
+  installOutputCommands,
   installOutputPresets,
   installSlices,
   installViewAndWindow,

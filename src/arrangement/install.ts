@@ -1,5 +1,4 @@
 import { plug } from '../base/plug';
-import { installBlends } from '../live/blend/install';
 import type { App } from '../shell/app/app';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import { extraSections, lateSection } from '../shell/panels/properties-section';
@@ -9,7 +8,7 @@ import { deleteSelectedGuide, selectedGuide } from './guides/guides';
 import { installSelectionToolExtensions } from './selection-tool-extensions';
 import { RESET_BOUNDING_BOX } from './transform/reset-bounding-box';
 
-/** Installs all that puts things in their places: artboards, guides, alignment, blends. */
+/** Installs all that puts things in their places: artboards, guides, alignment. */
 export function installArrangeFeatures(app: App): void {
   app.registerTool(
     lazyTool(
@@ -101,7 +100,6 @@ export function installArrangeFeatures(app: App): void {
   );
   app.commands.register([...ARTBOARD_COMMANDS, RESET_BOUNDING_BOX]);
   installSelectionToolExtensions(app);
-  installBlends(app);
   clearGuidesAndArtboards(app);
   // Panels show other things with other tools.
   app.on('tool', () => app.dock.update());

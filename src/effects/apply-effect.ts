@@ -2,9 +2,6 @@ import type { Document } from '../core/document/document';
 import type { Effect, Node } from '../core/document/node';
 import { PreviewTransaction } from '../core/document/preview-transaction';
 import type { Editor } from '../core/editor/editor';
-import type { App } from '../shell/app/app';
-import { oncePerFrame } from '../shell/ui/once-per-frame';
-import { effectsAt, effectsPatch, newEffectPlaces } from './appearance/effect-places';
 import {
   describeEffect,
   EFFECT_TYPES,
@@ -12,7 +9,10 @@ import {
   type EffectPlace,
   makeEffect,
   normalizeEffect,
-} from './effect-types';
+} from '../core/live/effect-types';
+import type { App } from '../shell/app/app';
+import { oncePerFrame } from '../shell/ui/once-per-frame';
+import { effectsAt, effectsPatch, newEffectPlaces } from './appearance/effect-places';
 
 /** Adds a new effect to the selected objects; answers whether there were any. */
 export function applyEffect(app: App, type: string, params: Readonly<Record<string, unknown>> = {}): boolean {

@@ -7,8 +7,8 @@ import { makeAnchor, signedArea, subpathsBounds } from '../core/geometry/curves'
 import { generationHooks, generationLimit } from '../core/live/generation-count';
 import { effectSubpaths, pathEffectOutset } from '../core/live/path-effects';
 import './distort-effects';
+import { describeEffect, makeEffect } from '../core/live/effect-types';
 import { hashNoise } from './distort/noise';
-import { describeEffect, makeEffect } from './effect-types';
 
 /** What effects make of a black rectangle of 100 × 50 points at the origin, or of another path. */
 function drawn(effects: Effect | Effect[], path: Partial<PathNode> = {}): PaintedSubpath[] {

@@ -2,6 +2,7 @@ import { artworkModule, now } from '../base/artwork-modules';
 import { clamp, isFiniteNumber } from '../base/numbers';
 import type { Effect } from '../core/document/node';
 import type { Point } from '../core/geometry/types';
+import { registerVectorEffect } from '../core/live/vector-effect';
 import {
   CONVERT_SHAPE_KINDS,
   type ConvertShapeOptions,
@@ -12,7 +13,6 @@ import {
 import { randomSeed } from './distort/noise';
 import { SCRIBBLE_PRESETS } from './distort/scribble-presets';
 import type { TransformEffectOptions } from './distort/transform-copies';
-import { registerVectorEffect } from './vector-effect';
 
 /*
  * The effects that bend, move, replace or add outlines by arithmetic alone. Importing this module registers them. Those

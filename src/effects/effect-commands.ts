@@ -1,9 +1,16 @@
 import { loadOnce } from '../base/load-once';
 import type { Effect } from '../core/document/node';
+import { describeEffect, EFFECT_TYPES, type EffectDialogOptions } from '../core/live/effect-types';
 import type { App } from '../shell/app/app';
 import type { Command } from '../shell/commands/command';
 import { hasSelectedObjects } from '../shell/commands/conditions';
-import { describeEffect, EFFECT_TYPES, type EffectDialogOptions } from './effect-types';
+
+declare module '../core/live/effect-types' {
+  interface EffectType {
+    /** Set by the feature that owns the type's dialog; answers whether an effect was applied or changed. */
+    openDialog?(app: App, options: EffectDialogOptions): boolean | Promise<boolean>;
+  }
+}
 
 declare module '../shell/app/app' {
   interface AppExtras {

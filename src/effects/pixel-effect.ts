@@ -1,8 +1,8 @@
 import { effectMarginProviders } from '../core/bounds/outsets';
 import type { Node } from '../core/document/node';
+import { type EffectType, registerEffectType, soundParameters } from '../core/live/effect-types';
 import type { LayerPool, OffscreenLayer } from '../core/render/offscreen-layers';
 import { type RasterEffectContext, registerRasterEffect } from '../core/render/raster-effects';
-import { type EffectType, registerEffectType, soundParameters } from './effect-types';
 
 /** A type of effect that changes the picture of an object, with its drawing; `P` are its parameters. */
 export interface PixelEffect<P extends object> extends Omit<EffectType, 'defaults'> {

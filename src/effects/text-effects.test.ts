@@ -15,7 +15,7 @@ import { artworkSettled } from '../core/live/settled-artwork';
 import { TextEngineHooks } from '../type/engine/hooks';
 import { fontSource } from '../type/fonts/load-fonts';
 import './distort-effects';
-import { makeEffect } from './effect-types';
+import { makeEffect } from '../core/live/effect-types';
 import { textEffectsKind } from './text-effects-kind';
 
 registerLiveKind('textEffects', textEffectsKind);

@@ -1,4 +1,5 @@
 import { loadOnce } from '../base/load-once';
+import { EFFECT_TYPES, type EffectType } from '../core/live/effect-types';
 import { PATHFINDER_EFFECT_KINDS } from '../geometry/effects/pathfinder-effect-kinds';
 import type { App } from '../shell/app/app';
 import type { Command } from '../shell/commands/command';
@@ -8,7 +9,6 @@ import type { MenuSpec } from '../shell/commands/menu-types';
 import type { VECTOR_EFFECT_DIALOGS } from './dialogs/vector-effect-dialogs';
 import { CONVERT_SHAPE_KINDS, WARP_STYLES } from './distort/effect-options';
 import { openEffectDialog } from './effect-commands';
-import { EFFECT_TYPES, type EffectType } from './effect-types';
 
 const dialogs = loadOnce(() => import('./dialogs/vector-effect-dialogs'));
 const applying = loadOnce(() => import('./apply-effect'));

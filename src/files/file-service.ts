@@ -5,7 +5,6 @@ import { newId } from '../core/document/ids';
 import type { RecentFileEntry } from '../core/document/preferences';
 import type { Editor } from '../core/editor/editor';
 import type { FileBinding } from '../core/editor/editor-types';
-import type { ImportedDocument } from '../io/importers';
 import { decodeSvg } from '../io/svg/primitives/parse-svg';
 import type { CloudItem } from '../shell/app/cloud-sdk';
 import { IMPORTS_DIR } from './file-locations';
@@ -19,6 +18,7 @@ import {
   soundThumbnail,
   unpackFile,
 } from './format/read-document';
+import type { ImportedDocument } from './imported-document';
 import { OPEN_TYPES, orCancelled } from './local-pickers';
 import { pickWithInput } from './pick-files';
 import { picked } from './picker-result';

@@ -1,20 +1,10 @@
 import type { Editor } from '../core/editor/editor';
-import type { Rect } from '../core/geometry/types';
+import type { ExportRegion } from '../raster/export-region';
 import type { RasterExportOptions } from '../raster/raster-export-options';
 import type { App } from '../shell/app/app';
 import type { FormKit } from '../shell/ui/form-kit';
 import type { PdfExportOptions } from './pdf/write/pdf-writer-options';
 import type { SvgExportOptions } from './svg/writer/svg-export-options';
-
-/** What is exported. With `ids` nothing but these nodes is drawn. */
-export type ExportRegion =
-  | { rect: Rect; ids?: readonly string[] }
-  /** One page for each; for formats that have pages. */
-  | { rects: readonly Rect[]; ids?: readonly string[] }
-  /** The selected objects, or `ids`, as large as they are. */
-  | { selection: true; ids?: readonly string[] }
-  /** An artboard by its index; absent means the active one. */
-  | { artboard?: number; ids?: readonly string[] };
 
 /** The table `App.exporters`; every entry loads its writer when it is first called. */
 export interface AppExporters {

@@ -1,6 +1,6 @@
-import type { Document } from '../core/document/document';
 import type { Editor } from '../core/editor/editor';
 import type { Point } from '../core/geometry/types';
+import type { ImportedDocument } from '../files/imported-document';
 import type { PickerFileType } from '../files/local-pickers';
 import type { App } from '../shell/app/app';
 import type { FileKind } from './file-kinds';
@@ -10,9 +10,6 @@ import type { ImageNodeData, PlaceResult } from './import-types';
  * Where features tell which files they can read. Installers fill these tables with functions that import the heavy
  * code when they are first called.
  */
-
-/** A document made from a foreign file, with what could not be taken over. */
-export type ImportedDocument = Document & { importWarnings?: string[] };
 
 /** The table `App.importers`; a feature adds its entries and keeps those of the others. */
 export interface AppImporters {

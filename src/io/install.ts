@@ -3,7 +3,6 @@ import { ioContext } from '../raster/io-context';
 import type { App } from '../shell/app/app';
 import { installCanvasDrop } from './canvas-drop';
 import { installClipboard } from './clipboard/install-clipboard';
-import { EXPORT_COMMANDS } from './export-commands';
 import { placeHandlers } from './importers';
 import { reportWarnings } from './report-warnings';
 
@@ -32,7 +31,6 @@ export function installIO(app: App): void {
     report: warnings => reportWarnings(app, warnings),
   };
   placeHandlers.svg = async (...given) => (await svgImport()).placeSvgFile(...given);
-  app.commands.register(EXPORT_COMMANDS);
   installClipboard(app);
   app.on('started', () => installCanvasDrop(app));
 }

@@ -1,9 +1,9 @@
 import type { Document } from '../core/document/document';
 import type { LayerNode, Node } from '../core/document/node';
 import { displayName } from '../core/live/display-name';
+import { copyAbove } from '../tools/base/copy-in-place';
 import { clippingPathId } from '../tools/base/placement';
 import { removeEmptyContainers } from '../tools/base/remove-empty-containers';
-import { copyAbove } from '../tools/operations/copy-in-place';
 import { moveObjects } from '../tools/operations/selected-objects';
 import { type LayerFlag, otherLayersAllHave, otherTopLayers, topLayerOf } from './layer-flags';
 import { insertNewLayer } from './new-layer';

@@ -1,12 +1,6 @@
 import { plug } from '../base/plug';
 import { definitionKinds } from '../core/document/definitions';
 import { declarePreferences } from '../core/document/preferences';
-import { installAppearanceStyleRouting } from '../effects/appearance/paint-routing';
-import { installEffectCommands } from '../effects/effect-commands';
-import { GRAPHIC_STYLE_PAINTS } from '../effects/styles/graphic-style-paints';
-import { GRAPHIC_STYLE_KIND } from '../effects/styles/graphic-styles';
-import type { GraphicStylesPanel } from '../effects/styles/graphic-styles-panel';
-import { type GraphicStyleLibrary, graphicStyleLibraryMenu } from '../effects/styles/style-library-menu';
 import type { App } from '../shell/app/app';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import type { PanelClass } from '../shell/panels/panel';
@@ -17,7 +11,6 @@ import { installRecentColors } from './focus/recent-colors';
 import { installFreeformGradients } from './freeform/install-freeform-gradients';
 import { swatchLibraryMenu } from './libraries/library-menu';
 import type { SwatchLibrary } from './libraries/library-swatch';
-import { keptPaints } from './model/node-paints';
 import { swatchKind } from './model/swatch-definitions';
 import { openColorPicker } from './picker/open-color-picker';
 import { installColorCommands } from './recolor/install-color-commands';
@@ -61,14 +54,6 @@ const PANELS: readonly PanelClass[] = [
     { id: 'transparency', title: 'Transparency', icon: 'contrast', shortcut: 'Shift+Mod+F10' },
     async () => (await import('./transparency/transparency-panel')).TransparencyPanel,
   ),
-  lazyPanel(
-    { id: 'appearance', title: 'Appearance', icon: 'sparkles', shortcut: 'Shift+F6' },
-    async () => (await import('../effects/appearance/appearance-panel')).AppearancePanel,
-  ),
-  lazyPanel(
-    { id: 'graphicStyles', title: 'Graphic Styles', icon: 'graphic-styles', shortcut: 'Shift+F5' },
-    async () => (await import('../effects/styles/graphic-styles-panel')).GraphicStylesPanel,
-  ),
 ];
 
 /** Installs the panels, the tool and the dialog that colour artwork, and what draws their paints. */
@@ -95,31 +80,17 @@ export function installPaintPanels(app: App): void {
   installStrokeGradient();
   installOpacityMasks(app);
   installTransparencyCommands(app);
-  installEffectCommands(app);
   app.own(
-    plug(keptPaints, GRAPHIC_STYLE_PAINTS),
-    plug(definitionKinds, GRAPHIC_STYLE_KIND),
     plug(
       definitionKinds,
       swatchKind(notice => app.notify(notice)),
     ),
   );
-  installAppearanceStyleRouting(app);
-  app.menuSources.set('graphicStyleLibraries', () => graphicStyleLibraryMenu(app, showStyleLibrary(app)));
   app.menuSources.set('swatchLibraries', () => swatchLibraryMenu(app, showSwatchLibrary(app)));
   keepNewArtBasic(app);
   followSwatches(app);
   app.on('active-editor', () => followColorMode(app));
   app.openColorPicker = which => openColorPicker(app, which);
-}
-
-/** Opens a library of graphic styles beside their panel. */
-function showStyleLibrary(app: App): (library: GraphicStyleLibrary) => Promise<void> {
-  return async library => {
-    app.openPanel('graphicStyles');
-    const panel = (await app.dock.panels.get('graphicStyles')?.loaded()) as GraphicStylesPanel | undefined;
-    panel?.openLibrary(library);
-  };
 }
 
 /** Opens a library of swatches beside their panel. */

@@ -4,7 +4,16 @@ import type { DocumentView } from '../core/document/document-view';
 import { asDrawn } from '../core/document/edited-in-place';
 import type { Editor } from '../core/editor/editor';
 import type { Rect } from '../core/geometry/types';
-import type { ExportRegion } from '../io/exporters';
+
+/** What is exported. With `ids` nothing but these nodes is drawn. */
+export type ExportRegion =
+  | { rect: Rect; ids?: readonly string[] }
+  /** One page for each; for formats that have pages. */
+  | { rects: readonly Rect[]; ids?: readonly string[] }
+  /** The selected objects, or `ids`, as large as they are. */
+  | { selection: true; ids?: readonly string[] }
+  /** An artboard by its index; absent means the active one. */
+  | { artboard?: number; ids?: readonly string[] };
 
 /**
  * The rectangle that a region covers, and the nodes in it where that isn't everything. A document without artboards is

@@ -1,6 +1,6 @@
 import { UserError } from '../base/user-error';
 import type { Editor } from '../core/editor/editor';
-import type { ExportRegion } from '../io/exporters';
+import type { ExportRegion } from './export-region';
 import { exportRegion } from './export-region';
 import { withResolution } from './png-resolution';
 import type { RasterExportOptions } from './raster-export-options';

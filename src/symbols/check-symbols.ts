@@ -1,4 +1,5 @@
 import { isFiniteNumber } from '../base/numbers';
+import type { SymbolDef } from '../core/document/symbol-records';
 import { STYLE_FIELDS } from '../files/format/check-nodes';
 import { isColor } from '../files/format/check-paints';
 import {
@@ -11,7 +12,6 @@ import {
   soundList,
 } from '../files/format/check-values';
 import { registerNodeCheck } from '../files/format/node-checks';
-import type { SymbolDef } from './model/symbol-records';
 
 /** Has files with symbols checked for all that the program reads from them without looking. */
 export function registerSymbolChecks(): void {

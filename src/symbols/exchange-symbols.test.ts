@@ -8,6 +8,7 @@ import { definitionKinds } from '../core/document/definitions';
 import type { Document } from '../core/document/document';
 import type { Node } from '../core/document/node';
 import { Preferences } from '../core/document/preferences';
+import { isInstance, makeInstance, type SymbolInstance } from '../core/document/symbol-records';
 import { Editor } from '../core/editor/editor';
 import { rotateMatrix, translateMatrix } from '../core/geometry/matrix';
 import { checkNode } from '../files/format/check-nodes';
@@ -19,7 +20,6 @@ import { pasteClipboard } from '../tools/operations/paste-clipboard';
 import { registerSymbolChecks } from './check-symbols';
 import { SYMBOL_KIND } from './exchange-symbols';
 import { makeSymbolsAfter, makeSymbolsOnOpening } from './make-symbols';
-import { isInstance, makeInstance, type SymbolInstance } from './model/symbol-records';
 import {
   createSymbol,
   getSymbol,

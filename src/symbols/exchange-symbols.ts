@@ -4,7 +4,7 @@ import { type Definition, defineKind } from '../core/document/definitions';
 import type { Document } from '../core/document/document';
 import { renamedIn } from '../core/document/named-records';
 import type { Node, Subtree } from '../core/document/node';
-import { SYMBOLS_NODE_ID, type SymbolDefinition } from './model/symbol-records';
+import { SYMBOLS_NODE_ID, type SymbolDefinition } from '../core/document/symbol-records';
 import {
   ensureSymbolsNode,
   getSymbol,

@@ -3,6 +3,7 @@ import { plug, wrap } from '../base/plug';
 import { definitionKinds } from '../core/document/definitions';
 import { deletionHooks } from '../core/document/deletion-hooks';
 import { editsInPlace } from '../core/document/edited-in-place';
+import { isInstance } from '../core/document/symbol-records';
 import { overlayPainters } from '../core/render/canvas-hooks';
 import { userLibraryMenu } from '../files/libraries/user-libraries';
 import type { App } from '../shell/app/app';
@@ -21,7 +22,6 @@ import {
 } from './editing/symbol-editing-mode';
 import { SYMBOL_KIND } from './exchange-symbols';
 import { LIBRARY_NAMES } from './libraries/library-names';
-import { isInstance } from './model/symbol-records';
 import { refreshSymbolNames } from './model/symbol-store';
 import { clearSymbolParts } from './parts/picked-parts';
 import { registerSymbolCommands } from './symbol-commands';

@@ -3,11 +3,11 @@ import { ENLARGED } from '../core/bounds/transform-options';
 import type { Document } from '../core/document/document';
 import type { DocumentChange } from '../core/document/document-tree';
 import type { GroupNode, Node } from '../core/document/node';
+import { makeInstance } from '../core/document/symbol-records';
 import type { Editor } from '../core/editor/editor';
 import { invertMatrix } from '../core/geometry/matrix';
 import type { ImportedSymbol } from '../io/svg/reader/convert-use';
 import { registrationPoint, symbolBounds } from './model/symbol-bounds';
-import { makeInstance } from './model/symbol-records';
 import { createSymbol, getSymbol, isPlacedInArtwork, updateSymbolDefinition } from './model/symbol-store';
 
 type MarkedGroup = GroupNode & { importedSymbol: ImportedSymbol };

@@ -1,11 +1,16 @@
 import type { Document } from '../core/document/document';
 import type { DocumentView } from '../core/document/document-view';
 import type { Node, NodePatch } from '../core/document/node';
+import {
+  isInstance,
+  makeInstance,
+  type SymbolDefinition,
+  type SymbolInstance,
+} from '../core/document/symbol-records';
 import { applyMatrix, multiplyMatrix, translateMatrix } from '../core/geometry/matrix';
 import type { Matrix, Point } from '../core/geometry/types';
 import { expandLiveNode } from '../core/live/expand-live';
 import { symbolBounds } from './model/symbol-bounds';
-import { isInstance, makeInstance, type SymbolDefinition, type SymbolInstance } from './model/symbol-records';
 import { getSymbol } from './model/symbol-store';
 
 /** Puts a symbol's registration point somewhere, or its art onto whole points where the symbol wants that. */

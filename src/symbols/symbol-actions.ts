@@ -1,12 +1,17 @@
 import { UserError } from '../base/user-error';
 import type { Node } from '../core/document/node';
+import {
+  isInstance,
+  isSymbolSet,
+  type SymbolDefinition,
+  type SymbolInstance,
+} from '../core/document/symbol-records';
 import type { Editor } from '../core/editor/editor';
 import type { Point, Rect } from '../core/geometry/types';
 import { readyToExpand } from '../geometry/commands/expand-appearance';
 import type { App } from '../shell/app/app';
 import { defaultSlice9 } from './model/nine-slice';
 import { REGISTRATION_CODES, registrationPoint, symbolBounds } from './model/symbol-bounds';
-import { isInstance, isSymbolSet, type SymbolDefinition, type SymbolInstance } from './model/symbol-records';
 import {
   getSymbol,
   instancesElsewhere,

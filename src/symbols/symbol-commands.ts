@@ -1,6 +1,12 @@
 import { artworkReady } from '../base/artwork-modules';
 import { loadOnce } from '../base/load-once';
 import { declarePreferences } from '../core/document/preferences';
+import {
+  isInstance,
+  isSymbolSet,
+  type SymbolInstance,
+  type SymbolKind,
+} from '../core/document/symbol-records';
 import type { Editor } from '../core/editor/editor';
 import { IDENTITY_MATRIX } from '../core/geometry/matrix';
 import type { Point } from '../core/geometry/types';
@@ -9,7 +15,6 @@ import type { Command } from '../shell/commands/command';
 import { onEditor } from '../shell/commands/conditions';
 import { editingSymbolId } from './editing/symbol-editing-mode';
 import type { RegistrationCode } from './model/symbol-bounds';
-import { isInstance, isSymbolSet, type SymbolInstance, type SymbolKind } from './model/symbol-records';
 import { getSymbol, symbolDefinitions, symbolEditingStack, unusedSymbols } from './model/symbol-store';
 import {
   currentPanelSymbol,

@@ -1,5 +1,6 @@
 import { isFiniteNumber } from '../base/numbers';
 import { randomToken } from '../base/random';
+import type { SymbolKind } from '../core/document/symbol-records';
 import { formatLength, parseLength } from '../core/document/units';
 import type { Rect } from '../core/geometry/types';
 import type { App } from '../shell/app/app';
@@ -9,7 +10,6 @@ import { answerFields, oneOf } from '../shell/ui/recorded-answer';
 import { REFERENCE_POINTS, referencePointPicker } from '../shell/ui/reference-point';
 import { setTabStop } from '../shell/ui/tab-stop';
 import { REGISTRATION_CODES, type RegistrationCode } from './model/symbol-bounds';
-import type { SymbolKind } from './model/symbol-records';
 import './symbol-dialogs.css';
 
 /** How far the guides of a 9-slice lie from the edges of the art, in points. */

@@ -1,6 +1,6 @@
 import { artworkModule, now } from '../base/artwork-modules';
+import { isInstance } from '../core/document/symbol-records';
 import { registerLiveKind } from '../core/live/live-kinds';
-import { isInstance } from './model/symbol-records';
 import { symbolNameCache } from './model/symbol-store';
 
 export const symbolArtwork = artworkModule(() => import('./symbol-artwork'));

@@ -1,10 +1,10 @@
 import { takeOver } from '../core/document/definitions';
+import { isSymbolDefinition } from '../core/document/symbol-records';
 import { isSoundSubtree } from '../files/format/check-nodes';
 import { packItems, readNeeds, type WithNeeds } from '../files/libraries/library-needs';
 import { saveUserLibrary, type UserLibrary } from '../files/libraries/user-libraries';
 import type { App } from '../shell/app/app';
 import { type PackedSymbol, packedSymbol } from './exchange-symbols';
-import { isSymbolDefinition } from './model/symbol-records';
 import { symbolDefinitions } from './model/symbol-store';
 import { selectedPanelSymbols, setPanelSymbols } from './symbol-selection';
 

@@ -2,12 +2,6 @@ import { idsBounds } from '../core/bounds/node-bounds';
 import { transformNodes } from '../core/bounds/transform-nodes';
 import type { Document } from '../core/document/document';
 import type { Node, NodePatch } from '../core/document/node';
-import { translateMatrix } from '../core/geometry/matrix';
-import { patternsOf } from '../paint/model/pattern-definitions';
-import { withoutInstances } from '../paint/patterns/self-contained';
-import { partThreads } from '../type/stories/edit-threads';
-import { defaultSlice9 } from './model/nine-slice';
-import { type RegistrationCode, registrationPoint } from './model/symbol-bounds';
 import {
   isInstance,
   makeInstance,
@@ -15,7 +9,13 @@ import {
   type SymbolDefinition,
   type SymbolInstance,
   type SymbolKind,
-} from './model/symbol-records';
+} from '../core/document/symbol-records';
+import { translateMatrix } from '../core/geometry/matrix';
+import { patternsOf } from '../paint/model/pattern-definitions';
+import { withoutInstances } from '../paint/patterns/self-contained';
+import { partThreads } from '../type/stories/edit-threads';
+import { defaultSlice9 } from './model/nine-slice';
+import { type RegistrationCode, registrationPoint } from './model/symbol-bounds';
 import {
   createSymbol,
   getSymbol,

@@ -1,6 +1,11 @@
+import {
+  isInstance,
+  isSymbolDefinition,
+  isSymbolSet,
+  type SymbolInstance,
+} from '../core/document/symbol-records';
 import type { Editor } from '../core/editor/editor';
 import type { App } from '../shell/app/app';
-import { isInstance, isSymbolDefinition, isSymbolSet, type SymbolInstance } from './model/symbol-records';
 import { getSymbol, isPlacedInArtwork, symbolDefinitions, symbolInstances } from './model/symbol-store';
 
 /** What is selected in the Symbols panel: the symbols that commands and tools work with. */

@@ -1,12 +1,12 @@
 import { boundsVersion } from '../core/bounds/node-bounds';
 import type { DocumentView } from '../core/document/document-view';
+import type { SymbolDefinition } from '../core/document/symbol-records';
 import { imagesMissedBy } from '../core/render/decoded-images';
 import { drawNode } from '../core/render/draw-node';
 import { buildElement } from '../shell/ui/build-element';
 import { icon } from '../shell/ui/icons';
 import { symbolBounds } from './model/symbol-bounds';
 import { type SymbolState, symbolState } from './model/symbol-dependencies';
-import type { SymbolDefinition } from './model/symbol-records';
 import { masterArt } from './model/symbol-store';
 
 /** A picture of more nodes takes longer than anybody waits for a panel; symbols in symbols soon come to billions. */

@@ -7,6 +7,7 @@ import { Document } from '../core/document/document';
 import { asDrawn } from '../core/document/edited-in-place';
 import type { Node } from '../core/document/node';
 import type { SolidPaint } from '../core/document/paint-types';
+import { isInstance, makeInstance, type SymbolInstance } from '../core/document/symbol-records';
 import { rotateMatrix, translateMatrix } from '../core/geometry/matrix';
 import {
   editOpacityMask,
@@ -15,7 +16,6 @@ import {
 } from '../paint/transparency/change-opacity-masks';
 import { applyStyleToSelection, commonStyleValue } from '../tools/operations/apply-paint';
 import { installSymbols } from './install';
-import { isInstance, makeInstance, type SymbolInstance } from './model/symbol-records';
 import { createSymbol, getSymbol, symbolDefinitions } from './model/symbol-store';
 import { selectedPanelSymbols, setPanelSymbols } from './symbol-selection';
 

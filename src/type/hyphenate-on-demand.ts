@@ -3,13 +3,13 @@ import { textNodes } from '../core/document/document-view';
 import type { TextNode } from '../core/document/node';
 import type { App } from '../shell/app/app';
 import { resetTextCaches } from './engine/hooks';
-import { styledRanges } from './engine/styled-ranges';
 import {
   hyphenationAvailable,
   loadHyphenationPatterns,
   patternsLoaded,
   setPatternLoader,
-} from './hyphenation/hyphenate';
+} from './engine/hyphenate';
+import { styledRanges } from './engine/styled-ranges';
 
 /**
  * Loads a language's hyphenation patterns when text first needs them, and then sets and draws the text again. Output

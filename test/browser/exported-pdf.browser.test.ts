@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { profileBytes } from '../../src/color/management/profile-registry';
+import { profileBytes } from '../../src/color/profiles/profile-registry';
 import { createImage } from '../../src/core/document/create-node';
 import type { Asset } from '../../src/core/document/node';
 import { artworkSettled } from '../../src/core/live/settled-artwork';

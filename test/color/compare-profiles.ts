@@ -7,7 +7,7 @@ import { buildTransform } from '../../src/color/icc/color-transform';
 import { LAB_PROFILE_MODEL } from '../../src/color/icc/plain-models';
 import { buildProfileModel, type ProfileModel, RENDERING_INTENTS } from '../../src/color/icc/profile-model';
 import { readIccProfile } from '../../src/color/icc/read-profile';
-import { listProfiles } from '../../src/color/management/profile-registry';
+import { listProfiles } from '../../src/color/profiles/profile-registry';
 
 const COLORS = 1500;
 const LAB = '*Lab4';

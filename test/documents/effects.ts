@@ -1,5 +1,5 @@
 import { ellipseAnchors } from '../../src/core/geometry/shapes';
-import { makeEffect } from '../../src/effects/effect-types';
+import { makeEffect } from '../../src/core/live/effect-types';
 import type { Gallery } from './gallery';
 import {
   BLACK,

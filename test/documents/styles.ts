@@ -1,5 +1,5 @@
 import type { AppearanceItem } from '../../src/core/document/node';
-import { makeEffect } from '../../src/effects/effect-types';
+import { makeEffect } from '../../src/core/live/effect-types';
 import { defaultGraphicStyles } from '../../src/effects/styles/default-styles';
 import type { GraphicStyle } from '../../src/effects/styles/graphic-styles';
 import { LIBRARY_STYLES } from '../../src/effects/styles/style-libraries';

@@ -1,13 +1,13 @@
 import { createGroup } from '../../src/core/document/create-node';
-import { multiplyMatrix, rotateMatrix, scaleMatrix, translateMatrix } from '../../src/core/geometry/matrix';
-import { lineAnchors, starAnchors } from '../../src/core/geometry/shapes';
-import type { Matrix, Rect } from '../../src/core/geometry/types';
 import {
   makeInstance,
   makeSymbolSet,
   SYMBOLS_NODE_ID,
   type SymbolsNode,
-} from '../../src/symbols/model/symbol-records';
+} from '../../src/core/document/symbol-records';
+import { multiplyMatrix, rotateMatrix, scaleMatrix, translateMatrix } from '../../src/core/geometry/matrix';
+import { lineAnchors, starAnchors } from '../../src/core/geometry/shapes';
+import type { Matrix, Rect } from '../../src/core/geometry/types';
 import type { NestedNodes } from '../fixtures/drawing';
 import type { Gallery } from './gallery';
 import { BLACK, BLUE, box, disc, GREEN, gradient, group, RED, shape, solid, words, YELLOW } from './parts';

@@ -5,7 +5,7 @@ import { newId } from '../../core/document/ids';
 import type { Artboard } from '../../core/document/node';
 import { translateMatrix } from '../../core/geometry/matrix';
 import type { Rect } from '../../core/geometry/types';
-import { copyAbove } from '../../tools/operations/copy-in-place';
+import { copyAbove } from '../../tools/base/copy-in-place';
 import { artboardArtwork, artworkByArtboard } from './artboard-artwork';
 import { companionsOf } from './artboard-companions';
 

@@ -1,7 +1,7 @@
-import { namedInks } from '../../color/named-inks';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Mixed, Paint } from '../../core/document/paint-types';
 import { colorConverter, hexToRgb, rgbToHex } from '../../paint/model/color';
+import { namedInks } from '../../paint/model/named-inks';
 import { MIXED } from '../../paint/model/paint';
 import { swatchById } from '../../paint/model/swatches';
 

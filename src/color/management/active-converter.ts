@@ -1,8 +1,8 @@
 import { cmykToRgb, type InkTable, type PixelConverter, rgbToCmyk } from '../../paint/model/color';
 import type { App } from '../../shell/app/app';
 import type { ColorTransform } from '../icc/color-transform';
+import { profileEvents } from '../profiles/profile-registry';
 import { documentCmykToRgbTransform, documentRgbToCmykTransform, gamutCorrection } from './document-profiles';
-import { profileEvents } from './profile-registry';
 
 type Direction = 'toCmyk' | 'toRgb';
 

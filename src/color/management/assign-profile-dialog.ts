@@ -2,11 +2,11 @@ import { randomToken } from '../../base/random';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { smallButton } from '../../shell/ui/small-controls';
+import { listProfiles, profileDisplayName, resolveProfileId } from '../profiles/profile-registry';
 import { colorSettingsOf } from './color-settings';
 import { documentCmykProfile, documentRgbProfile } from './document-profiles';
 import { assignProfile } from './embedded-profiles';
 import { loadProfileFiles, profileSelect } from './profile-controls';
-import { listProfiles, profileDisplayName, resolveProfileId } from './profile-registry';
 import './color-dialogs.css';
 
 /** Says how the numbers of the active document's colours are meant, without changing them. False when cancelled. */

@@ -2,22 +2,22 @@ import { wrap } from '../../base/plug';
 import type { Editor } from '../../core/editor/editor';
 import { colorConverter } from '../../paint/model/color';
 import type { App } from '../../shell/app/app';
+import { profileById, profileEvents, resolveProfileId } from '../profiles/profile-registry';
+import { READER_COLOR_DEFAULTS } from '../profiles/reader-color-spaces';
 import { proofEvents } from '../proof/prepared-transforms';
 import { ActiveConverter } from './active-converter';
 import { colorSettingsOf } from './color-settings';
 import { registerEmbeddedProfiles } from './embedded-profiles';
-import { profileById, profileEvents, resolveProfileId } from './profile-registry';
 import { ProfileStore } from './profile-store';
-import { READER_COLOR_DEFAULTS } from './reader-color-spaces';
 import { refreshProofs } from './refresh-proofs';
 
+export { profileDisplayName } from '../profiles/profile-registry';
 export { proofFilterBody } from '../proof/proof-filters';
 export { drawSoftProof, softProofActive } from '../proof/soft-proof';
 export { drawSeparationsPreview } from '../separations/separations-preview';
 export { documentCmykProfile } from './document-profiles';
 export { registerEmbeddedProfiles } from './embedded-profiles';
 export { askBeforePasting, checkOpenedProfile, colorProfileClipboardHook } from './profile-policies';
-export { profileDisplayName } from './profile-registry';
 
 /** Has the whole program convert colours by profiles, and brings those of the user. */
 export function connectColorEngine(app: App): void {

@@ -6,6 +6,8 @@ import { headedGroup } from '../../shell/ui/form-dialog';
 import { type Checkbox, formKit } from '../../shell/ui/form-kit';
 import { choices, smallButton } from '../../shell/ui/small-controls';
 import type { RenderingIntent } from '../icc/profile-model';
+import { profileEvents, resolveProfileId } from '../profiles/profile-registry';
+import { colorTransform } from '../profiles/profile-transforms';
 import { proofEvents } from '../proof/prepared-transforms';
 import {
   CMYK_POLICIES,
@@ -25,8 +27,6 @@ import {
 import { drawPrintedHuesStrip } from './printed-hues';
 import { profileSelect } from './profile-controls';
 import { profileManagerDialog } from './profile-manager';
-import { profileEvents, resolveProfileId } from './profile-registry';
-import { colorTransform } from './profile-transforms';
 import './color-dialogs.css';
 
 /** What is told about the control that the user is at. */

@@ -3,7 +3,7 @@ import { declarePreferences, type Preferences } from '../../core/document/prefer
 import { RGB_SPACES } from '../icc/color-spaces';
 import { PRESS_MODELS } from '../icc/press-models';
 import type { RenderingIntent } from '../icc/profile-model';
-import { isProfileOfKind } from './known-profiles';
+import { isProfileOfKind } from '../profiles/known-profiles';
 
 export type ProfilePolicy = 'off' | 'preserve' | 'convert' | 'preserveNumbers';
 

@@ -5,7 +5,7 @@ import { hexToRgb, rgbToHex } from '../../paint/model/color';
 import { isGradientPaint } from '../../paint/model/gradient';
 import type { TransformOptions } from '../icc/color-transform';
 import { mapNodePaints } from '../plain-paints';
-import { colorTransform } from './profile-transforms';
+import { colorTransform } from '../profiles/profile-transforms';
 
 /** The profiles that colours are meant in, by id. */
 export interface ColorProfiles {

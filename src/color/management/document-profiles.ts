@@ -5,9 +5,9 @@ import { deltaE76, unit, xyzToLab } from '../icc/color-math';
 import { RGB_SPACES } from '../icc/color-spaces';
 import type { ColorTransform, TransformOptions } from '../icc/color-transform';
 import { PRESS_MODELS } from '../icc/press-models';
+import { profileById, profileModelOf, resolveProfileId } from '../profiles/profile-registry';
+import { colorTransform, type ProofOptions, proofTransform } from '../profiles/profile-transforms';
 import { colorSettingsOf } from './color-settings';
-import { profileById, profileModelOf, resolveProfileId } from './profile-registry';
-import { colorTransform, type ProofOptions, proofTransform } from './profile-transforms';
 
 declare module '../../core/document/node' {
   interface RootRecord {

@@ -16,6 +16,7 @@ type ColorEngine = typeof import('./color-engine');
 
 const settingsDialog = loadOnce(() => import('./color-settings-dialog'));
 const assignDialog = loadOnce(() => import('./assign-profile-dialog'));
+const spotColors = loadOnce(() => import('../separations/spot-colors-dialog'));
 const proofDialog = loadOnce(() => import('../proof/proof-condition-dialog'));
 
 const PASTE_COMMANDS = [
@@ -106,6 +107,12 @@ function registerCommands(app: App, engine: Engine): void {
         await engine();
         if (await (await assignDialog()).assignProfileDialog(app)) refreshProofs(app);
       },
+    },
+    {
+      id: 'color.spotColors',
+      label: 'Spot Colors...',
+      enabled: hasEditor,
+      run: async app => (await spotColors()).openSpotColorsDialog(app),
     },
     {
       id: 'view.proof.customize',

@@ -4,6 +4,25 @@ import { ICC_PROFILE_TEXT } from '../icc/built-in-profiles';
 import { makeCurve } from '../icc/icc-curve';
 import type { IccTag } from '../icc/icc-profile';
 import { writeIccProfile } from '../icc/write-profile';
+import { knownProfileKinds } from '../profiles/known-profiles';
+import {
+  listProfiles,
+  profileBytes,
+  profileDisplayName,
+  profileEvents,
+  profileOptions,
+  registerProfile,
+  resolveProfileId,
+  unregisterProfile,
+} from '../profiles/profile-registry';
+import { colorTransform, proofTransform } from '../profiles/profile-transforms';
+import {
+  calibratedColorSpace,
+  iccColorSpace,
+  iccFromEps,
+  labColorSpace,
+  READER_COLOR_DEFAULTS,
+} from '../profiles/reader-color-spaces';
 import {
   colorSettingsOf,
   DEFAULT_COLOR_SETTINGS,
@@ -18,25 +37,6 @@ import {
   documentRgbToCmyk,
   gamutCorrection,
 } from './document-profiles';
-import { knownProfileKinds } from './known-profiles';
-import {
-  listProfiles,
-  profileBytes,
-  profileDisplayName,
-  profileEvents,
-  profileOptions,
-  registerProfile,
-  resolveProfileId,
-  unregisterProfile,
-} from './profile-registry';
-import { colorTransform, proofTransform } from './profile-transforms';
-import {
-  calibratedColorSpace,
-  iccColorSpace,
-  iccFromEps,
-  labColorSpace,
-  READER_COLOR_DEFAULTS,
-} from './reader-color-spaces';
 
 const identity = makeCurve({ kind: 'identity' });
 

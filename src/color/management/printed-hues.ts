@@ -1,7 +1,7 @@
+import { resolveProfileId } from '../profiles/profile-registry';
+import { proofTransform } from '../profiles/profile-transforms';
 import { isPrepared } from '../proof/prepared-transforms';
 import type { ColorSettings } from './color-settings';
-import { resolveProfileId } from './profile-registry';
-import { proofTransform } from './profile-transforms';
 
 /**
  * Paints all hues as the screen shows them, and below them as the CMYK working space prints them. While the conversion is

@@ -5,7 +5,7 @@ import { buildElement, type ElementAttributes } from '../../shell/ui/build-eleme
 import { optionElements, type SelectOption } from '../../shell/ui/small-controls';
 import type { IccProfile } from '../icc/icc-profile';
 import { readIccProfile } from '../icc/read-profile';
-import type { ProfileKind } from './known-profiles';
+import type { ProfileKind } from '../profiles/known-profiles';
 import {
   CLASS_LABELS,
   listProfiles,
@@ -13,7 +13,7 @@ import {
   type ProfileSource,
   profileById,
   profileBytes,
-} from './profile-registry';
+} from '../profiles/profile-registry';
 import { ICC_MIME } from './profile-store';
 
 export const PROFILE_SOURCE_LABELS: Readonly<Record<ProfileSource, string>> = {

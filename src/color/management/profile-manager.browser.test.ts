@@ -6,9 +6,9 @@ import { makeMemoryBackend } from '../../files/store/storage-backend';
 import type { App } from '../../shell/app/app';
 import { writeRgbProfile } from '../icc/built-in-profiles';
 import { RGB_SPACES } from '../icc/color-spaces';
+import { registerProfile } from '../profiles/profile-registry';
 import { profileSelect } from './profile-controls';
 import { profileManagerDialog } from './profile-manager';
-import { registerProfile } from './profile-registry';
 import { ProfileStore } from './profile-store';
 
 const { primaries, white } = RGB_SPACES.p3;

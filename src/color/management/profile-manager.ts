@@ -3,13 +3,13 @@ import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { smallButton } from '../../shell/ui/small-controls';
 import { setTabStop } from '../../shell/ui/tab-stop';
+import { listProfiles, type ProfileEntry, profileEvents } from '../profiles/profile-registry';
 import {
   loadProfileFiles,
   PROFILE_SOURCE_LABELS,
   profileInfoRows,
   saveProfileFile,
 } from './profile-controls';
-import { listProfiles, type ProfileEntry, profileEvents } from './profile-registry';
 import '../../shell/panels/named-list-editor.css';
 import './profile-manager.css';
 

@@ -11,10 +11,10 @@ import type { App } from '../../shell/app/app';
 import type { ClipboardData } from '../../tools/operations/clipboard-hooks';
 import { writeRgbProfile } from '../icc/built-in-profiles';
 import { RGB_SPACES } from '../icc/color-spaces';
+import { profileById, registerProfile, unregisterProfile } from '../profiles/profile-registry';
 import { type ColorSettings, DEFAULT_COLOR_SETTINGS } from './color-settings';
 import { embedProfile, registerEmbeddedProfiles } from './embedded-profiles';
 import { checkOpenedProfile, colorProfileClipboardHook } from './profile-policies';
-import { profileById, registerProfile, unregisterProfile } from './profile-registry';
 
 const BLUE = { c: 100, m: 60, y: 0, k: 10 };
 

@@ -2,6 +2,7 @@ import type { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { type ClipboardHook, clipboardStore } from '../../tools/operations/clipboard-hooks';
+import { profileById, profileDisplayName, resolveProfileId } from '../profiles/profile-registry';
 import { policyChoiceDialog } from './choice-dialog';
 import { type ColorSettings, colorSettingsOf } from './color-settings';
 import {
@@ -12,7 +13,6 @@ import {
 } from './convert-colors';
 import { documentCmykProfile, documentRgbProfile, transformOptions } from './document-profiles';
 import { assignProfile } from './embedded-profiles';
-import { profileById, profileDisplayName, resolveProfileId } from './profile-registry';
 
 declare module '../../tools/operations/clipboard-hooks' {
   interface ClipboardData {

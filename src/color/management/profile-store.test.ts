@@ -4,7 +4,12 @@ import { makeMemoryBackend } from '../../files/store/storage-backend';
 import type { App } from '../../shell/app/app';
 import { writeRgbProfile } from '../icc/built-in-profiles';
 import { RGB_SPACES } from '../icc/color-spaces';
-import { profileDisplayName, profileEvents, registerProfile, unregisterProfile } from './profile-registry';
+import {
+  profileDisplayName,
+  profileEvents,
+  registerProfile,
+  unregisterProfile,
+} from '../profiles/profile-registry';
 import { ProfileStore } from './profile-store';
 
 const { primaries, white } = RGB_SPACES.srgb;

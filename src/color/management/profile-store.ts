@@ -8,7 +8,7 @@ import {
   profileEvents,
   registerProfile,
   unregisterProfile,
-} from './profile-registry';
+} from '../profiles/profile-registry';
 
 /** The MIME type of profiles, as files and inside documents. */
 export const ICC_MIME = 'application/vnd.iccprofile';

@@ -7,7 +7,7 @@ import type { RenderingIntent } from '../icc/profile-model';
 import { INTENT_LABELS } from '../management/color-settings';
 import { documentCmykProfile } from '../management/document-profiles';
 import { loadProfileFiles, PROFILE_SOURCE_LABELS } from '../management/profile-controls';
-import { listProfiles, profileDisplayName } from '../management/profile-registry';
+import { listProfiles, profileDisplayName } from '../profiles/profile-registry';
 import { customProofSettings, type ProofCondition } from './proof-condition';
 import '../management/color-dialogs.css';
 

@@ -7,7 +7,7 @@ import {
   documentRgbProfile,
   transformOptions,
 } from '../management/document-profiles';
-import { resolveProfileId } from '../management/profile-registry';
+import { resolveProfileId } from '../profiles/profile-registry';
 import { customProofSettings } from './proof-condition';
 
 type Host = Pick<App, 'prefs'>;

@@ -7,8 +7,8 @@ import {
   profileDisplayName,
   profileModelOf,
   resolveProfileId,
-} from '../management/profile-registry';
-import { colorTransform } from '../management/profile-transforms';
+} from '../profiles/profile-registry';
+import { colorTransform } from '../profiles/profile-transforms';
 
 /** What printed process inks look like; colours are red, green and blue from 0 to 1. */
 export interface InkModel {

@@ -4,9 +4,9 @@ import type { Effect, Node } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
 import { activeRasterEffects, liesBeneath } from '../../core/render/raster-effects';
 import { isGradientPaint } from '../../paint/model/gradient';
+import { namedInks, printsPlainBlack } from '../../paint/model/named-inks';
+import { spotCoverage } from '../../paint/model/spot-coverage';
 import { PROCESS_INKS } from '../icc/press-models';
-import { namedInks, printsPlainBlack } from '../named-inks';
-import { spotCoverage } from '../spot-coverage';
 import { spotCmykDefinitions, spotInks } from './spot-inks';
 
 /**

@@ -7,8 +7,8 @@ import { liesBeneath, RASTER_EFFECT_TYPES, registerRasterEffect } from '../../co
 import { bakeDocument } from '../../io/baked-document';
 import { rgbToHex } from '../../paint/model/color';
 import { isGradientPaint } from '../../paint/model/gradient';
+import { spotCoverage } from '../../paint/model/spot-coverage';
 import { mapNodePaints } from '../plain-paints';
-import { spotCoverage } from '../spot-coverage';
 import {
   becomesPicture,
   colorsOf,

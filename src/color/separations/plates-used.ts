@@ -5,8 +5,8 @@ import { bakeDocument } from '../../io/baked-document';
 import { hexToRgb } from '../../paint/model/color';
 import type { ColorTransform } from '../icc/color-transform';
 import { PROCESS_INKS, type ProcessInk } from '../icc/press-models';
-import { colorTransform } from '../management/profile-transforms';
 import { paintsOf } from '../plain-paints';
+import { colorTransform } from '../profiles/profile-transforms';
 import { colorsOf, ownInksIn, walkPrinted } from './own-inks';
 import { spotInks } from './spot-inks';
 

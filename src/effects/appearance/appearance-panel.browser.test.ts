@@ -3,10 +3,11 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import { makeEffect } from '../../core/live/effect-types';
 import { installPaintPanels } from '../../paint/install';
 import type { App } from '../../shell/app/app';
-import { makeEffect } from '../effect-types';
 import { installVectorEffects } from '../install';
+import { installAppearance } from '../install-appearance';
 
 let app: App;
 let editor: Editor;
@@ -14,6 +15,7 @@ let editor: Editor;
 beforeEach(async () => {
   app = await openApp(each => {
     installPaintPanels(each);
+    installAppearance(each);
     installVectorEffects(each);
   });
   const blurred = { effects: [makeEffect('blur', { radius: 3 })!] };

@@ -5,7 +5,7 @@ import type { Node, PathNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
-import { makeEffect } from '../effect-types';
+import { makeEffect } from '../../core/live/effect-types';
 import {
   addPaint,
   clearAppearance,

@@ -2,9 +2,9 @@ import { effectiveAppearance } from '../../core/document/appearance';
 import type { AppearanceItem, BlendMode, Effect, Node } from '../../core/document/node';
 import type { Mixed, Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
+import { describeEffect } from '../../core/live/effect-types';
 import { MIXED } from '../../paint/model/paint';
 import { BLEND_MODE_LABELS } from '../../shell/ui/paint-swatch';
-import { describeEffect } from '../effect-types';
 import {
   appearanceOwners,
   appearanceSelection,

@@ -3,13 +3,18 @@ import type { Document } from '../../core/document/document';
 import type { Effect, Node } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Rect } from '../../core/geometry/types';
+import {
+  EFFECT_TYPES,
+  type EffectDialogOptions,
+  makeEffect,
+  normalizeEffect,
+} from '../../core/live/effect-types';
 import type { App } from '../../shell/app/app';
 import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement, type ElementChild } from '../../shell/ui/build-element';
 import { showDialog } from '../../shell/ui/dialogs';
 import { fieldsLike } from '../../shell/ui/recorded-answer';
 import { chooseEffect } from '../apply-effect';
-import { EFFECT_TYPES, type EffectDialogOptions, makeEffect, normalizeEffect } from '../effect-types';
 import './effect-dialogs.css';
 
 declare module '../../core/document/preferences' {

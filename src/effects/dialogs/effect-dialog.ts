@@ -1,7 +1,7 @@
+import { EFFECT_TYPES, type EffectDialogOptions, normalizeEffect } from '../../core/live/effect-types';
 import type { App } from '../../shell/app/app';
 import type { FormValues } from '../../shell/ui/dialog-types';
 import { applyEffect, chooseEffect } from '../apply-effect';
-import { EFFECT_TYPES, type EffectDialogOptions, normalizeEffect } from '../effect-types';
 import { effectDialogFields, effectParameters } from './effect-fields';
 
 /** Asks for the parameters of an effect with a plain form; the artwork shows them at once. */

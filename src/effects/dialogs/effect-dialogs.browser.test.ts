@@ -3,13 +3,14 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import type { Effect, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import { makeEffect } from '../../core/live/effect-types';
 import { installPaintPanels } from '../../paint/install';
 import type { App } from '../../shell/app/app';
 import { menuItems } from '../../shell/commands/menu-items';
 import { setAppearanceTarget } from '../appearance/appearance-target';
 import { openEffectDialog } from '../effect-commands';
-import { makeEffect } from '../effect-types';
 import { installVectorEffects } from '../install';
+import { installAppearance } from '../install-appearance';
 import { effectMenuItems } from '../vector-effect-commands';
 
 let app: App;
@@ -18,6 +19,7 @@ let editor: Editor;
 beforeEach(async () => {
   app = await openApp(each => {
     installPaintPanels(each);
+    installAppearance(each);
     installVectorEffects(each);
   });
   const rect = (id: string, effects: Effect[] = []) => rectPath(id, 100, 100, 200, 100, { effects });

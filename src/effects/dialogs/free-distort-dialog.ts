@@ -1,6 +1,7 @@
 import { clamp } from '../../base/numbers';
 import { flattenSubpath } from '../../core/geometry/curves';
 import type { Point, Rect } from '../../core/geometry/types';
+import type { EffectDialogOptions } from '../../core/live/effect-types';
 import { rawSubpaths } from '../../core/live/path-effects';
 import { outlineLeaves } from '../../core/render/selection-outlines';
 import type { App } from '../../shell/app/app';
@@ -9,7 +10,6 @@ import { followPointer } from '../../shell/ui/follow-pointer';
 import { svgElement } from '../../shell/ui/svg-element';
 import { UNIT_SQUARE_CORNERS } from '../distort/effect-options';
 import { bilinearCornerMap } from '../distort/free-distort';
-import type { EffectDialogOptions } from '../effect-types';
 import { type EffectDialogContext, openCustomEffectDialog } from './custom-effect-dialog';
 
 interface FreeDistort {

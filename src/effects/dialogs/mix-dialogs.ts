@@ -1,7 +1,7 @@
+import type { EffectDialogOptions } from '../../core/live/effect-types';
 import type { TrapOptions } from '../../geometry/effects/trap-options';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
-import type { EffectDialogOptions } from '../effect-types';
 import { openCustomEffectDialog } from './custom-effect-dialog';
 import { fxCheckbox, fxNumberField, fxSlider } from './fx-controls';
 

@@ -1,7 +1,7 @@
+import type { EffectDialogOptions } from '../../core/live/effect-types';
 import type { App } from '../../shell/app/app';
 import type { ScribbleOptions } from '../distort/scribble';
 import { SCRIBBLE_PRESETS, type ScribbleValues } from '../distort/scribble-presets';
-import type { EffectDialogOptions } from '../effect-types';
 import { openCustomEffectDialog } from './custom-effect-dialog';
 import { type FxControl, type FxSliderOptions, fxGroup, fxSelect, fxSlider } from './fx-controls';
 import { fxSeedButton } from './seed-button';

@@ -1,4 +1,4 @@
-import type { EffectType } from '../effect-types';
+import type { EffectType } from '../../core/live/effect-types';
 import { openRasterizeEffectDialog } from '../raster/raster-dialogs';
 import { openDeinterlaceDialog } from '../video/deinterlace-dialog';
 import {

@@ -2,8 +2,13 @@ import { isFiniteNumber } from '../../base/numbers';
 import type { Document } from '../../core/document/document';
 import { type DocumentView, walkArtwork } from '../../core/document/document-view';
 import type { AppearanceItem, Effect } from '../../core/document/node';
+import {
+  DEFAULT_RASTER_OPTIONS,
+  PPI_RANGE,
+  RASTER_COLOR_MODELS,
+  type RasterOptions,
+} from '../../filters/pixel/raster-options';
 import type { GraphicStyleFields } from '../styles/graphic-styles';
-import { DEFAULT_RASTER_OPTIONS, PPI_RANGE, RASTER_COLOR_MODELS, type RasterOptions } from './raster-options';
 
 declare module '../../core/document/node' {
   interface RootRecord {

@@ -8,10 +8,10 @@ import { inkBounds, inkOf } from '../../core/render/ink-bounds';
 import { type LayerPool, newLayer, type OffscreenLayer } from '../../core/render/offscreen-layers';
 import type { RasterEffectContext } from '../../core/render/raster-effects';
 import { convertColorModel, hardenEdges } from '../../filters/pixel/color-model';
-import { documentToLayer, drawOnGrid, shownRect, workArea } from '../../filters/work-area';
+import type { RasterOptions } from '../../filters/pixel/raster-options';
 import { documentRasterSettings } from './document-raster-settings';
-import type { RasterOptions } from './raster-options';
 import type { RasterizeEffect } from './rasterize-effect';
+import { documentToLayer, drawOnGrid, shownRect, workArea } from './work-area';
 
 /** Draws an object's layer as a picture of the effect's resolution, whose pixels show where the view has more. */
 export function drawRasterizeEffect(

@@ -3,7 +3,6 @@ import type { Command } from '../../shell/commands/command';
 import { hasEditor, hasSelectedObjects } from '../../shell/commands/conditions';
 
 const dialogs = loadOnce(() => import('./raster-dialogs'));
-const flattening = loadOnce(() => import('../flatten/flatten-dialog'));
 
 /** The commands that make pixels of artwork, and the settings for all that do. */
 export const RASTER_COMMANDS: readonly Command[] = [
@@ -18,11 +17,5 @@ export const RASTER_COMMANDS: readonly Command[] = [
     label: 'Rasterize...',
     enabled: hasSelectedObjects,
     run: async app => (await dialogs()).rasterizeObjectCommand(app),
-  },
-  {
-    id: 'object.flatten',
-    label: 'Flatten Transparency...',
-    enabled: hasSelectedObjects,
-    run: async app => (await flattening()).flattenTransparencyCommand(app),
   },
 ];

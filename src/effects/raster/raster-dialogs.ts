@@ -1,9 +1,9 @@
 import { declarePreferences } from '../../core/document/preferences';
+import type { EffectDialogOptions } from '../../core/live/effect-types';
 import { withGeometryBusy } from '../../geometry/geometry-busy';
 import type { App } from '../../shell/app/app';
 import { askInDialog } from '../dialogs/ask-in-dialog';
 import { openCustomEffectDialog } from '../dialogs/custom-effect-dialog';
-import type { EffectDialogOptions } from '../effect-types';
 import { applyDocumentRasterSettings, documentRasterSettings } from './document-raster-settings';
 import { type RasterFormValues, rasterOptionsForm } from './raster-options-form';
 import type { RasterizeEffect } from './rasterize-effect';

@@ -1,13 +1,13 @@
-import { setDisabled } from '../../shell/ui/form-fields';
-import type { DialogForm } from '../dialogs/ask-in-dialog';
-import { fxCheckbox, fxChecks, fxGroup, fxNumberField, fxRadioGroup, fxSelect } from '../dialogs/fx-controls';
 import {
   MOST_PADDING,
   PPI_RANGE,
   RASTER_COLOR_MODELS,
   RASTER_RESOLUTION_PRESETS,
   type RasterOptions,
-} from './raster-options';
+} from '../../filters/pixel/raster-options';
+import { setDisabled } from '../../shell/ui/form-fields';
+import type { DialogForm } from '../dialogs/ask-in-dialog';
+import { fxCheckbox, fxChecks, fxGroup, fxNumberField, fxRadioGroup, fxSelect } from '../dialogs/fx-controls';
 
 /** What a form holds; not every one has all of it. */
 export interface RasterFormValues extends RasterOptions {

@@ -5,14 +5,15 @@ import { createGroup, createImage } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { Effect, GroupNode, ImageNode, Node, PathNode } from '../../core/document/node';
 import { reverseAnchors, subpathsBounds } from '../../core/geometry/curves';
+import { describeEffect, makeEffect } from '../../core/live/effect-types';
 import { rawSubpaths } from '../../core/live/path-effects';
 import { drawLayers } from '../../core/render/draw-node';
+import { DEFAULT_RASTER_OPTIONS } from '../../filters/pixel/raster-options';
 import { installPaintPanels } from '../../paint/install';
 import type { App } from '../../shell/app/app';
-import { describeEffect, makeEffect } from '../effect-types';
 import { installVectorEffects } from '../install';
+import { installAppearance } from '../install-appearance';
 import { applyDocumentRasterSettings, documentRasterSettings } from './document-raster-settings';
-import { DEFAULT_RASTER_OPTIONS } from './raster-options';
 import { rasterizeNodes } from './rasterize-nodes';
 
 let app: App;
@@ -20,6 +21,7 @@ let app: App;
 beforeEach(async () => {
   app = await openApp(each => {
     installPaintPanels(each);
+    installAppearance(each);
     installVectorEffects(each);
   });
   return () => app.destroy();

@@ -1,12 +1,12 @@
 import { artworkModule, now } from '../../base/artwork-modules';
-import { registerPixelEffect } from '../pixel-effect';
 import {
   DEFAULT_RASTER_OPTIONS,
   MOST_PADDING,
   PPI_RANGE,
   RASTER_COLOR_MODELS,
   type RasterOptions,
-} from './raster-options';
+} from '../../filters/pixel/raster-options';
+import { registerPixelEffect } from '../pixel-effect';
 
 /** Shows an object as a picture of some resolution would show it. Importing this module registers it. */
 

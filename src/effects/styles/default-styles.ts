@@ -1,6 +1,6 @@
 import type { Effect, StyleFields } from '../../core/document/node';
 import type { GradientStop, Paint } from '../../core/document/paint-types';
-import { makeEffect } from '../effect-types';
+import { makeEffect } from '../../core/live/effect-types';
 import type { GraphicStyle, GraphicStyleFields } from './graphic-styles';
 
 /** Where every style begins that is described below. */

@@ -7,6 +7,7 @@ import type { App } from '../../shell/app/app';
 import { menuItems } from '../../shell/commands/menu-items';
 import type { MenuItem } from '../../shell/commands/menu-types';
 import { installVectorEffects } from '../install';
+import { installAppearance } from '../install-appearance';
 import { graphicStylesOf } from './graphic-styles';
 
 let app: App;
@@ -15,6 +16,7 @@ let editor: Editor;
 beforeEach(async () => {
   app = await openApp(each => {
     installPaintPanels(each);
+    installAppearance(each);
     installVectorEffects(each);
   });
   editor = app.addDocument(drawing(rectPath('a', 0, 0, 90, 90), rectPath('b', 0, 0, 50, 50)));

@@ -8,13 +8,13 @@ import type { Node, PathNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
+import { makeEffect } from '../../core/live/effect-types';
 import { validateData } from '../../files/format/validate-data';
 import { keptPaints } from '../../paint/model/node-paints';
 import { findPattern, putPattern } from '../../paint/model/pattern-definitions';
 import { addSwatch, updateSwatch } from '../../paint/model/swatches';
 import { PATTERN_TILES } from '../../paint/patterns/install';
 import type { App } from '../../shell/app/app';
-import { makeEffect } from '../effect-types';
 import '../distort-effects';
 import { addGraphicStyle, applyGraphicStyle, redefineGraphicStyle } from './apply-graphic-style';
 import {

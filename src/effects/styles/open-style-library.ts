@@ -1,10 +1,10 @@
 import type { AppearanceItem, Effect } from '../../core/document/node';
+import { normalizeEffect } from '../../core/live/effect-types';
 import { isNamedLook, soundLook } from '../../files/format/check-styles';
 import { isRecord, isText } from '../../files/format/check-values';
 import { pickTextFile } from '../../files/libraries/library-files';
 import { readNeeds, withoutForeignLinks } from '../../files/libraries/library-needs';
 import type { App } from '../../shell/app/app';
-import { normalizeEffect } from '../effect-types';
 import { type GraphicStyle, type GraphicStyleFields, newGraphicStyleId } from './graphic-styles';
 import type { GraphicStyleLibrary } from './style-library-menu';
 

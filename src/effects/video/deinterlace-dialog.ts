@@ -1,7 +1,7 @@
+import type { EffectDialogOptions } from '../../core/live/effect-types';
 import type { App } from '../../shell/app/app';
 import { openCustomEffectDialog } from '../dialogs/custom-effect-dialog';
 import { fxRadioGroup } from '../dialogs/fx-controls';
-import type { EffectDialogOptions } from '../effect-types';
 import type { DeinterlaceOptions } from './video-effects';
 
 export function openDeinterlaceDialog(app: App, options: EffectDialogOptions = {}): Promise<boolean> {

@@ -1,4 +1,4 @@
-import { createPixelEffectRenderer } from '../../filters/pixel-effect-renderer';
+import { createPixelEffectRenderer } from '../raster/pixel-effect-renderer';
 import type { DeinterlaceOptions } from './video-effects';
 import { deinterlace, limitToNtsc } from './video-filters';
 

@@ -10,7 +10,7 @@ import {
   SINGLE_QUOTE_PAIRS,
   TYPE_OPTIONS_RANGES,
   typeOptionsOf,
-} from '../../type/options/type-options';
+} from '../../type/engine/type-options';
 import { normalizeBleed } from '../format/bleed';
 import { bleedFields } from '../new-document/bleed-fields';
 import { convertLengths, lengthInput, textInput } from '../new-document/length-input';

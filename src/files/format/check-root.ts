@@ -2,8 +2,7 @@ import { isEqual } from '../../base/equal';
 import { isFiniteNumber } from '../../base/numbers';
 import type { Artboard, RootRecord } from '../../core/document/node';
 import { DEFAULT_SWATCHES } from '../../core/document/node-defaults';
-import { readPattern } from '../../paint/patterns/read-pattern';
-import { TYPE_OPTIONS_DEFAULTS } from '../../type/options/type-options';
+import { TYPE_OPTIONS_DEFAULTS } from '../../type/engine/type-options';
 import { normalizeBleed } from './bleed';
 import { soundBrushes } from './check-brushes';
 import { isSoundSubtree } from './check-nodes';
@@ -13,6 +12,7 @@ import { isNamedLook, soundLook } from './check-styles';
 import { soundTextStyle } from './check-text';
 import { isNumberList, isRecord, isText, type Raw, soundLike, soundList } from './check-values';
 import { type RootCheck, rootChecks } from './node-checks';
+import { readPattern } from './read-pattern';
 
 /**
  * In points. Rulers, grids and printed pages are counted along artboards, and far beyond what anybody draws that

@@ -1,8 +1,8 @@
 import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
+import { makeEffect } from '../../core/live/effect-types';
 import { collectStyledSubpaths } from '../../core/live/styled-subpaths';
-import { makeEffect } from '../../effects/effect-types';
 import { dissolve } from '../../tools/operations/grouping';
 import { gatherInto, selectedObjects } from '../../tools/operations/selected-objects';
 import { isCompoundShape, modeEffect, selectedCompoundShapes } from './compound-shape';

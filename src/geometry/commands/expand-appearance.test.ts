@@ -7,7 +7,7 @@ import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { registerPathEffect } from '../../core/live/path-effect-registry';
 import '../../effects/distort-effects';
-import { makeEffect } from '../../effects/effect-types';
+import { makeEffect } from '../../core/live/effect-types';
 import { expandAppearance } from './expand-appearance';
 import { hasExpandableAppearance } from './expandable';
 

@@ -8,8 +8,9 @@ import type { Node, PathNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { makeAnchor } from '../../core/geometry/curves';
 import { ellipseAnchors } from '../../core/geometry/shapes';
-import { makeEffect } from '../../effects/effect-types';
+import { makeEffect } from '../../core/live/effect-types';
 import { installVectorEffects } from '../../effects/install';
+import { installAppearance } from '../../effects/install-appearance';
 import { installPaintPanels } from '../../paint/install';
 import type { App } from '../../shell/app/app';
 import { installType } from '../../type/install';
@@ -38,6 +39,7 @@ async function open(...nodes: (Node | NestedNodes)[]) {
   app = await openApp(each => {
     installGeometryFeatures(each);
     installPaintPanels(each);
+    installAppearance(each);
     installVectorEffects(each);
     installType(each);
     installBrushes(each);

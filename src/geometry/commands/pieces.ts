@@ -1,4 +1,4 @@
-import { cutStroke } from '../../brushes/model/cut-stroke';
+import { cutStroke } from '../../brushes/generators/cut-stroke';
 import { paintsInPlace } from '../../core/bounds/paints-in-place';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';

@@ -6,9 +6,9 @@ import type { Document } from '../../core/document/document';
 import type { AppearanceItem, Effect, Node, PathNode } from '../../core/document/node';
 import { flattenSubpath, makeAnchor, signedArea } from '../../core/geometry/curves';
 import '../../core/live/core-live-kinds';
+import { describeEffect, makeEffect, normalizeEffect } from '../../core/live/effect-types';
 import { generateLive } from '../../core/live/generate-live';
 import { effectSubpaths } from '../../core/live/path-effects';
-import { describeEffect, makeEffect, normalizeEffect } from '../../effects/effect-types';
 import './geometry-effects';
 
 beforeAll(loadEngineFromDisk);

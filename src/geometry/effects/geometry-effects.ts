@@ -1,5 +1,5 @@
 import { artworkModule, now } from '../../base/artwork-modules';
-import { registerVectorEffect } from '../../effects/vector-effect';
+import { registerVectorEffect } from '../../core/live/vector-effect';
 import type { PathfinderKind } from '../engine/pathfinder-operations';
 import type { OffsetPath } from './path-effects';
 import { PATHFINDER_EFFECT_KINDS } from './pathfinder-effect-kinds';

@@ -1,4 +1,4 @@
-import { cutStroke } from '../../brushes/model/cut-stroke';
+import { cutStroke } from '../../brushes/generators/cut-stroke';
 import { createPath } from '../../core/document/create-node';
 import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';

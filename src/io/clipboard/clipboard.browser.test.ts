@@ -31,6 +31,7 @@ beforeEach(async () => {
     return [new ClipboardItem(system)];
   });
   app = await openApp(installIO);
+  app.newText = async text => createText(text, 0, 0);
   editor = app.newDocument({ width: 300, height: 200 });
 });
 

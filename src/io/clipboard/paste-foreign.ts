@@ -1,12 +1,19 @@
 import { localBounds } from '../../core/bounds/node-bounds';
+import type { TextNode } from '../../core/document/node';
 import type { App } from '../../shell/app/app';
 import { clipboardStore, isNewestCopy } from '../../tools/operations/clipboard-hooks';
 import { pasteClipboard } from '../../tools/operations/paste-clipboard';
 import { cleanText } from '../../type/engine/characters';
-import { newTextNode } from '../../type/tools/new-type';
 import { fileKindOf } from '../file-kinds';
 import { placeHandlers } from '../importers';
 import { placeFile } from '../place-file';
+
+declare module '../../shell/app/app' {
+  interface AppExtras {
+    /** A text of its own that looks as new type does. */
+    newText?: (text: string) => Promise<TextNode>;
+  }
+}
 
 /** What the system's clipboard holds. */
 export interface SystemClipboard {
@@ -47,11 +54,13 @@ async function pasteOwn(app: App): Promise<boolean> {
   return true;
 }
 
-function pasteWords(app: App, given: string): boolean {
+async function pasteWords(app: App, given: string): Promise<boolean> {
   const text = cleanText(given).slice(0, MOST_CHARACTERS);
-  const node = newTextNode(app, false, 0, 0, { text });
+  const { editor } = app;
+  const node = await app.newText?.(text);
+  if (!node || !editor || app.editor !== editor) return false;
   const items = [{ root: node.id, nodes: [node] }];
-  return pasteClipboard(app.editor!, 'center', {
+  return pasteClipboard(editor, 'center', {
     ...{ items, bounds: localBounds(node), artboard: null },
     ...{ assets: {}, stamp: Date.now() },
   });

@@ -1,6 +1,6 @@
+import type { ImportedDocument } from '../../files/imported-document';
 import type { PickerFileType } from '../../files/local-pickers';
 import type { App } from '../../shell/app/app';
-import type { ImportedDocument } from '../importers';
 import type { ForeignFormat } from './detect-format';
 
 /** Makes documents of files that no browser understands as drawings. */

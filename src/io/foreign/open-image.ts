@@ -1,7 +1,7 @@
 import { UserError } from '../../base/user-error';
 import { stemOf } from '../../files/format/file-names';
+import type { ImportedDocument } from '../../files/imported-document';
 import { documentFromImport } from '../import-document';
-import type { ImportedDocument } from '../importers';
 import { forBrowsers, imageNodeData } from './image-node';
 
 /** Opens a picture file as a document of its size in pixels that holds nothing else. */

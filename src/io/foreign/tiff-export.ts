@@ -1,9 +1,10 @@
 import type { Editor } from '../../core/editor/editor';
-import { antialiasChoice, resolutionChoice } from '../../output/export/raster-format';
+import type { ExportRegion } from '../../raster/export-region';
 import { exportRegion } from '../../raster/export-region';
 import { renderRegion } from '../../raster/render-region';
 import type { FormKit } from '../../shell/ui/form-kit';
-import type { ExportRegion, FormatOptions, OptionsForm } from '../exporters';
+import type { FormatOptions, OptionsForm } from '../exporters';
+import { antialiasChoice, resolutionChoice } from '../raster-format';
 import { type TiffOptions, writeTiff } from './raster/write-tiff';
 
 /** A part of a document as a TIFF file. */

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { drawing } from '../../../test/fixtures/drawing';
 import { ellipseAnchors } from '../../core/geometry/shapes';
 import type { Subpath } from '../../core/geometry/types';
-import type { PdfContext, PdfPainter } from '../../io/pdf-painter';
+import type { PdfContext, PdfPainter } from '../../io/pdf/objects/pdf-painter';
 import { meshFromPath } from '../mesh/mesh-from-path';
 import { makeMeshNode } from '../mesh/mesh-node';
 import { writeMeshPdf } from './write-mesh-pdf';

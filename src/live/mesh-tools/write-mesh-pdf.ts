@@ -1,5 +1,5 @@
+import type { PdfContext, PdfPainter } from '../../io/pdf/objects/pdf-painter';
 import { BLEND_MODES_TO_PDF } from '../../io/pdf/write/graphics-states';
-import type { PdfContext, PdfPainter } from '../../io/pdf-painter';
 import { type MeshNode, type MeshPoint, meshBounds, meshOutline } from '../mesh/mesh-node';
 import { meshShadingData } from '../mesh/mesh-shading';
 

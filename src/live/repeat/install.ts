@@ -11,7 +11,6 @@ import { hasEditor, hasSelectedObjects, onEditor } from '../../shell/commands/co
 import { extraSections, lateSection } from '../../shell/panels/properties-section';
 import { addIcons } from '../../shell/ui/icons';
 import { canvasWidgets } from '../../tools/selection/canvas-widgets';
-import { installObjectsOnPath } from '../along-path/install';
 import { LIVE_ICONS } from '../live-icons';
 import { selectedLiveGroups, singleLiveGroup } from '../selected-live-groups';
 import { isRepeat, type RepeatMode } from './repeat-options';
@@ -19,7 +18,7 @@ import { isRepeat, type RepeatMode } from './repeat-options';
 const artwork = artworkModule(() => import('./repeat-artwork'));
 const actions = loadOnce(() => import('./repeat-actions'));
 
-/** Installs repeats around a centre, in rows and columns and across an axis, and objects along paths. */
+/** Installs repeats around a centre, in rows and columns, and across an axis. */
 export function installRepeat(app: App): void {
   addIcons(LIVE_ICONS);
   registerLiveKind('repeat', {
@@ -48,7 +47,6 @@ export function installRepeat(app: App): void {
       build: lateSection(async () => (await import('./repeat-section')).repeatSection),
     }),
   );
-  installObjectsOnPath(app);
 }
 
 function labelOf({ live }: Node): string {

@@ -4,6 +4,7 @@ import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { createPath } from '../../core/document/create-node';
 import { makeAnchor } from '../../core/geometry/curves';
+import { installObjectsOnPath } from '../along-path/install';
 import { isOnPath } from '../along-path/on-path-options';
 import { installRepeat } from './install';
 import { isRepeat, type RepeatNode } from './repeat-options';
@@ -17,7 +18,10 @@ beforeEach(async () => {
       rectPath('b', 300, 300, 20, 20),
       createPath([makeAnchor(100, 350), makeAnchor(500, 350)], false, {}, { id: 'line' }),
     ),
-    installRepeat,
+    app => {
+      installRepeat(app);
+      installObjectsOnPath(app);
+    },
   );
   hand.app.setTool('selection');
   hand.editor.select(['a']);

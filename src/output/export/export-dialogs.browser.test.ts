@@ -9,12 +9,16 @@ import { exportFormats } from '../../io/exporters';
 import { installIO } from '../../io/install';
 import type { App } from '../../shell/app/app';
 import { closeOpenDialogs } from '../../shell/ui/dialogs';
+import { installOutputCommands } from '../output-commands';
 
 let app: App;
 let files: Map<string, Blob>;
 
 beforeEach(async () => {
-  app = await openApp(installIO);
+  app = await openApp(each => {
+    installIO(each);
+    installOutputCommands(each);
+  });
   files = catchDownloads();
 });
 afterEach(async () => {

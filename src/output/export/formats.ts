@@ -1,14 +1,9 @@
 import type { Editor } from '../../core/editor/editor';
-import {
-  type ExportedFile,
-  type ExportFormat,
-  type ExportRegion,
-  exportFormats,
-  type FormatOptions,
-} from '../../io/exporters';
+import { type ExportedFile, type ExportFormat, exportFormats, type FormatOptions } from '../../io/exporters';
+import { rasterFormat } from '../../io/raster-format';
+import type { ExportRegion } from '../../raster/export-region';
 import type { App } from '../../shell/app/app';
 import { pdfFormat } from './pdf-format';
-import { rasterFormat } from './raster-format';
 import { svgFormat } from './svg-format';
 
 /** What the program writes without any further feature. */

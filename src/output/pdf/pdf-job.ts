@@ -1,10 +1,10 @@
 import { spotCmykDefinitions, spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Sides } from '../../core/document/node';
-import { normalizeFlattenerPreset } from '../../effects/flatten/flattener-preset';
+import { normalizeFlattenerPreset } from '../flatten/flattener-preset';
 import { findPreset } from '../presets/preset-registry';
 import { normalizePdfPreset, type PdfPreset, pdfSecurityOn, pdfVersionFor } from './pdf-preset';
-import '../../effects/flatten/flattener-presets';
+import '../flatten/flattener-presets';
 import { normalizeBleed } from '../../files/format/bleed';
 import type { PdfSecurity } from '../../io/pdf/objects/encryption';
 import type { PdfWriterOptions } from '../../io/pdf/write/pdf-writer-options';

@@ -1,10 +1,10 @@
 import { documentCmykProfile } from '../../color/management/document-profiles';
-import { profileDisplayName, profileOptions } from '../../color/management/profile-registry';
+import { profileDisplayName, profileOptions } from '../../color/profiles/profile-registry';
 import type { DocumentView } from '../../core/document/document-view';
 import { listPresets } from '../presets/preset-registry';
 import { isPdfX, type PdfPreset } from './pdf-preset';
 import { JPEG_QUALITY_LEVELS } from './pdf-presets';
-import '../../effects/flatten/flattener-presets';
+import '../flatten/flattener-presets';
 import { normalizeBleed } from '../../files/format/bleed';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';

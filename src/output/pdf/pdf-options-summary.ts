@@ -1,4 +1,4 @@
-import { profileById, profileDisplayName } from '../../color/management/profile-registry';
+import { profileById, profileDisplayName } from '../../color/profiles/profile-registry';
 import { spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
 import type { App } from '../../shell/app/app';

@@ -7,6 +7,7 @@ import { drawPdf } from '../../../test/fixtures/pdf-renderer';
 import { installIO } from '../../io/install';
 import type { App } from '../../shell/app/app';
 import { closeOpenDialogs } from '../../shell/ui/dialogs';
+import { installOutputCommands } from '../output-commands';
 import { installOutputPresets } from '../presets/install';
 
 let app: App;
@@ -15,6 +16,7 @@ let files: Map<string, Blob>;
 beforeEach(async () => {
   app = await openApp(app => {
     installIO(app);
+    installOutputCommands(app);
     installOutputPresets(app);
   });
   files = catchDownloads();

@@ -3,11 +3,11 @@ import {
   documentRgbProfile,
   transformOptions,
 } from '../../color/management/document-profiles';
-import { profileBytes, profileDisplayName, resolveProfileId } from '../../color/management/profile-registry';
-import { colorTransform } from '../../color/management/profile-transforms';
-import { printsPlainBlack } from '../../color/named-inks';
+import { profileBytes, profileDisplayName, resolveProfileId } from '../../color/profiles/profile-registry';
+import { colorTransform } from '../../color/profiles/profile-transforms';
 import type { DocumentView } from '../../core/document/document-view';
 import type { PdfWriterOptions } from '../../io/pdf/write/pdf-writer-options';
+import { printsPlainBlack } from '../../paint/model/named-inks';
 import type { App } from '../../shell/app/app';
 import { isPdfX, type PdfPreset } from './pdf-preset';
 import { splitDestination } from './pdf-presets';

@@ -1,7 +1,12 @@
+import { enforceChoices, makeBooleans, numberWithin, overlay } from '../../base/setting-values';
 import type { Sides } from '../../core/document/node';
 import { normalizeBleed } from '../../files/format/bleed';
-import { enforceChoices, makeBooleans, numberWithin, overlay } from '../presets/setting-values';
-import { markFlags, NO_PRINTER_MARKS, PRINT_PAGE_DEFAULTS, type PrinterMarks } from '../print/print-settings';
+import {
+  markFlags,
+  NO_PRINTER_MARKS,
+  PRINT_PAGE_DEFAULTS,
+  type PrinterMarks,
+} from '../../io/print/print-settings';
 
 /** Every choice of a PDF export. Lengths are points, resolutions pixels per inch. */
 export interface PdfPreset {

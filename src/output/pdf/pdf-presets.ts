@@ -1,7 +1,7 @@
+import { onOff } from '../../base/setting-values';
+import { ALL_PRINTER_MARKS } from '../../io/print/print-settings';
 import { type Presets, registerPresetKind, type SummaryRow } from '../presets/preset-registry';
-import { onOff } from '../presets/setting-values';
 import { bleedSummary, marksSummary } from '../print/print-presets';
-import { ALL_PRINTER_MARKS } from '../print/print-settings';
 import {
   normalizePdfPreset,
   PDF_STANDARDS,

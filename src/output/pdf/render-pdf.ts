@@ -1,8 +1,9 @@
 import { artworkReady } from '../../base/artwork-modules';
 import type { Editor } from '../../core/editor/editor';
-import type { ExportRegion, FormatOptions } from '../../io/exporters';
+import type { FormatOptions } from '../../io/exporters';
 import { PDFX_NAMES, preflightPdfx } from '../../io/pdf/preflight/preflight-pdfx';
 import { exportPdf } from '../../io/pdf/write/export-pdf';
+import type { ExportRegion } from '../../raster/export-region';
 import type { App } from '../../shell/app/app';
 import { type PdfJobValues, pdfBleed, pdfWriterOptions } from './pdf-job';
 

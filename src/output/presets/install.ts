@@ -4,7 +4,7 @@ import { lazyPanel } from '../../shell/panels/lazy-panel';
 import { addIcons } from '../../shell/ui/icons';
 
 const manager = loadOnce(() => import('./preset-manager'));
-const flattenerPresets = loadOnce(() => import('../../effects/flatten/flattener-presets'));
+const flattenerPresets = loadOnce(() => import('../flatten/flattener-presets'));
 const printPresets = loadOnce(() => import('../print/print-presets'));
 const pdfPresets = loadOnce(() => import('../pdf/pdf-presets'));
 
@@ -19,7 +19,7 @@ export function installOutputPresets(app: App): void {
   app.registerPanel(
     lazyPanel(
       { id: 'flattenerPreview', title: 'Flattener Preview', icon: 'panel-flattener' },
-      async () => (await import('../../effects/flatten/flattener-preview-panel')).FlattenerPreviewPanel,
+      async () => (await import('../flatten/flattener-preview-panel')).FlattenerPreviewPanel,
     ),
   );
   app.commands.register([

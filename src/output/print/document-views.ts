@@ -2,7 +2,7 @@ import { MappedDocument } from '../../core/document/derived-document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node, RootRecord } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
-import type { PrintSettings } from './print-settings';
+import type { PrintSettings } from '../../io/print/print-settings';
 
 /** The views of a document, kept with all that is derived from them. */
 const views = new WeakMap<

@@ -2,11 +2,11 @@ import { describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import type { Artboard } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
+import type { PrintPage } from '../../io/print/print-pages';
+import { normalizePrintSettings } from '../../io/print/print-settings';
 import type { App } from '../../shell/app/app';
 import { printPageList } from './print-page-list';
-import type { PrintPage } from './print-pages';
 import { type PrintPlate, plateToGray, printPlates, printSheets } from './print-plates';
-import { normalizePrintSettings } from './print-settings';
 
 const app = { prefs: new Preferences(null) } as App;
 const settings = (changes: object = {}) => ({ ...normalizePrintSettings(changes), ...changes });

@@ -5,11 +5,11 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Artboard } from '../../core/document/node';
 import type { Rect } from '../../core/geometry/types';
 import { normalizeBleed } from '../../files/format/bleed';
+import { MOST_SHEETS, type PrintPage, printPages, TOO_MANY_SHEETS } from '../../io/print/print-pages';
+import type { PrintSettings } from '../../io/print/print-settings';
 import { artworkBounds, shownLayers } from '../../raster/export-region';
 import { parseRange } from '../export/page-range';
 import { printLayersView } from './document-views';
-import { MOST_SHEETS, type PrintPage, printPages, TOO_MANY_SHEETS } from './print-pages';
-import type { PrintSettings } from './print-settings';
 
 /** The pages of a job, one after the other. Fails with a sentence for the user when they are too many. */
 export function printPageList(

@@ -6,18 +6,18 @@ import {
   documentRgbProfile,
   transformOptions,
 } from '../../color/management/document-profiles';
-import { resolveProfileId } from '../../color/management/profile-registry';
-import { colorTransform } from '../../color/management/profile-transforms';
+import { resolveProfileId } from '../../color/profiles/profile-registry';
+import { colorTransform } from '../../color/profiles/profile-transforms';
 import { ownInkPlates, plateDocument } from '../../color/separations/plate-document';
 import { type PlateUsage, platesUsed } from '../../color/separations/plates-used';
 import { spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
 import type { App } from '../../shell/app/app';
 import { findPreset } from '../presets/preset-registry';
-import '../../effects/flatten/flattener-presets';
+import '../flatten/flattener-presets';
+import { MOST_SHEETS, type PrintPage } from '../../io/print/print-pages';
+import type { PrintSettings } from '../../io/print/print-settings';
 import { overprintBlackView, printLayersView, spotToProcessView } from './document-views';
-import { MOST_SHEETS, type PrintPage } from './print-pages';
-import type { PrintSettings } from './print-settings';
 
 /** What one sheet is printed with: an ink, or all together. */
 export interface PrintPlate {

@@ -1,6 +1,5 @@
+import { onOff } from '../../base/setting-values';
 import type { Sides } from '../../core/document/node';
-import { type Presets, registerPresetKind, type SummaryRow } from '../presets/preset-registry';
-import { onOff } from '../presets/setting-values';
 import {
   ALL_PRINTER_MARKS,
   DEFAULT_PRINT_SETTINGS,
@@ -8,7 +7,8 @@ import {
   normalizePrintSettings,
   type PrinterMarks,
   type PrintSettings,
-} from './print-settings';
+} from '../../io/print/print-settings';
+import { type Presets, registerPresetKind, type SummaryRow } from '../presets/preset-registry';
 
 declare module '../presets/preset-registry' {
   interface PresetValues {

@@ -4,6 +4,8 @@ import type { DocumentView } from '../../core/document/document-view';
 import { asDrawn } from '../../core/document/edited-in-place';
 import type { Rect } from '../../core/geometry/types';
 import { drawLayers } from '../../core/render/draw-node';
+import type { PrintSettings } from '../../io/print/print-settings';
+import type { PrinterMark } from '../../io/print/printer-marks';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { followPointer } from '../../shell/ui/follow-pointer';
@@ -17,10 +19,8 @@ import {
   plateView,
   showsOverprints,
 } from './print-plates';
-import type { PrintSettings } from './print-settings';
 import { printProofFilter } from './printed-artwork';
 import { patchColor } from './printed-marks';
-import type { PrinterMark } from './printer-marks';
 import { parseSafely } from './safe-markup';
 
 const SIZE = { w: 260, h: 300 };

@@ -1,8 +1,15 @@
 import { INTENT_LABELS } from '../../color/management/color-settings';
-import { profileOptions } from '../../color/management/profile-registry';
+import { profileOptions } from '../../color/profiles/profile-registry';
 import type { DocumentView } from '../../core/document/document-view';
 import { formatLength } from '../../core/document/units';
 import { normalizeBleed } from '../../files/format/bleed';
+import {
+  PAPER_SIZES,
+  PRINT_ANCHORS,
+  PRINT_LIMITS,
+  type PrintAnchor,
+  type PrintSettings,
+} from '../../io/print/print-settings';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { formKit } from '../../shell/ui/form-kit';
@@ -12,13 +19,6 @@ import { listPresets } from '../presets/preset-registry';
 import { marksAndBleed } from '../settings/marks-and-bleed';
 import { type SettingsForm, settingsGroup } from '../settings/settings-form';
 import { documentInks } from './print-plates';
-import {
-  PAPER_SIZES,
-  PRINT_ANCHORS,
-  PRINT_LIMITS,
-  type PrintAnchor,
-  type PrintSettings,
-} from './print-settings';
 
 type Form = SettingsForm<PrintSettings>;
 

@@ -1,16 +1,16 @@
 import { counted } from '../../base/counted';
 import { roundTo } from '../../base/numbers';
-import { profileDisplayName } from '../../color/management/profile-registry';
+import { onOff } from '../../base/setting-values';
+import { profileDisplayName } from '../../color/profiles/profile-registry';
 import { spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
 import { formatLength } from '../../core/document/units';
+import type { PrintPage } from '../../io/print/print-pages';
+import type { PrintSettings } from '../../io/print/print-settings';
 import type { App } from '../../shell/app/app';
 import type { SummaryRow } from '../presets/preset-registry';
-import { onOff } from '../presets/setting-values';
-import type { PrintPage } from './print-pages';
 import { type PrintPlate, printerProfileFor, printNeedsRaster, printRasterPpi } from './print-plates';
 import { marksSummary } from './print-presets';
-import type { PrintSettings } from './print-settings';
 
 /** A job as the Print dialog has worked it out. */
 export interface PlannedJob {

@@ -8,19 +8,23 @@ import { plug } from '../../base/plug';
 import type { Rect } from '../../core/geometry/types';
 import { svgWriterHooks } from '../../io/export-hooks';
 import { installIO } from '../../io/install';
+import type { PrintPage } from '../../io/print/print-pages';
+import { normalizePrintSettings } from '../../io/print/print-settings';
 import type { App } from '../../shell/app/app';
+import { installOutputCommands } from '../output-commands';
 import { buildPrintRoot } from './build-print-root';
 import { printPageList } from './print-page-list';
-import type { PrintPage } from './print-pages';
 import { printPlates, printSheets } from './print-plates';
 import { PrintPreview } from './print-preview';
-import { normalizePrintSettings } from './print-settings';
 import { parseSafely } from './safe-markup';
 
 let app: App;
 
 beforeEach(async () => {
-  app = await openApp(installIO);
+  app = await openApp(each => {
+    installIO(each);
+    installOutputCommands(each);
+  });
   const paint = (color: string) => ({ fill: { type: 'solid', color } as const });
   app.addDocument(
     drawing(

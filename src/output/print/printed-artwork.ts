@@ -3,6 +3,7 @@ import { type FilterBody, proofFilterForProfile } from '../../color/proof/proof-
 import type { DocumentView } from '../../core/document/document-view';
 import type { Rect } from '../../core/geometry/types';
 import { artworkSettled } from '../../core/live/settled-artwork';
+import type { PrintSettings } from '../../io/print/print-settings';
 import { svgDocument } from '../../io/svg/writer/svg-document';
 import type { TextOutlines } from '../../io/text-outlines';
 import { shownLayers } from '../../raster/export-region';
@@ -23,7 +24,6 @@ import {
   printRasterPpi,
   showsOverprints,
 } from './print-plates';
-import type { PrintSettings } from './print-settings';
 import { parseSafely } from './safe-markup';
 
 const LONGEST_SIDE = 6000;

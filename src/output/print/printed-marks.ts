@@ -1,8 +1,8 @@
 import type { ColorTransform } from '../../color/icc/color-transform';
+import type { PrinterMark } from '../../io/print/printer-marks';
 import { hexToRgb, rgbToHex } from '../../paint/model/color';
 import { svgElement } from '../../shell/ui/svg-element';
 import { isProcessPlate, type PrintPlate, plateToGray } from './print-plates';
-import type { PrinterMark } from './printer-marks';
 
 const BLACK = '#000';
 

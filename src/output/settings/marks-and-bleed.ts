@@ -1,6 +1,6 @@
 import type { Sides } from '../../core/document/node';
+import type { PrinterMarks, PrintPageSetup } from '../../io/print/print-settings';
 import { buildElement } from '../../shell/ui/build-element';
-import type { PrinterMarks, PrintPageSetup } from '../print/print-settings';
 import { type SettingsForm, settingsGroup } from './settings-form';
 
 export type MarkSettings = Pick<

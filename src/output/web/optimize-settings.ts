@@ -1,5 +1,5 @@
+import { enforceChoices, makeBooleans, numberWithin, overlay } from '../../base/setting-values';
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
-import { enforceChoices, makeBooleans, numberWithin, overlay } from '../presets/setting-values';
 import type { ReductionMethod } from './choose-palette';
 import type { SliceRow } from './slices/slice-table';
 

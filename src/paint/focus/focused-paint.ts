@@ -1,4 +1,3 @@
-import { namedInks, printsPlainBlack } from '../../color/named-inks';
 import type {
   ColorFields,
   FreeformPaint,
@@ -11,6 +10,7 @@ import { applyStyleToSelection, commonStyleValue, FIRST_COLORS } from '../../too
 import { type ChosenColor, chosenColor } from '../model/chosen-color';
 import { isFreeformPaint, updateFreeformPoint } from '../model/freeform';
 import { isGradientPaint } from '../model/gradient';
+import { namedInks, printsPlainBlack } from '../model/named-inks';
 import { MIXED } from '../model/paint';
 import { withoutSwatch, withStopColor } from '../model/swatch-link';
 import { selectedStop } from './gradient-stop-state';

@@ -1,8 +1,8 @@
 import type { Node } from '../../core/document/node';
 import type { FreeformPaint } from '../../core/document/paint-types';
 import { multiplyMatrix } from '../../core/geometry/matrix';
+import type { PdfContext, PdfPainter } from '../../io/pdf/objects/pdf-painter';
 import { matrixText } from '../../io/pdf/write/path-operators';
-import type { PdfContext, PdfPainter } from '../../io/pdf-painter';
 import { type FrameRect, rasterizeFreeform } from '../model/freeform-color';
 import { freeformFrame, freeformFrameMatrix } from './freeform-frame';
 

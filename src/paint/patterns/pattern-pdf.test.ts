@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
-import type { PdfContext, PdfPainter } from '../../io/pdf-painter';
+import type { PdfContext, PdfPainter } from '../../io/pdf/objects/pdf-painter';
 import { PATTERN_DEFAULTS, patternPaint } from '../model/pattern-definitions';
 import { writePatternPdf } from './pattern-pdf';
 

@@ -1,8 +1,8 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
+import { isInstance } from '../../core/document/symbol-records';
 import { bakeDocument } from '../../io/baked-document';
 import { exportBakers } from '../../io/export-hooks';
-import { isInstance } from '../../symbols/model/symbol-records';
 import { PATTERN_DEFAULTS, type PatternSwatch } from '../model/pattern-definitions';
 import { patternArtDocument } from './pattern-art';
 

@@ -1,9 +1,9 @@
-import { namedInks } from '../../color/named-inks';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { type ChosenColor, chosenColor, colorOfInks } from '../model/chosen-color';
 import { colorConverter, hexToRgb } from '../model/color';
 import { isGradientPaint } from '../model/gradient';
+import { namedInks } from '../model/named-inks';
 import { changeNodePaints, nodePaints } from '../model/node-paints';
 import { linkedSwatchIds } from '../model/swatch-uses';
 import { swatchById, updateSwatch } from '../model/swatches';

@@ -1,11 +1,8 @@
-import { loadOnce } from '../../base/load-once';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { swatchLibraryMenu } from '../libraries/library-menu';
 import { swatchesOf } from '../model/swatches';
 import { SWATCH_VIEWS } from './swatch-list';
 import type { SwatchesPanel } from './swatches-panel';
-
-const spotColors = loadOnce(() => import('../../color/separations/spot-colors-dialog'));
 
 const KINDS = [
   { show: 'all', label: 'Show All Swatches' },
@@ -58,11 +55,7 @@ export function swatchesMenu(panel: SwatchesPanel): MenuSpec[] {
     },
     '-',
     { label: 'Edit Color Group...', enabled: !!panel.editableGroup(), run: () => panel.editColorGroup() },
-    {
-      label: 'Spot Colors...',
-      enabled: open,
-      run: async () => (await spotColors()).openSpotColorsDialog(app),
-    },
+    'color.spotColors',
     '-',
     { label: 'Sort by Name', enabled: open, run: () => panel.sortBy('name') },
     { label: 'Sort by Kind', enabled: open, run: () => panel.sortBy('kind') },

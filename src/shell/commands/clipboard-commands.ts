@@ -1,6 +1,6 @@
 import type { Editor } from '../../core/editor/editor';
+import { copyInPlace } from '../../tools/base/copy-in-place';
 import { clipboardStore } from '../../tools/operations/clipboard-hooks';
-import { copyInPlace } from '../../tools/operations/copy-in-place';
 import { copySelection } from '../../tools/operations/copy-selection';
 import { deleteSelection } from '../../tools/operations/delete-selection';
 import { type PasteMode, pasteClipboard } from '../../tools/operations/paste-clipboard';

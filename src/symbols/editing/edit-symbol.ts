@@ -3,13 +3,18 @@ import { transformNodes } from '../../core/bounds/transform-nodes';
 import type { Document } from '../../core/document/document';
 import { editsHere } from '../../core/document/edited-in-place';
 import type { Node } from '../../core/document/node';
+import {
+  isInstance,
+  isSymbolDefinition,
+  SYMBOLS_NODE_ID,
+  type SymbolsNode,
+} from '../../core/document/symbol-records';
 import type { Editor } from '../../core/editor/editor';
 import { multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
 import { finishMaskEditing } from '../../paint/transparency/change-opacity-masks';
 import { isolate, maskEditGroup } from '../../paint/transparency/opacity-masks';
 import type { App } from '../../shell/app/app';
 import { symbolBounds } from '../model/symbol-bounds';
-import { isInstance, isSymbolDefinition, SYMBOLS_NODE_ID, type SymbolsNode } from '../model/symbol-records';
 import {
   ensureSymbolsNode,
   getSymbol,

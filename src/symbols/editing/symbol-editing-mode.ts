@@ -1,10 +1,10 @@
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import { type EditInPlace, editsHere } from '../../core/document/edited-in-place';
+import { isSymbolDefinition, SYMBOLS_NODE_ID } from '../../core/document/symbol-records';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { icon } from '../../shell/ui/icons';
-import { isSymbolDefinition, SYMBOLS_NODE_ID } from '../model/symbol-records';
 import { getSymbol, symbolEditingStack, symbolsNode } from '../model/symbol-store';
 import './symbol-editing-mode.css';
 

@@ -1,5 +1,6 @@
 import { transformRectBounds } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
+import type { SymbolInstance } from '../../core/document/symbol-records';
 import { invertMatrix, matrixScaleFactor } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { generateLive, generateLiveStrictly } from '../../core/live/generate-live';
@@ -8,7 +9,6 @@ import { paintNode } from '../../core/render/draw-node';
 import type { DrawOptions } from '../../core/render/draw-options';
 import { drawStamp } from './instance-stamps';
 import { type SharedArtwork, sharedArtwork } from './shared-artwork';
-import type { SymbolInstance } from './symbol-records';
 
 /** Draws the artwork that an instance shares with others where it stands; false has its own artwork made and drawn. */
 export function drawInstance(

@@ -5,6 +5,7 @@ import { createGroup } from '../../core/document/create-node';
 import type { DocumentView } from '../../core/document/document-view';
 import { newVirtualId } from '../../core/document/ids';
 import type { Node } from '../../core/document/node';
+import { isInstance, type SymbolDefinition, type SymbolInstance } from '../../core/document/symbol-records';
 import { IDENTITY_MATRIX, isIdentityMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { standInGroup } from '../../core/live/expand-live';
@@ -16,7 +17,6 @@ import { mostInstanceNodes } from './instance-limit';
 import { applyInstanceOverrides, type InstanceLook, instanceLook } from './instance-look';
 import { applyNineSlice, nineSliceMap } from './nine-slice';
 import { symbolDependencies, symbolState } from './symbol-dependencies';
-import { isInstance, type SymbolDefinition, type SymbolInstance } from './symbol-records';
 import { getSymbol, masterArt } from './symbol-store';
 
 /** The master nodes that generated ones were copied from. */

@@ -1,6 +1,6 @@
 import type { DocumentView } from '../../core/document/document-view';
+import { isInstance } from '../../core/document/symbol-records';
 import { homeOf, symbolState } from './symbol-dependencies';
-import { isInstance } from './symbol-records';
 
 /** As many nodes one instance may stand for, with all instances in it. */
 const MOST_OF_ONE = 250_000;

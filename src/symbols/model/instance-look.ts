@@ -1,7 +1,7 @@
 import { mapAppearancePaints } from '../../core/document/appearance';
 import type { Node, StyleFields } from '../../core/document/node';
 import { STYLE_KEYS } from '../../core/document/node-defaults';
-import type { SymbolDefinition, SymbolInstance, Tint } from './symbol-records';
+import type { SymbolDefinition, SymbolInstance, Tint } from '../../core/document/symbol-records';
 import { tintPaint } from './tint';
 
 /** What an instance changes on its symbol's parts; null when it shows them as they are. */

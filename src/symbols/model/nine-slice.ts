@@ -3,11 +3,11 @@ import type { Patches } from '../../core/bounds/transform-nodes';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node, NodePatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
+import type { SymbolDefinition } from '../../core/document/symbol-records';
 import { applyMatrix, multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Anchor, Matrix, Point, Rect } from '../../core/geometry/types';
 import { hasGradientVector, isGradientPaint } from '../../paint/model/gradient';
 import { symbolBounds } from './symbol-bounds';
-import type { SymbolDefinition } from './symbol-records';
 
 /** How a scaled instance places the points of its symbol: the corners keep their size, what lies between stretches. */
 export interface NineSliceMap {

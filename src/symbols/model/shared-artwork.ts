@@ -2,6 +2,7 @@ import { type BoundsKind, boundsVersion, sharedBounds } from '../../core/bounds/
 import { transformRectBounds } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
+import type { SymbolDefinition, SymbolInstance } from '../../core/document/symbol-records';
 import { IDENTITY_MATRIX, isIdentityMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../core/geometry/types';
 import { activePathEffects } from '../../core/live/path-effects';
@@ -10,7 +11,6 @@ import { collectTurnable, isUpright, turnedOutlineBounds } from '../../live/in-p
 import { expansionChain, takeExpansionChain } from './expand-instance';
 import { instanceLook } from './instance-look';
 import { homeOf, type SymbolState, symbolState } from './symbol-dependencies';
-import type { SymbolDefinition, SymbolInstance } from './symbol-records';
 import { getSymbol, masterArt } from './symbol-store';
 
 /**

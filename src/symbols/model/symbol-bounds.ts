@@ -1,8 +1,8 @@
 import { geometricBounds, visualBounds } from '../../core/bounds/node-bounds';
 import { unionRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
+import type { SymbolDefinition } from '../../core/document/symbol-records';
 import type { Point, Rect } from '../../core/geometry/types';
-import type { SymbolDefinition } from './symbol-records';
 import { masterArt } from './symbol-store';
 
 /** The nine points of a frame by row and column, in reading order. */

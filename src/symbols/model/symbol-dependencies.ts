@@ -1,9 +1,9 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
+import { isInstance } from '../../core/document/symbol-records';
 import { areUnchanged, type Dependence, dependencesOf, sameValues } from '../../core/live/generate-live';
 import { liveGeneratorOf } from '../../core/live/live-kinds';
 import { VirtualDocument } from '../../core/live/virtual-document';
-import { isInstance } from './symbol-records';
 import { getSymbol } from './symbol-store';
 
 /**

@@ -2,8 +2,6 @@ import type { Document } from '../../core/document/document';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import { newId } from '../../core/document/ids';
 import type { Node } from '../../core/document/node';
-import type { Point, Rect } from '../../core/geometry/types';
-import { patternsOf } from '../../paint/model/pattern-definitions';
 import {
   isInstance,
   isSymbolDefinition,
@@ -14,7 +12,9 @@ import {
   type SymbolInstance,
   type SymbolKind,
   type SymbolsNode,
-} from './symbol-records';
+} from '../../core/document/symbol-records';
+import type { Point, Rect } from '../../core/geometry/types';
+import { patternsOf } from '../../paint/model/pattern-definitions';
 
 /** Names by symbol, so that an instance can be named without its document; all open documents share them. */
 export const symbolNameCache = new Map<string, string>();

@@ -10,6 +10,7 @@ import { createGroup, createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import { newVirtualId } from '../../core/document/ids';
 import type { Node, TextNode } from '../../core/document/node';
+import { makeInstance, type SymbolInstance } from '../../core/document/symbol-records';
 import { rotateMatrix, scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { generateLive } from '../../core/live/generate-live';
@@ -21,7 +22,6 @@ import { installStoryHook } from '../../type/stories/story-hook';
 import { breakInstanceLink } from '../place-instance';
 import { registerSymbolKinds } from '../symbol-kinds';
 import { nineSliceCoord } from './nine-slice';
-import { makeInstance, type SymbolInstance } from './symbol-records';
 import { createSymbol, ensureSymbolsNode, symbolDefinitions, uniqueSymbolName } from './symbol-store';
 import { tintColor, tintPaint } from './tint';
 

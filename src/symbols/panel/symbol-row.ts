@@ -1,6 +1,6 @@
 import type { DocumentView } from '../../core/document/document-view';
+import type { SymbolDefinition } from '../../core/document/symbol-records';
 import { buildElement, type ElementAttributes } from '../../shell/ui/build-element';
-import type { SymbolDefinition } from '../model/symbol-records';
 import { symbolThumbnail } from '../symbol-thumbnails';
 
 /** How the panel can list symbols; `size` is that of the pictures in pixels. */

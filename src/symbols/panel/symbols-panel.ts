@@ -1,4 +1,5 @@
 import { declarePreferences } from '../../core/document/preferences';
+import type { SymbolDefinition } from '../../core/document/symbol-records';
 import { sameValues } from '../../core/live/generate-live';
 import { imageLoadHook } from '../../core/render/decoded-images';
 import { userLibraryMenu } from '../../files/libraries/user-libraries';
@@ -10,7 +11,6 @@ import { emptyNote, iconButton } from '../../shell/ui/small-controls';
 import { setTabStop } from '../../shell/ui/tab-stop';
 import { LIBRARY_NAMES } from '../libraries/library-names';
 import { symbolState } from '../model/symbol-dependencies';
-import type { SymbolDefinition } from '../model/symbol-records';
 import {
   isPlacedInArtwork,
   symbolDefinitions,

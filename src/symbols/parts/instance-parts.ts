@@ -2,18 +2,18 @@ import { isEqual } from '../../base/equal';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
-import type { Editor } from '../../core/editor/editor';
-import { generateLive } from '../../core/live/generate-live';
-import { MIXED } from '../../paint/model/paint';
-import type { StylePatch } from '../../tools/operations/paint-style-hooks';
-import { masterOf } from '../model/expand-instance';
 import {
   isInstance,
   type PartOverride,
   RECOLOR_KEYS,
   type SymbolDefinition,
   type SymbolInstance,
-} from '../model/symbol-records';
+} from '../../core/document/symbol-records';
+import type { Editor } from '../../core/editor/editor';
+import { generateLive } from '../../core/live/generate-live';
+import { MIXED } from '../../paint/model/paint';
+import type { StylePatch } from '../../tools/operations/paint-style-hooks';
+import { masterOf } from '../model/expand-instance';
 import { getSymbol } from '../model/symbol-store';
 
 export interface ActiveParts {

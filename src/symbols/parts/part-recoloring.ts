@@ -1,4 +1,5 @@
 import type { Node, StyleFields } from '../../core/document/node';
+import { isInstance, RECOLOR_KEYS } from '../../core/document/symbol-records';
 import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
@@ -6,7 +7,6 @@ import { hitTestNode } from '../../tools/base/hit-test';
 import type { Tool } from '../../tools/base/tool';
 import { changeInStep } from '../../tools/operations/held-step';
 import type { StylePatch } from '../../tools/operations/paint-style-hooks';
-import { isInstance, RECOLOR_KEYS } from '../model/symbol-records';
 import { getSymbol } from '../model/symbol-store';
 import { activeSymbolParts, hitTestInstance, setPartOverrides } from './instance-parts';
 

@@ -2,6 +2,7 @@ import { clamp } from '../../base/numbers';
 import { type Patches, transformNode } from '../../core/bounds/transform-nodes';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, StyleFields } from '../../core/document/node';
+import type { SymbolInstance } from '../../core/document/symbol-records';
 import {
   IDENTITY_MATRIX,
   matrixScaleFactor,
@@ -11,7 +12,6 @@ import {
 } from '../../core/geometry/matrix';
 import type { Matrix, Point } from '../../core/geometry/types';
 import { mixColors } from '../../paint/model/color';
-import type { SymbolInstance } from '../model/symbol-records';
 import type { BrushedInstance } from './instance-field';
 import type { SymbolismMethod } from './symbolism-options';
 

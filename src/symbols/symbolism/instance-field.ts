@@ -1,7 +1,7 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
 import type { DocumentView } from '../../core/document/document-view';
+import { isInstance, type SymbolInstance } from '../../core/document/symbol-records';
 import type { Point } from '../../core/geometry/types';
-import { isInstance, type SymbolInstance } from '../model/symbol-records';
 
 /** An instance under the brush. */
 export interface BrushedInstance {

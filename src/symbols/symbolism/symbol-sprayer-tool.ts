@@ -1,7 +1,4 @@
 import type { Document } from '../../core/document/document';
-import { multiplyMatrix, rotateMatrix, scaleMatrix } from '../../core/geometry/matrix';
-import type { Point } from '../../core/geometry/types';
-import { symbolBounds } from '../model/symbol-bounds';
 import {
   isInstance,
   isSymbolSet,
@@ -9,7 +6,10 @@ import {
   makeSymbolSet,
   type SymbolDefinition,
   type SymbolInstance,
-} from '../model/symbol-records';
+} from '../../core/document/symbol-records';
+import { multiplyMatrix, rotateMatrix, scaleMatrix } from '../../core/geometry/matrix';
+import type { Point } from '../../core/geometry/types';
+import { symbolBounds } from '../model/symbol-bounds';
 import { getSymbol } from '../model/symbol-store';
 import { centeredAt, instanceTransformAt } from '../place-instance';
 import { currentPanelSymbol } from '../symbol-selection';

@@ -1,11 +1,11 @@
 import type { Patches } from '../../core/bounds/transform-nodes';
 import type { Transaction } from '../../core/document/history';
+import type { SymbolInstance } from '../../core/document/symbol-records';
 import type { Editor } from '../../core/editor/editor';
 import { formatDocLength } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point } from '../../core/geometry/types';
 import { Tool } from '../../tools/base/tool';
-import type { SymbolInstance } from '../model/symbol-records';
 import { selectedInstances } from '../symbol-selection';
 import type { BrushStep } from './instance-brushes';
 import { InstanceField } from './instance-field';

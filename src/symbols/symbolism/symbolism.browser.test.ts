@@ -2,9 +2,14 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
+import {
+  isInstance,
+  isSymbolSet,
+  makeInstance,
+  type SymbolInstance,
+} from '../../core/document/symbol-records';
 import { translateMatrix } from '../../core/geometry/matrix';
 import { installSymbols } from '../install';
-import { isInstance, isSymbolSet, makeInstance, type SymbolInstance } from '../model/symbol-records';
 import { createSymbol, symbolDefinitions, symbolInstances } from '../model/symbol-store';
 import { setPanelSymbols } from '../symbol-selection';
 import { symbolismOptions } from './symbolism-options';

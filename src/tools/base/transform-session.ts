@@ -7,9 +7,9 @@ import type { Editor } from '../../core/editor/editor';
 import { isIdentityTransform } from '../../core/editor/measures';
 import { identityMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
-import { copyInPlace } from '../operations/copy-in-place';
-import { isTextAlone } from '../operations/text-alone';
+import { copyInPlace } from './copy-in-place';
 import { clearMovedPicture, movesAsPicture, showMovedPicture } from './moved-picture';
+import { isTextAlone } from './text-alone';
 
 declare module '../../core/editor/editor' {
   interface EditorExtras {

@@ -4,8 +4,8 @@ import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { translateMatrix } from '../../core/geometry/matrix';
 import { offsetAnchors } from '../base/anchor-handles';
+import { copyInPlace } from '../base/copy-in-place';
 import { reshapePath } from '../base/reshape-path';
-import { copyInPlace } from './copy-in-place';
 
 export interface MoveOptions {
   /** Moves copies, which become the selection. */

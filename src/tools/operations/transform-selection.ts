@@ -4,8 +4,8 @@ import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import { reflectMatrix, rotateMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Point } from '../../core/geometry/types';
-import { copyInPlace } from './copy-in-place';
-import { isTextAlone } from './text-alone';
+import { copyInPlace } from '../base/copy-in-place';
+import { isTextAlone } from '../base/text-alone';
 import { transformEach } from './transform-each';
 
 declare module '../../core/document/preferences' {

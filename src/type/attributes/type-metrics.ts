@@ -3,7 +3,7 @@ import { resetBoundsCaches } from '../../core/bounds/node-bounds';
 import type { App } from '../../shell/app/app';
 import { eachDocument } from '../../shell/app/each-editor';
 import { TextEngineHooks } from '../engine/hooks';
-import { typeMetricsOf } from '../options/type-options';
+import { typeMetricsOf } from '../engine/type-options';
 import { docOfNode } from './type-targets';
 
 /** Has every text set by the type options of its document. */

@@ -1,8 +1,8 @@
 import type { HyphenationSettings, ParaAttrs } from '../../core/document/text-types';
-import { hyphenationPoints } from '../hyphenation/hyphenate';
 import { breakAllowed, breaksAfter, FIT_TOLERANCE, hyphenatableWord, type LineBreak } from './break-rules';
 import { isLetter, isSpaceChar, LINE_BREAK, SOFT_HYPHEN } from './characters';
 import { isBurasagariChar } from './east-asian';
+import { hyphenationPoints } from './hyphenate';
 import { type CharMetrics, COVERED } from './layout-types';
 import { hyphenWidth } from './measure-text';
 import { type TabContext, tabAdvance } from './tabs';

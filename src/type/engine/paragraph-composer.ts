@@ -1,5 +1,4 @@
 import type { HyphenationSettings, ParaAttrs } from '../../core/document/text-types';
-import { hyphenationPoints } from '../hyphenation/hyphenate';
 import {
   breakAllowed,
   breaksAfter,
@@ -10,6 +9,7 @@ import {
 } from './break-rules';
 import { isLetter, isSpaceChar, isWordSpace, LINE_BREAK, SOFT_HYPHEN, trimEnd } from './characters';
 import { isBurasagariChar } from './east-asian';
+import { hyphenationPoints } from './hyphenate';
 import { type CharMetrics, COVERED } from './layout-types';
 import { hyphenWidth, spaceWidth } from './measure-text';
 import { hyphenationSettings, justificationSettings } from './settings';

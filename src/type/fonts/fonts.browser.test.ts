@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
 import { createText } from '../../core/document/create-node';
 import { TextEngineHooks } from '../engine/hooks';
+import { loadHyphenationPatterns } from '../engine/hyphenate';
 import { layoutText } from '../engine/layout';
-import { loadHyphenationPatterns } from '../hyphenation/hyphenate';
 import { fontEvents, loadStyleFace, whenFontsIdle } from './load-fonts';
 
 it('text is measured with its face as soon as that is there', async () => {

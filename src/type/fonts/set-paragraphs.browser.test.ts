@@ -4,10 +4,10 @@ import { CHAR_DEFAULTS, TEXT_PARA_DEFAULTS } from '../../core/document/node-defa
 import type { ResolvedStyle } from '../../core/document/text-types';
 import { cssFont } from '../engine/font-meter';
 import { resetTextCaches } from '../engine/hooks';
+import { loadHyphenationPatterns } from '../engine/hyphenate';
 import { layoutText } from '../engine/layout';
 import type { TextLayout, TextLine } from '../engine/layout-types';
 import { measureTextWidth } from '../engine/measure-text';
-import { loadHyphenationPatterns } from '../hyphenation/hyphenate';
 import { loadFontFace, whenFontsIdle } from './load-fonts';
 
 const FONTS = ['Inter', 'Source Serif 4', 'Lora', 'Merriweather', 'Roboto'];

@@ -4,7 +4,6 @@ import { afterEach, describe, expect, it, vi } from 'vitest';
 import { createText } from '../../core/document/create-node';
 import { PARA_DEFAULTS } from '../../core/document/node-defaults';
 import { resetTextCaches } from '../engine/hooks';
-import { layoutText } from '../engine/layout';
 import {
   hyphenateWord,
   hyphenationPoints,
@@ -12,7 +11,8 @@ import {
   patternsLoaded,
   setHyphenationExceptions,
   setPatternLoader,
-} from './hyphenate';
+} from '../engine/hyphenate';
+import { layoutText } from '../engine/layout';
 import { patternKey } from './languages';
 import { parseHyphenatedWord, parseHyphenationPatterns } from './liang';
 import { PATTERN_FILES, patternSource } from './pattern-files';

@@ -7,7 +7,7 @@ import type { TextNode } from '../../core/document/node';
 import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
-import { copyInPlace } from '../../tools/operations/copy-in-place';
+import { copyInPlace } from '../../tools/base/copy-in-place';
 import { copySelection } from '../../tools/operations/copy-selection';
 import { pasteClipboard } from '../../tools/operations/paste-clipboard';
 import { paraAttrsAt } from '../engine/paragraphs';

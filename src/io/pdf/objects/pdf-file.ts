@@ -1,7 +1,7 @@
 import { joinBytes } from '../../../base/bytes';
 import { canCompress, compress } from '../../../base/compression';
-import type { PdfObjects } from '../../pdf-painter';
 import { encryptData, encryptStrings } from './encryption';
+import type { PdfObjects } from './pdf-painter';
 import { toHex } from './pdf-syntax';
 
 interface StreamObject {

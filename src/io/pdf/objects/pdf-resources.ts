@@ -1,4 +1,4 @@
-import type { PdfResourceNames } from '../../pdf-painter';
+import type { PdfResourceNames } from './pdf-painter';
 
 type ResourceMap = Map<string, number>;
 

@@ -1,10 +1,10 @@
 import { clamp } from '../../../base/numbers';
 import { timeSlices } from '../../../base/time-slices';
-import { colorTransform } from '../../../color/management/profile-transforms';
-import { namedInks } from '../../../color/named-inks';
-import { spotCoverage } from '../../../color/spot-coverage';
+import { colorTransform } from '../../../color/profiles/profile-transforms';
 import type { Cmyk, Paint } from '../../../core/document/paint-types';
 import { colorConverter, hexToRgb } from '../../../paint/model/color';
+import { namedInks } from '../../../paint/model/named-inks';
+import { spotCoverage } from '../../../paint/model/spot-coverage';
 import type { PdfFile } from '../objects/pdf-file';
 import type { PdfResources } from '../objects/pdf-resources';
 import { formatPdfNumber, pdfName } from '../objects/pdf-syntax';

@@ -1,7 +1,7 @@
 import type { Sides } from '../../../core/document/node';
 import type { Cmyk } from '../../../core/document/paint-types';
 import type { Rect } from '../../../core/geometry/types';
-import type { PrinterMarks } from '../../../output/print/print-settings';
+import type { PrinterMarks } from '../../print/print-settings';
 import type { TextShapes } from '../../text-outlines';
 import type { PdfSecurity } from '../objects/encryption';
 

@@ -3,8 +3,8 @@ import { createCompound, createPath } from '../../../core/document/create-node';
 import type { AppearanceItem, CompoundNode, Effect, Node, PathNode } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
 import type { Subpath } from '../../../core/geometry/types';
+import { normalizeEffect } from '../../../core/live/effect-types';
 import { hasPathEffectType } from '../../../core/live/path-effect-registry';
-import { normalizeEffect } from '../../../effects/effect-types';
 import { soundStrokeValues } from './stroke-values';
 
 type Nodes = Map<string, Node>;

@@ -1,12 +1,13 @@
 import type { Editor } from '../../../core/editor/editor';
 import { isGzip, unpackFile } from '../../../files/format/read-document';
+import type { ImportedDocument } from '../../../files/imported-document';
 import type { App } from '../../../shell/app/app';
 import { placeImported } from '../../foreign/place-imported';
 import { placeTargetLayer } from '../../foreign/place-target';
 import { documentFromImport, placeResultFromImport } from '../../import-document';
 import { withImportProgress } from '../../import-progress';
 import type { ImportTree, PlaceResult } from '../../import-types';
-import type { ImportedDocument, PlaceOptions } from '../../importers';
+import type { PlaceOptions } from '../../importers';
 import { decodeSvg } from '../primitives/parse-svg';
 import { SvgImporter } from './svg-importer';
 

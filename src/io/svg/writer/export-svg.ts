@@ -1,8 +1,8 @@
 import type { Editor } from '../../../core/editor/editor';
 import { artworkSettled } from '../../../core/live/settled-artwork';
+import type { ExportRegion } from '../../../raster/export-region';
 import { exportRegion } from '../../../raster/export-region';
 import type { App } from '../../../shell/app/app';
-import type { ExportRegion } from '../../exporters';
 import { outlineTexts } from '../../text-outlines';
 import { postProcessSvg } from './post-process';
 import { bakeForSvg, svgDocument } from './svg-document';

@@ -5,7 +5,7 @@ import {
   hyphenationAvailable,
   loadHyphenationPatterns,
   patternsLoaded,
-} from '../../../type/hyphenation/hyphenate';
+} from '../../../type/engine/hyphenate';
 import { DEFAULT_LANGUAGE, languageLabel } from '../../../type/hyphenation/languages';
 import { WordList } from '../word-list';
 import {

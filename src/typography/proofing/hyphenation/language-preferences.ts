@@ -2,7 +2,7 @@ import { declarePreferences, PREFERENCES_DIALOG_DEFAULTS } from '../../../core/d
 import type { App } from '../../../shell/app/app';
 import { ensureTypeDefaults } from '../../../type/attributes/type-targets';
 import { resetTextCaches } from '../../../type/engine/hooks';
-import { setHyphenationExceptions } from '../../../type/hyphenation/hyphenate';
+import { setHyphenationExceptions } from '../../../type/engine/hyphenate';
 import { DEFAULT_LANGUAGE, DOCUMENT_LANGUAGES } from '../../../type/hyphenation/languages';
 import type { HyphenationExceptions } from './exceptions';
 

@@ -1,8 +1,8 @@
-import { type Presets, registerPresetKind, type SummaryRow } from '../../output/presets/preset-registry';
-import { onOff } from '../../output/presets/setting-values';
+import { onOff } from '../../base/setting-values';
+import { type Presets, registerPresetKind, type SummaryRow } from '../presets/preset-registry';
 import { DEFAULT_FLATTENER_PRESET, type FlattenerPreset, normalizeFlattenerPreset } from './flattener-preset';
 
-declare module '../../output/presets/preset-registry' {
+declare module '../presets/preset-registry' {
   interface PresetValues {
     flattener: FlattenerPreset;
   }

@@ -1,8 +1,7 @@
-import { clamp } from '../base/numbers';
-import { declareEffectLengths } from '../core/document/effect-lengths';
-import type { Effect } from '../core/document/node';
-import { isBlendMode } from '../core/render/blend-modes';
-import type { App } from '../shell/app/app';
+import { clamp } from '../../base/numbers';
+import { declareEffectLengths } from '../document/effect-lengths';
+import type { Effect } from '../document/node';
+import { isBlendMode } from '../render/blend-modes';
 import { BUILT_IN_EFFECTS } from './built-in-effects';
 
 /** A type of live effect: its name, its parameters and how people meet it. What it draws is registered by itself. */
@@ -25,8 +24,6 @@ export interface EffectType {
   describe?(effect: Effect): string;
   /** The type has no options: its command applies it at once. */
   noDialog?: boolean;
-  /** Set by the feature that owns the type's dialog; answers whether an effect was applied or changed. */
-  openDialog?(app: App, options: EffectDialogOptions): boolean | Promise<boolean>;
 }
 
 export interface EffectDialogOptions {

@@ -1,7 +1,7 @@
-import { createGroup } from '../../core/document/create-node';
-import { newId } from '../../core/document/ids';
-import type { GroupNode, Node, NodeBase, StyleFields } from '../../core/document/node';
-import type { Matrix, Point, Rect } from '../../core/geometry/types';
+import type { Matrix, Point, Rect } from '../geometry/types';
+import { createGroup } from './create-node';
+import { newId } from './ids';
+import type { GroupNode, Node, NodeBase, StyleFields } from './node';
 
 /**
  * A symbol is artwork that a document holds once and shows any number of times. The definitions stand in a container
@@ -70,7 +70,7 @@ export interface SymbolInstance extends NodeBase {
   tint?: Tint;
 }
 
-declare module '../../core/document/node' {
+declare module './node' {
   interface NodeKinds {
     symbols: SymbolsNode;
     instance: SymbolInstance;

@@ -4,9 +4,14 @@ import { arcLengthSampler } from '../../core/geometry/arc-length';
 import { applyLiveCorners } from '../../core/geometry/corners';
 import { subpathLength } from '../../core/geometry/curves';
 import type { Subpath } from '../../core/geometry/types';
-import { sampleProfile } from '../generators/brush-values';
-import type { StrokeSamples } from './brush';
-import { isUniformProfile, normalizeWidthProfile, type WidthProfile, widthProfileAt } from './width-profile';
+import type { StrokeSamples } from '../model/brush';
+import {
+  isUniformProfile,
+  normalizeWidthProfile,
+  type WidthProfile,
+  widthProfileAt,
+} from '../model/width-profile';
+import { sampleProfile } from './brush-values';
 
 /** What is said of places along a stroke. */
 type ChangingStroke = Pick<AppearanceItem, 'brush' | 'brushPressure' | 'widthProfile'>;

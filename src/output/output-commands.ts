@@ -1,12 +1,19 @@
 import { loadOnce } from '../base/load-once';
+import type { App } from '../shell/app/app';
 import type { Command } from '../shell/commands/command';
 import { hasEditor, hasSelectedObjects } from '../shell/commands/conditions';
 
-const exportAs = loadOnce(() => import('../output/export/export-as-dialog'));
-const exportScreens = loadOnce(() => import('../output/export/export-screens-dialog'));
-const printing = loadOnce(() => import('../output/print/print-dialog'));
+const exportAs = loadOnce(() => import('./export/export-as-dialog'));
+const exportScreens = loadOnce(() => import('./export/export-screens-dialog'));
+const flattening = loadOnce(() => import('./flatten/flatten-dialog'));
+const printing = loadOnce(() => import('./print/print-dialog'));
 
-export const EXPORT_COMMANDS: Command[] = [
+/** Installs the commands that bring artwork out of the program, and the one that makes it ready for that. */
+export function installOutputCommands(app: App): void {
+  app.commands.register(COMMANDS);
+}
+
+const COMMANDS: Command[] = [
   {
     id: 'file.exportAs',
     label: 'Export As...',
@@ -32,5 +39,11 @@ export const EXPORT_COMMANDS: Command[] = [
     shortcut: 'Mod+P',
     enabled: hasEditor,
     run: async app => (await printing()).printDialog(app),
+  },
+  {
+    id: 'object.flatten',
+    label: 'Flatten Transparency...',
+    enabled: hasSelectedObjects,
+    run: async app => (await flattening()).flattenTransparencyCommand(app),
   },
 ];

@@ -1,4 +1,4 @@
-import type { ColorModel } from '../../filters/pixel/color-model';
+import type { ColorModel } from './color-model';
 
 /** How artwork becomes pixels. */
 export interface RasterOptions {

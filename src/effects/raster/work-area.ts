@@ -1,14 +1,14 @@
-import { transformRectBounds } from '../core/bounds/rects';
+import { transformRectBounds } from '../../core/bounds/rects';
 import {
   invertMatrix,
   matrixScaleFactor,
   multiplyMatrix,
   scaleMatrix,
   translateMatrix,
-} from '../core/geometry/matrix';
-import type { Matrix, Rect } from '../core/geometry/types';
-import { type OffscreenLayer, offscreenLayerPool } from '../core/render/offscreen-layers';
-import type { RasterEffectContext } from '../core/render/raster-effects';
+} from '../../core/geometry/matrix';
+import type { Matrix, Rect } from '../../core/geometry/types';
+import { type OffscreenLayer, offscreenLayerPool } from '../../core/render/offscreen-layers';
+import type { RasterEffectContext } from '../../core/render/raster-effects';
 
 /**
  * The pixels that an effect works on. They belong to a grid that starts at the document's origin, so that an effect looks

@@ -2,15 +2,17 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog } from '../../../test/fixtures/open-app';
-import { installOutputPresets } from '../../output/presets/install';
+import { installVectorEffects } from '../../effects/install';
 import type { App } from '../../shell/app/app';
-import { installVectorEffects } from '../install';
+import { installOutputCommands } from '../output-commands';
+import { installOutputPresets } from '../presets/install';
 
 let app: App;
 
 beforeEach(async () => {
   app = await openApp(app => {
     installVectorEffects(app);
+    installOutputCommands(app);
     installOutputPresets(app);
   });
   const paint = (color: string) => ({ fill: { type: 'solid', color } as const });

@@ -6,6 +6,15 @@ import type { Editor } from '../../core/editor/editor';
 import { subpathsBounds } from '../../core/geometry/curves';
 import { roundedRectAnchors } from '../../core/geometry/shapes';
 import type { Rect, Subpath } from '../../core/geometry/types';
+import {
+  type ArtworkPicture,
+  artworkComplete,
+  createPicture,
+  renderArtwork,
+  replaceArtwork,
+  shownBounds,
+} from '../../effects/raster/render-artwork';
+import { inWholePixels } from '../../effects/raster/whole-pixels';
 import type { PathItem } from '../../geometry/engine/engine-shapes';
 import { GeomOp, type GeomShape } from '../../geometry/engine/geometry-codec';
 import {
@@ -19,15 +28,6 @@ import {
 import { runGeometry } from '../../geometry/engine/run-geometry';
 import type { TextOutlines } from '../../io/text-outlines';
 import { rgbToHex } from '../../paint/model/color';
-import {
-  type ArtworkPicture,
-  artworkComplete,
-  createPicture,
-  renderArtwork,
-  replaceArtwork,
-  shownBounds,
-} from '../raster/render-artwork';
-import { inWholePixels } from '../raster/whole-pixels';
 import { buildBlendTree, type FlatShape, regionColor } from './blend-tree';
 import type { Rgb } from './composite-color';
 import { strokeAreas, strokedPaths, strokesKeptAsVector } from './flat-strokes';

@@ -1,7 +1,7 @@
-import { PresetNameField } from '../../output/presets/name-preset';
-import type { PresetToEdit } from '../../output/presets/preset-registry';
 import type { App } from '../../shell/app/app';
 import { askEntries, EntryError, formKit } from '../../shell/ui/form-kit';
+import { PresetNameField } from '../presets/name-preset';
+import type { PresetToEdit } from '../presets/preset-registry';
 import { flattenerControls } from './flattener-controls';
 import type { FlattenerPreset } from './flattener-preset';
 

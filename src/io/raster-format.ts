@@ -1,8 +1,8 @@
-import { RASTER_RESOLUTION_PRESETS } from '../../effects/raster/raster-options';
-import type { ExportFormat, FormatOptions, OptionsForm } from '../../io/exporters';
-import { buildElement } from '../../shell/ui/build-element';
-import { EntryError, type FormKit } from '../../shell/ui/form-kit';
-import './export-form.css';
+import { RASTER_RESOLUTION_PRESETS } from '../filters/pixel/raster-options';
+import { buildElement } from '../shell/ui/build-element';
+import { EntryError, type FormKit } from '../shell/ui/form-kit';
+import type { ExportFormat, FormatOptions, OptionsForm } from './exporters';
+import '../output/export/export-form.css';
 
 const BACKGROUNDS = [
   { value: 'transparent', label: 'Transparent' },

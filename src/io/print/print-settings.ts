@@ -1,6 +1,6 @@
+import { enforceChoices, makeBooleans, numberWithin, overlay } from '../../base/setting-values';
 import type { Sides } from '../../core/document/node';
 import { normalizeBleed } from '../../files/format/bleed';
-import { enforceChoices, makeBooleans, numberWithin, overlay } from '../presets/setting-values';
 
 /** Paper by its key; width and height in points, upright. */
 export const PAPER_SIZES: Readonly<Record<string, { label: string; w: number; h: number }>> = {

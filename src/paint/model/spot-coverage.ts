@@ -1,5 +1,5 @@
-import { clamp } from '../base/numbers';
-import { hexToRgb } from '../paint/model/color';
+import { clamp } from '../../base/numbers';
+import { hexToRgb } from './color';
 
 /**
  * How much of an ink gives a color, 0 to 1. A tint says so itself; without one it is the coverage that comes closest.

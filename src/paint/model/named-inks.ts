@@ -1,5 +1,5 @@
-import type { DocumentView } from '../core/document/document-view';
-import type { Cmyk, ColorFields } from '../core/document/paint-types';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Cmyk, ColorFields } from '../../core/document/paint-types';
 
 const BLACK_INK: Cmyk = Object.freeze({ c: 0, m: 0, y: 0, k: 100 });
 

@@ -1,4 +1,4 @@
-import { makeBooleans, numberWithin, overlay } from '../../output/presets/setting-values';
+import { makeBooleans, numberWithin, overlay } from '../../base/setting-values';
 
 /** How transparent artwork becomes opaque for output that knows no transparency. */
 export interface FlattenerPreset {

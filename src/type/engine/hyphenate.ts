@@ -1,9 +1,9 @@
 import type { HyphenationSettings } from '../../core/document/text-types';
-import { HYPHENATION_DEFAULTS } from '../engine/settings';
-import { englishHeuristicBreaks } from './english';
-import { baseLanguage, DEFAULT_LANGUAGE, patternKey } from './languages';
-import { type Hyphenator, parseHyphenatedWord, parseHyphenationPatterns } from './liang';
-import { PATTERN_FILES, type PatternKey } from './pattern-files';
+import { englishHeuristicBreaks } from '../hyphenation/english';
+import { baseLanguage, DEFAULT_LANGUAGE, patternKey } from '../hyphenation/languages';
+import { type Hyphenator, parseHyphenatedWord, parseHyphenationPatterns } from '../hyphenation/liang';
+import { PATTERN_FILES, type PatternKey } from '../hyphenation/pattern-files';
+import { HYPHENATION_DEFAULTS } from './settings';
 
 const hyphenators = new Map<PatternKey, Hyphenator>();
 const loading = new Map<PatternKey, Promise<boolean>>();

@@ -1,9 +1,9 @@
-import type { DocumentView } from '../core/document/document-view';
-import type { Node } from '../core/document/node';
-import type { PaintedSubpath, StyledSubpaths } from '../core/document/styled-outlines';
-import type { Rect } from '../core/geometry/types';
-import { type PathEffectContext, registerPathEffect } from '../core/live/path-effect-registry';
+import type { DocumentView } from '../document/document-view';
+import type { Node } from '../document/node';
+import type { PaintedSubpath, StyledSubpaths } from '../document/styled-outlines';
+import type { Rect } from '../geometry/types';
 import { type EffectType, registerEffectType, soundParameters } from './effect-types';
+import { type PathEffectContext, registerPathEffect } from './path-effect-registry';
 
 /** A type of effect that changes outlines, with its geometry; `P` are its parameters. */
 export interface VectorEffect<P extends object> extends Omit<EffectType, 'defaults'> {

@@ -1,6 +1,6 @@
 import { clamp, isFiniteNumber } from '../../base/numbers';
 import type { RootRecord } from '../../core/document/node';
-import type { TypeMetrics } from '../engine/layout-types';
+import type { TypeMetrics } from './layout-types';
 
 /** How a document sets quotes, superiors, inferiors and small capitals. Sizes and places are percentages of the font size. */
 export interface TypeOptions {

@@ -1,9 +1,9 @@
-import { sharedBounds } from '../core/bounds/node-bounds';
-import { commonRect } from '../core/bounds/rects';
-import { type LayerPool, newLayer, type OffscreenLayer } from '../core/render/offscreen-layers';
-import type { RasterEffectContext } from '../core/render/raster-effects';
-import { documentRasterSettings } from '../effects/raster/document-raster-settings';
-import { type PixelPlanes, pixelsToPlanes, planesToPixels } from './pixel/pixel-planes';
+import { sharedBounds } from '../../core/bounds/node-bounds';
+import { commonRect } from '../../core/bounds/rects';
+import { type LayerPool, newLayer, type OffscreenLayer } from '../../core/render/offscreen-layers';
+import type { RasterEffectContext } from '../../core/render/raster-effects';
+import { type PixelPlanes, pixelsToPlanes, planesToPixels } from '../../filters/pixel/pixel-planes';
+import { documentRasterSettings } from './document-raster-settings';
 import { drawOnGrid, shownRect, type WorkArea, workArea } from './work-area';
 
 /** Where the pixels that a filter gets stand in the document. */

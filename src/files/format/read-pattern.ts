@@ -1,9 +1,9 @@
 import { clamp } from '../../base/numbers';
 import type { Node } from '../../core/document/node';
 import { repairTree } from '../../core/document/repair-tree';
-import { checkNode } from '../../files/format/check-nodes';
-import { isFlag, isRecord, isText, type Raw } from '../../files/format/check-values';
-import { PATTERN_DEFAULTS, type PatternSwatch } from '../model/pattern-definitions';
+import { PATTERN_DEFAULTS, type PatternSwatch } from '../../paint/model/pattern-definitions';
+import { checkNode } from './check-nodes';
+import { isFlag, isRecord, isText, type Raw } from './check-values';
 
 const CHOICES: Readonly<Record<string, readonly string[]>> = {
   tileType: ['grid', 'brickRow', 'brickColumn', 'hexColumn', 'hexRow'],

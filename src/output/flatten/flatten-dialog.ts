@@ -1,12 +1,12 @@
 import type { Editor } from '../../core/editor/editor';
+import { askInDialog } from '../../effects/dialogs/ask-in-dialog';
 import { withGeometryBusy } from '../../geometry/geometry-busy';
 import { outlineTexts } from '../../io/text-outlines';
-import { savePresetAs } from '../../output/presets/name-preset';
-import { presetSelect } from '../../output/presets/preset-select';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { formKit } from '../../shell/ui/form-kit';
-import { askInDialog } from '../dialogs/ask-in-dialog';
+import { savePresetAs } from '../presets/name-preset';
+import { presetSelect } from '../presets/preset-select';
 import { type FlattenOptions, flattenTransparency } from './flatten-transparency';
 import { flattenerControls } from './flattener-controls';
 import { type FlattenerPreset, normalizeFlattenerPreset } from './flattener-preset';

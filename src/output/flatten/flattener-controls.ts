@@ -1,5 +1,5 @@
+import { fxCheckbox, fxNumberField, fxSlider } from '../../effects/dialogs/fx-controls';
 import { buildElement } from '../../shell/ui/build-element';
-import { fxCheckbox, fxNumberField, fxSlider } from '../dialogs/fx-controls';
 import { FLATTENER_RANGES, type FlattenerPreset, normalizeFlattenerPreset } from './flattener-preset';
 
 export interface FlattenerControls {

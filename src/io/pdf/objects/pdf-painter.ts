@@ -1,7 +1,7 @@
-import type { RasterImage } from '../base/raster-image';
-import type { DocumentView } from '../core/document/document-view';
-import type { BlendMode } from '../core/document/node';
-import type { Matrix, Rect, Subpath } from '../core/geometry/types';
+import type { RasterImage } from '../../../base/raster-image';
+import type { DocumentView } from '../../../core/document/document-view';
+import type { BlendMode } from '../../../core/document/node';
+import type { Matrix, Rect, Subpath } from '../../../core/geometry/types';
 
 /** What the PDF writer offers to those who write single kinds of nodes for it. */
 export interface PdfPainter {

@@ -1,7 +1,5 @@
 import { counted } from '../../base/counted';
 import type { DocumentView } from '../../core/document/document-view';
-import { savePresetAs } from '../../output/presets/name-preset';
-import { listPresets, storePreset } from '../../output/presets/preset-registry';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';
@@ -13,6 +11,8 @@ import {
   propertyRow,
   selectField,
 } from '../../shell/ui/small-controls';
+import { savePresetAs } from '../presets/name-preset';
+import { listPresets, storePreset } from '../presets/preset-registry';
 import { type FlattenerControls, flattenerControls } from './flattener-controls';
 import { FlattenerPicture } from './flattener-picture';
 import type { FlattenerPreset } from './flattener-preset';

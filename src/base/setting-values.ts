@@ -1,4 +1,4 @@
-import { clamp } from '../../base/numbers';
+import { clamp } from './numbers';
 
 /** `value` as a number within bounds; the default when it is none. */
 export function numberWithin(value: unknown, min: number, max: number, usual: number): number {

@@ -1,7 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { drawing, rectPath } from '../../test/fixtures/drawing';
-import type { Effect } from '../core/document/node';
-import { effectSubpaths } from '../core/live/path-effects';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import type { Effect } from '../document/node';
 import {
   describeEffect,
   EFFECT_TYPES,
@@ -9,6 +8,7 @@ import {
   normalizeEffect,
   registerEffectType,
 } from './effect-types';
+import { effectSubpaths } from './path-effects';
 import { registerVectorEffect } from './vector-effect';
 
 describe('effect records', () => {

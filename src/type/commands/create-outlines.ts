@@ -7,10 +7,10 @@ import { selectedTextNodes } from '../attributes/type-targets';
 import { endEditing } from '../editing/end-editing';
 import { layoutText } from '../engine/layout';
 import type { TextLayout } from '../engine/layout-types';
+import { outlineStyle } from '../outlines/outlines-by-paint';
+import { textOutlineItems } from '../outlines/text-outlines';
 import { removeThreading } from '../stories/edit-threads';
 import { isThreaded } from '../stories/story-frames';
-import { outlineStyle } from './outlines-by-paint';
-import { textOutlineItems } from './text-outlines';
 
 /** A group that isn't inserted yet, with all that it holds. */
 export interface OutlinedText {
