@@ -35,6 +35,8 @@ export class ActiveConverter implements PixelConverter {
     return printed && { r: printed[0] * 255, g: printed[1] * 255, b: printed[2] * 255 };
   };
 
+  readonly isForPress = (): boolean => this.app.editor?.doc.root.colorMode === 'CMYK';
+
   readonly forPixels = (): PixelConverter => convert(this.transforms, 'fast');
 
   readonly inkTable = async (): Promise<InkTable | null> => {

@@ -21,11 +21,12 @@ export { askBeforePasting, checkOpenedProfile, colorProfileClipboardHook } from 
 
 /** Has the whole program convert colours by profiles, and brings those of the user. */
 export function connectColorEngine(app: App): void {
-  const { toCmyk, toRgb, gamut, forPixels, inkTable } = new ActiveConverter(app);
+  const { toCmyk, toRgb, gamut, forPixels, inkTable, isForPress } = new ActiveConverter(app);
   app.own(wrap(colorConverter, 'toCmyk', () => toCmyk));
   app.own(wrap(colorConverter, 'toRgb', () => toRgb));
   app.own(wrap(colorConverter, 'gamut', () => gamut));
   app.own(wrap(colorConverter, 'forPixels', () => forPixels));
+  app.own(wrap(colorConverter, 'isForPress', () => isForPress));
   app.own(wrap(colorConverter, 'inkTable', () => inkTable));
 
   const informReaders = (): void => {

@@ -1,13 +1,30 @@
 import { clamp } from '../../base/numbers';
+import type { Cmyk } from '../../core/document/paint-types';
+import {
+  type ChosenColor,
+  chosenColor,
+  colorOfBlack,
+  colorOfInks,
+  grayOf,
+  isBlackInk,
+} from '../../paint/model/chosen-color';
 import { colorConverter, grayToRgb, hexToHsv, hexToRgb, hsvToHex, rgbToHex } from '../../paint/model/color';
 
-/** What becomes of a colour; artwork keeps those that come back unchanged. */
-export type ColorChange = (hex: string) => string;
+/**
+ * What becomes of a colour, by its hex text and the inks that it was mixed of; artwork keeps those that come back
+ * unchanged.
+ */
+export type ColorChange = (hex: string, inks?: Cmyk) => string | ChosenColor;
 
 /** The grey that looks as bright. */
 export function grayscaleColor(hex: string): string {
   const gray = luma(hex);
   return rgbToHex({ r: gray, g: gray, b: gray });
+}
+
+/** The same as it is printed: in documents for a press with black ink alone. */
+export function grayInk(hex: string, inks?: Cmyk): ChosenColor {
+  return isBlackInk(inks) ? { color: hex, mode: 'cmyk', cmyk: inks } : grayOf(luma(hex));
 }
 
 /** Takes the channels apart from the grey of the colour, or towards it: -100 is that grey, 100 twice as far away. */
@@ -34,30 +51,43 @@ export interface ColorBalance {
   convert: boolean;
 }
 
-export function adjustColor(hex: string, balance: ColorBalance): string {
+/** The colour with other channels; only what the balance says is added to what it has. */
+export function adjustColor(hex: string, balance: ColorBalance, inks?: Cmyk): ChosenColor {
+  const unchanged = chosenColor({ color: hex, cmyk: inks });
   const rgb = hexToRgb(hex);
+  const ink = (percent: number) => clamp(percent, 0, 100);
   if (balance.mode === 'rgb') {
     const moved = (channel: number, percent: number) => channel + (percent / 100) * 255;
-    return rgbToHex({
-      r: moved(rgb.r, balance.r),
-      g: moved(rgb.g, balance.g),
-      b: moved(rgb.b, balance.b),
-    });
+    const { r, g, b } = balance;
+    if (!r && !g && !b) return unchanged;
+    return { color: rgbToHex({ r: moved(rgb.r, r), g: moved(rgb.g, g), b: moved(rgb.b, b) }) };
   }
-  const ink = (percent: number) => clamp(percent, 0, 100);
   if (balance.mode === 'cmyk') {
-    const { c, m, y, k } = colorConverter.toCmyk(rgb);
+    if (!balance.c && !balance.m && !balance.y && !balance.k) return unchanged;
+    const own = inks ?? colorConverter.toCmyk(rgb);
     const mixed = {
-      c: ink(c + balance.c),
-      m: ink(m + balance.m),
-      y: ink(y + balance.y),
-      k: ink(k + balance.k),
+      c: ink(own.c + balance.c),
+      m: ink(own.m + balance.m),
+      y: ink(own.y + balance.y),
+      k: ink(own.k + balance.k),
     };
-    return rgbToHex(colorConverter.toRgb(mixed));
+    if (inks) return colorOfInks(mixed);
+    // Inks can't give every colour of a screen: only the difference that they make is added.
+    const [before, after] = [own, mixed].map(each => colorConverter.toRgb(each));
+    return {
+      color: rgbToHex({
+        r: rgb.r + after.r - before.r,
+        g: rgb.g + after.g - before.g,
+        b: rgb.b + after.b - before.b,
+      }),
+    };
   }
   const isGray = Math.abs(rgb.r - rgb.g) <= 1 && Math.abs(rgb.g - rgb.b) <= 1;
-  if (!isGray && !balance.convert) return hex;
-  return rgbToHex(grayToRgb(ink(100 - (luma(hex) / 255) * 100 + balance.gray)));
+  if (!isGray && !balance.convert) return unchanged;
+  const gray = grayInk(hex, inks);
+  if (!balance.gray) return gray;
+  if (gray.cmyk) return colorOfBlack(ink(gray.cmyk.k + balance.gray));
+  return { color: rgbToHex(grayToRgb(ink(100 - (luma(hex) / 255) * 100 + balance.gray))) };
 }
 
 /** Degrees of hue, and points of saturation and brightness, that are added to a colour. */
@@ -73,7 +103,7 @@ export function shiftHsb(hex: string, { h, s, b }: HsbShift): string {
 }
 
 /** The new colour that a map has for each colour in lower case, shifted. */
-export function colorMapper(map: ReadonlyMap<string, string>, shift?: HsbShift): ColorChange {
+export function colorMapper(map: ReadonlyMap<string, string>, shift?: HsbShift): (hex: string) => string {
   const shifts = !!shift && !!(shift.h || shift.s || shift.b);
   return hex => {
     const color = map.get(hex.toLowerCase()) ?? hex;

@@ -1,8 +1,11 @@
 import { describe, expect, it } from 'vitest';
+import { wrap } from '../../base/plug';
+import { colorConverter } from '../../paint/model/color';
 import {
   adjustColor,
   type ColorBalance,
   colorMapper,
+  grayInk,
   isPreservedColor,
   saturateColor,
 } from './color-changes';
@@ -103,8 +106,22 @@ describe('changing single colours', () => {
     ['#ff0000', { mode: 'grayscale', gray: 50 }, '#ff0000'],
     ['#ff0000', { mode: 'grayscale', convert: true }, '#4c4c4c'],
     ['#808080', { mode: 'grayscale', gray: 10 }, '#676767'],
+    // Nothing is changed by going to ink and back.
+    ['#ff0000', { mode: 'cmyk' }, '#ff0000'],
   ])('balances %s by %j', (color, change, expected) => {
-    expect(adjustColor(color, { ...balance, ...change })).toBe(expected);
+    expect(adjustColor(color, { ...balance, ...change }).color).toBe(expected);
+  });
+
+  it('keeps to the inks that a colour was mixed of, and makes grays for a press of black ink', () => {
+    const inks = { c: 10, m: 60, y: 0, k: 0 };
+    const more = adjustColor('#e060f0', { ...balance, mode: 'cmyk', m: 20 }, inks);
+    expect(more.cmyk).toEqual({ ...inks, m: 80 });
+    const end = wrap(colorConverter, 'isForPress', () => () => true);
+    expect(grayInk('#ff0000').cmyk).toEqual({ c: 0, m: 0, y: 0, k: 70 });
+    expect([grayInk('#000000').color, grayInk('#ffffff')]).toEqual(['#000000', { color: '#ffffff' }]);
+    const black = { c: 0, m: 0, y: 0, k: 40 };
+    expect(grayInk('#999999', black).cmyk).toBe(black);
+    end();
   });
 
   it('saturates, shifts and preserves', () => {

@@ -1,5 +1,5 @@
 import { clamp } from '../../base/numbers';
-import { type ChosenColor, colorOfInks } from './chosen-color';
+import { type ChosenColor, colorOfBlack, colorOfInks, isBlackInk } from './chosen-color';
 import {
   colorConverter,
   grayToRgb,
@@ -112,11 +112,13 @@ export const COLOR_MODES: Readonly<Record<ColorModeId, ColorMode>> = {
 
 /** A colour in the numbers of a model; in ink those that it was mixed of. */
 export function channelValues(mode: ColorModeId, { color, cmyk }: ChosenColor): number[] {
-  return mode === 'cmyk' && cmyk ? [cmyk.c, cmyk.m, cmyk.y, cmyk.k] : COLOR_MODES[mode].from(color);
+  if (mode === 'cmyk' && cmyk) return [cmyk.c, cmyk.m, cmyk.y, cmyk.k];
+  return mode === 'gray' && isBlackInk(cmyk) ? [cmyk.k] : COLOR_MODES[mode].from(color);
 }
 
 /** The colour that the numbers of a model make. */
 export function colorOfValues(mode: ColorModeId, values: readonly number[]): ChosenColor {
+  if (mode === 'gray' && colorConverter.isForPress?.()) return colorOfBlack(values[0]);
   if (mode !== 'cmyk') return { color: COLOR_MODES[mode].to(values) };
   const [c, m, y, k] = values;
   return colorOfInks({ c, m, y, k });

@@ -34,6 +34,8 @@ export const colorConverter: {
   gamut(color: Rgb): Rgb | null;
   /** The first two for pictures, where the exact ones would take minutes; absent where these are quick enough. */
   forPixels?(): PixelConverter;
+  /** Whether colours are mixed for a press, where grays are black ink alone; absent means no. */
+  isForPress?(): boolean;
   /** What inks look like, for workers. */
   inkTable?(): Promise<InkTable | null>;
 } = { toCmyk: rgbToCmyk, toRgb: cmykToRgb, gamut: () => null };

@@ -4,9 +4,9 @@ import type { Document } from '../../core/document/document';
 import { mapRecords } from '../../core/document/named-records';
 import type { Swatch } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
-import { followColor } from '../model/swatch-link';
-import { swatchesOf } from '../model/swatches';
 import { printableInkName } from './ink-names';
+import { followColor } from './swatch-link';
+import { swatchesOf } from './swatches';
 
 declare module '../../core/document/definitions' {
   interface Needs {

@@ -3,12 +3,13 @@ import type { DocumentView } from '../../core/document/document-view';
 import { newId } from '../../core/document/ids';
 import type { Swatch } from '../../core/document/node';
 import type { Cmyk, Paint } from '../../core/document/paint-types';
-import { hexToRgb } from '../model/color';
-import type { ColorModeId } from '../model/color-modes';
-import { isGradientPaint } from '../model/gradient';
-import { stripGradientGeometry } from '../model/gradient-edits';
-import { withoutSwatch } from '../model/swatch-link';
+import type { ChosenColor } from './chosen-color';
+import { hexToRgb } from './color';
+import type { ColorModeId } from './color-modes';
+import { isGradientPaint } from './gradient';
+import { stripGradientGeometry } from './gradient-edits';
 import { freeInkName } from './ink-names';
+import { withoutSwatch } from './swatch-link';
 import { repointSwatchRefs } from './swatch-uses';
 
 /**
@@ -77,6 +78,11 @@ export function paintFromSwatch({ id, paint, global }: Swatch): Paint | null {
 export function rgbSwatchName(hex: string): string {
   const { r, g, b } = hexToRgb(hex);
   return `R=${r} G=${g} B=${b}`;
+}
+
+/** The name of a swatch that was made from a colour: its inks, if it was mixed of any. */
+export function colorSwatchName({ color, cmyk }: ChosenColor): string {
+  return cmyk ? `C=${cmyk.c} M=${cmyk.m} Y=${cmyk.y} K=${cmyk.k}` : rgbSwatchName(color);
 }
 
 /** Adds a swatch and answers its id. */

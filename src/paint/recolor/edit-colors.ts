@@ -1,9 +1,4 @@
-import {
-  adjustColor,
-  type ColorBalance,
-  grayscaleColor,
-  saturateColor,
-} from '../../color/palettes/color-changes';
+import { adjustColor, type ColorBalance, grayInk, saturateColor } from '../../color/palettes/color-changes';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import type { FormField } from '../../shell/ui/dialog-types';
@@ -18,7 +13,7 @@ export function invertColors(editor: Editor): void {
 }
 
 export function convertToGrayscale(editor: Editor): void {
-  recolorSelection(editor, 'Convert to Grayscale', grayscaleColor);
+  recolorSelection(editor, 'Convert to Grayscale', grayInk);
 }
 
 /** Gives all selected objects but the two at the ends the colours in between. */
@@ -80,7 +75,7 @@ export function adjustColors(app: App): Promise<boolean> {
     PREVIEW,
   ];
   return recolorByForm(app, title, fields, values => ({
-    change: color => adjustColor(color, values),
+    change: (color, inks) => adjustColor(color, values, inks),
     fill: values.fill,
     stroke: values.stroke,
   }));

@@ -1,4 +1,3 @@
-import type { ColorChange } from '../../color/palettes/color-changes';
 import type { ColorCount } from '../../color/palettes/recolor-maps';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
@@ -26,7 +25,7 @@ export function colorGroupColors(doc: DocumentView, groupId: string): ColorCount
 export function recolorColorGroup(
   doc: Document,
   groupId: string,
-  change: ColorChange,
+  change: (hex: string) => string,
   { asNew = false, name }: { asNew?: boolean; name?: string } = {},
 ): string | null {
   const group = swatchGroupsOf(doc).find(({ id }) => id === groupId);

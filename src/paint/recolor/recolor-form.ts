@@ -1,6 +1,5 @@
 import { counted } from '../../base/counted';
 import {
-  type ColorChange,
   colorMapper,
   type HsbShift,
   isPreservedColor,
@@ -27,7 +26,7 @@ import './recolor-form.css';
 
 /** What the dialog says at a moment. */
 export interface RecolorValues {
-  change: ColorChange;
+  change: (hex: string) => string;
   preview: boolean;
   /** For a colour group: the selected artwork changes, too. */
   art: boolean;
@@ -57,7 +56,7 @@ export interface RecolorFormOptions {
 export function recoloringOf(answer: RecolorAnswer): RecolorValues {
   const { colors, preview, art, asNew } = answer;
   const mapped = colorMapper(new Map(colors), answer);
-  const change: ColorChange = color => (isPreservedColor(color, answer) ? color : mapped(color));
+  const change = (color: string) => (isPreservedColor(color, answer) ? color : mapped(color));
   return { change, preview, art, asNew };
 }
 

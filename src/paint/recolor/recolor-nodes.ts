@@ -1,3 +1,4 @@
+import { isEqual } from '../../base/equal';
 import type { ColorChange } from '../../color/palettes/color-changes';
 import type { ColorCount } from '../../color/palettes/recolor-maps';
 import { appearancePaints, hasAppearance } from '../../core/document/appearance';
@@ -7,6 +8,7 @@ import type { Node, NodePatch } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { styledRanges } from '../../type/engine/styled-ranges';
+import { type ChosenColor, chosenColor, colorKey } from '../model/chosen-color';
 import { isGradientPaint } from '../model/gradient';
 import { recolored } from '../model/gradient-edits';
 import { changeNodePaints, type PaintChange, type PaintKey } from '../model/node-paints';
@@ -52,28 +54,31 @@ export function paintRecolorer(
   change: ColorChange,
   leaves: PaintChoice['leaves'] = () => false,
 ): (paint: Paint) => Paint {
-  const colors = new Map<string, string | null>();
+  const colors = new Map<string, ChosenColor | null>();
   const paints = new Map<Paint, Paint>();
   /** The new colour, or null for one that stays. */
-  const newColor = ({ color, swatchId }: ColorFields): string | null => {
+  const newColor = ({ color, cmyk, swatchId }: ColorFields): ChosenColor | null => {
     if (swatchId && leaves(swatchId)) return null;
-    let changed = colors.get(color);
+    const key = colorKey({ color, cmyk });
+    let changed = colors.get(key);
     if (changed === undefined) {
-      changed = change(color);
-      if (changed.toLowerCase() === color.toLowerCase()) changed = null;
-      colors.set(color, changed);
+      const given = change(color, cmyk);
+      // A bare colour that is the same has the same inks.
+      const next = typeof given === 'string' ? { color: given, cmyk } : given;
+      const stays = next.color.toLowerCase() === color.toLowerCase() && isEqual(next.cmyk, cmyk);
+      colors.set(key, (changed = stays ? null : typeof given === 'string' ? { color: given } : given));
     }
     return changed;
   };
   const recolor = (paint: Paint): Paint => {
     if (paint.type === 'solid') {
       const color = newColor(paint);
-      return color === null ? paint : withoutSwatch(recolored(paint, { color }));
+      return color === null ? paint : withoutSwatch(recolored(paint, chosenColor(color)));
     }
     if (!isGradientPaint(paint)) return paint;
     const stops = paint.stops.map(stop => {
       const color = newColor(stop);
-      return color === null ? stop : withoutSwatch(recolored(stop, { color }));
+      return color === null ? stop : withoutSwatch(recolored(stop, chosenColor(color)));
     });
     return stops.every((stop, i) => stop === paint.stops[i]) ? paint : withoutSwatch({ ...paint, stops });
   };
@@ -112,18 +117,33 @@ export function recolorSelection(editor: Editor, label: string, change: ColorCha
 
 /** The colours of solid paints and gradient stops, those that occur most first. */
 export function collectColors(nodes: Iterable<Node>): ColorCount[] {
-  const counts = new Map<string, number>();
-  const add = (color: string): void => {
-    const key = color.toLowerCase();
-    counts.set(key, (counts.get(key) ?? 0) + 1);
+  return countColors(nodes, ({ color }) => color.toLowerCase()).map(({ color, count }) => ({
+    color: color.toLowerCase(),
+    count,
+  }));
+}
+
+/** The same with the inks that they were mixed of: colours that look alike but print otherwise are different ones. */
+export function collectChosenColors(nodes: Iterable<Node>): ChosenColor[] {
+  return countColors(nodes, colorKey).map(chosenColor);
+}
+
+function countColors(
+  nodes: Iterable<Node>,
+  keyOf: (color: ColorFields) => string,
+): (ColorFields & { count: number })[] {
+  const found = new Map<string, ColorFields & { count: number }>();
+  const add = (color: ColorFields): void => {
+    const key = keyOf(color);
+    found.set(key, { ...color, count: (found.get(key)?.count ?? 0) + 1 });
   };
   for (const node of nodes) {
     for (const paint of shownPaints(node)) {
-      if (paint?.type === 'solid') add(paint.color);
-      else if (isGradientPaint(paint)) for (const stop of paint.stops) add(stop.color);
+      if (paint?.type === 'solid') add(paint);
+      else if (isGradientPaint(paint)) paint.stops.forEach(add);
     }
   }
-  return Array.from(counts, ([color, count]) => ({ color, count })).sort((a, b) => b.count - a.count);
+  return [...found.values()].sort((a, b) => b.count - a.count);
 }
 
 /** The paints that can be seen: a text has those of its characters, a group only those that it adds. */
@@ -135,14 +155,14 @@ function shownPaints(node: Node): (Paint | null | undefined)[] {
   return [...ranges.flatMap(({ style }) => [style.fill, style.stroke]), ...own];
 }
 
-/** Has solid paints follow the global swatch that `swatchIds` names for their colour, unless they follow one already. */
+/** Has solid paints follow the global swatch that `swatchIds` names for the key of their colour, unless they follow one already. */
 export function linkColorsToSwatches(
   doc: Document,
   ids: Iterable<string>,
   swatchIds: ReadonlyMap<string, string>,
 ): void {
   const link = (paint: Paint): Paint => {
-    const id = paint.type === 'solid' && !paint.swatchId && swatchIds.get(paint.color.toLowerCase());
+    const id = paint.type === 'solid' && !paint.swatchId && swatchIds.get(colorKey(paint));
     return id ? setSwatchLink(paint, id) : paint;
   };
   doc.updateAll(changeNodePaints(colorTargetNodes(doc, ids), link));

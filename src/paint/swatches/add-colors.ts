@@ -1,7 +1,8 @@
 import { counted } from '../../base/counted';
 import type { Editor } from '../../core/editor/editor';
-import { addColorGroup, addSwatch, rgbSwatchName, swatchesOf, swatchGroupsOf } from '../model/swatches';
-import { collectColors, linkColorsToSwatches, selectedColorTargets } from '../recolor/recolor-nodes';
+import { type ChosenColor, chosenColor, colorKey } from '../model/chosen-color';
+import { addColorGroup, addSwatch, colorSwatchName, swatchesOf, swatchGroupsOf } from '../model/swatches';
+import { collectChosenColors, linkColorsToSwatches, selectedColorTargets } from '../recolor/recolor-nodes';
 import { unsavedDocumentColors } from './swatch-order';
 
 /** What has become of colours: the ids of new swatches or of a new group, and a sentence for the user. */
@@ -23,7 +24,7 @@ export type AddColorsAs = 'process' | 'global' | 'group';
 
 export function addSelectedColors(editor: Editor, as: AddColorsAs = 'process'): AddedColors {
   const { doc } = editor;
-  const colors = collectColors(selectedColorTargets(editor)).map(({ color }) => color);
+  const colors = collectChosenColors(selectedColorTargets(editor));
   if (!colors.length) return { ids: [], message: 'The selection has no colors to add.' };
   if (as === 'group') {
     const name = `Color Group ${swatchGroupsOf(doc).length + 1}`;
@@ -36,15 +37,15 @@ export function addSelectedColors(editor: Editor, as: AddColorsAs = 'process'): 
   const known = new Map<string, string>();
   for (const { id, paint, group, global: isGlobal } of swatchesOf(doc)) {
     if (paint.type !== 'solid' || group || (global && !isGlobal)) continue;
-    const color = paint.color.toLowerCase();
-    if (!known.has(color)) known.set(color, id);
+    const key = colorKey(paint);
+    if (!known.has(key)) known.set(key, id);
   }
   const ids = doc.transact('Add Selected Colors', () => {
     const added = colors
-      .filter(color => !known.has(color))
+      .filter(color => !known.has(colorKey(color)))
       .map(color => {
         const id = addSwatch(doc, { ...colorSwatch(color), global });
-        known.set(color, id);
+        known.set(colorKey(color), id);
         return id;
       });
     if (global) linkColorsToSwatches(doc, editor.topSelection(), known);
@@ -58,7 +59,7 @@ export function addSelectedColors(editor: Editor, as: AddColorsAs = 'process'): 
   };
 }
 
-/** What a swatch of a bare colour is made from. */
-export function colorSwatch(color: string) {
-  return { name: rgbSwatchName(color), paint: { type: 'solid', color } as const };
+/** What a swatch of a colour is made from. */
+export function colorSwatch(color: ChosenColor) {
+  return { name: colorSwatchName(color), paint: { type: 'solid', ...chosenColor(color) } as const };
 }

@@ -1,7 +1,7 @@
 import type { App } from '../../shell/app/app';
 import type { FormField } from '../../shell/ui/dialog-types';
 import { addColorGroup, swatchGroupsOf } from '../model/swatches';
-import { collectColors, selectedColorTargets } from '../recolor/recolor-nodes';
+import { collectChosenColors, selectedColorTargets } from '../recolor/recolor-nodes';
 import { colorSwatch } from './add-colors';
 
 interface GroupForm {
@@ -17,7 +17,7 @@ export async function newColorGroup(app: App, swatchIds: readonly string[]): Pro
   const { editor } = app;
   if (!editor) return null;
   const { doc } = editor;
-  const colors = collectColors(selectedColorTargets(editor)).map(({ color }) => color);
+  const colors = collectChosenColors(selectedColorTargets(editor));
   if (!swatchIds.length && !colors.length) {
     app.notify('Select swatches or artwork to make a color group.');
     return null;

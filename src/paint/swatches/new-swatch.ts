@@ -4,7 +4,7 @@ import type { App } from '../../shell/app/app';
 import { applyStyleToSelection } from '../../tools/operations/apply-paint';
 import { focusedPaint, shownPaintColor } from '../focus/focused-paint';
 import { MIXED } from '../model/paint';
-import { addSwatch, paintFromSwatch, rgbSwatchName, swatchById } from '../model/swatches';
+import { addSwatch, colorSwatchName, paintFromSwatch, swatchById } from '../model/swatches';
 
 /**
  * Makes a swatch of the focused paint and answers its id. It is named and set up in a dialog, unless it is wanted
@@ -36,6 +36,6 @@ async function askForOptions(app: App, proposal: Pick<Swatch, 'name' | 'paint'>)
 }
 
 function nameFor(paint: Paint): string {
-  if (paint.type === 'solid') return rgbSwatchName(paint.color);
+  if (paint.type === 'solid') return colorSwatchName(paint);
   return paint.type === 'pattern' ? 'New Pattern Swatch' : 'New Gradient Swatch';
 }

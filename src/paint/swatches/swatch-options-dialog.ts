@@ -12,7 +12,7 @@ import { type ChosenColor, chosenColor } from '../model/chosen-color';
 import { COLOR_MODE_ORDER, COLOR_MODES, type ColorModeId } from '../model/color-modes';
 import { isGradientPaint } from '../model/gradient';
 import { inkNameProblem } from '../model/ink-names';
-import { rgbSwatchName } from '../model/swatches';
+import { colorSwatchName } from '../model/swatches';
 import { swatchGradientEditor } from './swatch-gradient-editor';
 import './swatch-options-dialog.css';
 
@@ -58,7 +58,7 @@ export async function openSwatchOptions(
   const result = (action?: 'editPattern'): SwatchOptionsResult => ({
     name:
       name.value.trim() ||
-      (isPlain ? rgbSwatchName(color.color) : swatch.name || NAMELESS[paint.type] || 'Gradient'),
+      (isPlain ? colorSwatchName(color) : swatch.name || NAMELESS[paint.type] || 'Gradient'),
     global: isPlain && type !== 'process',
     spot: isPlain && type === 'spot',
     mode,
@@ -81,7 +81,7 @@ export async function openSwatchOptions(
     const setColor = (chosen: ChosenColor): void => {
       if (isEqual(chosen, color)) return;
       // A name that tells the colour goes on telling it.
-      if (name.value === rgbSwatchName(color.color)) name.value = rgbSwatchName(chosen.color);
+      if (name.value === colorSwatchName(color)) name.value = colorSwatchName(chosen);
       color = chosen;
       updatePaintSwatch(chip, { type: 'solid', ...chosen });
       typed.show(chosen.color);

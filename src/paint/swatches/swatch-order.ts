@@ -2,6 +2,7 @@ import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Swatch } from '../../core/document/node';
 import type { GradientPaint, Paint } from '../../core/document/paint-types';
+import { type ChosenColor, chosenColor, colorKey } from '../model/chosen-color';
 import { isGradientPaint, sortStops } from '../model/gradient';
 import { documentPaints, linkedSwatchIds } from '../model/swatch-uses';
 import { type ColorGroup, swatchesOf, swatchGroupsOf } from '../model/swatches';
@@ -75,14 +76,16 @@ function gradientKey({ type, stops }: GradientPaint): string {
 }
 
 /** The solid colours of the document that no swatch has, in the order in which they are met. */
-export function unsavedDocumentColors(doc: Document): string[] {
-  const known = new Set(swatchesOf(doc).flatMap(({ paint }) => solidColor(paint) ?? []));
-  const found = new Set<string>();
+export function unsavedDocumentColors(doc: Document): ChosenColor[] {
+  const known = new Set(
+    swatchesOf(doc).flatMap(({ paint }) => (paint?.type === 'solid' ? colorKey(paint) : [])),
+  );
+  const found = new Map<string, ChosenColor>();
   for (const paint of documentPaints(doc)) {
-    const color = solidColor(paint);
-    if (color && !linkedSwatchIds(paint).length && !known.has(color)) found.add(color);
+    if (paint.type !== 'solid' || linkedSwatchIds(paint).length || known.has(colorKey(paint))) continue;
+    if (!found.has(colorKey(paint))) found.set(colorKey(paint), chosenColor(paint));
   }
-  return [...found];
+  return [...found.values()];
 }
 
 /** What a list of swatches shows. */

@@ -228,5 +228,5 @@ it('finds swatches that nothing uses and colours that no swatch has', () => {
     doc.update('other', { fill: solid('#00FF01') });
   });
   expect(unusedSwatchIds(doc)).toEqual(['leaf', 'idle']);
-  expect(unsavedDocumentColors(doc)).toEqual(['#000000', '#00ff01']);
+  expect(unsavedDocumentColors(doc)).toEqual([{ color: '#000000' }, { color: '#00FF01' }]);
 });
