@@ -1,23 +1,34 @@
 import type { TextNode } from '../../core/document/node';
-import type { ParaAttrs, RunOverrides, TextPaints } from '../../core/document/text-types';
+import type { ParaAttrs, ResolvedStyle, RunOverrides, TextPaints } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { changeInStep } from '../../tools/operations/held-step';
 import type { TypeSession } from '../editing/type-session';
 import {
   type MixedParaAttrs,
+  paraAttrsAt,
   paragraphIndexAt,
   paragraphRanges,
   paraStyleOverRange,
   styleParaRange,
+  touchedParagraphs,
 } from '../engine/paragraphs';
-import { applyStyleToText, changesText, styleCharRange, type TextPatch } from '../engine/restyle-text';
 import {
+  applyStyleToText,
+  changesText,
+  type Restyle,
+  restyleCharRange,
+  restyleText,
+  type TextPatch,
+} from '../engine/restyle-text';
+import {
+  continuedCharacter,
   MIXED,
   type MixedStyle,
   NODE_STYLE_KEYS,
   PARA_KEYS,
   RUN_KEYS,
+  styleAt,
   styleOverRange,
   valuesEqual,
 } from '../engine/styled-ranges';
@@ -73,10 +84,33 @@ export function setCharAttrs(
   const own = (text: TextNode) => (sizes === 'own' ? patch : ownSizes(text, patch));
   const session = activeTypeSession(app);
   if (session) {
-    if (session.node) setSessionCharAttrs(session, own(session.node), label, coalesce);
-    return;
+    if (session.node) changeSession(session, () => own(session.node!), label, coalesce);
+  } else if (!restyleStories(app.editor, head => applyStyleToText(head, own(head)), label, coalesce))
+    changeDefaults(app, patch);
+}
+
+/** The style of a stretch with sizes as they are seen, and the paragraph that it stands in. */
+export type CharChange = (style: ResolvedStyle, para: ParaAttrs) => RunOverrides;
+
+/** Changes text whose parts look different by what each of them has: larger is larger for every one. */
+export function changeCharAttrs(app: App, change: CharChange, options: ChangeOptions = {}): void {
+  const { label = 'Character', coalesce = null } = options;
+  const changeOf =
+    (text: TextNode): Restyle =>
+    (style, offset) => {
+      const para = paraAttrsAt(text, paragraphIndexAt(text.text, offset));
+      return ownSizes(text, change(seenSizes(text, style) as ResolvedStyle, para));
+    };
+  const session = activeTypeSession(app);
+  if (session) {
+    if (session.node) changeSession(session, changeOf(session.node), label, coalesce);
+  } else if (!restyleStories(app.editor, head => restyleText(head, changeOf(head)), label, coalesce)) {
+    const { char, para, fill, stroke, strokeWidth } = ensureTypeDefaults(app);
+    changeDefaults(app, change({ ...char, fill, stroke, strokeWidth }, para));
   }
-  if (restyleStories(app.editor, head => applyStyleToText(head, own(head)), label, coalesce)) return;
+}
+
+function changeDefaults(app: App, patch: RunOverrides): void {
   const defaults = ensureTypeDefaults(app);
   const isPaint = ([key]: [string, unknown]) => NODE_STYLE_KEYS.includes(key as keyof TextPaints);
   const entries = Object.entries(patch);
@@ -92,7 +126,7 @@ export function getParaAttrs(app: App): MixedParaAttrs | null {
   const session = activeTypeSession(app);
   if (session) {
     const { node } = session;
-    return node && paraStyleOverRange(node, ...touchedParagraphs(session, node));
+    return node && paraStyleOverRange(node, ...touchedParagraphs(node, session.range));
   }
   return (app.editor && selectedParaAttrs(app.editor)) ?? { ...ensureTypeDefaults(app).para };
 }
@@ -103,7 +137,7 @@ export function setParaAttrs(app: App, patch: Partial<ParaAttrs>, options: Chang
   if (session) {
     const { node } = session;
     if (!node) return;
-    session.edit(label, styleParaRange(node, ...touchedParagraphs(session, node), patch), coalesce);
+    session.edit(label, styleParaRange(node, ...touchedParagraphs(node, session.range), patch), coalesce);
     session.changed();
     return;
   }
@@ -131,31 +165,27 @@ function selectedParaAttrs(editor: Editor): MixedParaAttrs | null {
   });
 }
 
-/** Sets a font family, in the current weight and style where it has them. */
+/** Sets a font family, in the weights and styles that the text has where it has them, too. */
 export function applyFontFamily(app: App, family: string): void {
-  const current = getCharAttrs(app);
-  const weight = current && current.fontWeight !== MIXED ? current.fontWeight : 400;
-  const style = current && current.fontStyle !== MIXED ? current.fontStyle : 'normal';
-  const face = faceInFamily(family, { weight, style });
-  const patch = { fontFamily: family, fontWeight: face.weight, fontStyle: face.style };
-  setCharAttrs(app, patch, { label: 'Font' });
+  const inFamily: CharChange = ({ fontWeight, fontStyle }) => {
+    const face = faceInFamily(family, { weight: fontWeight, style: fontStyle });
+    return { fontFamily: family, fontWeight: face.weight, fontStyle: face.style };
+  };
+  changeCharAttrs(app, inFamily, { label: 'Font' });
   app.emit('font-applied', family);
 }
 
 /** With nothing selected, the next typed text takes the values; an empty text takes them at once. */
-function setSessionCharAttrs(
-  session: TypeSession,
-  patch: RunOverrides,
-  label: string,
-  coalesce: string | null,
-): void {
+function changeSession(session: TypeSession, change: Restyle, label: string, coalesce: string | null): void {
   const { node, range } = session;
   if (!node) return;
   if (range.start < range.end) {
-    session.edit(label, { runs: styleCharRange(node, range.start, range.end, patch) }, coalesce);
+    session.edit(label, { runs: restyleCharRange(node, range.start, range.end, change) }, coalesce);
     session.changed();
     return;
   }
+  const style = styleAt(node, continuedCharacter(node.text, range.start));
+  const patch = change({ ...style, ...session.pending }, range.start);
   if (!node.text) session.edit(label, applyStyleToText(node, patch), coalesce);
   session.setPending({ ...session.pending, ...patch });
 }
@@ -178,10 +208,6 @@ function restyleStories(
   };
   if (changes.length) changeInStep(doc, label, coalesce, update);
   return true;
-}
-
-function touchedParagraphs({ range }: TypeSession, { text }: TextNode): [first: number, last: number] {
-  return [paragraphIndexAt(text, range.start), paragraphIndexAt(text, range.end)];
 }
 
 /** The first record with `MIXED` at every key in which another one differs. */

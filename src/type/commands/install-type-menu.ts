@@ -29,7 +29,7 @@ const sizeCommand = (id: string, label: string, shortcut: string, steps: number)
   label,
   shortcut,
   enabled: hasTypeTarget,
-  run: async app => (await operations()).stepFontSize(app, Math.sign(steps), Math.abs(steps)),
+  run: async app => (await operations()).stepFontSize(app, steps * app.prefs.get('typeSizeIncrement')),
 });
 
 const alignCommand = (align: TextAlign, label: string, key: string): Command => ({

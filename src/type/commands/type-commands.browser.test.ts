@@ -43,7 +43,7 @@ describe('selected texts', () => {
     expect([at('a').text, hand.steps()]).toEqual(['One two. Three', ['Change Case to Sentence case']]);
     expect(getCharAttrs(hand.app)).toMatchObject({ fontSize: 'mixed', fontFamily: 'Inter' });
     await run('type.sizeUp');
-    expect([at('a').char.fontSize, at('b').char.fontSize]).toEqual([14, 14]);
+    expect([at('a').char.fontSize, at('b').char.fontSize]).toEqual([14, 1296]);
     hand.editor.select(['a']);
     hand.app.sizeMenuItems!().find(({ label }) => label === '72 pt')!.run!(hand.app);
     hand.app.fontMenuItems!().find(({ label }) => label === 'Lobster')!.run!(hand.app);

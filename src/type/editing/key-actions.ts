@@ -1,9 +1,17 @@
 import { clamp } from '../../base/numbers';
-import type { ResolvedStyle, RunOverrides } from '../../core/document/text-types';
+import type { ResolvedStyle } from '../../core/document/text-types';
 import type { App } from '../../shell/app/app';
-import { FONT_SIZE_RANGE, getCharAttrs, setCharAttrs, setParaAttrs } from '../attributes/type-attributes';
+import {
+  type CharChange,
+  changeCharAttrs,
+  FONT_SIZE_RANGE,
+  getCharAttrs,
+  setCharAttrs,
+  setParaAttrs,
+} from '../attributes/type-attributes';
 import { activeTypeSession } from '../attributes/type-targets';
 import { styleCharRange } from '../engine/restyle-text';
+import { automaticLeading } from '../engine/settings';
 import { MIXED, styleAt } from '../engine/styled-ranges';
 import { familyFaces } from '../fonts/catalog';
 import type { KeyActions, TypeToggle } from './key-map';
@@ -20,11 +28,18 @@ function current<K extends keyof ResolvedStyle>(
   return value === MIXED || value == null ? fallback : (value as NonNullable<ResolvedStyle[K]>);
 }
 
-/** Makes type larger or smaller by steps of the preference. */
-export function stepFontSize(app: App, direction: number, steps = 1): void {
-  const step = app.prefs.get('typeSizeIncrement') * steps;
-  const fontSize = clamp(current(app, 'fontSize', 12) + direction * step, ...FONT_SIZE_RANGE);
-  setCharAttrs(app, { fontSize }, { label: 'Font Size', coalesce: 'type-size' });
+/** Makes type larger or smaller by so many points, headings as well as what stands below them. */
+export function stepFontSize(app: App, points: number): void {
+  const change: CharChange = ({ fontSize }) => ({ fontSize: clamp(fontSize + points, ...FONT_SIZE_RANGE) });
+  changeCharAttrs(app, change, { label: 'Font Size', coalesce: 'type-size' });
+}
+
+/** Moves lines apart or together by so many points. */
+export function stepLeading(app: App, points: number): void {
+  const change: CharChange = ({ leading, fontSize }, para) => ({
+    leading: Math.max(0, (leading ?? automaticLeading(para, fontSize)) + points),
+  });
+  changeCharAttrs(app, change, { label: 'Leading', coalesce: 'type-leading' });
 }
 
 /** What the keys of text editing do to attributes; `exit` leaves the text. */
@@ -32,21 +47,18 @@ export function keyActions(app: App, exit: () => void): KeyActions {
   return {
     exit,
     align: align => setParaAttrs(app, { align }, { label: 'Paragraph Alignment' }),
-    size: (direction, steps) => stepFontSize(app, direction, steps),
+    size: (direction, steps) => stepFontSize(app, direction * steps * app.prefs.get('typeSizeIncrement')),
     clearTracking: () => setCharAttrs(app, { tracking: 0 }, { label: 'Tracking' }),
     clearScale: () => setCharAttrs(app, { horizontalScale: 100, verticalScale: 100 }, { label: 'Scale' }),
     toggle: attribute => toggle(app, attribute),
     kern: (direction, steps) => kern(app, direction * steps),
-    leading(direction, steps) {
-      const automatic = 1.2 * current(app, 'fontSize', 12);
-      const base = Math.max(0, current(app, 'leading', automatic));
-      const leading = Math.max(0, base + direction * LEADING_STEP * steps);
-      setCharAttrs(app, { leading }, { label: 'Leading', coalesce: 'type-leading' });
-    },
+    leading: (direction, steps) => stepLeading(app, direction * steps * LEADING_STEP),
     baseline(direction, steps) {
-      const step = app.prefs.get('typeBaselineIncrement') * steps;
-      const baselineShift = current(app, 'baselineShift', 0) + direction * step;
-      setCharAttrs(app, { baselineShift }, { label: 'Baseline Shift', coalesce: 'type-baseline' });
+      const points = direction * steps * app.prefs.get('typeBaselineIncrement');
+      changeCharAttrs(app, ({ baselineShift }) => ({ baselineShift: baselineShift + points }), {
+        label: 'Baseline Shift',
+        coalesce: 'type-baseline',
+      });
     },
   };
 }
@@ -58,17 +70,20 @@ function toggle(app: App, attribute: TypeToggle): void {
   } else if (attribute === 'super' || attribute === 'sub') {
     const position = current(app, 'position', 'normal') === attribute ? 'normal' : attribute;
     setCharAttrs(app, { position }, { label: attribute === 'super' ? 'Superscript' : 'Subscript' });
-  } else setCharAttrs(app, toggledFace(app, attribute), { label: 'Font Style' });
+  } else changeCharAttrs(app, toggledFace(app, attribute), { label: 'Font Style' });
 }
 
-function toggledFace(app: App, attribute: 'bold' | 'italic'): RunOverrides {
-  const fontWeight = current(app, 'fontWeight', 400);
-  const fontStyle = current(app, 'fontStyle', 'normal');
-  if (attribute === 'bold') return { fontWeight: fontWeight >= 600 ? 400 : 700, fontStyle };
-  const wanted = fontStyle === 'italic' ? 'normal' : 'italic';
-  const inStyle = familyFaces(current(app, 'fontFamily', '')).filter(face => face.style === wanted);
-  const exact = inStyle.some(face => face.weight === fontWeight);
-  return { fontWeight: exact ? fontWeight : (inStyle[0]?.weight ?? fontWeight), fontStyle: wanted };
+function toggledFace(app: App, attribute: 'bold' | 'italic'): CharChange {
+  if (attribute === 'bold') {
+    const fontWeight = current(app, 'fontWeight', 400) >= 600 ? 400 : 700;
+    return () => ({ fontWeight });
+  }
+  const wanted = current(app, 'fontStyle', 'normal') === 'italic' ? 'normal' : 'italic';
+  return ({ fontFamily, fontWeight }) => {
+    const inStyle = familyFaces(fontFamily).filter(face => face.style === wanted);
+    const exact = inStyle.some(face => face.weight === fontWeight);
+    return { fontWeight: exact ? fontWeight : (inStyle[0]?.weight ?? fontWeight), fontStyle: wanted };
+  };
 }
 
 /** At a caret the pair around it opens or closes; with a range its letters are spaced. */
@@ -76,8 +91,10 @@ function kern(app: App, steps: number): void {
   const session = activeTypeSession(app);
   const amount = app.prefs.get('typeTrackingIncrement') * steps;
   if (!session || session.range.end > session.range.start) {
-    const tracking = current(app, 'tracking', 0) + amount;
-    setCharAttrs(app, { tracking }, { label: 'Tracking', coalesce: 'type-tracking' });
+    changeCharAttrs(app, ({ tracking }) => ({ tracking: tracking + amount }), {
+      label: 'Tracking',
+      coalesce: 'type-tracking',
+    });
     return;
   }
   const { node, caret } = session;

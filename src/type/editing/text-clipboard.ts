@@ -1,6 +1,7 @@
 import type { TextNode } from '../../core/document/node';
 import type { ResolvedStyle } from '../../core/document/text-types';
 import { CLIPBOARD_MARKER, clipboardStore, isNewestCopy } from '../../tools/operations/clipboard-hooks';
+import { replacedRange } from '../engine/paragraphs';
 import { replaceText, styleCharRange, type TextPatch } from '../engine/restyle-text';
 import { styledRanges } from '../engine/styled-ranges';
 import type { TypeSession } from './type-session';
@@ -35,12 +36,13 @@ function richClipFor(text: string): RichClip | null {
 
 /** Pastes at the range: text copied in the program keeps its look, other text takes that of the place. */
 export function pasteText(session: TypeSession, text: string, { plain = false } = {}): void {
-  const { node, range } = session;
+  const { node } = session;
   const clip = plain ? null : richClipFor(text);
   if (!clip || !node) {
     session.insert(text, 'paste');
     return;
   }
+  const range = replacedRange(node.text, session.range, text);
   if (!session.edit('Paste', richPastePatch(node, range.start, range.end, clip))) return;
   session.endBurst();
   session.collapseTo(range.start + clip.text.length);

@@ -13,9 +13,9 @@ import { cleanText } from '../engine/characters';
 import { clusterEndAfter, clusterStartBefore } from '../engine/clusters';
 import { storyEditLayout } from '../engine/layout';
 import type { TextLayout, TextLine } from '../engine/layout-types';
-import { paragraphIndexAt, paragraphRanges } from '../engine/paragraphs';
+import { paragraphIndexAt, paragraphRanges, replacedRange } from '../engine/paragraphs';
 import { changesText, replaceText, type TextPatch } from '../engine/restyle-text';
-import { runOverridesAt } from '../engine/styled-ranges';
+import { styleAt, typedOverrides } from '../engine/styled-ranges';
 import { smartQuote } from '../engine/type-options';
 import { wordEndAfter, wordRangeAt, wordStartBefore } from '../engine/words';
 import { storyHead } from '../stories/story-frames';
@@ -159,11 +159,9 @@ export class TypeSession {
     this.app.dock?.update();
   }
 
-  /** What text inserted at an offset looks like, or nothing where it just continues the text before it. */
-  insertOverrides(node: TextNode, offset: number): RunOverrides | undefined {
-    if (!this.pending) return undefined;
-    const { altGlyph: _, ...overrides } = runOverridesAt(node, Math.max(0, offset - 1));
-    return { ...overrides, ...this.pending };
+  /** What text typed over [start, end) looks like, or nothing where it looks as it would by itself. */
+  insertOverrides(node: TextNode, start: number, end = start): RunOverrides | undefined {
+    return this.pending ? { ...typedOverrides(node, start, end), ...this.pending } : undefined;
   }
 
   /** Changes the text as one step. A document that may only be viewed says so and stays as it is: false. */
@@ -182,12 +180,14 @@ export class TypeSession {
 
   /** Puts text in the place of the range. */
   insert(given: string, kind: 'typing' | 'paste' = 'typing'): void {
-    const { node, range } = this;
+    const { node } = this;
     if (!node) return;
     let text = cleanText(given);
+    const range = replacedRange(node.text, this.range, text);
     if (kind === 'typing') text = smartQuote(this.doc.root, node.text, range.start, text);
     this.continueBurst(kind);
-    const patch = replaceText(node, range.start, range.end, text, this.insertOverrides(node, range.start));
+    const overrides = this.insertOverrides(node, range.start, range.end);
+    const patch = replaceText(node, range.start, range.end, text, overrides);
     const typing = kind === 'typing';
     if (!this.edit(typing ? 'Typing' : 'Paste', patch, typing ? this.burstKey : null)) return;
     this.collapseTo(range.start + text.length);
@@ -349,11 +349,13 @@ export class TypeSession {
 
   /** The range gives way to what is composed. All that the input method does is one undo step. */
   onCompositionStart(): void {
-    const { node, range } = this;
+    const { node } = this;
+    const range = node ? replacedRange(node.text, this.range, '') : this.range;
     this.burst++;
     if (node && range.end > range.start) {
-      const patch = replaceText(node, range.start, range.end, '', this.insertOverrides(node, range.start));
-      if (!this.edit('Typing', patch, this.burstKey)) return;
+      // What is composed looks like what it replaces.
+      this.pending = { ...styleAt(node, range.start), altGlyph: null, ...this.pending };
+      if (!this.edit('Typing', replaceText(node, range.start, range.end), this.burstKey)) return;
       this.collapseTo(range.start);
       this.changed();
     }

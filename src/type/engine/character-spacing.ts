@@ -5,7 +5,7 @@ import { meterOf } from './font-meter';
 import { TextEngineHooks } from './hooks';
 import type { CharMetrics, TateChuYoko } from './layout-types';
 import { horizontalScale, spaceWidth } from './measure-text';
-import { justificationSettings } from './settings';
+import { automaticLeading, justificationSettings } from './settings';
 
 /** Sets each run of such characters across one em of the column. */
 export function applyTateChuYoko(chars: CharMetrics): void {
@@ -76,7 +76,7 @@ function applyDesiredSpacing(chars: CharMetrics, attrs: ParaAttrs): void {
   const { text, sty, adv, gw } = chars;
   for (let i = 0; i < text.length; i++) {
     const style = sty[i];
-    if (style.leading == null) chars.lead[i] = (style.fontSize * settings.autoLeading) / 100;
+    if (style.leading == null) chars.lead[i] = automaticLeading(attrs, style.fontSize);
     if (!adv[i] || isControlChar(text[i])) continue;
     if (isWordSpace(text[i])) {
       adv[i] *= word;

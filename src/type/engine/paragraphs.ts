@@ -25,6 +25,24 @@ export function paragraphIndexAt(text: string, offset: number): number {
   return index;
 }
 
+/** The first and the last paragraph that a range touches; a line feed at its end belongs to the paragraph it ends. */
+export function touchedParagraphs(
+  { text }: TextNode,
+  { start, end }: { start: number; end: number },
+): [first: number, last: number] {
+  return [paragraphIndexAt(text, start), paragraphIndexAt(text, end > start ? end - 1 : end)];
+}
+
+/** What of a range gives way to new text. The line feed that ends it stays, or the next paragraph would join it. */
+export function replacedRange(
+  text: string,
+  { start, end }: { start: number; end: number },
+  insert: string,
+): { start: number; end: number } {
+  const endsParagraph = end - start > 1 && text[end - 1] === '\n' && !insert.endsWith('\n');
+  return { start, end: endsParagraph ? end - 1 : end };
+}
+
 /**
  * All attributes of a paragraph. The record is shared by every paragraph that says the same, so that what
  * was composed for it can be found again: never change it.

@@ -8,14 +8,16 @@ import type {
   TextPaints,
   TextRun,
 } from '../../core/document/text-types';
-import { normalizeParas, paragraphIndexAt } from './paragraphs';
+import type { StyledRange } from './layout-types';
+import { normalizeParas, paragraphIndexAt, paragraphRanges } from './paragraphs';
 import {
   baseStyle,
   CHAR_KEYS,
   effectiveRuns,
   NODE_STYLE_KEYS,
   RUN_KEYS,
-  runOverridesAt,
+  styledRanges,
+  typedOverrides,
   valuesEqual,
 } from './styled-ranges';
 
@@ -65,6 +67,40 @@ export function applyStyleToText(node: TextNode, patch: RunOverrides): TextPatch
   return { ...result, runs };
 }
 
+/** What a character style becomes; several styles each get their own answer. */
+export type Restyle = (style: ResolvedStyle, offset: number) => RunOverrides;
+
+/** The new `runs` after every style within [start, end) has changed by itself. */
+export function restyleCharRange(node: TextNode, start: number, end: number, change: Restyle) {
+  let { runs } = node;
+  for (const range of styledParts(node, start, end))
+    runs = styleCharRange({ ...node, runs }, range.start, range.end, change(range.style, range.start));
+  return runs;
+}
+
+/** The patch after every style of the whole object has changed by itself. */
+export function restyleText(node: TextNode, change: Restyle): TextPatch {
+  if (!node.text) return applyStyleToText(node, change(styledRanges(node)[0].style, 0));
+  const base = applyStyleToText({ ...node, runs: undefined }, change(baseStyle(node), 0));
+  const runs = styledParts(node, 0, node.text.length).map(({ start, end, style }) => ({
+    ...style,
+    ...change(style, start),
+    len: end - start,
+  }));
+  return { ...base, runs: normalizeRuns(runs, { ...node, ...base } as TextNode) };
+}
+
+/** The stretches of one style in one paragraph. */
+function styledParts(node: TextNode, start: number, end: number): StyledRange[] {
+  const cuts = node.paras ? paragraphRanges(node.text).map(paragraph => paragraph.start) : [];
+  return styledRanges(node).flatMap(range => {
+    const from = Math.max(start, range.start);
+    const to = Math.min(end, range.end);
+    const edges = [from, ...cuts.filter(cut => cut > from && cut < to), to];
+    return from < to ? edges.slice(1).map((edge, i) => ({ ...range, start: edges[i], end: edge })) : [];
+  });
+}
+
 /** The new `runs` without some keys. */
 export function dropRunKeys(node: TextNode, keys: readonly (keyof ResolvedStyle)[]): TextRun[] | undefined {
   if (!node.runs) return undefined;
@@ -94,8 +130,8 @@ export function normalizeRuns(runs: readonly TextRun[], node: TextNode): TextRun
 }
 
 /**
- * The patch that puts `insert` in the place of [start, end). New characters look like `overrides`, else
- * like the character before them; new paragraphs like the one in which they began.
+ * The patch that puts `insert` in the place of [start, end). New characters look like `overrides`, else like those that
+ * they replace or continue; new paragraphs like the one in which they began.
  */
 export function replaceText(
   node: TextNode,
@@ -109,11 +145,11 @@ export function replaceText(
   const text = old.slice(0, from) + insert + old.slice(to);
   const styled = node.runs !== undefined || overrides !== undefined;
   if (!text && styled) {
-    const kept = overrides ?? withoutAltGlyph(runOverridesAt(node, from));
+    const kept = overrides ?? typedOverrides(node, from, to);
     return { ...applyStyleToText({ ...node, runs: undefined }, kept), text, paras: undefined };
   }
   const runs = styled
-    ? replaceRuns(node, from, to, insert.length, overrides ?? withoutAltGlyph(runOverridesAt(node, from - 1)))
+    ? replaceRuns(node, from, to, insert.length, overrides ?? typedOverrides(node, from, to))
     : undefined;
   return { text, runs, paras: replaceParas(node, from, to, insert, text) };
 }
@@ -148,7 +184,9 @@ function replaceParas(
   const old = node.text ?? '';
   const first = paragraphIndexAt(old, from);
   const last = paragraphIndexAt(old, to);
-  const own = paras[first] ?? null;
+  // A paragraph that loses nothing but those before it stays as it is.
+  const begins = from === 0 || old[from - 1] === '\n';
+  const own = paras[begins && !insert ? last : first] ?? null;
   const added = new Array<typeof own>(countLineFeeds(insert)).fill(own);
   const list = [...paras.slice(0, first), own, ...added, ...paras.slice(last + 1)];
   return normalizeParas(list, node, countLineFeeds(text) + 1);
@@ -184,12 +222,6 @@ function sameOverrides(a: TextRun, b: TextRun): boolean {
   const keys = Object.keys(a) as (keyof TextRun)[];
   if (keys.length !== Object.keys(b).length) return false;
   return keys.every(key => key === 'len' || (key in b && valuesEqual(a[key], b[key])));
-}
-
-/** An alternate glyph was chosen for one character, so its neighbours don't repeat it. */
-function withoutAltGlyph(overrides: RunOverrides): RunOverrides {
-  const { altGlyph: _, ...rest } = overrides;
-  return rest;
 }
 
 function clampRange(node: TextNode, start: number, end: number): [number, number] {

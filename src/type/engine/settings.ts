@@ -37,6 +37,11 @@ export function justificationSettings(attrs: Pick<ParaAttrs, 'justification'>): 
   return attrs.justification ? { ...JUSTIFICATION_DEFAULTS, ...attrs.justification } : JUSTIFICATION_DEFAULTS;
 }
 
+/** The leading that text of a size has where it sets none of its own. */
+export function automaticLeading(attrs: Pick<ParaAttrs, 'justification'>, fontSize: number): number {
+  return (fontSize * justificationSettings(attrs).autoLeading) / 100;
+}
+
 export function hyphenationSettings(attrs: Pick<ParaAttrs, 'hyphenation'>): HyphenationSettings {
   return attrs.hyphenation ? { ...HYPHENATION_DEFAULTS, ...attrs.hyphenation } : HYPHENATION_DEFAULTS;
 }

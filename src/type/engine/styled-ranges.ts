@@ -79,15 +79,19 @@ export function styleAt(node: TextNode, offset: number): ResolvedStyle {
   return ranges[low]?.style ?? baseStyle(node);
 }
 
-/** The style that typing at a caret continues: that of the character before it. */
-function styleBefore(node: TextNode, offset: number): ResolvedStyle {
-  return styleAt(node, Math.max(0, offset - 1));
+/**
+ * The character whose look goes on in what is typed over [start, end): the first one there, else the one before, and at
+ * a paragraph's start the one that follows.
+ */
+export function continuedCharacter(text: string, start: number, end = start): number {
+  const begins = start === 0 || text[start - 1] === '\n';
+  return end > start || (begins && start < text.length) ? start : Math.max(0, start - 1);
 }
 
 /** A copy of the style over [start, end), with `MIXED` where it differs. */
 export function styleOverRange(node: TextNode, start: number, end: number): MixedStyle {
   const inside = end > start ? styledRanges(node).filter(r => r.end > start && r.start < end) : [];
-  if (!inside.length) return { ...styleBefore(node, start) };
+  if (!inside.length) return { ...styleAt(node, continuedCharacter(node.text, start)) };
   const combined: MixedStyle = { ...inside[0].style };
   const open = new Set(RUN_KEYS);
   for (const { style } of inside.slice(1)) {
@@ -110,6 +114,12 @@ export function runOverridesAt(node: TextNode, offset: number): RunOverrides {
     if (at < end) return overridesOf(run);
   }
   return overridesOf(runs[runs.length - 1]);
+}
+
+/** What text typed over [start, end) overrides. An alternate glyph was chosen for one character only. */
+export function typedOverrides(node: TextNode, start: number, end = start): RunOverrides {
+  const { altGlyph: _, ...overrides } = runOverridesAt(node, continuedCharacter(node.text, start, end));
+  return overrides;
 }
 
 /** The runs cut or filled up to the length of the text; an empty text keeps its last run's overrides. */

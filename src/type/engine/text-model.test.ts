@@ -3,8 +3,15 @@ import { createText } from '../../core/document/create-node';
 import type { TextNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { TextRun } from '../../core/document/text-types';
-import { paraAttrsAt, paragraphIndexAt, paraStyleOverRange, styleParaRange } from './paragraphs';
-import { applyStyleToText, replaceText, styleCharRange } from './restyle-text';
+import {
+  paraAttrsAt,
+  paragraphIndexAt,
+  paraStyleOverRange,
+  replacedRange,
+  styleParaRange,
+  touchedParagraphs,
+} from './paragraphs';
+import { applyStyleToText, replaceText, restyleText, styleCharRange, type TextPatch } from './restyle-text';
 import { styleAt, styledRanges, styleOverRange } from './styled-ranges';
 import { convertCase, wordEndAfter, wordRangeAt, wordStartBefore } from './words';
 
@@ -125,4 +132,27 @@ describe('words', () => {
       3, 8, 0,
     ]);
   });
+});
+
+it('what is typed or left at the beginning of a paragraph looks like that paragraph', () => {
+  const heading = {
+    runs: [{ len: 5, fontSize: 42 }, { len: 4 }],
+    paras: [{ align: 'center' as const }, null],
+  };
+  const node = createText('Head\nBody', 0, 0, heading);
+  const after = (patch: TextPatch) => {
+    const now = { ...node, ...patch } as TextNode;
+    return [styledRanges(now).map(({ end, style }) => `${end} ${style.fontSize}`), paraAttrsAt(now, 0).align];
+  };
+  expect(after(replaceText(node, 5, 5, 'X'))).toEqual([['5 42', '10 12'], 'center']);
+  expect(after(replaceText(node, 0, 4, 'A'))).toEqual([['2 42', '6 12'], 'center']);
+  expect(after(replaceText(node, 0, 5))).toEqual([['4 12'], 'left']);
+  expect(after(restyleText(node, ({ fontSize }) => ({ fontSize: fontSize + 1 })))[0]).toEqual([
+    '5 43',
+    '9 13',
+  ]);
+  expect([
+    touchedParagraphs(node, { start: 0, end: 5 }),
+    replacedRange(node.text, { start: 0, end: 5 }, 'A'),
+  ]).toEqual([[0, 0], { start: 0, end: 4 }]);
 });

@@ -10,9 +10,10 @@ import {
   paraToggleCommand,
 } from './attribute-commands';
 
-const { charStyle: _, ...CHARACTER_RESET_ATTRS } = CHAR_DEFAULTS;
+/** In which language a text is written is no matter of its look. */
+const { charStyle: _, language: _l, ...CHARACTER_RESET_ATTRS } = CHAR_DEFAULTS;
 /** Tabs and lists are part of what is written, so they stay. */
-const { paraStyle: _p, tabs: _t, list: _l, ...PARAGRAPH_RESET_ATTRS } = TEXT_PARA_DEFAULTS;
+const { paraStyle: _p, tabs: _t, list: _i, ...PARAGRAPH_RESET_ATTRS } = TEXT_PARA_DEFAULTS;
 
 const COMMANDS: readonly Command[] = [
   charToggleCommand('type.allCaps', 'All Caps', 'caps', ['all', 'normal'], 'Shift+Mod+K'),

@@ -34,6 +34,8 @@ export interface TypeNumberFieldOptions {
   /** In points for a length, whatever it is shown in. */
   step?: number;
   onCommit(value: TypeValue): unknown;
+  /** Adds to the values of texts that differ; without it they have to be set to one value first. */
+  onStep?(amount: number): unknown;
 }
 
 export interface TypeNumberField {
@@ -158,7 +160,11 @@ class Field implements TypeNumberField {
   }
 
   private stepBy(steps: number): void {
-    const { step = 1, min = -Infinity, max = Infinity } = this.options;
+    const { step = 1, min = -Infinity, max = Infinity, onStep } = this.options;
+    if (this.input.placeholder && !this.edited) {
+      onStep?.(steps * step);
+      return;
+    }
     const from = [this.parse(), this.value, 0].find(isFiniteNumber)!;
     this.take(clamp(from + steps * step, min, max));
   }

@@ -2,7 +2,7 @@ import type { CharAttrs } from '../../core/document/text-types';
 import type { App } from '../../shell/app/app';
 import { activeTypeSession } from '../../type/attributes/type-targets';
 import { replaceText } from '../../type/engine/restyle-text';
-import { runOverridesAt } from '../../type/engine/styled-ranges';
+import { typedOverrides } from '../../type/engine/styled-ranges';
 import { glyphCharacter } from '../../type/fonts/glyph-alternates';
 import type { ParsedFont } from '../../type/fonts/parsed-font';
 import { glyphCodePoint } from './glyph-lists';
@@ -27,7 +27,7 @@ export function insertGlyph(app: App, font: ParsedFont, glyph: number, face: Gly
   const { node, range, pending } = session;
   if (!node) return false;
   const style = {
-    ...runOverridesAt(node, Math.max(0, range.start - 1)),
+    ...typedOverrides(node, range.start, range.end),
     ...pending,
     altGlyph: glyphCodePoint(font, glyph) === null ? glyph : null,
     ...face,

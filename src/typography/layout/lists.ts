@@ -4,7 +4,13 @@ import type { App } from '../../shell/app/app';
 import { getParaAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
 import { activeTypeSession, selectedStoryHeads } from '../../type/attributes/type-targets';
 import { listMarkers, listNumbers } from '../../type/engine/list-markers';
-import { paraAttrsAt, paragraphIndexAt, paragraphRanges, styleParaRange } from '../../type/engine/paragraphs';
+import {
+  paraAttrsAt,
+  paragraphIndexAt,
+  paragraphRanges,
+  styleParaRange,
+  touchedParagraphs,
+} from '../../type/engine/paragraphs';
 import { replaceText, type TextPatch } from '../../type/engine/restyle-text';
 import { MIXED, runOverridesAt } from '../../type/engine/styled-ranges';
 
@@ -40,9 +46,7 @@ export function convertLists(app: App): void {
   const edited = session?.node;
   doc.transact('Convert Bullets and Numbering to Text', () => {
     if (session && edited) {
-      const { text } = edited;
-      const { start, end } = session.range;
-      doc.update(edited.id, listToText(edited, paragraphIndexAt(text, start), paragraphIndexAt(text, end)));
+      doc.update(edited.id, listToText(edited, ...touchedParagraphs(edited, session.range)));
     } else {
       for (const head of selectedStoryHeads(editor))
         doc.update(head.id, listToText(head, 0, Number.POSITIVE_INFINITY));

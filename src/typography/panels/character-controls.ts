@@ -1,13 +1,18 @@
+import { clamp } from '../../base/numbers';
 import type { CharAttrs } from '../../core/document/text-types';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import {
+  changeCharAttrs,
   FONT_SIZE_PRESETS,
   FONT_SIZE_RANGE,
   getCharAttrs,
+  getParaAttrs,
   setCharAttrs,
 } from '../../type/attributes/type-attributes';
+import { stepFontSize, stepLeading } from '../../type/editing/key-actions';
 import { fontHeightScale } from '../../type/engine/measure-text';
+import { automaticLeading } from '../../type/engine/settings';
 import { MIXED, type MixedStyle } from '../../type/engine/styled-ranges';
 import { DEFAULT_LANGUAGE, DOCUMENT_LANGUAGES } from '../../type/hyphenation/languages';
 import { ANTIALIAS_MODES, type Antialias, KERN_MODES } from '../attribute-choices';
@@ -140,7 +145,13 @@ function attributeField(
 ): TypeControl {
   const onCommit = (value: TypeValue) =>
     setCharAttrs(app, { [key]: value }, { label: undoText, coalesce: `char-${key}` });
-  const field = typeNumberField(app, { ...options, onCommit });
+  const { min = -Infinity, max = Infinity } = options;
+  const onStep = (amount: number) =>
+    changeCharAttrs(app, style => ({ [key]: clamp((style[key] ?? 0) + amount, min, max) }), {
+      label: undoText,
+      coalesce: `char-${key}`,
+    });
+  const field = typeNumberField(app, { ...options, onCommit, onStep });
   return { el: field.el, refresh: attrs => field.set(attrs[key]) };
 }
 
@@ -157,6 +168,7 @@ function sizeControl(app: App): TypeControl {
       const fontSize = Math.min(max, Math.max(min, Number(value) / factor));
       setCharAttrs(app, { fontSize }, { label: 'Font Size', coalesce: 'char-size' });
     },
+    onStep: amount => stepFontSize(app, amount),
   });
   return {
     el: field.el,
@@ -189,11 +201,14 @@ function leadingControl(app: App): TypeControl {
         { leading: leading as number | null },
         { label: 'Leading', coalesce: 'char-leading' },
       ),
+    onStep: amount => stepLeading(app, amount),
   });
   return {
     el: field.el,
     refresh({ leading, fontSize }) {
-      field.set(leading, fontSize === MIXED ? {} : { autoValue: 1.2 * fontSize });
+      const justification = getParaAttrs(app)?.justification ?? null;
+      const isMixed = fontSize === MIXED || justification === MIXED;
+      field.set(leading, isMixed ? {} : { autoValue: automaticLeading({ justification }, fontSize) });
     },
   };
 }
@@ -214,6 +229,7 @@ function kerningControl(app: App): TypeControl {
       if (typeof value === 'number') setKerningAtCaret(app, value, options);
       else setCharAttrs(app, { kernMode: value as CharAttrs['kernMode'], kerning: 0 }, options);
     },
+    onStep: amount => changeCharAttrs(app, ({ kerning }) => ({ kerning: kerning + amount }), options),
   });
   return {
     el: field.el,

@@ -4,10 +4,10 @@ import type { TextNode } from '../../core/document/node';
 import type { Mixed } from '../../core/document/paint-types';
 import type { ParaAttrs, ResolvedStyle, StyleAttrs } from '../../core/document/text-types';
 import type { App } from '../../shell/app/app';
-import { paraAttrsAt, paragraphRanges } from '../../type/engine/paragraphs';
-import { MIXED, styledRanges, valuesEqual } from '../../type/engine/styled-ranges';
+import { paraAttrsAt, paragraphRanges, touchedParagraphs } from '../../type/engine/paragraphs';
+import { continuedCharacter, MIXED, styledRanges, valuesEqual } from '../../type/engine/styled-ranges';
 import { type StyledPiece, styledPieces } from './apply-styles-to-text';
-import { styleTargets, touchedParagraphs } from './style-targets';
+import { styleTargets } from './style-targets';
 import {
   CHAR_STYLE_KEYS,
   documentStyles,
@@ -56,7 +56,7 @@ export function styleState(app: App, kind: StyleKind): StyleState {
   const { pending } = session;
   if (pending?.charStyle !== undefined)
     return { id: knownId(lists, 'char', pending.charStyle), override: false, mode };
-  const at = Math.max(0, start - 1);
+  const at = continuedCharacter(node.text, start);
   const piece = styledPieces(node).find(each => each.end > at) ?? styledPieces(node)[0];
   return { ...stateOfCharacters(lists, node, piece), mode };
 }

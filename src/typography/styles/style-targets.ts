@@ -11,11 +11,11 @@ import type { TypeSession } from '../../type/editing/type-session';
 import {
   type MixedParaAttrs,
   paraAttrsAt,
-  paragraphIndexAt,
   paragraphRanges,
   paraStyleOverRange,
+  touchedParagraphs,
 } from '../../type/engine/paragraphs';
-import { type MixedStyle, styleAt, styleOverRange } from '../../type/engine/styled-ranges';
+import { type MixedStyle, styleOverRange } from '../../type/engine/styled-ranges';
 import { rewriteTexts } from '../proofing/texts/document-texts';
 import { applyStylesToText, type Restyling } from './apply-styles-to-text';
 import type { StyleLists } from './text-styles';
@@ -31,14 +31,6 @@ export function styleTargets(app: App): StyleTargets {
   if (session?.node) return { mode: 'session', session, node: session.node, ...session.range };
   const nodes = !session && app.editor ? selectedStoryHeads(app.editor) : [];
   return nodes.length ? { mode: 'objects', nodes } : { mode: 'defaults', defaults: ensureTypeDefaults(app) };
-}
-
-/** The first and the last paragraph that an edited range touches. */
-export function touchedParagraphs(
-  { text }: TextNode,
-  { start, end }: { start: number; end: number },
-): [first: number, last: number] {
-  return [paragraphIndexAt(text, start), paragraphIndexAt(text, end)];
 }
 
 export interface CurrentAttrs {
@@ -66,13 +58,8 @@ export function currentTextAttrs(app: App): CurrentAttrs {
   }
   const { session, node, start, end } = targets;
   const [first, last] = touchedParagraphs(node, targets);
-  const char = end > start ? styleOverRange(node, start, end) : styleAtCaret(session, node);
+  const char = { ...styleOverRange(node, start, end), ...(start === end && session.pending) };
   return { char, para: paraStyleOverRange(node, first, last), paraId: paraAttrsAt(node, first).paraStyle };
-}
-
-/** What the next typed character will look like. */
-function styleAtCaret({ caret, pending }: TypeSession, node: TextNode): MixedStyle {
-  return { ...styleAt(node, Math.max(0, caret - 1)), ...pending };
 }
 
 /** Gives the targets that are text other styles, within the open transaction. */

@@ -2,9 +2,9 @@ import type { TextNode } from '../../../core/document/node';
 import type { RunOverrides, TextRun } from '../../../core/document/text-types';
 import type { TextRange } from '../../../type/editing/type-session';
 import { normalizeRuns, replaceText, type TextPatch } from '../../../type/engine/restyle-text';
-import { effectiveRuns, runOverridesAt } from '../../../type/engine/styled-ranges';
+import { effectiveRuns, runOverridesAt, typedOverrides } from '../../../type/engine/styled-ranges';
 
-/** What takes the place of [start, end); it looks like the text before it, or as `overrides` say. */
+/** What takes the place of [start, end); it looks like what it replaces or continues, or as `overrides` say. */
 export interface RangeReplacement {
   start: number;
   end: number;
@@ -80,8 +80,7 @@ function replaceRuns(node: TextNode, replacements: readonly RangeReplacement[]):
   };
   for (const { start, end, insert, overrides } of replacements) {
     pass(start, true);
-    const { altGlyph: _, ...before } = runOverridesAt(node, start - 1);
-    result.push({ ...(overrides ?? before), len: insert.length });
+    result.push({ ...(overrides ?? typedOverrides(node, start, end)), len: insert.length });
     pass(end, false);
   }
   pass(node.text.length, true);
