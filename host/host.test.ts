@@ -294,7 +294,9 @@ describe('others', () => {
   let bob: Entered;
 
   it('get an address of their own from who started the host, by a name that nobody else has', async () => {
-    bob = await enterHost(await json('invite', { name: 'Bob' }));
+    const both = await Promise.all([call('invite', { name: 'Bob' }), call('invite', { name: 'Bob' })]);
+    expect(both.map(({ status }) => status).sort()).toEqual([200, 409]);
+    bob = await enterHost(await both.find(({ ok }) => ok)!.json());
     expect(bob).toMatchObject({ username: 'Bob', folder: null });
     for (const name of ['bob', 'ANN', '', '../x', 'a b'])
       expect((await call('invite', { name })).ok).toBe(false);

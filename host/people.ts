@@ -130,10 +130,17 @@ export class People {
         'invalid_name',
         'A name has up to 64 letters, digits, dots, hyphens and underscores.',
       );
+    this.refuseNamesake(name);
+    const record = newPerson(name.normalize());
+    const files = await this.filesOf(record);
+    // Enter may have been pressed twice.
+    this.refuseNamesake(name);
+    return this.add(record, files);
+  }
+
+  private refuseNamesake(name: string): void {
     const namesake = this.all.find(person => sameName(person.name, name));
     if (namesake) throw new HostError(409, 'conflict', `There is already somebody called ${namesake.name}.`);
-    const record = newPerson(name.normalize());
-    return this.add(record, await this.filesOf(record));
   }
 
   /** Takes somebody's access back at once. Their name and their files stay theirs, should they come again. */
@@ -180,7 +187,7 @@ export class People {
       const part = `${this.path}.part`;
       // Not with the folders above it, whose disk may be unplugged.
       await mkdir(this.folder, { mode: 0o700 }).catch(whenItExists);
-      await writeFile(part, JSON.stringify(people, null, 2), { mode: 0o600 });
+      await writeFile(part, JSON.stringify(people, null, 2), { mode: 0o600, flush: true });
       await rename(part, this.path);
     };
     const saved = this.saving.then(write);

@@ -17,6 +17,7 @@ export async function bundleForNode(entry, folder) {
     configFile: false,
     logLevel: 'error',
     publicDir: false,
+    ssr: { noExternal: ['ws'] },
     build: { ssr: entry, outDir: folder, emptyOutDir: false, target: 'node20', rolldownOptions: { output } },
   });
   return join(folder, entry.replace(/^.*\//, '').replace(/\.ts$/, '.mjs'));

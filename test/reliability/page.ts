@@ -28,10 +28,9 @@ const PATHS = 3000;
 const FOLDER = 'Documents';
 const NAME = 'Kill.tessary';
 
-providePlatform();
 let app: App;
-const ready = startApp({ prefs: new Preferences(), install: installFeatures }).then(started => {
-  app = started;
+const ready = providePlatform().then(async () => {
+  app = await startApp({ prefs: new Preferences(), install: installFeatures });
 });
 const stepOf = async (file: Blob | null) => {
   if (!file) return null;
