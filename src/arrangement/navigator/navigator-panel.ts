@@ -118,6 +118,10 @@ export class NavigatorPanel extends Panel {
     this.showView();
   }
 
+  override forget(editor: Editor): void {
+    if (editor === this.followed) this.follow(null);
+  }
+
   override hidden(): void {
     super.hidden();
     this.stopWaiting();

@@ -143,6 +143,21 @@ test('many changes within one display frame are drawn once, and the overlay alon
   expect(renderer.overlayDirty).toBe(false);
 });
 
+test('out of sight it draws nothing and gives its memory back, and shows the same picture afterwards', async () => {
+  const { editor, renderer, host } = mount(drawing(...squares()));
+  renderer.renderNow();
+  const before = pixels(renderer);
+  host.hidden = true;
+  await vi.waitFor(() => expect([renderer.art.width, renderer.overlay.width]).toEqual([1, 1]));
+  passes = 0;
+  editor.emit('invalidate');
+  for (let i = 0; i < 3; i++) await frame();
+  expect(passes).toBe(0);
+  host.hidden = false;
+  await vi.waitFor(() => expect(passes).toBeGreaterThan(0));
+  expect(pixels(renderer)).toEqual(before);
+});
+
 describe('frames of a slow scene look like full passes', () => {
   const multiply = { blendMode: 'multiply' } as const;
   const cases: [name: string, doc: () => Document, cached: boolean, prepare?: (editor: Editor) => void][] = [

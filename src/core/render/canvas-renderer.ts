@@ -46,6 +46,8 @@ export class CanvasRenderer {
   slowScene = false;
   fastMode = false;
 
+  /** The host is out of sight: nothing is drawn, and the canvases have given their memory back. */
+  private asleep = false;
   private frame = 0;
   private settleTimer = 0;
   private dragTimer = 0;
@@ -74,7 +76,7 @@ export class CanvasRenderer {
     this.sizeObserver = new ResizeObserver(() => {
       this.resize();
       // A canvas is empty once it was sized, and the browser paints before the next display frame.
-      this.renderNow();
+      if (!this.asleep) this.renderNow();
     });
     this.sizeObserver.observe(host);
     this.unsubscribe = [
@@ -113,8 +115,11 @@ export class CanvasRenderer {
     const { editor } = this;
     const { view } = editor;
     const rect = this.host.getBoundingClientRect();
-    // A canvas out of sight keeps its size, and with it what it shows.
-    if (editor.viewInitialized && !rect.width && !rect.height) return;
+    if (editor.viewInitialized && !rect.width && !rect.height) {
+      this.sleep();
+      return;
+    }
+    this.asleep = false;
     const dpr = Math.min(window.devicePixelRatio || 1, 3);
     const width = Math.max(1, Math.round(rect.width));
     const height = Math.max(1, Math.round(rect.height));
@@ -138,6 +143,18 @@ export class CanvasRenderer {
     this.shownMatrix = null;
     this.invalidate();
     editor.viewChanged();
+  }
+
+  private sleep(): void {
+    if (this.asleep) return;
+    this.asleep = true;
+    this.endFastMode();
+    window.clearTimeout(this.dragTimer);
+    for (const canvas of [this.art, this.overlay]) canvas.width = canvas.height = 1;
+    this.layerPool.resize(1, 1);
+    this.bitmaps.clear();
+    this.snapshot = this.shownMatrix = null;
+    this.redraw();
   }
 
   /** The canvas colours as the page has them now. */
@@ -201,10 +218,10 @@ export class CanvasRenderer {
   };
 
   private schedule(): void {
-    if (this.frame) return;
+    if (this.frame || this.asleep) return;
     this.frame = requestAnimationFrame(() => {
       this.frame = 0;
-      this.renderNow();
+      if (!this.asleep) this.renderNow();
     });
   }
 

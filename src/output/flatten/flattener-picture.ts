@@ -56,7 +56,7 @@ export class FlattenerPicture {
 
   /** Has the next scene fitted into the picture. */
   forgetView(): void {
-    this.view = null;
+    this.view = this.scene = null;
   }
 
   fit(): void {

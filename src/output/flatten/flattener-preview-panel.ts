@@ -118,6 +118,11 @@ export class FlattenerPreviewPanel extends Panel {
     );
   }
 
+  override forget(): void {
+    this.analysis = this.analyzed = null;
+    this.picture.forgetView();
+  }
+
   override update(): void {
     const doc = this.editor?.doc;
     this.note.hidden = !!doc;

@@ -352,6 +352,7 @@ export class App extends Emitter<AppEvents> {
     host?.remove();
     if (this.editor === editor) this.activate(this.editors[index] ?? this.editors.at(-1) ?? null);
     else this.renderTabs();
+    if (this.lastEditor === editor) this.lastEditor = this.editor;
     this.emit('closed', editor);
     editor.destroy();
     return true;

@@ -14,12 +14,22 @@ export function eachEditor(app: App, begin: (editor: Editor) => unknown): void {
   meet(app.editor);
 }
 
-/** The same for documents, however many windows show one. */
-export function eachDocument(app: App, begin: (doc: Document) => unknown): void {
-  const known = new WeakSet<Document>();
+/**
+ * The same for documents, however many windows show one. What `begin` answers is called when the last of them is closed:
+ * whatever outlives the document has to let go of it there.
+ */
+export function eachDocument(app: App, begin: (doc: Document) => () => void): void {
+  const ends = new Map<Document, () => void>();
   eachEditor(app, ({ doc }) => {
-    if (known.has(doc)) return;
-    known.add(doc);
-    begin(doc);
+    if (!ends.has(doc)) ends.set(doc, begin(doc));
+  });
+  const end = (doc: Document) => {
+    const finish = ends.get(doc);
+    ends.delete(doc);
+    finish?.();
+  };
+  app.on('closed', ({ doc }) => app.editors.every(editor => editor.doc !== doc) && end(doc));
+  app.own(() => {
+    for (const doc of ends.keys()) end(doc);
   });
 }

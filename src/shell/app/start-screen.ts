@@ -63,8 +63,9 @@ export async function renderStartScreen(app: App, host: HTMLElement): Promise<vo
 }
 
 function navigation(app: App, host: HTMLElement): HTMLElement {
-  const { commands, editors, lastEditor } = app;
-  const last = editors.find(editor => editor === lastEditor) ?? editors[0];
+  const { commands } = app;
+  // Asked at the click, since the page outlives the documents.
+  const last = () => app.editors.find(editor => editor === app.lastEditor) ?? app.editors[0];
   const run = (id: string) => () => commands.run(id);
   const scrollTo = (id: string) => () =>
     host.querySelector(`#${id}`)?.scrollIntoView({ behavior: 'smooth', block: 'start' });
@@ -73,7 +74,7 @@ function navigation(app: App, host: HTMLElement): HTMLElement {
     { 'aria-label': 'Home' },
     navButton('New file', run('file.new'), 'plus', 'btn primary'),
     commands.get('file.open') && navButton('Open', run('file.open'), 'folder-open', 'btn'),
-    last && navButton('Back to document', () => app.activate(last), 'chevron-left', 'btn'),
+    last() && navButton('Back to document', () => app.activate(last()), 'chevron-left', 'btn'),
     buildElement(
       'div.home-links',
       navButton('Home', () => host.scrollTo({ top: 0, behavior: 'smooth' })),

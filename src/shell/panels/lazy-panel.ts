@@ -1,4 +1,5 @@
 import { loadOnce } from '../../base/load-once';
+import type { Editor } from '../../core/editor/editor';
 import type { App } from '../app/app';
 import type { MenuSpec } from '../commands/menu-types';
 import { Panel, type PanelClass } from './panel';
@@ -49,6 +50,10 @@ export function lazyPanel(
 
     override update(): void {
       this.content?.update();
+    }
+
+    override forget(editor: Editor): void {
+      this.content?.forget(editor);
     }
 
     override menu(): MenuSpec[] {

@@ -56,6 +56,9 @@ export class Panel {
   /** Brings the content up to the active editor. */
   update(): void {}
 
+  /** A document was closed: what the panel still holds of it goes, be it on show or not. */
+  forget(_editor: Editor): void {}
+
   /** The entries of the panel's own menu. */
   menu(): MenuSpec[] {
     return [];

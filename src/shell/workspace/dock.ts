@@ -19,6 +19,9 @@ const LIVE_UPDATE = 150;
 /** Panels as tabs, all others as buttons of a strip that open them in a flyout beside it. */
 export function createDock(app: App): Dock {
   const panels = new Map<string, Panel>();
+  app.on('closed', editor => {
+    for (const panel of panels.values()) panel.forget(editor);
+  });
   const tabs = new Map<string, HTMLButtonElement>();
   let active: string = app.prefs.get('dockTab');
   let flyoutId: string | null = null;

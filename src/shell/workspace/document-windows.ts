@@ -165,6 +165,7 @@ export function installDocumentWindows(app: App): void {
   });
   app.on('closed', editor => {
     floatingWindows(app).delete(editor);
+    if (app.lastDocked === editor) app.lastDocked = undefined;
     updateArrangement(app);
   });
   app.on('started', () => {

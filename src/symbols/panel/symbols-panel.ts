@@ -127,6 +127,10 @@ export class SymbolsPanel extends Panel {
     );
   }
 
+  override forget(): void {
+    this.renderKey = [];
+  }
+
   override update(): void {
     const key = this.contentKey();
     if (sameValues(key, this.renderKey)) this.refreshButtons();

@@ -15,7 +15,7 @@ export function installTypeMetrics(app: App): void {
   app.own(metrics);
   eachDocument(app, doc => {
     let { typeOptions } = doc.root;
-    doc.on('change', () => {
+    return doc.on('change', () => {
       if (doc.root.typeOptions === typeOptions) return;
       ({ typeOptions } = doc.root);
       resetBoundsCaches();

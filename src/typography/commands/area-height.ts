@@ -71,7 +71,7 @@ const roundUp = (value: number): number => Math.ceil(value * 100 - 1e-6) / 100;
 export function installAreaAutoSize(app: App): void {
   eachDocument(app, doc => {
     let fitting = false;
-    const off = doc.on('change', ({ ids, live }) => {
+    return doc.on('change', ({ ids, live }) => {
       if (!live || !doc.tx || !ids || fitting || app.ended.aborted) return;
       fitting = true;
       try {
@@ -83,7 +83,6 @@ export function installAreaAutoSize(app: App): void {
         fitting = false;
       }
     });
-    app.own(off);
   });
 }
 

@@ -73,6 +73,10 @@ abstract class StylesPanel extends Panel {
     this.el.append(this.rows.el, this.note, foot);
   }
 
+  override forget(): void {
+    this.shownKey = [];
+  }
+
   override update(): void {
     const { app, editor, kind } = this;
     this.el.inert = !editor;
