@@ -65,7 +65,7 @@ it('recoloring', async () => {
     return null;
   });
   await measure('OK: new colours for the document', () => {
-    doc.transact('Recolor', () => doc.updateAll(recolorNodes(targets, change())));
+    doc.transact('Recolor', () => recolorNodes(doc, targets, change()));
   });
   editor.select(doc.get('layer')!.children!);
   await frame();

@@ -6,6 +6,7 @@ import { editsInPlace } from '../core/document/edited-in-place';
 import { isInstance } from '../core/document/symbol-records';
 import { overlayPainters } from '../core/render/canvas-hooks';
 import { userLibraryMenu } from '../files/libraries/user-libraries';
+import { explicitPaints, keptPaints } from '../paint/model/node-paints';
 import type { App } from '../shell/app/app';
 import { eachEditor } from '../shell/app/each-editor';
 import type { MenuSpec } from '../shell/commands/menu-types';
@@ -21,6 +22,7 @@ import {
   syncSymbolEditing,
 } from './editing/symbol-editing-mode';
 import { SYMBOL_KIND } from './exchange-symbols';
+import { INSTANCE_PAINTS, withPartColors } from './instance-paints';
 import { LIBRARY_NAMES } from './libraries/library-names';
 import { refreshSymbolNames } from './model/symbol-store';
 import { clearSymbolParts } from './parts/picked-parts';
@@ -34,6 +36,7 @@ import { installSymbolism } from './symbolism/install-symbolism';
 export function installSymbols(app: App): void {
   registerSymbolIcons();
   registerSymbolKinds();
+  explicitPaints.set('instance', withPartColors);
   registerSymbolCommands(app);
   app.registerPanel(
     lazyPanel(
@@ -44,6 +47,7 @@ export function installSymbols(app: App): void {
   app.menuSources.set('symbolLibraries', () => symbolLibraryMenu(app));
   app.own(
     plug(definitionKinds, SYMBOL_KIND),
+    plug(keptPaints, INSTANCE_PAINTS),
     plug(editsInPlace, symbolsInPlace),
     plug(deletionHooks, keepEditedSymbols),
     plug(overlayPainters, (...painting) => symbolArtwork.value?.paintSymbolOverlay(painting[0], painting[1])),

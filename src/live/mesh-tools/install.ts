@@ -2,11 +2,13 @@ import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
 import { lateHook, plug, wrap } from '../../base/plug';
 import { overlayPainters } from '../../core/render/canvas-hooks';
+import { keptPaints } from '../../paint/model/node-paints';
 import type { App } from '../../shell/app/app';
 import { lazyTool } from '../../tools/base/lazy-tool';
 import { paintStyleHooks } from '../../tools/operations/paint-style-hooks';
 import { directSelectionPlugins } from '../../tools/selection/direct-selection-hooks';
 import { type EyedropperHook, eyedropperHooks } from '../../tools/view/eyedropper-hooks';
+import { MESH_PAINTS } from '../mesh/mesh-paints';
 import { registerMeshes } from './mesh-kind';
 import { meshTargetPaths } from './mesh-targets';
 
@@ -48,6 +50,7 @@ export function installMesh(app: App): void {
       lateHook(() => now(editing)?.meshDirectSelection),
     ),
     plug(eyedropperHooks, meshEyedropperHook),
+    plug(keptPaints, MESH_PAINTS),
   );
   installMeshStyleHooks(app);
   // The Selection tool is about whole objects and shows no selected points: what is deleted with it isn't a line.

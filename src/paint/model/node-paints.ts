@@ -1,4 +1,5 @@
 import { appearancePaints, mapAppearancePaints } from '../../core/document/appearance';
+import type { DocumentView } from '../../core/document/document-view';
 import type { Node, NodePatch, TextNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { TextRun } from '../../core/document/text-types';
@@ -18,13 +19,25 @@ export interface KeptPaints {
 export const keptPaints = new Set<KeptPaints>();
 
 /**
+ * Answers a node as it says all paints that it shows, those included that stand elsewhere, such as in its symbol: what is
+ * recoloured there becomes its own. By type of node.
+ */
+export const explicitPaints = new Map<Node['type'], (doc: DocumentView, node: Node) => Node>();
+
+/** The paints that features keep in a node. */
+export function paintsKeptIn(node: Node): Paint[] {
+  return [...keptPaints].flatMap(each => each.paints(node)).filter(paint => !!paint);
+}
+
+/**
  * Every paint that a node carries: its own two, those of its text ranges, those of its appearance stack and those that
  * features keep.
  */
 export function nodePaints(node: Node): Paint[] {
-  const kept = [...keptPaints].flatMap(each => each.paints(node));
   const runs = node.type === 'text' ? (node.runs ?? []).flatMap(run => [run.fill, run.stroke]) : [];
-  return [node.fill, node.stroke, ...runs, ...appearancePaints(node), ...kept].filter(paint => !!paint);
+  return [node.fill, node.stroke, ...runs, ...appearancePaints(node), ...paintsKeptIn(node)].filter(
+    paint => !!paint,
+  );
 }
 
 /** The patches that change the paints of nodes; nodes on which nothing changes are left out. */

@@ -109,14 +109,17 @@ export const PATTERN_KIND = defineKind<PatternSwatch>({
   key: 'patterns',
   list: patternsOf,
   isSame: (own, given) => isNamesake(own, given) && isEqual(lookOf(own), lookOf(given)),
-  add(doc, given) {
-    const name = freeName(given.name, patternsOf(doc));
-    putPattern(doc, { ...given, name });
-    const swatch = { id: newId('sw'), name, paint: patternPaint(given.id) };
-    doc.updateRoot({ swatches: [...doc.root.swatches, swatch] });
-    return given.id;
-  },
+  add: addListedPattern,
 });
+
+/** Adds a pattern under a free name, and lists it among the swatches. Answers its id. */
+export function addListedPattern(doc: Document, given: PatternSwatch): string {
+  const name = freeName(given.name, patternsOf(doc));
+  putPattern(doc, { ...given, name });
+  const swatch = { id: newId('sw'), name, paint: patternPaint(given.id) };
+  doc.updateRoot({ swatches: [...doc.root.swatches, swatch] });
+  return given.id;
+}
 
 const lookOf = ({ id: _, name: __, preview: ___, ...look }: PatternSwatch) => look;
 

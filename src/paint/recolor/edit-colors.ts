@@ -1,19 +1,20 @@
 import { adjustColor, type ColorBalance, grayInk, saturateColor } from '../../color/palettes/color-changes';
-import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import type { FormField } from '../../shell/ui/dialog-types';
 import { applyStyleToNode } from '../../tools/operations/apply-paint';
 import { invertColor } from '../model/color';
 import { type BlendDirection, blendFillColors } from './blend-fill-colors';
 import { type Recoloring, recolorByDialog } from './recolor-by-dialog';
-import { recolorSelection, selectedColorTargets } from './recolor-nodes';
+import { recolorSelection, selectedColorTargets, tellKeptColors } from './recolor-nodes';
 
-export function invertColors(editor: Editor): void {
-  recolorSelection(editor, 'Invert Colors', invertColor);
+export function invertColors(app: App): void {
+  recolorSelection(app.editor!, 'Invert Colors', invertColor);
+  tellKeptColors(app);
 }
 
-export function convertToGrayscale(editor: Editor): void {
-  recolorSelection(editor, 'Convert to Grayscale', grayInk);
+export function convertToGrayscale(app: App): void {
+  recolorSelection(app.editor!, 'Convert to Grayscale', grayInk);
+  tellKeptColors(app);
 }
 
 /** Gives all selected objects but the two at the ends the colours in between. */
@@ -104,13 +105,13 @@ function shift<K extends string>(key: K, label: string) {
   } as const;
 }
 
-function recolorByForm<V extends { preview: boolean }>(
+async function recolorByForm<V extends { preview: boolean }>(
   app: App,
   title: string,
   fields: FormField<V>[],
   recoloringOf: (values: V) => Recoloring,
 ): Promise<boolean> {
-  return recolorByDialog(app.editor!, title, async show => {
+  const isDone = await recolorByDialog(app.editor!, title, async show => {
     const values = await app.dialogs.form<V>({
       title,
       fields,
@@ -119,4 +120,6 @@ function recolorByForm<V extends { preview: boolean }>(
     });
     return values && recoloringOf(values);
   });
+  if (isDone) tellKeptColors(app);
+  return isDone;
 }

@@ -36,12 +36,12 @@ const COMMANDS: readonly Command[] = [
   {
     id: 'color.invert',
     label: 'Invert Colors',
-    run: async app => (await editing()).invertColors(app.editor!),
+    run: async app => (await editing()).invertColors(app),
   },
   {
     id: 'color.grayscale',
     label: 'Convert to Grayscale',
-    run: async app => (await editing()).convertToGrayscale(app.editor!),
+    run: async app => (await editing()).convertToGrayscale(app),
   },
   {
     id: 'color.adjust',

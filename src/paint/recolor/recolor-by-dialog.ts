@@ -25,7 +25,7 @@ export async function recolorByDialog(
   const targets = selectedColorTargets(editor);
   const preview = new PreviewTransaction(doc, label);
   const change = (nodes: readonly Node[], recoloring: Recoloring | null) =>
-    preview.show(() => recoloring && doc.updateAll(recolorNodes(nodes, recoloring.change, recoloring)));
+    preview.show(() => recoloring && recolorNodes(doc, nodes, recoloring.change, recoloring));
 
   // Of many, most stay as they are until the end.
   const drawn = repaintablePaths(editor, targets);

@@ -16,7 +16,13 @@ import {
   recolorForm,
   recoloringOf,
 } from './recolor-form';
-import { collectColors, recolorNodes, selectedColorTargets } from './recolor-nodes';
+import {
+  collectColors,
+  recolorNodes,
+  selectedColorTargets,
+  tellKeptColors,
+  withPatternArt,
+} from './recolor-nodes';
 
 export interface RecolorDialogOptions {
   /** Edits the colours of this colour group instead of the selected artwork's. */
@@ -34,7 +40,7 @@ export async function openRecolorDialog(
   const { editor } = app;
   if (!editor) return false;
   const group = swatchGroupsOf(editor.doc).find(({ id }) => id === groupId);
-  const artColors = collectColors(selectedColorTargets(editor));
+  const artColors = collectColors(withPatternArt(editor.doc, selectedColorTargets(editor)));
   const colors = group ? colorGroupColors(editor.doc, group.id) : artColors;
   if (!colors.length) {
     app.notify(group ? 'The color group has no colors to edit.' : 'The selection has no colors to recolor.');
@@ -48,9 +54,11 @@ export async function openRecolorDialog(
     return editGroup(editor, heading, group, onChange => ask(heading, { group: about, onChange }));
   }
   const heading = title ?? 'Recolor';
-  return recolorByDialog(editor, heading, show =>
+  const isDone = await recolorByDialog(editor, heading, show =>
     ask(heading, { onChange: values => show(values.preview ? values : null) }),
   );
+  if (isDone) tellKeptColors(app);
+  return isDone;
 }
 
 async function askForColors(
@@ -86,7 +94,7 @@ async function editGroup(
     if (art) {
       // What follows the group's own swatches changes with them.
       const leaves = (id: string) => !asNew && swatchById(doc, id)?.group === group.id;
-      doc.updateAll(recolorNodes(selectedColorTargets(editor), change, { leaves }));
+      recolorNodes(doc, selectedColorTargets(editor), change, { leaves });
     }
     recolorColorGroup(doc, group.id, change, { asNew });
   };

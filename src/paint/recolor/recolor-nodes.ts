@@ -1,17 +1,27 @@
+import { counted } from '../../base/counted';
 import { isEqual } from '../../base/equal';
 import type { ColorChange } from '../../color/palettes/color-changes';
 import type { ColorCount } from '../../color/palettes/recolor-maps';
 import { appearancePaints, hasAppearance } from '../../core/document/appearance';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
-import type { Node, NodePatch } from '../../core/document/node';
+import type { Node } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
 import { styledRanges } from '../../type/engine/styled-ranges';
 import { type ChosenColor, chosenColor, colorKey } from '../model/chosen-color';
 import { isGradientPaint } from '../model/gradient';
 import { recolored } from '../model/gradient-edits';
-import { changeNodePaints, type PaintChange, type PaintKey } from '../model/node-paints';
+import {
+  changeNodePaints,
+  explicitPaints,
+  nodePaints,
+  type PaintChange,
+  type PaintKey,
+  paintsKeptIn,
+} from '../model/node-paints';
+import { addListedPattern, findPattern, newPatternId, patternOfPaint } from '../model/pattern-definitions';
 import { setSwatchLink, withoutSwatch } from '../model/swatch-link';
 
 /** Which paints of the artwork take part; both, unless one is excluded. */
@@ -21,17 +31,21 @@ export interface PaintChoice extends Partial<Record<PaintKey, boolean>> {
 }
 
 /**
- * The nodes whose colours an edit of the given ones is about, bottom to top: all paths and texts in them, and groups
- * that have paints of their own. A path inside a compound path stands for all of it.
+ * The nodes whose colours an edit of the given ones is about, bottom to top: all paths, texts and others in them that say
+ * colours, and groups that have paints of their own. A path inside a compound path stands for all of it.
  */
 export function colorTargetNodes(doc: DocumentView, ids: Iterable<string>): Node[] {
   const targets = new Set<Node>();
   const visit = (node: Node | undefined): void => {
     if (!node || targets.has(node)) return;
     if (node.type === 'group' || node.type === 'layer') {
-      if (appearancePaints(node).length) targets.add(node);
+      if (nodePaints(node).length) targets.add(node);
       for (const id of node.children) visit(doc.get(id));
     } else if (node.type === 'path' || node.type === 'compound' || node.type === 'text') targets.add(node);
+    else {
+      const painted = explicitPaints.get(node.type)?.(doc, node) ?? node;
+      if (nodePaints(painted).length) targets.add(painted);
+    }
   };
   for (const id of ids) {
     const node = doc.get(id);
@@ -75,6 +89,15 @@ export function paintRecolorer(
       const color = newColor(paint);
       return color === null ? paint : withoutSwatch(recolored(paint, chosenColor(color)));
     }
+    if (paint.type === 'freeform') {
+      const points = paint.points.map(point => {
+        const color = newColor(point);
+        return color === null ? point : withoutSwatch(recolored(point, chosenColor(color)));
+      });
+      return points.every((point, i) => point === paint.points[i])
+        ? paint
+        : withoutSwatch({ ...paint, points });
+    }
     if (!isGradientPaint(paint)) return paint;
     const stops = paint.stops.map(stop => {
       const color = newColor(stop);
@@ -99,21 +122,80 @@ export function colorEdit(
   return (paint, key) => (takesPart[key] ? recolor(paint) : paint);
 }
 
-/** The patches that change the colours of nodes; nodes that keep all of theirs are left out. */
+/**
+ * Changes the colours of nodes, inside a transaction; answers how many have changed. Patterns that they are painted with get
+ * recoloured copies, since other objects may have them, too.
+ */
 export function recolorNodes(
+  doc: Document,
   nodes: Iterable<Node>,
   change: ColorChange,
-  choice?: PaintChoice,
-): Map<string, NodePatch> {
-  return changeNodePaints(nodes, colorEdit(change, choice));
+  choice: PaintChoice = {},
+): number {
+  const edit = colorEdit(change, choice);
+  const copies = new Map<string, string>();
+  const copyOf = (id: string): string => {
+    const known = copies.get(id);
+    if (known) return known;
+    copies.set(id, id);
+    const pattern = findPattern(doc, id);
+    const patches = changeNodePaints(pattern?.art.nodes ?? [], recolor);
+    if (!pattern || !patches.size) return id;
+    const art = {
+      ...pattern.art,
+      nodes: pattern.art.nodes.map(node => ({ ...node, ...patches.get(node.id) }) as Node),
+    };
+    copies.set(id, addListedPattern(doc, { ...pattern, id: newPatternId(), art }));
+    return copies.get(id)!;
+  };
+  const recolor: PaintChange = (paint, key) => {
+    if (paint.type !== 'pattern' || choice[key] === false) return edit(paint, key);
+    const id = copyOf(paint.id);
+    return id === paint.id ? paint : { ...paint, id };
+  };
+  const patches = changeNodePaints(nodes, recolor);
+  doc.updateAll(patches);
+  return patches.size;
 }
 
 /** Changes the colours of the selected artwork as one undo step; answers how many objects have changed. */
 export function recolorSelection(editor: Editor, label: string, change: ColorChange): number {
-  const patches = recolorNodes(selectedColorTargets(editor), change);
-  if (patches.size) editor.doc.transact(label, () => editor.doc.updateAll(patches));
-  return patches.size;
+  const { doc } = editor;
+  return doc.transact(label, () => recolorNodes(doc, selectedColorTargets(editor), change));
 }
+
+/** The colours of the patterns that nodes are painted with belong to them, too. */
+export function withPatternArt(doc: DocumentView, nodes: readonly Node[]): Node[] {
+  const patterns = new Set(nodes.flatMap(nodePaints).flatMap(paint => patternOfPaint(doc, paint) ?? []));
+  return [...nodes, ...[...patterns].flatMap(({ art }) => art.nodes)];
+}
+
+/** Tells which of the selected objects have colours that can't be changed, if any has. */
+export function tellKeptColors(app: Pick<App, 'editor' | 'notify'>): void {
+  const { editor } = app;
+  if (!editor) return;
+  const { doc } = editor;
+  const kept = new Map<string, number>();
+  const visit = (node: Node): void => {
+    const [one, many] = KEPT_NAMES[node.type] ?? [];
+    const shown = explicitPaints.get(node.type)?.(doc, node) ?? node;
+    if (one && many && !nodePaints(shown).length) kept.set(one, (kept.get(one) ?? 0) + 1);
+  };
+  for (const id of editor.topSelection()) doc.walk(visit, id);
+  if (!kept.size) return;
+  const what = Object.values(KEPT_NAMES).flatMap(([one, many]) => {
+    const count = kept.get(one);
+    return count ? counted(count, one, many) : [];
+  });
+  app.notify(
+    `${what.join(' and ')} kept ${[...kept.values()].reduce((a, b) => a + b) > 1 ? 'their' : 'its'} colors.`,
+  );
+}
+
+const KEPT_NAMES: Partial<Record<Node['type'], readonly [one: string, many: string]>> = {
+  image: ['picture', 'pictures'],
+  instance: ['static symbol', 'static symbols'],
+};
 
 /** The colours of solid paints and gradient stops, those that occur most first. */
 export function collectColors(nodes: Iterable<Node>): ColorCount[] {
@@ -141,6 +223,7 @@ function countColors(
     for (const paint of shownPaints(node)) {
       if (paint?.type === 'solid') add(paint);
       else if (isGradientPaint(paint)) paint.stops.forEach(add);
+      else if (paint?.type === 'freeform') paint.points.forEach(add);
     }
   }
   return [...found.values()].sort((a, b) => b.count - a.count);
@@ -148,7 +231,7 @@ function countColors(
 
 /** The paints that can be seen: a text has those of its characters, a group only those that it adds. */
 function shownPaints(node: Node): (Paint | null | undefined)[] {
-  const own = hasAppearance(node) ? appearancePaints(node) : [];
+  const own = [...(hasAppearance(node) ? appearancePaints(node) : []), ...paintsKeptIn(node)];
   if (node.type === 'group' || node.type === 'layer') return own;
   if (node.type !== 'text' || !node.runs) return [node.fill, node.stroke, ...own];
   const ranges = styledRanges(node).filter(({ start, end }) => end > start);

@@ -1,12 +1,20 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { plug } from '../../base/plug';
 import { createCompound, createGroup, createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
-import type { GradientPaint, Paint, SolidPaint } from '../../core/document/paint-types';
+import type { GradientPaint, Paint, PatternPaint, SolidPaint } from '../../core/document/paint-types';
 import { Preferences } from '../../core/document/preferences';
+import { makeInstance } from '../../core/document/symbol-records';
 import { Editor } from '../../core/editor/editor';
+import { type MeshNode, makeMeshNode, makeMeshPoint } from '../../live/mesh/mesh-node';
+import { MESH_PAINTS } from '../../live/mesh/mesh-paints';
+import { INSTANCE_PAINTS, withPartColors } from '../../symbols/instance-paints';
+import { createSymbol } from '../../symbols/model/symbol-store';
 import { colorConverter, invertColor } from '../model/color';
+import { explicitPaints, keptPaints } from '../model/node-paints';
+import { patternsOf, putPattern } from '../model/pattern-definitions';
 import { addSwatch, swatchById, updateSwatch } from '../model/swatches';
 import { isOverprintBlack, setBlackOverprint } from './black-overprint';
 import { blendFillColors } from './blend-fill-colors';
@@ -17,6 +25,7 @@ import {
   linkColorsToSwatches,
   paintRecolorer,
   recolorSelection,
+  tellKeptColors,
 } from './recolor-nodes';
 
 const solid = (color: string, more: Partial<SolidPaint> = {}): SolidPaint => ({
@@ -40,9 +49,10 @@ let editor: Editor;
 const fill = (id: string) => doc.get(id)!.fill;
 const ids = (nodes: Node[]) => nodes.map(({ id }) => id);
 
+const box = (id: string, x: number, paint: Paint | null, more = {}) =>
+  rectPath(id, x, 0, 10, 10, { fill: paint, ...more });
+
 beforeEach(() => {
-  const box = (id: string, x: number, paint: Paint | null, more = {}) =>
-    rectPath(id, x, 0, 10, 10, { fill: paint, ...more });
   doc = drawing(
     [
       createGroup([], {
@@ -104,6 +114,42 @@ describe('changing colours', () => {
     doc.undo();
     expect(fill('red')).toMatchObject({ swatchId: 'brand', tint: 0.5 });
     expect(recolorSelection(editor, 'Nothing', color => color.toUpperCase())).toBe(0);
+  });
+
+  it('reaches freeform gradients, meshes, patterns and symbols, each in this object alone', () => {
+    const ends = [plug(keptPaints, MESH_PAINTS), plug(keptPaints, INSTANCE_PAINTS)];
+    explicitPaints.set('instance', withPartColors);
+    const free = { type: 'freeform', mode: 'points', points: [{ x: 0, y: 0, color: '#ff0000' }] } as const;
+    doc.transact('More', () => {
+      const dot = box('dot', 0, solid('#ff0000'));
+      putPattern(doc, { id: 'p', name: 'Dots', art: { roots: ['dot'], nodes: [dot] } });
+      const points = [0, 1, 2, 3].map(i => makeMeshPoint(i % 2, i >> 1, '#ff0000'));
+      doc.insert(makeMeshNode(1, 1, points, { id: 'mesh' }), 'layer');
+      doc.insert(box('free', 0, { ...free, points: [...free.points] }), 'layer');
+      const { id: symbol } = createSymbol(doc, { name: 'S' });
+      doc.insert(box('part', 0, solid('#ff0000')), symbol);
+      doc.insert(makeInstance(symbol, undefined, { id: 'shown' }), 'layer');
+      doc.insert(makeInstance(createSymbol(doc, { kind: 'static' }).id, undefined, { id: 'still' }), 'layer');
+    });
+    editor.select(['tile', 'mesh', 'free', 'shown', 'still']);
+    expect(collectColors(colorTargetNodes(doc, editor.topSelection()))).toEqual([
+      { color: '#ff0000', count: 6 },
+    ]);
+    expect(recolorSelection(editor, 'Invert Colors', invertColor)).toBe(4);
+    const { id } = fill('tile') as PatternPaint;
+    expect(patternsOf(doc).map(({ art }) => art.nodes[0].fill)).toEqual([solid('#ff0000'), solid('#00ffff')]);
+    expect(id).toBe(patternsOf(doc)[1].id);
+    expect((doc.get('mesh') as MeshNode).points[3].c).toBe('#00ffff');
+    expect(fill('free')).toMatchObject({ points: [{ color: '#00ffff' }] });
+    expect([doc.get('shown'), fill('part')]).toMatchObject([
+      { overrides: { part: { fill: solid('#00ffff') } } },
+      solid('#ff0000'),
+    ]);
+    const notify = vi.fn();
+    tellKeptColors({ editor, notify });
+    expect(notify).toHaveBeenCalledWith('1 static symbol kept its colors.');
+    for (const end of ends) end();
+    explicitPaints.delete('instance');
   });
 
   it('works a paint out once and keeps the records of those that stay', () => {
