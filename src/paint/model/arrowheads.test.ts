@@ -80,6 +80,27 @@ describe('fitted dashes', () => {
     }
   });
 
+  it('lie around each corner, however long the sides are', () => {
+    const sides = [100, 37, 100, 37];
+    const closed = rectPath('r', 0, 0, 100, 37, { dash: [10, 5], dashAlign: 'corners' });
+    const around = dashPatternOf(closed)!;
+    const whole = around.dash.reduce((sum, entry) => sum + entry, 0);
+    expect(whole).toBeCloseTo(274);
+    let place = 0;
+    for (const side of sides) {
+      for (const beside of [-3, 3])
+        expect(distanceToDash(around.dash, (around.offset + place + beside + whole) % whole, whole)).toBe(0);
+      place += side;
+    }
+    const corner = open({ dash: [10, 5], dashAlign: 'corners' });
+    const anchors = [makeAnchor(0, 0), makeAnchor(40, 0), makeAnchor(40, 33)];
+    const { dash, offset } = dashPatternOf({ ...corner, anchors } as PathNode)!;
+    expect(offset).toBe(0);
+    // Whole dashes at the ends, and half of one at each side of the corner.
+    expect(dash.reduce((sum, entry) => sum + entry, 0)).toBeGreaterThan(73);
+    for (const corner of [0, 40, 73]) expect(distanceToDash(dash, corner, 1e9)).toBeLessThan(1e-6);
+  });
+
   it('are for paths with a real pattern', () => {
     const dashed = open({ dash: [5, 5], dashOffset: 3, dashAlign: 'corners' });
     expect(cornerAlignedDash(dashed)).not.toBeNull();

@@ -1,5 +1,15 @@
 import type { Node } from '../../core/document/node';
-import { subpathLength } from '../../core/geometry/curves';
+import {
+  hasInHandle,
+  hasOutHandle,
+  isSmoothAnchor,
+  makeAnchor,
+  segmentAt,
+  segmentCount,
+  segmentLength,
+  subpathLength,
+} from '../../core/geometry/curves';
+import type { Anchor } from '../../core/geometry/types';
 import { strokeAnchorsOf } from './arrowheads';
 
 /** Lengths of dashes and gaps in turn, and how far into them the stroke begins. */
@@ -34,10 +44,68 @@ export function alignDashToCorners(
   return { dash: scaled(pattern, length / (painted > 1e-9 ? painted : period)), offset: 0 };
 }
 
-/** The fitted pattern of a path that asks for one; compound paths and text keep theirs as it is. */
+/**
+ * The fitted pattern of a path that asks for one, with a dash around each corner; compound paths and text keep theirs as it
+ * is.
+ */
 export function cornerAlignedDash(node: Node): DashPattern | null {
   if (node.type !== 'path' || node.dashAlign !== 'corners' || !node.dash?.length) return null;
-  return alignDashToCorners(node.dash, subpathLength(strokeAnchorsOf(node)!, node.closed), node.closed);
+  const anchors = strokeAnchorsOf(node)!;
+  return (
+    dashBetweenCorners(node.dash, anchors, node.closed) ??
+    alignDashToCorners(node.dash, subpathLength(anchors, node.closed), node.closed)
+  );
+}
+
+/** Where there are more dashes, nobody sees at which corner one begins. */
+const MOST_ENTRIES = 2000;
+
+/** A pattern as long as the path that is fitted between each two corners; null for a path without any. */
+function dashBetweenCorners(
+  dash: readonly number[],
+  anchors: readonly Anchor[],
+  closed: boolean,
+): DashPattern | null {
+  const pattern = dash.length % 2 ? [...dash, ...dash] : dash;
+  const period = pattern.reduce((sum, entry) => sum + entry, 0);
+  const count = segmentCount(anchors, closed);
+  const places = [0];
+  for (let i = 0; i < count; i++) places.push(places[i] + segmentLength(segmentAt(anchors, i)));
+  const total = places[count];
+  const corners = anchors.flatMap((_, i) => (isCorner(anchors, i, closed) ? places[i] : []));
+  if (!corners.length || !(period > 0) || (total / period) * pattern.length > MOST_ENTRIES) return null;
+
+  const [first] = corners;
+  const ends = closed ? [...corners, first + total] : [0, ...corners, total];
+  const fitted = [0];
+  for (let i = 1; i < ends.length; i++) {
+    // Half a dash lies at each side of a corner, a whole one where the path ends.
+    const head = closed || i > 1 ? pattern[0] / 2 : pattern[0];
+    const tail = closed || i < ends.length - 1 ? pattern[0] / 2 : pattern[0];
+    const rest = head + tail - pattern[0];
+    const length = ends[i] - ends[i - 1];
+    const repeats = Math.max(1, Math.round((length - rest) / period));
+    const factor = length / (repeats * period + rest);
+    fitted[fitted.length - 1] += head * factor;
+    for (let k = 1; k < repeats * pattern.length; k++) fitted.push(pattern[k % pattern.length] * factor);
+    fitted.push(tail * factor);
+  }
+  if (!closed) return { dash: [...fitted, pattern[1]], offset: 0 };
+  // The dash around the first corner begins before it.
+  const before = fitted.pop()!;
+  fitted[0] += before;
+  return { dash: fitted, offset: (before + total - first) % total };
+}
+
+/** Whether a path turns sharply at an anchor; its ends are no corners. */
+function isCorner(anchors: readonly Anchor[], i: number, closed: boolean): boolean {
+  const last = anchors.length - 1;
+  if (!closed && (i === 0 || i === last)) return false;
+  const anchor = anchors[i];
+  const [before, after] = [anchors[i ? i - 1 : last], anchors[i < last ? i + 1 : 0]];
+  const from = hasInHandle(anchor) ? { x: anchor.ix, y: anchor.iy } : { x: before.ox, y: before.oy };
+  const to = hasOutHandle(anchor) ? { x: anchor.ox, y: anchor.oy } : { x: after.ix, y: after.iy };
+  return !isSmoothAnchor(makeAnchor(anchor.x, anchor.y, from.x, from.y, to.x, to.y), 0.1);
 }
 
 /** The pattern that a node's stroke really has, or null for a solid line. */

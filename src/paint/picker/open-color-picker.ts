@@ -1,6 +1,5 @@
 import type { App } from '../../shell/app/app';
 import { applyColorToFocusedPaint, focusedPaint, shownPaintColor } from '../focus/focused-paint';
-import { isGradientPaint } from '../model/gradient';
 import { swatchesOf } from '../model/swatches';
 
 /** Picks the fill or stroke colour of the selection in a dialog; in a gradient that of the selected stop. */
@@ -14,6 +13,5 @@ export async function openColorPicker(app: App, which: 'fill' | 'stroke' = 'fill
   const { openColorPickerDialog } = await import('./color-picker-dialog');
   const color = await openColorPickerDialog(app, { value, swatches: swatchesOf(editor.doc) });
   // Whoever has changed to another document meanwhile doesn't mean that one.
-  if (color && app.editor === editor)
-    applyColorToFocusedPaint(editor, color, null, { forceSolid: !isGradientPaint(paint) });
+  if (color && app.editor === editor) applyColorToFocusedPaint(editor, color);
 }

@@ -1,10 +1,12 @@
 import { counted } from '../../base/counted';
 import { UserError } from '../../base/user-error';
-import type { NodePatch } from '../../core/document/node';
+import type { Node, NodePatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
+import { styledRanges } from '../../type/engine/styled-ranges';
 import { hexToRgb, rgbToCmyk } from '../model/color';
+import type { PaintKey } from '../model/node-paints';
 import { selectedColorTargets } from './recolor-nodes';
 
 export interface BlackOverprintOptions {
@@ -25,6 +27,19 @@ export function isOverprintBlack(paint: Paint | null | undefined, percent = 100,
   return k + 0.5 >= percent && (withCMY || Math.max(c, m, y) < 0.5);
 }
 
+/**
+ * Whether all that a node paints passes: one coloured word in a black text would mix with what lies beneath it, if the text
+ * were printed over that.
+ */
+export function allPaints(
+  node: Node,
+  key: PaintKey,
+  test: (paint: Paint | null | undefined) => boolean,
+): boolean {
+  if (node.type !== 'text') return test(node[key]);
+  return styledRanges(node).every(({ start, end, style }) => start === end || test(style[key]));
+}
+
 /** Sets black fills and strokes of the selection to overprint, or not to; answers how many objects have changed. */
 export function setBlackOverprint(
   editor: Editor,
@@ -32,11 +47,12 @@ export function setBlackOverprint(
 ): number {
   const patches = new Map<string, NodePatch>();
   for (const node of selectedColorTargets(editor)) {
-    const changes = (paint: Paint | null | undefined, isSet: boolean | undefined) =>
-      !!isSet === remove && isOverprintBlack(paint, percent, withCMY);
+    const isBlack = (paint: Paint | null | undefined) => isOverprintBlack(paint, percent, withCMY);
+    const changes = (key: PaintKey, isSet: boolean | undefined) =>
+      !!isSet === remove && ((remove && isBlack(node[key])) || allPaints(node, key, isBlack));
     const patch: NodePatch = {
-      ...(fill && changes(node.fill, node.overprintFill) && { overprintFill: !remove }),
-      ...(stroke && changes(node.stroke, node.overprintStroke) && { overprintStroke: !remove }),
+      ...(fill && changes('fill', node.overprintFill) && { overprintFill: !remove }),
+      ...(stroke && changes('stroke', node.overprintStroke) && { overprintStroke: !remove }),
     };
     if (Object.keys(patch).length) patches.set(node.id, patch);
   }

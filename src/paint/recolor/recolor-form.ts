@@ -144,8 +144,8 @@ export function recolorForm({ colors, map, sets, group, onChange }: RecolorFormO
   };
   const current = (color: string): string => chosen.get(color) ?? color;
   const shuffle = (): void => {
-    const order = shuffled(colors.map(({ color }) => current(color)));
-    assign((_, i) => order[i]!);
+    const order = shuffled(colors.flatMap(({ color }) => (isPreserved(color) ? [] : current(color))));
+    assign(() => order.pop()!);
   };
 
   const choice = buildElement(

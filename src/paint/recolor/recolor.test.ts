@@ -246,4 +246,10 @@ it('overprints what is black enough', () => {
     { overprintStroke: true },
   ]);
   expect(setBlackOverprint(editor, { remove: true })).toBe(2);
+  // A coloured word would take on what lies beneath it.
+  doc.transact('Text', () => doc.update('text', { fill: solid('#000000') }));
+  editor.select(['text']);
+  expect(setBlackOverprint(editor)).toBe(0);
+  doc.transact('Text', () => doc.update('text', { runs: undefined }));
+  expect(setBlackOverprint(editor)).toBe(1);
 });
