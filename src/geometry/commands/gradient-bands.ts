@@ -7,10 +7,10 @@ import type { Anchor, Rect } from '../../core/geometry/types';
 import {
   absoluteGradient,
   type GradientGeometry,
-  gradientColorAt,
   gradientGeometry,
   radialFocalOffset,
 } from '../../paint/model/gradient';
+import { gradientPaintAt } from '../../paint/model/mix-inks';
 
 /** One step of a gradient: an area in one colour, with a hole where a second outline lies in the first. */
 export interface GradientBand {
@@ -34,10 +34,7 @@ export function gradientBands(paint: GradientPaint, bounds: Rect, steps: number)
     : rings(placed, area, colors, isOpaque);
 }
 
-function paintAt({ stops }: GradientPaint, t: number): SolidPaint {
-  const { color, opacity } = gradientColorAt(stops, t);
-  return { type: 'solid', color, ...(opacity < 1 && { opacity }) };
-}
+const paintAt = ({ stops }: GradientPaint, t: number): SolidPaint => gradientPaintAt(stops, t);
 
 function stripes(
   { x1, y1, x2, y2 }: GradientGeometry,

@@ -1,6 +1,8 @@
 import { clamp } from '../../base/numbers';
-import type { Paint } from '../../core/document/paint-types';
+import type { Cmyk, ColorFields, Paint } from '../../core/document/paint-types';
+import { colorOfInks } from '../../paint/model/chosen-color';
 import { hexToRgb, type Rgb, rgbToHex } from '../../paint/model/color';
+import { inksOf, mixInks } from '../../paint/model/mix-inks';
 
 /** The colour of a plain solid paint; null for all others. */
 export function solidHex(paint: Paint | null | undefined): string | null {
@@ -8,23 +10,24 @@ export function solidHex(paint: Paint | null | undefined): string | null {
   return /^#[0-9a-f]{6}$/i.test(color) ? color.toLowerCase() : null;
 }
 
-/** What inks make of each other: the least of each channel. */
-export function hardMixColor(colors: readonly string[]): string {
-  return mixChannels(colors.map(hexToRgb), values => Math.min(...values));
+/** What inks make of each other: the most of each ink, or the least of each channel where not all name theirs. */
+export function hardMixColor(colors: readonly ColorFields[]): ColorFields {
+  const inks = colors.some(({ cmyk }) => cmyk) ? colors.flatMap(each => inksOf(each) ?? []) : [];
+  if (inks.length === colors.length) {
+    const most = (key: keyof Cmyk) => Math.max(...inks.map(each => each[key]));
+    return colorOfInks({ c: most('c'), m: most('m'), y: most('y'), k: most('k') });
+  }
+  return {
+    color: mixChannels(
+      colors.map(({ color }) => hexToRgb(color)),
+      values => Math.min(...values),
+    ),
+  };
 }
 
 /** The lowest colour, drawn towards each of the others in turn by a rate from 0 to 1. */
-export function softMixColor(colors: readonly string[], rate: number): string {
-  const share = clamp(rate, 0, 1);
-  return mixChannels(colors.map(hexToRgb), values =>
-    Math.round(values.reduce((mixed, value) => mixed + (value - mixed) * share)),
-  );
-}
-
-/** The colour in a tint from 0, which is white, to 1. */
-export function tintColor(color: string, tint: number): string {
-  const share = clamp(tint, 0, 1);
-  return mixChannels([hexToRgb(color)], ([value]) => Math.round(255 + (value - 255) * share));
+export function softMixColor(colors: readonly ColorFields[], rate: number): ColorFields {
+  return colors.reduce((mixed, color) => mixInks(mixed, color, clamp(rate, 0, 1)));
 }
 
 /** How light a colour looks, from 0 to 1. */

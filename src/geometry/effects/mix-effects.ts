@@ -1,4 +1,5 @@
 import type { Node, StyleFields } from '../../core/document/node';
+import type { ColorFields, SolidPaint } from '../../core/document/paint-types';
 import type { StyledSubpaths } from '../../core/document/styled-outlines';
 import { GeomOp, type GeomResult, type GeomShape } from '../engine/geometry-codec';
 import { geometryForEffect } from './cached-geometry';
@@ -7,7 +8,7 @@ import { ownerOf } from './path-effects';
 import { trapItems } from './trap-items';
 import type { TrapOptions } from './trap-options';
 
-type MixColors = (colors: readonly string[]) => string;
+type MixColors = (colors: readonly ColorFields[]) => ColorFields;
 
 /** Colours overlaps as inks would. */
 export function hardMixItems(items: StyledSubpaths[], group: Node): StyledSubpaths[] | null {
@@ -85,8 +86,9 @@ function mixFaces(
 ): StyledSubpaths[] {
   return faceItems(faces, owners, ({ owner, cover }) => {
     const below = cover.toSorted((a, b) => a - b);
-    const colors = below.flatMap(index => solidHex(owners[index]?.style.fill) ?? []);
+    const fills = below.map(index => owners[index]?.style.fill);
+    const colors = fills.flatMap(fill => (solidHex(fill) ? (fill as SolidPaint) : []));
     const isMixed = colors.length > 1 && colors.length === cover.length;
-    return isMixed ? { type: 'solid', color: mix(colors) } : owners[owner].style.fill;
+    return isMixed ? { type: 'solid', ...mix(colors) } : owners[owner].style.fill;
   });
 }

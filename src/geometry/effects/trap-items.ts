@@ -1,8 +1,10 @@
+import type { SolidPaint } from '../../core/document/paint-types';
 import type { StyledSubpaths } from '../../core/document/styled-outlines';
 import type { Point } from '../../core/geometry/types';
+import { mixInks } from '../../paint/model/mix-inks';
 import { GeomOp, type GeomOpCode, type GeomResult, type GeomShape } from '../engine/geometry-codec';
 import { strokeEngineParams } from '../engine/stroke-params';
-import { relativeLuminance, solidHex, tintColor } from './mix-colors';
+import { relativeLuminance, solidHex } from './mix-colors';
 import type { TrapOptions } from './trap-options';
 
 /** An operation of the geometry engine: null when it fails, nothing as long as there is no answer. */
@@ -69,7 +71,8 @@ function trapItem(
   subpaths: StyledSubpaths['subpaths'],
   tint: number,
 ): StyledSubpaths {
-  const fill = { type: 'solid', color: tintColor(color, tint) } as const;
+  const spread = item.style.fill as SolidPaint;
+  const fill = { type: 'solid', ...mixInks({ ...spread, color }, { color: '#ffffff' }, 1 - tint) } as const;
   const style = { ...item.style, fill, stroke: null, strokeWidth: 0, overprintFill: true };
   return { ...item, style, fillRule: 'nonzero', subpaths };
 }

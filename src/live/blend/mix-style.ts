@@ -1,16 +1,15 @@
 import { lerp } from '../../base/numbers';
 import type { AppearanceItem, Node, NodePatch } from '../../core/document/node';
 import type {
-  Cmyk,
   ColorFields,
   GradientPaint,
   GradientStop,
   Paint,
   SolidPaint,
 } from '../../core/document/paint-types';
-import { colorOfInks } from '../../paint/model/chosen-color';
 import { hexToHsv, hsvToHex, mixColors } from '../../paint/model/color';
 import { hasGradientVector, isGradientPaint, sortStops } from '../../paint/model/gradient';
+import { mixInks } from '../../paint/model/mix-inks';
 import type { BlendOptions } from './blend-options';
 
 export type ColorMode = BlendOptions['colorMode'];
@@ -44,53 +43,22 @@ export function interpolatePaint(
 }
 
 function mixSolids(a: SolidPaint, b: SolidPaint, t: number, mode: ColorMode): SolidPaint {
-  const mixed: SolidPaint = { type: 'solid', ...mixInks(a, b, t, mode) };
+  const mixed: SolidPaint = { type: 'solid', ...mixInks(a, b, t, hueColor(a, b, t, mode)) };
   const [from, to] = [a.opacity ?? 1, b.opacity ?? 1];
   return from === 1 && to === 1 ? mixed : { ...mixed, opacity: lerp(from, to, t) };
 }
 
-/**
- * The colour between two with what it is printed with: a tint between two of one swatch, inks between those of both. White
- * is no ink, so that an ink can fade to it.
- */
-function mixInks(a: ColorFields, b: ColorFields, t: number, mode: ColorMode): ColorFields {
-  const color = blendMixColors(a.color, b.color, t, mode);
-  const [fromInks, toInks] = [a, b].map(inksOf);
-  // Along the hue wheel lie colours that neither side's inks can give.
-  const areMixed = mode === 'rgb' && (a.cmyk || b.cmyk) && fromInks && toInks;
-  const mixed = areMixed ? colorOfInks(mixedInks(fromInks, toInks, t)) : { color };
-  const swatchId = a.swatchId ?? b.swatchId;
-  const [from, to] = [a, b].map(side => tintOf(side, swatchId));
-  if (!swatchId || from === null || to === null) return mixed;
-  return { ...mixed, color, swatchId, tint: lerp(from, to, t) };
+/** The colour between two where it doesn't lie straight between them. */
+function hueColor(a: ColorFields, b: ColorFields, t: number, mode: ColorMode): string | undefined {
+  return mode === 'rgb' ? undefined : blendMixColors(a.color, b.color, t, mode);
 }
-
-/** How much of a swatch's colour this is; null for another colour. */
-function tintOf({ swatchId, tint = 1, color }: ColorFields, of: string | undefined): number | null {
-  if (swatchId === of) return tint;
-  return !swatchId && color === '#ffffff' ? 0 : null;
-}
-
-const inksOf = ({ color, cmyk }: ColorFields): Cmyk | undefined => cmyk ?? PLAIN_INKS[color];
-
-const PLAIN_INKS: Readonly<Record<string, Cmyk>> = {
-  '#ffffff': { c: 0, m: 0, y: 0, k: 0 },
-  '#000000': { c: 0, m: 0, y: 0, k: 100 },
-};
-
-const mixedInks = (a: Cmyk, b: Cmyk, t: number): Cmyk => ({
-  c: lerp(a.c, b.c, t),
-  m: lerp(a.m, b.m, t),
-  y: lerp(a.y, b.y, t),
-  k: lerp(a.k, b.k, t),
-});
 
 function mixGradients(a: GradientPaint, b: GradientPaint, t: number, mode: ColorMode): GradientPaint {
   const others = sortStops(b.stops);
   const stops = sortStops(a.stops).map(
     (stop, i): GradientStop => ({
       offset: lerp(stop.offset, others[i].offset, t),
-      ...mixInks(stop, others[i], t, mode),
+      ...mixInks(stop, others[i], t, hueColor(stop, others[i], t, mode)),
       opacity: lerp(stop.opacity ?? 1, others[i].opacity ?? 1, t),
     }),
   );

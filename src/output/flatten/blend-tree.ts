@@ -14,7 +14,7 @@ import { blendsSeveralPaints } from '../../core/render/several-paints';
 import type { GeomShape } from '../../geometry/engine/geometry-codec';
 import type { TextOutlines } from '../../io/text-outlines';
 import { hexToRgb } from '../../paint/model/color';
-import { isGradientPaint } from '../../paint/model/gradient';
+import { absoluteGradient, isGradientPaint } from '../../paint/model/gradient';
 import { type Color, compositeColor, type Rgb } from './composite-color';
 
 /** A group that is put together by itself before it is laid over what lies beneath. */
@@ -27,6 +27,8 @@ interface BlendLayer {
 export interface FlatShape extends GeomShape {
   /** Its colour; where that isn't the same everywhere, the kind of paint that only a picture can show. */
   paint: Color | 'gradient' | 'other';
+  /** The paint as it is, where it hides all that lies beneath. */
+  opaque?: Paint;
   mode: BlendMode;
   /** The groups that it is part of, the innermost last. */
   layers: readonly BlendLayer[];
@@ -56,8 +58,13 @@ export function buildBlendTree(
     const over = { mode: own.mode, layers: isOne ? [...layers, { opacity, mode }] : layers };
     const add = (subpaths: readonly Subpath[], paint: Paint | null | undefined, evenodd = false): void => {
       const isInvisible = !paint || (paint.type === 'solid' && paint.opacity === 0);
-      if (!isInvisible && subpaths.length)
-        shapes.push({ subpaths, filled: true, evenodd, paint: flatPaint(paint, own.opacity), ...over });
+      if (isInvisible || !subpaths.length) return;
+      const hides =
+        own.opacity === 1 && [over, ...over.layers].every(isPlainLayer) && opaquePaint(doc, node, paint);
+      shapes.push({
+        ...{ subpaths, filled: true, evenodd, paint: flatPaint(paint, own.opacity), ...over },
+        ...(hides && { opaque: hides }),
+      });
     };
 
     if (isPlainGroup(node)) {
@@ -91,6 +98,17 @@ export function buildBlendTree(
   return shapes;
 }
 
+/** What is seen of overlapping shapes: nothing beneath the uppermost one that hides it. */
+export function visibleCover(shapes: readonly FlatShape[], cover: readonly number[]): number[] {
+  const sorted = cover.toSorted((a, b) => a - b);
+  return sorted.slice(
+    Math.max(
+      0,
+      sorted.findLastIndex(index => shapes[index].opaque),
+    ),
+  );
+}
+
 /** The colour on white where just these shapes overlap, given by their places in the list. */
 export function regionColor(shapes: readonly FlatShape[], cover: readonly number[]): Rgb {
   const open: { layer: BlendLayer | null; color: Color }[] = [{ layer: null, color: WHITE }];
@@ -109,6 +127,17 @@ export function regionColor(shapes: readonly FlatShape[], cover: readonly number
   }
   while (open.length > 1) closeLayer();
   return open[0].color.rgb;
+}
+
+const isPlainLayer = ({ opacity = 1, mode }: Partial<BlendLayer>) => opacity === 1 && mode === 'normal';
+
+/** A solid colour, or the gradient of a fill where it lies over the whole object; null where it lets anything through. */
+function opaquePaint(doc: DocumentView, node: Node, paint: Paint): Paint | null {
+  if (paint.type === 'solid') return (paint.opacity ?? 1) === 1 ? paint : null;
+  if (!isGradientPaint(paint) || paint !== node.fill || paint.stops.some(({ opacity = 1 }) => opacity < 1))
+    return null;
+  const bounds = sharedBounds(doc, node, 'geometric');
+  return bounds && absoluteGradient(paint, bounds);
 }
 
 const WHITE: Color = { rgb: [1, 1, 1], alpha: 1 };

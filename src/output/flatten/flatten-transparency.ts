@@ -2,6 +2,7 @@ import { clamp } from '../../base/numbers';
 import { inflateRect } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
 import type { PathNode } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { subpathsBounds } from '../../core/geometry/curves';
 import { roundedRectAnchors } from '../../core/geometry/shapes';
@@ -27,8 +28,9 @@ import {
 } from '../../geometry/engine/results';
 import { runGeometry } from '../../geometry/engine/run-geometry';
 import type { TextOutlines } from '../../io/text-outlines';
+import { colorKey } from '../../paint/model/chosen-color';
 import { rgbToHex } from '../../paint/model/color';
-import { buildBlendTree, type FlatShape, regionColor } from './blend-tree';
+import { buildBlendTree, type FlatShape, regionColor, visibleCover } from './blend-tree';
 import type { Rgb } from './composite-color';
 import { strokeAreas, strokedPaths, strokesKeptAsVector } from './flat-strokes';
 import { hasTransparency } from './has-transparency';
@@ -109,7 +111,7 @@ export async function flattenTransparency(
     }));
   const flattened = applyToUnchanged(doc, snapshot, 'Flatten Transparency', () => {
     const items = [
-      ...[...pieces.colors].flatMap(([color, subpaths]) => plainShape(subpaths, color) ?? []),
+      ...[...pieces.colors].flatMap(([key, subpaths]) => plainShape(subpaths, pieces.fills.get(key)!) ?? []),
       ...(picture ? [clippedPicture(doc, picture, rect, pieces.picture)] : []),
       ...strokes.filter(({ id }) => kept.has(id)).map(plainStroke),
     ];
@@ -122,8 +124,9 @@ export async function flattenTransparency(
 
 /** What the artwork is cut into. */
 interface Pieces {
-  /** The area of each colour. */
+  /** The area of each paint. */
   colors: ReadonlyMap<string, readonly Subpath[]>;
+  fills: ReadonlyMap<string, Paint>;
   /** Where a picture is needed, and its resolution. */
   picture: readonly Subpath[];
   ppi: number;
@@ -135,12 +138,20 @@ async function piecesOf(
   run: typeof runGeometry,
 ): Promise<Pieces> {
   const faces = balance > 0 ? await run(GeomOp.DIVIDE, shapes) : [];
-  const paints = faces.map(({ cover }) => new Set(cover.map(index => kindOf(shapes[index]))));
+  const seen = new Map(faces.map(face => [face, visibleCover(shapes, face.cover)]));
+  /** The paint of a piece that nothing transparent touches. */
+  const ownPaint = (face: (typeof faces)[number]): Paint | undefined => {
+    const [top, ...others] = seen.get(face)!;
+    return others.length ? undefined : shapes[top]?.opaque;
+  };
+  const paints = faces.map(
+    face => new Set(ownPaint(face) ? [] : seen.get(face)!.map(index => kindOf(shapes[index]))),
+  );
   const complex = faces.filter((_, i) => paints[i].has('gradient') || paints[i].has('other'));
   const simple = faces.filter(face => !complex.includes(face));
   if (balance <= 0 || simple.length > flattenPieceLimit(balance)) {
     const [all] = await run(GeomOp.UNITE, shapes);
-    return { colors: new Map(), picture: all?.subpaths ?? [], ppi: resolution };
+    return { colors: new Map(), fills: new Map(), picture: all?.subpaths ?? [], ppi: resolution };
   }
 
   const groups = new Map<string, Subpath[][]>();
@@ -149,7 +160,13 @@ async function piecesOf(
     if (pieces) pieces.push(subpaths);
     else groups.set(group, [subpaths]);
   };
-  for (const { cover, subpaths } of simple) addTo(hexOf(regionColor(shapes, cover)), subpaths);
+  const fills = new Map<string, Paint>();
+  for (const face of simple) {
+    const fill = ownPaint(face) ?? { type: 'solid', color: hexOf(regionColor(shapes, seen.get(face)!)) };
+    const key = fill.type === 'solid' && !fill.swatchId ? colorKey(fill) : JSON.stringify(fill);
+    fills.set(key, fill);
+    addTo(key, face.subpaths);
+  }
   for (const { subpaths } of complex) addTo(PICTURE, subpaths);
   const areas = await uniteEach(groups, run);
   const outline = areas.get(PICTURE) ?? [];
@@ -157,6 +174,7 @@ async function piecesOf(
   const needsGradientsOnly = !paints.some(kinds => kinds.has('other'));
   return {
     colors: areas,
+    fills,
     picture: clipComplex === false ? complex.map(({ subpaths }) => boxAround(subpaths)) : outline,
     ppi: (needsGradientsOnly && gradientResolution) || resolution,
   };
@@ -201,8 +219,8 @@ function boxAround(subpaths: readonly Subpath[]): Subpath {
   return { anchors: roundedRectAnchors(x, y, w, h), closed: true };
 }
 
-function plainShape(subpaths: readonly Subpath[], color: string): BuiltItem | null {
-  return nodesFromSubpaths(subpaths, { fill: { type: 'solid', color }, stroke: null, strokeWidth: 0 });
+function plainShape(subpaths: readonly Subpath[], fill: Paint): BuiltItem | null {
+  return nodesFromSubpaths(subpaths, { fill, stroke: null, strokeWidth: 0 });
 }
 
 function clippedPicture(

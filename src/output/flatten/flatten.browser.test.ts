@@ -21,7 +21,9 @@ async function flatten(doc: Document, options: FlattenOptions = {}) {
   if (result.error !== undefined) return result.error;
   const shapes: string[] = [];
   doc.walk(node => {
-    const paint = [node.fill, node.stroke].map(each => (each?.type === 'solid' ? each.color : '')).join('');
+    const paint = [node.fill, node.stroke]
+      .map(each => (each?.type === 'solid' ? each.color : (each?.type ?? '')))
+      .join('');
     if (node.type === 'image') shapes.push(`image ${Math.round(node.width)}`);
     else if (node.type === 'path' || node.type === 'compound') shapes.push(paint || 'clip');
     return node.type !== 'compound';
@@ -37,6 +39,17 @@ describe('Flatten Transparency', () => {
     );
     expect(await flatten(doc)).toEqual(['#ff8080', '#8040bf', '#8080ff']);
     expect(doc.undoStack.map(({ label }) => label)).toEqual(['Flatten Transparency']);
+  });
+
+  it('leaves untouched pieces their inks, and does not count what lies hidden', async () => {
+    const ink = { ...solid('#ff6600'), swatchId: 'ink' };
+    const doc = drawing(
+      square('under', 0, { fill: solid('#123456'), ...half }),
+      square('a', 0, { fill: ink }),
+      square('b', 5, { fill: solid('#0000ff'), ...half }),
+    );
+    expect(await flatten(doc)).toEqual(['#ff6600', '#803380', '#8080ff']);
+    expect(doc.leaves()[0].fill).toEqual(ink);
   });
 
   it('says why it does nothing', async () => {
@@ -56,7 +69,9 @@ describe('Flatten Transparency', () => {
       square('b', 5, { fill: solid('#0000ff'), ...half }),
     ];
     const options = { gradientResolution: 144, resolution: 72 };
-    expect(await flatten(drawing(...nodes()), options)).toEqual(['#8080ff', 'image 34', 'clip']);
+    expect(await flatten(drawing(...nodes()), options)).toEqual([
+      ...['linear', '#8080ff', 'image 34', 'clip'],
+    ]);
     expect(await flatten(drawing(...nodes()), { ...options, balance: 0 })).toEqual(['image 17', 'clip']);
   });
 

@@ -46,17 +46,27 @@ function midpointCurve(t: number, midpoint = 0.5): number {
 
 /** The colour at an offset; before the first and after the last stop their colours go on. */
 export function gradientColorAt(stops: readonly GradientStop[], offset: number): GradientColor {
+  const around = stopsAround(stops, offset);
+  if (!around) return { color: '#000000', opacity: 1 };
+  const [a, b, mix] = around;
+  if (a === b) return ownColor(a);
+  const [from, to] = [a.opacity ?? 1, b.opacity ?? 1];
+  return { color: mixColors(a.color, b.color, mix), opacity: from + (to - from) * mix };
+}
+
+/** The stops at both sides of an offset, and how much of the second is mixed into the first there; null without stops. */
+export function stopsAround(
+  stops: readonly GradientStop[],
+  offset: number,
+): [GradientStop, GradientStop, number] | null {
   const sorted = sortStops(stops);
-  const first = sorted[0];
-  if (!first) return { color: '#000000', opacity: 1 };
-  if (offset <= first.offset) return ownColor(first);
-  for (let i = 1; i < sorted.length; i++) {
-    const [a, b] = [sorted[i - 1], sorted[i]];
-    if (offset > b.offset) continue;
-    const span = b.offset - a.offset;
-    return colorBetween(a, b, span < 1e-9 ? 1 : (offset - a.offset) / span);
-  }
-  return ownColor(sorted[sorted.length - 1]);
+  const next = sorted.findIndex(stop => offset <= stop.offset);
+  const end = next < 0 ? sorted.at(-1) : sorted[next];
+  if (!end) return null;
+  if (next <= 0) return [end, end, 0];
+  const before = sorted[next - 1];
+  const span = end.offset - before.offset;
+  return [before, end, span < 1e-9 ? 1 : midpointCurve((offset - before.offset) / span, before.midpoint)];
 }
 
 /** A stop between which and the next the colours run evenly. */

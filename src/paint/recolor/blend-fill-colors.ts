@@ -1,22 +1,23 @@
 import { geometricBounds } from '../../core/bounds/node-bounds';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
-import { mixColors } from '../model/color';
+import type { SolidPaint } from '../../core/document/paint-types';
+import { mixInks } from '../model/mix-inks';
 
 export type BlendDirection = 'front' | 'horizontal' | 'vertical';
 
 /**
- * The fill colours that lead from one end of the objects to the other, by the order of painting or by where they
+ * The fills that lead from one end of the objects to the other, by the order of painting or by where they
  * stand. The two at the ends keep theirs and are left out. Null when fewer than three objects have a solid fill.
  */
 export function blendFillColors(
   doc: DocumentView,
   targets: readonly Node[],
   direction: BlendDirection,
-): Map<string, string> | null {
+): Map<string, SolidPaint> | null {
   const filled = targets.flatMap((node, i) => {
     const { id, fill } = node;
-    return fill?.type === 'solid' ? { id, color: fill.color, place: placeOf(doc, node, i, direction) } : [];
+    return fill?.type === 'solid' ? { id, fill, place: placeOf(doc, node, i, direction) } : [];
   });
   if (filled.length < 3) return null;
   filled.sort((a, b) => a.place - b.place);
@@ -29,7 +30,7 @@ export function blendFillColors(
       .slice(1, -1)
       .map(({ id, place }) => [
         id,
-        mixColors(first.color, last.color, way ? (place - first.place) / way : 0),
+        { type: 'solid', ...mixInks(first.fill, last.fill, way ? (place - first.place) / way : 0) },
       ]),
   );
 }

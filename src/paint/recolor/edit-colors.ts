@@ -26,7 +26,7 @@ export function blendColors(app: App, label: string, direction: BlendDirection):
     return;
   }
   doc.transact(label, () => {
-    for (const [id, color] of colors) applyStyleToNode(doc, doc.get(id)!, { fill: { type: 'solid', color } });
+    for (const [id, fill] of colors) applyStyleToNode(doc, doc.get(id)!, { fill });
   });
 }
 

@@ -180,9 +180,9 @@ it('colours that are linked to swatches lose the tint of an earlier link', () =>
 it('blends fills by where the objects stand, or by their order', () => {
   const at = (id: string, x: number, color: string) => rectPath(id, x, 0, 0, 0, { fill: solid(color) });
   const row = [at('a', 0, '#000000'), at('c', 100, '#ffffff'), at('b', 10, '#ff0000')];
-  expect([...blendFillColors(doc, row, 'horizontal')!]).toEqual([['b', '#1a1a1a']]);
-  expect([...blendFillColors(doc, row, 'vertical')!]).toEqual([['c', '#000000']]);
-  expect([...blendFillColors(doc, row, 'front')!]).toEqual([['c', '#800000']]);
+  expect([...blendFillColors(doc, row, 'horizontal')!]).toEqual([['b', solid('#1a1a1a')]]);
+  expect([...blendFillColors(doc, row, 'vertical')!]).toEqual([['c', solid('#000000')]]);
+  expect([...blendFillColors(doc, row, 'front')!]).toEqual([['c', solid('#800000')]]);
   expect(blendFillColors(doc, row.slice(1), 'front')).toBeNull();
 });
 
