@@ -1,4 +1,4 @@
-import { isHyphenLike, isLetter, isSpaceChar, trimEnd } from './characters';
+import { breaksAfterHyphen, isGlueSpace, isLetter, isSpaceChar, trimEnd } from './characters';
 import { breaksAnywhere, kinsokuAllows } from './east-asian';
 import { type CharMetrics, COVERED } from './layout-types';
 
@@ -26,8 +26,11 @@ export function breakAllowed(chars: CharMetrics, b: number, end: number): boolea
 
 /** Whether a line may end after unit `i`, which is no space; a space that follows stays on the line. */
 export function breaksAfter(text: string, i: number, end: number): boolean {
-  if (i + 1 < end && isSpaceChar(text[i + 1])) return false;
-  return isHyphenLike(text[i]) || breaksAnywhere(text[i]) || (i + 1 < end && breaksAnywhere(text[i + 1]));
+  if (i + 1 < end && (isSpaceChar(text[i + 1]) || isGlueSpace(text[i + 1]))) return false;
+  if (isGlueSpace(text[i])) return false;
+  return (
+    breaksAfterHyphen(text, i) || breaksAnywhere(text[i]) || (i + 1 < end && breaksAnywhere(text[i + 1]))
+  );
 }
 
 /** The letters from `start` on as far as they go; null when they may not be parted. */

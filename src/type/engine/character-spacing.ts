@@ -1,5 +1,5 @@
 import type { ParaAttrs } from '../../core/document/text-types';
-import { isControlChar, isSpaceChar, isWordSpace } from './characters';
+import { isControlChar, isGlueSpace, isSpaceChar, isWordSpace } from './characters';
 import { applyMojikumi } from './east-asian';
 import { meterOf } from './font-meter';
 import { TextEngineHooks } from './hooks';
@@ -11,7 +11,12 @@ import { automaticLeading, justificationSettings } from './settings';
 export function applyTateChuYoko(chars: CharMetrics): void {
   const { text, sty, adv } = chars;
   const belongs = (i: number) =>
-    i < text.length && sty[i]?.tcy && adv[i] !== 0 && !isSpaceChar(text[i]) && !isControlChar(text[i]);
+    i < text.length &&
+    sty[i]?.tcy &&
+    adv[i] !== 0 &&
+    !isSpaceChar(text[i]) &&
+    !isGlueSpace(text[i]) &&
+    !isControlChar(text[i]);
   for (let i = 0; i < text.length; i++) {
     if (!belongs(i)) continue;
     const start = i;

@@ -5,7 +5,12 @@ export const SOFT_HYPHEN = '\u00ad';
 
 /** White space that a line may break after and that doesn't count at its end. */
 export function isSpaceChar(c: string): boolean {
-  return c === ' ' || c === '\t' || c === '\u3000' || c === '\u00a0';
+  return c === ' ' || c === '\t' || c === '\u3000' || (c >= '\u2000' && c <= '\u200b' && c !== '\u2007');
+}
+
+/** White space that keeps what it parts on one line. */
+export function isGlueSpace(c: string): boolean {
+  return c === '\u00a0' || c === '\u2007' || c === '\u202f';
 }
 
 /** Units that steer the composition instead of being drawn. */
@@ -25,11 +30,17 @@ export function trimEnd(text: string, start: number, end: number): number {
   return at;
 }
 
-/** Whether a line may break after the character. */
-export function isHyphenLike(c: string): boolean {
-  return HYPHEN_LIKE.includes(c);
+/** Whether a line may break after a unit as after a hyphen: not within numbers, units and what begins with a minus. */
+export function breaksAfterHyphen(text: string, i: number): boolean {
+  const c = text[i];
+  if (c === '/')
+    return SLASHED_WORDS.test(`${text.slice(Math.max(0, i - 3), i)}/${text.slice(i + 1, i + 4)}`);
+  if (c !== '-' && c !== '\u2010') return c === SOFT_HYPHEN || c === '\u2013' || c === '\u2014';
+  const [before = ' ', after = ''] = [text[i - 1], text[i + 1]];
+  return !isSpaceChar(before) && !isGlueSpace(before) && before !== '\n' && !/\d/.test(after);
 }
-const HYPHEN_LIKE = '-\u00ad\u2010\u2013\u2014/';
+/** Whole words, unlike those of "km/h". */
+const SLASHED_WORDS = /\p{L}{3}\/\p{L}{3}/u;
 
 const LETTER = /\p{L}/u;
 export function isLetter(c: string): boolean {

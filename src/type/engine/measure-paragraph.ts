@@ -7,7 +7,7 @@ import {
   applyTateChuYoko,
   hasDesiredSpacing,
 } from './character-spacing';
-import { isSpaceChar, LINE_BREAK, SOFT_HYPHEN } from './characters';
+import { isGlueSpace, isSpaceChar, LINE_BREAK, SOFT_HYPHEN } from './characters';
 import { joinedUnits } from './clusters';
 import { isEastAsian } from './east-asian';
 import { meterOf } from './font-meter';
@@ -134,7 +134,7 @@ function measureSpan(chars: CharMetrics, start: number, end: number, style: Reso
     chars.disp[i] = shown;
     const width = (meter.advance(shown) * size) / 100;
     chars.gw[i] = width * h;
-    const turned = sideways && !isSpaceChar(character) && !isEastAsian(shown);
+    const turned = sideways && !isSpaceChar(character) && !isGlueSpace(character) && !isEastAsian(shown);
     if (turned) {
       chars.rot ??= new Uint8Array(text.length);
       chars.rot[i] = 1;
@@ -182,7 +182,8 @@ function joinLetters(chars: CharMetrics, start: number, end: number, style: Reso
 /** Text without spaces is measured in stretches of so many units. */
 const LONGEST_WORD = 64;
 
-const endsWord = (c: string) => isSpaceChar(c) || c === '\n' || c === LINE_BREAK || isEastAsian(c);
+const endsWord = (c: string) =>
+  isSpaceChar(c) || isGlueSpace(c) || c === '\n' || c === LINE_BREAK || isEastAsian(c);
 
 function clusterEnd(joined: Uint8Array, start: number): number {
   let end = start + 1;
