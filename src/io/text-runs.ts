@@ -1,7 +1,7 @@
 import type { TextNode } from '../core/document/node';
 import type { ResolvedStyle } from '../core/document/text-types';
 import type { Matrix } from '../core/geometry/types';
-import { type DecorationRect, decorationRects, lineDecorations } from '../type/engine/decorations';
+import { type DecorationRect, glyphDecorations, lineDecorations } from '../type/engine/decorations';
 import { layoutText } from '../type/engine/layout';
 import type { PlacedGlyph, TextLayout, TextLine } from '../type/engine/layout-types';
 import { baselineShiftOf } from '../type/engine/measure-text';
@@ -41,18 +41,18 @@ export function outputTextRuns(node: TextNode): OutputText {
   const layout = layoutText(node);
   const runs: OutputTextRun[] = [];
   const bars: OutputTextBar[] = [];
-  const isAlongPath = layout.kind === 'path' && !layout.vertical;
   for (const line of layout.lines) {
     for (const piece of textPieces(layout, line, true)) {
       if (piece.string) runs.push(...stringRun(layout, line, piece));
       else {
         for (const glyph of pieceGlyphs(layout, line, piece)) {
           runs.push(glyphRun(glyph));
-          if (isAlongPath) bars.push(...glyphBars(glyph));
+          bars.push(
+            ...glyphDecorations(layout, glyph).map(rect => ({ ...rect, style: glyph.style, m: glyph.m })),
+          );
         }
       }
     }
-    if (layout.kind === 'path' || layout.vertical) continue;
     for (const { style, rects } of lineDecorations(layout, line))
       bars.push(...rects.map(rect => ({ ...rect, style })));
   }
@@ -87,9 +87,4 @@ function stringRun({ chars, text }: TextLayout, line: TextLine, { start, end }: 
 
 function glyphRun({ ch, style, size, m }: PlacedGlyph): OutputTextRun {
   return { text: ch, style, size, m, shift: 0, tracking: 0, widening: 0, span: 0 };
-}
-
-/** Along a path, every letter has a bar of its own. */
-function glyphBars({ style, size, w, m }: PlacedGlyph): OutputTextBar[] {
-  return decorationRects(style, size, 0, w, 0).map(rect => ({ ...rect, style, m }));
 }

@@ -1,5 +1,5 @@
 import { hasAreaShape } from '../../type/engine/area-shape';
-import { type DecorationRect, decorationRects, lineDecorations } from '../../type/engine/decorations';
+import { type DecorationRect, glyphDecorations, lineDecorations } from '../../type/engine/decorations';
 import { cssFont } from '../../type/engine/font-meter';
 import { TextEngineHooks } from '../../type/engine/hooks';
 import { layoutText } from '../../type/engine/layout';
@@ -101,7 +101,7 @@ function drawLine(pen: Pen, line: TextLine): void {
     if (piece.string) drawString(pen, line, piece);
     else drawGlyphs(pen, pieceGlyphs(layout, line, piece));
   }
-  if (options.outline || layout.vertical || layout.kind === 'path') return;
+  if (options.outline) return;
   for (const { style, rects } of lineDecorations(layout, line)) drawBars(pen, style, rects, null);
 }
 
@@ -134,10 +134,9 @@ function drawGlyphs(pen: Pen, glyphs: readonly PlacedGlyph[]): void {
     const place = outline ? m : setFont(context, style, size, m);
     context.setTransform(...multiplyMatrix(base, place));
     drawPiece(pen, style, place, outline ?? ch);
-    // Along a path every letter has a bar of its own.
-    if (layout.kind !== 'path' || layout.vertical || extra || options.outline) continue;
+    if (options.outline) continue;
     context.setTransform(...multiplyMatrix(base, m));
-    drawBars(pen, style, decorationRects(style, size, 0, w, 0), m);
+    drawBars(pen, style, glyphDecorations(layout, { style, size, w, extra }), m);
   }
   context.setTransform(...base);
 }

@@ -131,20 +131,30 @@ export function getParaAttrs(app: App): MixedParaAttrs | null {
   return (app.editor && selectedParaAttrs(app.editor)) ?? { ...ensureTypeDefaults(app).para };
 }
 
-export function setParaAttrs(app: App, patch: Partial<ParaAttrs>, options: ChangeOptions = {}): void {
-  const { label = 'Paragraph', coalesce = null } = options;
+export function setParaAttrs(
+  app: App,
+  patch: Partial<ParaAttrs>,
+  options: ChangeOptions & { first?: Partial<ParaAttrs> } = {},
+): void {
+  const { label = 'Paragraph', coalesce = null, first } = options;
+  /** The first paragraph may get values of its own. */
+  const change = (node: TextNode, from: number, to: number): TextPatch => {
+    const changed = { ...node, ...styleParaRange(node, from, to, patch) };
+    const { para, paras } = first ? { ...changed, ...styleParaRange(changed, from, from, first) } : changed;
+    return { para, paras };
+  };
   const session = activeTypeSession(app);
   if (session) {
     const { node } = session;
     if (!node) return;
-    session.edit(label, styleParaRange(node, ...touchedParagraphs(node, session.range), patch), coalesce);
+    session.edit(label, change(node, ...touchedParagraphs(node, session.range)), coalesce);
     session.changed();
     return;
   }
-  const restyle = (head: TextNode) => styleParaRange(head, 0, paragraphRanges(head.text).length - 1, patch);
+  const restyle = (head: TextNode) => change(head, 0, paragraphRanges(head.text).length - 1);
   if (restyleStories(app.editor, restyle, label, coalesce)) return;
   const defaults = ensureTypeDefaults(app);
-  defaults.para = { ...defaults.para, ...patch };
+  defaults.para = { ...defaults.para, ...patch, ...first };
   app.dock?.update();
 }
 

@@ -1,6 +1,6 @@
 import type { Paint } from '../../core/document/paint-types';
 import type { ResolvedStyle } from '../../core/document/text-types';
-import type { TextLayout, TextLine } from './layout-types';
+import type { PlacedGlyph, TextLayout, TextLine } from './layout-types';
 import { baselineShiftOf } from './measure-text';
 
 /** One bar of an underline or strikethrough; no paint means the text's own fill. */
@@ -66,8 +66,13 @@ export interface DecoratedStretch {
   rects: DecorationRect[];
 }
 
-/** All underlines and strikethroughs of a horizontal line, without gaps under the spaces between words. */
-export function lineDecorations({ chars }: TextLayout, line: TextLine): DecoratedStretch[] {
+/**
+ * All underlines and strikethroughs of a line, without gaps under the spaces between words. Along a path each glyph has
+ * its own (`glyphDecorations`).
+ */
+export function lineDecorations(layout: TextLayout, line: TextLine): DecoratedStretch[] {
+  if (layout.kind === 'path') return [];
+  const { chars, vertical } = layout;
   const { sty, size, tm } = chars;
   const stretches: DecoratedStretch[] = [];
   for (let start = line.start, end = start; start < line.contentEnd; start = end) {
@@ -77,8 +82,30 @@ export function lineDecorations({ chars }: TextLayout, line: TextLine): Decorate
     // The tracking behind the last letter belongs to the margin.
     const tracking = end === line.contentEnd ? ((style.tracking || 0) / 1000) * style.fontSize : 0;
     const [x0, x1] = [line.xs[start - line.start], line.xs[end - line.start] - tracking];
-    const rects = decorationRects(style, size[start], x0, x1, line.y - baselineShiftOf(style, tm));
+    const rects = vertical
+      ? decorationRects(style, size[start], x0, x1, 0).map(bar => barBeside(layout, line, style, bar))
+      : decorationRects(style, size[start], x0, x1, line.y - baselineShiftOf(style, tm));
     stretches.push({ start, style, rects });
   }
   return stretches;
+}
+
+/** In vertical text what lies under a line stands at its left, and what strikes it through on its axis. */
+function barBeside(
+  { toLocal }: TextLayout,
+  line: TextLine,
+  { fontSize }: ResolvedStyle,
+  { x, y, w, h, paint }: DecorationRect,
+): DecorationRect {
+  const start = toLocal(x, line.y);
+  const left = y < 0 ? -h / 2 : -fontSize / 2 - y - h;
+  return { x: start.x + left, y: start.y, w: h, h: w, paint };
+}
+
+/** The bars of one glyph along a path, in the glyph's own space. */
+export function glyphDecorations(
+  layout: TextLayout,
+  { style, size, w, extra }: Pick<PlacedGlyph, 'style' | 'size' | 'w' | 'extra'>,
+): DecorationRect[] {
+  return layout.kind === 'path' && !layout.vertical && !extra ? decorationRects(style, size, 0, w, 0) : [];
 }

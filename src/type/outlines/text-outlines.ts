@@ -5,10 +5,15 @@ import type { ResolvedStyle } from '../../core/document/text-types';
 import { makeAnchor } from '../../core/geometry/curves';
 import { matrixScaleFactor, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Subpath } from '../../core/geometry/types';
-import { type DecorationRect, lineDecorations } from '../engine/decorations';
+import {
+  type DecoratedStretch,
+  type DecorationRect,
+  glyphDecorations,
+  lineDecorations,
+} from '../engine/decorations';
 import { layoutText } from '../engine/layout';
-import type { TextLayout, TextLine } from '../engine/layout-types';
-import { extraGlyphs, pieceGlyphs } from '../engine/placed-glyphs';
+import type { TextLayout } from '../engine/layout-types';
+import { extraGlyphs, pieceGlyphs, placedGlyphs } from '../engine/placed-glyphs';
 import { valuesEqual } from '../engine/styled-ranges';
 import { textPieces } from '../engine/text-strings';
 import { isSyntheticItalic, SYNTHETIC_ITALIC_SHEAR } from '../fonts/synthetic-italic';
@@ -105,8 +110,12 @@ function assembleTextShapes(node: TextNode, layout: TextLayout, fonts: FontsOfTe
     }
   }
   extraGlyphs(layout).forEach(add);
-  if (layout.kind === 'path' || layout.vertical) return items;
-  return [...items, ...layout.lines.flatMap(line => decorationItems(layout, line, transform))];
+  for (const glyph of layout.kind === 'path' ? placedGlyphs(layout) : []) {
+    const stretch = { start: glyph.i, style: glyph.style, rects: glyphDecorations(layout, glyph) };
+    items.push(...decorationItems(stretch, multiplyMatrix(transform, glyph.m)));
+  }
+  const stretches = layout.lines.flatMap(line => lineDecorations(layout, line));
+  return [...items, ...stretches.flatMap(stretch => decorationItems(stretch, transform))];
 }
 
 /** Null for characters that no font has. */
@@ -122,22 +131,20 @@ function shapeOf({ style, ch, glyph }: OutlinedGlyph, fonts: FontsOfText): Glyph
 /** The letters of a ligature, the digits of a fraction. */
 const WRITTEN_TOGETHER = /^\u200c?[a-z\d\u2044]{2,}\u200c?$/;
 
-/** Underlines and strikethroughs of one line, for each stretch of one style those of one paint together. */
-function decorationItems(layout: TextLayout, line: TextLine, transform: Matrix): TextShapeItem[] {
-  return lineDecorations(layout, line).flatMap(({ start, style, rects }) => {
-    const groups: { paint: Paint | null; rects: DecorationRect[] }[] = [];
-    for (const rect of rects) {
-      const group = groups.find(({ paint }) => valuesEqual(paint, rect.paint));
-      if (group) group.rects.push(rect);
-      else groups.push({ paint: rect.paint, rects: [rect] });
-    }
-    return groups.map(group => ({
-      ...{ index: start, text: '', style },
-      ...{ fill: group.paint ?? style.fill ?? null, stroke: null, strokeWidth: 0 },
-      shape: { contours: group.rects.map(rectangleContour), advance: 0 },
-      m: transform,
-    }));
-  });
+/** Underlines and strikethroughs of one stretch, those of one paint together. */
+function decorationItems({ start, style, rects }: DecoratedStretch, m: Matrix): TextShapeItem[] {
+  const groups: { paint: Paint | null; rects: DecorationRect[] }[] = [];
+  for (const rect of rects) {
+    const group = groups.find(({ paint }) => valuesEqual(paint, rect.paint));
+    if (group) group.rects.push(rect);
+    else groups.push({ paint: rect.paint, rects: [rect] });
+  }
+  return groups.map(group => ({
+    ...{ index: start, text: '', style },
+    ...{ fill: group.paint ?? style.fill ?? null, stroke: null, strokeWidth: 0 },
+    shape: { contours: group.rects.map(rectangleContour), advance: 0 },
+    m,
+  }));
 }
 
 function rectangleContour({ x, y, w, h }: DecorationRect): Subpath {

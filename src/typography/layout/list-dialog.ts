@@ -1,6 +1,9 @@
 import type { ListSpec } from '../../core/document/text-types';
 import type { App } from '../../shell/app/app';
 import { getParaAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
+import { activeTypeSession, selectedStoryHeads } from '../../type/attributes/type-targets';
+import { listNumbers } from '../../type/engine/list-markers';
+import { paraAttrsAt, touchedParagraphs } from '../../type/engine/paragraphs';
 import { MIXED } from '../../type/engine/styled-ranges';
 import { LIST_INDENT } from './lists';
 
@@ -39,7 +42,8 @@ interface ListValues {
 export async function bulletsDialog(app: App): Promise<void> {
   const attrs = getParaAttrs(app);
   if (!attrs) return;
-  const list: ListSpec = attrs.list && attrs.list !== MIXED ? attrs.list : { kind: 'bullet' };
+  const { own, next } = firstList(app);
+  const list: ListSpec = (attrs.list === MIXED ? own : attrs.list) ?? { kind: 'bullet' };
   const left = attrs.indentLeft === MIXED ? LIST_INDENT : attrs.indentLeft;
   const first = attrs.indentFirst === MIXED ? -LIST_INDENT : attrs.indentFirst;
   const bullets = BULLET_CHARACTERS.map(([value, name]) => ({
@@ -87,7 +91,7 @@ export async function bulletsDialog(app: App): Promise<void> {
         key: 'start',
         label: 'Start At',
         type: 'number',
-        value: list.start ?? 1,
+        value: (list.restart || next === 1 ? list.start : undefined) ?? next,
         min: 0,
         max: 9999,
         disabled: isNot('number'),
@@ -116,12 +120,24 @@ export async function bulletsDialog(app: App): Promise<void> {
   const { indentLeft, markerAt } = values;
   const made = chosenList(values);
   const patch = made ? { list: made, indentLeft, indentFirst: markerAt - indentLeft } : { list: null };
-  setParaAttrs(app, patch, { label: 'Bullets and Numbering' });
+  const start = Math.round(values.start);
+  // The first paragraph begins to count, the others go on from it.
+  const begins = made?.kind === 'number' && start !== next;
+  const beginning = begins ? { list: { ...made, start, restart: true } } : undefined;
+  setParaAttrs(app, patch, { label: 'Bullets and Numbering', first: beginning });
 }
 
-function chosenList({ kind, bullet, format, suffix, start }: ListValues): ListSpec | null {
+/** The list of the first targeted paragraph, and what it counts as where it goes on from the one above. */
+function firstList(app: App): { own: ListSpec | null; next: number } {
+  const session = activeTypeSession(app);
+  const node = session?.node ?? (app.editor ? selectedStoryHeads(app.editor)[0] : undefined);
+  if (!node) return { own: null, next: 1 };
+  const index = session ? touchedParagraphs(node, session.range)[0] : 0;
+  const next = (listNumbers(node, node.text)[index - 1] ?? 0) + 1;
+  return { own: paraAttrsAt(node, index).list ?? null, next };
+}
+
+function chosenList({ kind, bullet, format, suffix }: ListValues): ListSpec | null {
   if (kind === 'none') return null;
-  if (kind === 'bullet') return { kind, bullet };
-  const from = Math.round(start);
-  return { kind, format, suffix, ...(from !== 1 && { start: from }) };
+  return kind === 'bullet' ? { kind, bullet } : { kind, format, suffix };
 }

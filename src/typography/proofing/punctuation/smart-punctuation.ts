@@ -1,6 +1,8 @@
 import type { TextNode } from '../../../core/document/node';
 import { styleCharRange, type TextPatch } from '../../../type/engine/restyle-text';
-import { runOverridesAt } from '../../../type/engine/styled-ranges';
+import { runOverridesAt, styleAt } from '../../../type/engine/styled-ranges';
+import { QUOTE_STYLES } from '../../../type/engine/type-options';
+import { baseLanguage } from '../../../type/hyphenation/languages';
 import { replaceRanges } from '../texts/replace-ranges';
 
 /** What is replaced, in the order in which results are told. */
@@ -92,9 +94,17 @@ export function smartPunctuationPatch(
   to = node.text.length,
 ): PunctuationPatch {
   const counts: PunctuationCounts = {};
+  let isQuoting = false;
   const changes = findSmartPunctuation(node.text.slice(from, to), options).map(change => {
     counts[change.kind] = (counts[change.kind] ?? 0) + 1;
-    return { ...change, start: change.start + from, end: change.end + from };
+    const [start, end] = [change.start + from, change.end + from];
+    let { insert } = change;
+    // Apostrophes are the same in all languages.
+    const isQuote =
+      insert === '‘' || (insert === '’' && isQuoting && !LETTER.test(characterAt(node.text, end)));
+    if (isQuote) isQuoting = insert === '‘';
+    if (isQuote || insert === '“' || insert === '”') insert = quoteIn(styleAt(node, start).language, insert!);
+    return { ...change, start, end, insert };
   });
   let runs = node.runs;
   for (const { start, end, insert } of changes)
@@ -111,6 +121,15 @@ export function smartPunctuationPatch(
       offset,
     );
   return { patch, counts, moved };
+}
+
+/** An English quotation mark as a language writes it. */
+function quoteIn(language: string, english: string): string {
+  const base = baseLanguage(language);
+  const { double, single } = QUOTE_STYLES.find(({ value }) => value === base) ?? QUOTE_STYLES[0];
+  const mark = { '“': double[0], '”': double[1], '‘': single[0], '’': single[1] }[english] ?? english;
+  if (base !== 'fr') return mark;
+  return { '«': '«\u00a0', '»': '\u00a0»', '‹': '‹\u00a0', '›': '\u00a0›' }[mark] ?? mark;
 }
 
 function doubleQuote(text: string, at: number): string {
