@@ -1,6 +1,8 @@
+import fc from 'fast-check';
 import { describe, expect, it, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { createCompound, createGroup, createImage, createPath } from '../document/create-node';
+import { Document } from '../document/document';
 import type { Effect, Node, StyleFields } from '../document/node';
 import { makeAnchor } from '../geometry/curves';
 import { rotateMatrix } from '../geometry/matrix';
@@ -93,6 +95,36 @@ describe('bounds', () => {
     expect(geometricBounds(doc, doc.get('layer'))!.w).toBe(10);
     doc.transact('Move', () => transformNodes(doc, ['a'], [1, 0, 0, 1, 5, 0]));
     expect(geometricBounds(doc, doc.get('layer'))).toEqual({ x: 5, y: 0, w: 10, h: 10 });
+  });
+
+  it('of a crowded layer are the same as if all was measured anew, whatever has changed', () => {
+    const edit = fc.record({ kind: fc.nat(5), pick: fc.nat(1999), to: fc.nat(1999), by: fc.integer() });
+    fc.assert(
+      fc.property(fc.array(fc.array(edit, { maxLength: 12 }), { maxLength: 12 }), steps => {
+        const group = createGroup(['inner'], { id: 'group' });
+        const many = Array.from({ length: 1400 }, (_, i) => rectPath(`p${i}`, i, i % 90, 5, 5));
+        const doc = drawing(...many, group);
+        doc.nodes.set('inner', { ...rectPath('inner', 50, 50, 5, 5), parent: 'group' } as Node);
+        const ids = () => doc.get('layer')!.children!;
+        for (const edits of steps) {
+          doc.transact('Edit', () => {
+            for (const { kind, pick, to, by } of edits) {
+              const id = kind === 0 ? 'inner' : ids()[pick % ids().length];
+              if (kind < 3) transformNodes(doc, [id], [1, 0, 0, 1, by % 3000, pick]);
+              else if (kind === 3) doc.update(id, { hidden: !doc.get(id)!.hidden });
+              else if (kind === 4) doc.move(id, 'layer', to);
+              else doc.remove(id);
+            }
+          });
+          const anew = Document.fromJSON(doc.toJSON());
+          for (const kind of ['geometric', 'visual'] as const)
+            expect(sharedBounds(doc, doc.get('layer'), kind)).toEqual(
+              sharedBounds(anew, anew.get('layer'), kind),
+            );
+        }
+      }),
+      { numRuns: 30 },
+    );
   });
 
   it('leave out damaged records with one warning and go on', () => {

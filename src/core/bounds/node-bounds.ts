@@ -1,6 +1,7 @@
 import { now } from '../../base/artwork-modules';
 import { onTextCachesReset } from '../../type/engine/hooks';
 import { isPathOrCompound } from '../document/appearance';
+import { DocumentTree } from '../document/document-tree';
 import type { DocumentView } from '../document/document-view';
 import type { ImageNode, Node, TextNode } from '../document/node';
 import { subpathBounds, subpathsBounds } from '../geometry/curves';
@@ -18,6 +19,7 @@ import { textEngine } from '../text-engine';
 import { warnOfDamage } from './damaged-nodes';
 import { effectMargin, letterOutset, paintedStrokeOutset } from './outsets';
 import { inflateRect, transformRectBounds, unionRect } from './rects';
+import { stretchBounds } from './stretch-bounds';
 import { strokedBounds } from './stroked-bounds';
 
 /**
@@ -90,17 +92,7 @@ export function idsBounds(doc: DocumentView, ids: Iterable<string>, visual = fal
 }
 
 function nodesBounds(doc: DocumentView, nodes: readonly (Node | undefined)[], kind: BoundsKind): Rect | null {
-  // A selection can hold tens of thousands, so that no rectangle is made for each.
-  let [x0, y0, x1, y1] = [Infinity, Infinity, -Infinity, -Infinity];
-  for (const node of nodes) {
-    const bounds = sharedBounds(doc, node, kind);
-    if (!bounds) continue;
-    x0 = Math.min(x0, bounds.x);
-    y0 = Math.min(y0, bounds.y);
-    x1 = Math.max(x1, bounds.x + bounds.w);
-    y1 = Math.max(y1, bounds.y + bounds.h);
-  }
-  return x0 <= x1 ? { x: x0, y: y0, w: x1 - x0, h: y1 - y0 } : null;
+  return unionOf(nodes, node => sharedBounds(doc, node, kind));
 }
 
 /** Answers the bounds of a list of nodes for as long as none of the nodes changes; others may change them even so. */
@@ -277,13 +269,33 @@ function liveBounds(doc: DocumentView, node: Node, kind: BoundsKind): Rect | nul
   return measured[kind];
 }
 
+/** Longer lists of children are measured in stretches. */
+const LONG_LIST = 1000;
+
 /** The union of what the children show. Members of a compound path always count: they only shape it. */
 function childrenBounds(doc: DocumentView, node: Node, kind: BoundsKind): Rect | null {
-  let [x0, y0, x1, y1] = [Infinity, Infinity, -Infinity, -Infinity];
-  for (const id of node.children ?? []) {
+  const ids = node.children ?? [];
+  const isMember = node.type === 'compound';
+  const shown = (id: string): Rect | null => {
     const child = doc.get(id);
-    if (!child || (child.hidden && node.type !== 'compound')) continue;
-    const bounds = sharedBounds(doc, child, kind);
+    return !child || (child.hidden && !isMember) ? null : sharedBounds(doc, child, kind);
+  };
+  if (ids.length < LONG_LIST || !(doc instanceof DocumentTree) || doc.get(node.id) !== node)
+    return unionOf(ids, shown);
+  const stretches = stretchBounds(doc, node, kind, epoch + liveGeneratorsVersion(), stretch => ({
+    bounds: unionOf(stretch, shown),
+    lasts: stretch.every(id => {
+      const child = doc.get(id);
+      return !child || isMeasuredAlone(child);
+    }),
+  }));
+  return unionOf(stretches, bounds => bounds);
+}
+
+function unionOf<T>(items: readonly T[], boundsOf: (item: T) => Rect | null): Rect | null {
+  let [x0, y0, x1, y1] = [Infinity, Infinity, -Infinity, -Infinity];
+  for (const item of items) {
+    const bounds = boundsOf(item);
     if (!bounds) continue;
     if (bounds.x < x0) x0 = bounds.x;
     if (bounds.y < y0) y0 = bounds.y;
