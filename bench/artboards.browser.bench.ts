@@ -5,7 +5,7 @@ import { Document } from '../src/core/document/document';
 import type { Node } from '../src/core/document/node';
 import { ellipseAnchors, roundedRectAnchors } from '../src/core/geometry/shapes';
 import { startHand } from '../test/fixtures/hand';
-import { bestTime, medianTime, type Ratio, report } from './measure';
+import { bestTime, medianTime, onThisMachine, type Ratio, report } from './measure';
 
 const BOARDS = 200;
 const EACH = 100;
@@ -48,7 +48,7 @@ it('artboards', async () => {
       move(step++);
       canvas.renderNow();
     };
-    rows.push({ name, ms: await medianTime(run, 50), baseline: FRAME, bound: 1 });
+    rows.push({ name, ms: await medianTime(run, 50), baseline: onThisMachine(FRAME), bound: 1 });
   };
   await measure('panning', step => {
     editor.view.set({ panX: -(step % 60), panY: -(step % 40) });
@@ -79,7 +79,7 @@ it('artboards', async () => {
       panel.update();
       return panel.el.offsetHeight;
     }),
-    baseline: FRAME,
+    baseline: onThisMachine(FRAME),
     bound: 1,
   });
   report(

@@ -9,7 +9,7 @@ import { installPaintPanels } from '../src/paint/install';
 import { drawing } from '../test/fixtures/drawing';
 import { startHand } from '../test/fixtures/hand';
 import { drawnByHand } from '../test/fixtures/hand-drawn';
-import { medianTime, type Ratio, report } from './measure';
+import { medianTime, onThisMachine, type Ratio, report } from './measure';
 
 const BRUSHES = 200;
 /** What a pen reports in two seconds. */
@@ -50,13 +50,13 @@ it('brush panels and tools', async () => {
     {
       name: 'opening the Brushes panel with 200 brushes, against 50 ms',
       ms: median('built'),
-      baseline: 50,
+      baseline: onThisMachine(50),
       bound: 1,
     },
     {
       name: 'until the first brushes are drawn, against 100 ms',
       ms: median('drawn'),
-      baseline: 100,
+      baseline: onThisMachine(100),
       bound: 1,
     },
   );
@@ -80,13 +80,13 @@ it('brush panels and tools', async () => {
       {
         name: `${name}: following a pen for two seconds, against one frame`,
         ms: moves,
-        baseline: 16,
+        baseline: onThisMachine(16),
         bound: 1,
       },
       {
         name: 'from letting go until it is painted, against 100 ms',
         ms: performance.now() - start,
-        baseline: 100,
+        baseline: onThisMachine(100),
         bound: 1,
       },
     );

@@ -9,7 +9,7 @@ import { fitCurves } from '../src/core/geometry/fit-curves';
 import { generateLive } from '../src/core/live/generate-live';
 import { addNodes, mountCanvas } from '../test/fixtures/canvas';
 import { drawnByHand } from '../test/fixtures/hand-drawn';
-import { medianTime, type Ratio, report } from './measure';
+import { medianTime, onThisMachine, type Ratio, report } from './measure';
 
 const [WIDTH, HEIGHT] = [1600, 1000];
 
@@ -68,9 +68,19 @@ it('brushes', async () => {
     for (const node of nodes) generateLive(doc, doc.get(node.id)!);
     const painting = (performance.now() - start) / nodes.length;
     rows.push(
-      { name: `${name}: painting a stroke, against a frame`, ms: painting, baseline: 16, bound: 1 },
+      {
+        name: `${name}: painting a stroke, against a frame`,
+        ms: painting,
+        baseline: onThisMachine(16),
+        bound: 1,
+      },
       { name: 'drawing 2,000, against plain ones', ms: await fullPass(brushed), baseline: plainPass },
-      { name: 'panning and zooming them, against 8 ms', ms: await panned(brushed), baseline: 8, bound: 1 },
+      {
+        name: 'panning and zooming them, against 8 ms',
+        ms: await panned(brushed),
+        baseline: onThisMachine(8),
+        bound: 1,
+      },
     );
     brushed.unmount();
   }

@@ -3,7 +3,7 @@ import { createPath } from '../src/core/document/create-node';
 import type { PathNode } from '../src/core/document/node';
 import { drawing } from '../test/fixtures/drawing';
 import { type Hand, startHand } from '../test/fixtures/hand';
-import { medianTime, type Ratio, report } from './measure';
+import { medianTime, onThisMachine, type Ratio, report } from './measure';
 
 const FRAME = 1000 / 60;
 const frame = () => new Promise(resolve => requestAnimationFrame(resolve));
@@ -54,7 +54,7 @@ it('direct selection', async () => {
       pointing.hover([(at += 29) % 880, (at * 7) % 440]);
       await frame();
     }, 25),
-    baseline: FRAME,
+    baseline: onThisMachine(FRAME),
     bound: 1.1,
   });
   pointing.close();
@@ -63,7 +63,7 @@ it('direct selection', async () => {
   rows.push({
     name: 'a step of dragging 6,000 paths of 12 anchors, against two frames',
     ms: await dragStep(whole, [4.5, 4.5]),
-    baseline: 2 * FRAME,
+    baseline: onThisMachine(2 * FRAME),
     bound: 1.1,
   });
   whole.close();
@@ -76,7 +76,7 @@ it('direct selection', async () => {
   rows.push({
     name: 'the same with half of their anchors, which bends every path',
     ms: await dragStep(parts, [x, y]),
-    baseline: 2 * FRAME,
+    baseline: onThisMachine(2 * FRAME),
   });
   parts.close();
   report('Direct selection', rows);

@@ -1,7 +1,7 @@
 import { it } from 'vitest';
 import { createPath } from '../src/core/document/create-node';
 import { Document } from '../src/core/document/document';
-import { medianTime, report } from './measure';
+import { medianTime, onThisMachine, report } from './measure';
 
 const path = () => createPath([{ x: 0, y: 0, ix: 0, iy: 0, ox: 0, oy: 0 }], true);
 
@@ -86,7 +86,7 @@ it('document', async () => {
     {
       name: 'draw 100 paths into a layer of 50,000, against 1 ms each',
       ms: await medianTime(() => drawInto(crowded, 100)),
-      baseline: 100,
+      baseline: onThisMachine(100),
       bound: 1,
     },
   ]);

@@ -7,7 +7,7 @@ import { groupSelection, ungroupSelection } from '../src/tools/operations/groupi
 import { pasteClipboard } from '../src/tools/operations/paste-clipboard';
 import { drawing } from '../test/fixtures/drawing';
 import { startHand } from '../test/fixtures/hand';
-import { medianTime, report } from './measure';
+import { medianTime, onThisMachine, report } from './measure';
 
 /** Small squares in rows of 160, every second one open, so that the pen could go on from it. */
 function squares(count: number): PathNode[] {
@@ -64,19 +64,19 @@ it('drawing tools', async () => {
     {
       name: '100 moves of the pen over 20,000 paths, against 2 ms each',
       ms: pointing,
-      baseline: 200,
+      baseline: onThisMachine(200),
       bound: 1,
     },
     {
       name: '10 clicks that lead a path on among 20,000, against 16 ms each',
       ms: clicking,
-      baseline: 160,
+      baseline: onThisMachine(160),
       bound: 1,
     },
     {
       name: '30 moves that draw an ellipse over 20,000 paths, each shown, against 60 frames a second',
       ms: drawingEllipse,
-      baseline: 500,
+      baseline: onThisMachine(500),
       bound: 1.1,
     },
     {

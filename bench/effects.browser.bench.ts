@@ -8,7 +8,7 @@ import { installGeometryFeatures } from '../src/geometry/install';
 import type { App } from '../src/shell/app/app';
 import { drawing, rectPath } from '../test/fixtures/drawing';
 import { startHand } from '../test/fixtures/hand';
-import { type Ratio, report } from './measure';
+import { onThisMachine, type Ratio, report } from './measure';
 import { scriptTime } from './script-time';
 
 /** A wavy ring, 400 points across. */
@@ -37,7 +37,7 @@ it('effects', async () => {
     rows.push({
       name: `scripts of a frame while 500 anchors with ${EFFECT_TYPES.get(type)!.label} are dragged, against 16 ms`,
       ms: await scriptTime(100, move),
-      baseline: 16,
+      baseline: onThisMachine(16),
       bound: 1,
     });
     hand.release([300, 300]);
@@ -73,7 +73,7 @@ it('effects of the geometry engine, while an anchor is dragged', async () => {
     rows.push({
       name: `scripts of a frame while one of ${count} anchors with ${EFFECT_TYPES.get(type)!.label} is dragged, against 16 ms`,
       ms: await scriptTime(100, move),
-      baseline: 16,
+      baseline: onThisMachine(16),
       bound: 1,
     });
     hand.release([x, y]);

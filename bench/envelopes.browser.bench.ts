@@ -8,7 +8,7 @@ import { installEnvelopes } from '../src/live/envelope/install';
 import { galleryDocument } from '../test/documents/gallery';
 import { words } from '../test/documents/parts';
 import { startHand } from '../test/fixtures/hand';
-import { type Ratio, report } from './measure';
+import { onThisMachine, type Ratio, report } from './measure';
 import { scriptTime } from './script-time';
 
 const LINE = 'Hamburgefonstiv dreams of bent signs';
@@ -38,7 +38,7 @@ it('envelopes', async () => {
     rows.push({
       name: `scripts of a frame while a point of a grid over ${name} is dragged, against 33 ms`,
       ms: await scriptTime(40, move),
-      baseline: 33,
+      baseline: onThisMachine(33),
       bound: 1,
     });
     hand.release([x, y]);

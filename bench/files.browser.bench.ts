@@ -3,7 +3,7 @@ import { compress, decompress } from '../src/base/compression';
 import { createPath } from '../src/core/document/create-node';
 import { Document } from '../src/core/document/document';
 import { parseDocument, serializeDocument } from '../src/files/format/document-format';
-import { type Ratio, report } from './measure';
+import { onThisMachine, type Ratio, report } from './measure';
 
 /** Both works in turns, so that a busy moment of the machine meets both; the run with the median ratio counts. */
 async function inTurns(name: string, work: () => unknown, baseline: () => unknown): Promise<Ratio> {
@@ -64,7 +64,7 @@ it('saves and opens 50,000 paths', async () => {
     {
       name: 'a long pause of the page during a save, against a display frame',
       ms: await longPause(() => serializeDocument(doc)),
-      baseline: 1000 / 60,
+      baseline: onThisMachine(1000 / 60),
       bound: 2,
     },
   ]);

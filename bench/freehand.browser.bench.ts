@@ -3,7 +3,7 @@ import { fitStroke } from '../src/core/geometry/fit-stroke';
 import { drawing } from '../test/fixtures/drawing';
 import { startHand } from '../test/fixtures/hand';
 import { drawnByHand } from '../test/fixtures/hand-drawn';
-import { medianTime, report } from './measure';
+import { medianTime, onThisMachine, report } from './measure';
 
 const frame = () => new Promise(resolve => requestAnimationFrame(resolve));
 
@@ -32,18 +32,28 @@ it('drawing by hand', async () => {
   hand.close();
 
   report('Drawing by hand', [
-    { name: 'fitting 5,000 samples accurately, against 30 ms', ms: accurate, baseline: 30, bound: 1 },
+    {
+      name: 'fitting 5,000 samples accurately, against 30 ms',
+      ms: accurate,
+      baseline: onThisMachine(30),
+      bound: 1,
+    },
     {
       name: 'fitting them half-way between accurate and smooth, against 30 ms',
       ms: middle,
-      baseline: 30,
+      baseline: onThisMachine(30),
       bound: 1,
     },
-    { name: 'letting go of a stroke of 5,000 samples, against 30 ms', ms: released, baseline: 30, bound: 1 },
+    {
+      name: 'letting go of a stroke of 5,000 samples, against 30 ms',
+      ms: released,
+      baseline: onThisMachine(30),
+      bound: 1,
+    },
     {
       name: '30 moves that lengthen it, each shown, against 60 frames a second',
       ms: shown,
-      baseline: 500,
+      baseline: onThisMachine(500),
       bound: 1.1,
     },
   ]);

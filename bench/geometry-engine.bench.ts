@@ -12,7 +12,7 @@ import { loadedGeometryEngine } from '../src/geometry/engine/run-geometry';
 import { parseFontBytes } from '../src/type/fonts/load-fonts';
 import { glyphCommandsToSubpaths } from '../src/type/outlines/glyph-contours';
 import { loadEngineFromDisk } from '../test/fixtures/geometry-engine';
-import { medianTime, type Ratio, report } from './measure';
+import { medianTime, onThisMachine, type Ratio, report } from './measure';
 
 const TOLERANCE = 0.02;
 const require = createRequire(import.meta.url);
@@ -83,7 +83,7 @@ test('uniting two outlines', async () => {
 
     if (count === 2000) {
       smallest = ms;
-      rows.push({ name: `${name}, against 50 ms`, ms, baseline: 50, bound: 1 });
+      rows.push({ name: `${name}, against 50 ms`, ms, baseline: onThisMachine(50), bound: 1 });
       const [a, b] = outlines.map(anchors => drawCurves(curves, [{ anchors }]));
       const bent = () => curves.MakeFromOp(a, b, curves.PathOp.UNION)?.delete();
       rows.push({ name: `${name}, against curves`, ms, baseline: await medianTime(bent, 5), bound: 1 });

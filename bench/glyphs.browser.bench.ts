@@ -7,7 +7,7 @@ import { GlyphsPanel } from '../src/typography/glyphs/glyphs-panel';
 import { installTypography } from '../src/typography/install';
 import { drawing } from '../test/fixtures/drawing';
 import { startHand } from '../test/fixtures/hand';
-import { bestTime, type Ratio, report } from './measure';
+import { bestTime, onThisMachine, type Ratio, report } from './measure';
 
 const GLYPHS = 3000;
 const FAMILIES = 12;
@@ -77,11 +77,11 @@ it('glyphs', async () => {
   rows.push({
     name: `opening a font of ${GLYPHS} glyphs that nobody has read yet`,
     ms: first,
-    baseline: 100,
+    baseline: onThisMachine(100),
     bound: 1,
   });
   const again = await bestTime(async () => (await open('Bench 0')).scrollHeight);
-  rows.push({ name: 'opening it again', ms: again, baseline: 100, bound: 1 });
+  rows.push({ name: 'opening it again', ms: again, baseline: onThisMachine(100), bound: 1 });
 
   const grid = await open('Bench 0');
   const scroll = await bestTime(() => {
@@ -89,7 +89,7 @@ it('glyphs', async () => {
     grid.dispatchEvent(new Event('scroll'));
     return grid.offsetHeight;
   });
-  rows.push({ name: 'scrolling it by a page', ms: scroll, baseline: FRAME, bound: 1 });
+  rows.push({ name: 'scrolling it by a page', ms: scroll, baseline: onThisMachine(FRAME), bound: 1 });
   report('glyphs', rows);
   close();
 });

@@ -6,7 +6,7 @@ import { type MeshNode, makeMeshNode, translateMeshPoint } from '../src/live/mes
 import { installMesh } from '../src/live/mesh-tools/install';
 import { drawing } from '../test/fixtures/drawing';
 import { startHand } from '../test/fixtures/hand';
-import { bestTime, type Ratio, report } from './measure';
+import { bestTime, onThisMachine, type Ratio, report } from './measure';
 
 const FRAME = 1000 / 60;
 const COLORS = ['#f03e3e', '#f76707', '#fab005', '#ff8787'];
@@ -32,7 +32,7 @@ it('gradient meshes', async () => {
     shown.getImageData(0, 0, 1, 1);
   };
   const measure = async (name: string, run: () => unknown, bound?: number) =>
-    rows.push({ name, ms: await bestTime(run), baseline: FRAME, bound });
+    rows.push({ name, ms: await bestTime(run), baseline: onThisMachine(FRAME), bound });
   let step = 0;
   await measure('another zoom: all of it is painted', () => {
     view.set({ zoom: 1 + (++step % 50) / 1000, panX: 0, panY: 0 });

@@ -11,7 +11,7 @@ import { isPaintRegions, type PaintRegionsNode } from '../src/live/regions/regio
 import { installRepeat } from '../src/live/repeat/install';
 import { drawing, rectPath } from '../test/fixtures/drawing';
 import { startHand } from '../test/fixtures/hand';
-import { bestTime, type Ratio, report } from './measure';
+import { bestTime, onThisMachine, type Ratio, report } from './measure';
 import { scriptTime } from './script-time';
 
 const solid = (color: string) => ({ type: 'solid' as const, color });
@@ -38,7 +38,7 @@ it('live groups', async () => {
     rows.push({
       name: `256 steps between a path of 50 anchors and one of ${kind}, against 30 ms`,
       ms: await bestTime(() => generateBlend(doc, doc.get('blend')!)),
-      baseline: 30,
+      baseline: onThisMachine(30),
       bound: 1,
     });
   }
@@ -59,7 +59,7 @@ it('live groups', async () => {
   rows.push({
     name: 'scripts of a frame while the source of 200 copies of 50 paths is dragged, against 16 ms',
     ms: await scriptTime(40, move),
-    baseline: 16,
+    baseline: onThisMachine(16),
     bound: 1,
   });
   hand.release([300, 50]);
@@ -92,7 +92,7 @@ it('paint regions', async () => {
   rows.push({
     name: `scripts of a frame while the pointer passes ${map.faces.length} regions of 300 curves, against 16 ms`,
     ms: await scriptTime(40, hover),
-    baseline: 16,
+    baseline: onThisMachine(16),
     bound: 1,
   });
   await app.commands.run('object.isolate', { id: group().id });
@@ -105,7 +105,7 @@ it('paint regions', async () => {
   rows.push({
     name: 'scripts of a frame while one of the curves is dragged, against 33 ms',
     ms: await scriptTime(40, drag),
-    baseline: 33,
+    baseline: onThisMachine(33),
     bound: 1,
   });
   hand.release([x, y]);

@@ -21,6 +21,30 @@ async function sortedTimes(run: () => unknown, repeats: number): Promise<number[
   return times.sort((a, b) => a - b);
 }
 
+/** What the known loop takes on the machine for which fixed bounds are set. */
+const USUAL_LOOP = 5;
+
+/**
+ * So many milliseconds of the machine for which bounds are set, as they are on this one now: a slow or busy machine is
+ * allowed more, by what a known loop takes on it. A fast one isn't allowed less, since people see milliseconds.
+ */
+export function onThisMachine(milliseconds: number): number {
+  let best = Number.POSITIVE_INFINITY;
+  for (let i = 0; i < 9; i++) {
+    const start = performance.now();
+    knownLoop();
+    best = Math.min(best, performance.now() - start);
+  }
+  return milliseconds * Math.max(1, best / USUAL_LOOP);
+}
+
+/** Short-lived records, a sort and some arithmetic, as most of the program's work is. */
+function knownLoop(): number {
+  const points = Array.from({ length: 20_000 }, (_, i) => ({ x: (i * 7919) % 20_011, y: i }));
+  points.sort((a, b) => a.x - b.x);
+  return points.reduce((sum, { x, y }) => sum + Math.sqrt(x * x + y * y), 0);
+}
+
 /** One measured thing beside its baseline; `bound` is the ratio that it should stay below. */
 export interface Ratio {
   name: string;

@@ -9,7 +9,7 @@ import { LayersPanel } from '../src/layers/layers-panel';
 import { installPaintPanels } from '../src/paint/install';
 import { drawing, type NestedNodes } from '../test/fixtures/drawing';
 import { startHand } from '../test/fixtures/hand';
-import { bestTime, type Ratio, report } from './measure';
+import { bestTime, onThisMachine, type Ratio, report } from './measure';
 
 const COUNT = 50_000;
 const GROUP = 50;
@@ -46,7 +46,7 @@ it('panels', async () => {
 
   const rows: Ratio[] = [];
   const measure = async (name: string, run: () => unknown) =>
-    rows.push({ name, ms: await bestTime(run), baseline: FRAME, bound: 1 });
+    rows.push({ name, ms: await bestTime(run), baseline: onThisMachine(FRAME), bound: 1 });
 
   const openAll = (of: LayersPanel) => {
     of.expanded.add('layer');
@@ -153,7 +153,12 @@ it('panels', async () => {
         flyout.update();
         times.push(performance.now() - start);
       }
-      rows.push({ name: `the ${name} panel ${when}`, ms: Math.min(...times), baseline: 4, bound: 1 });
+      rows.push({
+        name: `the ${name} panel ${when}`,
+        ms: Math.min(...times),
+        baseline: onThisMachine(4),
+        bound: 1,
+      });
     };
     await follow('after a change with everything selected, against 4 ms', () =>
       doc.transact('Opacity', () => doc.update(some!, { opacity: moved++ % 2 ? 1 : 0.5 })),

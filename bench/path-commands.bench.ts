@@ -12,7 +12,7 @@ import { splitOperands } from '../src/geometry/commands/split-grid';
 import { GeomOp } from '../src/geometry/engine/geometry-codec';
 import { runGeometrySync } from '../src/geometry/engine/run-geometry';
 import { loadEngineFromDisk } from '../test/fixtures/geometry-engine';
-import { bestTime, type Ratio, report } from './measure';
+import { bestTime, onThisMachine, type Ratio, report } from './measure';
 
 const FRAME = 16;
 
@@ -29,7 +29,7 @@ test('commands on paths', async () => {
   loadEngineFromDisk();
   const rows: Ratio[] = [];
   const measure = async (name: string, baseline: number, run: () => unknown, repeats = 25) =>
-    rows.push({ name, ms: await bestTime(run, repeats), baseline, bound: 1 });
+    rows.push({ name, ms: await bestTime(run, repeats), baseline: onThisMachine(baseline), bound: 1 });
 
   const outline = { subpaths: [{ anchors: ring(500), closed: true }], filled: true };
   await measure('Offset 500 anchors, against a frame', FRAME, () =>

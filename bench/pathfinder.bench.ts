@@ -8,7 +8,7 @@ import { PATHFINDER_DEFAULTS, PATHFINDER_KINDS } from '../src/geometry/commands/
 import { replaceNodes } from '../src/geometry/engine/results';
 import { drawing, rectPath } from '../test/fixtures/drawing';
 import { loadEngineFromDisk } from '../test/fixtures/geometry-engine';
-import { medianTime, type Ratio, report } from './measure';
+import { medianTime, onThisMachine, type Ratio, report } from './measure';
 
 /** A wavy ring that crosses its neighbour all the way round. */
 function wavyRing(count: number, phase: number): Anchor[] {
@@ -39,7 +39,7 @@ test('the whole way from selected paths to their results', async () => {
     rows.push({
       name: `${label} of two paths with 2,000 anchors, against 50 ms`,
       ms,
-      baseline: 50,
+      baseline: onThisMachine(50),
       bound: 1,
     });
   }

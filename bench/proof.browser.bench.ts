@@ -7,7 +7,7 @@ import type { OwnInks } from '../src/color/proof/plate-look';
 import { proofFilterFromTransform } from '../src/color/proof/proof-filters';
 import { renderProofOrSeparations, separationsGlAvailable } from '../src/color/proof/proof-gpu';
 import { separationsCpu } from '../src/color/proof/separations-cpu';
-import { bestTime, type Ratio, report } from './measure';
+import { bestTime, onThisMachine, type Ratio, report } from './measure';
 
 const WIDTH = 1600;
 const HEIGHT = 1000;
@@ -75,7 +75,12 @@ async function filteredFrames(context: CanvasRenderingContext2D, body: string): 
       ms: filtered,
       baseline: plain,
     },
-    { name: 'What the filter adds, against 30 ms', ms: filtered - plain, baseline: 30, bound: 1 },
+    {
+      name: 'What the filter adds, against 30 ms',
+      ms: filtered - plain,
+      baseline: onThisMachine(30),
+      bound: 1,
+    },
   ];
 }
 
@@ -86,22 +91,32 @@ it('proofs and separations', { timeout: 300_000 }, async () => {
   rows.push({
     name: 'Longest block while the table of a proof is made, against 50 ms',
     ms: await longestBlock(() => proof.prepare()),
-    baseline: 50,
+    baseline: onThisMachine(50),
     bound: 1,
   });
   await inks.prepare();
   rows.push({
     name: 'The same while its levels are converted',
     ms: await longestBlock(() => prepareLevels(inks)),
-    baseline: 50,
+    baseline: onThisMachine(50),
     bound: 1,
   });
   const start = performance.now();
   const lut = lutTexture3d('bench', 33, proof.fast);
-  rows.push({ name: 'Its texture, against 50 ms', ms: performance.now() - start, baseline: 50, bound: 1 });
+  rows.push({
+    name: 'Its texture, against 50 ms',
+    ms: performance.now() - start,
+    baseline: onThisMachine(50),
+    bound: 1,
+  });
   const fit = performance.now();
   fitColorFilter(proof.convert);
-  rows.push({ name: 'Fitting a filter, against 50 ms', ms: performance.now() - fit, baseline: 50, bound: 1 });
+  rows.push({
+    name: 'Fitting a filter, against 50 ms',
+    ms: performance.now() - fit,
+    baseline: onThisMachine(50),
+    bound: 1,
+  });
 
   const context = colorful();
   const target = colorful();
@@ -113,7 +128,7 @@ it('proofs and separations', { timeout: 300_000 }, async () => {
     rows.push({
       name: 'A frame on the graphics card, script alone, against 3 ms',
       ms: await bestTime(draw),
-      baseline: 3,
+      baseline: onThisMachine(3),
       bound: 1,
     });
     rows.push({
@@ -122,7 +137,7 @@ it('proofs and separations', { timeout: 300_000 }, async () => {
         draw();
         target.getImageData(0, 0, 1, 1);
       }),
-      baseline: 3,
+      baseline: onThisMachine(3),
     });
   }
   const sample = sampleLevels(inks);
@@ -139,13 +154,13 @@ it('proofs and separations', { timeout: 300_000 }, async () => {
   rows.push({
     name: 'The first frame without one, against 50 ms',
     ms: performance.now() - first,
-    baseline: 50,
+    baseline: onThisMachine(50),
     bound: 1,
   });
   rows.push({
     name: 'A frame without one, against 30 ms',
     ms: await bestTime(() => frame()),
-    baseline: 30,
+    baseline: onThisMachine(30),
     bound: 1,
   });
   // Bars as of very bold type. What is printed in black ink alone is white where colours are converted.
@@ -158,7 +173,7 @@ it('proofs and separations', { timeout: 300_000 }, async () => {
   rows.push({
     name: 'The same with black ink on half of it',
     ms: await bestTime(() => frame({ cmy: null, k })),
-    baseline: 30,
+    baseline: onThisMachine(30),
     bound: 1,
   });
   rows.push(...(await filteredFrames(target, proofFilterFromTransform('bench', proof))));

@@ -11,7 +11,7 @@ import { applyStyleToSelection } from '../src/tools/operations/apply-paint';
 import { holdStep } from '../src/tools/operations/held-step';
 import { drawing } from '../test/fixtures/drawing';
 import { startHand } from '../test/fixtures/hand';
-import { bestTime, type Ratio, report } from './measure';
+import { bestTime, onThisMachine, type Ratio, report } from './measure';
 
 const COUNT = 20_000;
 const COLUMNS = 200;
@@ -45,7 +45,7 @@ it('recoloring', async () => {
     return (color: string) => shiftHsb(color, shift);
   };
   const measure = async (name: string, run: () => unknown, bound?: number) =>
-    rows.push({ name, ms: await bestTime(run), baseline: FRAME, bound });
+    rows.push({ name, ms: await bestTime(run), baseline: onThisMachine(FRAME), bound });
 
   const targets = selectedColorTargets(editor);
   await measure('drawing the objects as they are', () => {

@@ -6,7 +6,7 @@ import { installVectorEffects } from '../src/effects/install';
 import { installSelectCommands } from '../src/selecting/install';
 import { drawing } from '../test/fixtures/drawing';
 import { startHand } from '../test/fixtures/hand';
-import { medianTime, type Ratio, report } from './measure';
+import { medianTime, onThisMachine, type Ratio, report } from './measure';
 
 const COUNT = 50_000;
 const COLORS = ['#ff0000', '#00c000', '#0000ff', '#ffffff'];
@@ -41,7 +41,7 @@ it('selecting', async () => {
       await run();
       times.push(performance.now() - start);
     }
-    rows.push({ name, ms: times.sort((a, b) => a - b)[4], baseline: 100, bound: 1 });
+    rows.push({ name, ms: times.sort((a, b) => a - b)[4], baseline: onThisMachine(100), bound: 1 });
   };
   const same = ['fill', 'strokeWeight', 'appearance', 'shape', 'shapesText', 'graphicStyle'];
   for (const each of same)
@@ -53,7 +53,7 @@ it('selecting', async () => {
   rows.push({
     name: 'selecting all, for comparison',
     ms: await medianTime(() => app.commands.run('select.all')),
-    baseline: 100,
+    baseline: onThisMachine(100),
   });
   hand.close();
   report(`Selecting among ${COUNT.toLocaleString('en')} objects, against 100 ms`, rows);

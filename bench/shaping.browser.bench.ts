@@ -6,7 +6,7 @@ import { ellipseAnchors, polygonAnchors } from '../src/core/geometry/shapes';
 import { installGeometryFeatures, installReshapeTools } from '../src/geometry/install';
 import { drawing } from '../test/fixtures/drawing';
 import { type Hand, startHand } from '../test/fixtures/hand';
-import { medianTime, type Ratio, report } from './measure';
+import { medianTime, onThisMachine, type Ratio, report } from './measure';
 
 const FRAME = 1000 / 60;
 
@@ -44,7 +44,8 @@ function perMove({ app, editor }: Hand, move: (i: number) => void): Promise<numb
 
 it('shaping', async () => {
   const rows: Ratio[] = [];
-  const add = (name: string, ms: number, baseline = FRAME) => rows.push({ name, ms, baseline, bound: 1 });
+  const add = (name: string, ms: number, baseline = FRAME) =>
+    rows.push({ name, ms, baseline: onThisMachine(baseline), bound: 1 });
 
   const circles = Array.from({ length: 50 }, (_, i) =>
     createPath(ellipseAnchors(100 + (i % 10) * 45, 60 + Math.floor(i / 10) * 60, 160, 160), true),

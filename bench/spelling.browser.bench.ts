@@ -8,7 +8,7 @@ import { loadSpellDictionary } from '../src/typography/proofing/dictionary/dicti
 import { IssueCache } from '../src/typography/proofing/spelling/issue-cache';
 import { drawing } from '../test/fixtures/drawing';
 import { startHand } from '../test/fixtures/hand';
-import { bestTime, report } from './measure';
+import { bestTime, onThisMachine, report } from './measure';
 
 const WORDS = 50_000;
 const A_PARAGRAPH = 100;
@@ -75,9 +75,14 @@ it('checks a long text', async () => {
   });
   hand.close();
   report(`Spelling of ${WORDS} words`, [
-    { name: 'the first check', ms: whole, baseline: 2000, bound: 1 },
-    { name: 'a slice of it, the median', ms: slices[slices.length >> 1], baseline: 8, bound: 1 },
-    { name: 'the longest, with what else the page does', ms: slices.at(-1)!, baseline: 8 },
-    { name: 'after a key press, with the edit', ms: key, baseline: 8, bound: 1 },
+    { name: 'the first check', ms: whole, baseline: onThisMachine(2000), bound: 1 },
+    {
+      name: 'a slice of it, the median',
+      ms: slices[slices.length >> 1],
+      baseline: onThisMachine(8),
+      bound: 1,
+    },
+    { name: 'the longest, with what else the page does', ms: slices.at(-1)!, baseline: onThisMachine(8) },
+    { name: 'after a key press, with the edit', ms: key, baseline: onThisMachine(8), bound: 1 },
   ]);
 });

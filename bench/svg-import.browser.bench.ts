@@ -3,7 +3,7 @@ import { nextTask } from '../src/base/time-slices';
 import { parseSvgText } from '../src/io/svg/primitives/parse-svg';
 import { svgToDocument } from '../src/io/svg/reader/open-svg';
 import { SvgImporter } from '../src/io/svg/reader/svg-importer';
-import { type Ratio, report } from './measure';
+import { onThisMachine, type Ratio, report } from './measure';
 
 const COUNT = 50_000;
 
@@ -76,7 +76,7 @@ it('SVG import', async () => {
     {
       name: 'the longest wait of the page once the browser has parsed it, against 16 ms',
       ms: wait,
-      baseline: 16,
+      baseline: onThisMachine(16),
       bound: 1,
     },
   ]);

@@ -7,7 +7,7 @@ import { segmentAt, segmentCount } from '../src/core/geometry/curves';
 import { ellipseAnchors, starAnchors } from '../src/core/geometry/shapes';
 import { clipboardSvg } from '../src/io/clipboard/clipboard-svg';
 import { svgDocument } from '../src/io/svg/writer/svg-document';
-import { bestTime, report } from './measure';
+import { bestTime, onThisMachine, report } from './measure';
 
 const COUNT = 10_000;
 const SIDE = 2000;
@@ -77,7 +77,7 @@ it('SVG', async () => {
     {
       name: 'the longest wait while a copy of 5,000 paths becomes SVG, against a frame of 16 ms',
       ms: await longestBlock(() => clipboardSvg(doc, copy)),
-      baseline: 16,
+      baseline: onThisMachine(16),
       bound: 1,
     },
   ]);

@@ -9,7 +9,7 @@ import { installSymbols } from '../src/symbols/install';
 import { createSymbol } from '../src/symbols/model/symbol-store';
 import { setPanelSymbols } from '../src/symbols/symbol-selection';
 import { startHand } from '../test/fixtures/hand';
-import { bestTime, type Ratio, report } from './measure';
+import { bestTime, onThisMachine, type Ratio, report } from './measure';
 
 const FRAME = 16.7;
 const hue = (i: number) => `#${((i * 2654435761) >>> 8).toString(16).padStart(6, '0').slice(-6)}`;
@@ -57,7 +57,7 @@ it('symbols', async () => {
         renderer.invalidate();
         shown();
       }),
-      baseline: 3 * FRAME,
+      baseline: onThisMachine(3 * FRAME),
       bound: 1,
     });
     const [part] = doc.get(doc.get('symbols')!.children![0]!)!.children!;
@@ -68,7 +68,7 @@ it('symbols', async () => {
         doc.transact('Recolor', () => doc.update(part!, { fill: { type: 'solid', color: hue(n++) } }));
         shown();
       }),
-      baseline: 3 * FRAME,
+      baseline: onThisMachine(3 * FRAME),
       bound: 1,
     });
     rows.push({
@@ -78,7 +78,7 @@ it('symbols', async () => {
         editor.viewChanged();
         shown();
       }),
-      baseline: FRAME,
+      baseline: onThisMachine(FRAME),
       bound: 1,
     });
     hand.close();
@@ -109,7 +109,7 @@ async function strokeOver(tool: string): Promise<Ratio> {
   return {
     name: `A step of the ${tool} among 2,000 instances of 20 paths, against 40 ms`,
     ms,
-    baseline: 40,
+    baseline: onThisMachine(40),
     bound: 1,
   };
 }

@@ -8,7 +8,7 @@ import { StyleEdit } from '../src/typography/styles/options/style-edit';
 import { documentStyles, storeStyles } from '../src/typography/styles/text-styles';
 import { drawing } from '../test/fixtures/drawing';
 import { startHand } from '../test/fixtures/hand';
-import { report } from './measure';
+import { onThisMachine, report } from './measure';
 
 const COUNT = 500;
 const WORDS = 'Nobody notices good typography, everybody is wearied by the other kind of it.';
@@ -67,9 +67,9 @@ it('previews a changed paragraph style', async () => {
   edit.end();
   hand.close();
   report(`A paragraph style worn by ${COUNT} texts, shown with each change, against 20 frames a second`, [
-    { name: 'another size, the fastest', ms: sizes[0], baseline: 50, bound: 1 },
-    { name: 'the median', ms: sizes[1], baseline: 50 },
-    { name: 'another colour, the fastest', ms: colors[0], baseline: 50, bound: 1 },
-    { name: 'the median', ms: colors[1], baseline: 50 },
+    { name: 'another size, the fastest', ms: sizes[0], baseline: onThisMachine(50), bound: 1 },
+    { name: 'the median', ms: sizes[1], baseline: onThisMachine(50) },
+    { name: 'another colour, the fastest', ms: colors[0], baseline: onThisMachine(50), bound: 1 },
+    { name: 'the median', ms: colors[1], baseline: onThisMachine(50) },
   ]);
 });

@@ -6,7 +6,7 @@ import { snapMove, snapPoint } from '../src/tools/base/snap';
 import { collectSnapPoints } from '../src/tools/base/snap-points';
 import { drawing } from '../test/fixtures/drawing';
 import { startHand } from '../test/fixtures/hand';
-import { medianTime, type Ratio, report } from './measure';
+import { medianTime, onThisMachine, type Ratio, report } from './measure';
 
 const COLUMNS = 160;
 const SIZE = 6;
@@ -46,14 +46,14 @@ it('tools', async () => {
   rows.push({
     name: '100 pointer moves over 20,000 paths (hover, hit test, snapping), against 2 ms each',
     ms: await medianTime(pointing),
-    baseline: 200,
+    baseline: onThisMachine(200),
     bound: 1,
   });
   rows.push({
     name: 'gathering what snaps among 20,000 paths, against 16 ms',
     // Each time without another path, since what is unchanged isn't gathered again.
     ms: await medianTime(() => collectSnapPoints(editor, new Set([ids[++i | 0]]))),
-    baseline: 16,
+    baseline: onThisMachine(16),
     bound: 1,
   });
 
@@ -72,7 +72,7 @@ it('tools', async () => {
   rows.push({
     name: '30 moves of a drag of 5,000 among 20,000, each shown, against 60 frames a second',
     ms: await medianTime(dragging, 5),
-    baseline: 500,
+    baseline: onThisMachine(500),
     bound: 1.1,
   });
   const start = performance.now();
@@ -80,7 +80,7 @@ it('tools', async () => {
   rows.push({
     name: 'letting go of them, against 500 ms',
     ms: performance.now() - start,
-    baseline: 500,
+    baseline: onThisMachine(500),
     bound: 1,
   });
 

@@ -12,7 +12,7 @@ import { installType } from '../src/type/install';
 import type { TypeTool } from '../src/type/tools/type-tool';
 import { drawing } from '../test/fixtures/drawing';
 import { startHand } from '../test/fixtures/hand';
-import { medianTime, report } from './measure';
+import { medianTime, onThisMachine, report } from './measure';
 
 const SENTENCES = [
   'The compositor stands before his case and sets one letter after the other into the stick.',
@@ -100,8 +100,8 @@ it('types in a long text', async () => {
   report(
     'A key press in one paragraph of 10,000 characters, until its frame is drawn, against a display frame',
     [
-      { name: 'the fastest', ms: best, baseline: 16.7, bound: 1 },
-      { name: 'the median', ms: median, baseline: 16.7 },
+      { name: 'the fastest', ms: best, baseline: onThisMachine(16.7), bound: 1 },
+      { name: 'the median', ms: median, baseline: onThisMachine(16.7) },
     ],
   );
 });
@@ -130,7 +130,7 @@ it('moves an object through a column that flows around it', async () => {
   hand.close();
   const [best, median] = [0, 30].map(k => times.sort((a, b) => a - b)[k]);
   report('A move of an object through a column of 5,000 characters, shown, against two display frames', [
-    { name: 'the fastest', ms: best, baseline: 33.3, bound: 1 },
-    { name: 'the median', ms: median, baseline: 33.3, bound: 1 },
+    { name: 'the fastest', ms: best, baseline: onThisMachine(33.3), bound: 1 },
+    { name: 'the median', ms: median, baseline: onThisMachine(33.3), bound: 1 },
   ]);
 });

@@ -3,11 +3,11 @@ import { roundTo } from '../../base/numbers';
 import { UserError } from '../../base/user-error';
 import { createPath } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
-import type { Guide, NodePatch, PathNode } from '../../core/document/node';
+import { newId } from '../../core/document/ids';
+import type { Guide, Node, NodePatch, PathNode } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
-import { subpathsBounds } from '../../core/geometry/curves';
-import { roundedRectAnchors } from '../../core/geometry/shapes';
+import { makeAnchor, subpathsBounds } from '../../core/geometry/curves';
 import type { Rect } from '../../core/geometry/types';
 import type { App } from '../../shell/app/app';
 import type { FormAccess, FormField } from '../../shell/ui/dialog-types';
@@ -27,6 +27,7 @@ declarePreferences({ splitGrid: { rows: 2, cols: 2, rowGutter: 12, colGutter: 12
 const LABEL = 'Split Into Grid';
 /** Of what the dialog writes into its fields. */
 const DECIMALS = 4;
+const NOTHING_BELOW: Node[] = [];
 
 /** One direction of the grid. Without a size of their own, its cells share that of each object. */
 export interface GridAxis {
@@ -158,7 +159,13 @@ class AxisFields {
         min: 0.001,
         onInput: setTotal,
       },
-      { key: this.ownSize, label: `Own ${label}`, type: 'checkbox', value: true, hidden: () => true },
+      {
+        key: this.ownSize,
+        label: `Each object keeps its ${label.toLowerCase()}`,
+        type: 'checkbox',
+        value: true,
+        hidden: () => true,
+      },
     ];
   }
 
@@ -189,11 +196,11 @@ export function splitOperands(
     const cells = gridCells(frame, rows.count, cols.count, rows.gutter, cols.gutter);
     const { frameAngle, ...look } = lookOf(node);
     const common = { ...look, name: '', parent: source.parent };
-    const built = cells.map(cell => ({ node: cellPath(common, cell), descendants: [] }));
+    const built = cellPaths(common, cells).map(node => ({ node, descendants: NOTHING_BELOW }));
     // Where one object clips a group, all cells have to do it together.
     const items = clipsItsGroup(doc, source.id) ? [groupItems(built)] : built;
     grids.set(source.id, [...(grids.get(source.id) ?? []), ...items]);
-    if (guides) lines.push(...cellGuides(cells));
+    if (guides) lines.push(...cellGuides(cells, cols.count));
   }
   if (lines.length) doc.updateRoot({ guides: withoutDoubles([...(doc.root.guides ?? []), ...lines]) });
   return placeEach(doc, grids, 'instead');
@@ -231,22 +238,32 @@ function countOf(value: number): number {
   return Math.max(1, Math.round(value) || 1);
 }
 
-function cellPath(common: NodePatch, { x, y, w, h }: Rect): PathNode {
-  const shape = { kind: 'rect' as const, cx: x + w / 2, cy: y + h / 2, w, h, radii: [0, 0, 0, 0], angle: 0 };
-  return createPath(roundedRectAnchors(x, y, w, h), true, {}, { ...common, shape } as Partial<PathNode>);
+/**
+ * There may be a quarter of a million: all are copies of one record that has every field already, since engines take
+ * twenty times as long to copy a large record and add a field to it.
+ */
+function cellPaths(common: NodePatch, cells: readonly Rect[]): PathNode[] {
+  const first = createPath([], true, {}, { shape: undefined, ...common } as Partial<PathNode>);
+  const radii = [0, 0, 0, 0];
+  return cells.map(({ x, y, w, h }) => ({
+    ...first,
+    id: newId('p'),
+    anchors: [makeAnchor(x, y), makeAnchor(x + w, y), makeAnchor(x + w, y + h), makeAnchor(x, y + h)],
+    shape: { kind: 'rect', cx: x + w / 2, cy: y + h / 2, w, h, radii, angle: 0 },
+  }));
 }
 
-function cellGuides(cells: readonly Rect[]): Guide[] {
+function cellGuides(cells: readonly Rect[], columns: number): Guide[] {
   const along = (axis: Guide['axis'], places: readonly number[]) =>
     [...new Set(places)].map((pos): Guide => ({ axis, pos }));
   return [
     ...along(
       'x',
-      cells.flatMap(({ x, w }) => [x, x + w]),
+      cells.slice(0, columns).flatMap(({ x, w }) => [x, x + w]),
     ),
     ...along(
       'y',
-      cells.flatMap(({ y, h }) => [y, y + h]),
+      cells.filter((_, i) => i % columns === 0).flatMap(({ y, h }) => [y, y + h]),
     ),
   ];
 }
