@@ -287,10 +287,9 @@ export class CanvasRenderer {
   }
 
   private renderScene(scene: Scene): void {
-    const { actx, art, editor } = this;
-    drawWhole(actx, scene);
-    if (editor.viewOptions.pixelPreview)
-      drawPixelPreview(actx, art, editor.view, editor.prefs.get('showPixelGrid'));
+    const { actx, editor } = this;
+    if (editor.viewOptions.pixelPreview && editor.view.zoom > 1) drawPixelPreview(actx, scene);
+    else drawWhole(actx, scene);
   }
 
   private renderOverlay(): void {

@@ -1,43 +1,68 @@
-import type { View } from '../editor/view';
-import { newLayer } from './offscreen-layers';
+import { View } from '../editor/view';
+import { offscreenLayerPool } from './offscreen-layers';
+import { deviceMatrix, dimsIsolation, drawIsolated, drawScene, drawVeil, type Scene } from './scene';
 
 /** From this zoom on, lines show where the pixels meet. */
 const GRID_ZOOM = 6;
 
-/** Replaces what was drawn by what it looks like in pixels of one point each. */
-export function drawPixelPreview(
-  context: CanvasRenderingContext2D,
-  art: HTMLCanvasElement,
-  view: Pick<View, 'zoom' | 'dpr'>,
-  grid: boolean,
-): void {
-  if (view.zoom <= 1) return;
-  const scale = view.zoom * view.dpr;
-  const { width, height } = art;
-  const small = newLayer(Math.ceil(width / scale), Math.ceil(height / scale));
-  const { width: columns, height: rows } = small.canvas;
-  small.context.imageSmoothingQuality = 'high';
-  small.context.drawImage(art, 0, 0, width / scale, height / scale);
-  context.save();
-  context.resetTransform();
-  context.imageSmoothingEnabled = false;
-  context.drawImage(small.canvas, 0, 0, columns * scale, rows * scale);
-  if (grid && view.zoom >= GRID_ZOOM) {
-    context.strokeStyle = 'rgba(128, 128, 128, 0.35)';
-    context.lineWidth = 1;
-    context.setLineDash([]);
-    context.beginPath();
-    for (let i = 1; i < columns; i++) {
-      const x = Math.round(i * scale) + 0.5;
-      context.moveTo(x, 0);
-      context.lineTo(x, height);
+/**
+ * Draws the document with its artwork as a picture of one pixel a point shows it. The pixels begin at the document's
+ * origin, as those of exported files do, wherever the view stands.
+ */
+export function drawPixelPreview(context: CanvasRenderingContext2D, scene: Scene): void {
+  const { editor } = scene;
+  const seen = editor.view.visibleRect();
+  const [x, y] = [Math.floor(seen.x), Math.floor(seen.y)];
+  const [width, height] = [Math.ceil(seen.x + seen.w) - x, Math.ceil(seen.y + seen.h) - y];
+  const view = new View();
+  view.set({ panX: -x, panY: -y, width, height });
+  const pixels = { ...scene, view, viewRect: undefined };
+  const layer = offscreenLayerPool.acquire(width, height);
+  const enlarge = () => {
+    context.save();
+    context.setTransform(...deviceMatrix(editor));
+    context.imageSmoothingEnabled = false;
+    context.drawImage(layer.canvas, 0, 0, width, height, x, y, width, height);
+    context.restore();
+  };
+  try {
+    drawScene(context, scene, { background: true, withoutArtwork: true });
+    drawScene(layer.context, pixels);
+    enlarge();
+    if (dimsIsolation(editor)) {
+      drawVeil(context);
+      layer.context.clearRect(0, 0, width, height);
+      drawIsolated(layer.context, pixels);
+      enlarge();
     }
-    for (let i = 1; i < rows; i++) {
-      const y = Math.round(i * scale) + 0.5;
-      context.moveTo(0, y);
-      context.lineTo(width, y);
-    }
-    context.stroke();
+    drawScene(context, scene, { keep: true, withoutArtwork: true, borders: true });
+    if (editor.prefs.get('showPixelGrid') && editor.view.zoom >= GRID_ZOOM)
+      drawPixelGrid(context, scene, { x, y, width, height });
+  } finally {
+    offscreenLayerPool.release(layer);
   }
+}
+
+function drawPixelGrid(
+  context: CanvasRenderingContext2D,
+  { editor }: Scene,
+  { x, y, width, height }: { x: number; y: number; width: number; height: number },
+): void {
+  context.save();
+  context.setTransform(...deviceMatrix(editor));
+  context.beginPath();
+  for (let i = 1; i < width; i++) {
+    context.moveTo(x + i, y);
+    context.lineTo(x + i, y + height);
+  }
+  for (let i = 1; i < height; i++) {
+    context.moveTo(x, y + i);
+    context.lineTo(x + width, y + i);
+  }
+  context.resetTransform();
+  context.strokeStyle = 'rgba(128, 128, 128, 0.35)';
+  context.lineWidth = 1;
+  context.setLineDash([]);
+  context.stroke();
   context.restore();
 }

@@ -2,6 +2,7 @@ import { withBleed } from '../bounds/bleed';
 import { transformRectBounds } from '../bounds/rects';
 import type { Node } from '../document/node';
 import type { Editor } from '../editor/editor';
+import type { View } from '../editor/view';
 import { invertMatrix, multiplyMatrix, scaleMatrix } from '../geometry/matrix';
 import type { Matrix, Rect } from '../geometry/types';
 import { canvasRenderHooks, type ThemeColors } from './canvas-hooks';
@@ -36,9 +37,13 @@ export interface Scene {
   skip: ReadonlySet<string> | null;
   /** The document rectangle that is drawn, where that isn't all in sight. */
   viewRect?: Rect;
+  /** The view of a bitmap that isn't the canvas; absent means the editor's own. */
+  view?: View;
 }
 
 const VEIL = 'rgba(255, 255, 255, 0.55)';
+
+const viewOf = ({ view, editor }: Scene): View => view ?? editor.view;
 
 /** From document points to the pixels of the canvas. */
 export function deviceMatrix({ view }: Pick<Editor, 'view'>): Matrix {
@@ -56,7 +61,7 @@ export function drawScene(context: CanvasRenderingContext2D, scene: Scene, parts
     context.fillStyle = colors.pasteboard;
     if (parts.background) context.fillRect(0, 0, width, height);
     else if (!parts.keep) context.clearRect(0, 0, width, height);
-    context.setTransform(...deviceMatrix(editor));
+    context.setTransform(...deviceMatrix({ view: viewOf(scene) }));
     if (parts.background) {
       if (viewOptions.artboards) fillArtboards(context, editor);
       if (viewOptions.grid && !viewOptions.gridInFront) drawGrid(context, editor, colors);
@@ -73,7 +78,8 @@ export function drawScene(context: CanvasRenderingContext2D, scene: Scene, parts
 /** Draws what is on the layers, clipped where a feature wants that. */
 function drawArtwork(context: CanvasRenderingContext2D, scene: Scene, parts: SceneParts): void {
   const { editor } = scene;
-  const { view, doc } = editor;
+  const { doc } = editor;
+  const view = viewOf(scene);
   let options: DrawOptions = {
     ...sceneOptions(scene),
     ...parts.leaves,
@@ -118,7 +124,7 @@ export function drawVeil(context: CanvasRenderingContext2D): void {
 export function drawIsolated(context: CanvasRenderingContext2D, scene: Scene, leaves?: LeafChoice): void {
   context.save();
   try {
-    context.setTransform(...deviceMatrix(scene.editor));
+    context.setTransform(...deviceMatrix({ view: viewOf(scene) }));
     drawNode(context, scene.editor.doc, isolatedNode(scene.editor), { ...sceneOptions(scene), ...leaves });
   } finally {
     context.restore();
@@ -130,8 +136,10 @@ function besideIsolated({ editor, skip }: Scene): ReadonlySet<string> | undefine
   return dimsIsolation(editor) ? new Set([...(skip ?? []), editor.isolation!]) : (skip ?? undefined);
 }
 
-function sceneOptions({ editor, layerPool, skip, viewRect }: Scene): DrawOptions {
-  const { view, viewOptions, repaint } = editor;
+function sceneOptions(scene: Scene): DrawOptions {
+  const { editor, layerPool, skip, viewRect } = scene;
+  const { viewOptions, repaint } = editor;
+  const view = viewOf(scene);
   return {
     viewRect: viewRect ?? view.visibleRect(4),
     outline: viewOptions.mode === 'outline',
