@@ -1,5 +1,6 @@
 import type { Editor } from '../../core/editor/editor';
 import { formatDocLength } from '../../core/editor/measures';
+import { rulerOrigin } from '../../core/editor/ruler-origin';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { App } from '../../shell/app/app';
 import { reachOf } from '../../tools/base/gesture';
@@ -40,7 +41,7 @@ function dragGuide(app: App, editor: Editor, press: ToolEvent, index: number): W
       isMoved ||= Math.abs(pos - guide.pos) * view.zoom >= THRESHOLD;
       if (!isMoved) return;
       setGuide(doc, index, { ...guide, pos });
-      const origin = app.rulerOrigin?.(editor) ?? editor.artboard() ?? { x: 0, y: 0 };
+      const origin = rulerOrigin(editor);
       const text = `${axis.toUpperCase()}: ${formatDocLength(editor, pos - origin[axis])}`;
       editor.feedback = { sx: event.sx, sy: event.sy, text };
     },

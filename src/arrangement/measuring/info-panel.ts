@@ -3,6 +3,7 @@ import { wrap } from '../../base/plug';
 import { declarePreferences } from '../../core/document/preferences';
 import { formatLength } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
+import { rulerOrigin } from '../../core/editor/ruler-origin';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point } from '../../core/geometry/types';
 import { MIXED } from '../../paint/model/paint';
@@ -100,7 +101,7 @@ export class InfoPanel extends Panel {
     const { app, pointer, dragStart } = this;
     const { units } = editor.doc.root;
     const length = (points: number) => formatLength(points, units);
-    const origin = app.rulerOrigin?.(editor) ?? editor.artboard() ?? { x: 0, y: 0 };
+    const origin = rulerOrigin(editor);
     const place = pointer && { X: length(pointer.x - origin.x), Y: length(pointer.y - origin.y) };
     const direction = (distance: number, angle: number) => ({
       D: length(distance),

@@ -87,6 +87,8 @@ export class CanvasRenderer {
       editor.on('selection', () => this.invalidateOverlay()),
       editor.on('overlay', () => this.invalidateOverlay()),
       editor.on('isolation', () => this.redraw()),
+      // The grid counts from the active artboard.
+      editor.on('artboard', () => editor.viewOptions.grid && this.redraw()),
       editor.on('view-options', () => this.redraw()),
       imageLoadHook.on('ready', () => this.redraw()),
       onPathEffectCachesCleared(() => this.redraw()),

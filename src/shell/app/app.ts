@@ -27,7 +27,6 @@ import type {
   TransformKind,
 } from '../ui/dialog-types';
 import { closePopover } from '../ui/popover';
-import type { RulerOrigin } from '../workspace/chrome-types';
 import { renderAccount } from './account';
 import { type AppChrome, buildChrome } from './chrome';
 import type { CloudSdk, CloudUser } from './cloud-sdk';
@@ -113,7 +112,6 @@ export interface AppExtras {
   openColorPicker?: (which: 'fill' | 'stroke') => unknown;
   /** Offers the effects in a menu below an element. */
   showEffectMenu?: (anchor: HTMLElement) => unknown;
-  rulerOrigin?: RulerOrigin;
   /** Shows the pointer's position. */
   setPointerStatus?: (event: ToolEvent | null) => void;
 }

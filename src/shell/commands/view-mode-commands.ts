@@ -122,8 +122,6 @@ export function installViewCommands(app: App): void {
       ? savedViews(editor.doc).map(view => ({ label: view.name, run: () => restoreView(editor, view) }))
       : [],
   );
-  app.rulerOrigin = ({ viewOptions, doc }) =>
-    viewOptions.globalRulers ? (doc.artboards[0] ?? { x: 0, y: 0 }) : null;
   // Whatever changes the option or the canvases is followed by one of these.
   app.on('active-editor', () => applyProofView(app));
   app.on('chrome', () => applyProofView(app));

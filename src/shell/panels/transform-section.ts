@@ -1,5 +1,6 @@
 import { frameMatrix, fromFramePoint } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
+import { rulerOrigin } from '../../core/editor/ruler-origin';
 import { rotateMatrix, scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Frame, Matrix, Point } from '../../core/geometry/types';
 import { changeInStep } from '../../tools/operations/held-step';
@@ -110,7 +111,7 @@ function heldPoint(frame: Frame): Point {
 function measure(app: App, editor: Editor, frame: Frame): Point {
   const held = heldPoint(frame);
   const point = fromFramePoint(frame, held.x, held.y);
-  const origin = app.rulerOrigin?.(editor) ?? editor.artboard() ?? { x: 0, y: 0 };
+  const origin = rulerOrigin(editor);
   return { x: point.x - origin.x, y: point.y - origin.y };
 }
 

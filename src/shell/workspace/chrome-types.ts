@@ -1,4 +1,3 @@
-import type { Editor } from '../../core/editor/editor';
 import type { Panel, PanelClass } from '../panels/panel';
 
 /** The tool bar at the left edge. */
@@ -64,6 +63,3 @@ export interface Rulers {
   /** Marks a position in screen pixels of the canvas; null takes the mark away. */
   setPointer(position: { sx: number; sy: number } | null): void;
 }
-
-/** Where the rulers count from, when it isn't the active artboard. */
-export type RulerOrigin = (editor: Editor) => { x: number; y: number } | null | undefined;

@@ -1,5 +1,6 @@
 import { UNITS } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
+import { rulerOrigin } from '../../core/editor/ruler-origin';
 import type { Point } from '../../core/geometry/types';
 import { CANVAS_FONT } from '../../core/render/canvas-marks';
 import type { App } from '../app/app';
@@ -36,7 +37,7 @@ export function createRulers(app: App, canvasWrap: HTMLElement): Rulers {
     const editor = shownIn();
     if (!editor) return;
     colors ??= readColors(canvasWrap);
-    const origin = app.rulerOrigin?.(editor) ?? editor.artboard() ?? { x: 0, y: 0 };
+    const origin = rulerOrigin(editor);
     for (const axis of ['x', 'y'] as const) drawRuler(rulers[axis], axis, editor, origin, colors);
   };
   const drawSoon = oncePerFrame(draw);

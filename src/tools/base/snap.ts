@@ -1,6 +1,7 @@
 import type { Guide } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { AlignmentGuides } from '../../core/editor/editor-types';
+import { rulerOrigin } from '../../core/editor/ruler-origin';
 import type { Point, Rect } from '../../core/geometry/types';
 import type { SnapContext, SnapPoint } from './snap-points';
 
@@ -36,7 +37,8 @@ export function snapPoint(
 ): PointSnap {
   const { snapToGrid, snapToPoint, snapToPixel, alignmentGuides } = editor.viewOptions;
   const result: PointSnap = { x, y, lines: [], labels: [], snapped: false };
-  if (snapToGrid) return { ...result, x: roundToGrid(editor, x), y: roundToGrid(editor, y), snapped: true };
+  if (snapToGrid)
+    return { ...result, x: roundToGrid(editor, 'x', x), y: roundToGrid(editor, 'y', y), snapped: true };
   if (context) {
     const tolerance = toleranceOf(editor, options);
     const near = (snapToPoint || alignmentGuides) && context.index.nearest(x, y, tolerance);
@@ -92,8 +94,8 @@ export function snapMove(
   const { snapToGrid, snapToPoint, snapToPixel, alignmentGuides } = editor.viewOptions;
   const result: MoveSnap = { dx, dy, lines: [], labels: [] };
   if (snapToGrid) {
-    result.dx = roundToGrid(editor, box.x + dx) - box.x;
-    result.dy = roundToGrid(editor, box.y + dy) - box.y;
+    result.dx = roundToGrid(editor, 'x', box.x + dx) - box.x;
+    result.dy = roundToGrid(editor, 'y', box.y + dy) - box.y;
     return result;
   }
   if (context && (alignmentGuides || snapToPoint)) {
@@ -166,11 +168,12 @@ function bestMatch(
 }
 
 /** The nearest line of the document's grid, its subdivisions included. */
-function roundToGrid(editor: Editor, value: number): number {
+function roundToGrid(editor: Editor, axis: 'x' | 'y', value: number): number {
   const { spacing = 72, subdivisions = 8 } = editor.doc.root.grid ?? {};
   const usable = spacing > 0 && subdivisions > 0 && Number.isFinite(spacing / subdivisions);
   const step = usable ? spacing / subdivisions : 9;
-  return Math.round(value / step) * step;
+  const origin = rulerOrigin(editor)[axis];
+  return origin + Math.round((value - origin) / step) * step;
 }
 
 function toleranceOf(editor: Editor, { tolPx }: SnapOptions): number {
