@@ -15,7 +15,7 @@ export function installSelectionToolExtensions(app: App): void {
   const tool = app.getTool('selection');
   if (tool instanceof SelectionTool) {
     app.own(
-      plug(canvasWidgets, guideWidget(app, tool)),
+      plug(canvasWidgets, guideWidget(tool)),
       wrap(tool, 'onPointerDown', press => event => {
         if (tool.editor) selectGuide(tool.editor, null);
         press(event);

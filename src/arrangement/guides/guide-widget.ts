@@ -2,7 +2,6 @@ import type { Editor } from '../../core/editor/editor';
 import { formatDocLength } from '../../core/editor/measures';
 import { rulerOrigin } from '../../core/editor/ruler-origin';
 import type { ToolEvent } from '../../core/editor/tool-event';
-import type { App } from '../../shell/app/app';
 import { reachOf } from '../../tools/base/gesture';
 import type { CanvasWidget, WidgetDrag } from '../../tools/selection/canvas-widgets';
 import type { SelectionTool } from '../../tools/selection/selection-tool';
@@ -12,7 +11,7 @@ import { guideAt, selectGuide, setGuide } from './guides';
 const THRESHOLD = 2;
 
 /** Lets the Selection tool take hold of guides where there is no object and no handle. */
-export function guideWidget(app: App, tool: SelectionTool): CanvasWidget {
+export function guideWidget(tool: SelectionTool): CanvasWidget {
   return {
     hit(editor, event) {
       const index = guideAt(editor, event, reachOf(event, 3));
@@ -21,14 +20,14 @@ export function guideWidget(app: App, tool: SelectionTool): CanvasWidget {
       return {
         id: `guide-${index}`,
         cursor: axis === 'x' ? 'ew-resize' : 'ns-resize',
-        begin: press => dragGuide(app, editor, press, index),
+        begin: press => dragGuide(editor, press, index),
       };
     },
   };
 }
 
 /** Moves a guide; dropped on the ruler that it came from, it is gone. */
-function dragGuide(app: App, editor: Editor, press: ToolEvent, index: number): WidgetDrag {
+function dragGuide(editor: Editor, press: ToolEvent, index: number): WidgetDrag {
   const { doc, view, viewOptions } = editor;
   selectGuide(editor, index);
   const guide = doc.root.guides[index];

@@ -65,7 +65,7 @@ test('what the pointer is over is outlined unless it is selected', () => {
 test('selected objects are outlined with their anchors, hidden ones not', () => {
   editor.select(['g']);
   calls('stroke');
-  expect([isPainted(200, 20), isPainted(270, 40)]).toEqual([true, true]);
+  expect([isPainted(200, 20), isPainted(270, 40)]).toEqual([true, false]);
   editor.doc.transact('Hide', () => editor.doc.update('g', { hidden: true }));
   expect(calls('stroke')).toHaveLength(0);
   editor.select(['a']);
@@ -146,7 +146,12 @@ test('live groups with a space of their own have no outlines inside, and some sh
       [createGroup([], { id: 'own', name: 'own' }), rectPath('in', 0, 0, 5, 5)],
       rectPath('out', 9, 9, 5, 5),
     ],
-    [createGroup([], { id: 'boxed', name: 'boxed' }), rectPath('c', 0, 0, 5, 5), rectPath('d', 10, 0, 5, 5)],
+    [
+      createGroup([], { id: 'boxed', name: 'boxed' }),
+      rectPath('c', 0, 0, 5, 5),
+      rectPath('d', 10, 0, 5, 5),
+      rectPath('e', 0, 0, 1, 1, { hidden: true }),
+    ],
   );
   const ids = (id: string, leaves = outlineLeaves) => leaves(doc, doc.get(id)!).map(node => node.id);
   expect([ids('outer'), ids('own'), ids('in'), ids('boxed')]).toEqual([['out'], [], [], ['c', 'd']]);

@@ -1,6 +1,4 @@
-import { hexToRgb } from '../../paint/model/color';
 import {
-  expandedGradientStops,
   gradientGeometry,
   isGradientPaint,
   radialFocalOffset,
@@ -9,14 +7,16 @@ import {
 import { sharedBounds } from '../bounds/node-bounds';
 import type { DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';
-import type { GradientPaint, Paint, RadialPaint } from '../document/paint-types';
-import { multiplyMatrix } from '../geometry/matrix';
+import type { Paint } from '../document/paint-types';
+import { identityMatrix, multiplyMatrix } from '../geometry/matrix';
 import type { Matrix, Rect } from '../geometry/types';
+import { translucent, withStops } from './canvas-colors';
 import { drawHooks } from './draw-hooks';
+import { ellipticalStyle, isElliptical, paintEllipse } from './elliptical-gradient';
+import { inSpaceOf } from './paint-space';
 
 export type CanvasStyle = string | CanvasGradient | CanvasPattern;
 
-const HEX_COLOR = /^#[0-9a-f]{6}$/i;
 const UNIT_SQUARE: Rect = { x: 0, y: 0, w: 1, h: 1 };
 
 /**
@@ -34,6 +34,16 @@ export function resolvePaint(
   if (paint.type === 'solid') return translucent(paint.color, paint.opacity);
   if (paint.type !== 'linear' && paint.type !== 'radial')
     return drawHooks.paintStyle?.(context, doc, node, paint, glyphMatrix) ?? null;
+  if (paint.type === 'radial' && isElliptical(paint)) {
+    const matrix = inSpaceOf(node, identityMatrix(), glyphMatrix);
+    return ellipticalStyle(
+      context,
+      paint,
+      gradientBounds(doc, node),
+      sharedBounds(doc, node, 'painted'),
+      matrix,
+    );
+  }
   const placed = gradientGeometry(paint, gradientBounds(doc, node));
   const geometry =
     node.type === 'text'
@@ -59,7 +69,11 @@ export function fillWithPaint(
   fillRule: CanvasFillRule,
 ): void {
   if (paint.type === 'radial' && isElliptical(paint)) {
-    fillEllipticalGradient(context, paint, gradientBounds(doc, node), path, fillRule);
+    const bounds = gradientBounds(doc, node);
+    context.save();
+    context.clip(path, fillRule);
+    paintEllipse(context, paint, bounds, bounds);
+    context.restore();
     return;
   }
   const style = resolvePaint(context, doc, node, paint);
@@ -68,65 +82,12 @@ export function fillWithPaint(
   context.fill(path, fillRule);
 }
 
-/** Whether a radial gradient is drawn as an ellipse, which no plain style can be. */
-export function isElliptical(paint: RadialPaint): boolean {
-  const aspect = paint.aspect ?? 1;
-  return aspect > 0 && Math.abs(aspect - 1) > 0.001;
-}
-
 /** Whether a paint surely hides what lies beneath it. */
 export function isOpaquePaint(paint: Paint | null | undefined): boolean {
   if (paint?.type === 'solid') return !(paint.opacity! < 1);
   return isGradientPaint(paint) && paint.stops.every(({ opacity = 1 }) => opacity >= 1);
 }
 
-/** A colour that lets through what its opacity says. One that can't be read is an error: the surface ignores it. */
-export function translucent(color: string, opacity = 1): string {
-  if (!HEX_COLOR.test(color) && !CSS.supports('color', color)) throw new Error(`Unreadable colour ${color}`);
-  if (!(opacity < 1)) return color;
-  const { r, g, b } = hexToRgb(color);
-  return `rgba(${r},${g},${b},${opacity})`;
-}
-
 function gradientBounds(doc: DocumentView, node: Node): Rect {
   return sharedBounds(doc, node, 'geometric') ?? UNIT_SQUARE;
-}
-
-function withStops(gradient: CanvasGradient, paint: GradientPaint): CanvasGradient {
-  for (const { offset, color, opacity } of expandedGradientStops(paint.stops))
-    gradient.addColorStop(offset, translucent(color, opacity));
-  return gradient;
-}
-
-/** Draws a circular gradient in a space that is turned and squeezed, clipped to the path. */
-function fillEllipticalGradient(
-  context: CanvasRenderingContext2D,
-  paint: RadialPaint,
-  bounds: Rect,
-  path: Path2D,
-  fillRule: CanvasFillRule,
-): void {
-  const aspect = paint.aspect ?? 1;
-  const { x1, y1, x2, y2, r } = gradientGeometry(paint, bounds);
-  const [fx, fy] = paint.focal ?? [0, 0];
-  const radius = Math.max(r, 0.0001);
-  const direction =
-    paint.x1 === undefined ? (-(paint.angle ?? 0) * Math.PI) / 180 : Math.atan2(y2 - y1, x2 - x1);
-  const away = Math.hypot(x1 - bounds.x - bounds.w / 2, y1 - bounds.y - bounds.h / 2);
-  const reach = (Math.hypot(bounds.w, bounds.h) + away) / Math.min(1, aspect) + 1;
-  context.save();
-  try {
-    context.clip(path, fillRule);
-    context.translate(x1, y1);
-    context.rotate(direction);
-    context.scale(1, aspect);
-    const focalRadius = Math.max(0, (paint.focalRadius ?? 0) * r);
-    context.fillStyle = withStops(
-      context.createRadialGradient(fx * r, fy * r, focalRadius, 0, 0, radius),
-      paint,
-    );
-    context.fillRect(-reach, -reach / aspect, 2 * reach, (2 * reach) / aspect);
-  } finally {
-    context.restore();
-  }
 }

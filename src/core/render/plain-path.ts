@@ -6,9 +6,10 @@ import type { Rect } from '../geometry/types';
 import { liveGeneratorOf } from '../live/live-kinds';
 import { hasPathEffects } from '../live/path-effects';
 import { blendOperation } from './blend-modes';
+import { isElliptical } from './elliptical-gradient';
 import { fillRuleOf, nodePath } from './node-path';
 import { ObjectSheet } from './object-sheet';
-import { type CanvasStyle, isElliptical, resolvePaint } from './paint-style';
+import { type CanvasStyle, resolvePaint } from './paint-style';
 import { activeRasterEffects } from './raster-effects';
 import { blendsSeveralPaints } from './several-paints';
 

@@ -25,7 +25,7 @@ export function layerColorOf(editor: Pick<Editor, 'doc'>, id: string): string {
 }
 
 /**
- * The objects whose outlines stand for a node: itself, or all in a group or layer, hidden ones too. Artwork in a live
+ * The objects whose outlines stand for a node: itself, or all in a group or layer that aren't hidden. Artwork in a live
  * group's own space has no outlines on the canvas.
  */
 export function outlineLeaves(doc: DocumentView, node: Node): Node[] {
@@ -34,7 +34,8 @@ export function outlineLeaves(doc: DocumentView, node: Node): Node[] {
   const leaves: Node[] = [];
   const collect = (each: Node) => {
     if (each.type !== 'group' && each.type !== 'layer') leaves.push(each);
-    else if (!hasOwnSpace(each)) for (const child of childRecords(doc, each)) collect(child);
+    else if (!hasOwnSpace(each))
+      for (const child of childRecords(doc, each)) if (!child.hidden) collect(child);
   };
   collect(node);
   return leaves;

@@ -78,7 +78,7 @@ export function transformSection(
     link.setAttribute('aria-pressed', String(transformSectionState.link));
     link.replaceChildren(icon(transformSectionState.link ? 'link' : 'unlink'));
 
-    const measured = editor && frame && measure(app, editor, frame);
+    const measured = editor && frame && measure(editor, frame);
     x.set(measured?.x);
     y.set(measured?.y);
     w.set(frame?.w);
@@ -108,7 +108,7 @@ function heldPoint(frame: Frame): Point {
 }
 
 /** The reference point as the fields show it: from the rulers' origin. */
-function measure(app: App, editor: Editor, frame: Frame): Point {
+function measure(editor: Editor, frame: Frame): Point {
   const held = heldPoint(frame);
   const point = fromFramePoint(frame, held.x, held.y);
   const origin = rulerOrigin(editor);
@@ -129,7 +129,7 @@ type TransformEdit = (request: TransformRequest) => { label: string; matrix: Mat
 function commit(app: App, value: number, edit: TransformEdit, coalesce: string | null): void {
   const { editor } = app;
   const frame = editor?.selectionFrame();
-  const step = editor && frame && edit({ editor, frame, at: measure(app, editor, frame), value });
+  const step = editor && frame && edit({ editor, frame, at: measure(editor, frame), value });
   if (!step) return;
   changeInStep(editor.doc, step.label, coalesce, () =>
     applySelectionTransform(editor, step.label, step.matrix),

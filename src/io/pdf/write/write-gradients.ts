@@ -3,13 +3,11 @@ import { sharedBounds } from '../../../core/bounds/node-bounds';
 import type { Node } from '../../../core/document/node';
 import type { GradientPaint } from '../../../core/document/paint-types';
 import type { Matrix, Rect } from '../../../core/geometry/types';
-import { isElliptical } from '../../../core/render/paint-style';
+import { ellipseFrame, isElliptical } from '../../../core/render/elliptical-gradient';
 import {
   type ExpandedStop,
   expandedGradientStops,
-  type GradientGeometry,
   gradientGeometry,
-  hasGradientVector,
   radialFocalOffset,
 } from '../../../paint/model/gradient';
 import { formatPdfNumber as f } from '../objects/pdf-syntax';
@@ -39,27 +37,21 @@ export function shadeOps(
   { res }: PaintContext,
   paint: GradientPaint,
   node: Node,
-  isFill = true,
 ): string {
-  const { object, frame } = shadingFor(painter, paint, node, isFill);
+  const { object, frame } = shadingFor(painter, paint, node);
   const placed = frame ? matrixOps(frame) : '';
   return `${placed}/${res.name(res.shading, 'Sh', object)} sh\n`;
 }
 
-/**
- * A gradient over an object. `isFill` tells that a shape is filled with it: only there ellipses are drawn. `opacities`
- * gives how opaque it is, as shades of gray.
- */
+/** A gradient over an object; with `opacities`, how opaque it is, as shades of gray. */
 export function shadingFor(
   painter: PdfFilePainter,
   paint: GradientPaint,
   node: Node,
-  isFill: boolean,
   opacities = false,
 ): Shading {
   const bounds = sharedBounds(painter.doc, node, 'geometric') ?? UNIT_SQUARE;
-  const geometry = gradientGeometry(paint, bounds);
-  const { coordinates, frame } = placeOf(paint, geometry, isFill && node.type !== 'text');
+  const { coordinates, frame } = placeOf(paint, bounds);
   const space = opacities ? '/DeviceGray' : painter.colors.spaceRef;
   const colorOf = opacities
     ? ({ opacity }: ExpandedStop) => f(opacity)
@@ -71,28 +63,18 @@ export function shadingFor(
   return { object: painter.shared(body), frame };
 }
 
-function placeOf(
-  paint: GradientPaint,
-  geometry: GradientGeometry,
-  isFill: boolean,
-): { coordinates: number[]; frame: Matrix | null } {
-  const { x1, y1, x2, y2, r } = geometry;
+function placeOf(paint: GradientPaint, bounds: Rect): { coordinates: number[]; frame: Matrix | null } {
+  const geometry = gradientGeometry(paint, bounds);
+  const { x1, y1, x2, y2 } = geometry;
   if (paint.type === 'linear') return { coordinates: [x1, y1, x2, y2], frame: null };
-  const radius = Math.max(r, STEP);
-  if (!isFill || !isElliptical(paint)) {
+  const radius = Math.max(geometry.r, STEP);
+  if (!isElliptical(paint)) {
     const focal = radialFocalOffset(paint, geometry, 1);
     return { coordinates: [x1 + focal.x, y1 + focal.y, focal.r, x1, y1, radius], frame: null };
   }
-  const direction = hasGradientVector(paint)
-    ? Math.atan2(y2 - y1, x2 - x1)
-    : (-(paint.angle ?? 0) * Math.PI) / 180;
-  const [cos, sin] = [Math.cos(direction), Math.sin(direction)];
-  const aspect = paint.aspect!;
+  const { frame, r } = ellipseFrame(paint, bounds);
   const [fx, fy] = paint.focal ?? [0, 0];
-  return {
-    coordinates: [fx * r, fy * r, Math.max(0, (paint.focalRadius ?? 0) * r), 0, 0, radius],
-    frame: [cos, sin, -sin * aspect, cos * aspect, x1, y1],
-  };
+  return { coordinates: [fx * r, fy * r, Math.max(0, (paint.focalRadius ?? 0) * r), 0, 0, radius], frame };
 }
 
 /** The colors between stops as a function of the way from 0 to 1. */

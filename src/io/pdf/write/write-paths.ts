@@ -2,6 +2,7 @@ import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { inflateRect } from '../../../core/bounds/rects';
 import type { CompoundNode, Node, PathNode } from '../../../core/document/node';
 import type { GradientPaint, Paint, SolidPaint } from '../../../core/document/paint-types';
+import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
 import { isOpaquePaint } from '../../../core/render/paint-style';
@@ -204,8 +205,8 @@ class ShapePen {
       return;
     }
     ops.push('q\n');
-    this.fade(paint, !asStroke);
-    ops.push(`${path}W${rule} n\n`, shadeOps(painter, context, paint, node, !asStroke), 'Q\n');
+    this.fade(paint);
+    ops.push(`${path}W${rule} n\n`, shadeOps(painter, context, paint, node), 'Q\n');
   }
 
   private strokeOnSide(path: string, paint: Paint): void {
@@ -231,7 +232,7 @@ class ShapePen {
     const { ops } = this.context;
     if (fades(paint)) {
       ops.push('q\n');
-      this.fade(paint as GradientPaint, false);
+      this.fade(paint as GradientPaint);
     }
     ops.push(strokeState(this.node, widthFactor), this.choose(paint, true), `${path}S\n`);
     if (fades(paint)) ops.push('Q\n');
@@ -243,11 +244,11 @@ class ShapePen {
   }
 
   /** Makes what follows as transparent as a gradient is at each place, where that isn't the same everywhere. */
-  private fade(paint: GradientPaint, isFill: boolean): void {
+  private fade(paint: GradientPaint): void {
     const { painter, context, node, opacity } = this;
     if (gradientAlpha(paint) !== null || painter.options.pdfx === 'x1a') return;
     const bounds = sharedBounds(painter.doc, node, 'painted') ?? context.cull;
-    const { object, frame } = shadingFor(painter, paint, node, isFill, true);
+    const { object, frame } = shadingFor(painter, paint, node, true);
     const place = frame ? matrixOps(frame) : '';
     const mask = shadingMask(painter, object, { bounds, place, opacity });
     painter.use(context, painter.shared(`<< /Type /ExtGState /ca 1 /CA 1 ${mask} >>`));
@@ -264,8 +265,8 @@ export function paintOps(
   if (paint.type === 'solid') return painter.colors.ops(res, paint, stroking);
   let pattern = patterns?.get(paint);
   if (isGradientPaint(paint)) {
-    const { object } = shadingFor(painter, paint, node, false);
-    const matrix = matrixText(patternBase);
+    const { object, frame } = shadingFor(painter, paint, node);
+    const matrix = matrixText(frame ? multiplyMatrix(patternBase, frame) : patternBase);
     pattern = painter.shared(
       `<< /Type /Pattern /PatternType 2 /Shading ${object} 0 R /Matrix [${matrix}] >>`,
     );

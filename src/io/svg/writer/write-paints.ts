@@ -3,20 +3,19 @@ import { sharedBounds } from '../../../core/bounds/node-bounds';
 import type { Node } from '../../../core/document/node';
 import type { GradientPaint, Paint, RadialPaint } from '../../../core/document/paint-types';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
-import type { Matrix } from '../../../core/geometry/types';
-import { isElliptical } from '../../../core/render/paint-style';
+import type { Matrix, Rect } from '../../../core/geometry/types';
+import { ellipseFrame, isElliptical } from '../../../core/render/elliptical-gradient';
+import { inSpaceOf } from '../../../core/render/paint-space';
 import { dashPatternOf } from '../../../paint/model/dash-alignment';
 import {
   expandedGradientStops,
   type GradientGeometry,
   gradientGeometry,
-  hasGradientVector,
   radialFocalOffset,
   transformGradientGeometry,
 } from '../../../paint/model/gradient';
 import { unbaked } from '../../baked-document';
 import { type Markup, type SvgPaintWriter, svgPaintWriters } from '../../export-hooks';
-import { NumberFormat } from '../primitives/number-format';
 import type { SvgFileWriter } from './svg-writer';
 
 /** True for shapes in the document's space moved to the origin, else the space of a text or of a part of it. */
@@ -27,8 +26,6 @@ export interface PaintOptions {
 }
 
 const UNIT_SQUARE = { x: 0, y: 0, w: 1, h: 1 };
-const ANGLE = new NumberFormat(4);
-const ASPECT = new NumberFormat(5);
 
 export function fillAttributes(
   writer: SvgFileWriter,
@@ -36,7 +33,7 @@ export function fillAttributes(
   paint: Paint | null | undefined,
   { mapped = true }: PaintOptions = {},
 ): Markup {
-  const value = paintValue(writer, node, paint, mapped, true);
+  const value = paintValue(writer, node, paint, mapped);
   const visible = opacityOf(paint);
   if (writer.minify && value === '#000' && visible >= 1) return '';
   return ` fill="${value}"${value !== 'none' && visible < 1 ? ` fill-opacity="${writer.share(visible)}"` : ''}`;
@@ -49,7 +46,7 @@ export function strokeAttributes(
 ): Markup {
   const { stroke, strokeWidth = 0, strokeCap, strokeJoin = 'miter', miterLimit = 10 } = node;
   if (!stroke || !(strokeWidth > 0)) return '';
-  const value = paintValue(writer, node, stroke, mapped, false);
+  const value = paintValue(writer, node, stroke, mapped);
   if (value === 'none') return '';
   const visible = opacityOf(stroke);
   const width = strokeWidth * widthScale;
@@ -77,13 +74,12 @@ function paintValue(
   node: Node,
   paint: Paint | null | undefined,
   mapped: PaintSpace,
-  isFill: boolean,
 ): string {
   if (!paint) return 'none';
   if (paint.type === 'solid') return writer.color(paint.color);
   const id =
     paint.type === 'linear' || paint.type === 'radial'
-      ? gradientDefinition(writer, node, paint, mapped, isFill)
+      ? gradientDefinition(writer, node, paint, mapped)
       : (svgPaintWriters[paint.type] as SvgPaintWriter | undefined)?.(writer, paint, node, mapped);
   return id ? `url(#${id})` : 'none';
 }
@@ -93,18 +89,17 @@ function gradientDefinition(
   node: Node,
   paint: GradientPaint,
   mapped: PaintSpace,
-  isFill: boolean,
 ): string {
-  const placed = gradientGeometry(paint, sharedBounds(writer.doc, node, 'geometric') ?? UNIT_SQUARE);
+  const bounds = sharedBounds(writer.doc, node, 'geometric') ?? UNIT_SQUARE;
+  const placed = gradientGeometry(paint, bounds);
   const { x1, y1, x2, y2, r } = inSpace(writer, node, placed, mapped);
   const geometry = { x1, y1, x2, y2, r };
   const units = ' gradientUnits="userSpaceOnUse"';
   const [name, place] =
     paint.type === 'linear'
       ? ['linearGradient', `${coordinates(writer, { x1, y1, x2, y2 })}${units}`]
-      : // Only the fills of shapes are drawn as ellipses.
-        isFill && node.type !== 'text' && isElliptical(paint)
-        ? ['radialGradient', `${ellipse(writer, paint, geometry)}`]
+      : isElliptical(paint)
+        ? ['radialGradient', ellipse(writer, paint, bounds, node, mapped)]
         : ['radialGradient', `${circle(writer, paint, geometry)}${units}`];
   const stops = expandedGradientStops(paint.stops).map(({ offset, color, opacity }) => {
     const transparency = opacity < 1 ? ` stop-opacity="${writer.share(opacity)}"` : '';
@@ -143,17 +138,22 @@ function circle(writer: SvgFileWriter, paint: RadialPaint, geometry: GradientGeo
 }
 
 /** A circle around the origin that is squeezed, turned and moved to its place. */
-function ellipse(writer: SvgFileWriter, paint: RadialPaint, { x1, y1, x2, y2, r }: GradientGeometry): Markup {
-  const degrees = hasGradientVector(paint)
-    ? (Math.atan2(y2 - y1, x2 - x1) * 180) / Math.PI
-    : -(paint.angle ?? 0);
+function ellipse(
+  writer: SvgFileWriter,
+  paint: RadialPaint,
+  bounds: Rect,
+  node: Node,
+  mapped: PaintSpace,
+): Markup {
+  const { frame, r } = ellipseFrame(paint, bounds);
   const [fx, fy] = paint.focal ?? [0, 0];
   const focus = fx || fy ? coordinates(writer, { fx: fx * r, fy: fy * r }) : '';
   const start = (paint.focalRadius ?? 0) > 0 ? coordinates(writer, { fr: paint.focalRadius! * r }) : '';
-  const turn = ANGLE.format(degrees);
+  const place =
+    mapped === true ? writer.matrixAttr(frame) : writer.transformAttr(inSpaceOf(node, frame, mapped || null));
   return (
     ` cx="0" cy="0"${coordinates(writer, { r: Math.max(r, 0.0001) })}${focus}${start} gradientUnits="userSpaceOnUse"` +
-    ` gradientTransform="translate(${writer.n(x1)} ${writer.n(y1)}) rotate(${turn}) scale(1 ${ASPECT.format(paint.aspect!)})"`
+    place.replace(' transform=', ' gradientTransform=')
   );
 }
 
