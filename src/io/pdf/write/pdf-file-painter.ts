@@ -19,6 +19,7 @@ import type { Look, PaintContext } from './paint-context';
 import { pathOps, streamText } from './path-operators';
 import { PdfColors, shadeName } from './pdf-colors';
 import type { PdfWriterOptions } from './pdf-writer-options';
+import { withPlatesOfTheirOwn } from './plate-names';
 import { ShapeFonts } from './shape-fonts';
 import { isLaidApart, writeApart } from './write-apart';
 import { writeGroup } from './write-groups';
@@ -51,7 +52,9 @@ export class PdfFilePainter implements PdfPainter {
   private readonly objects = new Map<string, number>();
   private readonly pause = timeSlices();
 
-  constructor(doc: DocumentView, file: PdfFile, options: PdfWriterOptions) {
+  constructor(doc: DocumentView, file: PdfFile, asked: PdfWriterOptions) {
+    const spots = asked.spots && withPlatesOfTheirOwn(asked.spots, sentence => this.warnings.add(sentence));
+    const options = { ...asked, spots };
     this.doc = doc;
     this.w = file;
     this.options = options;

@@ -90,6 +90,16 @@ test('spot inks keep their plates, or become process inks', async () => {
   expect(converted.text).toContain('0 0.36 0.32 0 k');
 });
 
+test('no ink shares a plate with another', async () => {
+  const names = ['Gold', 'Gold', 'Black', 'None'];
+  const spots = new Map(names.map((name, i) => [`${i}`, { name, color: '#aa8800' }]));
+  const nodes = names.map((_, i) => square({ fill: { ...solid('#aa8800'), swatchId: `${i}` } }));
+  const { text, warnings } = await written(nodes, { spots });
+  const plates = Array.from(text.matchAll(/\/Separation \/(\S+)/g), ([, name]) => name);
+  expect(plates).toEqual(['Gold', 'Gold#202', 'Black#20Ink', 'None#20Ink']);
+  expect(warnings).toHaveLength(3);
+});
+
 test('pages have bleed, marks, layers and links', async () => {
   const link = { url: 'https://example.org/ü' } as Partial<Node>;
   const options = { bleed: 9, layers: true, marks: { trim: true } };
