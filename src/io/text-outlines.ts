@@ -1,7 +1,14 @@
+import type { WorkControls } from '../base/long-work';
 import { timeSlices } from '../base/time-slices';
+import { UserError } from '../base/user-error';
+import { sharedBounds } from '../core/bounds/node-bounds';
+import { rectsIntersect } from '../core/bounds/rects';
 import type { DocumentView } from '../core/document/document-view';
 import type { TextNode } from '../core/document/node';
+import type { Rect } from '../core/geometry/types';
 import { isMasked, maskArtOf } from '../core/live/mask-art';
+import { layoutText } from '../type/engine/layout';
+import type { TextLayout } from '../type/engine/layout-types';
 import { groupOutlinesByPaint, type TextOutlineGroup } from '../type/outlines/outlines-by-paint';
 import type { TextOutlineItem, TextShapeItem } from '../type/outlines/text-outlines';
 
@@ -11,42 +18,78 @@ export type TextOutlines = ReadonlyMap<string, readonly TextOutlineGroup[]>;
 /** The shapes of glyphs and bars by the ids of their texts. */
 export type TextShapes = ReadonlyMap<string, readonly TextShapeItem[]>;
 
-/** Outlines every visible text below some nodes. Texts whose fonts have no outlines are left out. */
+export interface TextsToOutline extends WorkControls {
+  /** Below these nodes. */
+  ids: readonly string[];
+  /** Where nothing else is shown; absent means everywhere. */
+  areas?: readonly Rect[];
+  /** Hears why a text stays one, as a sentence for the user. */
+  onFailure?(sentence: string): void;
+}
+
+/** Outlines visible texts. Those whose fonts have no outlines are left out. */
 export async function outlineTexts(
   doc: DocumentView,
-  ids: readonly string[],
   outline: (node: TextNode) => Promise<TextOutlineItem[]>,
+  texts: TextsToOutline,
 ): Promise<TextOutlines> {
-  const outlines = new Map<string, TextOutlineGroup[]>();
-  for (const [id, node] of visibleTexts(doc, ids)) {
-    const items = await outline(node).catch(() => []);
-    if (items.length) outlines.set(id, groupOutlinesByPaint(items));
-  }
-  return outlines;
+  return ofEachText(doc, texts, outlined, async node => {
+    const items = await outline(node).catch(error => {
+      if (!(error instanceof UserError)) throw error;
+      texts.onFailure?.(error.message);
+      return [];
+    });
+    return items.length ? groupOutlinesByPaint(items) : null;
+  });
 }
 
-/** Finds the shapes of every visible text below some nodes. Texts whose fonts have none are left out. */
-export async function shapesOfTexts(
+/** Finds the shapes of visible texts. Those whose fonts have none are left out. */
+export function shapesOfTexts(
   doc: DocumentView,
-  ids: readonly string[],
   shapesOf: (node: TextNode) => Promise<TextShapeItem[] | null>,
+  texts: TextsToOutline,
 ): Promise<TextShapes> {
-  const pause = timeSlices();
-  const shapes = new Map<string, TextShapeItem[]>();
-  for (const [id, node] of visibleTexts(doc, ids)) {
-    const items = await shapesOf(node);
-    if (items) shapes.set(id, items);
-    await pause();
-  }
-  return shapes;
+  return ofEachText(doc, texts, shaped, shapesOf);
 }
 
-function visibleTexts(doc: DocumentView, ids: readonly string[]): Map<string, TextNode> {
+/** What was made of a text stays good as long as it is set alike. */
+type Made<T> = WeakMap<TextNode, { layout: TextLayout; made: T | null }>;
+
+const outlined: Made<TextOutlineGroup[]> = new WeakMap();
+const shaped: Made<TextShapeItem[]> = new WeakMap();
+
+async function ofEachText<T>(
+  doc: DocumentView,
+  texts: TextsToOutline,
+  known: Made<T>,
+  make: (node: TextNode) => Promise<T | null>,
+): Promise<Map<string, T>> {
+  const pause = timeSlices();
+  const all = new Map<string, T>();
+  for (const [id, node] of visibleTexts(doc, texts)) {
+    let entry = known.get(node);
+    if (!entry?.made || entry.layout !== layoutText(node)) {
+      const made = await make(node);
+      known.set(node, (entry = { layout: layoutText(node), made }));
+    }
+    if (entry.made) all.set(id, entry.made);
+    await pause();
+    texts.signal?.throwIfAborted();
+  }
+  return all;
+}
+
+function visibleTexts(doc: DocumentView, { ids, areas }: TextsToOutline): Map<string, TextNode> {
   const texts = new Map<string, TextNode>();
+  const isShown = (node: TextNode) => {
+    const bounds = areas && sharedBounds(doc, node, 'painted');
+    return !bounds || areas.some(area => rectsIntersect(bounds, area));
+  };
   const collect = (view: DocumentView, start: string): void =>
     view.walk(node => {
       if (node.hidden) return false;
-      if (node.type === 'text') texts.set(node.id, node);
+      // What lies in a mask is moved onto its object.
+      if (node.type === 'text' && (view !== doc || isShown(node))) texts.set(node.id, node);
       const mask = isMasked(node) && maskArtOf(view, node.opacityMask!);
       if (mask) collect(mask.view, mask.root.id);
       return true;

@@ -15,4 +15,5 @@ export interface RasterExportOptions {
   quality?: number;
   colorModel?: ColorModel;
   onProgress?(done: number, total: number): void;
+  signal?: AbortSignal;
 }

@@ -2,7 +2,7 @@ import { UserError } from '../base/user-error';
 import type { Editor } from '../core/editor/editor';
 import type { ExportRegion } from './export-region';
 import { exportRegion } from './export-region';
-import { withResolution } from './png-resolution';
+import { withResolution } from './picture-resolution';
 import type { RasterExportOptions } from './raster-export-options';
 import { renderRegion } from './render-region';
 
@@ -18,7 +18,11 @@ export async function rasterExport(
   editor: Editor,
   options: ExportRegion & RasterExportOptions = {},
 ): Promise<Blob> {
-  const { format = 'png', ppi, antialias, quality, colorModel, onProgress } = options;
+  const { format = 'png', ppi, antialias, quality, colorModel, signal } = options;
+  const onProgress = (done: number, total: number) => {
+    signal?.throwIfAborted();
+    options.onProgress?.(done, total);
+  };
   const mime = MIME_TYPES.get(format.toLowerCase());
   if (!mime) throw new Error(`Unknown image format "${format}".`);
   const scale = ppi ? ppi / 72 : (options.scale ?? 1);
@@ -32,7 +36,7 @@ export async function rasterExport(
   canvas.width = canvas.height = 0;
   if (file.type !== mime)
     throw new UserError(`This browser cannot create ${format.toUpperCase()} images. Choose another format.`);
-  if (mime !== 'image/png' || Math.abs(scale * 72 - 72) <= 0.5) return file;
+  if (Math.abs(scale * 72 - 72) <= 0.5) return file;
   const bytes = withResolution(new Uint8Array(await file.arrayBuffer()), scale * 72);
   return new Blob([bytes], { type: mime });
 }

@@ -116,6 +116,8 @@ test('image files have the type, resolution and background that were asked for',
     return String.fromCharCode(...bytes.slice(37, 41)) === 'pHYs' && [view.getUint32(41), view.getUint32(45)];
   };
   expect([await resolution(72.4), await resolution(150)]).toEqual([false, [5906, 5906]]);
+  const photo = await rasterExport(editor, { rect, ppi: 300, format: 'JPG' });
+  expect([...new Uint8Array(await photo.arrayBuffer()).slice(13, 18)]).toEqual([1, 1, 44, 1, 44]);
   const jpeg = await createImageBitmap(await rasterExport(editor, { rect, ppi: 144, format: 'JPG' }));
   const context = new OffscreenCanvas(60, 40).getContext('2d')!;
   context.drawImage(jpeg, 0, 0);

@@ -40,7 +40,7 @@ test.each(gallery)('%s looks the same as PDF', async (_, nodes) => {
   await artworkSettled(doc);
   const expected = canvasPixels(doc);
   const view = bakeForPdf(doc);
-  const texts = await shapesOfTexts(view, view.root.children, textShapes);
+  const texts = await shapesOfTexts(view, textShapes, { ids: view.root.children });
   const kinds: Record<string, PdfWriterOptions> = {
     plain: {},
     outlined: { textMode: 'outlines' },

@@ -27,7 +27,7 @@ test.each(gallery)('%s looks the same in other programs', async (_, nodes) => {
   const expected = canvasPixels(doc);
   const rect = { x: 0, y: 0, w: WIDTH, h: HEIGHT };
   const view = bakeForSvg(doc);
-  const outlines = await outlineTexts(view, view.root.children, textOutlineItems);
+  const outlines = await outlineTexts(view, textOutlineItems, { ids: view.root.children });
   const files = {
     plain: svgDocument(view, { rect }),
     small: svgDocument(view, { rect, minify: true }),

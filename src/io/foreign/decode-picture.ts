@@ -1,6 +1,6 @@
 import { compressPng, isOpaque } from '../../base/encode-png';
 import type { RasterImage } from '../../base/raster-image';
-import { withResolution } from '../../raster/png-resolution';
+import { withResolution } from '../../raster/picture-resolution';
 import type { DecodedPicture } from '../importers';
 import { readBmp } from './raster/read-bmp';
 import { decodePsd } from './raster/read-psd';

@@ -220,7 +220,8 @@ export class AssetExportPanel extends Panel {
     this.isExporting = true;
     this.update();
     const name = safeFileName(stripKnownExtension(editor.name), 'Assets');
-    await deliverExport(app, () => renderScales(app, editor, items, assetExportSettingsOf(doc)), {
+    const scales = assetExportSettingsOf(doc);
+    await deliverExport(app, editor, (still, controls) => renderScales(app, still, items, scales, controls), {
       dest: canSaveToCirrane(app) ? 'cirrane' : 'device',
       zip: app.prefs.get('assetExportZip'),
       zipName: `${name} Assets.zip`,

@@ -1,5 +1,8 @@
+import type { WorkControls } from '../../base/long-work';
 import { isExpectedError } from '../../base/user-error';
-import type { Editor } from '../../core/editor/editor';
+import type { Document } from '../../core/document/document';
+import { atRest } from '../../core/document/documents-at-rest';
+import { Editor } from '../../core/editor/editor';
 import {
   canSaveToCirrane,
   type DeliveryFile,
@@ -9,6 +12,7 @@ import {
 import { safeFileName } from '../../files/format/file-names';
 import type { App } from '../../shell/app/app';
 import type { FormKit } from '../../shell/ui/form-kit';
+import { runWithProgress } from '../../shell/ui/run-with-progress';
 
 export type Destination = NonNullable<DeliveryOptions['dest']>;
 
@@ -46,18 +50,27 @@ export function viewFile(blob: Blob): void {
   setTimeout(() => URL.revokeObjectURL(href), 60_000);
 }
 
+/** From so many files on, downloads come as one archive: browsers ask for each, or drop some. */
+const MOST_DOWNLOADS = 9;
+
 /**
- * Makes files and hands them over once all of them are finished, so that a failure leaves no half of an export. What
- * goes wrong is shown to the user; answers whether nothing did.
+ * Makes files of a document as it is now, whatever the user does to it meanwhile, and hands them over once all of them
+ * are finished, so that neither a failure nor Cancel leaves half of an export. What goes wrong is shown to the user;
+ * answers whether nothing did.
  */
 export async function deliverExport(
   app: App,
-  make: () => Promise<DeliveryFile[]>,
+  editor: Editor,
+  make: (still: Editor, controls: WorkControls) => Promise<DeliveryFile[]>,
   options: DeliveryOptions,
 ): Promise<boolean> {
-  app.notify('Exporting...', { timeout: 2000 });
   try {
-    const message = await deliverFiles(app, await make(), options);
+    const files = await runWithProgress(app, 'Exporting', (onProgress, signal) =>
+      atRest(editor.doc, doc => make(editorOf(doc, editor), { onProgress, signal })),
+    );
+    if (!files) return false;
+    const zip = options.zip || files.length > MOST_DOWNLOADS;
+    const message = await deliverFiles(app, files, { ...options, zip });
     if (message) app.notify(message);
     return true;
   } catch (error) {
@@ -65,4 +78,12 @@ export async function deliverExport(
     app.notify((error as Partial<Error>)?.message || 'Export failed.', { error: true });
     return false;
   }
+}
+
+/** An editor like another one, for a copy of its document. */
+function editorOf(doc: Document, { prefs, file, activeArtboard, selection }: Editor): Editor {
+  const editor = new Editor(doc, prefs, file);
+  editor.activeArtboard = activeArtboard;
+  editor.select([...selection]);
+  return editor;
 }

@@ -1,4 +1,5 @@
 import { counted } from '../../base/counted';
+import type { WorkControls } from '../../base/long-work';
 import { UserError } from '../../base/user-error';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
@@ -55,11 +56,14 @@ export async function exportAsDialog(app: App): Promise<void> {
   const options = await askFormatOptions(app, choices.format);
   if (!options) return;
   let files: DeliveryFile[] = [];
-  const render = async () => {
-    files = await renderFiles(app, editor, entries, options);
+  const render = async (still: Editor, controls: WorkControls) => {
+    files = await renderFiles(app, still, entries, { ...options, ...controls });
     return files;
   };
-  const isDelivered = await deliverExport(app, render, { dest: choices.dest, zipName: `${name}.zip` });
+  const isDelivered = await deliverExport(app, editor, render, {
+    dest: choices.dest,
+    zipName: `${name}.zip`,
+  });
   if (isDelivered && options.viewAfter === true) viewFile(files[0].blob);
 }
 
@@ -152,12 +156,13 @@ async function renderFiles(
   app: App,
   editor: Editor,
   { name, format, artboards }: ExportAsEntries,
-  options: FormatOptions,
+  { onProgress, ...options }: FormatOptions & WorkControls,
 ): Promise<DeliveryFile[]> {
   const { doc } = editor;
   const { ext, hasPages } = allFormats().get(format)!;
   const names = new FileNames();
   const file = async (stem: string, title: string, region: Parameters<typeof renderFile>[3]) => {
+    options.signal?.throwIfAborted();
     const blob = await renderFile(app, editor, format, region, { ...options, title });
     return { name: names.free(stem, blob.fileExt ?? ext), blob };
   };
@@ -166,9 +171,13 @@ async function renderFiles(
     if (!rect) throw new UserError('There is no artwork to export.');
     return [await file(name, name, { rect })];
   }
-  if (hasPages) return [await file(name, name, { rects: artboards.map(i => doc.artboards[i]) })];
+  if (hasPages) {
+    options.onProgress = onProgress;
+    return [await file(name, name, { rects: artboards.map(i => doc.artboards[i]) })];
+  }
   const files: DeliveryFile[] = [];
   for (const i of artboards) {
+    onProgress?.(files.length / artboards.length);
     const title = doc.artboards[i].name || `Artboard ${i + 1}`;
     const stem = artboards.length > 1 ? `${name}-${safeFileName(title)}` : name;
     files.push(await file(stem, title, { artboard: i }));

@@ -1,3 +1,4 @@
+import type { WorkControls } from '../../base/long-work';
 import { withBleed } from '../../core/bounds/bleed';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
@@ -65,9 +66,9 @@ export async function exportScreensDialog(
   }
   const { prefix, zip, dest, subfolders } = choices;
   const isArchive = zip && items.length * scales.length > 1;
-  const render = () =>
-    renderScales(app, editor, items, scales, { prefix, subfolders: subfolders && isArchive });
-  await deliverExport(app, render, { dest, zip, zipName: `${baseExportName(editor)}.zip` });
+  const render = (still: Editor, controls: WorkControls) =>
+    renderScales(app, still, items, scales, { prefix, subfolders: subfolders && isArchive, ...controls });
+  await deliverExport(app, editor, render, { dest, zip, zipName: `${baseExportName(editor)}.zip` });
 }
 
 /** What is written of the chosen artboards; nothing where the whole document is wanted and shows nothing. */

@@ -1,3 +1,4 @@
+import type { WorkControls } from '../../base/long-work';
 import type { Editor } from '../../core/editor/editor';
 import type { DeliveryFile } from '../../files/deliver-files';
 import { safeFileName } from '../../files/format/file-names';
@@ -30,13 +31,18 @@ export function quickFormats(): typeof QUICK_FORMATS {
   return QUICK_FORMATS.filter(([, { format }]) => known.has(format));
 }
 
+interface RenderScalesOptions extends WorkControls {
+  prefix?: string;
+  subfolders?: boolean;
+}
+
 /** Writes each thing in each scale. Archives can have folders, by the scale or by a format without one. */
 export async function renderScales(
   app: App,
   editor: Editor,
   items: readonly ScreenItem[],
   scales: readonly ExportScale[],
-  { prefix = '', subfolders = false } = {},
+  { prefix = '', subfolders = false, onProgress, signal }: RenderScalesOptions = {},
 ): Promise<DeliveryFile[]> {
   const quick = new Map(quickFormats());
   const known = allFormats();
@@ -44,11 +50,19 @@ export async function renderScales(
   const names = new FileNames();
   for (const { name, region } of items)
     for (const { scale, suffix, format: key } of scales) {
+      signal?.throwIfAborted();
+      onProgress?.(files.length / (items.length * scales.length));
       const { format, options } = quick.get(key) ?? { format: known.has(key) ? key : 'png' };
       const { ext } = known.get(format)!;
       const isPicture = hasScale(format);
       const folder = subfolders ? `${isPicture ? `${scale}x` : ext.toUpperCase()}/` : '';
-      const look = { ...options, scale: isPicture ? scale : 1, background: 'transparent', title: name };
+      const look = {
+        ...options,
+        scale: isPicture ? scale : 1,
+        background: 'transparent',
+        title: name,
+        signal,
+      };
       const blob = await renderFile(app, editor, format, region, look);
       const stem = folder + safeFileName(prefix + name + suffix);
       files.push({ name: names.free(stem, ext), blob });

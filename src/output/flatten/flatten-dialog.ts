@@ -79,6 +79,6 @@ async function flattenOptions(
   options.gradientResolution = gradientPpi;
   const { textOutlines } = app;
   if (values.textToOutlines && textOutlines)
-    options.textOutlines = await outlineTexts(editor.doc, ids, node => textOutlines(node));
+    options.textOutlines = await outlineTexts(editor.doc, textOutlines, { ids });
   return options;
 }

@@ -1,4 +1,5 @@
 import { artworkReady } from '../../base/artwork-modules';
+import type { WorkControls } from '../../base/long-work';
 import type { Editor } from '../../core/editor/editor';
 import type { FormatOptions } from '../../io/exporters';
 import { PDFX_NAMES, preflightPdfx } from '../../io/pdf/preflight/preflight-pdfx';
@@ -17,7 +18,7 @@ export async function renderPdf(
   region: ExportRegion,
   options: FormatOptions,
 ): Promise<Blob> {
-  const values: PdfJobValues = options;
+  const { signal, onProgress, ...values }: PdfJobValues & WorkControls = options;
   const { doc } = editor;
   // The profiles that a preset names may be the user's own.
   await artworkReady();
@@ -28,6 +29,7 @@ export async function renderPdf(
     ...writing,
     bleed: pdfBleed(doc, values),
     textOutlines: values.textOutlines,
+    ...{ signal, onProgress },
     title: values.title,
   });
   const { pdfx } = writing;

@@ -1,10 +1,10 @@
+import type { WorkControls } from '../../base/long-work';
 import { UserError } from '../../base/user-error';
 import { commonRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Rect } from '../../core/geometry/types';
 import type { PrintPage, PrintTile } from '../../io/print/print-pages';
 import type { PrintSettings } from '../../io/print/print-settings';
-import type { TextOutlines } from '../../io/text-outlines';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { svgElement } from '../../shell/ui/svg-element';
@@ -19,13 +19,8 @@ export interface PrintJob {
   sheets: readonly PrintSheet[];
   /** Addresses of pictures, to be released after printing. */
   urls: readonly string[];
-}
-
-export interface PrintOptions {
-  /** What texts are printed as; absent means text. */
-  outlines?: TextOutlines | null;
-  /** Hears which share of the sheets is ready. */
-  onProgress?(share: number): void;
+  /** What is printed otherwise than was asked for, as sentences for the user. */
+  warnings: readonly string[];
 }
 
 /** No browser prints more shapes than that. */
@@ -37,11 +32,11 @@ export async function buildPrintRoot(
   doc: DocumentView,
   pages: readonly PrintPage[],
   settings: PrintSettings,
-  { outlines, onProgress }: PrintOptions = {},
+  { onProgress, signal }: WorkControls = {},
 ): Promise<PrintJob> {
   const sheets = printSheets(pages, printPlates(app, doc, settings), settings);
   const root = buildElement('div.io-print-root', { id: 'io-print-root', 'aria-hidden': 'true' });
-  const artwork = new PrintedArtwork(app, doc, settings, outlines);
+  const artwork = new PrintedArtwork(app, doc, settings);
   const transform = settings.mode === 'separations' ? plateTransform(app, doc, settings) : null;
   const filter = printProofFilter(app, doc, settings);
   /** Copies show what has been made for the first. */
@@ -80,6 +75,7 @@ export async function buildPrintRoot(
 
   try {
     for (const [i, sheet] of sheets.entries()) {
+      signal?.throwIfAborted();
       const key = `${sheet.n} ${sheet.plate.id}`;
       let ready = made.get(key);
       if (!ready) {
@@ -98,7 +94,7 @@ export async function buildPrintRoot(
     artwork.urls.forEach(URL.revokeObjectURL);
     throw error;
   }
-  return { root, sheets, urls: artwork.urls };
+  return { root, sheets, urls: artwork.urls, warnings: [...artwork.warnings] };
 }
 
 /** The part of a tile that lies on its sheet: of a page on many sheets, each gets only what it shows. */

@@ -1,11 +1,12 @@
+import { atRest } from '../../core/document/documents-at-rest';
 import type { Editor } from '../../core/editor/editor';
 import { artworkSettled } from '../../core/live/settled-artwork';
-import { withImportProgress } from '../../io/import-progress';
 import type { PrintPage } from '../../io/print/print-pages';
-import { outlineTexts } from '../../io/text-outlines';
+import { reportWarnings } from '../../io/report-warnings';
 import { preloadImages } from '../../raster/preload-images';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
+import { runWithProgress } from '../../shell/ui/run-with-progress';
 import { iconButton } from '../../shell/ui/small-controls';
 import { confirmPreset, PresetNameField, savePresetAs } from '../presets/name-preset';
 import type { PresetToEdit } from '../presets/preset-registry';
@@ -13,9 +14,8 @@ import { presetSelect } from '../presets/preset-select';
 import { SettingsForm, settingsGroup, settingsSummary, settingsWarnings } from '../settings/settings-form';
 import { settingsTabs } from '../settings/settings-tabs';
 import { buildPrintRoot } from './build-print-root';
-import { printLayersView } from './document-views';
 import { printPageList } from './print-page-list';
-import { type PrintPlate, type PrintSheet, printNeedsRaster, printPlates, printSheets } from './print-plates';
+import { type PrintPlate, type PrintSheet, printPlates, printSheets } from './print-plates';
 import { PrintPreview } from './print-preview';
 import './print-presets';
 import { normalizePrintSettings, type PrintSettings } from '../../io/print/print-settings';
@@ -72,15 +72,11 @@ async function printPagesOf(
   pages: readonly PrintPage[],
   settings: PrintSettings,
 ): Promise<void> {
-  const job = await withImportProgress(app, 'Preparing pages', async onProgress => {
-    const { textOutlines } = app;
-    const wantsOutlines = settings.textMode === 'outlines' && !printNeedsRaster(settings) && textOutlines;
-    const view = printLayersView(doc, settings.layers);
-    const outlines = wantsOutlines
-      ? await outlineTexts(view, view.root.children, node => textOutlines(node))
-      : null;
-    return buildPrintRoot(app, doc, pages, settings, { outlines, onProgress });
-  });
+  const job = await runWithProgress(app, 'Preparing pages', (onProgress, signal) =>
+    atRest(doc, still => buildPrintRoot(app, still, pages, settings, { onProgress, signal })),
+  );
+  if (!job) return;
+  reportWarnings(app, job.warnings);
   await sendToPrinter(job);
 }
 

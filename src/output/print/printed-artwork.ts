@@ -4,8 +4,8 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Rect } from '../../core/geometry/types';
 import { artworkSettled } from '../../core/live/settled-artwork';
 import type { PrintSettings } from '../../io/print/print-settings';
-import { svgDocument } from '../../io/svg/writer/svg-document';
-import type { TextOutlines } from '../../io/text-outlines';
+import { bakeForSvg, svgDocument } from '../../io/svg/writer/svg-document';
+import { outlineTexts } from '../../io/text-outlines';
 import { shownLayers } from '../../raster/export-region';
 import { preloadImages } from '../../raster/preload-images';
 import { renderRegion } from '../../raster/render-region';
@@ -35,16 +35,16 @@ export class PrintedArtwork {
   private readonly app: App;
   private readonly doc: DocumentView;
   private readonly settings: PrintSettings;
-  private readonly outlines: TextOutlines | null | undefined;
+  /** What is printed otherwise than was asked for, as sentences for the user. */
+  readonly warnings = new Set<string>();
+  private shapes: DocumentView | null = null;
   /** What the process plates of a sheet have in common: the colours that are converted, and the other inks. */
   private readonly shared = new Map<'colors' | 'own', SharedPicture>();
-  private isReady = false;
 
-  constructor(app: App, doc: DocumentView, settings: PrintSettings, outlines?: TextOutlines | null) {
+  constructor(app: App, doc: DocumentView, settings: PrintSettings) {
     this.app = app;
     this.doc = doc;
     this.settings = settings;
-    this.outlines = outlines;
   }
 
   /** A part of the document, `scale` times as large; null for a picture that can't be made. */
@@ -55,13 +55,15 @@ export class PrintedArtwork {
   }
 
   private async drawShapes(rect: Rect, scale: number, idPrefix: string): Promise<SVGElement> {
-    const { outlines } = this;
-    const view = printLayersView(this.doc, this.settings.layers);
-    if (!this.isReady) {
-      await preloadImages(view);
-      await artworkSettled(view, shownLayers(view));
-      this.isReady = true;
-    }
+    const view = (this.shapes ??= await this.readyShapes());
+    const { textOutlines } = this.app;
+    const outlines =
+      this.settings.textMode === 'outlines' && textOutlines
+        ? await outlineTexts(view, textOutlines, {
+            ...{ ids: shownLayers(view), areas: [rect] },
+            onFailure: sentence => this.warnings.add(sentence),
+          })
+        : null;
     const svg = svgDocument(view, {
       ...{ rect, outlines, idPrefix, precision: 3 },
       ...{ minify: true, responsive: true, writeIds: false, isPart: true },
@@ -72,6 +74,14 @@ export class PrintedArtwork {
     for (const [name, value] of Object.entries(size)) drawing.setAttribute(name, String(value));
     drawing.style.overflow = 'hidden';
     return drawing;
+  }
+
+  /** Without live objects, whose texts can't be outlined before they are made. */
+  private async readyShapes(): Promise<DocumentView> {
+    const view = printLayersView(this.doc, this.settings.layers);
+    await preloadImages(view);
+    await artworkSettled(view, shownLayers(view));
+    return bakeForSvg(view);
   }
 
   private async drawPicture(rect: Rect, scale: number, plate: PrintPlate): Promise<SVGElement | null> {

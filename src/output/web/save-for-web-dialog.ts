@@ -203,7 +203,7 @@ class SaveForWeb {
     };
     if (answer === 'preview') previewInBrowser(await finished());
     else
-      await deliverExport(app, async () => sliceFiles(await finished()), {
+      await deliverExport(app, editor, async () => sliceFiles(await finished()), {
         ...{ dest: dest?.get(), zip: true, zipName: `${base}.zip` },
       });
   }

@@ -1,4 +1,5 @@
 import type { Document } from '../../core/document/document';
+import { documentsAtRest } from '../../core/document/documents-at-rest';
 import type { Node, TextNode } from '../../core/document/node';
 import { CHAR_DEFAULTS, TEXT_PARA_DEFAULTS } from '../../core/document/node-defaults';
 import type { CharAttrs, ParaAttrs, TextPaints } from '../../core/document/text-types';
@@ -75,6 +76,7 @@ export function ensureTypeDefaults(app: App): TypeDefaults {
 export function docOfNode(app: App, node: TextNode | null | undefined): Document | null {
   if (!node) return null;
   for (const { doc } of app.editors) if (doc.get(node.id) === node) return doc;
+  for (const doc of documentsAtRest) if (doc.get(node.id) === node) return doc;
   const id = node.source ?? node.id;
   if (app.editor?.doc.has(id)) return app.editor.doc;
   return app.editors.find(({ doc }) => doc.has(id))?.doc ?? null;

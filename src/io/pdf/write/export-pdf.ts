@@ -1,7 +1,9 @@
+import { inflateRect } from '../../../core/bounds/rects';
 import { asDrawn } from '../../../core/document/edited-in-place';
 import type { Editor } from '../../../core/editor/editor';
 import type { Rect } from '../../../core/geometry/types';
 import { artworkSettled } from '../../../core/live/settled-artwork';
+import { normalizeBleed } from '../../../files/format/bleed';
 import type { ExportRegion } from '../../../raster/export-region';
 import { exportRegion } from '../../../raster/export-region';
 import { preloadImages } from '../../../raster/preload-images';
@@ -23,8 +25,14 @@ export async function exportPdf(
   await artworkSettled(doc, ids);
   const view = bakeForPdf(doc);
   const { textShapes } = app;
+  const bleed = Math.max(...Object.values(normalizeBleed(options.bleed)));
   const texts =
-    options.texts ?? (textShapes && (await shapesOfTexts(view, ids ?? view.root.children, textShapes)));
+    options.texts ??
+    (textShapes &&
+      (await shapesOfTexts(view, textShapes, {
+        ...{ ids: ids ?? view.root.children, signal: options.signal },
+        areas: pages.map(page => inflateRect(page, bleed)),
+      })));
   return writePdfDocument(view, pages, {
     ...options,
     ...{ ids, texts, textMode: options.textOutlines === false ? 'text' : 'outlines' },

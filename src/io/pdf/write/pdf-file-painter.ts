@@ -147,6 +147,7 @@ export class PdfFilePainter implements PdfPainter {
   /** Writes nodes one after the other, and lets the page run in between. */
   async nodes(context: PaintContext, ids: readonly string[]): Promise<void> {
     for (const id of ids) {
+      this.options.signal?.throwIfAborted();
       const slow = this.node(context, this.doc.get(id)) ?? this.pause();
       if (slow) await slow;
     }

@@ -1,3 +1,4 @@
+import type { WorkControls } from '../../../base/long-work';
 import type { Sides } from '../../../core/document/node';
 import type { Cmyk } from '../../../core/document/paint-types';
 import type { Rect } from '../../../core/geometry/types';
@@ -34,7 +35,7 @@ export interface PdfImageOptions {
 }
 
 /** What a PDF file is like. Everything may be left out. */
-export interface PdfWriterOptions {
+export interface PdfWriterOptions extends WorkControls {
   /** Absent means 1.7. */
   version?: string;
   /** False leaves text and line art readable. */

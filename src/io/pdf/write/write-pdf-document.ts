@@ -50,7 +50,10 @@ export async function writePdfDocument(
   const tree = file.alloc();
   const writer = new PdfPages(painter, tree);
   const kids: string[] = [];
-  for (const page of pages) kids.push(`${await writer.write(page)} 0 R`);
+  for (const page of pages) {
+    options.onProgress?.(kids.length / pages.length);
+    kids.push(`${await writer.write(page)} 0 R`);
+  }
   painter.shapes.finish();
   file.set(tree, `<< /Type /Pages /Kids [${kids.join(' ')}] /Count ${kids.length} >>`);
 

@@ -15,7 +15,7 @@ fontSource.read = async url => {
 
 async function written(nodes: Parameters<typeof drawing>, options: PdfWriterOptions = {}): Promise<string> {
   const doc = drawing(...nodes);
-  const texts = await shapesOfTexts(doc, ['layer'], textShapes);
+  const texts = await shapesOfTexts(doc, textShapes, { ids: ['layer'] });
   const page = { x: 0, y: 0, w: 200, h: 100 };
   const { bytes } = await writePdfDocument(doc, [page], { compress: false, texts, ...options });
   return new TextDecoder('latin1').decode(bytes);

@@ -1,11 +1,13 @@
+import { timeSlices } from '../../../base/time-slices';
 import type { Editor } from '../../../core/editor/editor';
 import { artworkSettled } from '../../../core/live/settled-artwork';
 import type { ExportRegion } from '../../../raster/export-region';
 import { exportRegion } from '../../../raster/export-region';
 import type { App } from '../../../shell/app/app';
+import { reportWarnings } from '../../report-warnings';
 import { outlineTexts } from '../../text-outlines';
 import { postProcessSvg } from './post-process';
-import { bakeForSvg, svgDocument } from './svg-document';
+import { bakeForSvg, svgDocumentInSlices } from './svg-document';
 import type { SvgExportOptions } from './svg-export-options';
 
 /** A part of a document as SVG text, or its active artboard where nothing else is asked for. */
@@ -19,12 +21,23 @@ export async function exportSvg(
   await artworkSettled(editor.doc, ids);
   const view = bakeForSvg(editor.doc, options);
   const outline = options.textMode === 'outlines' ? app.textOutlines : undefined;
-  const outlines = outline && (await outlineTexts(view, ids ?? view.root.children, node => outline(node)));
+  const warnings: string[] = [];
+  const texts = {
+    ...{ ids: ids ?? view.root.children, areas: [rect], signal: options.signal },
+    onFailure: (sentence: string) => void warnings.push(sentence),
+  };
+  const outlines = outline && (await outlineTexts(view, outline, texts));
+  reportWarnings(app, warnings);
   const { precision, minify, responsive, symbols, title, background, objectIds } = options;
-  const svg = svgDocument(view, {
+  const writing = {
     ...{ rect, ids, precision, minify, responsive, symbols, title, background, outlines },
     textMode: outlines?.size ? 'outlines' : 'text',
     writeIds: objectIds !== 'minimal',
+  } as const;
+  const pause = timeSlices();
+  const svg = await svgDocumentInSlices(view, writing, () => {
+    options.signal?.throwIfAborted();
+    return pause();
   });
   return postProcessSvg(svg, options);
 }

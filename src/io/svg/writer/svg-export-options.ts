@@ -1,5 +1,6 @@
 /** What people choose when they export SVG, as it is remembered. */
 export interface SvgExportOptions {
+  signal?: AbortSignal;
   /** Decimals of coordinates; absent means 3. */
   precision?: number;
   minify?: boolean;
