@@ -1,3 +1,4 @@
+import type { WorkControls } from '../base/long-work';
 import type { Editor } from '../core/editor/editor';
 import type { ExportRegion } from '../raster/export-region';
 import type { RasterExportOptions } from '../raster/raster-export-options';
@@ -27,7 +28,8 @@ declare module '../shell/app/app' {
 /** A file's content; `fileExt` names another extension than that of its format. */
 export type ExportedFile = Blob & { fileExt?: string };
 
-export type FormatOptions = Record<string, unknown>;
+/** What a format asks for, and by what its work is followed and cancelled. */
+export type FormatOptions = Record<string, unknown> & WorkControls;
 
 /** The controls of an options dialog. `read` throws an error with the wrong input as its `field`. */
 export interface OptionsForm {

@@ -156,7 +156,7 @@ async function renderFiles(
   app: App,
   editor: Editor,
   { name, format, artboards }: ExportAsEntries,
-  { onProgress, ...options }: FormatOptions & WorkControls,
+  { onProgress, ...options }: FormatOptions,
 ): Promise<DeliveryFile[]> {
   const { doc } = editor;
   const { ext, hasPages } = allFormats().get(format)!;

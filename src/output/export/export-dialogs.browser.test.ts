@@ -101,7 +101,10 @@ describe('Export As', () => {
     await pressInDialog('Export');
     await run;
     const { artboards } = app.editor!.doc;
-    expect((render.mock.calls[0] as unknown[]).slice(2)).toEqual([{ rects: artboards }, { title: 'Cards' }]);
+    expect((render.mock.calls[0] as unknown[]).slice(2)).toEqual([
+      { rects: artboards },
+      expect.objectContaining({ title: 'Cards' }),
+    ]);
     expect([...files.keys()]).toEqual(['Cards.zip']);
   });
 });

@@ -1,5 +1,4 @@
 import { artworkReady } from '../../base/artwork-modules';
-import type { WorkControls } from '../../base/long-work';
 import type { Editor } from '../../core/editor/editor';
 import type { FormatOptions } from '../../io/exporters';
 import { PDFX_NAMES, preflightPdfx } from '../../io/pdf/preflight/preflight-pdfx';
@@ -18,7 +17,7 @@ export async function renderPdf(
   region: ExportRegion,
   options: FormatOptions,
 ): Promise<Blob> {
-  const { signal, onProgress, ...values }: PdfJobValues & WorkControls = options;
+  const { signal, onProgress, ...values }: PdfJobValues & FormatOptions = options;
   const { doc } = editor;
   // The profiles that a preset names may be the user's own.
   await artworkReady();
